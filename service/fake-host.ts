@@ -3,7 +3,7 @@
  * `mini-program` in the address switches it on for the tab, `?fake-host=` off. It takes the place of the real host, below
  * the client's native bridge, and runs before the client. Only the local service's page has it. Journeys control it:
  *
- *   await page.evaluate(() => fakeHost.asked)                    // [{ to: 'Clipboard', what: 'write', options: … }]
+ *   await page.evaluate(() => fakeHost.calls)                    // [{ to: 'Clipboard', what: 'write', options: … }]
  *   await page.evaluate(() => fakeHost.raise('backButton'))      // appUrlOpen { url }, appStateChange { isActive },
  *                                                                // keyboardWillShow { keyboardHeight }, keyboardWillHide
  *   await page.evaluate(() => (fakeHost.answers.FilePicker.pickImages = () => Promise.reject('permission denied')))
@@ -17,7 +17,7 @@ type Answers = Record<string, (options: any) => unknown> // oxlint-disable-line 
 export interface FakeHost {
   kind: 'ios' | 'android' | 'mini-program'
   /** The calls that the page made to its host, oldest first */
-  asked: { to: string; what: string; options?: unknown }[]
+  calls: { to: string; what: string; options?: unknown }[]
   raise(event: string, data?: unknown): void
   answers: Record<string, Answers>
 }
@@ -160,7 +160,7 @@ const listeners = new Map<string, { event: string; heard: (data: unknown) => voi
 
 const host: FakeHost = {
   kind: 'ios',
-  asked: [],
+  calls: [],
   answers: {},
   raise(event, data = {}) {
     for (const listener of listeners.values()) if (listener.event === event) listener.heard(data)
@@ -168,7 +168,7 @@ const host: FakeHost = {
 }
 
 async function ask(to: string, what: string, options?: unknown) {
-  host.asked.push({ to, what, options })
+  host.calls.push({ to, what, options })
   return host.answers[to]?.[what]?.(options)
 }
 

@@ -154,7 +154,7 @@ export function changeFriendSettings(world: World, userId: number, changes: Part
 }
 
 /** May a friend see the owner's training? The owner decides it for all friends at once. */
-export const showsFriendsTraining = (world: World, ownerId: number, viewerId: number): boolean =>
+export const canFriendSeeTraining = (world: World, ownerId: number, viewerId: number): boolean =>
   areFriends(world, ownerId, viewerId) && friendSettings(world, ownerId).friendsCanSeeTraining
 
 /**

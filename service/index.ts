@@ -4,11 +4,11 @@ import { getCookie } from 'hono/cookie'
 import { isRecord } from '../src/lib/checks.ts'
 import { fail, type Routes, type ServiceEnv } from './responses.ts'
 import { limitBody } from './body-size.ts'
-import { earlierTalkRead } from './coach/talk/earlier.ts'
-import { misbehave } from './injected-faults.ts'
+import { prepareEarlierTalks } from './coach/talk/earlier.ts'
+import { injectFaults } from './injected-faults.ts'
 import { sampleId } from './people.ts'
-import { speakOtherwise } from './other-forms.ts'
-import { livesRead } from './segments/beforehand.ts'
+import { sendOtherForms } from './other-forms.ts'
+import { prepareHistories } from './segments/prepare-histories.ts'
 import { identify, requireUserUnlessOpen } from './sign-in-sessions.ts'
 import { createWorld, worldNamed, type World } from './world.ts'
 
@@ -34,7 +34,7 @@ export function createService({ world }: { world?: World } = {}): Hono<ServiceEn
     if (!c.res.headers.has('Cache-Control')) c.header('Cache-Control', 'no-store')
     if (!c.res.headers.has('Content-Security-Policy')) c.header('Content-Security-Policy', NOTHING_RUNS)
   })
-  api.use(misbehave, speakOtherwise, identify, limitBody, requireUserUnlessOpen)
+  api.use(injectFaults, sendOtherForms, identify, limitBody, requireUserUnlessOpen)
   for (const path of Object.keys(routeFiles).sort()) routeFiles[path]!.default(api)
   api.notFound((c) => fail(c, 404, 'not-found'))
   api.onError(async (error, c) => {
@@ -55,9 +55,9 @@ export const sharedService = (request: Request) => shared.fetch(request)
 /** Generates in advance what all worlds share, so that the first request doesn't have to wait for it. */
 export async function prepare() {
   const world = createWorld()
-  await earlierTalkRead(world, sampleId.runner)
-  await livesRead(world)
-  await earlierTalkRead(world, sampleId.veteran)
+  await prepareEarlierTalks(world, sampleId.runner)
+  await prepareHistories(world)
+  await prepareEarlierTalks(world, sampleId.veteran)
 }
 
 export { createWorld }

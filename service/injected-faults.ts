@@ -19,12 +19,12 @@ export interface Fault {
 
 export const faults = worldPart('faults', () => ({ list: [] as Fault[] }))
 
-export function isAt(path: string, c: ServiceContext): boolean {
+export function matchesPath(path: string, c: ServiceContext): boolean {
   const pattern = path.split('*').map((text) => text.replaceAll(/[\\^$.|?+()[\]{}]/g, '\\$&'))
   return new RegExp(`^/api${pattern.join('.*')}$`).test(c.req.path)
 }
 const appliesTo = ({ path, method }: Fault, c: ServiceContext) =>
-  (!method || method.toUpperCase() === c.req.method) && isAt(path, c)
+  (!method || method.toUpperCase() === c.req.method) && matchesPath(path, c)
 
 /** Returns the faults for this call, and removes those that have now happened often enough. */
 function takeFaults(c: ServiceContext): Fault[] {
@@ -35,7 +35,7 @@ function takeFaults(c: ServiceContext): Fault[] {
   return taken
 }
 
-export const misbehave = createMiddleware<ServiceEnv>(async (c, next) => {
+export const injectFaults = createMiddleware<ServiceEnv>(async (c, next) => {
   if (c.req.path.startsWith('/api/sample/')) return next()
   const taken = takeFaults(c)
   const refusal = taken.find((fault) => fault.refusal)?.refusal

@@ -1,10 +1,10 @@
 import { randomUUID } from 'node:crypto'
 import type { JobEvent, JobQueue, JobResult } from '../src/lib/api/jobs.ts'
-import { ring, type Heard } from './streams.ts'
+import { notifyListeners, type WithListeners } from './streams.ts'
 import { worldPart, type World } from './world.ts'
 
 /** Work that continues after its request was answered. The client polls its progress or listens to its stream. */
-export interface Job extends Heard {
+export interface Job extends WithListeners {
   id: string
   type: string
   ownerId: number
@@ -28,12 +28,12 @@ export const jobs = worldPart('jobs', () => ({
 export const isOver = ({ status }: Job) => status !== 'QUEUED' && status !== 'RUNNING'
 
 /** Does this runner have a job of this kind that isn't over? */
-export const isAtWork = (world: World, type: string, userId: number) =>
+export const hasActiveJob = (world: World, type: string, userId: number) =>
   jobs(world).all.some((job) => job.type === type && job.ownerId === userId && !isOver(job))
 
 export function changeJob(job: Job, changes: Partial<Job>) {
   Object.assign(job, changes)
-  ring(job)
+  notifyListeners(job)
 }
 
 /** The last job of each kind and runner: the next one starts after it. */
@@ -41,13 +41,13 @@ const lastJobs = new WeakMap<World, Map<string, Promise<unknown>>>()
 
 interface Work extends Pick<Job, 'type' | 'ownerId'> {
   /** Waits for other people's jobs that were there first */
-  inLine?: (job: Job) => Promise<unknown>
+  waitForTurn?: (job: Job) => Promise<unknown>
 }
 
 /** If `work` throws an error, the runner gets its `cause`. */
 export function startJob(
   world: World,
-  { inLine, ...given }: Work,
+  { waitForTurn, ...given }: Work,
   work: (report: (eventType: string, payload: object | string) => void) => Promise<JobResult | void>,
 ): Job {
   const records = jobs(world)
@@ -71,10 +71,10 @@ export function startJob(
     if (isOver(job)) throw new Error('job-canceled')
     const createdAt = world.now().toISOString()
     job.events.push({ id: records.nextEventId++, eventType, createdAt, payloadJson })
-    ring(job)
+    notifyListeners(job)
   }
   async function run() {
-    await inLine?.(job)
+    await waitForTurn?.(job)
     if (isOver(job)) return
     changeJob(job, { status: 'RUNNING', queue: null })
     try {

@@ -60,7 +60,7 @@ export function readAll(world: World, userId: number) {
 }
 
 /** Somebody has answered the question, so it is marked as read in every inbox. */
-export function settle(world: World, type: string, field: 'id' | 'requestId', answered: number) {
+export function markAnswered(world: World, type: string, field: 'id' | 'requestId', answered: number) {
   for (const { notices } of inboxes(world).byPerson.values())
     for (const notice of notices)
       if (notice.type === type && typeof notice.content === 'object' && notice.content?.[field] === answered)

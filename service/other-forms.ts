@@ -1,14 +1,14 @@
 import { createMiddleware } from 'hono/factory'
 import { isRecord } from '../src/lib/checks.ts'
 import type { ServiceContext, ServiceEnv } from './responses.ts'
-import { isAt } from './injected-faults.ts'
+import { matchesPath } from './injected-faults.ts'
 import { worldPart } from './world.ts'
 
 /**
  * Other forms in which a runner's real service may send the same answers. The client must be able to read all of them,
  * so tests switch a world over to them; `routes/sample.ts` describes how.
  */
-export const speech = worldPart('speech', () => ({ isOther: false }))
+export const answerForms = worldPart('speech', () => ({ isOther: false }))
 
 interface OtherForm {
   at: string
@@ -74,9 +74,9 @@ function dropParameters(c: ServiceContext, parameters: readonly string[]) {
   c.req.raw = new Request(address, c.req.raw)
 }
 
-export const speakOtherwise = createMiddleware<ServiceEnv>(async (c, next) => {
-  if (!speech(c.get('world')).isOther || c.req.path.startsWith('/api/sample/')) return next()
-  const form = OTHER_FORMS.find(({ at }) => isAt(at, c)) ?? { at: '*' }
+export const sendOtherForms = createMiddleware<ServiceEnv>(async (c, next) => {
+  if (!answerForms(c.get('world')).isOther || c.req.path.startsWith('/api/sample/')) return next()
+  const form = OTHER_FORMS.find(({ at }) => matchesPath(at, c)) ?? { at: '*' }
   if (c.req.method === 'GET' && form.ignored) dropParameters(c, form.ignored)
   await next()
   if (!c.res.headers.get('Content-Type')?.startsWith('application/json')) return

@@ -5,7 +5,7 @@ import { sampleId, type SampleName } from './people.ts'
 import { joinRecords } from './teams/joining.ts'
 import { worldPart, type World } from './world.ts'
 import { momentOf } from './sample-time.ts'
-import { meaningOf } from './sample-words.ts'
+import { placeholderValue } from './sample-placeholders.ts'
 
 /** Fills the sample people's inboxes with notices of the last weeks. Call it before reading an inbox. */
 export const fillInboxes = worldPart('written-notices', (world) => {
@@ -43,7 +43,7 @@ function linkToRecord(world: World, userId: number, type: string, content: Conte
 
 /** `{message …}` is the id of the message with that sign-up. */
 const valueOf = (world: World, inside: string) =>
-  inside.startsWith('message ') ? signupMessageId(world, inside.slice(8)) : meaningOf(world, inside)
+  inside.startsWith('message ') ? signupMessageId(world, inside.slice(8)) : placeholderValue(world, inside)
 
 function contentOf(world: World, content: object): Content | null {
   const fields = Object.entries(content).map(([field, value]) => {

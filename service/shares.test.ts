@@ -6,7 +6,7 @@ import { startOwnService } from '../tests/support/own-service.ts'
 import { conversationsOf } from './coach/talk/conversations.ts'
 import { sampleId } from './people.ts'
 import { diaryOf } from './training/diary.ts'
-import { calendarSnapshot } from './training/shown.ts'
+import { calendarSnapshot } from './training/share-snapshots.ts'
 
 test('a link stops working once its content is deleted or made private', async () => {
   const service = await startOwnService()

@@ -1,16 +1,16 @@
 /** Work that continues on its own while any number of connections listen to it */
 
-export interface Heard {
+export interface WithListeners {
   /** Called whenever there is something new, and at the end */
   listeners: Set<() => void>
 }
 
-export function ring({ listeners }: Heard) {
+export function notifyListeners({ listeners }: WithListeners) {
   for (const tell of listeners) tell()
 }
 
 /** Waits for the next change. False if there was none within `patience` milliseconds */
-export const nextNews = ({ listeners }: Heard, patience: number) =>
+export const nextChange = ({ listeners }: WithListeners, patience: number) =>
   new Promise<boolean>((resolve) => {
     const settle = (isNews: boolean) => {
       clearTimeout(timer)
@@ -23,7 +23,7 @@ export const nextNews = ({ listeners }: Heard, patience: number) =>
   })
 
 /** A stream without news sends something after so many milliseconds, or the connection would be taken for broken. */
-export const HEARTBEAT = 5000
+export const HEARTBEAT_MS = 5000
 
 /** Sends server-sent events as soon as they are produced. */
 export function eventStream(frames: AsyncGenerator<string, void>): Response {

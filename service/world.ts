@@ -6,7 +6,7 @@ export interface World {
   /** Milliseconds by which this world's clock runs ahead of the machine's. */
   clockOffset: number
   /** When a request last used this world, by the machine's clock */
-  askedAt: number
+  lastUsedAt: number
   now(): Date
   /** What the service stores in this world, by name; see `worldPart`. */
   parts: Map<string, unknown>
@@ -20,7 +20,7 @@ const worlds: Map<string, World> = ((
 export function createWorld(): World {
   const world: World = {
     clockOffset: 0,
-    askedAt: 0,
+    lastUsedAt: 0,
     now: () => new Date(Date.now() + world.clockOffset),
     parts: new Map(),
   }
@@ -38,11 +38,11 @@ const DEFAULT_WORLD = 'default'
  */
 export function worldNamed(name: string): World {
   const world = worlds.get(name) ?? createWorld()
-  world.askedAt = Date.now()
+  world.lastUsedAt = Date.now()
   worlds.delete(name)
   worlds.set(name, world)
   const oldest = [...worlds].find(([other]) => other !== DEFAULT_WORLD)
-  if (worlds.size > MOST_WORLDS && oldest && Date.now() - oldest[1].askedAt > KEPT_MS)
+  if (worlds.size > MOST_WORLDS && oldest && Date.now() - oldest[1].lastUsedAt > KEPT_MS)
     worlds.delete(oldest[0])
   return world
 }

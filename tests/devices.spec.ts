@@ -151,7 +151,7 @@ test('a runner in the mini-program binds a watch in the phone’s browser', asyn
   await row(page, 'garmin-china').click()
   await page.getByRole('button', { name: '绑定佳明中国' }).click()
   const asked = () =>
-    page.evaluate(() => fakeHost.asked.map(({ options }) => (options as { url: string }).url))
+    page.evaluate(() => fakeHost.calls.map(({ options }) => (options as { url: string }).url))
   await expect.poll(asked).toHaveLength(1)
   const link = new URLSearchParams((await asked())[0]!.split('?')[1]).get('url')!
 
@@ -183,7 +183,7 @@ test('the iPhone app completes a binding with the answer that its browser hands 
   await page.getByRole('button', { name: '绑定 Polar' }).click()
   const opened = () =>
     page.evaluate(
-      () => fakeHost.asked.find(({ to }) => to === 'Browser')?.options as { url: string } | undefined,
+      () => fakeHost.calls.find(({ to }) => to === 'Browser')?.options as { url: string } | undefined,
     )
   await expect.poll(opened).toBeTruthy()
 
@@ -197,5 +197,5 @@ test('the iPhone app completes a binding with the answer that its browser hands 
   const url = `strivon:/${pathname}${search}`
   await page.evaluate((link) => fakeHost.raise('appUrlOpen', { url: link }), url)
   await expect(notice(page, /^Polar 已绑定/)).toBeVisible()
-  expect(await page.evaluate(() => fakeHost.asked.some(({ what }) => what === 'close'))).toBe(true)
+  expect(await page.evaluate(() => fakeHost.calls.some(({ what }) => what === 'close'))).toBe(true)
 })

@@ -172,7 +172,7 @@ test('a term says that its explanation is loading, or that the network is gone, 
   const term = page.getByRole('button', { name: '体力，查看解释' })
   let lose!: () => void
   const lost = new Promise<void>((resolve) => (lose = resolve))
-  await page.route(/TermSlip/, async (route) => {
+  await page.route(/TermPopup/, async (route) => {
     await lost
     await route.abort()
   })
@@ -186,7 +186,7 @@ test('a term says that its explanation is loading, or that the network is gone, 
   await expect(failure).toBeHidden()
 
   await context.setOffline(false)
-  await page.unroute(/TermSlip/)
+  await page.unroute(/TermPopup/)
   await term.click()
   await expect(page.getByRole('dialog', { name: '体力' })).toContainText('满分 100')
 })

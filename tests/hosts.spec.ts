@@ -3,7 +3,7 @@ import type { FakeHost } from '../service/fake-host.ts'
 import { expect, test } from './support/journey.ts'
 
 const asked = (page: Page, to: string) =>
-  page.evaluate((plugin) => fakeHost.asked.filter((call) => call.to === plugin), to)
+  page.evaluate((plugin) => fakeHost.calls.filter((call) => call.to === plugin), to)
 const raise = (page: Page, ...event: Parameters<FakeHost['raise']>) =>
   page.evaluate(([name, data]) => fakeHost.raise(name, data), event)
 const exits = async (page: Page) => (await asked(page, 'App')).filter(({ what }) => what === 'exitApp').length

@@ -94,7 +94,7 @@ test('the phone shows notifications of new messages, and a tap on one leads to t
   type Scheduled = { title: string; body: string; extra: object }
   const scheduled = () =>
     page.evaluate(() =>
-      fakeHost.asked
+      fakeHost.calls
         .filter(({ what }) => what === 'schedule')
         .flatMap(({ options }) => (options as { notifications: Scheduled[] }).notifications),
     )

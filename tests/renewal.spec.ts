@@ -11,7 +11,7 @@ const release = (page: Page, what: 'bundle' | 'android', data: object) =>
 /** Only exists if the page runs the web bundle of this version */
 const running = (page: Page, version: string) => page.locator(`meta[name="web-bundle"][content="${version}"]`)
 const switches = (page: Page) =>
-  page.evaluate(() => fakeHost.asked.filter(({ to, what }) => to === 'LiveUpdate' && what === 'set').length)
+  page.evaluate(() => fakeHost.calls.filter(({ to, what }) => to === 'LiveUpdate' && what === 'set').length)
 /** What the app has stored about its web bundles */
 const known = (page: Page) => page.evaluate(() => JSON.parse(localStorage.getItem('klvr.appWeb.v1') ?? '{}'))
 const home = (page: Page) => page.getByRole('tab', { name: '今日开练' })
@@ -132,7 +132,7 @@ test('a newer Android app is announced once, a required one at every start', asy
   await expect(notes.getByRole('listitem')).toHaveText(releaseNotes)
   await notes.getByRole('button', { name: '前往下载' }).click()
   await expect
-    .poll(() => page.evaluate(() => fakeHost.asked.filter(({ to }) => to === 'Browser')))
+    .poll(() => page.evaluate(() => fakeHost.calls.filter(({ to }) => to === 'Browser')))
     .toMatchObject([{ options: { url: 'https://strivon.example/downloads/android/' } }])
 
   const read = page.waitForResponse('**/downloads/android/latest.json')
@@ -162,7 +162,7 @@ test('the link that opened the app is followed only once, even if the page start
   await page.goto('/')
   await expect(home(page)).toBeVisible()
   await expect
-    .poll(() => page.evaluate(() => fakeHost.asked.some(({ what }) => what === 'getLaunchUrl')))
+    .poll(() => page.evaluate(() => fakeHost.calls.some(({ what }) => what === 'getLaunchUrl')))
     .toBe(true)
   await page.waitForTimeout(500)
   expect(await answer.count()).toBe(0)

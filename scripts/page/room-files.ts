@@ -17,7 +17,7 @@ const OPENINGS = {
     'inbox/BellCount.vue',
     'segments/places/SessionPlaceRow.vue',
     'segments/hub/BestMoment.vue',
-    'plans/race/left-conversation.ts',
+    'plans/race/temporary-conversation.ts',
     'coach/beside/CoachBeside.vue',
   ],
   /** Loaded with the first press on anything */

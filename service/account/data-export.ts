@@ -5,7 +5,7 @@ import { Zip, type ZipInputFile } from 'fflate'
 import type { TrainSample } from '../../src/lib/api/records.ts'
 import { METRICS, metricOf } from '../body/recovery.ts'
 import { conversationsOf, recordOf } from '../coach/talk/conversations.ts'
-import { earlierTalkRead } from '../coach/talk/earlier.ts'
+import { prepareEarlierTalks } from '../coach/talk/earlier.ts'
 import { files } from '../files.ts'
 import { dayOf } from '../runs/activity.ts'
 import { detailOf, diaryOf } from '../training/diary.ts'
@@ -73,7 +73,7 @@ export async function* filesOf(
   const nights = METRICS.map((kind) => [kind.label, metricOf(world, userId, kind).nights ?? []])
   yield asFile('每晚恢复', Object.fromEntries(nights))
   yield asFile('力量训练', strengthRecords(world, userId, MOST_DAYS))
-  await earlierTalkRead(world, userId)
+  await prepareEarlierTalks(world, userId)
   for (const conversation of conversationsOf(world, userId)) {
     yield asFile(`AI 对话/${conversation.id}`, recordOf(world, conversation))
   }

@@ -46,7 +46,7 @@ export function makeBindingCode(world: World, userId: number): QqBotCode | strin
 /**
  * A message to the bot in a QQ group. Returns the bot's answer: the sender's masked number, or why the code is refused.
  */
-export function hearInGroup(world: World, qqNumber: string, teamName: string, words: string): string {
+export function receiveGroupMessage(world: World, qqNumber: string, teamName: string, words: string): string {
   const [userId] = [...links(world)].find(([, { code }]) => code?.bindCommand === words.trim()) ?? []
   const link = userId === undefined ? undefined : linkOf(world, userId)
   if (!link?.code || Date.parse(link.code.expiresAt) <= world.now().getTime()) {

@@ -309,7 +309,11 @@ export function isSameSite(one: Site, other: Site): boolean {
 }
 
 /** The runs for which somebody has said whether they hurt, the earliest first */
-export const painfulOrNot = (world: World, userId: number, sight = visibilityFor(world, userId, userId)) =>
+export const runsWithPainAnswer = (
+  world: World,
+  userId: number,
+  sight = visibilityFor(world, userId, userId),
+) =>
   diaryOf(world, userId).activities.flatMap((activity) => {
     if (isHiddenFrom(sight, activity)) return []
     const feedback = feedbackOf(world).get(activity.item.trainResult.id)
@@ -322,7 +326,7 @@ export const painfulOrNot = (world: World, userId: number, sight = visibilityFor
 function painReportsOf(world: World, injury: Injury, visibility: Visibility): InjuryPainReport[] {
   const until = injury.recoveredOn ?? todayOf(world, injury.userId)
   let painless = 3
-  return painfulOrNot(world, injury.userId, visibility)
+  return runsWithPainAnswer(world, injury.userId, visibility)
     .filter(({ date }) => date >= injury.startedOn && date <= until)
     .filter(({ painPresent, painLocations }) => {
       if (!painPresent) return painless++ < 3

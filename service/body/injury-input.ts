@@ -22,7 +22,7 @@ const isChoice = (options: readonly { value: string }[], value: unknown): boolea
     : value === null || options.some((option) => option.value === value)
 
 /** The injury that the client has sent, or an error code */
-export function readInjury(body: unknown, today: string) {
+export function parseInjury(body: unknown, today: string) {
   if (!isRecord(body) || typeof body.bodySite !== 'string') return 'invalid-body-site'
   if (!body.bodySite.trim() || body.bodySite.length > 40) return 'invalid-body-site'
   if (!isStatus(body.status) || body.status === 'RECOVERED') return 'invalid-injury-status'

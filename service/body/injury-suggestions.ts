@@ -2,14 +2,14 @@ import type { InjurySuggestion } from '../../src/lib/api/injuries.ts'
 import { shiftDateKey, toDateKey } from '../../src/lib/time.ts'
 import { people } from '../people.ts'
 import type { World } from '../world.ts'
-import { injuriesOf, isSameSite, painfulOrNot, type Injury } from './injuries.ts'
+import { injuriesOf, isSameSite, runsWithPainAnswer, type Injury } from './injuries.ts'
 
 const wasDismissed = (injury: Injury, prompt: string) =>
   injury.events.some(({ kind, text }) => kind === 'DISMISS' && text === prompt)
 
 export function suggestionAfter(world: World, userId: number, activityId: number): InjurySuggestion {
   const none: InjurySuggestion = { kind: 'NONE' }
-  const runs = painfulOrNot(world, userId)
+  const runs = runsWithPainAnswer(world, userId)
   const run = runs.find(({ id }) => id === activityId)
   if (!run) return none
   const open = injuriesOf(world, userId).filter(

@@ -11,7 +11,7 @@ import { sharingOf } from '../visibility/health-sharing.ts'
 import { teams } from '../teams/teams.ts'
 import { injuriesOf, restsOf } from './injuries.ts'
 import { saveCheckin } from './status.ts'
-import { membersToAsk } from './team-health.ts'
+import { membersToInvite } from './team-health.ts'
 
 test('once all injuries have healed, a check-in with 有伤在身 from before no longer counts', async () => {
   const call = callsOf(await startOwnService(), 'member')
@@ -79,7 +79,7 @@ test('nobody gets a notice of their own check-in', async () => {
 test('a member who mustn’t run isn’t invited to the team’s runs, if the captain may know about the injury', async () => {
   const { world } = await startOwnService()
   const team = teams(world).find(({ id }) => id === 501)!
-  const { everybody, fit, running } = membersToAsk(world, team, sampleId.captain)
+  const { everybody, fit, running } = membersToInvite(world, team, sampleId.captain)
   const week = teamWeek(todayKey(), everybody, fit, running)
   expect(week).toHaveLength(3)
   for (const { participants } of week) expect(participants!.userIds).not.toContain(sampleId.member)
@@ -87,5 +87,5 @@ test('a member who mustn’t run isn’t invited to the team’s runs, if the ca
   expect(week.filter(({ participants }) => participants!.userIds.includes(sampleId.runner))).toHaveLength(2)
   sharingOf(world, sampleId.member).summary = false
   sharingOf(world, sampleId.member).injuries.clear()
-  expect(membersToAsk(world, team, sampleId.captain).running).toContain(sampleId.member)
+  expect(membersToInvite(world, team, sampleId.captain).running).toContain(sampleId.member)
 })

@@ -44,7 +44,7 @@ export const checkinOf = worldPart('body-checkins', (world) => {
 })
 
 /** The latest check-in, unless it said HURT and all injuries have healed since */
-export function lastWordOf(world: World, userId: number): Checkin | null {
+export function latestCheckin(world: World, userId: number): Checkin | null {
   const said = checkinOf(world).get(userId) ?? null
   if (said?.overall !== 'HURT') return said
   const injuries = injuriesOf(world, userId)
@@ -117,7 +117,7 @@ function visibleBody(world: World, userId: number, visibility: Visibility): Body
     name: people(world).get(userId)!.nickname,
     stamina: stamina?.score ?? null,
     injuries,
-    checkin: lastWordOf(world, userId),
+    checkin: latestCheckin(world, userId),
     recentRuns: recentRunsOf(world, since(shiftDateKey(today, -FEEDBACK_DAYS))),
     lastActivityAt: seen.at(-1)?.item.trainResult.date ?? null,
     weekRuns: thisWeek.length,

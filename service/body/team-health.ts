@@ -35,7 +35,7 @@ const isShown = (world: World, team: Team, userId: number) =>
   visibilityFor(world, ANYBODY, userId, [team]).body
 
 /** `running` are the members who may run, `fit` those without any injury, as far as the viewer may know. */
-export function membersToAsk(world: World, team: Team, viewerId: number) {
+export function membersToInvite(world: World, team: Team, viewerId: number) {
   const everybody = [...team.members.keys()]
   const known = everybody.map((userId) => {
     const { body, injuries } = visibilityFor(world, viewerId, userId, [team])

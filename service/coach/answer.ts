@@ -4,28 +4,28 @@ import type { ChatTurnRequest } from '../../src/lib/api/coach-stream.ts'
 import { activitiesOf, glanceAt, type Glance } from '../figures/glance.ts'
 import type { World } from '../world.ts'
 import { complaints, newMessageId, type Conversation } from './conversation.ts'
-import { readDesk, sayBeside, sayFromDesk, type DeskReading } from './desk/answers.ts'
+import { additionFromDesk, answerFromDesk, readDesk, type DeskReading } from './desk/answers.ts'
 import { citedIn, placeOf, sourceOf } from './desk/passages.ts'
 import { handOverPicture } from './drawing.ts'
 import type { Exchange, Step } from './exchange.ts'
-import { readTools, type Reading } from './looking.ts'
+import { readTools, type Reading } from './read-tools.ts'
 import { manner } from './manner.ts'
-import { CANNOT, complaintAfter, meaningOf, type Meant } from './meaning.ts'
-import { peopleKnown, teamNames } from './parsing/who.ts'
-import { replyTo, type Reply, type Replying } from './reply.ts'
+import { CANNOT, complaintAfter, meaningOf, type Meaning } from './meaning.ts'
+import { knownPeople, teamNames } from './parsing/who.ts'
+import { replyTo, type Reply, type ReplyContext } from './reply.ts'
 import { withSubject } from './subject.ts'
 import { isSameQuestion, knownByHeart, questionForms, scriptWithId, type Script } from './texts/scripts.ts'
 import { typedAnswers } from './texts/typed-answers.ts'
-import { subjectTold } from './computed/subject.ts'
+import { subjectAnswer } from './computed/subject.ts'
 
 /** What the coach does and says for one message */
 
-export interface Asking extends ChatTurnRequest {
+export interface CoachRequest extends ChatTurnRequest {
   /** Other people can read the answer. */
   isOpen?: boolean
 }
 type Request = Pick<
-  Asking,
+  CoachRequest,
   'message' | 'formAnswer' | 'skill' | 'depth' | 'routingMode' | 'focusSourceId' | 'isOpen'
 >
 
@@ -40,13 +40,13 @@ const readsRecords = ({ reads = [], tells }: Script) =>
 /** Questions that tell the coach to look at the records, as the app's own buttons do: 结合我最近的训练, 按我近六周 */
 const INVITES = /结合|按这个跑力|(按|看|查|用|和|对照|比较|分析|总结|找出)(我|近|最近|本周|活动|\d)/
 
-interface Plan extends Pick<Replying, 'script' | 'more' | 'answers' | 'told' | 'mayRead'> {}
+interface Plan extends Pick<ReplyContext, 'script' | 'more' | 'answers' | 'formAnswers' | 'mayRead'> {}
 
 /** Others may not see the body or the plan, and without them he can't tell anybody to run. These tools show neither. */
 const OPEN_TOOLS = new Set(['listTrainingActivities', KNOWLEDGE])
 
 /** In front of others he speaks only of the runs that they may see, and gives general advice. */
-function planInTheOpen({ script, more, parsed }: Meant): Plan {
+function planInTheOpen({ script, more, parsed }: Meaning): Plan {
   const { reads = [], tells, runs = script.strains, does, needsRecords, isOfBody } = script
   const isOfRuns = tells ?? (reads.length > 0 && reads.every(({ tool }) => OPEN_TOOLS.has(tool)))
   const isPrivate = runs || does || tells === 'teamHurt' || parsed.mates.length || (needsRecords && !isOfRuns)
@@ -54,7 +54,7 @@ function planInTheOpen({ script, more, parsed }: Meant): Plan {
   return { script, more, mayRead: Boolean(isOfRuns) && !isOfBody }
 }
 
-function planFor(conversation: Conversation, request: Request, glance: Glance, meant: Meant): Plan {
+function planFor(conversation: Conversation, request: Request, glance: Glance, meant: Meaning): Plan {
   const { message, formAnswer, skill, routingMode, isOpen } = request
   const { contextRef } = conversation
   const card = formAnswer && conversation.cards.get(formAnswer.cardId)
@@ -62,13 +62,13 @@ function planFor(conversation: Conversation, request: Request, glance: Glance, m
   const answers: readonly FormAnswerEntry[] = formAnswer?.answers ?? []
   if (form?.purpose === 'READ_TRAINING')
     conversation.mayRead = answers[0]?.optionIds?.includes('yes') === true
-  if (form?.then) return { script: meant.script, answers: form.then, told: answers, mayRead: true }
+  if (form?.then) return { script: meant.script, answers: form.then, formAnswers: answers, mayRead: true }
   if (!glance.parsed.text.trim() && message.attachments?.length)
     return { script: scriptWithId('picture'), mayRead: false }
 
   const { script, more } = meant
   if (isOpen) return planInTheOpen(meant)
-  const ofSubject = contextRef && !more && !script.hears ? subjectTold(glance, contextRef, script) : null
+  const ofSubject = contextRef && !more && !script.hears ? subjectAnswer(glance, contextRef, script) : null
   // The script would look up and draw the runner's own records.
   if (ofSubject)
     return {
@@ -88,9 +88,9 @@ function planFor(conversation: Conversation, request: Request, glance: Glance, m
   const mayRead = conversation.mayRead ?? (isInvited || null)
   // A runner who should see a doctor hears that at once, before any question.
   if (mayRead === null && !script.hears)
-    return { script: scriptWithId('may-i-look'), told: answers, mayRead: true }
+    return { script: scriptWithId('may-i-look'), formAnswers: answers, mayRead: true }
   if (!mayRead && script.needsRecords)
-    return { script: scriptWithId('did-not-look'), told: answers, mayRead: true }
+    return { script: scriptWithId('did-not-look'), formAnswers: answers, mayRead: true }
   return { script, mayRead: mayRead === true }
 }
 
@@ -98,8 +98,12 @@ function planFor(conversation: Conversation, request: Request, glance: Glance, m
 
 const newCallId = () => `call-${randomUUID()}`
 
-function lookUp({ script, mayRead, told }: Plan, reading: Omit<Reading, 'purpose'>, hasDesk: boolean): Step {
-  const wanted = told
+function lookUp(
+  { script, mayRead, formAnswers }: Plan,
+  reading: Omit<Reading, 'purpose'>,
+  hasDesk: boolean,
+): Step {
+  const wanted = formAnswers
     ? []
     : (script.reads ?? []).filter(({ tool }) => (tool === KNOWLEDGE ? !hasDesk : mayRead))
   const aims: string[] = []
@@ -149,7 +153,7 @@ function draw({ mayRead }: Plan, { script, card }: Reply, glance: Glance): Step[
 const FRESH_MESSAGES = 40
 
 /** Leaves out what was just asked, and questions that would now get another script's answer, such as a warning. */
-function nextBlock({ next = [] }: Script, { messages }: Conversation, replying: Replying): string {
+function nextBlock({ next = [] }: Script, { messages }: Conversation, replying: ReplyContext): string {
   const asked = messages
     .slice(-FRESH_MESSAGES)
     .flatMap(({ role, content }) => (role === 'USER' && content ? [content] : []))
@@ -217,13 +221,13 @@ export function exchangeFor(
   const waiting = formAnswer && conversation.cards.get(formAnswer.cardId)?.question
   const question = waiting ?? message.content ?? ''
   const { today } = glanceAt(world, userId, { now })
-  const asker = { today, known: peopleKnown(world, userId), teams: teamNames(world, userId) }
+  const asker = { today, known: knownPeople(world, userId), teams: teamNames(world, userId) }
   const meant = meaningOf(question, asker, before)
   const { script } = meant
 
   // Whoever should see a doctor isn't sent to a book.
   const desk = formAnswer || script.hears ? null : readDesk(conversation, request, question)
-  const fromBooks = desk && sayFromDesk(desk)
+  const fromBooks = desk && answerFromDesk(desk)
   if (fromBooks) return exchangeFromBooks(conversation, desk, withWhomToCall(fromBooks, script))
 
   const complaint = complaintAfter(complaints(world).get(userId), meant, now.getTime(), today)
@@ -260,7 +264,7 @@ export function exchangeFor(
 
   const passages = [...reply.passages, ...(desk?.passages ?? [])]
   const look = lookUp({ ...plan, script: reply.script }, { glance, run: reply.run, passages }, hasDesk)
-  const said = reply.text + (meant.hasMore ? ONE_AT_A_TIME : '') + (desk ? sayBeside(desk) : '')
+  const said = reply.text + (meant.hasMore ? ONE_AT_A_TIME : '') + (desk ? additionFromDesk(desk) : '')
   const isFigure = plan.answers && script.id === CANNOT && asked.measure
   const next =
     reply.card?.form || depth === 'brief' || meant.more ? '' : nextBlock(reply.script, conversation, replying)

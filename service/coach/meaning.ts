@@ -3,33 +3,33 @@ import { MOST_DAYS_LESS } from '../figures/body.ts'
 import type { ParsedQuestion, WishAction } from '../figures/parsed-question.ts'
 import type { Period } from '../figures/periods.ts'
 import type { Complaint } from '../figures/glance.ts'
-import { isForOthers, isIll, isOfOthers, painScoreOf, placeNamed } from './parsing/body.ts'
+import { isForOthers, isIll, isOfOthers, painScoreOf, siteNamed } from './parsing/body.ts'
 import {
+  asksAnotherFigure,
   asksFigure,
-  goesOnAsking,
-  goneOn,
-  isAhead,
+  fillFromPrevious,
+  isAboutPlan,
   onlyNames,
   readQuestion,
   unwrapped,
-  type Reader,
+  type Asker,
 } from './parsing/read.ts'
-import { isSurelyWanted, isWanted, leavesAll, wishGoneOn, wishIn } from './parsing/wish.ts'
+import { forbidsChange, isSurelyWanted, isWanted, reviseWish, wishIn } from './parsing/wish.ts'
 import type { Conversation } from './conversation.ts'
-import { choose, moreOf } from './texts/choose.ts'
+import { choose, findFollowUp } from './texts/choose.ts'
 import { dangerIn, isCleared, isDenied, withoutSupposed } from './texts/dangers.ts'
-import { knownByHeart, scriptWithId, type More, type Script } from './texts/scripts.ts'
+import { knownByHeart, scriptWithId, type FollowUp, type Script } from './texts/scripts.ts'
 
 /**
  * Finds out what a message means: a danger, a question known by heart, a follow-up question, or else what it is most
  * like.
  */
 
-export interface Meant {
+export interface Meaning {
   parsed: ParsedQuestion
   script: Script
   /** The short follow-up question that was asked */
-  more?: More | null
+  more?: FollowUp | null
   /** It asks the previous question about something else. */
   goesOn?: boolean
   /** The message asks for more changes than this one. */
@@ -57,8 +57,9 @@ const LATE_DAYS = 14
  * Checks whether the script that the wording resembles really fits. If not, another one answers: for example because
  * the question is about an earlier time or a team, or asks for no change.
  */
-function settled(parsed: ParsedQuestion, script: Script, { today }: Reader): Meant {
-  if (script.tells === 'records' && isAhead(parsed, today)) return { parsed, script: scriptWithId('planned') }
+function settled(parsed: ParsedQuestion, script: Script, { today }: Asker): Meaning {
+  if (script.tells === 'records' && isAboutPlan(parsed, today))
+    return { parsed, script: scriptWithId('planned') }
   // A script about the last weeks says nothing of an earlier time, such as 9 月 1 日至 30 日.
   const { past } = parsed
   if (script.ofLate && past.length && past.every(({ to }) => to < shiftDateKey(today, -LATE_DAYS)))
@@ -79,30 +80,30 @@ function settled(parsed: ParsedQuestion, script: Script, { today }: Reader): Mea
   // 春马是不是取消了 is answered, but removes no race.
   if (script.does.includes('race') && !isSure) return { parsed, script }
   if (!isWanted(parsed.text) || (!isSure && script.does.some((does) => does === 'goal' || does === 'enter')))
-    return { parsed, script: scriptWithId(leavesAll(parsed.text) ? 'drop-draft' : CANNOT) }
+    return { parsed, script: scriptWithId(forbidsChange(parsed.text) ? 'drop-draft' : CANNOT) }
   return { parsed: { ...parsed, wish: wishIn(parsed.text, today, script.does) }, script }
 }
 
 /** 那半马呢, 还是周六吧: the same question or change, with something else in it */
-function goingOn(before: NonNullable<Before>, named: ParsedQuestion, { today }: Reader): Meant {
+function followUpTo(before: NonNullable<Before>, named: ParsedQuestion, { today }: Asker): Meaning {
   const script = scriptWithId(before.script)
   const { wish } = before.parsed
-  if (wish) return { parsed: wishGoneOn({ ...before.parsed, wish }, named, today), script }
+  if (wish) return { parsed: reviseWish({ ...before.parsed, wish }, named, today), script }
   // 今天练什么, 那明天呢: a written answer only fits the day that was asked about.
   const isAhead = named.ahead.some(({ from }) => from > today)
   const other = !script.tells && !script.ofRun && isAhead ? scriptWithId('planned') : script
-  return { parsed: goneOn(before.parsed, named), script: other, goesOn: true }
+  return { parsed: fillFromPrevious(before.parsed, named), script: other, goesOn: true }
 }
 
 /** 比 11 月多还是少, 哪次最累: another figure from the same records or the same plan */
-function anotherFigure(before: NonNullable<Before>, named: ParsedQuestion): Meant | null {
+function anotherFigure(before: NonNullable<Before>, named: ParsedQuestion): Meaning | null {
   const script = scriptWithId(before.script)
-  if (!script.tells || !goesOnAsking(named)) return null
+  if (!script.tells || !asksAnotherFigure(named)) return null
   // 哪年多 compares years, so the year that was named before doesn't count.
   const [first] = before.parsed.past.filter(({ of }) => named.turn !== 'top' || of !== named.unit)
   const past = [...(first ? [first] : []), ...named.past]
   const measure = named.measure ?? (named.turn === 'sum' ? before.parsed.measure : null)
-  return { parsed: { ...goneOn(before.parsed, named), past, measure }, script, goesOn: true }
+  return { parsed: { ...fillFromPrevious(before.parsed, named), past, measure }, script, goesOn: true }
 }
 
 /** 哪天跑的, 配速多少: the previous answer may contain it. */
@@ -112,7 +113,7 @@ const STANDS_IN: readonly [asked: RegExp, stands: RegExp][] = [
   [/^那?(平均)?配速(是|有)?多少/, /\/公里/],
 ]
 
-function saidAlready({ said }: NonNullable<Before>, { text }: ParsedQuestion): More | null {
+function saidAlready({ said }: NonNullable<Before>, { text }: ParsedQuestion): FollowUp | null {
   const [, stands] = STANDS_IN.find(([asked]) => asked.test(text)) ?? []
   const sentence = stands && said.split(/(?<=。)|\n/).find((one) => stands.test(one) && !one.includes('|'))
   return sentence ? { asked: [], say: [sentence] } : null
@@ -124,7 +125,7 @@ const LONGEST_NEXT = 14
 /** 他的腿好了吗 is about the person from the previous question. */
 const OF_THEM = /^(那)?(他|她)(?!们)/
 
-function namedFor(said: string, asker: Reader, before: Before): string {
+function namedFor(said: string, asker: Asker, before: Before): string {
   const [mate] = before?.parsed.mates ?? []
   const known = mate !== undefined && asker.known?.find(({ id }) => id === mate)
   return known ? said.replace(OF_THEM, `$1${known.names[0]}`) : said
@@ -132,17 +133,16 @@ function namedFor(said: string, asker: Reader, before: Before): string {
 
 /** A question that resembles no other may still name enough to calculate an answer. */
 function computedFor(named: ParsedQuestion): Script | null {
-  if (leavesAll(named.text)) return scriptWithId('drop-draft')
+  if (forbidsChange(named.text)) return scriptWithId('drop-draft')
   if (!asksFigure(named)) return null
   return scriptWithId(named.mates.length ? 'mate-records' : named.isOfTeam ? 'team-ranking' : 'own-figures')
 }
 
 /** 最近 in 最近太累了，这周轻松点: no day on which anything could change */
-const isLately = ({ from, to, of }: Period, { today }: Reader) =>
-  of === 'days' && from < today && to === today
+const isLately = ({ from, to, of }: Period, { today }: Asker) => of === 'days' && from < today && to === today
 
 /** 周一的课删了，周三改成 3 公里: only the first of several changes is drafted. */
-function firstWish(question: string, asker: Reader): Meant | null {
+function firstWish(question: string, asker: Asker): Meaning | null {
   const parts = question
     .split(/[，,；;。\s]+/)
     .map((part) => readQuestion(part, asker))
@@ -159,19 +159,19 @@ function fallbackFor({ text, course, isIll: stillIll }: ParsedQuestion): string 
   return course === 'hurts' ? 'for-today' : CANNOT
 }
 
-function meaningAlone(said: string, asker: Reader, before: Before): Meant {
+function meaningAlone(said: string, asker: Asker, before: Before): Meaning {
   const question = namedFor(unwrapped(said), asker, before)
   const named = readQuestion(question, asker)
   const danger = dangerIn(question)
   if (danger) return { parsed: named, script: danger }
   const isNext = named.text.length <= LONGEST_NEXT
   const talkedOf = before && isNext ? scriptWithId(before.script) : null
-  const more = talkedOf && (moreOf(talkedOf, named) ?? saidAlready(before!, named))
+  const more = talkedOf && (findFollowUp(talkedOf, named) ?? saidAlready(before!, named))
   const byHeart = knownByHeart(question)
   // 已经好了, right after a danger: its own follow-up answer comes first.
   if (byHeart && !(more && talkedOf?.hears)) return settled(named, byHeart, asker)
   if (more) return { parsed: before!.parsed, script: talkedOf!, more }
-  if (talkedOf && onlyNames(named)) return goingOn(before!, named, asker)
+  if (talkedOf && onlyNames(named)) return followUpTo(before!, named, asker)
   const like = choose(named)
   // 喝多少水 and 睡多久 ask for no figure of a run, 配速多少 does.
   const isFigure = !like || like.tells || (named.measure && named.measure !== 'time')
@@ -187,7 +187,7 @@ function meaningAlone(said: string, asker: Reader, before: Before): Meant {
     return {
       parsed: named,
       script,
-      more: isTheirs ? moreOf(script, { ...named, shape: '要看医生吗' }) : null,
+      more: isTheirs ? findFollowUp(script, { ...named, shape: '要看医生吗' }) : null,
     }
   }
   if (chosen?.does) return firstWish(question, asker) ?? settled(named, chosen, asker)
@@ -201,7 +201,7 @@ function meaningAlone(said: string, asker: Reader, before: Before): Meant {
 const DIZZY = { script: 'headache', words: /头晕|发晕|有点晕|晕(了|乎)/ }
 
 /** 他吐了, or only 吐了, 还要做什么. Messages about running or a cold are about the runner. */
-function isStillOfThem({ parsed, script }: Meant, danger: string) {
+function isStillOfThem({ parsed, script }: Meaning, danger: string) {
   if (isOfOthers(parsed)) return script.isOfBody || script.leadsOut
   if (/我|跑|感冒/.test(parsed.text)) return false
   if (danger === DIZZY.script) return script.id === 'doctor-cleared'
@@ -209,7 +209,7 @@ function isStillOfThem({ parsed, script }: Meant, danger: string) {
 }
 
 /** A danger that somebody else is in is remembered for the day, or until a doctor has seen them. */
-export function meaningOf(said: string, asker: Reader, before: Before): Meant {
+export function meaningOf(said: string, asker: Asker, before: Before): Meaning {
   const meant = meaningAlone(said, asker, before)
   const { parsed, script, more } = meant
   const { today: day } = asker
@@ -267,7 +267,7 @@ function lasting(known: Complaint, now: number): Complaint {
 /** What the runner complains of after this message */
 export function complaintAfter(
   before: Complaint = WELL,
-  { parsed, script, more }: Meant,
+  { parsed, script, more }: Meaning,
   now: number,
   today: DateKey,
 ): Complaint {
@@ -283,7 +283,7 @@ export function complaintAfter(
     isDenied(text) || (isOwn && (isCleared(text) || (ends ? !parsed.site && ends.includes(course) : isOver)))
   const isReported = script.hears || !/[喝吃]/.test(text) || HAS_TAKEN.test(text)
   const danger = (isOwn && isReported && !isCleared(text) && script.stops) || null
-  const site = isHurt(parsed) ? placeNamed(reported) : null
+  const site = isHurt(parsed) ? siteNamed(reported) : null
   const isStillIll = !(isOwn && parsed.isIll === false) && (isIll(reported) || known.isIll)
   const wasInDanger = isGone && known.danger && known.danger !== 'for-today' && !isDenied(text)
   const beginsAgain = wasInDanger || (known.isIll && !isStillIll)

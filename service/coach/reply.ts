@@ -5,23 +5,23 @@ import type { Glance, Run } from '../figures/glance.ts'
 import { adjustedOn, unfinishedOn } from '../figures/plan.ts'
 import { lastRace, lastReps, lastRun, sameRouteRuns } from '../figures/which-run.ts'
 import { draftCard } from './cards/cards.ts'
-import { asksOther } from './changes/wanted-session.ts'
+import { wantsOtherSport } from './changes/wanted-session.ts'
 import { markerOf, passageAt, type Passage } from './desk/passages.ts'
 import { pictureFor } from './drawing.ts'
-import type { Meant } from './meaning.ts'
+import type { Meaning } from './meaning.ts'
 import { isOfOthers } from './parsing/body.ts'
 import { scriptWithId, type Answer, type Script } from './texts/scripts.ts'
 import { figure, situations } from './computed/figures.ts'
-import { tellFor } from './computed/tellers.ts'
+import { computedAnswerFor } from './computed/answers.ts'
 
 /** Turns a script into what the coach says to this runner. */
 
-export interface Replying extends Pick<Meant, 'script' | 'more'> {
+export interface ReplyContext extends Pick<Meaning, 'script' | 'more'> {
   glance: Glance
   /** Used instead of the script's own answers, after a question card or for the subject of the conversation */
   answers?: readonly Answer[]
   /** The runner's answers to a question card */
-  told?: readonly FormAnswerEntry[]
+  formAnswers?: readonly FormAnswerEntry[]
   /** He may look at the runner's records. */
   mayRead: boolean
   /** How often in a row this script has answered before */
@@ -51,8 +51,8 @@ function isChosen(word: string, answers: readonly FormAnswerEntry[]): boolean {
   return sign === '>' ? (entry?.value ?? 0) > Number(wanted) : entry?.optionIds?.includes(wanted!) === true
 }
 
-function holds(word: string, { glance, script, told = [] }: Replying): boolean {
-  if (/[=>]/.test(word)) return isChosen(word, told)
+function holds(word: string, { glance, script, formAnswers = [] }: ReplyContext): boolean {
+  if (/[=>]/.test(word)) return isChosen(word, formAnswers)
   if (word === 'chart') return pictureFor(glance, script) !== null
   return situations[word.replace('!', '')]!(glance) !== word.startsWith('!')
 }
@@ -60,18 +60,26 @@ function holds(word: string, { glance, script, told = [] }: Replying): boolean {
 const FIGURE = /\{(?!book:)([^}]+)\}/g
 const figuresIn = (say: readonly string[]) => [...say.join('\n').matchAll(FIGURE)].map(([, name]) => name!)
 
-const fits = ({ when = [], say }: Answer, given: Replying) =>
+const fits = ({ when = [], say }: Answer, given: ReplyContext) =>
   when.every((word) => holds(word, given)) &&
   figuresIn(say).every((name) => figure(given.glance, name) !== null)
 
-function choose(given: Replying): { answer: Answer; card: Reply['card'] } {
-  const { glance, script, answers = script.answers, mayRead, turn = 0, principle = null, told = [] } = given
+function choose(given: ReplyContext): { answer: Answer; card: Reply['card'] } {
+  const {
+    glance,
+    script,
+    answers = script.answers,
+    mayRead,
+    turn = 0,
+    principle = null,
+    formAnswers = [],
+  } = given
   const last = answers.at(-1)!
   const possible: ReturnType<typeof choose>[] = []
   for (const answer of mayRead ? answers : [last]) {
     // The last one says nothing of the runner, so it always holds.
     if (answer !== last && !fits(answer, given)) continue
-    const card = answer.card ? draftCard(answer.card, { glance, principle, told }) : null
+    const card = answer.card ? draftCard(answer.card, { glance, principle, formAnswers }) : null
     if (answer !== last && answer.card && !card) continue
     possible.push({ answer, card })
     // The other answers that fit are only needed if they take turns.
@@ -81,8 +89,8 @@ function choose(given: Replying): { answer: Answer; card: Reply['card'] } {
 }
 
 /** Calculated answers come before the written ones. */
-function computedAnswer({ script, glance, mayRead, answers }: Replying): Answer | null {
-  const say = script.tells && mayRead && !answers ? tellFor(script.tells, glance) : null
+function computedAnswer({ script, glance, mayRead, answers }: ReplyContext): Answer | null {
+  const say = script.tells && mayRead && !answers ? computedAnswerFor(script.tells, glance) : null
   return say && { say }
 }
 
@@ -99,11 +107,11 @@ const NEEDS_A_DOCTOR = new Set(['until-seen', 'until-emergency', 'danger-life'])
  * account already.
  */
 function instead(
-  { script, more, glance, mayRead, answers, told }: Replying,
+  { script, more, glance, mayRead, answers, formAnswers }: ReplyContext,
   { answer: { when = [] }, card }: ReturnType<typeof choose>,
 ): Script | null {
   // Answers about a conversation's subject never lead to running, those after a question card may.
-  if (answers && !told) return null
+  if (answers && !formAnswers) return null
   const warning = warningFor(glance)
   // Ill runners still get an answer about their illness, and the changes that they want because of it.
   const isAboutIllness =
@@ -122,7 +130,7 @@ function instead(
   const reckonsWithIt =
     when.some((word) => /^(stopped|pain|hurt)/.test(word)) ||
     card?.form === 'return-week' ||
-    asksOther(glance)
+    wantsOtherSport(glance)
   return mayRead && bodySituations.stopped(glance) && !reckonsWithIt ? scriptWithId('while-stopped') : null
 }
 
@@ -150,7 +158,7 @@ const MUST_BE_SAID = /\[[做停]：|医生|医院|急诊|\b1[12]0\b/
 const OF_PLAN = /^(today|day|next\w*|ahead|asked)\./
 
 /** Whether to add that today's run is easier than planned: an answer that leads to running has to say so once. */
-function isEased({ script, glance, mayRead, answers }: Replying, { when = [], say }: Answer): boolean {
+function isEased({ script, glance, mayRead, answers }: ReplyContext, { when = [], say }: Answer): boolean {
   const [planned] = unfinishedOn(glance, glance.today)
   const [session] = adjustedOn(glance, glance.today)
   const isSaid = when.includes('injured') || figuresIn(say).some((name) => OF_PLAN.test(name))
@@ -158,7 +166,7 @@ function isEased({ script, glance, mayRead, answers }: Replying, { when = [], sa
   return Boolean(leadsOut && session?.isRun) && session !== planned && !isSaid
 }
 
-function paragraphsOf(answer: Answer, given: Replying): string[] {
+function paragraphsOf(answer: Answer, given: ReplyContext): string[] {
   const { script, depth, glance, mayRead } = given
   const { say } = answer
   const isOfOtherDay = script.ofRun && mayRead && figuresIn(say).length > 0 && figure(glance, 'asked.day')
@@ -176,7 +184,7 @@ function paragraphsOf(answer: Answer, given: Replying): string[] {
 }
 
 /** The run whose figures the answer names, or that he draws */
-function runOf(say: readonly string[], { glance, script }: Replying): Run | undefined {
+function runOf(say: readonly string[], { glance, script }: ReplyContext): Run | undefined {
   const groups = figuresIn(say).map((name) => name.split('.')[0])
   if (groups.includes('reps')) return lastReps(glance)
   if (groups.includes('same')) return sameRouteRuns(glance)?.run
@@ -184,7 +192,7 @@ function runOf(say: readonly string[], { glance, script }: Replying): Run | unde
   return pictureFor(glance, script)?.run ?? lastRun(glance)
 }
 
-export function replyTo(given: Replying): Reply {
+export function replyTo(given: ReplyContext): Reply {
   const fixed = given.more ?? computedAnswer(given)
   const chosen = fixed ? { answer: fixed as Answer, card: null } : choose(given)
   const script = instead(given, chosen)

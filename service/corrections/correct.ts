@@ -1,11 +1,11 @@
 import { sumOf } from '../../src/lib/checks.ts'
 import type { TrainResult } from '../../src/lib/api/records.ts'
 import { parseDurationSeconds } from '../../src/lib/durations.ts'
-import { piecesOfAll, type Activity, type Corrections } from '../runs/activity.ts'
+import { joinedPieces, type Activity, type Corrections } from '../runs/activity.ts'
 import { activityWithId, replace, type Diary } from '../training/diary.ts'
 import { lapsOf, type Outing, type Piece } from '../runs/outing.ts'
 import { updateCompletion } from '../training/linking.ts'
-import { activityFrom } from '../runs/recorded.ts'
+import { activityFrom } from '../runs/activity-from-samples.ts'
 import { recordingOf, trimmed, withHeartRate, withLaps, withTotal, type Recording } from './recording.ts'
 
 export const correctionsOf = (activity: Activity): Corrections =>
@@ -55,7 +55,7 @@ export function correct(diary: Diary, activity: Activity, change: Partial<Correc
   return activityWithId(diary, next.item.trainResult.id)!
 }
 
-const lapCountOf = ({ outings }: Activity) => lapsOf(piecesOfAll(outings)).length
+const lapCountOf = ({ outings }: Activity) => lapsOf(joinedPieces(outings)).length
 
 function remeasured(activity: Activity): Activity {
   const { original, laps } = correctionsOf(activity)

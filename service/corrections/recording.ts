@@ -3,7 +3,7 @@ import type { LapGroup, TrimWindow } from '../../src/lib/api/corrections.ts'
 import { sumOf } from '../../src/lib/checks.ts'
 import { repairHeartRate, type HeartRateWindow } from '../../src/activity/corrections/heart-rate/repair.ts'
 import { firstSampleFrom } from '../../src/activity/chart/samples.ts'
-import { piecesOfAll, type Activity } from '../runs/activity.ts'
+import { joinedPieces, type Activity } from '../runs/activity.ts'
 import { seriesOf } from '../training/diary.ts'
 import { lapsOf, loadOf, type Piece } from '../runs/outing.ts'
 
@@ -23,7 +23,7 @@ export function recordingOf({ outings }: Activity): Recording {
   return {
     startedAt,
     threshold,
-    pieces: piecesOfAll(outings),
+    pieces: joinedPieces(outings),
     samples,
     seconds: Float64Array.from(
       samples,

@@ -90,7 +90,7 @@ export function bindingsOf(world: World, userId: number): Bindings {
   return own
 }
 
-export function letGo(bindings: Bindings, vendor: keyof Bindings) {
+export function unbind(bindings: Bindings, vendor: keyof Bindings) {
   Object.assign(bindings, { [vendor]: unbound()[vendor] })
 }
 

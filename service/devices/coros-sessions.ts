@@ -106,5 +106,5 @@ export const isOnWatch = (world: World, userId: number, trainSet: TrainSet) =>
   ['sent', 'already'].includes(currentResult(importsOf(world, userId), trainSet)?.status ?? '')
 
 /** Sends a session at once; false if the watch doesn't take it. */
-export const arriveOnWatch = (world: World, userId: number, trainSet: TrainSet): boolean =>
+export const sendToWatch = (world: World, userId: number, trainSet: TrainSet): boolean =>
   send(importsOf(world, userId), trainSet).status === 'sent'

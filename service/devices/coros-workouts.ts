@@ -2,7 +2,7 @@ import type { CorosWorkoutSendResult } from '../../src/lib/api/coros.ts'
 import { todayOf } from '../people.ts'
 import { diaryOf, trainSetWithId } from '../training/diary.ts'
 import { worldPart, type World } from '../world.ts'
-import { arriveOnWatch, isOnWatch } from './coros-sessions.ts'
+import { isOnWatch, sendToWatch } from './coros-sessions.ts'
 
 /** Single workouts that the coach has drafted for the watch. Each is sent only once, however often the client asks. */
 
@@ -30,5 +30,5 @@ export function sendWorkout(
   if (!trainSet) return 'coros-draft-expired'
   if (trainSet.date < todayOf(world, userId)) return 'coros-draft-date-passed'
   if (isOnWatch(world, userId, trainSet)) return { alreadyThere: true, onCalendar: true }
-  return { alreadyThere: false, onCalendar: arriveOnWatch(world, userId, trainSet) }
+  return { alreadyThere: false, onCalendar: sendToWatch(world, userId, trainSet) }
 }

@@ -52,7 +52,7 @@ function add(world: World, userId: number, vendor: string, activity: Activity) {
   ids.set(key, new Map(ids.get(key)).set(id, dayOf(activity)))
 }
 
-export function readWatch(
+export function syncWatch(
   world: World,
   userId: number,
   vendor: string,
@@ -71,9 +71,9 @@ export function readWatch(
 const MS_EACH = 1500
 
 /** False if a sync is running already */
-export function beginReading(world: World, userId: number, vendor: string, days: number): boolean {
+export function startSync(world: World, userId: number, vendor: string, days: number): boolean {
   const key = keyOf(userId, vendor)
-  if (isReading(world, userId, vendor)) return false
+  if (isSyncing(world, userId, vendor)) return false
   runningSyncs(world).set(key, {
     waiting: newRuns(world, userId, vendor, days).fresh,
     startedAt: world.now().getTime(),
@@ -82,7 +82,7 @@ export function beginReading(world: World, userId: number, vendor: string, days:
 }
 
 /** First adds the runs that are due by now. Even an empty watch takes a moment. */
-export function isReading(world: World, userId: number, vendor: string): boolean {
+export function isSyncing(world: World, userId: number, vendor: string): boolean {
   const sync = runningSyncs(world).get(keyOf(userId, vendor))
   if (!sync) return false
   const due = Math.floor((world.now().getTime() - sync.startedAt) / MS_EACH)
@@ -94,7 +94,7 @@ export function isReading(world: World, userId: number, vendor: string): boolean
 }
 
 /** Removes all runs that came from a watch, and returns those that were still in the diary. */
-export function forgetRuns(world: World, userId: number, vendor: string) {
+export function removeSyncedRuns(world: World, userId: number, vendor: string) {
   const diary = diaryOf(world, userId)
   const ids = [...(syncedRuns(world).get(keyOf(userId, vendor))?.keys() ?? [])]
   const gone = ids.flatMap((id) => activityWithId(diary, id) ?? [])

@@ -14,15 +14,15 @@ import { startSampleDiscussions } from './sample-talks.ts'
 export const DISCUSSION_PATH = '/team/:teamId{[0-9]+}/discussion'
 export const MESSAGE_PATH = `${DISCUSSION_PATH}/messages/:messageId{[0-9]+}`
 
-export function listen(world: World) {
+export function addDueMessages(world: World) {
   startSampleDiscussions(world)
   sendDueLines(world)
 }
 
 /** Lets in members only, and first adds the sample messages that are due. */
-export const listeners = createMiddleware<ServiceEnv>((c, next) =>
+export const forMembers = createMiddleware<ServiceEnv>((c, next) =>
   membersOnly(c, () => {
-    listen(c.get('world'))
+    addDueMessages(c.get('world'))
     return next()
   }),
 )
@@ -35,14 +35,14 @@ export function visibleTo(c: ServiceContext) {
 export const show = (c: ServiceContext) => (message: Message) =>
   messageFor(c.get('world'), userIdOf(c), ownTeam(c)!, message)
 
-export const messageNamed = (c: ServiceContext) =>
+export const requestedMessage = (c: ServiceContext) =>
   messageIn(c.get('world'), ownTeam(c)!.id, Number(c.req.param('messageId')))
 
 type Change = (c: ServiceContext, message: Message) => string | null | void | Promise<string | null | void>
 
 /** Responds with the changed message, or with the reason why it can't be changed. */
 export const changing = (change: Change) => async (c: ServiceContext) => {
-  const message = messageNamed(c)
+  const message = requestedMessage(c)
   if (!message || message.deletedAt) return refuse(c, 'message-not-found')
   const refusal = await change(c, message)
   if (refusal) return refuse(c, refusal)

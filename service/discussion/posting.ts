@@ -12,7 +12,7 @@ import type { World } from '../world.ts'
 import { answer } from './sample-replies.ts'
 import { addMessage, messageIn, talkOf, touch, uploadsOf, type Message } from './messages.ts'
 import { asksTo, newSignup, signupState } from './signups.ts'
-import { personIn, referenceFor, runSeen } from './view.ts'
+import { personIn, referenceFor, visibleRun } from './view.ts'
 
 /** Adds a message to a team's discussion, or says why it can't be added. */
 
@@ -98,7 +98,7 @@ const KINDS: Partial<Record<Message['kind'], (submission: Submission) => Card | 
     cardOr('segmentPb', standingCard(world, fields.segmentId, userId, team), 'segment-not-found'),
   STATUS: ({ world, userId }) => cardOr('statusCard', statusCard(world, userId, userId), 'status-not-found'),
   SEGMENT({ world, team, userId, fields }) {
-    const run = runSeen(world, userId, team, fields.trainResultId)
+    const run = visibleRun(world, userId, team, fields.trainResultId)
     return cardOr('segment', run && stretchOf(world, run, fields), 'invalid-request')
   },
   FORWARD: ({ world, userId, fields }) =>

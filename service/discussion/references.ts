@@ -4,7 +4,7 @@ import { shiftDateKey } from '../../src/lib/time.ts'
 import { todayOf } from '../people.ts'
 import { dayOf } from '../runs/activity.ts'
 import { resultsOfTeam } from '../visibility/team-results.ts'
-import { activityNamed } from '../talk/cards.ts'
+import { findActivity } from '../talk/cards.ts'
 import { sessionsOfTeam } from '../teams/sessions.ts'
 import type { Team } from '../teams/teams.ts'
 import type { World } from '../world.ts'
@@ -25,7 +25,7 @@ function everything(
   const [from, to] = [shiftDateKey(today, -DAYS), shiftDateKey(today, DAYS)]
   if (kind !== 'ACTIVITY') return sessionsOfTeam(world, team, from, to).map(planSummary)
   return resultsOfTeam(world, userId, team, from, today).flatMap(({ trainResult }) => {
-    const found = activityNamed(world, trainResult.id)
+    const found = findActivity(world, trainResult.id)
     return found && dayOf(found.activity) ? [activitySummary(world, team, found.activity)] : []
   })
 }

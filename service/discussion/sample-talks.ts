@@ -14,7 +14,7 @@ import { voiceNote } from '../talk/voices.ts'
 import { teams } from '../teams/teams.ts'
 import { worldPart, type World } from '../world.ts'
 import { momentOf } from '../sample-time.ts'
-import { longestRun, meaningOf, teamSession } from '../sample-words.ts'
+import { longestRun, placeholderValue, teamSession } from '../sample-placeholders.ts'
 import { addMessage, talkOf, type Message } from './messages.ts'
 import type { Signup } from './signups.ts'
 
@@ -106,7 +106,7 @@ function withFigures(world: World, text: string, run: ReturnType<typeof activity
   }
   return text
     .replaceAll(OF_RUN, (_, name: string) => figures[name]!)
-    .replaceAll(/\{([^}]*)\}/g, (_, inside: string) => String(meaningOf(world, inside)))
+    .replaceAll(/\{([^}]*)\}/g, (_, inside: string) => String(placeholderValue(world, inside)))
 }
 
 const completing = (

@@ -10,7 +10,7 @@ import { thoughtCardFor } from '../library/thoughts/records.ts'
 import { people } from '../people.ts'
 import { dayOf, type Activity } from '../runs/activity.ts'
 import { canSeeActivity, visibilityFor } from '../visibility/visibility.ts'
-import { activityCard, activityNamed } from '../talk/cards.ts'
+import { activityCard, findActivity } from '../talk/cards.ts'
 import { forwardFrom } from '../talk/forwarding.ts'
 import { reactionsFor } from '../talk/reactions.ts'
 import { changeDetector } from '../talk/shown-changes.ts'
@@ -60,8 +60,8 @@ export function activitySummary(world: World, team: Team, activity: Activity): D
 }
 
 /** A run that its runner lets this team see */
-export function runSeen(world: World, viewerId: number, team: Team, id: unknown): Activity | null {
-  const found = activityNamed(world, id)
+export function visibleRun(world: World, viewerId: number, team: Team, id: unknown): Activity | null {
+  const found = findActivity(world, id)
   return found && canSeeActivity(visibilityFor(world, viewerId, found.ownerId, [team]), found.activity)
     ? found.activity
     : null
@@ -77,7 +77,7 @@ export function referenceFor(
     const session = ownTeamSession(world, viewerId, id)?.session
     return { kind, id, available: Boolean(session), summary: session ? planSummary(session) : null }
   }
-  const run = runSeen(world, viewerId, team, id)
+  const run = visibleRun(world, viewerId, team, id)
   return { kind, id, available: Boolean(run), summary: run && activitySummary(world, team, run) }
 }
 
@@ -148,7 +148,7 @@ export function messageFor(world: World, viewerId: number, team: Team, message: 
     reactions: reactionsFor(reactions, viewerId),
     signup: signup && signupFor(world, team, signup, viewerId),
     ...cardsOf(message),
-    segment: runSeen(world, viewerId, team, message.segment?.activity?.activityId) && message.segment,
+    segment: visibleRun(world, viewerId, team, message.segment?.activity?.activityId) && message.segment,
     forward: withAccess(world, viewerId, message.forward),
     thought: message.thought && thoughtCardFor(world, viewerId, message.thought.thoughtId!),
   }
@@ -164,7 +164,7 @@ const NOBODY = 0
  * Marks messages as changed if the session or run that they show was changed or hidden elsewhere, or if its day has
  * ended.
  */
-export function followShown(world: World, team: Team) {
+export function touchChanged(world: World, team: Team) {
   const [anybody = 0] = team.members.keys()
   const follow = (message: Message, shown: unknown, first = shown) => {
     if (hasChanged(message, shown, first)) touchShown(world, message)
@@ -172,7 +172,7 @@ export function followShown(world: World, team: Team) {
   for (const message of talkOf(world, team.id).messages) {
     const { signup, reference, segment } = message
     const runId = reference?.kind === 'ACTIVITY' ? reference.id : segment?.activity?.activityId
-    if (runId) follow(message, runSeen(world, NOBODY, team, runId) !== null, true)
+    if (runId) follow(message, visibleRun(world, NOBODY, team, runId) !== null, true)
     else if (signup) follow(message, signupFor(world, team, signup, anybody))
     else if (reference) follow(message, referenceFor(world, anybody, team, reference))
   }

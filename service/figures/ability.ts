@@ -182,7 +182,7 @@ export function ableFigures(glance: Glance) {
 }
 
 /** What follows from a race result that the question mentions */
-export function toldFigures({ parsed: { km, seconds } }: Glance) {
+export function resultFigures({ parsed: { km, seconds } }: Glance) {
   const known = km && seconds ? raceEquivalents(km * 1000, seconds) : null
   if (!known) return {}
   return { vdot: known.vdot, easyPace: easyPaceText(known), table: trustTable(raceTimes(known)) }

@@ -9,7 +9,7 @@ import {
 import { checkinOverallLabel, COUNTS_DAYS } from '../../src/body/status/checkin.ts'
 import { injuriesOf, injuryDays, isSameSite, restsOf } from '../body/injuries.ts'
 import { recoveryOf } from '../body/recovery.ts'
-import { lastWordOf } from '../body/status.ts'
+import { latestCheckin } from '../body/status.ts'
 import {
   isWorse,
   lastCheckin,
@@ -26,7 +26,7 @@ import { profileOf } from '../profile/athlete-profile.ts'
 import { shoesOf } from '../training/shoes.ts'
 import { keepsPlan } from './plan-answers.ts'
 import { memoize, runsOfDays, type Glance } from './glance.ts'
-import { BACK_DAYS, hasCalmPlan, lastBreak } from './weeks.ts'
+import { BACK_DAYS, hasPlanSinceBreak, lastBreak } from './weeks.ts'
 import { hasWrongHeart, hasWrongLaps, isHard, lastRun } from './which-run.ts'
 import { dayText, tableOf } from './words.ts'
 
@@ -54,7 +54,7 @@ export function sleepFigures(glance: Glance) {
 
 const checkin = memoize((glance) => {
   const { world, userId, today, isOpen } = glance
-  const said = isPresent(glance) && !isOpen ? lastWordOf(world, userId) : null
+  const said = isPresent(glance) && !isOpen ? latestCheckin(world, userId) : null
   if (!said) return null
   const day = toDateKey(said.at, people(world).get(userId)!.timezone)
   return { ...said, day, daysAgo: daysBetween(day, today) }
@@ -168,7 +168,7 @@ const EASY_DAYS_AFTER_BREAK = 14
 function ofBreak(glance: Glance): Reason | null {
   const away = lastBreak(glance)
   const injuries = ofInjuries(glance)
-  if (glance.isOpen || !away || hasCalmPlan(glance) || (injuries && !allowsRuns(injuries.allowed)))
+  if (glance.isOpen || !away || hasPlanSinceBreak(glance) || (injuries && !allowsRuns(injuries.allowed)))
     return null
   const { before, days } = away
   const backOn = shiftDateKey(before, days)
@@ -236,17 +236,17 @@ export const reasons = memoize((glance) =>
 )
 
 /** Is there a reason to rest other than a recorded injury? Sessions that were left out because of it weren't missed. */
-export const restsUnwritten = (glance: Glance): boolean =>
+export const restsWithoutInjury = (glance: Glance): boolean =>
   Boolean(ofCheckin(glance) ?? ofBreak(glance) ?? ofRest(glance))
 
 /** Further ahead than this, nobody knows how the body will feel. */
 const DAYS_AHEAD = 7
-export const lastDayFelt = (today: DateKey): DateKey => shiftDateKey(today, DAYS_AHEAD)
+export const lastPredictableDay = (today: DateKey): DateKey => shiftDateKey(today, DAYS_AHEAD)
 
 /** Pain can only rule out today's runs; on the days after, it means less training. */
 export function allowedOn(glance: Glance, day = glance.today): AllowedTraining {
   const { today } = glance
-  const those = reasons(glance).filter(({ to = lastDayFelt(today) }) => day >= today && day <= to)
+  const those = reasons(glance).filter(({ to = lastPredictableDay(today) }) => day >= today && day <= to)
   const allowed = leastAllowed(those.map((reason) => reason.allowed))
   return allowed === 'no-run' && day > today ? 'less' : allowed
 }

@@ -1,4 +1,4 @@
-import { isRun, piecesOfAll, type Activity } from '../runs/activity.ts'
+import { isRun, joinedPieces, type Activity } from '../runs/activity.ts'
 import { FASTEST_RUN, type Piece } from '../runs/outing.ts'
 
 /**
@@ -25,7 +25,7 @@ function driveStart(pieces: readonly Piece[]): number {
 
 /** Leaves out the drive, and pieces without movement. */
 export function piecesOnFoot(activity: Activity): Piece[] {
-  const pieces = piecesOfAll(activity.outings)
+  const pieces = joinedPieces(activity.outings)
   return (isRun(activity) ? pieces.slice(0, driveStart(pieces)) : pieces).filter(
     ({ metres, seconds }) => metres && seconds,
   )

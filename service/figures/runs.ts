@@ -4,7 +4,7 @@ import { formatClockDuration } from '../../src/training/format.ts'
 import { paceOf, type RepBout } from '../../src/training/zones/reps.ts'
 import { kilometresOf } from '../runs/activity.ts'
 import type { Piece } from '../runs/outing.ts'
-import { divide } from '../runs/segmentation.ts'
+import { segmentationOf } from '../runs/segmentation.ts'
 import { latestRun, runsOfDays, type Glance, type Run } from './glance.ts'
 import { piecesOnFoot } from './on-foot.ts'
 import { isEasy, isHard, isRace, lastRace, lastReps, lastRun, repsOf, sameRouteRuns } from './which-run.ts'
@@ -83,7 +83,7 @@ export function repsFigures(glance: Glance) {
   const reps = repsOf(run)
   const all = paces(reps)
   const slowest = Math.max(...all)
-  const label = divide(run.activity)?.segmentation.structure?.label
+  const label = segmentationOf(run.activity)?.segmentation.structure?.label
   return {
     name: label ?? `${reps.length} 组`,
     day: dayText(run.day, glance.today),

@@ -153,7 +153,7 @@ export const lastBreak = memoize((glance) => {
 })
 
 /** Has a plan begun after more than `BREAK_DAYS` days without a run? It already considers the break. */
-export function hasCalmPlan(glance: Glance): boolean {
+export function hasPlanSinceBreak(glance: Glance): boolean {
   const since = shiftDateKey(lastBreak(glance)?.before ?? glance.today, BREAK_DAYS)
   return calendarAt(glance).source.soloTrainSets.some(
     ({ date, details }) => details?.planWeek === 1 && date > since && mondayOf(date) <= glance.today,

@@ -8,7 +8,7 @@ import { lapCorrectionState } from '../corrections/lap-distances.ts'
 import { kilometresOf, type Activity } from '../runs/activity.ts'
 import { courseName } from '../runs/courses.ts'
 import { round } from '../numbers.ts'
-import { divide } from '../runs/segmentation.ts'
+import { segmentationOf } from '../runs/segmentation.ts'
 import { diaryOf } from '../training/diary.ts'
 import type { ParsedQuestion, RunKind } from './parsed-question.ts'
 import { latestRun, memoize, runsOfDays, type Glance, type Run } from './glance.ts'
@@ -37,7 +37,7 @@ const knownReps = new WeakMap<Activity, RepBout[]>()
 export function repsOf({ activity }: Run): RepBout[] {
   let reps = knownReps.get(activity)
   if (!reps) {
-    const structure = buildRepStructure(divide(activity)?.segmentation)
+    const structure = buildRepStructure(segmentationOf(activity)?.segmentation)
     const found = structure.structured ? structure.reps.filter(({ paceSecPerKm }) => paceSecPerKm) : []
     const distances = found.map(({ distanceM }) => distanceM)
     const isSession =

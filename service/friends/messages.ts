@@ -10,7 +10,7 @@ import { areFriends } from '../friendships.ts'
 import { thoughtCardFor } from '../library/thoughts/records.ts'
 import { people } from '../people.ts'
 import type { Activity } from '../runs/activity.ts'
-import { activityNamed, maySee } from '../talk/cards.ts'
+import { findActivity, maySee } from '../talk/cards.ts'
 import { forwardFrom } from '../talk/forwarding.ts'
 import { reactionsFor, type Reactions } from '../talk/reactions.ts'
 import { changeDetector } from '../talk/shown-changes.ts'
@@ -193,7 +193,7 @@ export const wasSent = (world: World, one: number, other: number, { ownerId, act
  */
 export function runInMessage(world: World, userId: number, message: StoredMessage): Activity | null {
   const { from, to } = message
-  const found = activityNamed(world, runIdIn(message))
+  const found = findActivity(world, runIdIn(message))
   if (!found || found.ownerId === userId) return found?.activity ?? null
   const isPrivate = found.activity.item.trainResult.visibility === 'PRIVATE'
   const isOpen =
@@ -218,7 +218,7 @@ function planFor(world: World, viewerId: number, planId: number): SharedPlanSumm
 const hasChanged = changeDetector()
 
 /** Marks messages as changed if the session or run that they show was changed or hidden elsewhere. */
-export function followShown(world: World, one: number, other: number) {
+export function touchChanged(world: World, one: number, other: number) {
   for (const message of messagesBetween(world, one, other)) {
     const { from, to, planId } = message
     const state = [from, to].map((viewerId) =>

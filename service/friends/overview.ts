@@ -3,13 +3,13 @@ import { sumOf } from '../../src/lib/checks.ts'
 import { mondayOf, shiftDateKey } from '../../src/lib/time.ts'
 import {
   areFriends,
+  canFriendSeeTraining,
   friendIdsOf,
   friendPerson,
   friendSettings,
   isFoundBy,
   relationOf,
   requestsOf,
-  showsFriendsTraining,
 } from '../friendships.ts'
 import { people, todayOf } from '../people.ts'
 import { dayOf, isRun, kilometresOf, type Activity } from '../runs/activity.ts'
@@ -92,7 +92,7 @@ function weekKilometres(world: World, userId: number, activities: readonly Activ
 
 export function friendProfile(world: World, userId: number, other: number): FriendProfile {
   const person = friendPerson(world, userId, other)
-  const trainingVisible = showsFriendsTraining(world, other, userId)
+  const trainingVisible = canFriendSeeTraining(world, other, userId)
   // Whoever doesn't share their own training can't compare.
   const comparisonAvailable = trainingVisible && friendSettings(world, userId).friendsCanSeeTraining
   if (!trainingVisible) return { person, trainingVisible, comparisonAvailable }

@@ -12,7 +12,7 @@ import { placeName } from '../talk/places.ts'
 import { voiceNote } from '../talk/voices.ts'
 import { worldPart, type World } from '../world.ts'
 import { momentOf } from '../sample-time.ts'
-import { longestRun } from '../sample-words.ts'
+import { longestRun } from '../sample-placeholders.ts'
 import { saveMessage, type NewMessage } from './messages.ts'
 
 /** The sample messages between the runner and her friends */

@@ -1,10 +1,10 @@
-import { activityNamed, maySee } from '../talk/cards.ts'
+import { findActivity, maySee } from '../talk/cards.ts'
 import type { World } from '../world.ts'
 import { wasSent } from './messages.ts'
 
 /** The run, if one person may send it to the other: their own, or one that both can see, but never a private one */
 export function runToShare(world: World, from: number, to: number, id: unknown) {
-  const found = activityNamed(world, id)
+  const found = findActivity(world, id)
   if (!found || found.activity.item.trainResult.visibility === 'PRIVATE') return null
   const { ownerId, activity } = found
   const isSeenBy = (userId: number) => userId === ownerId || maySee(world, userId, ownerId, activity)

@@ -23,7 +23,7 @@ import { followsPlan, milestonesOf } from './milestones.ts'
 const WEEKS_BEFORE = 4
 const USUAL_TARGET = 5
 
-export const growing = worldPart('growth', (world) => ({
+export const growthRecords = worldPart('growth', (world) => ({
   /** The first day that earns experience */
   began: shiftDateKey(mondayOf(toDateKey(world.now())), -WEEK_LENGTH * WEEKS_BEFORE),
   /** How many days a week each runner wants to train */
@@ -31,7 +31,8 @@ export const growing = worldPart('growth', (world) => ({
   /** The first activity after a break, once the runner has read the notice about it */
   seenComebacks: new Map<number, number>(),
 }))
-export const targetOf = (world: World, userId: number) => growing(world).targets.get(userId) ?? USUAL_TARGET
+export const targetOf = (world: World, userId: number) =>
+  growthRecords(world).targets.get(userId) ?? USUAL_TARGET
 
 type DailyDeed = keyof typeof DAILY
 export interface Earned {
@@ -116,7 +117,7 @@ function bestsSince(activities: readonly Activity[], began: DateKey): DateKey[] 
 }
 
 export const growthOf = memoize((glance) => {
-  const { began } = growing(glance.world)
+  const { began } = growthRecords(glance.world)
   const all = activitiesOf(glance)
   const byDay = new Map<DateKey, Activity[]>()
   for (const activity of all) byDay.set(dayOf(activity), [...(byDay.get(dayOf(activity)) ?? []), activity])

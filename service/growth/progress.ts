@@ -3,14 +3,14 @@ import { DAILY, DAILY_CAP, experienceAt, levelWith, WEEKLY } from '../../src/gro
 import { sumOf } from '../../src/lib/checks.ts'
 import { daysBetween, mondayOf, shiftDateKey, WEEK_LENGTH, type DateKey } from '../../src/lib/time.ts'
 import { injuriesOf } from '../body/injuries.ts'
-import { lastWordOf } from '../body/status.ts'
+import { latestCheckin } from '../body/status.ts'
 import { glanceAt, type Glance } from '../figures/glance.ts'
 import { adjustedOn, sessionText } from '../figures/plan.ts'
 import { round } from '../numbers.ts'
 import { isRun, kilometresOf } from '../runs/activity.ts'
 import { teamsOf } from '../teams/teams.ts'
 import type { World } from '../world.ts'
-import { deedsOn, growing, growthOf, isReward, pointsOf, targetOf } from './experience.ts'
+import { deedsOn, growthOf, growthRecords, isReward, pointsOf, targetOf } from './experience.ts'
 import { followsPlan } from './milestones.ts'
 
 /** Where a runner's growth stands, and what there is to do for it today */
@@ -19,7 +19,7 @@ const recoveryReason = ({ world, userId }: Glance): string | null => {
   const open = injuriesOf(world, userId).map(({ status }) => status)
   if (open.includes('STOPPED')) return 'injury_stopped'
   if (open.includes('REDUCED')) return 'injury_reduced'
-  const reported = lastWordOf(world, userId)?.overall
+  const reported = latestCheckin(world, userId)?.overall
   return reported === 'HURT' ? 'checkin_hurt' : reported === 'TIRED' ? 'checkin_tired' : null
 }
 
@@ -42,13 +42,14 @@ function comebackOf(glance: Glance) {
   if (!last || !before || daysBetween(last[0], glance.today) > FRESH_DAYS) return null
   const daysOff = daysBetween(before[0], last[0]) - 1
   const { id } = last[1][0]!.item.trainResult
-  if (daysOff < LEAST_BREAK_DAYS || growing(glance.world).seenComebacks.get(glance.userId) === id) return null
+  if (daysOff < LEAST_BREAK_DAYS || growthRecords(glance.world).seenComebacks.get(glance.userId) === id)
+    return null
   return { id, daysOff, stage: daysOff < FROZEN_DAYS ? 'thaw' : 'breakthrough' }
 }
 
-export function seeComeback(world: World, userId: number) {
+export function markComebackSeen(world: World, userId: number) {
   const comeback = comebackOf(glanceAt(world, userId))
-  if (comeback) growing(world).seenComebacks.set(userId, comeback.id)
+  if (comeback) growthRecords(world).seenComebacks.set(userId, comeback.id)
 }
 
 const SCORED_DAYS = 28

@@ -10,7 +10,7 @@ import { EASY_SHARE, UNKNOWN_THRESHOLD } from '../plan-maker/paces.ts'
 import { round } from '../numbers.ts'
 import { loadOf, type Outing, type Piece } from '../runs/outing.ts'
 import { updateCompletion } from '../training/linking.ts'
-import { activityFrom } from '../runs/recorded.ts'
+import { activityFrom } from '../runs/activity-from-samples.ts'
 
 /** One activity as read from a file, whatever its format */
 export interface RecordedRun {
@@ -32,7 +32,7 @@ export interface RecordedSample extends Omit<TrainSample, 'timestamp' | 'distanc
   distance: number
 }
 
-export type Landing = { status: 'success' | 'overwritten' | 'duplicate'; activity: Activity }
+export type ImportOutcome = { status: 'success' | 'overwritten' | 'duplicate'; activity: Activity }
 
 const SAME_START_MS = 60_000
 const SAME_DISTANCE = 0.01
@@ -51,7 +51,7 @@ export function addRecordedRun(
   run: RecordedRun,
   given: { name?: string; description?: string; activityType?: string },
   threshold?: number,
-): Landing {
+): ImportOutcome {
   const startedAt = momentOf(run.startedAt, diary.zone)
   const sport = (given.activityType as SportType | undefined) ?? run.sport
   const metres = run.totals?.metres ?? run.samples.at(-1)?.distance ?? 0

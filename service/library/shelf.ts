@@ -108,7 +108,7 @@ export function putOnShelf(world: World, userId: number, title: string, isOn: bo
   if (isOn) added.add(title)
 }
 
-export function keepProgress(
+export function saveProgress(
   world: World,
   userId: number,
   title: string,

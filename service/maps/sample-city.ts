@@ -1,5 +1,5 @@
 import type { MapBackgroundFile } from '../../src/maps/panel/background.ts'
-import { weigh } from '../../src/maps/thinning.ts'
+import { pointWeights } from '../../src/maps/thinning.ts'
 import { seededRandom } from '../random.ts'
 import {
   BRIDGES,
@@ -120,7 +120,7 @@ const bank = (across: number) => trace([-RIVER_END, across], [RIVER_END, across]
 
 /** Without the points that change a line by less than a metre */
 function thin(points: Point[]): Point[] {
-  const weights = weigh(
+  const weights = pointWeights(
     points.map(([east]) => east),
     points.map(([, north]) => north),
   )

@@ -1,7 +1,7 @@
 import type { RouteAnalysis } from '../../src/lib/api/routes.ts'
 
 /** An analysis by the coach, with what it is based on */
-export interface Noted<Result> {
+export interface StoredAnalysis<Result> {
   at: Date
   /** Such as the number of runs at that time */
   basis: number
@@ -10,7 +10,7 @@ export interface Noted<Result> {
 
 /** An analysis is stale once its basis has changed, for instance by another run. */
 export const analysisOf = <Result>(
-  noted: Noted<Result> | undefined,
+  noted: StoredAnalysis<Result> | undefined,
   basis: number,
 ): RouteAnalysis<NonNullable<Result>> =>
   noted

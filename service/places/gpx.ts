@@ -10,7 +10,7 @@ export interface CoursePoint {
 const POINT = /<(?:trkpt|rtept)\b([^>]*?)(?:\/>|>([\s\S]*?)<\/(?:trkpt|rtept)>)/g
 const numberIn = (text: string | undefined, pattern: RegExp) => Number(pattern.exec(text ?? '')?.[1] ?? NaN)
 
-export function readGpx(text: string): CoursePoint[] {
+export function parseGpx(text: string): CoursePoint[] {
   return [...text.matchAll(POINT)].flatMap(([, attributes, inner]) => {
     const latitude = numberIn(attributes, /\blat="([^"]+)"/)
     const longitude = numberIn(attributes, /\blon="([^"]+)"/)

@@ -8,7 +8,7 @@ import { encodePolyline, readRoute } from '../runs/courses.ts'
 import { apart } from '../segments/paths.ts'
 import { diaryOf } from '../training/diary.ts'
 import { worldPart, type World } from '../world.ts'
-import { analysisOf, type Noted } from './analysis.ts'
+import { analysisOf, type StoredAnalysis } from './analysis.ts'
 import type { CoursePoint } from './gpx.ts'
 import { spotsOf } from './spots.ts'
 
@@ -17,7 +17,7 @@ import { spotsOf } from './spots.ts'
 interface StoredCourse {
   course: Omit<RaceCourse, 'sections' | 'ai'>
   sections: Omit<CourseSection, 'similarSpot'>[]
-  reading?: Noted<NonNullable<RaceCourse['ai']['result']>>
+  reading?: StoredAnalysis<NonNullable<RaceCourse['ai']['result']>>
 }
 
 const MOST = 5

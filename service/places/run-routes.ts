@@ -3,12 +3,12 @@ import { parseDurationSeconds } from '../../src/lib/durations.ts'
 import { medianOf } from '../../src/lib/checks.ts'
 import { shiftDateKey } from '../../src/lib/time.ts'
 import { todayOf } from '../people.ts'
-import { dayOf, isRun, kilometresOf, piecesOfAll, type Activity } from '../runs/activity.ts'
+import { dayOf, isRun, joinedPieces, kilometresOf, type Activity } from '../runs/activity.ts'
 import { courseName, readRoute, type CourseName } from '../runs/courses.ts'
 import { apart } from '../segments/paths.ts'
 import { diaryOf } from '../training/diary.ts'
 import { worldPart, type World } from '../world.ts'
-import { analysisOf, type Noted } from './analysis.ts'
+import { analysisOf, type StoredAnalysis } from './analysis.ts'
 
 /** The routes that somebody runs again and again: a course, and the distance in whole kilometres */
 
@@ -29,7 +29,7 @@ export const routeOfRun = ({ outings }: Activity) => {
   return outings.length === 1 && !outing!.recorded ? outing!.route : null
 }
 
-export function routesRun(activities: readonly Activity[]): RunRoute[] {
+export function groupByRoute(activities: readonly Activity[]): RunRoute[] {
   const routes = new Map<string, RunRoute>()
   for (const activity of activities) {
     const route = isRun(activity) && routeOfRun(activity)
@@ -46,7 +46,7 @@ export function routesRun(activities: readonly Activity[]): RunRoute[] {
 
 export function commonRoutes(world: World, userId: number): RunRoute[] {
   const since = shiftDateKey(todayOf(world, userId), -LAST_DAYS)
-  return routesRun(diaryOf(world, userId).activities.filter((activity) => dayOf(activity) >= since))
+  return groupByRoute(diaryOf(world, userId).activities.filter((activity) => dayOf(activity) >= since))
     .filter(({ runs }) => runs.length >= OFTEN)
     .sort((one, other) => other.runs.length - one.runs.length)
 }
@@ -108,7 +108,7 @@ export const stopsPerKm = ({ runs }: RunRoute) =>
     (
       medianOf(
         runs.map(
-          (run) => piecesOfAll(run.outings).filter(({ pause }) => pause > 0).length / kilometresOf(run),
+          (run) => joinedPieces(run.outings).filter(({ pause }) => pause > 0).length / kilometresOf(run),
         ),
       ) ?? 0
     ).toFixed(1),
@@ -116,7 +116,10 @@ export const stopsPerKm = ({ runs }: RunRoute) =>
 
 // ---- The coach's analysis of a route ----
 
-const readings = worldPart('way-readings', () => new Map<string, Noted<RouteDetail['ai']['result']>>())
+const readings = worldPart(
+  'way-readings',
+  () => new Map<string, StoredAnalysis<RouteDetail['ai']['result']>>(),
+)
 
 const SAME_BEATS = 5
 

@@ -2,7 +2,7 @@ import type { RoutePurpose, SessionPlace } from '../../src/lib/api/routes.ts'
 import type { TrainSet } from '../../src/lib/api/records.ts'
 import { sessionFacts } from '../../src/training/session/facts.ts'
 import { worldPart, type World } from '../world.ts'
-import { analysisOf, type Noted } from './analysis.ts'
+import { analysisOf, type StoredAnalysis } from './analysis.ts'
 import { spotsFor, spotsOf } from './spots.ts'
 
 /** The best places for a planned session, among those where the runner trains */
@@ -24,7 +24,7 @@ const MOST = 2
 type Reading = NonNullable<SessionPlace['ai']['result']>
 const places = worldPart(
   'session-places',
-  () => new Map<number, { picks: SessionPlace['picks']; noted: Noted<Reading> }>(),
+  () => new Map<number, { picks: SessionPlace['picks']; noted: StoredAnalysis<Reading> }>(),
 )
 
 export function placeOfSession(world: World, session: TrainSet): SessionPlace {

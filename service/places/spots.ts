@@ -9,7 +9,7 @@ import { nameIn } from '../segments/names.ts'
 import { segments, type Segment } from '../segments/segments.ts'
 import { diaryOf } from '../training/diary.ts'
 import { worldPart, type World } from '../world.ts'
-import { analysisOf, type Noted } from './analysis.ts'
+import { analysisOf, type StoredAnalysis } from './analysis.ts'
 import { climbOf, commonRoutes, describeRoute, paceOf, stopsPerKm, type RunRoute } from './run-routes.ts'
 
 /** Where somebody trains: segments that suit a purpose, and whole routes */
@@ -181,7 +181,7 @@ function readingOf(spots: readonly TrainingSpot[]): Reading {
   }
 }
 
-const readings = worldPart('spot-readings', () => new Map<number, Noted<Reading>>())
+const readings = worldPart('spot-readings', () => new Map<number, StoredAnalysis<Reading>>())
 
 export function spotsOverview(world: World, userId: number): SpotsOverview {
   const recent = recentRuns(world, userId)
@@ -196,7 +196,7 @@ export function spotsOverview(world: World, userId: number): SpotsOverview {
 }
 
 /** False if there are no recent runs */
-export function readSpots(world: World, userId: number): boolean {
+export function analyzeSpots(world: World, userId: number): boolean {
   const last = recentRuns(world, userId).at(-1)
   if (!last) return false
   readings(world).set(userId, {

@@ -9,7 +9,7 @@ import { canSeeActivity, visibilityFor } from '../visibility/visibility.ts'
 import type { Team } from '../teams/teams.ts'
 import { diaryOf } from '../training/diary.ts'
 import type { World } from '../world.ts'
-import { climbOf, routeName, routeOfRun, routesRun } from './run-routes.ts'
+import { climbOf, groupByRoute, routeName, routeOfRun } from './run-routes.ts'
 
 /**
  * Where a team runs, as far as its members share it. Both ends of each line are left out, so that it doesn't show where
@@ -79,7 +79,7 @@ export function teamRoutes(world: World, team: Team, viewerId: number): TeamRout
   const since = shiftDateKey(todayOf(world, viewerId), -LAST_DAYS)
   const runs = runsSince(world, team, viewerId, since)
   const runnerOf = new Map(runs.map(({ userId, activity }) => [activity, userId]))
-  return routesRun(runs.map(({ activity }) => activity))
+  return groupByRoute(runs.map(({ activity }) => activity))
     .flatMap((route): TeamRoute[] => {
       const runners = new Set(route.runs.map((run) => runnerOf.get(run))).size
       const polyline = lineOf(route.runs.at(-1)!)

@@ -1,4 +1,4 @@
-import type { QualityKind } from './words.ts'
+import type { QualityKind } from './key-sessions.ts'
 
 /** What each race and goal requires */
 

@@ -101,11 +101,11 @@ function riseTo(peakKm: number, arc: Weeks, runner: PlanRunner): number {
 /** The kilometres of a whole week, based on the fullest one so far. A race is added to them. */
 export function kmOfWeek(
   number: number,
-  { arc, aim, runner, first, back }: PlanFrame,
+  { arc, aim, runner, first, returnRamp }: PlanFrame,
   { usualKm }: Pick<PlannedSoFar, 'usualKm'>,
 ): number {
-  const share = back.shares[number - first]
-  const reachedKm = usualKm || runner.weekKm * (back.shares.find(Boolean) ?? 1)
+  const share = returnRamp.shares[number - first]
+  const reachedKm = usualKm || runner.weekKm * (returnRamp.shares.find(Boolean) ?? 1)
   if (isEasing(phaseOf(arc, number).name)) return reachedKm * aim.taper[arc.weeks - number]!
   if (share !== undefined) return runner.weekKm * share
   if (isLighterWeek(arc, number))

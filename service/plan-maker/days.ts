@@ -4,7 +4,7 @@ import { daysBetween, weekdayIndex, type DateKey } from '../../src/lib/time.ts'
 import { USUAL_DAYS } from '../../src/plans/request/day-matrix.ts'
 import { lineThrough } from '../fitness.ts'
 import type { PlanFrame, Week } from './frame.ts'
-import { isNarrow } from './places.ts'
+import { isNarrow } from './venues.ts'
 import type { PlanRequest, PlanSession } from './records.ts'
 
 /** Decides what each day of a week is for. */
@@ -23,7 +23,7 @@ export interface Slot {
   sessions: PlanSession[]
 }
 
-export function openDaysOf(request: PlanRequest): Map<number, PlanDayProfile> {
+export function trainingDaysOf(request: PlanRequest): Map<number, PlanDayProfile> {
   const { dayProfiles, availableWeekdays, qualityWeekdays, weeklyTrainableDays } = request
   const usual = USUAL_DAYS[clamp(weeklyTrainableDays, 1, 7) - 1]!
   const simple = (availableWeekdays?.length ? availableWeekdays : usual).map(
@@ -85,35 +85,44 @@ const RECOVERY_FROM_KM = 45
 /** After a break or injury, weeks with a smaller share of the usual kilometres have no long run. */
 const LEAST_SHARE_WITH_LONG = 0.6
 
-export function layOut(
+export function assignDays(
   { dates, km, qualities, backShare = 1 }: Week,
-  { open, hard, request }: PlanFrame,
+  { trainingDays, hardDays, request }: PlanFrame,
 ): Slot[] {
   const hasLong = backShare >= LEAST_SHARE_WITH_LONG
-  const quality = hard.quality.slice(0, qualities)
+  const quality = hardDays.quality.slice(0, qualities)
   const roleOf = (weekday: number, toRace: number): Role => {
     if (toRace === 0) return 'race'
-    if (toRace < 0 || !open.has(weekday)) return 'rest'
+    if (toRace < 0 || !trainingDays.has(weekday)) return 'rest'
     if (!km) return 'free'
     if (toRace === 1) return 'activation'
-    if (hasLong && weekday === hard.long && toRace >= LONG_BEFORE_RACE) return 'long'
+    if (hasLong && weekday === hardDays.long && toRace >= LONG_BEFORE_RACE) return 'long'
     return quality.includes(weekday) && toRace >= QUALITY_BEFORE_RACE ? 'quality' : 'easy'
   }
   const slots = dates.map((date): Slot => {
     const weekday = weekdayOf(date)
     const toRace = request.raceDate ? daysBetween(date, request.raceDate) : Infinity
-    return { date, weekday, toRace, role: roleOf(weekday, toRace), profile: open.get(weekday), sessions: [] }
+    return {
+      date,
+      weekday,
+      toRace,
+      role: roleOf(weekday, toRace),
+      profile: trainingDays.get(weekday),
+      sessions: [],
+    }
   })
   // The day two days before a race is the first to stay free.
   const rank = ({ weekday, toRace }: Slot) =>
-    toRace === 2 ? Infinity : EASY_AFTER_LONG.findIndex((later) => daysAfter(hard.long, later) === weekday)
+    toRace === 2
+      ? Infinity
+      : EASY_AFTER_LONG.findIndex((later) => daysAfter(hardDays.long, later) === weekday)
   const easy = slots.filter(({ role }) => role === 'easy').sort((one, other) => rank(one) - rank(other))
   const others = slots.filter(({ role }) => ['long', 'quality', 'activation'].includes(role)).length
   easy.slice(Math.max(0, Math.round(runDaysAt(km)) - others)).forEach((slot) => (slot.role = 'free'))
   // If a week has only one easy day, it needs more kilometres than a recovery run.
   const hasOthers = slots.filter(({ role }) => role === 'easy').length > 1
   for (const slot of slots) {
-    const isAfterHard = [hard.long, ...quality].includes(daysAfter(slot.weekday, 6))
+    const isAfterHard = [hardDays.long, ...quality].includes(daysAfter(slot.weekday, 6))
     if (slot.role === 'easy' && hasOthers && isAfterHard && km >= RECOVERY_FROM_KM) slot.role = 'recovery'
   }
   return slots

@@ -4,7 +4,7 @@ import type { Aim, Phase } from './aims.ts'
 import type { ReturnRamp } from './return-to-running.ts'
 import { bandsOf } from './paces.ts'
 import type { Arc, PlanNote, PlanRequest, PlanRunner, PlanSegment } from './records.ts'
-import type { QualityKind } from './words.ts'
+import type { QualityKind } from './key-sessions.ts'
 
 /** The data that the parts of the plan maker share: about the plan, its earlier weeks, and one week */
 
@@ -17,12 +17,12 @@ export interface PlanFrame {
   arc: Arc
   /** The number of the block's first week */
   first: number
-  back: ReturnRamp
+  returnRamp: ReturnRamp
   threshold: number
   racePace: number
   bands: ReturnType<typeof bandsOf>
-  open: Map<number, PlanDayProfile>
-  hard: { long: number; quality: number[] }
+  trainingDays: Map<number, PlanDayProfile>
+  hardDays: { long: number; quality: number[] }
   notes: PlanNote[]
 }
 

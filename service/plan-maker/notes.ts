@@ -15,9 +15,9 @@ const runsIn = (days: PlanWeek['days']) =>
   )
 
 /** The first week that should contain all of a usual week's kilometres */
-function firstUsualWeek(weeks: readonly PlanWeek[], { first, back, arc }: PlanFrame) {
+function firstUsualWeek(weeks: readonly PlanWeek[], { first, returnRamp, arc }: PlanFrame) {
   const isUsual = ({ week, days }: PlanWeek) =>
-    week - first >= back.shares.length && days.length === 7 && !isLighterWeek(arc, week)
+    week - first >= returnRamp.shares.length && days.length === 7 && !isLighterWeek(arc, week)
   return weeks.find(isUsual)
 }
 
@@ -27,9 +27,9 @@ function firstUsualWeek(weeks: readonly PlanWeek[], { first, back, arc }: PlanFr
  */
 const REACH = { fromKm: 5, longFromKm: 20, long: 0.6, short: 0.75, least: 0.5 }
 
-function reachNote({ request, aim, aimText, runner, back }: PlanFrame, allWeeks: readonly PlanWeek[]) {
+function reachNote({ request, aim, aimText, runner, returnRamp }: PlanFrame, allWeeks: readonly PlanWeek[]) {
   const raceKm = aim.km ?? 0
-  const before = back.shares.length ? 0 : runner.longestKm
+  const before = returnRamp.shares.length ? 0 : runner.longestKm
   const longestKm = Math.max(before, ...allWeeks.flatMap(({ days }) => runsIn(days)))
   const share = longestKm / raceKm
   if (!request.raceDate || raceKm < REACH.fromKm) return null
@@ -50,23 +50,23 @@ export function notesOn(
   allWeeks: readonly PlanWeek[],
   reminder: string | null,
 ) {
-  const { request, runner, open, threshold, racePace, notes } = frame
+  const { request, runner, trainingDays, threshold, racePace, notes } = frame
   const add = (code: string, text: string, editable = false) =>
     notes.push({ code, text, week: null, date: null, editable })
   const usualText = runner.isAssumed ? '刚起步' : `按你每周 ${kmText(runner.weekKm)}的量`
   const usual = firstUsualWeek(weeks, frame)
   const days = Math.max(...weeks.map((week) => week.days.filter(({ isRestDay }) => !isRestDay).length))
-  if (usual && days < open.size) {
+  if (usual && days < trainingDays.size) {
     add(
       'FEWER_DAYS_THAN_ALLOWED',
-      `你能练 ${open.size} 天，这份计划最多排 ${days} 天：${usualText}，休息比多跑一次更值。`,
+      `你能练 ${trainingDays.size} 天，这份计划最多排 ${days} 天：${usualText}，休息比多跑一次更值。`,
       true,
     )
   }
   if (usual && !runner.isAssumed && kmIn(usual) < runner.weekKm * MUCH_LESS) {
     add(
       'KM_BEYOND_DAYS',
-      `每周练 ${open.size} 天，放不下你平时的 ${kmText(runner.weekKm)}；这份计划保住重点课和长距离，想保住跑量就多留一天。`,
+      `每周练 ${trainingDays.size} 天，放不下你平时的 ${kmText(runner.weekKm)}；这份计划保住重点课和长距离，想保住跑量就多留一天。`,
       true,
     )
   }

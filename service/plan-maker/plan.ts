@@ -3,15 +3,15 @@ import { paceClockText } from '../../src/training/quantities.ts'
 import { paceRecord } from '../../src/training/workout/coach-words.ts'
 import { AIMS, GOAL_AIMS, type Aim } from './aims.ts'
 import { returnRampOf } from './return-to-running.ts'
-import { hardDaysOf, openDaysOf, weekdayOf } from './days.ts'
+import { hardDaysOf, trainingDaysOf, weekdayOf } from './days.ts'
 import type { PlanFrame, PlannedSoFar } from './frame.ts'
 import { notesOn } from './notes.ts'
 import { anchorOf, bandsOf, racePaceOver } from './paces.ts'
-import { weekOf } from './purpose.ts'
+import { planWeek } from './purpose.ts'
 import type { PlanAdjustment, PlanDay, PlanRequest, PlanRunner } from './records.ts'
 import { designArc, lastWeekOfBlock, LONGEST_BLOCK_WEEKS, phaseOf } from './arc.ts'
 import { makeWeek } from './week.ts'
-import { caseOf, CASES, RACE_PARTS, type QualityKind } from './words.ts'
+import { caseOf, CASES, RACE_PARTS, type QualityKind } from './key-sessions.ts'
 
 /** Training may use a target pace that is up to 3 % faster than the runner's ability. */
 const MOST_AHEAD = 0.97
@@ -81,7 +81,7 @@ export function makePlan(request: PlanRequest, runner: PlanRunner) {
   const arc = request.arcDesign ?? designArc(request, runner, aim)
   const first = request.firstWeekNumber ?? 1
   const last = lastWeekOfBlock(arc, first, request.blockWeeks ?? LONGEST_BLOCK_WEEKS)
-  const open = openDaysOf(request)
+  const open = trainingDaysOf(request)
   const bands = bandsOf(threshold)
   const frame: PlanFrame = {
     request,
@@ -90,16 +90,16 @@ export function makePlan(request: PlanRequest, runner: PlanRunner) {
     aimText: request.raceProject ?? GOAL_AIMS[request.goal!]!,
     arc,
     first,
-    back: returnRampOf(runner, first === 1),
+    returnRamp: returnRampOf(runner, first === 1),
     threshold,
     racePace: Math.max(request.targetPaceSecPerKm ?? able, able * MOST_AHEAD),
     bands,
-    open,
-    hard: hardDaysOf(open),
+    trainingDays: open,
+    hardDays: hardDaysOf(open),
     notes: [],
   }
   const soFar: PlannedSoFar = {
-    reachedKm: runner.longestKm * (frame.back.shares.at(-1) ?? 1),
+    reachedKm: runner.longestKm * (frame.returnRamp.shares.at(-1) ?? 1),
     usualKm: first > 1 ? runner.weekKm : undefined,
     hasGrown: false,
     ...trainedBefore(request.previousBlockPlan),
@@ -107,7 +107,7 @@ export function makePlan(request: PlanRequest, runner: PlanRunner) {
   // All weeks up to the race are calculated, because only they show how far the runner will get. The block is their
   // beginning.
   const allWeeks = Array.from({ length: arc.weeks - first + 1 }, (_, index) =>
-    makeWeek(weekOf(first + index, frame, soFar), frame, soFar),
+    makeWeek(planWeek(first + index, frame, soFar), frame, soFar),
   )
   const weeks = allWeeks.slice(0, last - first + 1)
   frame.notes = frame.notes.filter(({ week }) => week === null || week <= last)

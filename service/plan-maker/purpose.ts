@@ -3,7 +3,7 @@ import { GENTLE_WORK, PHASES, WORK } from './aims.ts'
 import { BEGINNER_KM } from './return-to-running.ts'
 import type { PlanFrame, PlannedSoFar, Week } from './frame.ts'
 import { isEasing, isLighterWeek, kmOfWeek, phaseOf } from './arc.ts'
-import type { QualityKind } from './words.ts'
+import type { QualityKind } from './key-sessions.ts'
 
 /** Decides what a week is for, before its days are written. */
 
@@ -13,13 +13,13 @@ const FEWEST_FOR_QUALITY = { km: 12, days: 5 }
 /** A long run includes race pace only once the longest run has reached this share of the race. */
 const LONG_RACE = { fromKm: 35, reachedShare: 0.6 }
 
-export function weekOf(number: number, frame: PlanFrame, soFar: PlannedSoFar): Week {
-  const { request, runner, aim, arc, hard, open, first, back } = frame
+export function planWeek(number: number, frame: PlanFrame, soFar: PlannedSoFar): Week {
+  const { request, runner, aim, arc, hardDays, trainingDays, first, returnRamp } = frame
   const { name: phase, endWeek } = phaseOf(arc, number)
   const monday = shiftDateKey(arc.startDate, 7 * (number - 1))
   const days = Array.from({ length: 7 }, (_, day) => shiftDateKey(monday, day))
   const dates = days.filter((date) => date >= request.startDate)
-  const backShare = back.shares[number - first]
+  const backShare = returnRamp.shares[number - first]
   const isReturning = backShare !== undefined
   const isLighter = isEasing(phase) || (!isReturning && isLighterWeek(arc, number))
   const isLast = !aim.km && number === arc.weeks
@@ -27,14 +27,14 @@ export function weekOf(number: number, frame: PlanFrame, soFar: PlannedSoFar): W
   const wholeKm = kmOfWeek(number, frame, soFar)
   const km = (wholeKm * dates.length) / 7
 
-  const isCalm = number - first < back.calmWeeks
+  const isCalm = number - first < returnRamp.calmWeeks
   const isAllEasy =
     isCalm ||
     (isTest && runner.weekKm < BEGINNER_KM) ||
     km < FEWEST_FOR_QUALITY.km ||
     dates.length < FEWEST_FOR_QUALITY.days
   const isLoading = phase === '转化' && !isLighter && !isAllEasy
-  const asksForLongRace = aim.longRace || !hard.quality.length
+  const asksForLongRace = aim.longRace || !hardDays.quality.length
   const isLongRace =
     Boolean(asksForLongRace) &&
     isLoading &&
@@ -44,7 +44,7 @@ export function weekOf(number: number, frame: PlanFrame, soFar: PlannedSoFar): W
   const bearsTwo =
     !isReturning &&
     km >= TWO_QUALITIES.fromKm &&
-    open.size >= TWO_QUALITIES.days &&
+    trainingDays.size >= TWO_QUALITIES.days &&
     (runner.age ?? 0) < ONE_QUALITY_AGE
   const qualities = isAllEasy ? 0 : bearsTwo && !isLighter && !isLongRace ? 2 : 1
   return {

@@ -16,7 +16,7 @@ import {
   stretch,
 } from './runs.ts'
 import { roundTo } from './texts.ts'
-import { KINDS, type QualityKind } from './words.ts'
+import { KINDS, type QualityKind } from './key-sessions.ts'
 
 /** Repetitions, whose number, length and pace grow from one session to the next */
 

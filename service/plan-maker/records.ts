@@ -3,7 +3,7 @@ import type { DateKey } from '../../src/lib/time.ts'
 import type { InjuryRegion } from '../../src/training/body/injury.ts'
 import type { Phase } from './aims.ts'
 import type { AFTER_INJURY } from './return-to-running.ts'
-import type { ReferenceCase } from './words.ts'
+import type { ReferenceCase } from './key-sessions.ts'
 
 /** What a plan is made from, and the plan as it is stored. Weekdays are 1 (Monday) to 7. */
 

@@ -89,7 +89,8 @@ export function runOf(
 }
 
 export const longShareAt = lineThrough([1, 1], [2, 0.6], [3, 0.5], [4, 0.42], [5, 0.36], [6, 0.32], [7, 0.29])
-export const runDaysOf = (km: number, { open }: PlanFrame) => Math.min(open.size, runDaysAt(km))
+export const runDaysOf = (km: number, { trainingDays }: PlanFrame) =>
+  Math.min(trainingDays.size, runDaysAt(km))
 
 /** Shorter runs aren't worth getting changed for. */
 export const LEAST_RUN_KM = 3
@@ -143,8 +144,9 @@ export function longRun(km: number, raceKm: number, frame: PlanFrame): PlanSessi
 }
 
 export function testRun(frame: PlanFrame): PlanSession {
-  const { open, hard, runner } = frame
-  const isShort = (open.get(hard.long)!.maxDurationMin ?? Infinity) < 60 || runner.weekKm < BEGINNER_KM
+  const { trainingDays, hardDays, runner } = frame
+  const isShort =
+    (trainingDays.get(hardDays.long)!.maxDurationMin ?? Infinity) < 60 || runner.weekKm < BEGINNER_KM
   const km = runner.weekKm < 25 || isShort ? 3 : 5
   const range = rangeOf(racePaceOver(km, frame.threshold), RACE_LEEWAY)
   const test = stretch(km, range, frame, { segmentRole: 'work' })

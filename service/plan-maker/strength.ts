@@ -131,12 +131,13 @@ const ride = (): PlanSession => ({
  * Adds what the runner wants besides running. Without a choice, they get strength training, and what their age or injury
  * requires.
  */
-export function besideRunning(slots: Slot[], week: Week, frame: PlanFrame) {
-  const { request, runner, hard, notes } = frame
+export function addOtherTraining(slots: Slot[], week: Week, frame: PlanFrame) {
+  const { request, runner, hardDays, notes } = frame
   const isHealing = runner.injury !== undefined && week.backShare !== undefined
   const hasRoom = ({ role, toRace, profile, sessions }: Slot) =>
     role !== 'rest' && toRace > 2 && sessions.length < (request.dayProfiles ? profile!.maxSessions : 2)
-  const isBeforeHard = ({ weekday }: Slot) => [hard.long, ...hard.quality].includes(daysAfter(weekday, 1))
+  const isBeforeHard = ({ weekday }: Slot) =>
+    [hardDays.long, ...hardDays.quality].includes(daysAfter(weekday, 1))
   const place = (session: PlanSession, isLight: boolean) => {
     const costOf = (slot: Slot) =>
       slot.sessions.length * 2 + (isLight ? 0 : (isBeforeHard(slot) ? 4 : 0) + (slot.role === 'long' ? 9 : 0))

@@ -2,13 +2,13 @@ import { sumOf } from '../../src/lib/checks.ts'
 import { loadPerMinute } from '../fitness.ts'
 import type { Phase } from './aims.ts'
 import { BEGINNER_KM } from './return-to-running.ts'
-import { besideRunning } from './strength.ts'
-import { hasTag, layOut, type Slot } from './days.ts'
+import { addOtherTraining } from './strength.ts'
+import { assignDays, hasTag, type Slot } from './days.ts'
 import { fillWithEasy } from './easy.ts'
 import type { PlanFrame, PlannedSoFar, Week } from './frame.ts'
-import { asKey } from './keys.ts'
+import { asKeySession } from './as-key-session.ts'
 import { EASY_SHARE } from './paces.ts'
-import { kindAt, runAt } from './places.ts'
+import { adaptToVenue, kindPossibleAt } from './venues.ts'
 import { kindsOf, themeOf } from './purpose.ts'
 import { qualityRun } from './quality.ts'
 import type { PlanDay, PlanSession } from './records.ts'
@@ -56,7 +56,7 @@ function addQuality(
   const days = slots.filter(({ role }) => role === 'quality')
   days.forEach(({ profile, sessions }, place) => {
     const isDouble = hasTag(profile, 'DOUBLE_THRESHOLD') && km >= DOUBLE_THRESHOLD.fromKm && !isLighter
-    const kind = kindAt(profile?.venue, isDouble ? 'threshold' : kinds[place]!)
+    const kind = kindPossibleAt(profile?.venue, isDouble ? 'threshold' : kinds[place]!)
     const dosing = {
       // A lighter week has the same session as last time, with fewer repetitions.
       count: Math.max(0, (soFar.counts[kind] ?? 0) - (isLighter ? 1 : 0)),
@@ -67,7 +67,7 @@ function addQuality(
       roomKm: (km * MOST_HARD - raceKm) / days.length,
       mostMinutes: profile?.maxDurationMin,
     }
-    const session = asKey(kind, qualityRun(kind, dosing, frame), week, frame, soFar)
+    const session = asKeySession(kind, qualityRun(kind, dosing, frame), week, frame, soFar)
     sessions.push(session)
     if (!isDouble) return
     const second = qualityRun(kind, { ...dosing, count: 0, dosage: DOUBLE_THRESHOLD.second }, frame)
@@ -92,9 +92,9 @@ function addActivation(slots: readonly Slot[], { isCalm }: Week, frame: PlanFram
 
 /** The longest that any run and the long run may be, the length of the long run, and the part of it at race pace */
 function lengthsIn(week: Week, frame: PlanFrame, soFar: PlannedSoFar) {
-  const { aim, open, hard, threshold } = frame
+  const { aim, trainingDays, hardDays, threshold } = frame
   const mostKm = mostKmOf(week, frame, soFar)
-  const minutes = open.get(hard.long)!.maxDurationMin ?? Infinity
+  const minutes = trainingDays.get(hardDays.long)!.maxDurationMin ?? Infinity
   const mostLongKm = Math.min(mostKm, (minutes * 60) / (EASY_SHARE * threshold))
   const longKm = wholeRun(Math.min(mostLongKm, longKmOf(week, frame)))
   if (!week.isLongRace) return { mostKm, mostLongKm, longKm, raceKm: 0 }
@@ -110,7 +110,7 @@ function fillDays(slots: Slot[], week: Week, frame: PlanFrame, soFar: PlannedSoF
   addQuality(slots, longKm, raceKm, week, frame, soFar)
   addActivation(slots, week, frame)
   const hasTest = long !== undefined && week.isTest
-  if (hasTest) long.sessions.push(asKey('test', testRun(frame), week, frame, soFar))
+  if (hasTest) long.sessions.push(asKeySession('test', testRun(frame), week, frame, soFar))
 
   const leftKm = week.km - kmIn(slots.flatMap(({ sessions }) => sessions))
   const hasLong = long !== undefined && !hasTest
@@ -118,9 +118,9 @@ function fillDays(slots: Slot[], week: Week, frame: PlanFrame, soFar: PlannedSoF
   if (hasLong) {
     const km = wholeRun(Math.min(mostLongKm, Math.max(restKm, LEAST_RUN_KM)))
     const kind = week.isLongRace ? 'longRace' : 'long'
-    long.sessions.push(asKey(kind, longRun(km, raceKm, frame), week, frame, soFar))
+    long.sessions.push(asKeySession(kind, longRun(km, raceKm, frame), week, frame, soFar))
   }
-  besideRunning(slots, week, frame)
+  addOtherTraining(slots, week, frame)
 }
 
 /** Records what the next weeks and their notes refer to. */
@@ -142,7 +142,7 @@ function remember(
 
 export function makeWeek(week: Week, frame: PlanFrame, soFar: PlannedSoFar) {
   const { runner, threshold } = frame
-  const slots = layOut(week, frame)
+  const slots = assignDays(week, frame)
   fillDays(slots, week, frame, soFar)
   const trained = slots.flatMap(({ sessions }) => sessions)
   const race = slots.find(({ role }) => role === 'race')
@@ -151,7 +151,7 @@ export function makeWeek(week: Week, frame: PlanFrame, soFar: PlannedSoFar) {
     sessions.forEach((session, place) => (session.slot = place ? 'PM' : 'AM'))
   }
   for (const slot of slots)
-    slot.sessions = slot.sessions.map((session) => runAt(slot.profile?.venue, session))
+    slot.sessions = slot.sessions.map((session) => adaptToVenue(slot.profile?.venue, session))
 
   const runKm = kmIn(trained)
   const weekDoseNote = weekNoteOf(week, trained, race !== undefined, frame, soFar)

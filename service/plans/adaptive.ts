@@ -17,14 +17,14 @@ import {
   whyEasy,
   type Race,
 } from '../figures/adjusting.ts'
-import { lastDayFelt, mayRun, reasons, restsUnwritten, type Signal } from '../figures/body.ts'
+import { lastPredictableDay, mayRun, reasons, restsWithoutInjury, type Signal } from '../figures/body.ts'
 import { calendarAt } from '../figures/glance-calendar.ts'
 import { glanceAt, runsOfDays, type Glance } from '../figures/glance.ts'
 import { unfinishedOn } from '../figures/plan.ts'
 import { dayText, shortNumber } from '../figures/words.ts'
 import { diaryOf } from '../training/diary.ts'
 import { worldPart, type World } from '../world.ts'
-import { changeDays, openSessionsOn, type DayChange } from './day-changes.ts'
+import { changeDays, unfinishedTrainSets, type DayChange } from './day-changes.ts'
 import { easedOf, whatWasEased, writtenEasier, type EasedSession } from './easing.ts'
 import { daysOf, planOn, type KeptPlan } from './library.ts'
 
@@ -82,7 +82,7 @@ function signalsOfRuns(glance: Glance, kept: KeptPlan): Signal[] {
   )
   const signals: (Signal | false)[] = [
     missed.length > MOST_MISSED &&
-      !restsUnwritten(glance) && {
+      !restsWithoutInjury(glance) && {
         code: 'MISSED',
         title: `${missed.length} 节课没练成`,
         detail: `这 ${DAYS_BACK} 天有 ${missed.length} 节课没有训练记录`,
@@ -106,7 +106,7 @@ const daysUntil = (first: DateKey, last: DateKey) => datesFrom(first, daysBetwee
 function dayChanges(kept: KeptPlan, glance: Glance, eased: readonly EasedSession[]): DayChange[] {
   const diary = diaryOf(glance.world, kept.userId)
   return [...new Set(eased.map(({ date }) => date))].map((date) => {
-    const before = openSessionsOn(diary, date).flatMap(({ details }) => details ?? [])
+    const before = unfinishedTrainSets(diary, date).flatMap(({ details }) => details ?? [])
     const after = before.flatMap((details) => {
       const change = eased.find((one) => one.before.plan.details === details)
       return change ? writtenEasier(kept, glance, change) : details
@@ -123,7 +123,7 @@ export function easierDays(world: World, userId: number, isNextWeek = false): Da
   if (!kept) return []
   const dates = isNextWeek
     ? datesFrom(shiftDateKey(mondayOf(today), 7))
-    : daysUntil(today, lastDayFelt(today))
+    : daysUntil(today, lastPredictableDay(today))
   return dayChanges(kept, glance, easedOf(kept, glance, dates, true))
 }
 
@@ -147,7 +147,7 @@ function situationOf(world: World, userId: number) {
     .flatMap(({ signal }) => signal ?? [])
     .filter(isNew)
   const ofRuns = signalsOfRuns(glance, kept).filter(isNew)
-  const soon = lastDayFelt(today)
+  const soon = lastPredictableDay(today)
   /** If the easy days around a race have begun or begin soon, the offer includes all of them. */
   const lastDays = races(glance)
     .map(easyDaysAround)

@@ -11,19 +11,19 @@ import { removeTrainSets } from '../training/linking.ts'
 import { planSession } from '../training/sessions.ts'
 import type { World } from '../world.ts'
 import {
-  asTheyStand,
   changeDays,
   changesAnything,
   followCalendar,
-  isAsLeft,
-  openSessionsOn,
+  isUnchangedSince,
+  refreshChanges,
   replaceableOn,
-  takeOut,
+  undoExchange,
+  unfinishedTrainSets,
   type Exchange,
 } from './day-changes.ts'
 import type { DraftedSession, PlanDraft } from './draft.ts'
-import { plannedAs } from '../runs/plan-sessions.ts'
-import { adjusted, type Override } from './single.ts'
+import { toPlanSession } from '../runs/plan-sessions.ts'
+import { withOverride, type Override } from './adjustable.ts'
 
 /** Puts drafts into the calendar, and takes them out again without leaving a trace. */
 
@@ -74,7 +74,9 @@ function wantedOf({ sessions, changes }: Content, today: DateKey, choices: Choic
   return {
     sessions: sessions
       .filter(isWanted)
-      .map((session) => (override ? { ...session, details: adjusted(session.details, override) } : session)),
+      .map((session) =>
+        override ? { ...session, details: withOverride(session.details, override) } : session,
+      ),
     changes: changes && { ...changes, days: changes.days.filter(isWanted) },
   }
 }
@@ -84,7 +86,7 @@ export function applyDraft(world: World, draft: PlanDraft, choices: Choices = {}
   const { userId, teamId, isWritten, adjustable } = draft
   const drafted: Content = { sessions: draft.sessions, changes: draft.changes }
   const diary = diaryOf(world, userId)
-  const days = draft.changes && asTheyStand(diary, draft.changes.days)
+  const days = draft.changes && refreshChanges(diary, draft.changes.days)
   if (days && !days.some(changesAnything)) return 'plan-day-changes-stale'
   const standing = { ...drafted, changes: draft.changes && { ...draft.changes, days: days! } }
   const wanted = wantedOf(standing, todayOf(world, userId), choices)
@@ -110,7 +112,7 @@ export function applyDraft(world: World, draft: PlanDraft, choices: Choices = {}
 
 export function canUndo(world: World, { userId, teamId, applied }: PlanDraft): boolean {
   if (!applied) return false
-  if (!teamId) return isAsLeft(world, userId, applied)
+  if (!teamId) return isUnchangedSince(world, userId, applied)
   const today = todayOf(world, userId)
   return applied.created.every((session) => session.date >= today && isUntouched(world, session))
 }
@@ -122,7 +124,7 @@ export function undoDraft(world: World, draft: PlanDraft) {
   const { userId, teamId, applied } = draft
   const team = teams(world).find(({ id }) => id === teamId)
   if (teamId) cancelForTeam(world, applied!.created)
-  else takeOut(world, userId, applied!)
+  else undoExchange(world, userId, applied!)
   if (team) for (const session of applied!.created) notifyOfWithdrawal(world, team, session, userId)
   backToDraft(draft)
 }
@@ -132,9 +134,9 @@ export function noticeRestored(world: World, draft: PlanDraft) {
   const { userId, changes, applied } = draft
   if (!changes || !applied) return
   const diary = diaryOf(world, userId)
-  const sessionsIn = (list: readonly TrainSet[]) => list.map(({ details }) => plannedAs(details!))
+  const sessionsIn = (list: readonly TrainSet[]) => list.map(({ details }) => toPlanSession(details!))
   const isAsBefore = changes.days.every(({ date }) => {
-    const now = sessionsIn(openSessionsOn(diary, date))
+    const now = sessionsIn(unfinishedTrainSets(diary, date))
     const before = sessionsIn(applied.replaced.filter((session) => session.date === date))
     return now.length === before.length && now.every((session, index) => session === before[index])
   })

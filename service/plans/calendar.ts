@@ -9,7 +9,7 @@ import { dayIn, rewrite } from './changes.ts'
 import { followCalendar, isRace, replaceableOn } from './day-changes.ts'
 import { daysOf, plansOf, type KeptPlan } from './library.ts'
 import type { PlanDay, PlanSession } from '../plan-maker/records.ts'
-import { detailsOf, plannedAs } from '../runs/plan-sessions.ts'
+import { detailsOf, toPlanSession } from '../runs/plan-sessions.ts'
 
 /**
  * Puts a whole plan into the calendar, restores single days, and updates sessions that the runner edits in the plan.
@@ -29,7 +29,7 @@ export function writeSession(
   details: TrainSetDetails,
 ): { written: TrainSet; race: TrainSet | undefined } {
   const diary = diaryOf(world, userId)
-  const isRaceRun = plannedAs(details).purpose === '比赛'
+  const isRaceRun = toPlanSession(details).purpose === '比赛'
   const race = isRaceRun ? diary.trainSets.find((one) => one.date === date && isRace(one)) : undefined
   const written = race
     ? replace(diary.trainSets, race, {
@@ -113,13 +113,15 @@ export function refreshSession(
   after: PlanSession,
 ): number {
   const diary = diaryOf(world, kept.userId)
-  const own = unfinishedOf(world, kept).find((one) => one.date === date && plannedAs(one.details!) === before)
+  const own = unfinishedOf(world, kept).find(
+    (one) => one.date === date && toPlanSession(one.details!) === before,
+  )
   if (own) replace(diary.trainSets, own, { ...own, details: detailsOf(kept, weekOf(kept, date), after) })
   return own ? 1 : 0
 }
 
 /** Where in its plan a calendar session is; null if it isn't from a plan */
-export function placeOf(world: World, userId: number, trainSetId: number) {
+export function planPositionOf(world: World, userId: number, trainSetId: number) {
   const kept = plansOf(world, userId).find(({ trainSetIds }) => trainSetIds.has(trainSetId))
   const { trainSets } = diaryOf(world, userId)
   const date = trainSets.find(({ id }) => id === trainSetId)?.date

@@ -2,8 +2,8 @@ import type { TrainSet } from '../../src/lib/api/records.ts'
 import type { DateKey } from '../../src/lib/time.ts'
 import type { KeptPlan } from './library.ts'
 import type { PlanDay, PlanSession } from '../plan-maker/records.ts'
-import { asTold, plannedAs } from '../runs/plan-sessions.ts'
-import { reckoned } from './reckoning.ts'
+import { toPlanSession, withCalendarDetails } from '../runs/plan-sessions.ts'
+import { recalculatedWeek } from './changed-week.ts'
 
 /** A plan records every change of a day: what was planned before and after, the source, and the reason. */
 
@@ -54,21 +54,21 @@ export function rewrite(
     reason,
     days: days.map(({ before, after }) => ({
       date: after.date,
-      before: { sessions: before.sessions.map(asTold) },
-      after: { sessions: after.sessions.map(asTold) },
+      before: { sessions: before.sessions.map(withCalendarDetails) },
+      after: { sessions: after.sessions.map(withCalendarDetails) },
     })),
   }
   const weeks = plan.weeks.map((week, index) => {
     const now = week.days.map((day) => days.find(({ before }) => before === day)?.after ?? day)
     const isChanged = now.some((day, at) => day !== week.days[at])
-    return isChanged ? reckoned({ ...week, days: now }, first.weeks[index]!, kept) : week
+    return isChanged ? recalculatedWeek({ ...week, days: now }, first.weeks[index]!, kept) : week
   })
   kept.plan = { ...plan, weeks, adjustments: [...plan.adjustments, adjustment] }
   return true
 }
 
 /** Updates the plan's days from its sessions in the calendar. */
-export const follow = (
+export const updateFromCalendar = (
   kept: KeptPlan,
   trainSets: readonly TrainSet[],
   dates: readonly DateKey[],
@@ -76,6 +76,6 @@ export const follow = (
 ) => {
   const own = trainSets.filter(({ id }) => kept.trainSetIds.has(id))
   const sessionsOn = (day: DateKey) =>
-    own.flatMap(({ date, details }) => (date === day && details ? [plannedAs(details)] : []))
+    own.flatMap(({ date, details }) => (date === day && details ? [toPlanSession(details)] : []))
   return rewrite(kept, new Map(dates.map((date) => [date, sessionsOn(date)])), change)
 }

@@ -7,7 +7,7 @@ import { removeTrainSets } from '../training/linking.ts'
 import { planSession } from '../training/sessions.ts'
 import { createWorld } from '../world.ts'
 import { applyDraft } from './applying.ts'
-import { changeDays, openSessionsOn } from './day-changes.ts'
+import { changeDays, unfinishedTrainSets } from './day-changes.ts'
 import { draftPlan, planDraftOf, recordOfDraft } from './draft.ts'
 import { planOn } from './library.ts'
 
@@ -21,7 +21,7 @@ function begin() {
   const date = shiftDateKey(todayOf(world, userId), 3)
   const plan = (name: string) => planSession(diary, { date, details: named(name) })!
   const [run, strength] = [plan('长跑'), plan('力量')]
-  const before = openSessionsOn(diary, date).map(({ details }) => details!)
+  const before = unfinishedTrainSets(diary, date).map(({ details }) => details!)
   const change = { date, before, after: [named('短跑'), before[1]!] }
   const id = draftPlan(world, {
     userId,
@@ -43,7 +43,7 @@ function begin() {
   }
   const applied = () => {
     applyDraft(world, draft())
-    return names(openSessionsOn(diary, date).map(({ details }) => details!))
+    return names(unfinishedTrainSets(diary, date).map(({ details }) => details!))
   }
   return { plan, run, strength, remove, shown, applied }
 }
@@ -90,7 +90,7 @@ test('a draft that moves a session doesn’t bring it back if it was removed sin
   expect(applyDraft(world, removing!)).toMatchObject({ createdTrainSets: [] })
   planSession(diary, { date, details: named('游泳') })
   expect(applyDraft(world, moving!)).toBe('plan-day-changes-stale')
-  expect(openSessionsOn(diary, date).map(({ details }) => details?.name)).toEqual(['游泳'])
+  expect(unfinishedTrainSets(diary, date).map(({ details }) => details?.name)).toEqual(['游泳'])
 })
 
 test.each([0, 8])(
@@ -103,7 +103,7 @@ test.each([0, 8])(
     const today = todayOf(world, userId)
     const { date, details } = diary.trainSets.find((one) => one.date > today && one.details?.planKeySession)!
     const to = shiftDateKey(date, 1)
-    const on = (day: string) => openSessionsOn(diary, day).flatMap((one) => one.details ?? [])
+    const on = (day: string) => unfinishedTrainSets(diary, day).flatMap((one) => one.details ?? [])
     const moved = [
       { date, after: on(date).filter((one) => one !== details) },
       { date: to, after: [...on(to), details!] },

@@ -2,11 +2,11 @@ import type { TrainSet, TrainSetDetails } from '../../src/lib/api/records.ts'
 import type { DateKey } from '../../src/lib/time.ts'
 import { todayOf } from '../people.ts'
 import { diaryOf, type Diary } from '../training/diary.ts'
-import { plannedAs } from '../runs/plan-sessions.ts'
+import { toPlanSession } from '../runs/plan-sessions.ts'
 import { removeTrainSets } from '../training/linking.ts'
 import { planSession } from '../training/sessions.ts'
 import type { World } from '../world.ts'
-import { follow, type Change } from './changes.ts'
+import { updateFromCalendar, type Change } from './changes.ts'
 import { daysOf, planOn, plansOf, type KeptPlan } from './library.ts'
 
 /** Changes the sessions of days in the calendar, and updates the plans to which they belong. */
@@ -25,7 +25,7 @@ export interface Exchange {
 }
 
 const detailsOn = (diary: Diary, day: DateKey) =>
-  openSessionsOn(diary, day).flatMap(({ details }) => details ?? [])
+  unfinishedTrainSets(diary, day).flatMap(({ details }) => details ?? [])
 
 /**
  * A session that was removed and then restored in its plan has new details. This finds them, so that it counts as the
@@ -35,9 +35,9 @@ function withRestored(days: readonly DayChange[], standing: ReadonlySet<TrainSet
   const planned = new Map(
     days
       .flatMap(({ before, after }) => [...before, ...after])
-      .map((details) => [details, plannedAs(details)]),
+      .map((details) => [details, toPlanSession(details)]),
   )
-  const now = new Map([...standing].map((details) => [plannedAs(details), details]))
+  const now = new Map([...standing].map((details) => [toPlanSession(details), details]))
   const asItIs = (details: TrainSetDetails) =>
     standing.has(details) ? details : (now.get(planned.get(details)!) ?? details)
   return days.map(({ date, before, after }) => ({
@@ -52,7 +52,7 @@ function withRestored(days: readonly DayChange[], standing: ReadonlySet<TrainSet
  * since don't come back, not even on the day to which they were to move. If a session that was to be replaced has
  * itself changed or moved, the day's current sessions are replaced instead.
  */
-export function asTheyStand(diary: Diary, asDrafted: readonly DayChange[]): DayChange[] {
+export function refreshChanges(diary: Diary, asDrafted: readonly DayChange[]): DayChange[] {
   const standing = new Set(asDrafted.flatMap(({ date }) => detailsOn(diary, date)))
   const days = withRestored(asDrafted, standing)
   const drafted = new Set(days.flatMap(({ before }) => before))
@@ -70,7 +70,7 @@ export const changesAnything = ({ before, after }: DayChange): boolean =>
   before.length !== after.length || before.some((details) => !after.includes(details))
 
 /** A day's sessions to which no activity is linked */
-export const openSessionsOn = ({ trainSets }: Diary, day: DateKey) =>
+export const unfinishedTrainSets = ({ trainSets }: Diary, day: DateKey) =>
   trainSets.filter(({ date, correspondingTrainResultId }) => date === day && !correspondingTrainResultId)
 
 export const isRace = ({ details }: TrainSet) => Boolean(details?.raceGoalId)
@@ -78,7 +78,7 @@ export const isRace = ({ details }: TrainSet) => Boolean(details?.raceGoalId)
 /** The sessions that a plan may replace: those still to do, except the runner's own races */
 export const replaceableOn = (diary: Diary, days: readonly { date: DateKey }[]) =>
   [...new Set(days.map(({ date }) => date))]
-    .flatMap((day) => openSessionsOn(diary, day))
+    .flatMap((day) => unfinishedTrainSets(diary, day))
     .filter((session) => !isRace(session))
 
 /**
@@ -105,7 +105,7 @@ export function followCalendar(
   const { trainSets } = diaryOf(world, userId)
   const change = { source, reason, at: world.now().toISOString() }
   for (const kept of plansOf(world, userId))
-    if (kept.trainSetIds.size) follow(kept, trainSets, daysInCalendar(kept, trainSets), change)
+    if (kept.trainSetIds.size) updateFromCalendar(kept, trainSets, daysInCalendar(kept, trainSets), change)
 }
 
 /** Replaces the sessions of these days by `after`. Sessions that are in both stay untouched. */
@@ -118,7 +118,7 @@ export function changeDays(
   const diary = diaryOf(world, userId)
   const createdAt = world.now().toISOString()
   const exchanges = changes.map(({ date, after }) => {
-    const open = openSessionsOn(diary, date)
+    const open = unfinishedTrainSets(diary, date)
     const stays = new Set(open.flatMap(({ details }) => (details && after.includes(details) ? details : [])))
     return {
       date,
@@ -144,19 +144,19 @@ export function changeDays(
  * Is everything as the exchange has left it? Not if a session was done, moved or changed since, if a day that it
  * emptied has sessions again, or if one of its days is over.
  */
-export function isAsLeft(world: World, userId: number, { created, replaced }: Exchange): boolean {
+export function isUnchangedSince(world: World, userId: number, { created, replaced }: Exchange): boolean {
   const today = todayOf(world, userId)
   const diary = diaryOf(world, userId)
   const emptied = replaced.filter(({ date }) => !created.some((session) => session.date === date))
   return (
     [...created, ...replaced].every(({ date }) => date >= today) &&
     created.every((session) => diary.trainSets.includes(session)) &&
-    emptied.every(({ date }) => !openSessionsOn(diary, date).length)
+    emptied.every(({ date }) => !unfinishedTrainSets(diary, date).length)
   )
 }
 
 /** Undoes an exchange. Other sessions that were added since stay. */
-export function takeOut(world: World, userId: number, { created, replaced }: Exchange) {
+export function undoExchange(world: World, userId: number, { created, replaced }: Exchange) {
   const diary = diaryOf(world, userId)
   removeTrainSets(diary, created)
   diary.trainSets.push(...replaced)

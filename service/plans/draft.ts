@@ -5,7 +5,7 @@ import { managesTeam, teamsOf } from '../teams/teams.ts'
 import { diaryOf } from '../training/diary.ts'
 import { worldPart, type World } from '../world.ts'
 import { canUndo, noticeRestored } from './applying.ts'
-import { asTheyStand, type DayChange, type Exchange } from './day-changes.ts'
+import { refreshChanges, type DayChange, type Exchange } from './day-changes.ts'
 import { newPlanId } from './library.ts'
 
 /** Plans that the coach has drafted. The runner's calendar knows nothing of them until they are applied. */
@@ -86,7 +86,7 @@ export function draftPlan(world: World, given: Omit<PlanDraft, 'id' | 'status'>)
 function changesOf(world: World, { userId, status, changes }: PlanDraft) {
   const { reason, days } = changes!
   const diary = diaryOf(world, userId)
-  const standing = status === 'DRAFT' ? asTheyStand(diary, days) : days
+  const standing = status === 'DRAFT' ? refreshChanges(diary, days) : days
   const changed = standing.map(({ date, before, after }) => ({
     date,
     sessions: after,

@@ -14,7 +14,7 @@ import type { Glance } from '../figures/glance.ts'
 import { unfinishedOn } from '../figures/plan.ts'
 import { dayText, shortNumber } from '../figures/words.ts'
 import { PACES, rangeOf, runOf, stretch } from '../plan-maker/runs.ts'
-import { detailsOf, plannedAs } from '../runs/plan-sessions.ts'
+import { detailsOf, toPlanSession } from '../runs/plan-sessions.ts'
 import { weekOf } from './calendar.ts'
 import type { KeptPlan } from './library.ts'
 
@@ -75,7 +75,7 @@ export function writtenEasier(kept: KeptPlan, glance: Glance, eased: EasedSessio
   const run = runOf([stretch(session.km, pace, frame, { segmentRole: 'work' })], frame, {
     purpose: session.name,
     sessionRole: isRecovery(session) ? 'RECOVERY' : 'SUPPORT',
-    slot: plannedAs(before.plan.details!).slot,
+    slot: toPlanSession(before.plan.details!).slot,
     coachIntent: intentOf(glance, eased),
   })
   return [{ ...detailsOf(kept, weekOf(kept, date), run), ...ownWords(before) }]

@@ -8,7 +8,7 @@ import type { KeptPlan } from './library.ts'
 import type { PlanSegment, PlanSession } from '../plan-maker/records.ts'
 import { partsOf } from '../plan-maker/runs.ts'
 import { refreshProposal } from './proposals.ts'
-import { pacesOf } from './reckoning.ts'
+import { pacesOf } from './changed-week.ts'
 
 /** Changes the segments of a planned run, as the runner has edited them. */
 

@@ -4,7 +4,7 @@ import { people, type SampleName } from '../people.ts'
 import { SAMPLE_RUNNERS } from '../runs/runners.ts'
 import { diaryOf } from '../training/diary.ts'
 import { worldPart, type World } from '../world.ts'
-import { follow } from './changes.ts'
+import { updateFromCalendar } from './changes.ts'
 import type { Confirmation } from './proposals.ts'
 import type { MadePlan } from '../plan-maker/plan.ts'
 import type { PlanRequest } from '../plan-maker/records.ts'
@@ -74,9 +74,9 @@ function samplePlansOf(world: World, userId: number): KeptPlan[] {
     // Records where the calendar differs from the plan, for instance by a race or a moved session.
     const isOver = (date: DateKey) => date < today
     for (const date of dates.filter(isOver))
-      follow(kept, own, [date], { source: 'CALENDAR', at: `${date}T00:00:00.000Z` })
+      updateFromCalendar(kept, own, [date], { source: 'CALENDAR', at: `${date}T00:00:00.000Z` })
     const coming = dates.filter((date) => !isOver(date))
-    follow(kept, own, coming, { source: 'CALENDAR', at: `${monday}T00:00:00.000Z` })
+    updateFromCalendar(kept, own, coming, { source: 'CALENDAR', at: `${monday}T00:00:00.000Z` })
     return kept
   })
 }
@@ -93,7 +93,7 @@ export function plansOf(world: World, userId: number): KeptPlan[] {
 export const planWithId = (world: World, userId: number, id: number): KeptPlan | undefined =>
   plansOf(world, userId).find((plan) => plan.id === id)
 
-export function keepPlan(world: World, userId: number, request: PlanRequest, made: MadePlan): KeptPlan {
+export function savePlan(world: World, userId: number, request: PlanRequest, made: MadePlan): KeptPlan {
   const kept = keptPlan(world, userId, request, made)
   plansOf(world, userId).push(kept)
   return kept

@@ -5,8 +5,8 @@ import { paceRecord } from '../../src/training/workout/coach-words.ts'
 import { changeJob, isOver, startJob, type Job } from '../jobs.ts'
 import { notify } from '../notices.ts'
 import { worldPart, type World } from '../world.ts'
-import { conflictIn } from './asked.ts'
-import { keepPlan } from './library.ts'
+import { conflictIn } from './request-faults.ts'
+import { savePlan } from './library.ts'
 import { AIMS, GOAL_AIMS } from '../plan-maker/aims.ts'
 import { distanceName } from '../plan-maker/paces.ts'
 import { makePlan, type MadePlan } from '../plan-maker/plan.ts'
@@ -21,7 +21,7 @@ import { runnerFor, weeksOfLate } from './runner.ts'
 export const PLAN_JOB = 'plan_skeleton'
 
 /** How plans are made in this world; `routes/plan-skeletons.ts` tells how to change it. */
-export const planPace = worldPart('plan-making', () => ({
+export const planMaking = worldPart('plan-making', () => ({
   /** 1 takes some 25 seconds, 0 none */
   pace: 1,
   /** How many plans of other people are before the next one in the queue */
@@ -33,7 +33,7 @@ export const planPace = worldPart('plan-making', () => ({
 }))
 
 async function pauseAt(world: World, step: string) {
-  while (planPace(world).waitsAt === step) await pause(50)
+  while (planMaking(world).waitsAt === step) await pause(50)
 }
 
 /** In seconds, at the usual pace: the wait for each plan in the queue, and the time for making one */
@@ -50,8 +50,8 @@ const EFFORTS: Record<string, number> = { none: 0.7, low: 1, high: 2, max: 2.7 }
 const effortOf = (effort = 'low') => EFFORTS[effort] ?? 1
 
 /** How long somebody would wait who requests a plan now */
-export const estimateQueue = (world: World, effort?: string, ahead = planPace(world).ahead) => {
-  const { pace } = planPace(world)
+export const estimateQueue = (world: World, effort?: string, ahead = planMaking(world).ahead) => {
+  const { pace } = planMaking(world)
   return {
     aheadCount: ahead,
     runningCount: ahead ? 1 : 0,
@@ -62,7 +62,7 @@ export const estimateQueue = (world: World, effort?: string, ahead = planPace(wo
 }
 
 async function waitInQueue(world: World, job: Job, effort?: string) {
-  const settings = planPace(world)
+  const settings = planMaking(world)
   let { ahead } = settings
   settings.ahead = 0
   for (; ahead > 0 && !isOver(job); ahead--) {
@@ -181,11 +181,11 @@ function* stepsOf(
 const FAILS_AT = 'intensity_started'
 
 export function startPlanSkeleton(world: World, userId: number, request: PlanRequest): Job {
-  const settings = planPace(world)
+  const settings = planMaking(world)
   const { failure } = settings
   settings.failure = ''
   const inLine = (job: Job) => waitInQueue(world, job, request.reasoningEffort)
-  return startJob(world, { type: PLAN_JOB, ownerId: userId, inLine }, async (tell) => {
+  return startJob(world, { type: PLAN_JOB, ownerId: userId, waitForTurn: inLine }, async (tell) => {
     const runner = runnerFor(world, userId, request)
     const made = makePlan({ blockWeeks: BLOCK_WEEKS, ...request }, runner)
     const weeks = request.analyzeHistory === false ? [] : weeksOfLate(world, userId)
@@ -199,7 +199,7 @@ export function startPlanSkeleton(world: World, userId: number, request: PlanReq
       }
       tell(`plan.skeleton.${name}`, payload)
     }
-    const { id } = keepPlan(world, userId, request, made)
+    const { id } = savePlan(world, userId, request, made)
     notify(world, userId, { type: 'PLAN_READY', title: '训练计划排好了', content: { generatedPlanId: id } })
     return { resultType: 'GENERATED_PLAN', resultId: id }
   })

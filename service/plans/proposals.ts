@@ -6,10 +6,10 @@ import { diaryOf } from '../training/diary.ts'
 import { worldPart, type World } from '../world.ts'
 import { weekOf, writeSession } from './calendar.ts'
 import { dayIn, rewrite } from './changes.ts'
-import { isAsLeft, takeOut, type Exchange } from './day-changes.ts'
+import { isUnchangedSince, undoExchange, type Exchange } from './day-changes.ts'
 import { daysOf, type KeptPlan } from './library.ts'
 import type { PlanSession } from '../plan-maker/records.ts'
-import { detailsOf, plannedAs, writtenAs } from '../runs/plan-sessions.ts'
+import { calendarDetailsOf, detailsOf, toPlanSession } from '../runs/plan-sessions.ts'
 
 /** Sessions of a plan that the runner hasn't confirmed yet */
 
@@ -38,11 +38,11 @@ export function takeBack(world: World, proposals: readonly Proposal[]): number {
   return daysIn(proposals)
 }
 
-export const takeBackPlan = (world: World, kept: KeptPlan) => takeBack(world, ofPlan(world, kept))
+export const takeBackProposals = (world: World, kept: KeptPlan) => takeBack(world, ofPlan(world, kept))
 
 /** Proposes all days from today on that aren't in the calendar yet. Returns how many there are. */
 export function propose(world: World, kept: KeptPlan): number {
-  takeBackPlan(world, kept)
+  takeBackProposals(world, kept)
   const records = waiting(world)
   const { userId, id: generatedPlanId } = kept
   const today = todayOf(world, userId)
@@ -56,7 +56,7 @@ export function propose(world: World, kept: KeptPlan): number {
         generatedPlanId,
         date,
         ordinal,
-        details: writtenAs(session) ?? detailsOf(kept, weekOf(kept, date), session),
+        details: calendarDetailsOf(session) ?? detailsOf(kept, weekOf(kept, date), session),
         planSession: session,
       })
   return daysIn(ofPlan(world, kept))
@@ -85,22 +85,22 @@ export function confirm(world: World, kept: KeptPlan, proposals: readonly Propos
 const confirmationsOf = ({ confirmations }: KeptPlan, trainSetIds?: readonly number[]) =>
   trainSetIds ? confirmations.filter((one) => String(idsOf(one)) === String(trainSetIds)) : confirmations
 
-export function canTakeBack(world: World, kept: KeptPlan, trainSetIds?: readonly number[]): boolean {
+export function canUndoConfirmations(world: World, kept: KeptPlan, trainSetIds?: readonly number[]): boolean {
   const meant = confirmationsOf(kept, trainSetIds)
-  return meant.length > 0 && meant.every((one) => isAsLeft(world, kept.userId, one))
+  return meant.length > 0 && meant.every((one) => isUnchangedSince(world, kept.userId, one))
 }
 
 /**
  * Undoes confirmations: the same sessions are proposed again. Rejected proposals stay rejected, and other sessions that
  * were added since stay in the calendar.
  */
-export function takeBackConfirmed(world: World, kept: KeptPlan, trainSetIds?: readonly number[]) {
+export function undoConfirmations(world: World, kept: KeptPlan, trainSetIds?: readonly number[]) {
   const meant = confirmationsOf(kept, trainSetIds)
   kept.confirmations = kept.confirmations.filter((one) => !meant.includes(one))
   kept.status = 'DRAFT'
   for (const one of meant) {
     for (const id of idsOf(one)) kept.trainSetIds.delete(id)
-    takeOut(world, kept.userId, one)
+    undoExchange(world, kept.userId, one)
     waiting(world).all.push(...one.proposals)
   }
 }
@@ -119,7 +119,7 @@ export function changeProposal(
   details: TrainSetDetails,
 ): Proposal {
   const { date, ordinal } = proposal
-  const planSession = plannedAs(details)
+  const planSession = toPlanSession(details)
   const sessions = dayIn(kept.plan, date)!.sessions.map((one, at) => (at === ordinal ? planSession : one))
   rewrite(kept, new Map([[date, sessions]]), { source: 'CALENDAR', at: world.now().toISOString() })
   return Object.assign(proposal, { details, planSession })

@@ -7,11 +7,11 @@ import { paceMarks } from '../plan-maker/texts.ts'
 import type { PlanWeek } from '../plan-maker/week.ts'
 import { todayOf } from '../people.ts'
 import { thresholdOf } from '../profile/threshold.ts'
-import { detailsOf, plannedAs } from '../runs/plan-sessions.ts'
+import { detailsOf, toPlanSession } from '../runs/plan-sessions.ts'
 import { diaryOf, replace } from '../training/diary.ts'
 import type { World } from '../world.ts'
 import { weekOf } from './calendar.ts'
-import { openSessionsOn } from './day-changes.ts'
+import { unfinishedTrainSets } from './day-changes.ts'
 import { daysOf, plansOf, type KeptPlan } from './library.ts'
 import { proposalsOf, refreshProposal } from './proposals.ts'
 
@@ -104,9 +104,9 @@ function repace(world: World, kept: KeptPlan, now: MadePlan, today: DateKey) {
       refreshProposal(world, kept, date, ordinal, repaced(planSession))
   const diary = diaryOf(world, kept.userId)
   for (const { date } of daysOf(kept).filter((day) => day.date >= today))
-    for (const trainSet of openSessionsOn(diary, date)) {
+    for (const trainSet of unfinishedTrainSets(diary, date)) {
       const { details } = trainSet
-      const session = details && kept.trainSetIds.has(trainSet.id) ? plannedAs(details) : null
+      const session = details && kept.trainSetIds.has(trainSet.id) ? toPlanSession(details) : null
       if (!session || repaced(session) === session) continue
       const { planCoach, paceRange, trainTask } = detailsOf(kept, weekOf(kept, date), repaced(session))
       const after = { ...details, planCoach, paceRange, trainTask }

@@ -147,7 +147,7 @@ export function profileOf(world: World, userId: number): StoredProfile {
   return own
 }
 
-export function keepProfile(world: World, userId: number, profile: StoredProfile): StoredProfile {
+export function storeProfile(world: World, userId: number, profile: StoredProfile): StoredProfile {
   profiles(world).set(userId, profile)
   return profile
 }
@@ -156,7 +156,7 @@ export function keepProfile(world: World, userId: number, profile: StoredProfile
 export function saveProfile(world: World, userId: number, changes: Partial<StoredProfile>) {
   const before = profileOf(world, userId)
   const updatedAt = world.now().toISOString()
-  return keepProfile(world, userId, { ...before, ...changes, id: before.id ?? userId, updatedAt })
+  return storeProfile(world, userId, { ...before, ...changes, id: before.id ?? userId, updatedAt })
 }
 
 /** If the profile has nothing from which to derive the runner's paces, loads are only rough, and the records say so. */

@@ -19,7 +19,7 @@ const WINDOW_DAYS = 180
 const ALL_OUT = 0.55
 
 /** Runners who don't want to be asked */
-export const undisturbed = worldPart('pace-anchor-dismissals', () => new Set<number>())
+export const dismissedPrompts = worldPart('pace-anchor-dismissals', () => new Set<number>())
 
 /** The time in seconds, if the run was about as long as the distance and run at full effort; otherwise 0 */
 function timeOver(metres: number, { item, bestTimes }: Activity): number {
@@ -71,7 +71,7 @@ export function anchorPromptOf(world: World, userId: number): Required<PaceAncho
   return {
     // If a run was faster, the profile is outdated.
     anchorSource: anchor === 'unknown' || candidates.length ? 'missing' : anchor,
-    dismissed: undisturbed(world).has(userId),
+    dismissed: dismissedPrompts(world).has(userId),
     candidates,
     windowDays: WINDOW_DAYS,
     scannedActivityCount: runs.length,

@@ -1,6 +1,6 @@
 import type { DanielsZone, RaceEquivalents } from '../../src/lib/api/schedule.ts'
 import { formatClock } from '../../src/lib/durations.ts'
-import { heldShare, oxygenCost, vdotFromEffort } from '../../src/training/ability/vdot.ts'
+import { oxygenCost, sustainableShare, vdotFromEffort } from '../../src/training/ability/vdot.ts'
 import { formatClockDuration } from '../../src/training/format.ts'
 import { formatPaceFromTotals } from '../../src/training/quantities.ts'
 
@@ -30,7 +30,7 @@ function solve(rising: (x: number) => number, wanted: number, [low, high]: [numb
 const speedAt = (oxygen: number) => solve(oxygenCost, oxygen, [30, 700])
 
 function raceSeconds(metres: number, vdot: number): number {
-  const speed = solve((v) => oxygenCost(v) / heldShare(metres / v), vdot, [30, 700])
+  const speed = solve((v) => oxygenCost(v) / sustainableShare(metres / v), vdot, [30, 700])
   return (metres / speed) * 60
 }
 

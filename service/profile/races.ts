@@ -61,7 +61,7 @@ export function followGoals(
 }
 
 /** Adds or changes one race of the profile. */
-export function keepGoal(diary: Diary, { raceGoals }: StoredProfile, goal: StoredGoal) {
+export function storeGoal(diary: Diary, { raceGoals }: StoredProfile, goal: StoredGoal) {
   const stored = raceGoals.find(({ goalId }) => goalId === goal.goalId)
   if (stored) replace(raceGoals, stored, goal)
   else raceGoals.push(goal)

@@ -7,7 +7,7 @@ import { EASY_SHARE } from '../plan-maker/paces.ts'
 import { todayOf } from '../people.ts'
 import { dayOf, isRun, kilometresOf, type Activity } from '../runs/activity.ts'
 import { zoneThreshold } from '../runs/outing.ts'
-import { reckonedBy } from '../runs/record.ts'
+import { withThreshold } from '../runs/record.ts'
 import { diaryOf } from '../training/diary.ts'
 import type { World } from '../world.ts'
 import { profileOf } from './athlete-profile.ts'
@@ -61,6 +61,6 @@ export function followThreshold(world: World, userId: number, isNew = false) {
     return first.recorded !== undefined || (isNew && dayOf(activity) >= since)
   }
   diary.activities = diary.activities.map((activity) =>
-    follows(activity) ? reckonedBy(activity, threshold) : activity,
+    follows(activity) ? withThreshold(activity, threshold) : activity,
   )
 }

@@ -1,6 +1,6 @@
 import type { Context } from 'hono'
 import { fail, ok, refuse, type Routes, type ServiceContext, type ServiceEnv } from '../responses.ts'
-import { byHandOnly, correctLaps, repairHeartRate, revert } from '../corrections/apply.ts'
+import { correctLaps, repairHeartRate, revert, withoutAutoCorrection } from '../corrections/apply.ts'
 import { correct } from '../corrections/correct.ts'
 import {
   applyCorrection,
@@ -92,12 +92,12 @@ const routes: Routes = (api) => {
   })
 
   api.get('/user/heart-rate-auto-correction', (c) =>
-    ok(c, { heartRateAutoCorrectionEnabled: !byHandOnly(c.get('world')).has(userIdOf(c)) }),
+    ok(c, { heartRateAutoCorrectionEnabled: !withoutAutoCorrection(c.get('world')).has(userIdOf(c)) }),
   )
   api.put('/user/heart-rate-auto-correction', async (c) => {
     const { heartRateAutoCorrectionEnabled } = await c.req.json()
-    if (heartRateAutoCorrectionEnabled) byHandOnly(c.get('world')).delete(userIdOf(c))
-    else byHandOnly(c.get('world')).add(userIdOf(c))
+    if (heartRateAutoCorrectionEnabled) withoutAutoCorrection(c.get('world')).delete(userIdOf(c))
+    else withoutAutoCorrection(c.get('world')).add(userIdOf(c))
     return ok(c, { heartRateAutoCorrectionEnabled })
   })
 

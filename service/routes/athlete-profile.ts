@@ -4,11 +4,11 @@ import { asRecordList } from '../../src/training/races/race-goals.ts'
 import { ok, refuse, type Routes, type ServiceContext } from '../responses.ts'
 import { todayOf } from '../people.ts'
 import { followThresholdInPlans } from '../plans/repacing.ts'
-import { keepProfile, profileOf, saveProfile } from '../profile/athlete-profile.ts'
+import { profileOf, saveProfile, storeProfile } from '../profile/athlete-profile.ts'
 import { orvPowerTable } from '../profile/orv-power.ts'
-import { anchorPromptOf, undisturbed } from '../profile/pace-anchor.ts'
+import { anchorPromptOf, dismissedPrompts } from '../profile/pace-anchor.ts'
 import { readingOf } from '../profile/pace-reading.ts'
-import { followGoals, keepGoal, undoGoal } from '../profile/races.ts'
+import { followGoals, storeGoal, undoGoal } from '../profile/races.ts'
 import { profileFault } from '../profile/rules.ts'
 import { followThreshold, thresholdOf } from '../profile/threshold.ts'
 import { derivedProfile } from '../profile/derived-profile.ts'
@@ -42,7 +42,7 @@ const routes: Routes = (api) => {
   api.post('/ai/athlete-profile/confirm-current', (c) => {
     const world = c.get('world')
     const updatedAt = world.now().toISOString()
-    keepProfile(world, userIdOf(c), { ...profileOf(world, userIdOf(c)), updatedAt })
+    storeProfile(world, userIdOf(c), { ...profileOf(world, userIdOf(c)), updatedAt })
     return answer(c)
   })
 
@@ -64,7 +64,7 @@ const routes: Routes = (api) => {
     return ok(c)
   })
   api.post('/ai/athlete-profile/pace-anchor-prompt/dismiss', (c) => {
-    undisturbed(c.get('world')).add(userIdOf(c))
+    dismissedPrompts(c.get('world')).add(userIdOf(c))
     return ok(c)
   })
 
@@ -75,7 +75,7 @@ const routes: Routes = (api) => {
     const body = await c.req.json()
     if (!isRecord(body) || !isDateKey(body.targetRaceDate)) return refuse(c, 'invalid-request')
     const goal = { ...body, goalId: c.req.param('goalId') }
-    keepGoal(ownDiary(c), profileOf(c.get('world'), userIdOf(c)), goal)
+    storeGoal(ownDiary(c), profileOf(c.get('world'), userIdOf(c)), goal)
     return ok(c, goal)
   })
   api.post('/ai/athlete-profile/goals/:goalId/undo', async (c) => {

@@ -1,5 +1,5 @@
 import { fail, ok, refuse, type Routes, type ServiceContext } from '../responses.ts'
-import { attach, discard, pictureIn } from '../coach/talk/attachments.ts'
+import { attach, attachedPicture, discard } from '../coach/talk/attachments.ts'
 import { newConversation } from '../coach/conversation.ts'
 import {
   conversationsOf,
@@ -11,7 +11,7 @@ import {
   tagOf,
 } from '../coach/talk/conversations.ts'
 import { putOnDesk } from '../coach/desk/desk.ts'
-import { earlierTalkRead } from '../coach/talk/earlier.ts'
+import { prepareEarlierTalks } from '../coach/talk/earlier.ts'
 import { withConversation } from '../coach/talk/own-conversation.ts'
 import { skillsFor } from '../coach/talk/skills.ts'
 import { stopTurn } from '../coach/talk/turns.ts'
@@ -29,7 +29,7 @@ const routes: Routes = (api) => {
   const own = (c: ServiceContext) => conversationsOf(c.get('world'), userIdOf(c))
 
   api.use(`${all}/*`, async (c, next) => {
-    await earlierTalkRead(c.get('world'), userIdOf(c))
+    await prepareEarlierTalks(c.get('world'), userIdOf(c))
     await next()
   })
   api.get(all, (c) => {
@@ -120,7 +120,7 @@ const routes: Routes = (api) => {
   api.get(
     `${attachment}/content`,
     withConversation((c, conversation) => {
-      const picture = pictureIn(c.get('world'), conversation, attachmentId(c))
+      const picture = attachedPicture(c.get('world'), conversation, attachmentId(c))
       if (!picture) return fail(c, 404, 'attachment-not-found')
       return c.body(picture.bytes, 200, { 'Content-Type': picture.about.contentType! })
     }),

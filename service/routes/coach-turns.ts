@@ -5,7 +5,7 @@ import { drawingWithId } from '../coach/drawing.ts'
 import { manner } from '../coach/manner.ts'
 import { stopTurn, turnFor, type Turn } from '../coach/talk/turns.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
-import { eventStream, HEARTBEAT, nextNews } from '../streams.ts'
+import { eventStream, HEARTBEAT_MS, nextChange } from '../streams.ts'
 
 /**
  * The coach's answers, as server-sent events. If the same message is sent again after a lost connection, the answer
@@ -53,7 +53,7 @@ async function* framesOf(turn: Turn, fallsSilent: boolean) {
     if (next) {
       sent++
       yield frame(next.event, next.data as object)
-    } else if (!(await nextNews(turn, HEARTBEAT))) yield heartbeat()
+    } else if (!(await nextChange(turn, HEARTBEAT_MS))) yield heartbeat()
   }
   yield 'event: done\ndata: [DONE]\n\n'
 }

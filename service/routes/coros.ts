@@ -1,9 +1,9 @@
 import { resolveMemberVariant } from '../../src/training/entries/team-plans.ts'
 import { ok, refuse, type Routes, type ServiceContext } from '../responses.ts'
-import { bindingsOf, letGo } from '../devices/bindings.ts'
+import { bindingsOf, unbind } from '../devices/bindings.ts'
 import { sendingStatus, sendSessions, sessionsAhead } from '../devices/coros-sessions.ts'
 import { sendWorkout } from '../devices/coros-workouts.ts'
-import { readWatch } from '../devices/watch-runs.ts'
+import { syncWatch } from '../devices/watch-runs.ts'
 import { todayOf } from '../people.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
 import { teamSessionsOf } from '../teams/sessions.ts'
@@ -23,7 +23,7 @@ function toSend(c: ServiceContext, from: string, to: string) {
 
 const routes: Routes = (api) => {
   api.get('/coros/session', (c) => ok(c, own(c).coros))
-  api.delete('/coros/session', (c) => ok(c, letGo(own(c), 'coros')))
+  api.delete('/coros/session', (c) => ok(c, unbind(own(c), 'coros')))
 
   const refusal = (c: ServiceContext) => {
     const { connected, needsReauth } = own(c).coros
@@ -32,7 +32,7 @@ const routes: Routes = (api) => {
   }
   api.post('/coros/sync', (c) => {
     const reason = refusal(c)
-    return reason ? refuse(c, reason) : ok(c, readWatch(c.get('world'), userIdOf(c), 'coros', 14))
+    return reason ? refuse(c, reason) : ok(c, syncWatch(c.get('world'), userIdOf(c), 'coros', 14))
   })
 
   api.get('/coros/plan-import', (c) => {

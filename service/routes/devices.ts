@@ -2,7 +2,7 @@ import type { HealthSyncStatus } from '../../src/lib/api/devices.ts'
 import { isOwnWebHost } from '../../src/lib/host/links.ts'
 import { shiftDateKey } from '../../src/lib/time.ts'
 import { fail, ok, refuse, type Routes, type ServiceContext } from '../responses.ts'
-import { bindingsOf, healthSourcesOf, letGo, type Bindings, type Vendor } from '../devices/bindings.ts'
+import { bindingsOf, healthSourcesOf, unbind, type Bindings, type Vendor } from '../devices/bindings.ts'
 import { consentPage } from '../devices/consent-page.ts'
 import {
   issueAuthCode,
@@ -13,8 +13,8 @@ import {
   takeTicket,
   type Authorization,
 } from '../devices/authorizations.ts'
-import { bindingOf, PARTNERS, takeUp } from '../devices/taking-up.ts'
-import { beginReading, forgetRuns, readWatch } from '../devices/watch-runs.ts'
+import { bindingOf, completeBinding, PARTNERS } from '../devices/complete-binding.ts'
+import { removeSyncedRuns, startSync, syncWatch } from '../devices/watch-runs.ts'
 import { personNamed, todayOf } from '../people.ts'
 import { publicRoute, userIdOf } from '../sign-in-sessions.ts'
 import { closeLinks } from './schedule.ts'
@@ -83,14 +83,15 @@ const binding: Routes = (api) => {
     api.post(`/${vendor}/oauth/callback`, async (c) => {
       const permission = redeemAuthCode(c.get('world'), userIdOf(c), vendor, await c.req.json())
       if (!permission) return refuse(c, vendor === 'coros' ? 'coros-oauth-failed' : `${vendor}-bind-failed`)
-      return ok(c, { imported: takeUp(c.get('world'), permission) })
+      return ok(c, { imported: completeBinding(c.get('world'), permission) })
     })
     if (vendor === 'coros') continue
     api.get(`/${vendor}/status`, (c) => ok(c, bindingOf(c.get('world'), userIdOf(c), vendor)))
     api.delete(`/${vendor}/unbind`, (c) => {
-      letGo(own(c), vendor)
+      unbind(own(c), vendor)
       const isWhole = c.req.query('deleteData') === 'true'
-      for (const run of isWhole ? forgetRuns(c.get('world'), userIdOf(c), vendor) : []) closeLinks(c, run)
+      for (const run of isWhole ? removeSyncedRuns(c.get('world'), userIdOf(c), vendor) : [])
+        closeLinks(c, run)
       return ok(c)
     })
   }
@@ -106,7 +107,7 @@ const syncing: Routes = (api) => {
   for (const vendor of PARTNERS) {
     api.post(`/${vendor}/sync`, (c) => {
       if (!own(c)[vendor].bound) return refuse(c, `${vendor}-not-bound`)
-      return ok(c, { started: beginReading(c.get('world'), userIdOf(c), vendor, vendor === 'polar' ? 0 : 3) })
+      return ok(c, { started: startSync(c.get('world'), userIdOf(c), vendor, vendor === 'polar' ? 0 : 3) })
     })
   }
   api.post('/huawei/sync', (c) => {
@@ -117,7 +118,7 @@ const syncing: Routes = (api) => {
       missingScopes?.some((scope) => scope.endsWith('activityrecord.read')),
     )
     const days = activityRecordsNotGranted ? -1 : 30
-    return ok(c, { ...readWatch(c.get('world'), userIdOf(c), 'huawei', days), activityRecordsNotGranted })
+    return ok(c, { ...syncWatch(c.get('world'), userIdOf(c), 'huawei', days), activityRecordsNotGranted })
   })
 }
 
@@ -126,13 +127,13 @@ const syncing: Routes = (api) => {
 const appleHealth: Routes = (api) => {
   api.get('/apple-health/status', (c) => ok(c, own(c)['apple-health']))
   api.post('/apple-health/bind', (c) => ok(c, (own(c)['apple-health'] = { bound: true })))
-  api.delete('/apple-health/unbind', (c) => ok(c, letGo(own(c), 'apple-health')))
+  api.delete('/apple-health/unbind', (c) => ok(c, unbind(own(c), 'apple-health')))
   api.post('/apple-health/workouts/plan', async (c) => {
     const { workouts } = await c.req.json()
     return ok(c, { skipped: [], upload: workouts.map(({ uuid }: { uuid: string }) => uuid) })
   })
   api.post('/apple-health/workouts', (c) => {
-    const { imported } = readWatch(c.get('world'), userIdOf(c), 'apple-health', 14)
+    const { imported } = syncWatch(c.get('world'), userIdOf(c), 'apple-health', 14)
     return ok(c, { status: imported ? 'imported' : 'duplicate' })
   })
   api.post('/apple-health/daily', (c) => {
@@ -168,7 +169,7 @@ const handoff: Routes = (api) => {
     const vendor = issued.vendor === 'garmin-cn' ? 'garmin' : (issued.vendor as Vendor)
     const permission = redeemAuthCode(c.get('world'), issued.userId, vendor, answer)
     if (!permission) return refuse(c, `${vendor}-bind-failed`)
-    return ok(c, { imported: takeUp(c.get('world'), permission) })
+    return ok(c, { imported: completeBinding(c.get('world'), permission) })
   })
 }
 

@@ -4,7 +4,13 @@ import { applyDraft, canUndo, undoDraft } from '../plans/applying.ts'
 import { applyPlan, withdrawPlan } from '../plans/calendar.ts'
 import { mayDecide, planDraftOf, recordOfDraft } from '../plans/draft.ts'
 import { planWithId, plansOf, recordOfPlan, type KeptPlan } from '../plans/library.ts'
-import { canTakeBack, confirmDays, propose, takeBackConfirmed, takeBackPlan } from '../plans/proposals.ts'
+import {
+  canUndoConfirmations,
+  confirmDays,
+  propose,
+  takeBackProposals,
+  undoConfirmations,
+} from '../plans/proposals.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
 
 /** Plans that the coach made: long ones, and the days that he drafts in a conversation */
@@ -29,14 +35,14 @@ const routes: Routes = (api) => {
     const draft = draftIn(c)
     return draft
       ? ok(c, recordOfDraft(c.get('world'), userIdOf(c), draft))
-      : withPlan((_, kept) => ok(c, recordOfPlan(kept, canTakeBack(c.get('world'), kept))))(c)
+      : withPlan((_, kept) => ok(c, recordOfPlan(kept, canUndoConfirmations(c.get('world'), kept))))(c)
   })
 
   api.post(`${one}/apply`, async (c) => {
     const draft = draftIn(c)
     if (!draft)
       return withOpenPlan((_, kept) => {
-        takeBackPlan(c.get('world'), kept)
+        takeBackProposals(c.get('world'), kept)
         return applyPlan(c.get('world'), kept)
       })(c)
     if (!mayDecide(c.get('world'), userIdOf(c), draft)) return fail(c, 402, 'unauthorized')
@@ -49,8 +55,8 @@ const routes: Routes = (api) => {
   const undoConfirmed = withPlan(async (c, kept) => {
     const world = c.get('world')
     const { trainSetIds } = JSON.parse((await c.req.text()) || '{}')
-    if (!canTakeBack(world, kept, trainSetIds)) return refuse(c, 'generated-plan-changed-since')
-    takeBackConfirmed(world, kept, trainSetIds)
+    if (!canUndoConfirmations(world, kept, trainSetIds)) return refuse(c, 'generated-plan-changed-since')
+    undoConfirmations(world, kept, trainSetIds)
     return ok(c)
   })
   api.post(`${one}/undo`, (c) => {
@@ -86,13 +92,13 @@ const routes: Routes = (api) => {
   )
   api.delete(
     `${one}/proposals`,
-    withPlan((c, kept) => ok(c, { deleted: takeBackPlan(c.get('world'), kept) })),
+    withPlan((c, kept) => ok(c, { deleted: takeBackProposals(c.get('world'), kept) })),
   )
   api.delete(
     one,
     withPlan((c, kept) => {
       const world = c.get('world')
-      takeBackPlan(world, kept)
+      takeBackProposals(world, kept)
       withdrawPlan(world, kept)
       const plans = plansOf(world, kept.userId)
       plans.splice(plans.indexOf(kept), 1)

@@ -1,6 +1,6 @@
 import { isRecord } from '../../src/lib/checks.ts'
 import { fail, ok, refuse, type Routes, type ServiceContext } from '../responses.ts'
-import { isStatus, readInjury } from '../body/injury-input.ts'
+import { isStatus, parseInjury } from '../body/injury-input.ts'
 import { suggestionAfter } from '../body/injury-suggestions.ts'
 import {
   addInjuryEvent,
@@ -36,7 +36,7 @@ const routes: Routes = (api) => {
   }
   async function open(c: ServiceContext, ownerId: number) {
     const world = c.get('world')
-    const input = readInjury(await c.req.json(), todayOf(world, ownerId))
+    const input = parseInjury(await c.req.json(), todayOf(world, ownerId))
     if (typeof input === 'string') return refuse(c, input)
     return answer(c, createInjury(world, ownerId, input, userIdOf(c)))
   }
@@ -92,7 +92,7 @@ const routes: Routes = (api) => {
   api.put(
     single,
     act((c, injury, body) => {
-      const input = readInjury(body, todayOf(c.get('world'), injury.userId))
+      const input = parseInjury(body, todayOf(c.get('world'), injury.userId))
       if (typeof input === 'string') return input
       rewriteInjury(c.get('world'), injury, input, userIdOf(c))
     }),

@@ -3,7 +3,7 @@ import type { Context } from 'hono'
 import { fail, ok, type Routes, type ServiceEnv } from '../responses.ts'
 import { changeJob, isOver, jobs, type Job } from '../jobs.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
-import { eventStream, HEARTBEAT, nextNews } from '../streams.ts'
+import { eventStream, HEARTBEAT_MS, nextChange } from '../streams.ts'
 
 const statusOf = ({ status, queue, result, updatedReason }: Job) => ({
   status,
@@ -81,7 +81,7 @@ async function* framesOf(job: Job, seen: number, silentMs: number) {
       yield frame('progress', JSON.stringify(event), event.id)
     } else if (isOver(job)) break
     else if (status !== known) yield frame('status', (known = status))
-    else if (!(await nextNews(job, HEARTBEAT))) yield ': still at it\n\n'
+    else if (!(await nextChange(job, HEARTBEAT_MS))) yield ': still at it\n\n'
   }
   yield frame('done', JSON.stringify({ ...statusOf(job), errorJson: job.error ?? undefined }))
 }

@@ -3,7 +3,11 @@ import { trimmedText } from '../../src/lib/checks.ts'
 import { ok, refuse, type Routes, type ServiceContext } from '../responses.ts'
 import { books, bookWithKey } from '../library/books.ts'
 import { readableBy, recordOf } from '../library/own/uploads.ts'
-import { hasRecommended, heardBy, itemsOf } from '../library/recommendations/recommended.ts'
+import {
+  hasRecommended,
+  recommendationItems,
+  recommendationsFor,
+} from '../library/recommendations/recommended.ts'
 import { countReading, shelfOf } from '../library/shelf.ts'
 import { thoughtFor } from '../library/thoughts/records.ts'
 import { thoughtsFor } from '../library/thoughts/thoughts.ts'
@@ -22,14 +26,17 @@ const routes: Routes = (api) => {
   api.get('/library/team-recommends', async (c) => {
     const book = await bookWithKey(c.req.query('book') ?? '')
     const chapter = c.req.query('chapter')
-    const heard = heardBy(c.get('world'), reader(c)).filter(
+    const heard = recommendationsFor(c.get('world'), reader(c)).filter(
       (one) => one.book === book && (chapter === undefined || one.chapter === Number(chapter)),
     )
-    return ok(c, itemsOf(c.get('world'), heard))
+    return ok(c, recommendationItems(c.get('world'), heard))
   })
   api.get('/library/team-recommends/feed', (c) => {
     const limit = Number(c.req.query('limit')) || FEED
-    return ok(c, itemsOf(c.get('world'), heardBy(c.get('world'), reader(c))).slice(0, limit))
+    return ok(
+      c,
+      recommendationItems(c.get('world'), recommendationsFor(c.get('world'), reader(c))).slice(0, limit),
+    )
   })
 
   /**

@@ -6,13 +6,13 @@ import { hasAgreed } from '../consents.ts'
 import { ok, refuse, type Routes, type ServiceContext } from '../responses.ts'
 import { formatOf } from '../library/own/files.ts'
 import {
+  addUpload,
   analyze,
-  keepOwnProgress,
   readableBy,
   recognize,
   recordOf,
   removeUpload,
-  takeIn,
+  saveUploadProgress,
   uploadFor,
   type Upload,
 } from '../library/own/uploads.ts'
@@ -67,7 +67,7 @@ const routes: Routes = (api) => {
       fileName: file.name,
       teamIds: teams,
     }
-    const upload = takeIn(c.get('world'), sent, format, new Uint8Array(await file.arrayBuffer()))
+    const upload = addUpload(c.get('world'), sent, format, new Uint8Array(await file.arrayBuffer()))
     return ok(c, { id: upload.id })
   })
 
@@ -152,7 +152,7 @@ const routes: Routes = (api) => {
     if (uploadId === undefined) return next()
     const upload = uploadFor(c.get('world'), reader(c), Number(uploadId))
     if (!upload) return refuse(c, 'upload-not-found')
-    keepOwnProgress(c.get('world'), upload, userIdOf(c), progress)
+    saveUploadProgress(c.get('world'), upload, userIdOf(c), progress)
     return ok(c)
   })
 }

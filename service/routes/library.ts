@@ -9,14 +9,14 @@ import {
   countReading,
   detailFor,
   isInLibrary,
-  keepProgress,
   putOnShelf,
+  saveProgress,
   summaryFor,
   trainingShelf,
   vote,
 } from '../library/shelf.ts'
 import { onShelf } from '../library/own/uploads.ts'
-import { heardBy, itemsOf } from '../library/recommendations/recommended.ts'
+import { recommendationItems, recommendationsFor } from '../library/recommendations/recommended.ts'
 import { discussedFor } from '../library/thoughts/thoughts.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
 import { readerOf } from '../teams/reader.ts'
@@ -74,7 +74,7 @@ const routes: Routes = (api) => {
   api.post('/library/progress', async (c) => {
     const { title, ...progress } = await c.req.json<BookProgress & { title?: unknown }>()
     if (!isInLibrary(title)) return refuse(c, 'library-book-not-found')
-    keepProgress(...caller(c), title, progress)
+    saveProgress(...caller(c), title, progress)
     return ok(c)
   })
 
@@ -87,7 +87,10 @@ const routes: Routes = (api) => {
 
   api.get('/library/for-my-training', (c) => {
     const readings = readingsFor(glanceAt(...caller(c)))
-    const heard = itemsOf(c.get('world'), heardBy(c.get('world'), readerOf(...caller(c))))
+    const heard = recommendationItems(
+      c.get('world'),
+      recommendationsFor(c.get('world'), readerOf(...caller(c))),
+    )
     const picks = readings.picks.map((pick) => {
       const teamRecommend = heard.find(
         ({ bookTitle, chapter }) => bookTitle === pick.title && chapter === (pick.chapter ?? null),

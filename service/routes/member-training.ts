@@ -8,7 +8,7 @@ import { people, personCard, todayOf } from '../people.ts'
 import { profileOf, withLoadSource } from '../profile/athlete-profile.ts'
 import { bestEffortsOf } from '../profile/best-efforts.ts'
 import { dayOf, type Activity } from '../runs/activity.ts'
-import { effortsOver } from '../runs/efforts.ts'
+import { effortsAtDistance } from '../runs/efforts.ts'
 import { runnerOfActivity } from '../runs/training-history.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
 import { AS_FRIEND, canSeeActivity, visibilityFor, type Visibility } from '../visibility/visibility.ts'
@@ -145,7 +145,7 @@ const trend = forDays((c, { userId, activities: seen }, range) => {
 })
 
 const history = forDays((c, { activities: seen }, { from, to }) =>
-  effortsOver(seen, Number(c.req.param('distance') ?? c.req.query('distanceM'))).filter(
+  effortsAtDistance(seen, Number(c.req.param('distance') ?? c.req.query('distanceM'))).filter(
     ({ date }) => date.slice(0, 10) >= from && date.slice(0, 10) <= to,
   ),
 )

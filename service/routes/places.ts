@@ -1,9 +1,9 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import { ok, refuse, type Routes, type ServiceContext } from '../responses.ts'
-import { gpxName, readGpx } from '../places/gpx.ts'
+import { gpxName, parseGpx } from '../places/gpx.ts'
 import { addCourse, coursesOf, deleteCourse, previewCourse } from '../places/race-courses.ts'
 import { pickPlace, placeOfSession } from '../places/session-place.ts'
-import { readSpots, spotsOverview } from '../places/spots.ts'
+import { analyzeSpots, spotsOverview } from '../places/spots.ts'
 import { footprintsOf, teamRoutes } from '../places/team-routes.ts'
 import { analyzeRoute, commonRoutes, describeRoute, routeDetail } from '../places/run-routes.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
@@ -40,7 +40,7 @@ const routes: Routes = (api) => {
   api.get('/routes/spots', (c) => ok(c, spotsOverview(c.get('world'), userIdOf(c))))
   api.post('/routes/spots/analyze', async (c) => {
     await pause(THINKING_MS)
-    return readSpots(c.get('world'), userIdOf(c))
+    return analyzeSpots(c.get('world'), userIdOf(c))
       ? ok(c, spotsOverview(c.get('world'), userIdOf(c)))
       : refuse(c, 'spots-not-enough-data')
   })
@@ -72,7 +72,7 @@ const routes: Routes = (api) => {
     const given = form.get('raceName')
     const raceName =
       (typeof given === 'string' && given.trim()) || gpxName(text) || file.name.replace(/\.gpx$/i, '')
-    const added = addCourse(c.get('world'), userIdOf(c), raceName, readGpx(text))
+    const added = addCourse(c.get('world'), userIdOf(c), raceName, parseGpx(text))
     return typeof added === 'string' ? refuse(c, added) : ok(c, added)
   })
   const course = '/routes/race-courses/:courseId{[0-9]+}'

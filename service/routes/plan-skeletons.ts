@@ -1,13 +1,13 @@
 import { hasAgreed } from '../consents.ts'
 import { fail, ok, refuse, type Routes, type ServiceContext } from '../responses.ts'
-import { isAtWork, jobs } from '../jobs.ts'
+import { hasActiveJob, jobs } from '../jobs.ts'
 import { todayOf } from '../people.ts'
-import { requestFault } from '../plans/asked.ts'
+import { requestFault } from '../plans/request-faults.ts'
 import { completionOf } from '../plans/blocks.ts'
-import { placeOf, restoreDay } from '../plans/calendar.ts'
+import { planPositionOf, restoreDay } from '../plans/calendar.ts'
 import { editSession } from '../plans/edits.ts'
 import { plansOf, planWithId, versionsOf } from '../plans/library.ts'
-import { estimateQueue, PLAN_JOB, planPace, startPlanSkeleton } from '../plans/making.ts'
+import { estimateQueue, PLAN_JOB, planMaking, startPlanSkeleton } from '../plans/making.ts'
 import { derivedProfile } from '../profile/derived-profile.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
 
@@ -23,7 +23,7 @@ const routes: Routes = (api) => {
     const { silence, ...manner } = await c.req.json()
     const world = c.get('world')
     if (silence !== undefined) jobs(world).silentSeconds = silence
-    return ok(c, Object.assign(planPace(world), manner))
+    return ok(c, Object.assign(planMaking(world), manner))
   })
 
   api.post('/ai/plan-skeletons/jobs', async (c) => {
@@ -31,7 +31,7 @@ const routes: Routes = (api) => {
     const userId = userIdOf(c)
     const request = await c.req.json()
     if (!hasAgreed(world, userId, 'AI_DATA_PROCESSING')) return refuse(c, 'ai-consent-required')
-    if (isAtWork(world, PLAN_JOB, userId)) return refuse(c, 'plan-skeleton-already-running')
+    if (hasActiveJob(world, PLAN_JOB, userId)) return refuse(c, 'plan-skeleton-already-running')
     const fault = requestFault(request, todayOf(world, userId))
     if (fault) return refuse(c, fault)
     if (!derivedProfile(world, userId).planPaceAnchorReady) return refuse(c, 'athlete-profile-not-completed')
@@ -71,7 +71,7 @@ const routes: Routes = (api) => {
   })
   /** The position of a calendar's session in its plan */
   api.get('/ai/plan-skeletons/calendar-session/:trainSetId{[0-9]+}', (c) => {
-    const place = placeOf(c.get('world'), userIdOf(c), Number(c.req.param('trainSetId')))
+    const place = planPositionOf(c.get('world'), userIdOf(c), Number(c.req.param('trainSetId')))
     return place ? ok(c, place) : fail(c, 404, 'plan-session-not-found')
   })
 }

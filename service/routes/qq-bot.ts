@@ -1,4 +1,10 @@
-import { confirmQqBot, hearInGroup, makeBindingCode, qqBotOf, unbindQqBot } from '../account/qq-bot.ts'
+import {
+  confirmQqBot,
+  makeBindingCode,
+  qqBotOf,
+  receiveGroupMessage,
+  unbindQqBot,
+} from '../account/qq-bot.ts'
 import { ok, refuse, type Routes } from '../responses.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
 
@@ -23,7 +29,7 @@ const routes: Routes = (api) => {
 
   api.post('/sample/qq-group', async (c) => {
     const { words, qqNumber, team = '江湾跑团' } = await c.req.json()
-    return ok(c, hearInGroup(c.get('world'), qqNumber, team, words))
+    return ok(c, receiveGroupMessage(c.get('world'), qqNumber, team, words))
   })
 }
 

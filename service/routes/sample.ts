@@ -1,7 +1,7 @@
 import { ok, type Routes, type ServiceContext } from '../responses.ts'
 import { sentCodes } from '../account/codes.ts'
 import { faults, type Fault } from '../injected-faults.ts'
-import { speech } from '../other-forms.ts'
+import { answerForms } from '../other-forms.ts'
 import { personNamed, type Person } from '../people.ts'
 import { endSessions, expireSessions, grantSession, makeCsrfTokensStale } from '../sign-in-sessions.ts'
 import { setFeelingReminder } from '../training/feeling.ts'
@@ -78,7 +78,7 @@ const routes: Routes = (api) => {
 
   api.post('/sample/speak', async (c) => {
     const { otherwise = true } = await settingsIn(c)
-    speech(c.get('world')).isOther = otherwise
+    answerForms(c.get('world')).isOther = otherwise
     return ok(c)
   })
 

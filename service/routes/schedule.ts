@@ -21,12 +21,18 @@ import {
   withLaps,
   type Diary,
 } from '../training/diary.ts'
-import { effortsOver } from '../runs/efforts.ts'
+import { effortsAtDistance } from '../runs/efforts.ts'
 import { coverageOf, halfDailyLoads, loadTrend, summingUp, type DateRange } from '../training/loads.ts'
 import { merge, mergeFault, unmerge } from '../training/merging.ts'
 import { ownDiary } from '../training/own-diary.ts'
-import { nameAnew } from '../training/naming.ts'
-import { linkRuns, pairWithTeam, removeActivity, removeTrainSets, unlinkRuns } from '../training/linking.ts'
+import { generateName } from '../training/naming.ts'
+import {
+  linkRuns,
+  linkToTeamSession,
+  removeActivity,
+  removeTrainSets,
+  unlinkRuns,
+} from '../training/linking.ts'
 import { changeSession, planSession } from '../training/sessions.ts'
 import { staminaScores } from '../body/stamina.ts'
 
@@ -92,7 +98,7 @@ const planned: Routes = (api) => {
     const activities = idsIn(trainResultsIds).flatMap((id) => activityWithId(diary, id) ?? [])
     const ofTeam = teamTrainSetId ?? soloTrainSetId
     if (takesPartIn(c.get('world'), diary.userId, ofTeam))
-      return ok(c, pairWithTeam(diary, change === linkRuns ? ofTeam : null, activities))
+      return ok(c, linkToTeamSession(diary, change === linkRuns ? ofTeam : null, activities))
     if (!trainSetWithId(diary, soloTrainSetId)) return fail(c, 404, 'trainset-not-found')
     if (!activities.length) return fail(c, 404, 'train-result-not-found')
     return ok(c, change(diary, soloTrainSetId, activities))
@@ -158,7 +164,7 @@ const finished: Routes = (api) => {
     `${path}/name/regenerate`,
     withActivity((c, diary, activity) => {
       const { timezone } = people(c.get('world')).get(diary.userId)!
-      return ok(c, detailOf(nameAnew(diary, activity, timezone)))
+      return ok(c, detailOf(generateName(diary, activity, timezone)))
     }),
   )
   api.patch(
@@ -259,7 +265,7 @@ const routes: Routes = (api) => {
   api.get(
     '/statistic/best-efforts/:distance{[0-9]+}/history',
     forDays<'/:distance'>(({ activities }, { from, to }, c) =>
-      effortsOver(activities, Number(c.req.param('distance'))).filter(
+      effortsAtDistance(activities, Number(c.req.param('distance'))).filter(
         ({ date }) => date.slice(0, 10) >= from && date.slice(0, 10) <= to,
       ),
     ),

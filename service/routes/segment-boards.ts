@@ -4,10 +4,10 @@ import { ok, refuse, type Routes } from '../responses.ts'
 import { boardOf } from '../segments/boards.ts'
 import {
   SEGMENT_PATH,
-  teamNamed,
-  segmentNamed,
+  requestedTeam,
+  requestedSegment,
   knownSegment,
-  attemptNamed,
+  requestedAttempt,
 } from '../segments/segment-access.ts'
 import { effortsOf, usualCourse } from '../segments/efforts.ts'
 import { joinSegment, leaveSegment, viewerOf } from '../segments/members.ts'
@@ -21,23 +21,23 @@ const routes: Routes = (api) => {
 
   api.post(`${SEGMENT_PATH}/join`, async (c) => {
     const { representedTeamId } = await c.req.json()
-    const team = teamNamed(c, representedTeamId)
+    const team = requestedTeam(c, representedTeamId)
     if (team === null) return refuse(c, 'member-not-in-team')
-    joinSegment(c.get('world'), segmentNamed(c)!, userIdOf(c), team?.id ?? null)
+    joinSegment(c.get('world'), requestedSegment(c)!, userIdOf(c), team?.id ?? null)
     return ok(c)
   })
   api.delete(`${SEGMENT_PATH}/join`, (c) => {
-    leaveSegment(c.get('world'), segmentNamed(c)!, userIdOf(c))
+    leaveSegment(c.get('world'), requestedSegment(c)!, userIdOf(c))
     return ok(c)
   })
   api.get(`${SEGMENT_PATH}/leaderboard`, (c) => {
-    const team = teamNamed(c)
+    const team = requestedTeam(c)
     if (team === null) return refuse(c, 'member-not-in-team')
     const viewer = viewerOf(c.get('world'), userIdOf(c), team)
     const { period, distance, direction } = c.req.query()
     return ok(
       c,
-      boardOf(c.get('world'), segmentNamed(c)!, viewer, {
+      boardOf(c.get('world'), requestedSegment(c)!, viewer, {
         period: oneOf<BoardPeriod>(['WEEK', 'MONTH', 'YEAR'], period) ?? 'ALL',
         distance: Number(distance) || null,
         direction: direction === 'BACKWARD' ? 'BACKWARD' : 'FORWARD',
@@ -45,7 +45,7 @@ const routes: Routes = (api) => {
     )
   })
   api.get(`${SEGMENT_PATH}/my-attempts`, (c) => {
-    const segment = segmentNamed(c)!
+    const segment = requestedSegment(c)!
     const attempts = effortsOf(c.get('world'), userIdOf(c), usualCourse(segment))
     return ok(
       c,
@@ -61,8 +61,10 @@ const routes: Routes = (api) => {
   })
 
   api.get(`${SEGMENT_PATH}/attempts/:trainResultId{[0-9]+}/track`, (c) => {
-    const attempt = attemptNamed(c)
-    return attempt ? ok(c, attemptTrack(segmentNamed(c)!, attempt)) : refuse(c, 'segment-attempt-not-found')
+    const attempt = requestedAttempt(c)
+    return attempt
+      ? ok(c, attemptTrack(requestedSegment(c)!, attempt))
+      : refuse(c, 'segment-attempt-not-found')
   })
 }
 

@@ -1,22 +1,22 @@
 import { ok, refuse, type Routes } from '../responses.ts'
 import { describe } from '../segments/boards.ts'
-import { teamNamed, whenLivesRead } from '../segments/segment-access.ts'
+import { afterPreparing, requestedTeam } from '../segments/segment-access.ts'
 import { createSegment, findTogether } from '../segments/making.ts'
 import { viewerOf } from '../segments/members.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
 
 /** New segments: those that runners create, and those that are found on runs together */
 const routes: Routes = (api) => {
-  api.post('/segments', whenLivesRead, async (c) => {
+  api.post('/segments', afterPreparing, async (c) => {
     const [world, userId] = [c.get('world'), userIdOf(c)]
     const made = createSegment(world, userId, await c.req.json())
     return typeof made === 'string' ? refuse(c, made) : ok(c, describe(world, made, viewerOf(world, userId)))
   })
   // There is nothing to refresh: efforts are looked up for each request.
   api.post('/segments/refresh', (c) => ok(c))
-  api.post('/segments/discover-group-run', whenLivesRead, async (c) => {
+  api.post('/segments/discover-group-run', afterPreparing, async (c) => {
     const { teamId, activityIds } = await c.req.json()
-    const team = teamNamed(c, teamId)
+    const team = requestedTeam(c, teamId)
     if (!team) return refuse(c, 'member-not-in-team')
     const ids = Array.isArray(activityIds) ? activityIds.filter(Number.isSafeInteger) : []
     return ok(c, findTogether(c.get('world'), team, ids))

@@ -4,11 +4,11 @@ import { notify } from '../notices.ts'
 import { rankingOn, speedOf } from '../segments/boards.ts'
 import {
   SEGMENT_PATH,
-  teamNamed,
-  segmentNamed,
+  requestedTeam,
+  requestedSegment,
   knownSegment,
-  attemptsNamed,
-  attemptNamed,
+  requestedAttempts,
+  requestedAttempt,
 } from '../segments/segment-access.ts'
 import { usualCourse } from '../segments/efforts.ts'
 import { nameFor, viewerOf } from '../segments/members.ts'
@@ -21,7 +21,7 @@ const routes: Routes = (api) => {
   api.use(`${SEGMENT_PATH}/*`, knownSegment)
 
   api.get(`${SEGMENT_PATH}/reviews`, (c) => {
-    const [world, team, segment] = [c.get('world'), teamNamed(c), segmentNamed(c)!]
+    const [world, team, segment] = [c.get('world'), requestedTeam(c), requestedSegment(c)!]
     if (!team || !managesTeam(team, userIdOf(c))) return refuse(c, 'team-admin-required')
     const [viewer, course] = [viewerOf(world, userIdOf(c), team), usualCourse(segment)]
     const { ranked, held } = rankingOn(world, course, viewer)
@@ -47,24 +47,24 @@ const routes: Routes = (api) => {
 
   const reviewed = `${SEGMENT_PATH}/reviews/:trainResultId{[0-9]+}`
   api.use(`${reviewed}/*`, async (c, next) =>
-    attemptNamed(c) ? next() : refuse(c, 'segment-attempt-not-found'),
+    requestedAttempt(c) ? next() : refuse(c, 'segment-attempt-not-found'),
   )
-  const isOwn = (c: ServiceContext) => attemptNamed(c)!.userId === userIdOf(c)
-  const change = (c: ServiceContext, what: Parameters<typeof review>[3], attempt = attemptNamed(c)!) =>
-    review(c.get('world'), segmentNamed(c)!, attempt, what)
+  const isOwn = (c: ServiceContext) => requestedAttempt(c)!.userId === userIdOf(c)
+  const change = (c: ServiceContext, what: Parameters<typeof review>[3], attempt = requestedAttempt(c)!) =>
+    review(c.get('world'), requestedSegment(c)!, attempt, what)
 
   api.post(`${reviewed}/report`, async (c) => {
     const { teamId, reason } = await c.req.json()
-    const [world, team] = [c.get('world'), teamNamed(c, teamId)]
-    if (!team?.members.has(attemptNamed(c)!.userId)) return refuse(c, 'member-not-in-team')
-    const known = reviewOf(world, segmentNamed(c)!, attemptNamed(c)!)?.status
+    const [world, team] = [c.get('world'), requestedTeam(c, teamId)]
+    if (!team?.members.has(requestedAttempt(c)!.userId)) return refuse(c, 'member-not-in-team')
+    const known = reviewOf(world, requestedSegment(c)!, requestedAttempt(c)!)?.status
     // An effort that a manager has rejected can't be reported again.
     if (isOwn(c) || known === 'REVOKED' || known === 'APPEALED') return refuse(c, 'segment-attempt-not-found')
     const text = typeof reason === 'string' ? reason.slice(0, 200) : null
     change(c, { status: 'REPORTED', teamId: team.id, reason: text })
     for (const [userId, role] of team.members) {
       if (role === 'MEMBER') continue
-      const { name } = segmentNamed(c)!
+      const { name } = requestedSegment(c)!
       notify(world, userId, {
         type: 'TEAM_SEGMENT',
         title: '赛段成绩待核查',
@@ -76,7 +76,7 @@ const routes: Routes = (api) => {
   })
   api.post(`${reviewed}/appeal`, (c) => {
     if (!isOwn(c)) return refuse(c, 'not-authorized')
-    change(c, { status: 'APPEALED' }, attemptsNamed(c).at(-1))
+    change(c, { status: 'APPEALED' }, requestedAttempts(c).at(-1))
     return ok(c)
   })
   api.post(`${reviewed}/confirm`, (c) => {
@@ -86,11 +86,11 @@ const routes: Routes = (api) => {
   })
   api.post(`${reviewed}/decide`, async (c) => {
     const { teamId, approve } = await c.req.json()
-    const team = teamNamed(c, teamId)
-    if (!team || !managesTeam(team, userIdOf(c)) || !team.members.has(attemptNamed(c)!.userId))
+    const team = requestedTeam(c, teamId)
+    if (!team || !managesTeam(team, userIdOf(c)) || !team.members.has(requestedAttempt(c)!.userId))
       return refuse(c, 'team-admin-required')
-    const [world, segment] = [c.get('world'), segmentNamed(c)!]
-    const attempts = attemptsNamed(c)
+    const [world, segment] = [c.get('world'), requestedSegment(c)!]
+    const attempts = requestedAttempts(c)
     const doubted =
       attempts.find((one) => isReported(world, segment, one)) ??
       attempts.find((one) => reviewStatusFor(world, usualCourse(segment), one, () => 0))

@@ -2,7 +2,7 @@ import { isRecord } from '../../src/lib/checks.ts'
 import { fail, ok, refuse, type Routes } from '../responses.ts'
 import { ownActivity, ownDiary } from '../training/own-diary.ts'
 import { detailOf } from '../training/diary.ts'
-import { isRole, nameSegment } from '../training/segment-roles.ts'
+import { isRole, setSegmentRole } from '../training/segment-roles.ts'
 
 /** What the runner says a part of a run was; null lets the service decide again. */
 const routes: Routes = (api) => {
@@ -12,7 +12,7 @@ const routes: Routes = (api) => {
     if (!activity) return fail(c, 404, 'train-result-not-found')
     if (!isRecord(change) || !(change.role === null || isRole(change.role)))
       return refuse(c, 'invalid-request')
-    const named = nameSegment(ownDiary(c), activity, change, change.role)
+    const named = setSegmentRole(ownDiary(c), activity, change, change.role)
     return named ? ok(c, detailOf(named)) : fail(c, 409, 'segment-role-stale')
   })
 }

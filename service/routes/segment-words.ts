@@ -1,5 +1,5 @@
 import { ok, refuse, type Routes } from '../responses.ts'
-import { SEGMENT_PATH, teamNamed, segmentNamed, knownSegment } from '../segments/segment-access.ts'
+import { SEGMENT_PATH, requestedTeam, requestedSegment, knownSegment } from '../segments/segment-access.ts'
 import { effortsOf, usualCourse } from '../segments/efforts.ts'
 import {
   comment,
@@ -18,10 +18,10 @@ import { userIdOf } from '../sign-in-sessions.ts'
 const routes: Routes = (api) => {
   api.use(`${SEGMENT_PATH}/*`, knownSegment)
 
-  api.get(`${SEGMENT_PATH}/tags`, (c) => ok(c, tagsOf(c.get('world'), segmentNamed(c)!, userIdOf(c))))
+  api.get(`${SEGMENT_PATH}/tags`, (c) => ok(c, tagsOf(c.get('world'), requestedSegment(c)!, userIdOf(c))))
   api.put(`${SEGMENT_PATH}/tags`, async (c) => {
     const { tag, on } = await c.req.json()
-    const [world, segment, userId] = [c.get('world'), segmentNamed(c)!, userIdOf(c)]
+    const [world, segment, userId] = [c.get('world'), requestedSegment(c)!, userIdOf(c)]
     if (!isTag(tag)) return refuse(c, 'segment-tag-invalid')
     if (!effortsOf(world, userId, usualCourse(segment)).length) return refuse(c, 'segment-not-run')
     setTag(world, segment, userId, tag, on === true)
@@ -29,21 +29,21 @@ const routes: Routes = (api) => {
   })
 
   api.get(`${SEGMENT_PATH}/names`, (c) => {
-    const team = teamNamed(c)
+    const team = requestedTeam(c)
     return team
-      ? ok(c, namesIn(c.get('world'), segmentNamed(c)!, team, userIdOf(c)))
+      ? ok(c, namesIn(c.get('world'), requestedSegment(c)!, team, userIdOf(c)))
       : refuse(c, 'member-not-in-team')
   })
   api.post(`${SEGMENT_PATH}/names`, async (c) => {
     const { teamId, name } = await c.req.json()
-    const [world, segment, team] = [c.get('world'), segmentNamed(c)!, teamNamed(c, teamId)]
+    const [world, segment, team] = [c.get('world'), requestedSegment(c)!, requestedTeam(c, teamId)]
     if (!team) return refuse(c, 'member-not-in-team')
     const fault = propose(world, segment, team, userIdOf(c), name)
     return fault ? refuse(c, fault) : ok(c, namesIn(world, segment, team, userIdOf(c)))
   })
   api.post(`${SEGMENT_PATH}/names/:nameId{[0-9]+}/vote`, async (c) => {
     const { teamId, on } = await c.req.json()
-    const [world, segment, team] = [c.get('world'), segmentNamed(c)!, teamNamed(c, teamId)]
+    const [world, segment, team] = [c.get('world'), requestedSegment(c)!, requestedTeam(c, teamId)]
     if (!team) return refuse(c, 'member-not-in-team')
     return vote(world, segment, team, userIdOf(c), Number(c.req.param('nameId')), on === true)
       ? ok(c, namesIn(world, segment, team, userIdOf(c)))
@@ -51,21 +51,21 @@ const routes: Routes = (api) => {
   })
 
   api.get(`${SEGMENT_PATH}/comments`, (c) => {
-    const team = teamNamed(c)
+    const team = requestedTeam(c)
     return team
-      ? ok(c, commentsIn(c.get('world'), segmentNamed(c)!, team, userIdOf(c)))
+      ? ok(c, commentsIn(c.get('world'), requestedSegment(c)!, team, userIdOf(c)))
       : refuse(c, 'member-not-in-team')
   })
   api.post(`${SEGMENT_PATH}/comments`, async (c) => {
     const { teamId, body } = await c.req.json()
-    const [world, segment, team] = [c.get('world'), segmentNamed(c)!, teamNamed(c, teamId)]
+    const [world, segment, team] = [c.get('world'), requestedSegment(c)!, requestedTeam(c, teamId)]
     if (!team) return refuse(c, 'member-not-in-team')
     return comment(world, segment, team, userIdOf(c), body)
       ? ok(c, commentsIn(world, segment, team, userIdOf(c)))
       : refuse(c, 'segment-comment-invalid')
   })
   api.delete(`${SEGMENT_PATH}/comments/:commentId{[0-9]+}`, (c) => {
-    const [world, segment, team] = [c.get('world'), segmentNamed(c)!, teamNamed(c)]
+    const [world, segment, team] = [c.get('world'), requestedSegment(c)!, requestedTeam(c)]
     if (!team) return refuse(c, 'member-not-in-team')
     return deleteComment(world, segment, team, userIdOf(c), Number(c.req.param('commentId')))
       ? ok(c, commentsIn(world, segment, team, userIdOf(c)))

@@ -4,7 +4,7 @@ import { startSampleDiscussions } from '../discussion/sample-talks.ts'
 import { notify } from '../notices.ts'
 import { toPoint } from '../runs/city.ts'
 import { describe } from '../segments/boards.ts'
-import { segmentNamed, teamNamed, whenLivesRead } from '../segments/segment-access.ts'
+import { afterPreparing, requestedSegment, requestedTeam } from '../segments/segment-access.ts'
 import { fitnessOf } from '../segments/fitness.ts'
 import { nameFor, viewerOf } from '../segments/members.ts'
 import { nameIn } from '../segments/names.ts'
@@ -26,9 +26,9 @@ const recommended = worldPart('recommended-segments', () => new Map<string, numb
 
 /** All segments, and what happened on them */
 const routes: Routes = (api) => {
-  api.use('/segments/*', whenLivesRead)
+  api.use('/segments/*', afterPreparing)
   api.get('/segments', (c) => {
-    const [world, team] = [c.get('world'), teamNamed(c)]
+    const [world, team] = [c.get('world'), requestedTeam(c)]
     const viewer = viewerOf(world, userIdOf(c), team)
     const { latitude, longitude, radiusKm } = c.req.query()
     const centre = latitude && longitude ? toPoint([Number(longitude), Number(latitude)]) : null
@@ -45,7 +45,7 @@ const routes: Routes = (api) => {
 
   api.get('/segments/feed', (c) => {
     const days = Number(c.req.query('days')) || FEED_DAYS
-    return ok(c, feedFor(c.get('world'), viewerOf(c.get('world'), userIdOf(c), teamNamed(c)), days))
+    return ok(c, feedFor(c.get('world'), viewerOf(c.get('world'), userIdOf(c), requestedTeam(c)), days))
   })
   api.get('/segments/feed/mine', (c) => ok(c, noticesFor(c.get('world'), userIdOf(c), FEED_DAYS)))
   api.get('/segments/weekly-report', (c) => ok(c, noticesFor(c.get('world'), userIdOf(c), REPORT_DAYS)))
@@ -57,13 +57,17 @@ const routes: Routes = (api) => {
   })
   api.get('/segments/highlights', (c) => {
     const most = Number(c.req.query('limit')) || MOST_HIGHLIGHTS
-    return ok(c, highlightsOf(c.get('world'), viewerOf(c.get('world'), userIdOf(c), teamNamed(c)), most))
+    return ok(c, highlightsOf(c.get('world'), viewerOf(c.get('world'), userIdOf(c), requestedTeam(c)), most))
   })
 
   // ---- Recommendations ----
 
   api.post('/team/:teamId{[0-9]+}/segments/:segmentId{[0-9]+}/recommend', (c) => {
-    const [world, segment, team] = [c.get('world'), segmentNamed(c), teamNamed(c, c.req.param('teamId'))]
+    const [world, segment, team] = [
+      c.get('world'),
+      requestedSegment(c),
+      requestedTeam(c, c.req.param('teamId')),
+    ]
     if (!team) return refuse(c, 'member-not-in-team')
     if (!segment) return refuse(c, 'segment-not-found')
     const [key, now] = [`${team.id}:${segment.id}`, world.now().getTime()]

@@ -6,11 +6,11 @@ import { people } from '../people.ts'
 import { publicRoute, userIdOf } from '../sign-in-sessions.ts'
 import { publish, shareAt, unpublish, type Share } from '../shares.ts'
 import { ownTeamSession } from '../teams/sessions.ts'
-import { eligibilityFor, joinShown, openTeam } from '../teams/shown-sessions.ts'
+import { allowStrangers, eligibilityFor, joinSharedSession } from '../teams/shared-sessions.ts'
 import { ownActivity, ownDiary } from '../training/own-diary.ts'
 import { diaryOf, trainSetWithId, type Diary } from '../training/diary.ts'
 import { savedExport } from '../training/saved-exports.ts'
-import { activitySnapshot, calendarSnapshot, planSnapshot } from '../training/shown.ts'
+import { activitySnapshot, calendarSnapshot, planSnapshot } from '../training/share-snapshots.ts'
 
 /** Links that show something of a runner to people outside. */
 
@@ -51,7 +51,8 @@ const SHOWN: Record<string, (c: ServiceContext, id: number) => Promise<Shown | s
     const found = ownTeamSession(c.get('world'), userIdOf(c), id)
     if (!found) return 'trainset-not-found'
     const { team, session } = found
-    const letsIn = (await bodyOf(c)).allowTeamJoin === true && openTeam(c.get('world'), team, userIdOf(c))
+    const letsIn =
+      (await bodyOf(c)).allowTeamJoin === true && allowStrangers(c.get('world'), team, userIdOf(c))
     return { title: session.details?.name ?? null, snapshot: planSnapshot(session), letsIn }
   },
   conversation(c, id) {
@@ -142,7 +143,7 @@ const routes: Routes = (api) => {
   api.post('/share-links/:token/join-team-plan', async (c) => {
     const share = shownSession(c)
     if (!share) return refuse(c, 'share-not-found')
-    const fault = joinShown(c.get('world'), share, userIdOf(c), await bodyOf(c))
+    const fault = joinSharedSession(c.get('world'), share, userIdOf(c), await bodyOf(c))
     return fault ? refuse(c, fault) : ok(c)
   })
 }

@@ -9,15 +9,15 @@ import {
   addShoe,
   makeDefault,
   removeShoe,
-  shelfOf,
   shoeFault,
+  shoeRecordsOf,
   shoesOf,
   type Shoe,
 } from '../training/shoes.ts'
 
 /** The caller's running shoes, and in which of them each run was done. */
 const routes: Routes = (api) => {
-  const ownShelf = (c: ServiceContext) => shelfOf(c.get('world'), userIdOf(c))
+  const ownShelf = (c: ServiceContext) => shoeRecordsOf(c.get('world'), userIdOf(c))
   const ownShoes = (c: ServiceContext) => shoesOf(c.get('world'), userIdOf(c))
   const onShoe =
     (change: (c: ServiceContext, shoe: Shoe) => Response | Promise<Response>) => (c: ServiceContext) => {

@@ -1,7 +1,7 @@
 import { ok, refuse, type Routes, type ServiceContext } from '../responses.ts'
 import { todayOf } from '../people.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
-import { isStrengthLog, keepStrengthLog, loggedAs, strengthRecords } from '../strength/logs.ts'
+import { isStrengthLog, loggedAs, saveStrengthLog, strengthRecords } from '../strength/logs.ts'
 import { strengthSummary } from '../strength/summary.ts'
 
 const MOST_DAYS = 366
@@ -27,7 +27,7 @@ const routes: Routes = (api) => {
     if (!isStrengthLog(log, todayOf(world, userId))) return refuse(c, 'invalid-request')
     const stored = loggedAs(world, userId, log.draftId)
     return ok(c, {
-      trainResultId: stored ?? keepStrengthLog(world, userId, log),
+      trainResultId: stored ?? saveStrengthLog(world, userId, log),
       alreadyThere: stored !== null,
     })
   })

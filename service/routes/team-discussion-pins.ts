@@ -1,5 +1,5 @@
 import { ok, type Routes, type ServiceContext } from '../responses.ts'
-import { changing, DISCUSSION_PATH, listeners, MESSAGE_PATH, show } from '../discussion/calls.ts'
+import { changing, DISCUSSION_PATH, forMembers, MESSAGE_PATH, show } from '../discussion/calls.ts'
 import { take, talkOf } from '../discussion/messages.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
 import { ownTeam } from '../teams/team-access.ts'
@@ -14,11 +14,11 @@ const pinsOf = (c: ServiceContext) =>
 
 /** Pinned messages of a team's discussion */
 const routes: Routes = (api) => {
-  api.get(`${DISCUSSION_PATH}/pins`, listeners, (c) => ok(c, pinsOf(c).map(show(c))))
+  api.get(`${DISCUSSION_PATH}/pins`, forMembers, (c) => ok(c, pinsOf(c).map(show(c))))
 
   api.put(
     `${MESSAGE_PATH}/pin`,
-    listeners,
+    forMembers,
     changing((c, message) => {
       const isPinned = c.req.query('pinned') === 'true'
       if (!managesTeam(ownTeam(c)!, userIdOf(c))) return 'permission-denied'

@@ -1,5 +1,5 @@
 import { ok, refuse, type Routes } from '../responses.ts'
-import { changing, listen, listeners, MESSAGE_PATH } from '../discussion/calls.ts'
+import { addDueMessages, changing, forMembers, MESSAGE_PATH } from '../discussion/calls.ts'
 import { messageIn } from '../discussion/messages.ts'
 import { changeGroups, outlineOf, respond } from '../discussion/signups.ts'
 import { mayDelete } from '../discussion/view.ts'
@@ -13,7 +13,7 @@ const routes: Routes = (api) => {
   // People outside the team may see what a link shows of a sign-up.
   api.get(`${MESSAGE_PATH}/signup-preview`, publicRoute, (c) => {
     const world = c.get('world')
-    listen(world)
+    addDueMessages(world)
     const teamId = Number(c.req.param('teamId'))
     const team = teams(world).find(({ id }) => id === teamId)
     const member = Boolean(team?.members.has(c.get('userId') ?? 0))
@@ -28,7 +28,7 @@ const routes: Routes = (api) => {
 
   api.put(
     `${MESSAGE_PATH}/signup`,
-    listeners,
+    forMembers,
     changing(async (c, { signup }) =>
       signup
         ? respond(c.get('world'), ownTeam(c)!, signup, userIdOf(c), await c.req.json())
@@ -38,7 +38,7 @@ const routes: Routes = (api) => {
 
   api.put(
     `${MESSAGE_PATH}/signup-groups`,
-    listeners,
+    forMembers,
     changing(async (c, message) => {
       if (!message.signup) return 'message-not-found'
       if (!mayDelete(message, ownTeam(c)!, userIdOf(c))) return 'permission-denied'

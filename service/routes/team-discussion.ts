@@ -2,12 +2,12 @@ import type { DiscussionPage } from '../../src/lib/api/team-discussion.ts'
 import { trimmedText } from '../../src/lib/checks.ts'
 import { ok, refuse, type Routes, type ServiceContext } from '../responses.ts'
 import {
+  addDueMessages,
   changing,
   DISCUSSION_PATH,
-  listen,
-  listeners,
+  forMembers,
   MESSAGE_PATH,
-  messageNamed,
+  requestedMessage,
   show,
   visibleTo,
 } from '../discussion/calls.ts'
@@ -15,7 +15,7 @@ import { digestOf } from '../discussion/digest.ts'
 import { keepUpload, lastChange, take, talkOf } from '../discussion/messages.ts'
 import { post, withdraw } from '../discussion/posting.ts'
 import { referencesFor } from '../discussion/references.ts'
-import { followShown, mayDelete, mayEdit, personIn, titleOf } from '../discussion/view.ts'
+import { mayDelete, mayEdit, personIn, titleOf, touchChanged } from '../discussion/view.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
 import { talkManner } from '../talk/answering.ts'
 import { react } from '../talk/reactions.ts'
@@ -42,17 +42,17 @@ const routes: Routes = (api) => {
   }
 
   api.get('/team/discussion/unread-summary', (c) => {
-    listen(c.get('world'))
+    addDueMessages(c.get('world'))
     const counts = teamsOf(c.get('world'), userIdOf(c)).map((team) => [team.id, unreadBy(c, team).length])
     return ok(c, { countsByTeamId: Object.fromEntries(counts) })
   })
 
-  api.get(`${DISCUSSION_PATH}/messages`, listeners, (c) => {
+  api.get(`${DISCUSSION_PATH}/messages`, forMembers, (c) => {
     const world = c.get('world')
     const team = ownTeam(c)!
     const { beforeId, afterId, updatedSince, limit: asked } = c.req.query()
     const limit = Math.min(LARGEST_PAGE, Number(asked) || PAGE)
-    followShown(world, team)
+    touchChanged(world, team)
     const { messages } = talkOf(world, team.id)
     const isVisible = visibleTo(c)
     const wanted = updatedSince
@@ -83,25 +83,25 @@ const routes: Routes = (api) => {
     return ok(c, page)
   })
 
-  api.post(`${DISCUSSION_PATH}/attachments`, listeners, async (c) => {
+  api.post(`${DISCUSSION_PATH}/attachments`, forMembers, async (c) => {
     const attachment = await takeAttachment(c, 'discussion')
     if (typeof attachment === 'string') return refuse(c, attachment)
     return ok(c, keepUpload(c.get('world'), ownTeam(c)!.id, userIdOf(c), attachment))
   })
-  api.post(`${DISCUSSION_PATH}/messages`, listeners, async (c) => {
+  api.post(`${DISCUSSION_PATH}/messages`, forMembers, async (c) => {
     const said = post(c.get('world'), ownTeam(c)!, userIdOf(c), await c.req.json())
     return typeof said === 'string' ? refuse(c, said) : ok(c, show(c)(said))
   })
 
   // ---- One message ----
 
-  api.get(MESSAGE_PATH, listeners, (c) => {
-    const message = messageNamed(c)
+  api.get(MESSAGE_PATH, forMembers, (c) => {
+    const message = requestedMessage(c)
     return message ? ok(c, show(c)(message)) : refuse(c, 'message-not-found')
   })
   api.patch(
     MESSAGE_PATH,
-    listeners,
+    forMembers,
     changing(async (c, message) => {
       const body = trimmedText((await c.req.json()).body)
       if (!mayEdit(message, userIdOf(c))) return 'permission-denied'
@@ -111,7 +111,7 @@ const routes: Routes = (api) => {
   )
   api.delete(
     MESSAGE_PATH,
-    listeners,
+    forMembers,
     changing((c, message) => {
       if (!mayDelete(message, ownTeam(c)!, userIdOf(c))) return 'permission-denied'
       withdraw(c.get('world'), ownTeam(c)!, message, userIdOf(c))
@@ -119,7 +119,7 @@ const routes: Routes = (api) => {
   )
   api.put(
     `${MESSAGE_PATH}/reaction`,
-    listeners,
+    forMembers,
     changing(async (c, { reactions }) => {
       const { emoji } = await c.req.json()
       return react(reactions, userIdOf(c), emoji) ? null : 'invalid-reaction'
@@ -127,7 +127,7 @@ const routes: Routes = (api) => {
   )
   api.post(
     `${MESSAGE_PATH}/transcribe`,
-    listeners,
+    forMembers,
     changing((c, message) => {
       const [voice] = message.attachments
       const transcript = voice && wordsOf(c.get('world'), voice.id)
@@ -137,7 +137,7 @@ const routes: Routes = (api) => {
   )
   api.post(
     `${MESSAGE_PATH}/kb-submit`,
-    listeners,
+    forMembers,
     changing((c, message) => {
       const id = Number(c.req.query('attachmentId'))
       message.attachments = message.attachments.map((file) =>
@@ -148,14 +148,14 @@ const routes: Routes = (api) => {
 
   // ---- The whole discussion ----
 
-  api.put(`${DISCUSSION_PATH}/read`, listeners, async (c) => {
+  api.put(`${DISCUSSION_PATH}/read`, forMembers, async (c) => {
     const { read } = talkOf(c.get('world'), ownTeam(c)!.id)
     const { lastReadMessageId } = await c.req.json()
     // The requests of two open pages may arrive in the wrong order.
     read.set(userIdOf(c), Math.max(read.get(userIdOf(c)) ?? 0, Number(lastReadMessageId) || 0))
     return ok(c)
   })
-  api.get(`${DISCUSSION_PATH}/search`, listeners, (c) => {
+  api.get(`${DISCUSSION_PATH}/search`, forMembers, (c) => {
     const words = (c.req.query('q') ?? '').trim().toLowerCase()
     const isVisible = visibleTo(c)
     const [world, team] = [c.get('world'), ownTeam(c)!]
@@ -170,7 +170,7 @@ const routes: Routes = (api) => {
       found.map(({ id }) => id),
     )
   })
-  api.post(`${DISCUSSION_PATH}/digest`, listeners, (c) => {
+  api.post(`${DISCUSSION_PATH}/digest`, forMembers, (c) => {
     const from = Number(c.req.query('fromMessageId'))
     const world = c.get('world')
     const team = ownTeam(c)!
@@ -188,7 +188,7 @@ const routes: Routes = (api) => {
     )
     return ok(c, { summary, count: missed.length })
   })
-  api.get(`${DISCUSSION_PATH}/references`, listeners, (c) =>
+  api.get(`${DISCUSSION_PATH}/references`, forMembers, (c) =>
     ok(c, referencesFor(c.get('world'), userIdOf(c), ownTeam(c)!, c.req.query())),
   )
 

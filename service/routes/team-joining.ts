@@ -13,9 +13,9 @@ import {
   joinByCode,
   joinRecords,
   newCode,
+  recruitingTeamFor,
   recruitingTeams,
   requestsTo,
-  teamFound,
   teamWithCode,
 } from '../teams/joining.ts'
 import { managesTeam, sizeOf, teams, teamsOf, type Team } from '../teams/teams.ts'
@@ -37,7 +37,7 @@ const routes: Routes = (api) => {
     const knowsRunner = diaryOf(world, userId).activities.length > 0
     return ok(
       c,
-      those.map((team) => teamFound(world, team, userId, knowsRunner)),
+      those.map((team) => recruitingTeamFor(world, team, userId, knowsRunner)),
     )
   }
   api.get('/teams/recommendations', (c) => {

@@ -14,12 +14,12 @@ import { learnPaces, usualPace } from '../teams/paces.ts'
 import { leaveNote, notesOnSession, removeNote } from '../teams/plan-notes.ts'
 import {
   cancelForTeam,
+  createTeamSession,
   declineTeamSession,
+  editTeamSession,
   hasBeenRun,
   joinTeamSession,
   ownTeamSession,
-  publish,
-  rewrite,
   sessionsOfTeam,
 } from '../teams/sessions.ts'
 import { managesTeam, teamsOf } from '../teams/teams.ts'
@@ -67,7 +67,7 @@ const routes: Routes = (api) => {
     const team = teamsOf(c.get('world'), userIdOf(c)).find(({ id }) => id === Number(body.teamId))
     if (!team) return refuse(c, 'member-not-in-team')
     if (!managesTeam(team, userIdOf(c))) return refuse(c, 'team-admin-required')
-    const session = publish(c.get('world'), team, body)
+    const session = createTeamSession(c.get('world'), team, body)
     if (typeof session === 'string') return refuse(c, session)
     learnPaces(c.get('world'), team.id, body.paceDefaults)
     notifyOfSession(c.get('world'), team, session, userIdOf(c))
@@ -80,7 +80,7 @@ const routes: Routes = (api) => {
       if (!managesTeam(team, userId)) return refuse(c, 'team-admin-required')
       const before = sessionSnapshot(c.get('world'), session)
       const body = await bodyOf(c)
-      const changed = rewrite(c.get('world'), team, session, body)
+      const changed = editTeamSession(c.get('world'), team, session, body)
       if (typeof changed === 'string') return refuse(c, changed)
       learnPaces(c.get('world'), team.id, body.paceDefaults)
       notifyOfSession(c.get('world'), team, changed, userId, before)

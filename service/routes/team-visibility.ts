@@ -1,6 +1,6 @@
 import { isRecord } from '../../src/lib/checks.ts'
 import { ok, refuse, type Routes } from '../responses.ts'
-import { keepProfile, profileOf } from '../profile/athlete-profile.ts'
+import { profileOf, storeProfile } from '../profile/athlete-profile.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
 import { isSharingLevel, setSharingLevel, trainingSharing } from '../visibility/training-sharing.ts'
 
@@ -26,7 +26,7 @@ const routes: Routes = (api) => {
       CURVES.includes(field) && typeof value === 'boolean'
     if (!isRecord(changes) || !Object.entries(changes).every(isKnown)) return refuse(c, 'invalid-request')
     const profile = { ...profileOf(c.get('world'), userIdOf(c)), ...changes }
-    return ok(c, keepProfile(c.get('world'), userIdOf(c), profile))
+    return ok(c, storeProfile(c.get('world'), userIdOf(c), profile))
   })
 }
 

@@ -10,8 +10,8 @@ import { captainOnly, managersOnly, membersOnly, ownTeam } from '../teams/team-a
 import { endInvitations } from '../teams/session-notices.ts'
 import { addTag, removeTag, tagsOf } from '../teams/participant-tags.ts'
 import {
+  createTeam,
   dissolve,
-  foundTeam,
   handOver,
   leaveTeam,
   managesTeam,
@@ -76,7 +76,7 @@ const routes: Routes = (api) => {
       ([field, text]) => text.length <= LONGEST[field as keyof typeof LONGEST],
     )
     if (!name || !contact || !isShort) return refuse(c, 'invalid-request')
-    return ok(c, detailOf(foundTeam(c.get('world'), userIdOf(c), { name, description, city, contact })))
+    return ok(c, detailOf(createTeam(c.get('world'), userIdOf(c), { name, description, city, contact })))
   })
 
   api.get(path, membersOnly, (c) => ok(c, detailOf(ownTeam(c)!)))

@@ -167,7 +167,7 @@ const routes: Routes = (api) => {
     if (body.length > LONGEST_COMMENT) return refuse(c, 'message-too-long')
     const answered = replyToId ? thought.comments.find(({ id }) => id === replyToId) : null
     if (answered === undefined) return refuse(c, 'reply-target-not-found')
-    const added = addComment(world, thought, { authorId: userId, body, answers: answered?.id ?? null })
+    const added = addComment(world, thought, { authorId: userId, body, replyToId: answered?.id ?? null })
     tell(world, thought.authorId, thought, userId, `回了你的想法：${body}`)
     if (answered && answered.authorId !== thought.authorId)
       tell(world, answered.authorId, thought, userId, `回复了你：${body}`)

@@ -73,7 +73,7 @@ export function lapZone(
 }
 
 /** The pieces of several outings, joined into one recording with pauses between them */
-export function piecesOfAll(outings: readonly Outing[]): Piece[] {
+export function joinedPieces(outings: readonly Outing[]): Piece[] {
   if (outings.length === 1) return piecesOf(outings[0]!)
   const all: Piece[] = []
   for (const outing of outings) {

@@ -186,7 +186,7 @@ export function readRoute(route: Route) {
 }
 
 /** The lowest, highest and mean elevation on the routes */
-export function heightsOf(routes: Route[]) {
+export function elevationFigures(routes: Route[]) {
   const ways = routes.map((route) => {
     const way = wayOf(route)
     const { course, rounds, turn } = way

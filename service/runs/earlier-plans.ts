@@ -3,7 +3,7 @@ import type { Session } from './sessions.ts'
 import type { SampleRunner } from './runners.ts'
 import { makePlan, type MadePlan } from '../plan-maker/plan.ts'
 import type { PlanRequest } from '../plan-maker/records.ts'
-import { calendarNotes, runnable } from './plan-sessions.ts'
+import { calendarNotes, toSession } from './plan-sessions.ts'
 
 /** Plans that a sample runner requested before the sample world began */
 
@@ -72,7 +72,7 @@ export function sessionsOn(made: MadePlan | undefined, date: DateKey): Session[]
   const week = made.plan.weeks.find(({ days }) => days.some((day) => day.date === date))
   const planned = week?.days.find((day) => day.date === date)?.sessions ?? []
   return planned.map((session) => ({
-    ...runnable(session, made.threshold),
+    ...toSession(session, made.threshold),
     planned: calendarNotes(made, week!, session),
   }))
 }

@@ -43,7 +43,7 @@ export function bestTimes(
 }
 
 /** All efforts over one distance, oldest first */
-export function effortsOver(activities: readonly Activity[], distanceM: number) {
+export function effortsAtDistance(activities: readonly Activity[], distanceM: number) {
   const place = (EFFORT_DISTANCES as readonly number[]).indexOf(distanceM)
   return activities.flatMap(({ item, bestTimes }) => {
     const elapsedSeconds = bestTimes[place]
@@ -58,7 +58,7 @@ const RECENT_DAYS = 90
 export function bestEfforts(activities: readonly Activity[], today: DateKey) {
   const recentSince = shiftDateKey(today, -RECENT_DAYS)
   const distances = EFFORT_DISTANCES.map((distanceM) => {
-    const fastestFirst = effortsOver(activities, distanceM).sort(
+    const fastestFirst = effortsAtDistance(activities, distanceM).sort(
       (a, b) => a.elapsedSeconds - b.elapsedSeconds,
     )
     const recent = fastestFirst.find(({ date }) => date >= recentSince)

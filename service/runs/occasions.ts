@@ -9,7 +9,7 @@ import { sessionFor, type Session, type SessionKind } from './sessions.ts'
 import { runWithTeam } from './with-team.ts'
 
 /** One session of a runner: what was intended, and what came of it */
-export interface Occasion {
+export interface PlannedOuting {
   date: DateKey
   session: Session
   /** Seconds per kilometre */
@@ -92,7 +92,7 @@ function* weekOf(
   for (const [weekday, day] of HABITS[runner.habit][phase].entries()) {
     const date = shiftDateKey(monday, weekday)
     const race = raceMetres ? { metres: raceMetres, name: raceName(raceMetres, date) } : undefined
-    const instead = runner.adventures?.[`${week}:${weekday}`]
+    const instead = runner.replacements?.[`${week}:${weekday}`]
     const kinds: SessionKind[] = [instead ?? day ?? []].flat()
     const asked = instead || kinds.includes('race') ? undefined : sessionsOn(plan, date)
     const sessions = asked ?? kinds.map((kind) => sessionFor(kind, { weekKm, week, threshold, race }))
@@ -111,7 +111,7 @@ export function* occasionsOf(
   userId: number,
   monday: DateKey,
   zone: string,
-): Generator<Occasion> {
+): Generator<PlannedOuting> {
   const setbacks = setbacksOf(runner, seededRandom(userId))
   const { from: firstPlanned = Infinity, to: lastWeek = runner.until ?? 0 } = runner.planned ?? {}
   const plan = planFollowed(runner, monday)
@@ -133,7 +133,7 @@ export function* occasionsOf(
       const { kind } = meant.session
       const chance = outcomeOf(kind, meant.date, setback, random)
       const day = `${week}:${weekday}`
-      const outcome = runner.lately?.[`${day}:${kind}`] ?? runner.lately?.[day] ?? chance
+      const outcome = runner.recentOutcomes?.[`${day}:${kind}`] ?? runner.recentOutcomes?.[day] ?? chance
       const watch = runner.watches?.[day] ?? {}
       const isPlanned = week >= firstPlanned && !SPONTANEOUS.has(kind)
       yield { ...meant, utcOffset, isPlanned, outcome, watch, random }

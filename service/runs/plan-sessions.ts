@@ -135,7 +135,7 @@ export function calendarNotes(
   }
 }
 
-export function runnable(planned: PlanSession, threshold: number): Session {
+export function toSession(planned: PlanSession, threshold: number): Session {
   const { purpose, activityType, coachIntent, segments = [], exercises, durationMin, zone, task } = planned
   const isStrength = exercises !== undefined
   const run = segments.filter(isRun)
@@ -169,7 +169,7 @@ export const detailsOf = (
 ) =>
   sessionDetails(
     {
-      ...runnable(planned, made.threshold),
+      ...toSession(planned, made.threshold),
       // A race is named after its distance.
       ...(planned.purpose === '比赛' && { name: made.plan.raceProject! }),
       planned: calendarNotes(made, week, planned),
@@ -182,7 +182,7 @@ const read = new WeakMap<TrainSetDetails, PlanSession>()
 const forms = new WeakMap<PlanSession, TrainSetDetails>()
 
 /** A calendar session in the form of a plan's session; always the same object for the same details */
-export function plannedAs(details: TrainSetDetails): PlanSession {
+export function toPlanSession(details: TrainSetDetails): PlanSession {
   let planned = origins.get(details.planCoach ?? details) ?? read.get(details)
   if (!planned) {
     const session = buildSessionDisplay(details)
@@ -194,8 +194,8 @@ export function plannedAs(details: TrainSetDetails): PlanSession {
   return planned
 }
 
-/** The calendar's details from which `plannedAs` made this session */
-export const writtenAs = (planned: PlanSession): TrainSetDetails | undefined => forms.get(planned)
+/** The calendar's details from which `toPlanSession` made this session */
+export const calendarDetailsOf = (planned: PlanSession): TrainSetDetails | undefined => forms.get(planned)
 
 /** Adds the calendar's workout, if the session came from the calendar */
-export const asTold = (planned: PlanSession) => ({ ...writtenAs(planned), ...planned })
+export const withCalendarDetails = (planned: PlanSession) => ({ ...calendarDetailsOf(planned), ...planned })

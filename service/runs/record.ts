@@ -1,9 +1,16 @@
 import type { ActivitySummary, IntensityZone, TrainResult } from '../../src/lib/api/records.ts'
 import { sumOf } from '../../src/lib/checks.ts'
 import { PACE_LOAD_METHOD } from '../../src/training/zones/intensity-distribution.ts'
-import { isoDuration, lapZone, LOAD_BANDS, piecesOfAll, TRAINING_CLASSES, type Activity } from './activity.ts'
+import {
+  isoDuration,
+  joinedPieces,
+  lapZone,
+  LOAD_BANDS,
+  TRAINING_CLASSES,
+  type Activity,
+} from './activity.ts'
 import { localTime } from '../clock.ts'
-import { heightsOf, routePolyline, type CourseName, type Route } from './courses.ts'
+import { elevationFigures, routePolyline, type CourseName, type Route } from './courses.ts'
 import { bestTimes, EFFORT_DISTANCES } from './efforts.ts'
 import { lineThrough, loadProfile, type Body } from '../fitness.ts'
 import { round } from '../numbers.ts'
@@ -113,7 +120,7 @@ function distanceFigures(pieces: readonly Piece[], fastestKm: number): ActivityS
 }
 
 function placeFigures(routes: Route[]): ActivitySummary {
-  const { lowest, highest, mean } = heightsOf(routes)
+  const { lowest, highest, mean } = elevationFigures(routes)
   return {
     avgElevationMeters: round(mean, 1),
     minElevationMeters: round(lowest, 1),
@@ -153,7 +160,7 @@ export function recordOf(
   const [first] = outings as [Outing]
   const { sport, body, startedAt, utcOffset } = first
   const routes = outings.flatMap(({ route }) => route ?? [])
-  const pieces = piecesOfAll(outings)
+  const pieces = joinedPieces(outings)
   const total = stretchOf(pieces)
   const { metres, seconds, elapsed } = total
   const moving = metres ? movingSeconds(pieces) : seconds
@@ -200,7 +207,7 @@ export function recordOf(
 }
 
 /** The same run with another threshold pace: this changes its zones and, if it comes from a file, its load. */
-export function reckonedBy(activity: Activity, threshold: number): Activity {
+export function withThreshold(activity: Activity, threshold: number): Activity {
   const { item, usualLoad, parts, corrections } = activity
   const outings = activity.outings.map((outing): Outing => {
     const { recorded } = outing
@@ -211,7 +218,7 @@ export function reckonedBy(activity: Activity, threshold: number): Activity {
     }))
     return { ...outing, threshold, recorded: { ...recorded, pieces } }
   })
-  const pieces = piecesOfAll(outings)
+  const pieces = joinedPieces(outings)
   const loads = loadsByZone(pieces, threshold)
   const summary = { ...item.summary, ...paceLoad(pieces, threshold, usualLoad) }
   return {
@@ -219,9 +226,9 @@ export function reckonedBy(activity: Activity, threshold: number): Activity {
     item: { ...item, summary },
     outings,
     bandLoads: bandLoadsOf(loads),
-    ...(parts && { parts: parts.map((part) => reckonedBy(part, threshold)) }),
+    ...(parts && { parts: parts.map((part) => withThreshold(part, threshold)) }),
     ...(corrections && {
-      corrections: { ...corrections, original: reckonedBy(corrections.original, threshold) },
+      corrections: { ...corrections, original: withThreshold(corrections.original, threshold) },
     }),
   }
 }

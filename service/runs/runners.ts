@@ -26,11 +26,11 @@ export interface SampleRunner {
   /** The plan that they follow for the next race: its weeks, and what they ran when they requested it */
   plan?: { weeks: number; usualKm: number; longestKm: number }
   /** Replaces the usual or planned session of a day, by `week:weekday` */
-  adventures?: Record<string, SessionKind | SessionKind[]>
+  replacements?: Record<string, SessionKind | SessionKind[]>
   /** Sessions that the watch recorded with flaws, by `week:weekday` */
   watches?: Record<string, Watch>
   /** The outcome of recent sessions, by `week:weekday` or `week:weekday:kind`; all others are random. */
-  lately?: Record<string, Outcome>
+  recentOutcomes?: Record<string, Outcome>
 }
 
 /** `made up`: done on another day, so that nobody can be sure which planned session it was */
@@ -43,7 +43,7 @@ interface SteadyRunner extends Pick<SampleRunner, 'weeks' | 'body' | 'races'> {
 }
 
 /** A session that several friends ran together */
-const together: Partial<Record<string, SampleRunner['adventures']>> = {
+const together: Partial<Record<string, SampleRunner['replacements']>> = {
   gaoming: { '-4:2': 'together', '-4:3': 'recovery' },
   tangguo: { '-4:2': 'together', '-4:3': 'recovery' },
 }
@@ -60,7 +60,7 @@ const steadyRunners = Object.fromEntries(
     const habit = trains.habit as SampleRunner['habit']
     const startsAt = ownHour(place)
     const runner = { ...rest, habit, startsAt, threshold: () => threshold, weekKm: () => weekKm }
-    return [[name, { ...runner, adventures: together[name] }]]
+    return [[name, { ...runner, replacements: together[name] }]]
   }),
 ) as Partial<Record<SampleName, SampleRunner>>
 
@@ -76,7 +76,7 @@ export const SAMPLE_RUNNERS: Partial<Record<SampleName, SampleRunner>> = {
     planned: { from: -58, to: 12 },
     plan: { weeks: 18, usualKm: 62, longestKm: 24 },
     // Since her knee hurts, she runs easily although the plan asks for more.
-    adventures: {
+    replacements: {
       '-5:6': 'parkRace',
       '-4:2': 'together',
       '-3:2': 'repeats',
@@ -86,7 +86,7 @@ export const SAMPLE_RUNNERS: Partial<Record<SampleName, SampleRunner>> = {
     },
     // Recordings that she can correct: a drive home, steps taken for heartbeats, short laps on the track
     watches: { '-1:6': { drivesHome: true }, '-1:4': { countsSteps: [3000, 6000] }, '-3:2': { reach: 0.97 } },
-    lately: {
+    recentOutcomes: {
       '-5:6': 'done',
       '-3:2': 'done',
       '-1:0': 'done',
@@ -106,7 +106,7 @@ export const SAMPLE_RUNNERS: Partial<Record<SampleName, SampleRunner>> = {
     body: { restingHeartRate: 44, maxHeartRate: 176, kilograms: 66 },
     habit: 'devoted',
     races: { next: 4, every: 12, metres: [21_097, 42_195, 5000, 10_000] },
-    adventures: {
+    replacements: {
       '-2:5': 'cruise',
       '-3:2': 'shortRepeats',
       '-4:2': 'together',
@@ -114,7 +114,7 @@ export const SAMPLE_RUNNERS: Partial<Record<SampleName, SampleRunner>> = {
       '-55:6': 'ultra',
     },
     watches: { '-1:6': { every: 8 }, '-1:3': { every: 35 }, '-3:3': { stumbles: true } },
-    lately: {
+    recentOutcomes: {
       '-4:6': 'done',
       '-3:2': 'done',
       '-3:3': 'done',
@@ -155,7 +155,7 @@ export const SAMPLE_RUNNERS: Partial<Record<SampleName, SampleRunner>> = {
     body: { restingHeartRate: 52, maxHeartRate: 188, kilograms: 52 },
     habit: 'casual',
     races: { next: 9, every: 15, metres: [10_000, 21_097] },
-    adventures: { '-4:2': 'together', '-4:3': 'recovery' },
+    replacements: { '-4:2': 'together', '-4:3': 'recovery' },
   },
   // Hasn't run for two months
   luoyi: {

@@ -8,7 +8,7 @@ import type {
 import { sumOf } from '../../src/lib/checks.ts'
 import { formatMetres } from '../../src/lib/durations.ts'
 import { zoneName } from '../../src/training/workout/zone-names.ts'
-import { lapZone, piecesOfAll, TRAINING_CLASSES, type Activity } from './activity.ts'
+import { joinedPieces, lapZone, TRAINING_CLASSES, type Activity } from './activity.ts'
 import { loadProfile } from '../fitness.ts'
 import { round } from '../numbers.ts'
 import { lapsOf, slopeFactor, zoneThreshold, type Outing, type Piece, type Stretch } from './outing.ts'
@@ -173,10 +173,10 @@ interface Division {
 }
 
 /** Null if there are no laps: for strength training and manual entries */
-export function divide({ item, outings, roles }: Activity): Division | null {
+export function segmentationOf({ item, outings, roles }: Activity): Division | null {
   const [first] = outings
   if (!first || first.sport === 'STRENGTH') return null
-  const pieces = piecesOfAll(outings)
+  const pieces = joinedPieces(outings)
   const laps = lapsOf(pieces)
   const segments = laps.map((lap, index) =>
     segmentOf(lap, index, item.trainResult.id, roles?.[`lap-${index + 1}`]),
@@ -206,5 +206,5 @@ export function divide({ item, outings, roles }: Activity): Division | null {
 /** Uses the roles that the runner has corrected */
 export const repCountOf = (activity: Activity): number =>
   activity.roles
-    ? (divide(activity)?.segmentation.structure?.workBouts?.length ?? 0)
+    ? (segmentationOf(activity)?.segmentation.structure?.workBouts?.length ?? 0)
     : activity.outings.flatMap(({ steps }) => steps).filter(({ role }) => role === 'WORK').length

@@ -3,8 +3,8 @@ import { mondayOf, shiftDateKey, type DateKey } from '../../src/lib/time.ts'
 import { PACE_LOAD_METHOD } from '../../src/training/zones/intensity-distribution.ts'
 import type { Activity } from './activity.ts'
 import { courseName } from './courses.ts'
-import { goOut } from './going-out.ts'
-import { occasionsOf, type Occasion } from './occasions.ts'
+import { simulateOuting } from './simulate-outing.ts'
+import { occasionsOf, type PlannedOuting } from './occasions.ts'
 import type { Outing } from './outing.ts'
 import { completionOf, sessionDetails } from './planned.ts'
 import { recordOf } from './record.ts'
@@ -29,7 +29,7 @@ const PLAIN_RUNS = new Set<SessionKind>(['recovery', 'easy', 'long'])
 
 /** Easy runs that weren't planned are named after the place and the time of day. */
 function placeName(
-  { session, isPlanned, teamSession }: Occasion,
+  { session, isPlanned, teamSession }: PlannedOuting,
   { route, startedAt, utcOffset }: Outing,
 ): string | null {
   if (isPlanned || teamSession || !PLAIN_RUNS.has(session.kind) || !route) return null
@@ -44,12 +44,12 @@ export function trainingHistoryOf(
   zone: string,
 ): TrainingHistory {
   const life: TrainingHistory = { activities: [], trainSets: [] }
-  for (const _ of liveThrough(life, runner, userId, today, zone));
+  for (const _ of generateHistory(life, runner, userId, today, zone));
   return life
 }
 
 /** Yields after each session, so that other work can run while years of them are made. */
-export function* liveThrough(
+export function* generateHistory(
   { activities, trainSets }: TrainingHistory,
   runner: SampleRunner,
   userId: number,
@@ -59,16 +59,16 @@ export function* liveThrough(
   let usualLoad: number | null = null
   const restingSince = runner.restsFor ? shiftDateKey(today, -runner.restsFor) : today
 
-  const plan = ({ date, session, threshold }: Occasion): TrainSet => {
+  const plan = ({ date, session, threshold }: PlannedOuting): TrainSet => {
     const id = firstTrainSetId(userId) + trainSets.length
     const trainSet = { id, ownerId: userId, date, details: sessionDetails(session, threshold, id) }
     trainSets.push(trainSet)
     return trainSet
   }
 
-  const train = (occasion: Occasion): Activity => {
+  const train = (occasion: PlannedOuting): Activity => {
     const { session, random, teamSession } = occasion
-    const outing = goOut(occasion, runner)
+    const outing = simulateOuting(occasion, runner)
     const ownName = placeName(occasion, outing)
     const activity = recordOf([outing], usualLoad, {
       id: firstActivityId(userId) + activities.length,
@@ -89,7 +89,7 @@ export function* liveThrough(
     const trainSet = occasion.isPlanned ? plan(occasion) : null
     if (occasion.date >= today || occasion.outcome === 'missed') continue
     if (occasion.isGivenUp) {
-      goOut(occasion, runner)
+      simulateOuting(occasion, runner)
       occasion.random.chance(SHOWN_TO_TEAM)
       continue
     }

@@ -16,15 +16,15 @@ import { managesTeam } from '../teams/teams.ts'
 import { diaryOf } from '../training/diary.ts'
 import type { World } from '../world.ts'
 import {
+  allEffortsOf,
   effortsOf,
   metresOf,
-  passagesOf,
   TRACK_DISTANCES,
   usualCourse,
   type Course,
   type Effort,
 } from './efforts.ts'
-import { hasJoined, knows, nameFor, representedTeam, runnersSeen, type Viewer } from './members.ts'
+import { hasJoined, knows, nameFor, representedTeam, visibleRunners, type Viewer } from './members.ts'
 import { nameIn } from './names.ts'
 import { turnedBackOn } from './passes.ts'
 import { isReported, reviewOf, reviewStatusFor } from './reviews.ts'
@@ -72,9 +72,9 @@ interface Ranking {
 
 export function rankingOn(world: World, course: Course, viewer: Viewer, since = 0): Ranking {
   const standing: Ranking = { ranked: [], held: [], without: [] }
-  for (const userId of runnersSeen(world, viewer)) {
+  for (const userId of visibleRunners(world, viewer)) {
     if (!hasJoined(world, course.segment, userId)) continue
-    const efforts = passagesOf(world, userId, course)
+    const efforts = allEffortsOf(world, userId, course)
       .filter(({ startedAt }) => startedAt >= since)
       .sort((one, other) => one.millis - other.millis)
     let best: Effort | undefined

@@ -1,7 +1,7 @@
 import type { SegmentDirection } from '../../src/lib/api/segments.ts'
 import { sampleId, type SampleName } from '../people.ts'
 import { seededRandom } from '../random.ts'
-import { piecesOfAll, type Activity } from '../runs/activity.ts'
+import { joinedPieces, type Activity } from '../runs/activity.ts'
 import { bestTimes, EFFORT_DISTANCES } from '../runs/efforts.ts'
 import { FASTEST_RUN, type Outing } from '../runs/outing.ts'
 import { diaryOf } from '../training/diary.ts'
@@ -50,7 +50,7 @@ export const isPlausible = (course: Course, millis: number) =>
 
 function timeOnTrack({ outings, bestTimes: times }: Activity, distance: number): number {
   const known = (EFFORT_DISTANCES as readonly number[]).indexOf(distance)
-  return 1000 * (known < 0 ? bestTimes(piecesOfAll(outings), [distance])[0]! : times[known]!)
+  return 1000 * (known < 0 ? bestTimes(joinedPieces(outings), [distance])[0]! : times[known]!)
 }
 
 /** Most runners keep to the inside lane. */
@@ -128,7 +128,7 @@ function sampleEffortsOf(world: World, { segment, direction, distance }: Course,
 const isPublic = ({ run }: Effort) => run?.activity.item.trainResult.visibility !== 'PRIVATE'
 
 /** On foot or driven, the oldest first. Private runs never count. */
-export function passagesOf(world: World, userId: number, course: Course): Effort[] {
+export function allEffortsOf(world: World, userId: number, course: Course): Effort[] {
   const { given, activities } = diaryOf(world, userId)
   const begun = effortsGiven(given, course)
   const isUntouched =
@@ -140,8 +140,8 @@ export function passagesOf(world: World, userId: number, course: Course): Effort
 
 /** Those on foot, one for each run */
 export const effortsOf = (world: World, userId: number, course: Course): Effort[] =>
-  passagesOf(world, userId, course).filter(({ millis }) => isPlausible(course, millis))
+  allEffortsOf(world, userId, course).filter(({ millis }) => isPlausible(course, millis))
 
 /** What a watch recorded there during a drive */
 export const drivesOf = (world: World, userId: number, course: Course): Effort[] =>
-  passagesOf(world, userId, course).filter(({ millis }) => !isPlausible(course, millis))
+  allEffortsOf(world, userId, course).filter(({ millis }) => !isPlausible(course, millis))

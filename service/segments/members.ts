@@ -70,7 +70,7 @@ export const viewerOf = (world: World, id: number, team: Team | null = null): Vi
 export const knows = ({ id, teammates }: Viewer, userId: number) => id === userId || teammates.has(userId)
 
 /** Those who may appear on the board */
-export function runnersSeen(world: World, viewer: Viewer): number[] {
+export function visibleRunners(world: World, viewer: Viewer): number[] {
   if (viewer.team) return [...viewer.team.members.keys()]
   return [...people(world).keys()].filter(
     (userId) => knows(viewer, userId) || preferencesOf(world, userId).segmentGlobalVisible !== false,

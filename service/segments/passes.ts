@@ -1,5 +1,5 @@
 import { sumOf } from '../../src/lib/checks.ts'
-import { piecesOfAll } from '../runs/activity.ts'
+import { joinedPieces } from '../runs/activity.ts'
 import { toPoint } from '../runs/city.ts'
 import { COURSES, courseLength, readRoute, turnsOf, type CourseName } from '../runs/courses.ts'
 import { piecesOf, type Outing } from '../runs/outing.ts'
@@ -233,7 +233,7 @@ const merged = new WeakMap<readonly Outing[], Joined>()
 function join(parts: readonly Outing[]): Joined {
   let joined = merged.get(parts)
   if (!joined) {
-    const recorded = { pieces: piecesOfAll(parts), samples: seriesOf(parts) }
+    const recorded = { pieces: joinedPieces(parts), samples: seriesOf(parts) }
     let metres = 0
     const joints = parts.slice(0, -1).map(({ steps }) => (metres += sumOf(steps.map((step) => step.metres))))
     merged.set(parts, (joined = { whole: { ...parts[0]!, recorded }, joints }))

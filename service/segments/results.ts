@@ -11,7 +11,7 @@ import type { Activity } from '../runs/activity.ts'
 import type { World } from '../world.ts'
 import { describe, fastest, rankingOn } from './boards.ts'
 import { effortsOf, usualCourse, type Effort } from './efforts.ts'
-import { hasJoined, nameFor, representedTeam, runnersSeen, viewerOf, type Viewer } from './members.ts'
+import { hasJoined, nameFor, representedTeam, viewerOf, visibleRunners, type Viewer } from './members.ts'
 import { nameIn } from './names.ts'
 import { reviewStatusFor } from './reviews.ts'
 import { segments, type Segment } from './segments.ts'
@@ -28,7 +28,7 @@ const nameOf = (world: World, segment: Segment, { team }: Viewer) =>
 /** The efforts of all participants, without those that don't count; the oldest first */
 function history(world: World, segment: Segment, viewer: Viewer): Effort[] {
   const course = usualCourse(segment)
-  return runnersSeen(world, viewer)
+  return visibleRunners(world, viewer)
     .filter((userId) => hasJoined(world, segment, userId))
     .flatMap((userId) => effortsOf(world, userId, course))
     .filter((effort) => !reviewStatusFor(world, course, effort, () => 0))

@@ -3,7 +3,7 @@ import { refuse, type ServiceContext } from '../responses.ts'
 import { runnerOfActivity } from '../runs/training-history.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
 import { teamsOf } from '../teams/teams.ts'
-import { livesRead } from './beforehand.ts'
+import { prepareHistories } from './prepare-histories.ts'
 import { drivesOf, effortsOf, usualCourse, type Effort } from './efforts.ts'
 import { hasJoined, knows, viewerOf } from './members.ts'
 import { segmentWithId, type Segment } from './segments.ts'
@@ -11,31 +11,31 @@ import { segmentWithId, type Segment } from './segments.ts'
 /** Finds what a request about segments names, if the caller may see it. */
 
 /** Boards need the activities of everybody. */
-export async function whenLivesRead(c: ServiceContext, next: () => Promise<void>) {
-  await livesRead(c.get('world'))
+export async function afterPreparing(c: ServiceContext, next: () => Promise<void>) {
+  await prepareHistories(c.get('world'))
   await next()
 }
 
 export const SEGMENT_PATH = '/segments/:segmentId{[0-9]+}'
 
 /** A team of the caller's own; undefined if the request names none, null if it names somebody else's */
-export function teamNamed(c: ServiceContext, id: unknown = c.req.query('teamId')) {
+export function requestedTeam(c: ServiceContext, id: unknown = c.req.query('teamId')) {
   if (id === undefined || id === null || id === '') return undefined
   return teamsOf(c.get('world'), userIdOf(c)).find((team) => team.id === Number(id)) ?? null
 }
 
-export const segmentNamed = (c: ServiceContext): Segment | undefined =>
+export const requestedSegment = (c: ServiceContext): Segment | undefined =>
   segmentWithId(c.get('world'), Number(c.req.param('segmentId')))
 
 /** Refuses requests about a segment that doesn't exist. */
 export const knownSegment = async (c: ServiceContext, next: () => Promise<void>) =>
-  segmentNamed(c) ? whenLivesRead(c, next) : refuse(c, 'segment-not-found')
+  requestedSegment(c) ? afterPreparing(c, next) : refuse(c, 'segment-not-found')
 
 /** The efforts of a run on the segment, those on foot first; none if the caller may not see the run */
-export const attemptsNamed = (c: ServiceContext): Effort[] => {
+export const requestedAttempts = (c: ServiceContext): Effort[] => {
   const trainResultId = Number(c.req.param('trainResultId'))
   const [world, userId, owner] = [c.get('world'), userIdOf(c), runnerOfActivity(trainResultId)]
-  const segment = segmentNamed(c)!
+  const segment = requestedSegment(c)!
   if (!people(world).has(owner) || !knows(viewerOf(world, userId), owner)) return []
   if (owner !== userId && !hasJoined(world, segment, owner)) return []
   const course = usualCourse(segment)
@@ -44,4 +44,4 @@ export const attemptsNamed = (c: ServiceContext): Effort[] => {
     .flatMap((read) => ways.flatMap((way) => read(world, owner, way)))
     .filter(({ run }) => run?.activity.item.trainResult.id === trainResultId)
 }
-export const attemptNamed = (c: ServiceContext) => attemptsNamed(c).at(0)
+export const requestedAttempt = (c: ServiceContext) => requestedAttempts(c).at(0)

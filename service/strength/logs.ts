@@ -14,7 +14,7 @@ import { activityWithId, changeActivity, diaryOf, trainSetWithId, type Diary } f
 import { feedbackOf } from '../training/feedback.ts'
 import { linkRuns } from '../training/linking.ts'
 import { worldPart, type World } from '../world.ts'
-import { earlierLogs } from './earlier.ts'
+import { sampleLogs } from './sample-logs.ts'
 
 /** The sets of a strength session. Its activity is stored like any other. */
 export interface StrengthLog {
@@ -30,7 +30,7 @@ const logs = worldPart('strength-logs', () => new Map<number, StrengthLog[]>())
 function logsOf(world: World, userId: number): StrengthLog[] {
   let own = logs(world).get(userId)
   if (!own) {
-    own = earlierLogs(diaryOf(world, userId).activities, userId, todayOf(world, userId))
+    own = sampleLogs(diaryOf(world, userId).activities, userId, todayOf(world, userId))
     logs(world).set(userId, own)
   }
   return own
@@ -133,7 +133,7 @@ function planFor(diary: Diary, { correspondingTrainSetId, date, kind }: Strength
   )
 }
 
-export function keepStrengthLog(world: World, userId: number, log: StrengthLogPayload): number {
+export function saveStrengthLog(world: World, userId: number, log: StrengthLogPayload): number {
   const diary = diaryOf(world, userId)
   const activity = recordedByWatch(world, diary, log) ?? addManually(diary, log)
   const { id, correspondingTrainSetId } = activity.item.trainResult

@@ -3,7 +3,7 @@ import { conversationsOf } from '../coach/talk/conversations.ts'
 import { newConversation, newMessageId } from '../coach/conversation.ts'
 import { pictureIn } from '../coach/drawing.ts'
 import { turnFor, type Turn } from '../coach/talk/turns.ts'
-import { nextNews } from '../streams.ts'
+import { nextChange } from '../streams.ts'
 import type { World } from '../world.ts'
 
 /** The coach, asked in front of others */
@@ -58,7 +58,7 @@ export function askCoach(
       ai.partial = saidIn(turn) || null
       ai.progress = ai.partial ? null : '正在翻训练记录'
       tell(ai)
-      await nextNews(turn, PATIENCE)
+      await nextChange(turn, PATIENCE)
     }
     const answer = saidIn(turn).trim()
     const isAnswered = answer && !hasFailed(turn)

@@ -23,6 +23,6 @@ const changes = worldPart('changed-team-sessions', () => {
 export const changeOf = (world: World, sessionId: number, userId: number): TrainSetDetails | null =>
   changes(world).get(keyOf(sessionId, userId)) ?? null
 
-export function keepChange(world: World, sessionId: number, userId: number, details: TrainSetDetails) {
+export function saveChange(world: World, sessionId: number, userId: number, details: TrainSetDetails) {
   changes(world).set(keyOf(sessionId, userId), details)
 }

@@ -2,7 +2,7 @@ import { randomInt } from 'node:crypto'
 import type { JoinRequest, RecruitingTeam } from '../../src/lib/api/team.ts'
 import { isRecord } from '../../src/lib/checks.ts'
 import writtenTeams from '../data/teams.json'
-import { notify, settle } from '../notices.ts'
+import { markAnswered, notify } from '../notices.ts'
 import { people, sampleId, type SampleName } from '../people.ts'
 import { worldPart, type World } from '../world.ts'
 import { photosOf } from './photos.ts'
@@ -10,7 +10,7 @@ import { managersOf, sizeOf, teams, type Team } from './teams.ts'
 
 /** The ways into a team: a request, an invitation, or a code that lets people in at once */
 
-export interface Asking extends JoinRequest {
+export interface StoredJoinRequest extends JoinRequest {
   teamId: number
   status: 'PENDING' | 'APPROVED' | 'REJECTED'
 }
@@ -23,7 +23,7 @@ export interface Invitation {
 }
 
 interface JoinRecords {
-  requests: Asking[]
+  requests: StoredJoinRequest[]
   invitations: Invitation[]
   codes: Map<number, { code: string; useCount: number; madeAt: string }>
   nextId: number
@@ -32,7 +32,7 @@ interface JoinRecords {
 export const joinRecords = worldPart('team-doors', (): JoinRecords => {
   let nextId = 1
   const requests = writtenTeams.teams.flatMap(({ id: teamId, joinRequests = [] }) =>
-    joinRequests.map(({ from, intro, note }): Asking => {
+    joinRequests.map(({ from, intro, note }): StoredJoinRequest => {
       const requesterId = sampleId[from as SampleName]
       return { id: nextId++, teamId, requesterId, requesterName: null, intro, note, status: 'PENDING' }
     }),
@@ -49,18 +49,18 @@ function letIn(world: World, team: Team, userId: number) {
   for (const request of requests)
     if (request.teamId === team.id && request.requesterId === userId && request.status === 'PENDING') {
       request.status = 'APPROVED'
-      settle(world, 'TEAM_JOIN_REQUEST', 'requestId', request.id)
+      markAnswered(world, 'TEAM_JOIN_REQUEST', 'requestId', request.id)
     }
   for (const invitation of invitations)
     if (invitation.teamId === team.id && invitation.invitee === userId && invitation.status === 'SEND') {
       invitation.status = 'ACCEPT'
-      settle(world, 'TEAM_INVITATION', 'id', invitation.id)
+      markAnswered(world, 'TEAM_INVITATION', 'id', invitation.id)
     }
 }
 
 // ---- Requests ----
 
-export const requestsTo = (world: World, teamId: number): Asking[] =>
+export const requestsTo = (world: World, teamId: number): StoredJoinRequest[] =>
   joinRecords(world)
     .requests.filter((request) => request.teamId === teamId && request.status === 'PENDING')
     .map((request) => ({
@@ -80,7 +80,7 @@ export function askToJoin(world: World, team: Team, userId: number, input: unkno
   if (requestsTo(world, team.id).some(({ requesterId }) => requesterId === userId))
     return 'join-request-pending'
   const records = joinRecords(world)
-  const request: Asking = {
+  const request: StoredJoinRequest = {
     id: records.nextId++,
     teamId: team.id,
     requesterId: userId,
@@ -108,10 +108,15 @@ export function askToJoin(world: World, team: Team, userId: number, input: unkno
 }
 
 /** Null when it is done, else why not */
-export function decideRequest(world: World, team: Team, request: Asking, isWelcome: boolean): string | null {
+export function decideRequest(
+  world: World,
+  team: Team,
+  request: StoredJoinRequest,
+  isWelcome: boolean,
+): string | null {
   if (request.status !== 'PENDING') return 'join-request-not-pending'
   request.status = isWelcome ? 'APPROVED' : 'REJECTED'
-  settle(world, 'TEAM_JOIN_REQUEST', 'requestId', request.id)
+  markAnswered(world, 'TEAM_JOIN_REQUEST', 'requestId', request.id)
   if (!isWelcome || !people(world).has(request.requesterId)) return null
   letIn(world, team, request.requesterId)
   notify(world, request.requesterId, {
@@ -150,7 +155,7 @@ export function answerInvitation(
   if (!team) return 'invitation-not-found'
   if (invitation.status !== 'SEND') return 'invitation-not-pending'
   invitation.status = answer
-  settle(world, 'TEAM_INVITATION', 'id', invitation.id)
+  markAnswered(world, 'TEAM_INVITATION', 'id', invitation.id)
   if (answer === 'ACCEPT') letIn(world, team, invitation.invitee)
   return null
 }
@@ -183,7 +188,12 @@ export function joinByCode(world: World, team: Team, userId: number) {
 // ---- Finding ----
 
 /** A team as people outside it see it */
-export function teamFound(world: World, team: Team, userId: number, knowsRunner: boolean): RecruitingTeam {
+export function recruitingTeamFor(
+  world: World,
+  team: Team,
+  userId: number,
+  knowsRunner: boolean,
+): RecruitingTeam {
   const { id, name, avatarObject, description, recruitment, reasons, members } = team
   const isWaiting = requestsTo(world, id).some(({ requesterId }) => requesterId === userId)
   return {

@@ -5,11 +5,11 @@ import { daysBetween, shiftDateKey } from '../../src/lib/time.ts'
 import { resolveMemberVariant } from '../../src/training/entries/team-plans.ts'
 import { dayOf, type Activity } from '../runs/activity.ts'
 import { activityWithId, changeActivity, type Diary } from '../training/diary.ts'
-import { pairWithTeam } from '../training/linking.ts'
-import { decide, isOpen, matchOf, matchPlan, MOST_DAYS_APART } from '../training/plan-match.ts'
+import { linkToTeamSession } from '../training/linking.ts'
+import { decide, isMatchOpen, matchOf, matchPlan, MOST_DAYS_APART } from '../training/plan-match.ts'
 import type { World } from '../world.ts'
-import { changeOf, keepChange } from './changed-sessions.ts'
-import { tellOfChange } from './session-notices.ts'
+import { changeOf, saveChange } from './changed-sessions.ts'
+import { notifyOfChange } from './session-notices.ts'
 import { ownTeamSession, takesPartIn, teamSessionsOf } from './sessions.ts'
 
 /** A run can match a session of the runner's own plan, or one of a team. */
@@ -41,7 +41,7 @@ export function matchWithTeam(world: World, diary: Diary, activity: Activity): A
     confirmed: true,
     plan,
     changed: changed !== null,
-    canChange: changed === null && isOpen(world, diary, activity),
+    canChange: changed === null && isMatchOpen(world, diary, activity),
     originalPlan: changed && plan,
     changedPlan: changed && { ...plan, name: changed.name, details: changed },
   }
@@ -50,7 +50,7 @@ export function matchWithTeam(world: World, diary: Diary, activity: Activity): A
 /** Newest first */
 export const pendingMatches = (world: World, diary: Diary): ActivityPlanMatch[] =>
   diary.activities
-    .filter((activity) => isOpen(world, diary, activity))
+    .filter((activity) => isMatchOpen(world, diary, activity))
     .flatMap((activity) => matchWithTeam(world, diary, activity) ?? [])
     .filter(({ notificationPending }) => notificationPending)
     .reverse()
@@ -93,9 +93,9 @@ function linkToTeam(
     if (changeOf(world, planId, userId)) return 'plan-match-already-changed'
     if (!isRecord(details)) return 'invalid-request'
     // Members can record once what they really ran, and the team's managers are notified.
-    keepChange(world, planId, userId, details)
-    tellOfChange(world, team, session, userId, trimmedText(details.name))
+    saveChange(world, planId, userId, details)
+    notifyOfChange(world, team, session, userId, trimmedText(details.name))
   } else if (action !== 'SELECT' && action !== 'CONFIRM') return 'invalid-request'
-  pairWithTeam(diary, planId, [changeActivity(diary, activity, { markedUnplanned: null })])
+  linkToTeamSession(diary, planId, [changeActivity(diary, activity, { markedUnplanned: null })])
   return null
 }

@@ -136,7 +136,13 @@ export function notifyOfDecline(world: World, team: Team, session: TrainSet, use
   })
 }
 
-export const tellOfChange = (world: World, team: Team, session: TrainSet, userId: number, planName: string) =>
+export const notifyOfChange = (
+  world: World,
+  team: Team,
+  session: TrainSet,
+  userId: number,
+  planName: string,
+) =>
   notifyManagers(world, team, session, {
     senderId: userId,
     type: 'TEAM_PLAN_CHANGED',

@@ -5,7 +5,7 @@ import { isRecord, listIn } from '../../src/lib/checks.ts'
 import { todayOf } from '../people.ts'
 import { diaryOf } from '../training/diary.ts'
 import { worldPart, type World } from '../world.ts'
-import { answersTo, followCaptain, say } from './signup-answers.ts'
+import { answersTo, saveAnswer, updateAnswers } from './signup-answers.ts'
 import { teamsOf, type Team } from './teams.ts'
 import { sampleSessions } from './sample-sessions.ts'
 
@@ -195,16 +195,16 @@ export function joinTeamSession(
   if (variants && isIn && hasRun(world, session, userId)) return 'team-plan-group-already-matched'
   if (!isInvited && !isPut && !mayJoin(world, session, userId)) return 'team-plan-not-open'
   const before = { ...session }
-  if (!isPut) say(world, session, userId, 'GOING')
+  if (!isPut) saveAnswer(world, session, userId, 'GOING')
   if (isIn && !variants) return 'user-already-participant'
   enlist(world, session, userId, group?.id ?? null)
-  if (isPut) followCaptain(world, before, session)
+  if (isPut) updateAnswers(world, before, session)
   return null
 }
 
 export function declineTeamSession(world: World, session: TrainSet, userId: number): string | null {
   const { invited } = planned(world)
-  say(world, session, userId, 'DECLINED')
+  saveAnswer(world, session, userId, 'DECLINED')
   if (!session.engagedUsers?.includes(userId) && !invited.get(session.id)?.has(userId))
     return 'user-not-participant'
   Object.assign(session, {
@@ -278,7 +278,7 @@ function displacedBy(before: TrainSet, now: TrainSet): number[] {
   )
 }
 
-export function publish(world: World, team: Team, body: unknown): TrainSet | string {
+export function createTeamSession(world: World, team: Team, body: unknown): TrainSet | string {
   const input = parseSession(team, body)
   if (typeof input === 'string') return input
   const store = planned(world)
@@ -296,7 +296,12 @@ export function publish(world: World, team: Team, body: unknown): TrainSet | str
 }
 
 /** If the change doesn't name the participants, they stay. */
-export function rewrite(world: World, team: Team, session: TrainSet, body: unknown): TrainSet | string {
+export function editTeamSession(
+  world: World,
+  team: Team,
+  session: TrainSet,
+  body: unknown,
+): TrainSet | string {
   const input = parseSession(team, body)
   if (typeof input === 'string') return input
   if (input.date !== session.date.slice(0, 10) && hasBeenRun(world, session)) return 'team-plan-already-run'
@@ -311,6 +316,6 @@ export function rewrite(world: World, team: Team, session: TrainSet, body: unkno
   all.splice(all.indexOf(session), 1, changed)
   displaced.set(changed.id, new Set([...seekingGroup(world, session), ...displacedBy(session, changed)]))
   inviteToGroups(world, team, changed)
-  followCaptain(world, session, changed)
+  updateAnswers(world, session, changed)
   return changed
 }

@@ -39,7 +39,7 @@ export function answersTo(world: World, { id }: Pick<TrainSet, 'id'>): Answers {
 }
 
 /** Call it before the list changes. */
-export function say(world: World, session: TrainSet, userId: number, response: SignupResponse) {
+export function saveAnswer(world: World, session: TrainSet, userId: number, response: SignupResponse) {
   const answers = answersTo(world, session)
   const known = answers.get(userId)
   const place = known ? known.place : placeOf(session, userId)
@@ -48,7 +48,7 @@ export function say(world: World, session: TrainSet, userId: number, response: S
 }
 
 /** If the captain puts somebody on the list, or takes them off it, their earlier answer no longer counts. */
-export function followCaptain(world: World, before: TrainSet, now: TrainSet) {
+export function updateAnswers(world: World, before: TrainSet, now: TrainSet) {
   const answers = answersTo(world, now)
   for (const [userId, answer] of answers) {
     const [was, is] = [placeOf(before, userId), placeOf(now, userId)]

@@ -100,7 +100,7 @@ export const managersOf = (world: World, { members }: Team) =>
 
 const nextId = worldPart('next-team-id', () => ({ id: 601 }))
 
-export function foundTeam(
+export function createTeam(
   world: World,
   userId: number,
   { name, description, city, contact }: { name: string; description: string; city: string; contact: string },
@@ -135,8 +135,8 @@ export function leaveTeam(world: World, team: Team, userId: number) {
 }
 
 /** The new captain takes over, the old one stays as an admin. */
-export function handOver({ members, carers }: Team, from: number, to: number) {
+export function handOver({ members, carers: injuryResponders }: Team, from: number, to: number) {
   members.set(to, 'OWNER')
   members.set(from, 'ADMIN')
-  carers.add(from)
+  injuryResponders.add(from)
 }

@@ -9,18 +9,18 @@ import type {
 import { toDateKey, type DateKey } from '../../src/lib/time.ts'
 import { sampleId, timeZoneOf, type SampleName } from '../people.ts'
 import { worldPart, type World } from '../world.ts'
-import { dayOf, piecesOfAll, type Activity } from '../runs/activity.ts'
+import { dayOf, joinedPieces, type Activity } from '../runs/activity.ts'
 import { loadProfile, thresholdState } from '../fitness.ts'
 import {
   firstActivityId,
   firstTrainSetId,
-  liveThrough,
+  generateHistory,
   type TrainingHistory,
 } from '../runs/training-history.ts'
 import { stretchOf, zoneThreshold, type Outing } from '../runs/outing.ts'
 import { SAMPLE_RUNNERS } from '../runs/runners.ts'
 import { samplesOf } from '../runs/samples.ts'
-import { divide } from '../runs/segmentation.ts'
+import { segmentationOf } from '../runs/segmentation.ts'
 
 /**
  * One person's training in one world. All worlds share the records with which they begin, so replace them, and never
@@ -61,7 +61,10 @@ function sampleHistoryUntil(today: DateKey, userId: number, zone: string): Sampl
   const key = [today, userId, zone].join()
   let known = sampleHistories.get(key)
   if (!known) {
-    sampleHistories.set(key, (known = { history, rest: liveThrough(history, runner, userId, today, zone) }))
+    sampleHistories.set(
+      key,
+      (known = { history, rest: generateHistory(history, runner, userId, today, zone) }),
+    )
   }
   return known
 }
@@ -69,7 +72,7 @@ function sampleHistoryUntil(today: DateKey, userId: number, zone: string): Sampl
 const OCCASIONS_AT_ONCE = 50
 
 /** Generates a person's sample history, which takes a while. Other requests are answered in between. */
-export async function lifeRead(world: World, userId: number) {
+export async function prepareHistory(world: World, userId: number) {
   const zone = timeZoneOf(world, userId)
   let occasions = 0
   for (const _ of sampleHistoryUntil(toDateKey(world.now(), zone), userId, zone).rest)
@@ -112,12 +115,12 @@ export function diaryOf(world: World, userId: number): Diary {
 /** More activities than this are sent without laps: calendars need them for some months, lists of years don't. */
 const MOST_WITH_LAPS = 200
 
-const divisions = new WeakMap<Activity, ReturnType<typeof divide>>()
+const divisions = new WeakMap<Activity, ReturnType<typeof segmentationOf>>()
 
 /** The record with its laps, as calendars need it */
 export function withLaps(activity: Activity): TrainResultItem {
   let division = divisions.get(activity)
-  if (division === undefined) divisions.set(activity, (division = divide(activity)))
+  if (division === undefined) divisions.set(activity, (division = segmentationOf(activity)))
   const { trainResult, summary } = activity.item
   if (!division) return activity.item
   const { segmentation, trainingLoadSegments } = division
@@ -149,7 +152,7 @@ export function detailOf(activity: Activity): TrainResultItem {
   const { outings } = activity
   const item = withLaps(activity)
   if (!outings.length) return { ...item, trainingLoadSegments: [], loadProfile: null }
-  const pieces = piecesOfAll(outings)
+  const pieces = joinedPieces(outings)
   const { metres: totalDistanceMeters } = stretchOf(pieces)
   /** Standing still between repetitions counts as a pause, but not in strength training. */
   const pauseIntervals = pieces

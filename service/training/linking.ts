@@ -41,7 +41,7 @@ function rememberUnlinked(diary: Diary, { item }: Activity, trainSetId: number |
  * Links activities to a team's session, and unlinks them from the runner's own. With null they are unlinked from the
  * team's.
  */
-export function pairWithTeam(diary: Diary, trainSetId: number | null, activities: readonly Activity[]) {
+export function linkToTeamSession(diary: Diary, trainSetId: number | null, activities: readonly Activity[]) {
   for (const activity of activities) {
     const { correspondingTrainSetId: earlier, correspondingTeamTrainSetId: teams } = activity.item.trainResult
     if (trainSetId === null) rememberUnlinked(diary, activity, teams)

@@ -23,7 +23,7 @@ export function nameFor({ item: { trainResult, summary } }: Activity, zone: stri
 }
 
 /** The coach takes a moment to find a name. Until then, the status is PENDING. */
-export function nameAnew(diary: Diary, activity: Activity, zone: string): Activity {
+export function generateName(diary: Diary, activity: Activity, zone: string): Activity {
   const name = nameFor(activity, zone)
   const done = name
     ? { name, nameSource: 'AI', nameGenerationStatus: 'SUCCEEDED' }

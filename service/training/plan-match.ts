@@ -32,7 +32,7 @@ const DAYS_TO_DECIDE = 30
 
 const daysApart = ({ date }: TrainSet, activity: Activity) => Math.abs(daysBetween(date, dayOf(activity)))
 const isRun = ({ details }: TrainSet) => normalizeSportType(details?.activityType ?? 'RUN') === 'RUN'
-export const isOpen = (world: World, { userId }: Diary, activity: Activity) =>
+export const isMatchOpen = (world: World, { userId }: Diary, activity: Activity) =>
   daysBetween(dayOf(activity), todayOf(world, userId)) < DAYS_TO_DECIDE
 
 /** A session with a team can only be fulfilled on its day. */
@@ -84,7 +84,7 @@ export function matchOf(
   const isTaken = markedUnplanned || correspondingTeamTrainSetId
   const session = linked ?? (isTaken ? undefined : likeliest(diary, around, activity))
   const isSameDay = session?.date === dayOf(activity)
-  const canStillChange = isOpen(world, diary, activity)
+  const canStillChange = isMatchOpen(world, diary, activity)
   const fits = session !== undefined && fitOf(session.details, withLaps(activity)) >= SURELY_SAME
   const change = linked && verdict?.change?.originalPlan.id === linked.id ? verdict.change : null
   // Null means that a link was removed, so the runner has decided, too.

@@ -2,7 +2,7 @@ import { medianOf } from '../../src/lib/checks.ts'
 import type { RepComparison } from '../../src/lib/api/segments.ts'
 import { buildRepStructure } from '../../src/training/zones/reps.ts'
 import { dayOf, type Activity } from '../runs/activity.ts'
-import { divide } from '../runs/segmentation.ts'
+import { segmentationOf } from '../runs/segmentation.ts'
 import type { Diary } from './diary.ts'
 
 /** Nobody stops exactly at the planned distance: reps of 1603 m were meant to be 1600 m. */
@@ -17,7 +17,7 @@ function repsOn({ outings }: Activity) {
   return null
 }
 
-const timesOf = (activity: Activity) => buildRepStructure(divide(activity)?.segmentation).reps
+const timesOf = (activity: Activity) => buildRepStructure(segmentationOf(activity)?.segmentation).reps
 
 /** Compares the reps of a run with the previous ones of the same length on the same course. Null if there are none */
 export function compareReps({ activities }: Diary, activity: Activity): RepComparison | null {

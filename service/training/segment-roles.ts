@@ -1,19 +1,19 @@
 import type { SegmentRole } from '../../src/training/zones/segmentation.ts'
 import type { Activity } from '../runs/activity.ts'
-import { divide, ROLES } from '../runs/segmentation.ts'
+import { ROLES, segmentationOf } from '../runs/segmentation.ts'
 import { activityWithId, replace, type Diary } from './diary.ts'
 import { updateCompletion } from './linking.ts'
 
 export const isRole = (value: unknown): value is SegmentRole => ROLES.includes(value as SegmentRole)
 
 /** Undefined if the run is divided into other segments by now */
-export function nameSegment(
+export function setSegmentRole(
   diary: Diary,
   activity: Activity,
   { segmentId, segmentationRevision }: { segmentId?: unknown; segmentationRevision?: unknown },
   role: SegmentRole | null,
 ): Activity | undefined {
-  const segmentation = divide(activity)?.segmentation
+  const segmentation = segmentationOf(activity)?.segmentation
   const segment = segmentation?.segments?.find((one) => one.segmentId === segmentId)
   if (!segment || segmentation?.revision !== segmentationRevision) return undefined
 

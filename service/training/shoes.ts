@@ -12,7 +12,7 @@ import { round } from '../numbers.ts'
 /** A shoe without its kilometres: these are the sum of its runs. */
 export type Shoe = Omit<RunningShoe, 'totalKm' | 'runCount' | 'lastRunAt'>
 
-interface Shelf {
+interface ShoeRecords {
   /** The newest first */
   shoes: Shoe[]
   /** The shoe of each run; null if it isn't known */
@@ -41,7 +41,7 @@ function useOf({ item: { trainResult, summary } }: Activity): Use {
   return (summary?.effortScore ?? 0) > 0.7 ? 'fast' : 'daily'
 }
 
-function assignShoes(runs: readonly Activity[], { shoes, wornIn }: Shelf, takeId: () => number) {
+function assignShoes(runs: readonly Activity[], { shoes, wornIn }: ShoeRecords, takeId: () => number) {
   const remaining = [...PAIRS]
   const current = new Map<Use, { shoe: Shoe; km: number; untilKm: number }>()
   for (const run of runs) {
@@ -72,15 +72,15 @@ function assignShoes(runs: readonly Activity[], { shoes, wornIn }: Shelf, takeId
 
 // ---- Everyone's shoes ----
 
-const shelves = worldPart('shoes', () => ({ nextId: 1, byOwner: new Map<number, Shelf>() }))
+const shelves = worldPart('shoes', () => ({ nextId: 1, byOwner: new Map<number, ShoeRecords>() }))
 
 const newShoeId = (world: World) => shelves(world).nextId++
 
 const runsOf = (world: World, userId: number) => diaryOf(world, userId).activities.filter(isRun)
 
-function openShelf(world: World, userId: number): Shelf {
+function openShelf(world: World, userId: number): ShoeRecords {
   const runs = runsOf(world, userId)
-  const shelf: Shelf = { shoes: [], wornIn: new Map(runs.map((run) => [idOf(run), null])) }
+  const shelf: ShoeRecords = { shoes: [], wornIn: new Map(runs.map((run) => [idOf(run), null])) }
   if (userId === sampleId.runner) {
     const since = shiftDateKey(todayOf(world, userId), -DAYS_NOTED)
     const noted = runs.filter((run) => dayOf(run) > since)
@@ -90,7 +90,7 @@ function openShelf(world: World, userId: number): Shelf {
 }
 
 /** Runs that were added since the last call get the default shoe, merged ones that of their first part. */
-export function shelfOf(world: World, userId: number): Shelf {
+export function shoeRecordsOf(world: World, userId: number): ShoeRecords {
   const { byOwner } = shelves(world)
   const shelf = byOwner.get(userId) ?? openShelf(world, userId)
   byOwner.set(userId, shelf)
@@ -105,7 +105,7 @@ export function shelfOf(world: World, userId: number): Shelf {
 
 /** The default shoe first, then the newest */
 export function shoesOf(world: World, userId: number): RunningShoe[] {
-  const { shoes, wornIn } = shelfOf(world, userId)
+  const { shoes, wornIn } = shoeRecordsOf(world, userId)
   const runs = runsOf(world, userId)
   const answered = shoes.map((shoe) => {
     const own = runs.filter((run) => wornIn.get(idOf(run)) === shoe.id)
@@ -122,7 +122,7 @@ export function shoesOf(world: World, userId: number): RunningShoe[] {
 /** Retired shoes can't be chosen any more, except for a run that was done in them. */
 export function activityShoeOf(world: World, userId: number, activity: Activity): ActivityShoe {
   if (!isRun(activity)) return { running: false, shoeId: null, choices: [] }
-  const shoeId = shelfOf(world, userId).wornIn.get(idOf(activity)) ?? null
+  const shoeId = shoeRecordsOf(world, userId).wornIn.get(idOf(activity)) ?? null
   const choices = shoesOf(world, userId).filter(({ id, retired }) => !retired || id === shoeId)
   return { running: true, shoeId, choices }
 }
@@ -140,7 +140,7 @@ export function shoeFault({ name, startedOn, retireKm }: ShoeInput): string | nu
 }
 
 /** At most one shoe is the default; null means none. */
-export function makeDefault({ shoes }: Shelf, chosen: Shoe | null) {
+export function makeDefault({ shoes }: ShoeRecords, chosen: Shoe | null) {
   for (const shoe of shoes) shoe.defaultShoe = shoe === chosen
 }
 
@@ -158,14 +158,14 @@ export function addShoe(
     retired: false,
     photoObject: null,
   }
-  const shelf = shelfOf(world, userId)
+  const shelf = shoeRecordsOf(world, userId)
   shelf.shoes.unshift(shoe)
   if (isDefault) makeDefault(shelf, shoe)
   return shoe
 }
 
 export function removeShoe(world: World, userId: number, shoe: Shoe) {
-  const { shoes, wornIn } = shelfOf(world, userId)
+  const { shoes, wornIn } = shoeRecordsOf(world, userId)
   shoes.splice(shoes.indexOf(shoe), 1)
   for (const [run, id] of wornIn) if (id === shoe.id) wornIn.set(run, null)
   deleteFile(world, shoe.photoObject)

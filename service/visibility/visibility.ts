@@ -1,5 +1,5 @@
 import type { TeamSharingLevel } from '../../src/lib/api/preferences.ts'
-import { showsFriendsTraining } from '../friendships.ts'
+import { canFriendSeeTraining } from '../friendships.ts'
 import { sharingOf } from './health-sharing.ts'
 import { profileOf } from '../profile/athlete-profile.ts'
 import type { Activity } from '../runs/activity.ts'
@@ -49,7 +49,7 @@ export function visibilityFor(
   const isOwn = viewerId === ownerId
   const teams =
     through?.filter(({ members }) => members.has(ownerId)) ?? teamsShared(world, viewerId, ownerId)
-  const asFriend = !through?.length && showsFriendsTraining(world, ownerId, viewerId)
+  const asFriend = !through?.length && canFriendSeeTraining(world, ownerId, viewerId)
   const { summary, nights, injuries } = sharingOf(world, ownerId)
   const areTeammates = teams.length > 0
   const body = isOwn || (areTeammates && summary)

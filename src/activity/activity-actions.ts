@@ -14,7 +14,7 @@ import { wait } from '@/lib/requests/transport'
 import { useWrite } from '@/lib/requests/write'
 import { toast } from '@/lib/toast'
 import { dayOfActivity, invalidateTraining } from '@/training/reading'
-import { lookAgain, tellChange } from './change-notice'
+import { readAgainAfterFailure, toastChange } from './change-toast'
 import { activityTrimOf } from './corrections/trim/trim'
 
 const POLL_MS = 2500
@@ -114,19 +114,19 @@ export function useActivityActions(activity: Ref<TrainResultItem | undefined>) {
     failed: CHANGE_FAILED,
     texts: ACTIVITY_CHANGE_TEXTS,
     needsRecord: true,
-    onFailed: (_, activityId) => lookAgain({ activityId }),
+    onFailed: (_, activityId) => readAgainAfterFailure({ activityId }),
   })
   async function untrim(id: number) {
     const answer = await sendUntrim(id)
     if (!answer) return
     void invalidateTraining({ record: answer.data })
-    tellChange('已撤销裁剪')
+    toastChange('已撤销裁剪')
   }
   /** If the run had been trimmed before, there is no undo: it would also bring back what was cut off earlier. */
   function showTrimmed(record: TrainResultItem) {
     const wasWhole = !activityTrimOf(activity.value?.trainResult.nativeMetricsJson)
     void invalidateTraining({ record })
-    tellChange('已裁剪', withUndo(wasWhole ? () => untrim(record.trainResult.id) : undefined))
+    toastChange('已裁剪', withUndo(wasWhole ? () => untrim(record.trainResult.id) : undefined))
   }
 
   return {

@@ -15,7 +15,7 @@ import { blockAt, blocksIn, trainingWithin, useTrainingBlocks } from '@/training
 import { unknownDay, type RunnerCalendar } from '@/training/days/runner-calendar'
 import { useAdjustedDays } from '@/training/days/own-days'
 import { agreedRuns, useRunInvites } from '@/training/together/with-friends'
-import { useCoachDesk } from './proposals/useCoachDesk'
+import { useCoachProposals } from './proposals/useCoachProposals'
 
 export const WEEKS_BACK = 12
 export const WEEKS_AHEAD = 8
@@ -79,7 +79,7 @@ function createCalendar(chosen: Ref<DateKey | null>) {
       before?.size === read.size && [...read].every(([first, calendar]) => calendar === before.get(first))
     return isSame ? before : read
   })
-  const coach = useCoachDesk(today, (date, proposals) =>
+  const coach = useCoachProposals(today, (date, proposals) =>
     adjusted(
       calendars.value.get(blockAt(date).dateFrom)?.day(date) ?? unknownDay(date, today.value),
       proposals,
@@ -129,7 +129,7 @@ function createCalendar(chosen: Ref<DateKey | null>) {
     trainingOf: (range: WeekRange) => trainingWithin(range, sources.value),
     isKnown: computed(() => days.value.every((day) => day.isKnown)),
     /** Everything that takes space above or between the days has loaded, or took too long. */
-    hasItsRoom: computed(() => !mayWait.value || (coach.waiting.isKnown.value && hasInvites.value)),
+    isLayoutReady: computed(() => !mayWait.value || (coach.waiting.isKnown.value && hasInvites.value)),
     lookAt(range: WeekRange) {
       lookedAt.value = range
     },
@@ -151,8 +151,8 @@ function createCalendar(chosen: Ref<DateKey | null>) {
     canGoBack: computed(() => from.value > bounds.value.earliest && !(isBlank.value && from.value <= joined)),
     canGoOn: computed(() => from.value < bounds.value.latest),
     /** The columns of a strip are counted from the calendar's earliest day. */
-    placeOf: (day: DateKey) => daysBetween(bounds.value.earliest, day),
-    dayOfPlace: (place: number) => shiftDateKey(bounds.value.earliest, place),
+    columnOf: (day: DateKey) => daysBetween(bounds.value.earliest, day),
+    dayOfColumn: (place: number) => shiftDateKey(bounds.value.earliest, place),
   }
 }
 

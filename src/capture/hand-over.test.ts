@@ -6,9 +6,9 @@ import { saveFile, savePicture, shareFile } from './hand-over'
 vi.hoisted(() => sessionStorage.setItem('fake-host.kind', 'android'))
 
 const asked = (what: string) =>
-  fakeHost.asked.filter((call) => call.what === what).map(({ options }) => options as Record<string, string>)
+  fakeHost.calls.filter((call) => call.what === what).map(({ options }) => options as Record<string, string>)
 beforeEach(() => {
-  fakeHost.asked.length = 0
+  fakeHost.calls.length = 0
   fakeHost.answers.Share!.share = () => ({})
   fakeHost.answers.PhotoAlbum!.savePhoto = () => ({})
 })
@@ -17,7 +17,7 @@ test('a large file reaches the phone’s sheet in pieces, and only the last one 
   const file = new Blob([new Uint8Array(2_000_000).map((_, index) => index % 251)])
   expect(await saveFile(file, '训练.zip')).toBe('native')
 
-  expect(fakeHost.asked.map(({ what }) => what)).toEqual([
+  expect(fakeHost.calls.map(({ what }) => what)).toEqual([
     'rmdir',
     'writeFile',
     'appendFile',

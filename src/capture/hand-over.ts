@@ -43,14 +43,14 @@ export const dataUrlOf = (file: Blob) =>
   })
 const base64Of = async (file: Blob) => (await dataUrlOf(file)).split(',')[1] ?? ''
 
-export async function forgetFiles() {
+export async function deleteExportedFiles() {
   const { Filesystem } = await nativePlugins()
   // The folder may not exist.
   await Filesystem.rmdir({ ...FOLDER, recursive: true }).catch(() => {})
 }
 
 async function writeToCache(file: Blob, name: string): Promise<string> {
-  await forgetFiles()
+  await deleteExportedFiles()
   const { Filesystem } = await nativePlugins()
   const place = { path: `${FOLDER.path}/${name}`, directory: FOLDER.directory }
   const first = await base64Of(file.slice(0, PIECE_BYTES))

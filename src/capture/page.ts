@@ -39,11 +39,11 @@ export async function withPage<T>(
   }
 }
 
-export const rest = () => new Promise<void>((resolve) => void setTimeout(resolve))
+export const yieldToBrowser = () => new Promise<void>((resolve) => void setTimeout(resolve))
 
 // ---- Pictures ----
 
-interface Place {
+interface Area {
   left: number
   top: number
   width: number
@@ -65,22 +65,22 @@ const MOST_PIXELS = 10_000 ** 2
 const MOST_PIXELS_OF_APPLE = 4096 ** 2
 
 /** Canvas pixels for each CSS pixel: fewer if the picture would be too large for the device */
-export function sharpnessFor({ width, height }: Pick<Place, 'width' | 'height'>, onApple = isAppleTouch()) {
+export function sharpnessFor({ width, height }: Pick<Area, 'width' | 'height'>, onApple = isAppleTouch()) {
   const most = onApple ? MOST_PIXELS_OF_APPLE : MOST_PIXELS
   return Math.min(SHARPNESS, LONGEST_SIDE / Math.max(width, height), Math.sqrt(most / (width * height)))
 }
 
 /** An SVG that contains the page and shows only `place` */
-function drawingOf({ documentElement: root }: Document, { left, top, width, height }: Place): string {
+function drawingOf({ documentElement: root }: Document, { left, top, width, height }: Area): string {
   const page = fitForXml(new XMLSerializer().serializeToString(root))
     // Within an SVG, `:root` is no longer the page.
     .replaceAll(/<style[^]*?<\/style>/g, (styles) => styles.replaceAll(':root', 'html'))
   return `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}" viewBox="${left} ${top} ${width} ${height}"><foreignObject width="${root.clientWidth}" height="${root.scrollHeight}">${page}</foreignObject></svg>`
 }
 
-async function pictureOfPlace(
+async function pictureOfArea(
   page: Document,
-  place: Place,
+  place: Area,
   type: 'image/png' | 'image/jpeg',
   { signal, onProgress }: LongWork,
 ): Promise<Blob> {
@@ -104,7 +104,7 @@ async function pictureOfPlace(
       pen.drawImage(drawing, 0, from, place.width, height, 0, top, canvas.width, band)
       onBand?.(canvas.height + Math.min(top + band, canvas.height), 2 * canvas.height)
       // oxlint-disable-next-line no-await-in-loop -- one band after the other
-      await rest()
+      await yieldToBrowser()
       signal?.throwIfAborted()
     }
   }
@@ -124,7 +124,7 @@ export const pictureOfPage = (page: string, { width, ...work }: LongWork & { wid
   withPage(page, width, ({ ownerDocument }) => {
     // Unlike `scrollHeight`, this leaves out the empty space below a short page.
     const height = Math.ceil(ownerDocument.documentElement.getBoundingClientRect().height)
-    return pictureOfPlace(ownerDocument, { left: 0, top: 0, width, height }, 'image/png', work)
+    return pictureOfArea(ownerDocument, { left: 0, top: 0, width, height }, 'image/png', work)
   })
 
 // ---- On paper ----
@@ -159,10 +159,10 @@ export const pdfOfPage = (page: string, { title, signal, onProgress }: LongWork 
       // At least as wide as a sheet's proportions, so that a scaled-down block is centred
       const width = Math.max(SHEET_WIDTH, (height * SHEET_WIDTH) / SHEET_HEIGHT)
       const place = { left: (SHEET_WIDTH - width) / 2, top, width, height }
-      const picture = await pictureOfPlace(body.ownerDocument, place, 'image/jpeg', { signal })
+      const picture = await pictureOfArea(body.ownerDocument, place, 'image/jpeg', { signal })
       pictures.push(new Uint8Array(await picture.arrayBuffer()))
       onProgress?.(pictures.length, sheets.length)
-      await rest()
+      await yieldToBrowser()
     }
     return pdfOfJpegs(pictures, title)
   })

@@ -14,7 +14,7 @@ export function useShareCapture() {
     return capture(card, options)
   }
 
-  async function hold<T>(work: () => Promise<T>): Promise<T> {
+  async function whileExporting<T>(work: () => Promise<T>): Promise<T> {
     exporting.value = true
     try {
       return await work()
@@ -33,14 +33,16 @@ export function useShareCapture() {
       title: string,
       options?: CaptureOptions,
     ): Promise<HandedOver> =>
-      exporting.value ? null : hold(async () => shareFile(await renderCard(element, options), name, title)),
+      exporting.value
+        ? null
+        : whileExporting(async () => shareFile(await renderCard(element, options), name, title)),
     saveImage: async (
       element: () => HTMLElement | null,
       name: string,
       options?: CaptureOptions,
     ): Promise<HandedOver> => {
       if (exporting.value) throw new Error('export-in-progress')
-      return hold(async () => savePicture(await renderCard(element, options), name))
+      return whileExporting(async () => savePicture(await renderCard(element, options), name))
     },
   }
 }

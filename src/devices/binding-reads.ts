@@ -8,7 +8,7 @@ import { statusApi } from '@/lib/api/status'
 export type BoundService = 'garmin' | 'coros' | 'huawei' | 'suunto' | 'zepp' | 'polar' | 'apple-health'
 
 /** A service's binding: undefined while it is loading, null if it can't be loaded */
-export type Heard<Binding> = Binding | null | undefined
+export type BindingState<Binding> = Binding | null | undefined
 
 const DEVICES = 'devices'
 const HEALTH = 'health'
@@ -22,7 +22,7 @@ export function useBinding<Binding extends object>(
   const { data, error } = read
   return {
     ...read,
-    binding: computed<Heard<Binding>>(() => data.value ?? (error.value ? null : undefined)),
+    binding: computed<BindingState<Binding>>(() => data.value ?? (error.value ? null : undefined)),
     /** The last attempt to read it failed, so `binding` may be out of date. */
     isUnread: computed(() => error.value !== null),
   }
@@ -31,7 +31,7 @@ export function useBinding<Binding extends object>(
 export const useHealthSync = () => useRead([DEVICES, HEALTH], statusApi.healthSync)
 
 /** Whether a service is unbound now, for an unbinding that got an empty answer */
-export async function isLetGo(
+export async function isUnbound(
   load: () => Promise<ApiEnvelope<{ bound?: boolean | null } | { connected: boolean }>>,
 ): Promise<boolean> {
   const { data } = unwrapEnvelope(await load())
@@ -39,8 +39,8 @@ export async function isLetGo(
 }
 
 /** Call after a service was bound, unbound or synced, so that every view reads it again. */
-export const bindingChanged = (service: BoundService) =>
+export const invalidateBinding = (service: BoundService) =>
   Promise.all([invalidate(DEVICES, service), invalidate(DEVICES, HEALTH)])
 
 /** The runner may have bound something on a vendor's page, or in a browser beside the mini-program. */
-export const bindingsChangedElsewhere = () => invalidate(DEVICES)
+export const invalidateBindings = () => invalidate(DEVICES)

@@ -10,7 +10,7 @@ import { touchRecentTarget } from '@/talk/forward/targets'
 import type { TalkDelivery } from '@/talk/sending/talks'
 import { DISCUSSION_ERROR_TEXTS } from './error-texts'
 import { openDiscussion } from './open'
-import { holdMessage, loadAt } from './reading'
+import { cacheMessage, loadAt } from './reading'
 
 /** How messages reach a team's discussion */
 export const delivery: TalkDelivery<DiscussionMessage> = {
@@ -28,7 +28,7 @@ export const delivery: TalkDelivery<DiscussionMessage> = {
     })
     void invalidate(...discussionUnreadKey)
     touchRecentTarget(`team:${teamId}`)
-    return holdMessage(message)
+    return cacheMessage(message)
   },
   open: openDiscussion,
   failed: '没发出去，稍后再试',

@@ -30,12 +30,12 @@ export function openDiscussion(teamId: number, messageId?: number | null) {
 }
 
 /** A run or a plan that somebody wants to talk about; the composer of that team takes it. */
-export const broughtToTeam = shallowRef<{ teamId: number; reference: DiscussionReference } | null>(null)
+export const referenceToDiscuss = shallowRef<{ teamId: number; reference: DiscussionReference } | null>(null)
 onAccountChange(() => {
-  broughtToTeam.value = null
+  referenceToDiscuss.value = null
 })
 export function discuss(teamId: number, reference: DiscussionReference) {
-  broughtToTeam.value = { teamId, reference }
+  referenceToDiscuss.value = { teamId, reference }
   openDiscussion(teamId)
 }
 

@@ -7,7 +7,7 @@ import { startService } from '../../tests/support/service.ts'
 import { signInPage, signOutPage } from '../../tests/support/client.ts'
 import { discussionApi, discussionKey, type DiscussionMessage } from '@/lib/api/team-discussion'
 import { cacheAnswer } from '@/lib/requests/read'
-import { heldTalk, holdMessage, loadAt, loadTalk } from './reading'
+import { cachedTalk, cacheMessage, loadAt, loadTalk } from './reading'
 import { useDiscussion, type Discussion } from './useDiscussion'
 
 const TEAM = 501
@@ -19,7 +19,7 @@ async function loadAndCache() {
   await cacheAnswer(data, ...discussionKey(TEAM))
   return data
 }
-const bodies = () => heldTalk(TEAM)!.messages.map(({ body }) => body)
+const bodies = () => cachedTalk(TEAM)!.messages.map(({ body }) => body)
 const path = `/team/${TEAM}/discussion/messages`
 
 test('a member’s message that was stored just before the runner’s own still arrives, once and in order', async () => {
@@ -31,7 +31,7 @@ test('a member’s message that was stored just before the runner’s own still 
 
   const { data: asked } = await captain<DiscussionMessage>('POST', path, { body: '谁带水' })
   const own = await discussionApi.createDiscussionMessage(TEAM, { body: '我带', clientRequestId: 'a' })
-  await holdMessage(own.data)
+  await cacheMessage(own.data)
   expect(bodies().slice(-1)).toEqual(['我带'])
   await loadAndCache()
   expect(bodies().slice(-2)).toEqual(['谁带水', '我带'])
@@ -40,8 +40,8 @@ test('a member’s message that was stored just before the runner’s own still 
   await captain('PATCH', `${path}/${asked.id}`, { body: '谁带水和盐丸' })
   await captain('DELETE', `${path}/${asked.id}`)
   await loadAndCache()
-  expect(heldTalk(TEAM)!.messages.at(-2)).toMatchObject({ id: asked.id, deletedAt: expect.any(String) })
-  expect(new Set(heldTalk(TEAM)!.messages.map(({ id }) => id)).size).toBe(heldTalk(TEAM)!.messages.length)
+  expect(cachedTalk(TEAM)!.messages.at(-2)).toMatchObject({ id: asked.id, deletedAt: expect.any(String) })
+  expect(new Set(cachedTalk(TEAM)!.messages.map(({ id }) => id)).size).toBe(cachedTalk(TEAM)!.messages.length)
 })
 
 test('an older message that changed before it was loaded shows later changes, too', async () => {
@@ -94,7 +94,7 @@ test('after 170 missed messages, the first unread one is known and can be loaded
 
   // A reaction to a message further up leaves no gap in the end that is loaded.
   const { data: liked } = await discussionApi.reactDiscussionMessage(TEAM, first.id, '👍')
-  await holdMessage(liked)
-  expect(heldTalk(TEAM)!.messages[0]!.id).toBe(talk.messages[0]!.id)
-  expect(heldTalk(TEAM)!.changed!.get(first.id)!.reactions).toHaveLength(1)
+  await cacheMessage(liked)
+  expect(cachedTalk(TEAM)!.messages[0]!.id).toBe(talk.messages[0]!.id)
+  expect(cachedTalk(TEAM)!.changed!.get(first.id)!.reactions).toHaveLength(1)
 })

@@ -37,7 +37,7 @@ const PAGE = 40
 const LARGEST_PAGE = 100
 
 const keyOf = (teamId: number) => [runnerId.value, ...discussionKey(teamId)]
-export const heldTalk = (teamId: number) => queryClient.getQueryData<TeamTalk>(keyOf(teamId))
+export const cachedTalk = (teamId: number) => queryClient.getQueryData<TeamTalk>(keyOf(teamId))
 
 const read = async (teamId: number, query: PageQuery, background = false): Promise<DiscussionPage> =>
   unwrapEnvelope(await discussionApi.getDiscussionMessages(teamId, query, { background })).data
@@ -91,7 +91,7 @@ async function catchUp(teamId: number, loaded: TeamTalk): Promise<TeamTalk> {
   }
   const changes = loaded.cursor ? await read(teamId, { updatedSince: loaded.cursor }, true) : null
   // Meanwhile the runner may have written or changed something.
-  const now = heldTalk(teamId) ?? loaded
+  const now = cachedTalk(teamId) ?? loaded
   // Messages after `reachedId` came after the last page of new ones. The next load brings them.
   const changed = changes?.items.filter(({ id }) => id <= reachedId) ?? []
   return {
@@ -104,21 +104,21 @@ async function catchUp(teamId: number, loaded: TeamTalk): Promise<TeamTalk> {
 }
 
 export async function loadTalk(teamId: number): Promise<ApiEnvelope<TeamTalk>> {
-  const loaded = heldTalk(teamId)
+  const loaded = cachedTalk(teamId)
   return answer(loaded ? await catchUp(teamId, loaded) : await begin(teamId))
 }
 
 // ---- What the runner writes or changes ----
 
 async function revise(teamId: number, change: (loaded: TeamTalk) => TeamTalk) {
-  if (!heldTalk(teamId)) return
+  if (!cachedTalk(teamId)) return
   // A load that is still running would bring back the earlier state.
   await queryClient.cancelQueries({ queryKey: keyOf(teamId), exact: true })
   queryClient.setQueryData<TeamTalk>(keyOf(teamId), (loaded) => loaded && change(loaded))
 }
 
 /** Replaces a message by the service's latest copy, or adds it. */
-export const holdMessage = (message: DiscussionMessage) =>
+export const cacheMessage = (message: DiscussionMessage) =>
   revise(message.teamId, (loaded) => withMessages(loaded, [message]))
 
 /** The same for a message that wasn't changed here, so that a running load can go on */
@@ -128,11 +128,11 @@ export const showMessage = (message: DiscussionMessage) =>
     (loaded) => loaded && withMessages(loaded, [message]),
   )
 
-export const holdAllRead = (teamId: number) =>
+export const cacheAllRead = (teamId: number) =>
   revise(teamId, (loaded) => ({ ...loaded, firstUnreadId: null, unreadCount: 0 }))
 
 /** After somebody was blocked or unblocked, their messages disappear from all discussions, or return. */
-export const readDiscussionsAnew = () =>
+export const reloadDiscussions = () =>
   queryClient.resetQueries({
     predicate: ({ queryKey: [, room, , part] }) => room === 'team' && part === 'discussion',
   })

@@ -7,7 +7,7 @@ import { startService } from '../../tests/support/service.ts'
 import { signInPage, signOutPage } from '../../tests/support/client.ts'
 import { discussionApi } from '@/lib/api/team-discussion'
 import { openDiscussion } from './open'
-import { heldTalk, loadTalk } from './reading'
+import { cachedTalk, loadTalk } from './reading'
 import { useDiscussion, type Discussion } from './useDiscussion'
 
 const TEAM = 501
@@ -23,8 +23,8 @@ test('messages that come while the runner reads further up are unread until they
   const frame = shallowRef({ isFollowing: true, followNewest() {} })
   mount({ setup: () => (useDiscussion(TEAM, frame), () => null) }, { global: { plugins: [createPinia()] } })
   const unread = async () => (await discussionApi.getDiscussionMessages(TEAM, { limit: 1 })).data.unreadCount
-  const lastWords = () => heldTalk(TEAM)?.messages.at(-1)?.body
-  await expect.poll(() => heldTalk(TEAM)).toBeDefined()
+  const lastWords = () => cachedTalk(TEAM)?.messages.at(-1)?.body
+  await expect.poll(() => cachedTalk(TEAM)).toBeDefined()
   await captain('POST', `/team/${TEAM}/discussion/messages`, { body: '几点集合' })
   await expect.poll(lastWords).toBe('几点集合')
   await expect.poll(unread).toBe(0)

@@ -1,6 +1,6 @@
 import { computed, shallowRef } from 'vue'
 import type { DiscussionMessage } from '@/lib/api/team-discussion'
-import { inAnswer, type Answer } from '@/talk/sending/answer'
+import { asReply, type ReplyTarget } from '@/talk/sending/reply'
 import type { OutgoingMessage } from '@/talk/sending/talks'
 import { messagePreviewText } from '@/talk/transcript'
 import type { Discussion } from './useDiscussion'
@@ -11,7 +11,7 @@ export function useSaying(
   nameOf: (userId: number, fallback: string) => string,
 ) {
   const answered = shallowRef<DiscussionMessage | null>(null)
-  const answer = computed((): Answer | null => {
+  const answer = computed((): ReplyTarget | null => {
     const message = answered.value
     if (!message) return null
     const name = nameOf(message.author.userId, message.author.displayName || '团队成员')
@@ -28,7 +28,7 @@ export function useSaying(
       const to = answer.value
       answered.value = null
       unread.answered()
-      return sending.say(inAnswer(said, to))
+      return sending.say(asReply(said, to))
     },
   }
 }

@@ -6,7 +6,7 @@ import { useShown } from '@/lib/shown'
 import { trackEvent } from '@/lib/telemetry'
 import { toast } from '@/lib/toast'
 import { soughtInTeam } from './open'
-import { holdAllRead, talkOnScreen, type TeamTalk } from './reading'
+import { cacheAllRead, talkOnScreen, type TeamTalk } from './reading'
 
 interface Reading {
   teamId: number
@@ -107,7 +107,7 @@ export function useUnread({ teamId, talk, readAt, refetch, openAt, isFollowing }
       return
     }
     if (unreadCount) trackEvent('team_discussion_read', { teamId, messageCount: unreadCount })
-    await holdAllRead(teamId)
+    await cacheAllRead(teamId)
     void invalidate(...discussionUnreadKey)
   }
   watch(

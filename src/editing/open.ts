@@ -7,7 +7,7 @@ import type { ChosenExercise } from '@/training/strength/prescription'
 
 /** Any room can request the dialog for a session or a race; the shell shows it. */
 
-export interface Writing {
+export interface EditRequest {
   what: 'session' | 'race'
   /** What is changed; null for a new one */
   plan: TrainSet | null
@@ -26,28 +26,28 @@ export interface Writing {
   onSaved?: () => unknown
 }
 
-export const writingPanel = definePanel<Writing>('writing', () => import('./WritingDesk.vue'))
+export const editPanel = definePanel<EditRequest>('writing', () => import('./WritingDesk.vue'))
 
 /** If only coming days are shown, a new session starts on the first of them; undefined means today. */
 export const startDayFor = (firstShown: DateKey | null | undefined): DateKey | undefined =>
   firstShown && firstShown > todayKey() ? firstShown : undefined
 
-export const addPlan = (date?: DateKey, slot?: Writing['slot']) =>
-  writingPanel.open({ what: 'session', plan: null, date, slot })
+export const addPlan = (date?: DateKey, slot?: EditRequest['slot']) =>
+  editPanel.open({ what: 'session', plan: null, date, slot })
 export const addTeamPlan = (teamId: number, date?: DateKey) =>
-  writingPanel.open({ what: 'session', plan: null, teamId, date })
-export const planExercises = (chosen: Required<Pick<Writing, 'date' | 'exercises' | 'onSaved'>>) =>
-  writingPanel.open({ what: 'session', plan: null, ...chosen })
+  editPanel.open({ what: 'session', plan: null, teamId, date })
+export const planExercises = (chosen: Required<Pick<EditRequest, 'date' | 'exercises' | 'onSaved'>>) =>
+  editPanel.open({ what: 'session', plan: null, ...chosen })
 /** Opens the coach, to whom the runner pastes a plan that they have elsewhere, for themselves or for a team. */
 export const transcribePlan = (teamName = '') =>
   openView('coach', {
     draft: `帮我把下面这些课原样录进${teamName && '团队'}课表${teamName && `（${teamName}）`}，不要改动内容：\n`,
     hint: '把课贴在后面，或发张截图。',
   })
-export const addRace = (date?: DateKey) => writingPanel.open({ what: 'race', plan: null, date })
-export const editRace = (goalId: string | number) => writingPanel.open({ what: 'race', plan: null, goalId })
+export const addRace = (date?: DateKey) => editPanel.open({ what: 'race', plan: null, date })
+export const editRace = (goalId: string | number) => editPanel.open({ what: 'race', plan: null, goalId })
 export const editProposal = ({ id, date, ordinal, details }: PlanProposal) =>
-  writingPanel.open({
+  editPanel.open({
     what: 'session',
     plan: { id, date: date.slice(0, 10), ordinal, details },
     proposalId: id,
@@ -56,5 +56,5 @@ export const editProposal = ({ id, date, ordinal, details }: PlanProposal) =>
 export function editPlan(plan: TrainSet) {
   const goalId = plan.details?.raceGoalId
   if (goalId) editRace(goalId)
-  else writingPanel.open({ what: 'session', plan, teamId: plan.teamId ?? undefined })
+  else editPanel.open({ what: 'session', plan, teamId: plan.teamId ?? undefined })
 }

@@ -13,15 +13,15 @@ export interface TeamQuote {
   teamName: string
 }
 /** Waits until the chat with `userId` opens */
-export const heldQuote = shallowRef<(TeamQuote & { userId: number }) | null>(null)
+export const pendingQuote = shallowRef<(TeamQuote & { userId: number }) | null>(null)
 /** Leads back to where the chat was opened, unless that was among the friends */
 let wayBack: { userId: number; go: () => void } | null = null
 onAccountChange(() => {
-  heldQuote.value = wayBack = null
+  pendingQuote.value = wayBack = null
 })
 
 export function openChat(userId: number, quote?: TeamQuote | null, back?: () => void) {
-  heldQuote.value = quote ? { ...quote, userId } : null
+  pendingQuote.value = quote ? { ...quote, userId } : null
   wayBack = back ? { userId, go: back } : null
   openView('groups', { focus: `friends/${userId}` })
 }

@@ -16,7 +16,7 @@ export const parseTypedNumber = (text: string) =>
  * Removes matching signs from both ends. A pattern for the end alone (`/-+$/`) would start again at each sign, which
  * takes seconds in a long text from outside.
  */
-export function withoutOuter(signs: RegExp, text: string): string {
+export function trimMatching(signs: RegExp, text: string): string {
   let [from, to] = [0, text.length]
   while (from < to && signs.test(text[from]!)) from += 1
   while (from < to && signs.test(text[to - 1]!)) to -= 1

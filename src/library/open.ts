@@ -10,9 +10,9 @@ export const openBook = (
 ) => openPage('book', { source, from, landing })
 
 /** True if the library is to open at what readers say (书友圈), not at the shop */
-export const asksForReaders = shallowRef(false)
-export function openReaders() {
-  asksForReaders.value = true
+export const isFeedRequested = shallowRef(false)
+export function openReadersFeed() {
+  isFeedRequested.value = true
   openView('home', { focus: 'library' })
 }
 

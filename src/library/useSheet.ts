@@ -5,11 +5,11 @@ import { ref, shallowRef } from 'vue'
  * already open.
  */
 export function useSheet<Thing>() {
-  const held = shallowRef<{ thing: Thing; opening: number } | null>(null)
+  const shown = shallowRef<{ thing: Thing; opening: number } | null>(null)
   const isOpen = ref(false)
   function show(thing: Thing) {
-    held.value = { thing, opening: (held.value?.opening ?? 0) + 1 }
+    shown.value = { thing, opening: (shown.value?.opening ?? 0) + 1 }
     isOpen.value = true
   }
-  return { held, isOpen, show }
+  return { shown, isOpen, show }
 }

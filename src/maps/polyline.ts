@@ -93,7 +93,7 @@ export function lengthOf(line: { x: number; y: number }[]): number {
 }
 
 /** Keeps at most about `most` evenly spaced points, and always the last one. */
-export function everyFew(track: TrackPoint[], most: number): TrackPoint[] {
+export function thinnedEvenly(track: TrackPoint[], most: number): TrackPoint[] {
   const step = Math.ceil(track.length / most)
   return step < 2 ? track : track.filter((_, at) => at % step === 0 || at === track.length - 1)
 }

@@ -1,6 +1,6 @@
 import { clamp } from '@/lib/checks'
 import { onAccountChange } from '@/lib/session'
-import { boundsOf, decodePolyline, everyFew, type TrackPoint } from './polyline'
+import { boundsOf, decodePolyline, thinnedEvenly, type TrackPoint } from './polyline'
 
 /** How far a simplified line may be off, as a share of the route's extent: less than a pixel in a drawing of 300 */
 const TOLERANCE = 1 / 400
@@ -19,7 +19,7 @@ export function routeOutline(polyline: string | null): TrackPoint[] {
   if (!polyline) return []
   let outline = outlines.get(polyline)
   if (!outline) {
-    outline = simplify(everyFew(decodePolyline(polyline), MOST_POINTS))
+    outline = simplify(thinnedEvenly(decodePolyline(polyline), MOST_POINTS))
     if (outlines.size >= MOST_OUTLINES) outlines.delete(outlines.keys().next().value!)
     outlines.set(polyline, outline)
   }

@@ -1,18 +1,18 @@
 import { expect, test } from 'vitest'
-import { distanceToStretch, weigh } from './thinning'
+import { distanceToSegment, pointWeights } from './thinning'
 
 test('a point that is left out is never farther from the simplified line than its weight', () => {
   // Three rounds of a curved route, so that the line crosses and repeats itself
   const x = Array.from({ length: 900 }, (_, step) => Math.sin(step / 48) * 100 + Math.sin(step * 7) * 2)
   const y = Array.from({ length: 900 }, (_, step) => Math.cos(step / 48) * 60 + Math.cos(step * 5) * 2)
-  const weights = weigh(x, y)
+  const weights = pointWeights(x, y)
   for (const tolerance of [1, 5, 20]) {
     const kept = x.flatMap((_, index) => (weights[index]! >= tolerance ? [index] : []))
     expect(kept.length).toBeLessThan(600)
     for (const [at, to] of kept.slice(1).entries()) {
       const from = kept[at]!
       for (let index = from + 1; index < to; index++) {
-        const away = distanceToStretch(x[index]!, y[index]!, x[from]!, y[from]!, x[to]!, y[to]!)
+        const away = distanceToSegment(x[index]!, y[index]!, x[from]!, y[from]!, x[to]!, y[to]!)
         expect(away).toBeLessThan(tolerance)
       }
     }

@@ -4,7 +4,7 @@ import { clamp } from '@/lib/checks'
  * Each point's weight is the distance by which the line would move without it: a stretch is split at the point that is
  * farthest from the straight line between its ends, and so on.
  */
-export function weigh(x: ArrayLike<number>, y: ArrayLike<number>): Float64Array {
+export function pointWeights(x: ArrayLike<number>, y: ArrayLike<number>): Float64Array {
   const weights = new Float64Array(x.length)
   weights[0] = weights[x.length - 1] = Infinity
   const stretches = [{ from: 0, to: x.length - 1, most: Infinity }]
@@ -13,7 +13,7 @@ export function weigh(x: ArrayLike<number>, y: ArrayLike<number>): Float64Array 
     let farthest = 0
     let split = 0
     for (let index = from + 1; index < to; index++) {
-      const distance = distanceToStretch(x[index]!, y[index]!, x[from]!, y[from]!, x[to]!, y[to]!)
+      const distance = distanceToSegment(x[index]!, y[index]!, x[from]!, y[from]!, x[to]!, y[to]!)
       if (distance <= farthest) continue
       farthest = distance
       split = index
@@ -28,7 +28,7 @@ export function weigh(x: ArrayLike<number>, y: ArrayLike<number>): Float64Array 
 }
 
 /** The distance from a point to a line segment */
-export function distanceToStretch(
+export function distanceToSegment(
   x: number,
   y: number,
   fromX: number,

@@ -1,6 +1,6 @@
 import type { TrainResultItem } from '@/lib/api/records'
 import type { LngLatPoint } from './coordinates'
-import { encodedPolylineToSvg, everyFew, pathToSvgPolyline, type TrackPoint } from './polyline'
+import { encodedPolylineToSvg, pathToSvgPolyline, thinnedEvenly, type TrackPoint } from './polyline'
 
 /** The position columns of an activity's samples; both are NaN if the position isn't known. */
 export interface TrackPositions {
@@ -67,6 +67,6 @@ export function activityRoutePoints({ summary, trainResult }: TrainResultItem): 
   const positions = (trainResult.data ?? [])
     .filter((sample) => isPosition(sample.positionLatitude, sample.positionLongitude))
     .map((sample): TrackPoint => [sample.positionLatitude!, sample.positionLongitude!])
-  const fitted = pathToSvgPolyline(everyFew(positions, MOST_OUTLINE_POINTS))
+  const fitted = pathToSvgPolyline(thinnedEvenly(positions, MOST_OUTLINE_POINTS))
   return fitted?.length ? fitted.points : null
 }

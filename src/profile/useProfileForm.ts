@@ -107,7 +107,7 @@ export function useProfileForm() {
   async function readLatest(): Promise<AthleteProfile | null> {
     try {
       const { data } = unwrapEnvelope(await athleteProfileApi.getCurrentProfile())
-      return (await edited.settleWith(formOf(data))) ? data : null
+      return (await edited.resolveConflicts(formOf(data))) ? data : null
     } catch (failure) {
       problem.value = resolveErrorText(failure, '训练档案保存失败', PROFILE_ERROR_TEXTS)
       return null

@@ -39,11 +39,11 @@ export const segmentReportPanel = definePanel<ReportRequest>(
 export const openSegmentReport = segmentReportPanel.open
 
 /** The team with which the segments page opens next; null once it has opened */
-export const teamBrought = shallowRef<number | null>(null)
+export const requestedTeam = shallowRef<number | null>(null)
 onAccountChange(() => {
-  teamBrought.value = null
+  requestedTeam.value = null
 })
 export function openSegments(teamId: number) {
-  teamBrought.value = teamId
+  requestedTeam.value = teamId
   openView('training', { focus: 'segments' })
 }

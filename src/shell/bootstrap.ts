@@ -14,7 +14,7 @@ import {
 import { keepEscapeForInputMethod } from '@/lib/input-method'
 import { loadDisplayPreferences } from '@/lib/account/preferences'
 import { sessionFetchQuiet } from '@/lib/requests/session-fetch'
-import { forgetOldWords, hasDatabase } from '@/lib/runner-storage'
+import { hasDatabase, removeExpired } from '@/lib/runner-storage'
 import { onSignOut } from '@/lib/session'
 import { installStaleChunkReload, reloadOnStaleChunk } from './stale-chunk'
 import { connectTelemetry, flushAnalytics, setAnalyticsUserId } from '@/lib/telemetry'
@@ -29,9 +29,9 @@ import { arriveByLink, followLinks } from './links'
 import { watchWriting } from './renewal/page-in-use'
 
 async function forgetOld() {
-  forgetOldWords()
+  removeExpired()
   if (await hasDatabase('strivon-outbox')) await (await import('@/lib/outbox/files')).dropFiles([])
-  if (await hasDatabase('strivon-import')) await (await import('@/devices/import/kept-files')).dropOldFiles()
+  if (await hasDatabase('strivon-import')) await (await import('@/devices/import/saved-files')).dropOldFiles()
 }
 
 /** Prepares the platform and shows the page, while the service is asked who is signed in. */
@@ -52,7 +52,7 @@ export async function bootstrapApp() {
   if (await arriveByLink()) return
   const renewal = isNativeApp() ? await import('./renewal') : null
   await renewal?.initLiveUpdate()
-  if (renewal) onSignOut(async () => (await import('@/capture/hand-over')).forgetFiles())
+  if (renewal) onSignOut(async () => (await import('@/capture/hand-over')).deleteExportedFiles())
 
   const app = createApp(App)
   app.config.errorHandler = (error) => {

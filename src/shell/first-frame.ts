@@ -18,7 +18,7 @@ export const rememberWhoOpens = (isRunner: boolean) => writeStored(OPENS_FOR_KEY
 type FirstFrame = HTMLElement & { pressed?: HTMLElement[] }
 
 /** Replaces the first frame. Call it once the real page is mounted. */
-export function takeFirstFramesPlace() {
+export function replaceFirstFrame() {
   const frame: FirstFrame | null = document.querySelector('#first-frame')
   const page = document.querySelector('#app')
   if (!frame || !page) return

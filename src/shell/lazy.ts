@@ -1,6 +1,6 @@
 import { defineAsyncComponent, h, ref, type Component } from 'vue'
 import { LoadFailed, LoadingBlock } from '@/ui'
-import { takeFirstFramesPlace } from './first-frame'
+import { replaceFirstFrame } from './first-frame'
 
 /** True while something that is loaded on first use takes a noticeable time. */
 export const isLoadingSlowly = ref(false)
@@ -35,7 +35,7 @@ export const lazyView = (load: () => Promise<{ default: Component }>) =>
     errorComponent: () =>
       h(
         'div',
-        { class: 'grid h-[50vh] content-center px-5', onVnodeMounted: takeFirstFramesPlace },
+        { class: 'grid h-[50vh] content-center px-5', onVnodeMounted: replaceFirstFrame },
         h(LoadFailed, { fallback: '页面加载失败', onRetry: () => location.reload() }),
       ),
   })

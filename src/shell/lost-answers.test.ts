@@ -31,7 +31,7 @@ import ImportCourse from '@/segments/places/ImportCourse.vue'
 import NewZone from '@/segments/privacy/NewZone.vue'
 import TeamComments from '@/segments/segment/TeamComments.vue'
 import CreateTeam from '@/teams/directory/CreateTeam.vue'
-import EditPhotos from '@/teams/place/EditPhotos.vue'
+import EditPhotos from '@/teams/profile/EditPhotos.vue'
 import { provideTeam } from '@/teams/useTeam'
 
 /** A request arrives, but its answer is lost: the form still finishes, and a similar record from before stays. */

@@ -6,7 +6,7 @@ import { replySharingPanel } from '@/coach/sharing/open'
 import { devicesPanel } from '@/devices/open'
 import { pastePanel } from '@/editing/copying/plan-clipboard'
 import { signupPanel } from '@/discussion/open'
-import { writingPanel } from '@/editing/open'
+import { editPanel } from '@/editing/open'
 import { calendarExportPanel } from '@/export/calendar/open'
 import { growthPanel } from '@/growth/open'
 import { inboxPanel } from '@/inbox/open'
@@ -31,7 +31,7 @@ watch(useAiConsent().aiConsentDialogOpen, (isOpen) => isOpen && aiConsentPanel.o
 
 /** What any screen can open, each once, over the view */
 export const PANELS = [
-  writingPanel,
+  editPanel,
   pastePanel,
   devicesPanel,
   profilePanel,

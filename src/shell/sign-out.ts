@@ -15,8 +15,8 @@ const askToLose = () =>
 
 /** Signs out from the menu or the consent gate. Without a network, the service is told later. */
 export async function logoutFromShell() {
-  await outbox.letGo()
-  if (outbox.holdsWork() && !(await askToLose())) return
+  await outbox.sendHeld()
+  if (outbox.hasUnsentWork() && !(await askToLose())) return
   flushAnalytics('manual')
   const { error } = await useUserStore().logout()
   if (error) toast.warning(error)

@@ -1,6 +1,6 @@
 import { onBeforeUnmount, watch } from 'vue'
 import { useArrivals, type OnScreen } from '@/inbox/arrivals'
-import { isTellingOutside } from '@/inbox/phone/enabled'
+import { areNotificationsOn } from '@/inbox/phone/enabled'
 import { useToday } from '@/lib/account/clock'
 import { isUnderReview } from '@/lib/host/review'
 import { loadDisplayPreferences } from '@/lib/account/preferences'
@@ -49,7 +49,7 @@ export function useNewsSources(onScreen: () => OnScreen) {
   followRunner()
   if (!isUnderReview()) {
     useArrivals(onScreen)
-    watch(() => isNativeApp() || isTellingOutside.value, tellOutside, { immediate: true })
+    watch(() => isNativeApp() || areNotificationsOn.value, tellOutside, { immediate: true })
   }
   onBeforeUnmount(
     listenToOtherTabs(
@@ -62,7 +62,7 @@ export function useNewsSources(onScreen: () => OnScreen) {
 /** Always wanted in the native app, where an older notification may still be pressed. */
 function tellOutside(isWanted: boolean, _before: unknown, onCleanup: (stop: () => void) => void) {
   if (!isWanted) return
-  const telling = import('@/inbox/phone/tell-outside').then((outside) => outside.tellOutside())
+  const telling = import('@/inbox/phone/notifications').then((outside) => outside.showNotifications())
   telling.catch(() => {})
   onCleanup(() => void telling.then((stop) => stop()).catch(() => {}))
 }

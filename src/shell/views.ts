@@ -66,7 +66,7 @@ export const VIEWS: { readonly [View in ViewKey]: ViewRow<View> } = {
   },
   coach: {
     load() {
-      void import('@/coach/page/ahead').then((ahead) => ahead.readAhead()).catch(() => {})
+      void import('@/coach/page/preload').then((ahead) => ahead.preloadCoachPage()).catch(() => {})
       return import('@/coach/page/CoachPage.vue')
     },
     address: 'ai',
@@ -74,7 +74,7 @@ export const VIEWS: { readonly [View in ViewKey]: ViewRow<View> } = {
     isChat: true,
   },
   traces: {
-    load: () => import('@/coach/review/AiTraceReviewView.vue'),
+    load: () => import('@/coach/traces/AiTraceReviewView.vue'),
     address: 'ai-trace-review',
     name: 'AI Trace Review',
   },

@@ -15,7 +15,7 @@ import { chatDistanceText, chatDurationText } from './quantities'
 /** Messages in one line, for lists, quotes and notices */
 
 /** Lists know less of a message than its conversation does. */
-export type ToldMessage = Pick<DirectMessage, 'mine' | 'kind'> & Partial<DirectMessage>
+export type PreviewedMessage = Pick<DirectMessage, 'mine' | 'kind'> & Partial<DirectMessage>
 
 const joined = (parts: readonly (string | 0 | null | undefined)[]) => parts.filter(Boolean).join(' · ')
 const cut = (text: string, most: number) => (text.length > most ? `${text.slice(0, most)}…` : text)
@@ -117,7 +117,7 @@ export const forwardSourceLabel = ({ sourceType, sourceTeamName, sourcePeerName 
 
 const after = (mark: string, text: string | null | undefined) => (text ? mark + text : '')
 
-const PREVIEWS: Partial<Record<MessageKind, (message: ToldMessage) => string>> = {
+const PREVIEWS: Partial<Record<MessageKind, (message: PreviewedMessage) => string>> = {
   CHEER: ({ body }) => `加油${after(' · ', body)}`,
   ACTIVITY: ({ activity }) => `分享了一次训练 · ${sharedActivityTitle(activity)}`,
   RUN_INVITE: (message) => `约跑 · ${runInviteWhenText(message)}`,
@@ -138,7 +138,7 @@ const PREVIEWS: Partial<Record<MessageKind, (message: ToldMessage) => string>> =
       : `[想法] ${thought?.body || thought?.quote || thought?.bookTitle || ''}`,
 }
 
-export function directMessagePreview(message: ToldMessage | null | undefined): string {
+export function directMessagePreview(message: PreviewedMessage | null | undefined): string {
   if (!message) return ''
   const { mine, kind, deleted, body } = message
   if (deleted) return mine ? '你撤回了一条消息' : '对方撤回了一条消息'

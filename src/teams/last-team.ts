@@ -18,7 +18,7 @@ export const useLastTeam = () =>
 export type Side = 'teams' | 'friends'
 const SIDE = 'groups.segment'
 export const lastSide = (): Side => (readStored(SIDE) === 'friends' ? 'friends' : 'teams')
-export const keepSide = (side: Side) => writeStored(SIDE, side)
+export const saveSide = (side: Side) => writeStored(SIDE, side)
 
 const pageKey = (teamId: number) => `klvr.team-workspace.${teamId}.section` as const
 const isPage = (key: string | null) => TEAM_PAGES.some((page) => page.key === key)
@@ -27,6 +27,6 @@ export function lastPageOf(teamId: number): string {
   const stored = readStored(pageKey(teamId), 'session')
   return stored !== null && isPage(stored) ? stored : TEAM_PAGES[0]!.key
 }
-export const keepPageOf = (teamId: number, page: string) => writeStored(pageKey(teamId), page, 'session')
+export const savePageOf = (teamId: number, page: string) => writeStored(pageKey(teamId), page, 'session')
 export const pageNamed = (teamId: number, page: string | undefined) =>
   page !== undefined && isPage(page) ? page : lastPageOf(teamId)

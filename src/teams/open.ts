@@ -29,24 +29,24 @@ export interface TeamPlanRef {
   date: DateKey
 }
 /** The session that the team's calendar should open */
-export const askedTeamPlan = shallowRef<TeamPlanRef | null>(null)
+export const requestedTeamPlan = shallowRef<TeamPlanRef | null>(null)
 /** The day whose week the team's calendar should show */
-export const askedTeamDay = shallowRef<{ teamId: number; day: DateKey } | null>(null)
+export const requestedTeamDay = shallowRef<{ teamId: number; day: DateKey } | null>(null)
 /** The member whose page the team should open */
-export const askedTeamMember = shallowRef<{ teamId: number; userId: number } | null>(null)
+export const requestedTeamMember = shallowRef<{ teamId: number; userId: number } | null>(null)
 onAccountChange(() => {
-  askedTeamPlan.value = askedTeamDay.value = askedTeamMember.value = null
+  requestedTeamPlan.value = requestedTeamDay.value = requestedTeamMember.value = null
 })
 export function openTeamMember(teamId: number, userId: number) {
-  askedTeamMember.value = { teamId, userId }
+  requestedTeamMember.value = { teamId, userId }
   openTeam(teamId)
 }
 export function openTeamDay(teamId: number, day: DateKey) {
-  askedTeamDay.value = { teamId, day }
+  requestedTeamDay.value = { teamId, day }
   openTeam(teamId, 'week')
 }
 export function openTeamPlan(plan: TeamPlanRef) {
-  askedTeamPlan.value = plan
+  requestedTeamPlan.value = plan
   openTeam(plan.teamId, 'week')
 }
 

@@ -35,7 +35,7 @@ export function shoeWearStatus({ totalKm, retireKm }: Worn): ShoeWear {
 }
 
 /** Due for a new pair, now or soon */
-export const isTired = (shoe: Worn): boolean => ['near', 'over'].includes(shoeWearStatus(shoe))
+export const isDueForReplacement = (shoe: Worn): boolean => ['near', 'over'].includes(shoeWearStatus(shoe))
 
 /** How much of `retireKm` has been run, 0 to 1; null if none is set */
 export const wearRatio = (shoe: Worn): number | null =>

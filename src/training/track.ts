@@ -2,7 +2,7 @@ import type { TrainResult, TrainSample } from '@/lib/api/records'
 import { momentMillis, timestampMillis } from '@/lib/time'
 import { isDateOnlyRecord } from './entries/activity-entries'
 import { METRES_PER_DEGREE } from '@/maps/distance'
-import { weigh } from '@/maps/thinning'
+import { pointWeights } from '@/maps/thinning'
 import { finiteNumberOrNull, isAtLeastZero, positiveNumberOrNull } from '@/lib/checks'
 import { cadenceOf } from './activity/cadence'
 
@@ -102,7 +102,7 @@ function routeOf(longitude: Float64Array, latitude: Float64Array): Uint32Array {
   const placed = Uint32Array.from(longitude.keys()).filter((index) => isKnown(longitude[index]!))
   if (placed.length < 2) return placed
   const metresEast = METRES_PER_DEGREE * Math.cos((latitude[placed[0]!]! * Math.PI) / 180)
-  const weights = weigh(
+  const weights = pointWeights(
     Float64Array.from(placed, (index) => longitude[index]! * metresEast),
     Float64Array.from(placed, (index) => latitude[index]! * METRES_PER_DEGREE),
   )

@@ -7,7 +7,7 @@ afterEach(() => void vi.useRealTimers())
 
 function popup() {
   const open = ref(false)
-  const { ofTrigger, ofSlip } = effectScope().run(() => useHovering(open, () => true))!
+  const { ofTrigger, ofPopup } = effectScope().run(() => useHovering(open, () => true))!
   const mouse = { pointerType: 'mouse' } as PointerEvent
   const enter = () => void (ofTrigger.onPointermove(mouse), vi.advanceTimersByTime(250))
   const leave = () => void (ofTrigger.onPointerleave(mouse), vi.advanceTimersByTime(200))
@@ -16,7 +16,7 @@ function popup() {
     ofTrigger.onClickCapture(event as unknown as MouseEvent)
     return event.stopImmediatePropagation
   }
-  return { open, ofTrigger, ofSlip, enter, leave, press }
+  return { open, ofTrigger, ofSlip: ofPopup, enter, leave, press }
 }
 
 test('a popup opens under the mouse and closes when it leaves, unless it was pressed; a moving finger opens none', () => {

@@ -35,7 +35,7 @@ export function useHovering(open: Ref<boolean>, isWanted: () => boolean) {
 
   return {
     /** Open without a press: the popup mustn't take the focus. */
-    isPassing: () => isWanted() && !isKept.value,
+    wasOpenedByHover: () => isWanted() && !isKept.value,
     ofTrigger: {
       // Not `pointerenter`: when a trigger appears under a resting mouse, nobody has pointed at it.
       onPointermove: byMouse(() => (open.value ? wait() : later(OPENS_AFTER_MS, show))),
@@ -48,7 +48,7 @@ export function useHovering(open: Ref<boolean>, isWanted: () => boolean) {
         if (isOpenUnpressed) event.stopImmediatePropagation()
       },
     },
-    ofSlip: {
+    ofPopup: {
       onPointerenter: wait,
       onPointerleave: leave,
       onFocusin: wait,

@@ -39,9 +39,9 @@ export function useFloating(
   }
 }
 
-export const isInNotice = (target: EventTarget | null | undefined) =>
+export const isInToast = (target: EventTarget | null | undefined) =>
   target instanceof Element && target.closest('[data-sonner-toaster]') !== null
 
 /** Toasts are above everything; pressing one doesn't count as a press outside. */
-export const isNoticePress = (event: Event) =>
-  isInNotice((event as CustomEvent<{ originalEvent: Event }>).detail?.originalEvent?.target)
+export const isToastPress = (event: Event) =>
+  isInToast((event as CustomEvent<{ originalEvent: Event }>).detail?.originalEvent?.target)

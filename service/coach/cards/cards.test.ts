@@ -12,7 +12,7 @@ import { diaryOf } from '../../training/diary.ts'
 import { createWorld, type World } from '../../world.ts'
 import { manner } from '../manner.ts'
 import { readQuestion } from '../parsing/read.ts'
-import { peopleKnown } from '../parsing/who.ts'
+import { knownPeople } from '../parsing/who.ts'
 import { wishIn } from '../parsing/wish.ts'
 import { draftCard } from './cards.ts'
 
@@ -23,16 +23,16 @@ afterEach(() => void vi.useRealTimers())
 function glanceOf(world: World, name: SampleName, question: string, does?: WishAction): Glance {
   const userId = sampleId[name]
   const { today } = glanceAt(world, userId)
-  const asked = readQuestion(question, { today, known: peopleKnown(world, userId) })
+  const asked = readQuestion(question, { today, known: knownPeople(world, userId) })
   const wish = does ? wishIn(asked.text, today, [does]) : null
   return glanceAt(world, userId, { parsed: { ...asked, wish } })
 }
 
 type Tool = Parameters<typeof draftCard>[0]
-type FormAnswers = Parameters<typeof draftCard>[1]['told']
+type FormAnswers = Parameters<typeof draftCard>[1]['formAnswers']
 /** The card as the client reads it; null if he drafts none */
 function shown(tool: Tool, glance: Glance, answers: FormAnswers = []): object | null {
-  const card = draftCard(tool, { glance, told: answers, principle: null })
+  const card = draftCard(tool, { glance, formAnswers: answers, principle: null })
   const [result] = [card?.draft() ?? []].flat()
   if (!result) return null
   return findCard(readToolResult(JSON.stringify(result)), card!.tool)?.data ?? { unread: result }

@@ -39,7 +39,7 @@ import { canSend, canSendOne, proposeWorkout, proposeWorkouts } from './watch.ts
 interface Drafting {
   glance: Glance
   /** What the runner answered to a question card */
-  told: readonly FormAnswerEntry[]
+  formAnswers: readonly FormAnswerEntry[]
   /** The last general advice that the coach gave, if any */
   principle: string | null
 }
@@ -75,12 +75,12 @@ const tools: Record<string, Tool | undefined> = {
     },
   },
   draftPlanFromProvidedSessions: {
-    isPossible: ({ glance, told, week }) => hasSessions(glance, told, week),
-    draft: ({ glance, told, week }) => draftSessions(glance, told, week),
+    isPossible: ({ glance, formAnswers, week }) => hasSessions(glance, formAnswers, week),
+    draft: ({ glance, formAnswers, week }) => draftSessions(glance, formAnswers, week),
   },
   generateTrainingPlan: {
-    isPossible: ({ glance, told }) => canStartPlan(glance, told),
-    draft: ({ glance, told, week }) => startPlan(glance, told, week === 'next'),
+    isPossible: ({ glance, formAnswers }) => canStartPlan(glance, formAnswers),
+    draft: ({ glance, formAnswers, week }) => startPlan(glance, formAnswers, week === 'next'),
   },
   generateRacePlan: now(growPlan, (glance) => mayRun(glance) && canGrowPlan(glance)),
   generateTeamTrainingPlan: now(startTeamWeek, looksAfterTeam),

@@ -7,7 +7,7 @@ import { lapCorrectionState, matchLaps, previewLaps } from '../../corrections/la
 import { diaryOf } from '../../training/diary.ts'
 import { lastRun } from '../../figures/which-run.ts'
 import type { Glance } from '../../figures/glance.ts'
-import { lapTold, stretchTold } from '../changes/reported.ts'
+import { reportedLapMeters, reportedStretch } from '../changes/reported.ts'
 
 /** Drafts corrections of a run. */
 
@@ -18,7 +18,7 @@ function wrongStretches(glance: Glance): CorrectionWindow[] {
   const run = lastRun(glance)
   if (!run) return []
   const { suspected } = heartRateState(run.activity)
-  const toSecond = stretchTold(glance)
+  const toSecond = reportedStretch(glance)
   const windows = suspected?.length ? suspected : toSecond ? [{ fromSecond: 0, toSecond }] : []
   return typeof previewHeartRate(run.activity, windows) === 'string' ? [] : windows
 }
@@ -58,7 +58,7 @@ function lapPlan(glance: Glance) {
   if (!run) return null
   const { activity } = run
   const state = lapCorrectionState(diaryOf(glance.world, glance.userId), activity)
-  const lapMeters = lapTold(glance)
+  const lapMeters = reportedLapMeters(glance)
   const reps = (state.suggestedReps ?? []).map(({ distanceMeters, count }) => ({
     count,
     // The runner gives the length of a single lap, and a rep may have several.

@@ -1,7 +1,7 @@
 import { weekdayName } from '../../../src/training/format.ts'
 import type { Glance } from '../../figures/glance.ts'
 import { draftPlan } from '../../plans/draft.ts'
-import { adjustableOf } from '../../plans/single.ts'
+import { adjustableOf } from '../../plans/adjustable.ts'
 import { planChanges } from '../changes/plan-changes.ts'
 import { sessionWanted } from '../changes/wanted-session.ts'
 import { sessionsMeant } from '../changes/which-sessions.ts'

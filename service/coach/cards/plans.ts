@@ -6,17 +6,17 @@ import { mayRun } from '../../figures/body.ts'
 import type { Glance } from '../../figures/glance.ts'
 import { daysNamed } from '../../figures/question.ts'
 import { nextRace } from '../../figures/races.ts'
-import { isAtWork, startJob } from '../../jobs.ts'
+import { hasActiveJob, startJob } from '../../jobs.ts'
 import { AIMS } from '../../plan-maker/aims.ts'
 import type { PlanRequest } from '../../plan-maker/records.ts'
 import { notify } from '../../notices.ts'
-import { requestFault } from '../../plans/asked.ts'
+import { requestFault } from '../../plans/request-faults.ts'
 import { draftPlan } from '../../plans/draft.ts'
 import { comebackWeek, firstWeek, returnWeek } from '../../plans/first-weeks.ts'
 import { PLAN_JOB, startPlanSkeleton } from '../../plans/making.ts'
 import { isTooNear, leastWeeks, nextWeeks } from '../../plans/next-weeks.ts'
 import { pastedSessions } from '../../plans/pasted-sessions.ts'
-import { asLeft, usualOf } from '../changes/wanted-session.ts'
+import { adjustedDetails, usualOf } from '../changes/wanted-session.ts'
 import { manner } from '../manner.ts'
 import { plain } from '../parsing/plain.ts'
 import type { Week } from '../texts/scripts.ts'
@@ -140,7 +140,7 @@ export function startPlan(glance: Glance, answers: FormAnswers, isOneWeek = fals
   const weeks = isOneWeek ? 1 : answers.length ? undefined : FEW_WEEKS
   const sessions = nextWeeks(world, userId, requestFor(glance, answers), weeks).map((session) => ({
     ...session,
-    details: asLeft(glance, session),
+    details: adjustedDetails(glance, session),
   }))
   return draftInJob(glance, { userId, sessions, isWritten: false })
 }
@@ -158,7 +158,7 @@ function racePlanRequest(glance: Glance) {
 export function canGrowPlan(glance: Glance): boolean {
   const { world, userId, today } = glance
   const request = racePlanRequest(glance)
-  return request !== null && !requestFault(request, today) && !isAtWork(world, PLAN_JOB, userId)
+  return request !== null && !requestFault(request, today) && !hasActiveJob(world, PLAN_JOB, userId)
 }
 
 export function growPlan(glance: Glance) {

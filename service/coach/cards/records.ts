@@ -6,7 +6,7 @@ import { thresholdToday } from '../../figures/ability.ts'
 import { activitiesOf, type Glance } from '../../figures/glance.ts'
 import { round } from '../../numbers.ts'
 import { dayOf } from '../../runs/activity.ts'
-import { activitiesTold, strengthTold, type ActivityTold } from '../changes/reported.ts'
+import { reportedActivities, reportedStrength, type ReportedTraining } from '../changes/reported.ts'
 
 /** Drafts training that no device recorded. The runner confirms it before it is stored. */
 
@@ -25,7 +25,7 @@ const recordsOn = (glance: Glance, date: DateKey) =>
       source: trainResult.entrySource ?? null,
     }))
 
-function draftActivity(glance: Glance, { date, sport, label, km, seconds, startTime }: ActivityTold) {
+function draftActivity(glance: Glance, { date, sport, label, km, seconds, startTime }: ReportedTraining) {
   const threshold = thresholdToday(glance)
   const guessed = !km && seconds && sport === 'RUN' && threshold ? (seconds * EASY) / threshold : null
   const sameDayRecords = recordsOn(glance, date)
@@ -48,10 +48,10 @@ function draftActivity(glance: Glance, { date, sport, label, km, seconds, startT
   }
 }
 
-export const tellsAmount = (glance: Glance) => activitiesTold(glance).length > 0
+export const tellsAmount = (glance: Glance) => reportedActivities(glance).length > 0
 export const proposeActivity = (glance: Glance) => ({
   status: 'draft',
-  items: activitiesTold(glance).map((told) => draftActivity(glance, told)),
+  items: reportedActivities(glance).map((told) => draftActivity(glance, told)),
 })
 
 // ---- Strength ----
@@ -59,11 +59,11 @@ export const proposeActivity = (glance: Glance) => ({
 const USUAL_MINUTES = 40
 const USUAL_EFFORT = 6
 
-export const tellsExercises = (glance: Glance) => strengthTold(glance).exercises.length > 0
+export const tellsExercises = (glance: Glance) => reportedStrength(glance).exercises.length > 0
 
 export function proposeStrength(glance: Glance) {
   const { parsed, today } = glance
-  const { exercises, minutes } = strengthTold(glance)
+  const { exercises, minutes } = reportedStrength(glance)
   const date = parsed.past.find(({ of, from }) => of === 'day' && from <= today)?.from ?? today
   const durationMin = minutes ?? USUAL_MINUTES
   const [{ name }] = exercises as [(typeof exercises)[number]]

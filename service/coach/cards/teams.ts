@@ -1,5 +1,5 @@
 import type { TrainTaskNode } from '../../../src/lib/api/records.ts'
-import { membersToAsk } from '../../body/team-health.ts'
+import { membersToInvite } from '../../body/team-health.ts'
 import type { Glance } from '../../figures/glance.ts'
 import { clockNamed } from '../../figures/question.ts'
 import { draftPlan, type DraftedSession } from '../../plans/draft.ts'
@@ -20,7 +20,7 @@ export const looksAfterTeam = (glance: Glance) => teamMeant(glance) !== undefine
 export function startTeamWeek(glance: Glance) {
   const { world, userId, today } = glance
   const team = teamMeant(glance)!
-  const { everybody, running, fit } = membersToAsk(world, team, userId)
+  const { everybody, running, fit } = membersToInvite(world, team, userId)
   const sessions = teamWeek(today, everybody, fit, running)
   return draftInJob(glance, { userId, teamId: team.id, sessions, isWritten: false })
 }
@@ -38,7 +38,7 @@ const byFeel = (node: TrainTaskNode): TrainTaskNode => ({
 /** 给队里周四加一堂间歇: members who mustn't run aren't invited, and injured ones not to anything fast. */
 function sessionWished(glance: Glance): DraftedSession {
   const details = sessionFrom(glance, wantedOf(glance))
-  const { everybody, running, fit } = membersToAsk(glance.world, teamMeant(glance)!, glance.userId)
+  const { everybody, running, fit } = membersToInvite(glance.world, teamMeant(glance)!, glance.userId)
   const isFast = /×|坡|节奏/.test(details.name ?? '')
   const userIds = isFast ? fit : running
   const reason = isFast ? '有伤还没好的先不上强度' : '有伤不能跑的先不排'

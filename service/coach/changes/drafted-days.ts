@@ -1,7 +1,7 @@
 import type { TrainSetDetails } from '../../../src/lib/api/records.ts'
 import type { DateKey } from '../../../src/lib/time.ts'
 import type { Glance } from '../../figures/glance.ts'
-import { changesAnything, openSessionsOn, type DayChange } from '../../plans/day-changes.ts'
+import { changesAnything, unfinishedTrainSets, type DayChange } from '../../plans/day-changes.ts'
 import { diaryOf } from '../../training/diary.ts'
 
 const isRace = ({ raceGoalId }: TrainSetDetails) => Boolean(raceGoalId)
@@ -10,7 +10,7 @@ const isRun = ({ activityType }: TrainSetDetails) => activityType === 'RUN'
 /** Drafts changes to days of the calendar, which itself stays as it is. Races keep their day. */
 export function draftDays({ world, userId }: Glance) {
   const standing = (date: DateKey) =>
-    openSessionsOn(diaryOf(world, userId), date).flatMap(({ details }) => details ?? [])
+    unfinishedTrainSets(diaryOf(world, userId), date).flatMap(({ details }) => details ?? [])
   const days = new Map<DateKey, readonly TrainSetDetails[]>()
   const on = (date: DateKey) => days.get(date) ?? standing(date)
 

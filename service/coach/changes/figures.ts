@@ -10,8 +10,8 @@ import { dayText, shortNumber } from '../../figures/words.ts'
 import { plannedMoves, swappedDays, wantedDay } from './other-day.ts'
 import { easesPlan, planChanges } from './plan-changes.ts'
 import { kmOf } from './resized.ts'
-import { asksGentle, asksOther } from './wanted-session.ts'
-import { daysMeant, freeDay, sessionAsked, sessionsMeant } from './which-sessions.ts'
+import { asksGentle, wantsOtherSport } from './wanted-session.ts'
+import { daysMeant, freeDay, sessionAskedAbout, sessionsMeant } from './which-sessions.ts'
 
 /** Figures for what the coach says about a draft. They are read from the draft, so that they agree with its card. */
 
@@ -90,8 +90,8 @@ export function kindFigures(glance: Glance) {
   return { name: glance.parsed.name, day: day && dayText(day, glance.today), weeks, count }
 }
 
-export function askedSession(glance: Glance): string | undefined {
-  const due = sessionAsked(glance)
+export function askedSessionText(glance: Glance): string | undefined {
+  const due = sessionAskedAbout(glance)
   const session = due && adjustedSession(glance, due.session).session
   return session ? sessionText(session) : undefined
 }
@@ -135,5 +135,5 @@ export const changeSituations = {
   },
   wantsSlower: ({ parsed }: Glance) => parsed.wish?.amount?.unit === 'secondsPerKm',
   asksGentle,
-  asksOther,
+  asksOther: wantsOtherSport,
 }

@@ -7,7 +7,7 @@ import { injuriesOf, removeInjury } from '../../body/injuries.ts'
 import type { WishAction } from '../../figures/parsed-question.ts'
 import { glanceAt } from '../../figures/glance.ts'
 import { sampleId } from '../../people.ts'
-import { asTheyStand } from '../../plans/day-changes.ts'
+import { refreshChanges } from '../../plans/day-changes.ts'
 import { planDraftOf } from '../../plans/draft.ts'
 import { diaryOf } from '../../training/diary.ts'
 import { createWorld } from '../../world.ts'
@@ -42,7 +42,7 @@ function cardOf(question: string, from = world): string[] {
   const card = steps.flatMap(({ calls }) => calls).find(({ name }) => name === 'changeMyPlan')
   const draft = card && planDraftOf(from, sampleId.runner, JSON.parse(card.result).generatedPlanId)
   const changes = draft?.changes?.days ?? []
-  const days = asTheyStand(diaryOf(from, sampleId.runner), changes).map(({ date, before, after }) => ({
+  const days = refreshChanges(diaryOf(from, sampleId.runner), changes).map(({ date, before, after }) => ({
     date,
     before: { sessions: before },
     sessions: after,

@@ -11,8 +11,17 @@ import { easierDays } from '../../plans/adaptive.ts'
 import type { DayChange } from '../../plans/day-changes.ts'
 import { draftDays, type DraftedDays } from './drafted-days.ts'
 import { plannedMoves, swappedDays } from './other-day.ts'
-import { becomes, inSteps, kmOf, longerBy, repeatsIn, resized, withOwnNotes, type Size } from './resized.ts'
-import { asLeft, sessionFrom } from './wanted-session.ts'
+import {
+  becomes,
+  kmOf,
+  longerBy,
+  repeatsIn,
+  resized,
+  roundedKm,
+  withoutOldNotes,
+  type Size,
+} from './resized.ts'
+import { adjustedDetails, sessionFrom } from './wanted-session.ts'
 import { daysMeant, sessionsMeant } from './which-sessions.ts'
 
 /** Drafts the changes that a question asks for, and no others. */
@@ -45,9 +54,9 @@ function resizeWhole(days: DraftedDays, runs: readonly DatedSession[], size: Siz
     const details = detailsOf(due)
     const km = kmOf(details)
     const wanted = km * (1 + left / lengthOf(even.slice(place)))
-    const more = inSteps(Math.max(LEAST_KM, wanted)) - km
+    const more = roundedKm(Math.max(LEAST_KM, wanted)) - km
     left -= more
-    days.replace(due.day, details, withOwnNotes(longerBy(details, more), details))
+    days.replace(due.day, details, withoutOldNotes(longerBy(details, more), details))
   }
 }
 
@@ -92,7 +101,7 @@ function replace(glance: Glance, days: DraftedDays) {
     const details = detailsOf(due)
     const reps = singleRepeatBlock(details.trainTask)?.repeats
     const made = { date: due.day, details: sessionFrom(glance, wanted, reps) }
-    const left = asLeft(glance, made)
+    const left = adjustedDetails(glance, made)
     if (left === made.details || isHard(due.session)) days.replace(due.day, details, left)
   }
 }

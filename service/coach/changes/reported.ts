@@ -11,7 +11,7 @@ const partsOf = (text: string) => text.split(/[，,、；;。\n]/).filter((part)
 
 // ---- Runs, rides, swims ----
 
-export interface ActivityTold {
+export interface ReportedTraining {
   date: DateKey
   sport: 'RUN' | 'RIDE' | 'SWIM' | 'WALK'
   label: string
@@ -20,7 +20,7 @@ export interface ActivityTold {
   startTime: string | null
 }
 
-const SPORTS: [parts: RegExp, sport: ActivityTold['sport'], label: string][] = [
+const SPORTS: [parts: RegExp, sport: ReportedTraining['sport'], label: string][] = [
   [/骑/, 'RIDE', '骑行'],
   [/游/, 'SWIM', '游泳'],
   [/走|徒步/, 'WALK', '快走'],
@@ -29,7 +29,7 @@ const SPORTS: [parts: RegExp, sport: ActivityTold['sport'], label: string][] = [
 ]
 
 /** A part with neither a day nor a sport belongs to the one before: 昨天跑了 8 公里，42 分钟 */
-export const activitiesTold = memoize(({ parsed, today }): ActivityTold[] => {
+export const reportedActivities = memoize(({ parsed, today }): ReportedTraining[] => {
   const parts: string[] = []
   for (const part of partsOf(parsed.text)) {
     const isAnother = daysNamed(part, today, 'past').length > 0 || /跑|骑|游|走/.test(part)
@@ -48,8 +48,8 @@ export const activitiesTold = memoize(({ parsed, today }): ActivityTold[] => {
 })
 
 /** 8 公里、40 分钟 */
-export const amountsTold = (glance: Glance): string | null =>
-  activitiesTold(glance)
+export const reportedAmounts = (glance: Glance): string | null =>
+  reportedActivities(glance)
     .map(({ km, seconds }) => (km ? `${km} 公里` : `${Math.round(seconds! / 60)} 分钟`))
     .join('、') || null
 
@@ -86,7 +86,7 @@ function exerciseIn(text: string): LoggedExercise[] {
   return [{ ...unknown, name, sets: Array.from({ length: count }, () => ({ ...set })) }]
 }
 
-export function strengthTold({ parsed }: Glance) {
+export function reportedStrength({ parsed }: Glance) {
   const parts = partsOf(withoutDays(parsed.text)).flatMap((part) => part.split(/还有|再加|然后/))
   const others = parts.filter((part) => !exerciseIn(part).length)
   return { exercises: parts.flatMap(exerciseIn), minutes: numberBefore(others.join(), '分钟') }
@@ -112,11 +112,11 @@ export const saysCannotRun = ({ parsed }: Glance): boolean =>
 // ---- What the watch got wrong ----
 
 /** 前 10 分钟的心率不准, in seconds */
-export const stretchTold = ({ parsed }: Glance): number | null =>
+export const reportedStretch = ({ parsed }: Glance): number | null =>
   Number(/前\s*(\d+)\s*分钟/.exec(parsed.text)?.[1]) * 60 || null
 
 /** 一圈 407 米, if the runner used an outer lane */
-export const lapTold = ({ parsed }: Glance): number | null =>
+export const reportedLapMeters = ({ parsed }: Glance): number | null =>
   Number(/圈\D{0,6}(\d{3})\s*米/.exec(parsed.text)?.[1]) || null
 
 // ---- Races ----

@@ -5,7 +5,7 @@ import { treeDistanceKm } from '../../../src/training/workout/walk.ts'
 import type { Amount } from '../../figures/parsed-question.ts'
 import { secondsPerKm } from '../../figures/words.ts'
 import { round } from '../../numbers.ts'
-import { adjusted } from '../../plans/single.ts'
+import { withOverride } from '../../plans/adjustable.ts'
 
 /** Changes a planned run as the runner wants it: its length, its repeats or its pace. */
 
@@ -50,7 +50,7 @@ export function longerBy(details: TrainSetDetails, more: number): TrainSetDetail
   if (repeats) {
     const each = treeDistanceKm({ kind: 'GROUP', children: repeats.steps })
     const reps = Math.max(1, Math.round(repeats.repeats + more / each))
-    return reps === repeats.repeats ? details : adjusted(details, { reps })
+    return reps === repeats.repeats ? details : withOverride(details, { reps })
   }
   // The distance in a name, such as 节奏跑 5 公里, leaves out warm-up and cool-down, so it changes by the same amount.
   const name = details.name?.replace(/[\d.]+(?= 公里)/, (now) => String(round(Number(now) + more, 1)))
@@ -58,7 +58,7 @@ export function longerBy(details: TrainSetDetails, more: number): TrainSetDetail
 }
 
 /** Whole kilometres for long runs, half ones for short runs */
-export const inSteps = (km: number) => (km > 10 ? Math.round(km) : Math.round(km * 2) / 2)
+export const roundedKm = (km: number) => (km > 10 ? Math.round(km) : Math.round(km * 2) / 2)
 
 /** A change that would make a run more than twice as long as planned is ignored. */
 const MOST = 2
@@ -69,12 +69,12 @@ function withAmount(details: TrainSetDetails, size: Size): TrainSetDetails {
   const sets = singleRepeatBlock(details.trainTask)?.repeats
   if (sets && (amount ? amount.unit === 'reps' : repeatsIn(details))) {
     const reps = amount ? becomes(sets, size) : sets + (isMore ? 1 : -1)
-    return reps > 0 && reps !== sets ? adjusted(details, { reps }) : details
+    return reps > 0 && reps !== sets ? withOverride(details, { reps }) : details
   }
   const minutesPerKm = amount?.unit === 'minutes' ? paceOf(details) / 60 : 1
   if (!km || !minutesPerKm || amount?.unit === 'reps') return details
   const wanted = becomes(km * minutesPerKm, size) / minutesPerKm
-  const rounded = amount?.unit === 'km' ? wanted : inSteps(wanted)
+  const rounded = amount?.unit === 'km' ? wanted : roundedKm(wanted)
   return rounded > 0 && rounded <= km * MOST ? longerBy(details, round(rounded - km, 1)) : details
 }
 
@@ -90,11 +90,11 @@ function withPace(details: TrainSetDetails, { amount, isMore, pace }: Size): Tra
       details.paceRange?.replaceAll(/(\d+)[':](\d\d)/g, (_, minutes: string, seconds: string) =>
         formatClockDuration(Number(minutes) * 60 + Number(seconds) + by),
       )
-  return paceRange ? adjusted(details, { paceRange }) : details
+  return paceRange ? withOverride(details, { paceRange }) : details
 }
 
 /** Drops the plan's notes on the session, which are about its old length and pace, and adapts its duration. */
-export function withOwnNotes(details: TrainSetDetails, before: TrainSetDetails): TrainSetDetails {
+export function withoutOldNotes(details: TrainSetDetails, before: TrainSetDetails): TrainSetDetails {
   if (details === before || !details.planCoach) return details
   const secondsOf = (one: TrainSetDetails) => kmOf(one) * paceOf(one)
   const { detail: _, progression: __, durationMin, ...notes } = details.planCoach
@@ -106,5 +106,5 @@ export function withOwnNotes(details: TrainSetDetails, before: TrainSetDetails):
 export function resized(details: TrainSetDetails, size: Size): TrainSetDetails | null {
   const isOfPace = size.amount ? size.amount.unit === 'secondsPerKm' : size.pace !== null
   const made = withPace(isOfPace ? details : withAmount(details, size), size)
-  return made === details ? null : withOwnNotes(made, details)
+  return made === details ? null : withoutOldNotes(made, details)
 }

@@ -86,7 +86,7 @@ export function sessionFrom(glance: Glance, wanted: WantedSession, repsBefore?: 
 }
 
 /** The session as its day would show it, after injuries and races: injured runners get nothing fast. */
-export function asLeft(glance: Glance, { date, details }: DraftedSession): TrainSetDetails {
+export function adjustedDetails(glance: Glance, { date, details }: DraftedSession): TrainSetDetails {
   const session = plannedSession(planEntryFromSchedule({ id: 0, date, details }, glance.today))
   return adjustedSession(glance, session).session?.plan.details ?? details
 }
@@ -107,7 +107,7 @@ export function asksGentle(glance: Glance): boolean {
   const wanted = wantedOf(glance)
   return !isRun(wanted) || ((wanted.kind ?? 'easy') === 'easy' && wanted.reps === null)
 }
-export const asksOther = (glance: Glance): boolean => !isRun(wantedOf(glance))
+export const wantsOtherSport = (glance: Glance): boolean => !isRun(wantedOf(glance))
 
 /** The day that is named, else one that is free for it */
 export function dayWanted(glance: Glance): DateKey {
@@ -123,5 +123,5 @@ export const sessionWanted = memoize((glance): DraftedSession | null => {
   const wanted = wantedOf(glance)
   if (isRun(wanted) && !mayRun(glance)) return null
   const session = { date: dayWanted(glance), details: sessionFrom(glance, wanted) }
-  return { ...session, details: asLeft(glance, session) }
+  return { ...session, details: adjustedDetails(glance, session) }
 })

@@ -105,7 +105,7 @@ export const sessionsMeant = memoize((glance): DatedSession[] => {
 })
 
 /** The session that a question is about. It may also be a team's session or a race. */
-export const sessionAsked = memoize((glance): DatedSession | undefined => {
+export const sessionAskedAbout = memoize((glance): DatedSession | undefined => {
   const [found] = chosenFrom(plannedAhead(glance), glance)
   return found ?? (glance.parsed.ahead.length ? undefined : plannedAhead(glance)[0])
 })

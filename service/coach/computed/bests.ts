@@ -6,8 +6,8 @@ import { halvesOf } from '../../figures/runs.ts'
 import { dayText, paceText, tableOf } from '../../figures/words.ts'
 import { bestEffortsOf } from '../../profile/best-efforts.ts'
 import { dayOf } from '../../runs/activity.ts'
-import { EFFORT_DISTANCES, effortsOver } from '../../runs/efforts.ts'
-import { timesOf, within, type Teller } from './runs-meant.ts'
+import { EFFORT_DISTANCES, effortsAtDistance } from '../../runs/efforts.ts'
+import { timesOf, within, type RequestedRecords } from './runs-meant.ts'
 
 /** Answers about the best time over a distance, the first time under a limit, and races */
 
@@ -23,19 +23,19 @@ const DISTANCES_BY_TIME: [least: number, metres: number][] = [
   [0, 3000],
 ]
 
-const whenRun = ({ date }: BestEffort, { glance }: Teller) =>
+const whenRun = ({ date }: BestEffort, { glance }: RequestedRecords) =>
   date ? dayText(date.slice(0, 10), glance.today) : '训练档案里记的'
 
 const fastestOf = (efforts: readonly BestEffort[]) =>
   [...efforts].sort((a, b) => a.elapsedSeconds - b.elapsedSeconds)[0]
 
 /** 破三过吗: the first time under it */
-function underTimeAnswer(records: Teller, seconds: number): string[] {
+function underTimeAnswer(records: RequestedRecords, seconds: number): string[] {
   const metres =
     distanceFor(records.glance.parsed.km) ?? DISTANCES_BY_TIME.find(([least]) => seconds >= least)![1]
   const label = bestEffortDistanceLabel(metres)
   const [period] = timesOf(records)
-  const efforts = effortsOver(records.activities, metres).filter(
+  const efforts = effortsAtDistance(records.activities, metres).filter(
     ({ date }) => !period || within(period)(date.slice(0, 10)),
   )
   const done = efforts.filter(({ elapsedSeconds }) => elapsedSeconds < seconds)
@@ -53,7 +53,7 @@ function underTimeAnswer(records: Teller, seconds: number): string[] {
   ]
 }
 
-export function bestTold(records: Teller): string[] {
+export function bestAnswer(records: RequestedRecords): string[] {
   const { glance, userId, activities } = records
   const { parsed, world, today } = glance
   if (parsed.seconds) return underTimeAnswer(records, parsed.seconds)
@@ -65,7 +65,8 @@ export function bestTold(records: Teller): string[] {
   const when = `${records.name}${period?.name ?? ''}`
   const metres = distanceFor(parsed.km)
   if (metres) {
-    const best = bests.find(({ distanceM }) => distanceM === metres) ?? fastestOf(effortsOver(chosen, metres))
+    const best =
+      bests.find(({ distanceM }) => distanceM === metres) ?? fastestOf(effortsAtDistance(chosen, metres))
     const label = bestEffortDistanceLabel(metres)
     return best
       ? [
@@ -101,7 +102,7 @@ function halvesText(race: Run): string[] {
 const MOST = 8
 
 /** The last race, or a table of the races in a period */
-export function racesTold(records: Teller, races: readonly Run[]): string[] {
+export function racesAnswer(records: RequestedRecords, races: readonly Run[]): string[] {
   const { parsed, today } = records.glance
   const [period] = timesOf(records)
   const { entry, day } = races.at(-1)!

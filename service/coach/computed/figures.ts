@@ -5,7 +5,7 @@ import {
   laneFigures,
   meFigures,
   pacesFigures,
-  toldFigures,
+  resultFigures,
 } from '../../figures/ability.ts'
 import {
   bodySituations,
@@ -57,7 +57,7 @@ import { proposalsOf } from '../../plans/proposals.ts'
 import { profileOf } from '../../profile/athlete-profile.ts'
 import { managesTeam, teamsOf } from '../../teams/teams.ts'
 import {
-  askedSession,
+  askedSessionText,
   changeFigures,
   changeSituations,
   dayFigures,
@@ -66,7 +66,7 @@ import {
   swapFigures,
 } from '../changes/figures.ts'
 import { enteredFigures } from '../changes/races.ts'
-import { amountsTold } from '../changes/reported.ts'
+import { reportedAmounts } from '../changes/reported.ts'
 
 /** The figures that texts may name, and the situations on which answers may depend */
 
@@ -94,7 +94,7 @@ const groups: Record<string, Group> = {
   profile: profileFigures,
   able: ableFigures,
   paces: pacesFigures,
-  told: toldFigures,
+  told: resultFigures,
   lane: laneFigures,
   lastRun: (glance) => ({ ...lastRunFigures(glance), planned: plannedForLastRun(glance) }),
   fresh: freshFigures,
@@ -135,8 +135,8 @@ const groups: Record<string, Group> = {
   cited: ({ cited }) => (cited ? { text: `${cited.text}{book:${cited.place}}` } : {}),
   asked: (glance) => ({
     fact: factTold(glance.parsed.text)?.split('，不是')[0],
-    amount: amountsTold(glance),
-    session: askedSession(glance),
+    amount: reportedAmounts(glance),
+    session: askedSessionText(glance),
     day: dayWithoutRun(glance),
   }),
 }

@@ -10,7 +10,7 @@ import { people } from '../../people.ts'
 import { bestEffortsOf } from '../../profile/best-efforts.ts'
 import { visibleToCoach } from '../../visibility/to-coach.ts'
 import { distanceFor } from './bests.ts'
-import { recordsTold } from './records.ts'
+import { recordsAnswer } from './records.ts'
 import { recordsOfMate, timesOf } from './runs-meant.ts'
 
 /** What the coach says about a teammate or a friend: as much as they share with the runner, and that there is more */
@@ -51,7 +51,7 @@ function fasterAnswer(glance: Glance, ids: readonly number[]): string[] {
   ]
 }
 
-export function mateRecordsTold(glance: Glance): string[] | null {
+export function mateRecordsAnswer(glance: Glance): string[] | null {
   const { world, userId, parsed } = glance
   const mate = mateOf(glance)
   if (!mate) return null
@@ -62,13 +62,13 @@ export function mateRecordsTold(glance: Glance): string[] | null {
   if (visibility.training === 'NONE') return [`${mate.name}的训练我看不到。`, ASK_THEM]
   const records = recordsOfMate(glance, mate.id)
   const isOpen = !timesOf(records).length && !parsed.turn && !parsed.kind
-  const answer = recordsTold(
+  const answer = recordsAnswer(
     isOpen ? { ...records, glance: { ...glance, parsed: { ...parsed, past: [thisWeek(glance)] } } } : records,
   )
   return visibility.training === 'MATCHED' ? [...answer, '我只看得到跟团队课有关的。'] : answer
 }
 
-export function mateBodyTold(glance: Glance): string[] | null {
+export function mateBodyAnswer(glance: Glance): string[] | null {
   const { world, userId, today } = glance
   const mate = mateOf(glance)
   if (!mate) return null

@@ -115,7 +115,7 @@ function farAnswer({ world, userId }: Glance, { from, to, name }: Period): strin
 
 const FAR_DAYS = 27
 
-export function plannedTold(glance: Glance): string[] {
+export function plannedAnswer(glance: Glance): string[] {
   const { parsed, today } = glance
   const periods = parsed.ahead.filter(({ to }) => to >= today)
   const [period] = periods

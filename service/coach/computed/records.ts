@@ -6,7 +6,7 @@ import type { Glance, Run } from '../../figures/glance.ts'
 import { lengthOf, type Period } from '../../figures/periods.ts'
 import { dayText, paceText, shortNumber, tableOf } from '../../figures/words.ts'
 import { dayOf } from '../../runs/activity.ts'
-import { bestTold, racesTold } from './bests.ts'
+import { bestAnswer, racesAnswer } from './bests.ts'
 import {
   KIND_NAMES,
   lately,
@@ -15,7 +15,7 @@ import {
   SPORT_NAMES,
   sportOf,
   timesOf,
-  type Teller,
+  type RequestedRecords,
 } from './runs-meant.ts'
 
 /** Answers with figures from the records: any time, any sport, any measure */
@@ -42,10 +42,10 @@ function heartOf(runs: readonly Run[]): number {
   return Math.round(total(known, (run) => run.entry.heartRate! * secondsOf(run)) / total(known, secondsOf))
 }
 
-const amountOf = (runs: readonly Run[], { glance }: Teller) =>
+const amountOf = (runs: readonly Run[], { glance }: RequestedRecords) =>
   sportOf(glance.parsed) === 'STRENGTH' ? timeText(total(runs, secondsOf)) : kmText(total(runs, kmOf))
 
-const measured: Record<Measure, (runs: readonly Run[], records: Teller) => string> = {
+const measured: Record<Measure, (runs: readonly Run[], records: RequestedRecords) => string> = {
   km: amountOf,
   time: (runs) => timeText(total(runs, secondsOf)),
   pace: (runs) => `平均${paceText(total(runs, secondsOf) / total(runs, kmOf))}`,
@@ -55,7 +55,7 @@ const measured: Record<Measure, (runs: readonly Run[], records: Teller) => strin
 }
 
 /** 10.2 公里，55 分钟，平均 5:20/公里，心率 148 */
-function inFacts({ entry }: Run, { glance }: Teller): string {
+function inFacts({ entry }: Run, { glance }: RequestedRecords): string {
   const facts = [
     entry.distanceKm && kmText(entry.distanceKm),
     entry.durationSeconds && timeText(entry.durationSeconds),
@@ -65,20 +65,20 @@ function inFacts({ entry }: Run, { glance }: Teller): string {
   return facts.filter(Boolean).join('，')
 }
 
-const whenOf = (records: Teller) => `${records.name}${timesOf(records)[0]?.name ?? '有记录以来'}`
-const whatOf = ({ glance: { parsed: asked } }: Teller): string => {
+const whenOf = (records: RequestedRecords) => `${records.name}${timesOf(records)[0]?.name ?? '有记录以来'}`
+const whatOf = ({ glance: { parsed: asked } }: RequestedRecords): string => {
   if (asked.kind) return KIND_NAMES[asked.kind]
   return asked.km
     ? `${kmText(asked.km)}${asked.isAtLeast ? '以上' : ''}的跑步`
     : SPORT_NAMES[sportOf(asked)][1]
 }
 
-type Calculate = (records: Teller, runs: readonly Run[]) => string[]
+type Calculate = (records: RequestedRecords, runs: readonly Run[]) => string[]
 
 // ---- How much, how often ----
 
 /** The weekly average of a longer time, and the longest run */
-function beside(runs: readonly Run[], records: Teller): string[] {
+function beside(runs: readonly Run[], records: RequestedRecords): string[] {
   const { parsed, today } = records.glance
   if (sportOf(parsed) === 'STRENGTH' || runs.length < 2) return []
   const [period] = timesOf(records)
@@ -311,7 +311,7 @@ const ANSWERS: Record<Turn, Calculate> = {
   each: eachAnswer,
   top: topAnswer,
   compare: compareAnswer,
-  best: bestTold,
+  best: bestAnswer,
   most: mostAnswer,
   first: endAnswer(true),
   last: endAnswer(false),
@@ -319,7 +319,7 @@ const ANSWERS: Record<Turn, Calculate> = {
 /** These answers say themselves that there are no runs. */
 const WITHOUT_RUNS = new Set<Turn>(['rest', 'compare', 'best'])
 
-function nothingAnswer(records: Teller): string[] {
+function nothingAnswer(records: RequestedRecords): string[] {
   const { today } = records.glance
   const [first] = records.activities
   const [period] = timesOf(records)
@@ -333,7 +333,7 @@ function nothingAnswer(records: Teller): string[] {
   return [`${whenOf(records)}没有${whatOf(records)}的记录。`]
 }
 
-export function recordsTold(records: Teller): string[] {
+export function recordsAnswer(records: RequestedRecords): string[] {
   const { parsed } = records.glance
   if (!records.name && !records.activities.length)
     return [
@@ -343,9 +343,9 @@ export function recordsTold(records: Teller): string[] {
   const turn = parsed.turn ?? 'sum'
   const runs = runsMeant(records)
   if (!runs.length && !WITHOUT_RUNS.has(turn)) return nothingAnswer(records)
-  if (parsed.seconds && (turn === 'first' || turn === 'did')) return bestTold(records)
+  if (parsed.seconds && (turn === 'first' || turn === 'did')) return bestAnswer(records)
   const isOfRaces = parsed.kind === 'race' && (turn === 'sum' || turn === 'last') && !parsed.last
-  return isOfRaces ? racesTold(records, runs) : ANSWERS[turn](records, runs)
+  return isOfRaces ? racesAnswer(records, runs) : ANSWERS[turn](records, runs)
 }
 
-export const ownFigures = (glance: Glance): string[] => recordsTold(ownRecords(glance))
+export const ownRecordsAnswer = (glance: Glance): string[] => recordsAnswer(ownRecords(glance))

@@ -12,7 +12,7 @@ import { diaryOf } from '../../training/diary.ts'
 
 /** Whose records an answer is about, and which of them a question means */
 
-export interface Teller {
+export interface RequestedRecords {
   glance: Glance
   userId: number
   /** The teammate's name; empty for the runner */
@@ -21,14 +21,14 @@ export interface Teller {
   activities: readonly Activity[]
 }
 
-export const ownRecords = (glance: Glance): Teller => ({
+export const ownRecords = (glance: Glance): RequestedRecords => ({
   glance,
   userId: glance.userId,
   name: '',
   activities: activitiesOf(glance),
 })
 
-export function recordsOfMate(glance: Glance, mateId: number): Teller {
+export function recordsOfMate(glance: Glance, mateId: number): RequestedRecords {
   const { world, userId, now } = glance
   const visibility = visibleToCoach(world, userId, mateId)
   const activities = diaryOf(world, mateId).activities.filter(
@@ -59,7 +59,7 @@ export const sportOf = ({ sport }: ParsedQuestion): Sport => sport ?? 'RUN'
 type Span = Pick<Period, 'from' | 'to'>
 
 /** The times that the question names, as far as they have begun */
-export const timesOf = ({ glance }: Teller): Period[] =>
+export const timesOf = ({ glance }: RequestedRecords): Period[] =>
   glance.parsed.past.filter(({ from }) => from <= glance.today)
 
 export const within =
@@ -84,7 +84,7 @@ function isAsLong({ entry }: Run, { km, isAtLeast }: ParsedQuestion): boolean {
 }
 
 /** Oldest first; from all records if neither the question nor the caller names a time */
-export function runsMeant(records: Teller, span: Span | undefined = timesOf(records)[0]): Run[] {
+export function runsMeant(records: RequestedRecords, span: Span | undefined = timesOf(records)[0]): Run[] {
   const { parsed } = records.glance
   const sport = sportOf(parsed)
   return records.activities

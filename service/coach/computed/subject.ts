@@ -124,7 +124,7 @@ const SUBJECTS: Partial<Record<CoachContextRef['kind'], typeof ofActivity>> = {
 }
 
 /** Null if the question is about something else, such as 组间歇多久, or if the subject is the runner's own run */
-export const subjectTold = (
+export const subjectAnswer = (
   glance: Glance,
   about: CoachContextRef,
   { needsRecords, ofRun, tells, id }: Script,

@@ -68,7 +68,7 @@ const missedText = ({ missed }: NonNullable<ReturnType<typeof sessionMeant>>) =>
 
 const noSession = (glance: Glance) => (teamMeant(glance) ? ['往后四周没有排团课。'] : NO_TEAM)
 
-export function teamNextTold(glance: Glance): string[] {
+export function teamNextAnswer(glance: Glance): string[] {
   const next = sessionMeant(glance)
   if (!next) return noSession(glance)
   const { session, title } = next
@@ -78,7 +78,7 @@ export function teamNextTold(glance: Glance): string[] {
   return [`${missedText(next)}${what}`, ...(more ? [more] : [])]
 }
 
-export function teamComingTold(glance: Glance): string[] {
+export function teamComingAnswer(glance: Glance): string[] {
   const next = sessionMeant(glance)
   if (!next) return noSession(glance)
   const { engagedUsers: coming, declinedUsers: out } = next.session
@@ -92,7 +92,7 @@ export function teamComingTold(glance: Glance): string[] {
   ]
 }
 
-export function mateComingTold(glance: Glance): string[] | null {
+export function mateComingAnswer(glance: Glance): string[] | null {
   const mate = mateOf(glance)
   const next = sessionMeant(glance)
   if (!mate) return null
@@ -104,7 +104,7 @@ export function mateComingTold(glance: Glance): string[] | null {
 
 // ---- How it trains ----
 
-export function teamRankingTold(glance: Glance): string[] {
+export function teamRankingAnswer(glance: Glance): string[] {
   const { parsed, today, userId } = glance
   const team = teamMeant(glance)
   if (!team) return NO_TEAM
@@ -146,7 +146,7 @@ export function teamRankingTold(glance: Glance): string[] {
 }
 
 /** Only among those who share their best times with the runner */
-export function teamFastestTold(glance: Glance): string[] {
+export function teamFastestAnswer(glance: Glance): string[] {
   const { world, userId, today, parsed } = glance
   const team = teamMeant(glance)
   if (!team) return NO_TEAM
@@ -178,7 +178,7 @@ const injuryShown = ({ world, userId }: Glance, id: number) =>
     ? worstInjury(injuriesOf(world, id).filter(({ status }) => status !== 'RECOVERED'))
     : undefined
 
-export function teamHurtTold(glance: Glance): string[] {
+export function teamHurtAnswer(glance: Glance): string[] {
   const team = teamMeant(glance)
   if (!team) return NO_TEAM
   const hurt = [...team.members.keys()].flatMap((id) => {
@@ -198,7 +198,7 @@ export function teamHurtTold(glance: Glance): string[] {
 // ---- Friends ----
 
 /** The next run to which a friend has invited the runner, or the runner a friend */
-export function invitedTold(glance: Glance): string[] {
+export function invitedAnswer(glance: Glance): string[] {
   const { world, userId, today, now, parsed } = glance
   const zone = timeZoneOf(world, userId)
   const [mateId] = parsed.mates

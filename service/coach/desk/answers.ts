@@ -119,7 +119,7 @@ function quotesFrom({ passages }: DeskReading): string[] {
 }
 
 /** The whole answer if it comes from the books alone, else null */
-export function sayFromDesk(reading: DeskReading): string | null {
+export function answerFromDesk(reading: DeskReading): string | null {
   const { question, isStrict, passages } = reading
   // Saving a note leads to a draft, not to an answer.
   if (KEEPS.test(question)) return null
@@ -134,5 +134,5 @@ export function sayFromDesk(reading: DeskReading): string | null {
 }
 
 /** What the books add to an answer from the runner's own training */
-export const sayBeside = ({ passages }: DeskReading): string =>
+export const additionFromDesk = ({ passages }: DeskReading): string =>
   passages.length ? `\n\n${[phrases.beside, ...passages.map((passage) => quoted(passage))].join('\n\n')}` : ''

@@ -20,7 +20,7 @@ const PLACE =
   /(左|右|两边|双)?(侧|边|脚|腿)*?(膝盖?|跟腱|脚踝|脚底|足底|足弓|脚背|脚跟(?!腱)|脚掌|小腿|大腿|胫骨|髋|胯|腰|背|腘绳肌|髂胫束|臀|脚趾)(外侧|内侧|前面|后面|下面)?/
 
 /** 左跟腱 in 我左脚跟腱早上紧 */
-export function placeNamed(question: string): string | null {
+export function siteNamed(question: string): string | null {
   const [, side = '', , place, part = ''] = PLACE.exec(question) ?? []
   const bodySite = place && side + place + part
   return bodySite && injurySpots({ bodySite }).length ? bodySite : null

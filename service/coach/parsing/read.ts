@@ -2,11 +2,11 @@ import type { DateKey } from '../../../src/lib/time.ts'
 import { EMPTY_QUESTION, type ParsedQuestion } from '../../figures/parsed-question.ts'
 import { periodsIn, withoutPeriods } from '../../figures/periods.ts'
 import { nameQuoted, paceNamed, timeNamed } from '../../figures/question.ts'
-import { courseOf, isIll, isWell, painScoreOf, placeNamed } from './body.ts'
+import { courseOf, isIll, isWell, painScoreOf, siteNamed } from './body.ts'
 import { distanceIn, kindIn, measureIn, sportIn, turnIn, unitIn } from './named.ts'
 import { plain } from './plain.ts'
 import { shapeOf } from './shape.ts'
-import { whoIn, type Known } from './who.ts'
+import { whoIn, type KnownPerson } from './who.ts'
 import { partsOf, SHIFTED } from './wish.ts'
 
 /** Turns the words of a question into a `ParsedQuestion`. */
@@ -22,15 +22,15 @@ const PACE = /配速\s*\d[:：分]\d*|\d\s*[:：分]\s*(\d\d|半)?\s*的?配速?
 const FRAME = /^帮我调整这份课表.{1,8}：(.+?)。请直接给我.*$/
 export const unwrapped = (question: string): string => question.replace(FRAME, '$1')
 
-export interface Reader {
+export interface Asker {
   today: DateKey
   /** The people whom the runner may name, and the names of the runner's teams */
-  known?: readonly Known[]
+  known?: readonly KnownPerson[]
   teams?: readonly string[]
 }
 
 /** Leaves `wish` null: `wishIn` reads it once a script shows what the runner wants to change. */
-export function readQuestion(question: string, { today, known = [], teams = [] }: Reader): ParsedQuestion {
+export function readQuestion(question: string, { today, known = [], teams = [] }: Asker): ParsedQuestion {
   const text = plain(question)
   const [stands] = partsOf(text.replace(SHIFTED, ''))
   const rest = withoutPeriods(text, today)
@@ -58,7 +58,7 @@ export function readQuestion(question: string, { today, known = [], teams = [] }
     isAtLeast: yes(/公里(以上|\+|多的)|超过\d|过\d+公里/),
     last: Number(/最近(\d+)(?:次|场|个)/.exec(text)?.[1]) || null,
     wrong: WRONG_HEART.test(text) ? 'heart' : WRONG_LAPS.test(text) ? 'laps' : null,
-    site: placeNamed(text),
+    site: siteNamed(text),
     course: courseOf(text),
     isIll: isIll(text) || (isWell(text) ? false : null),
     painScore: painScoreOf(text),
@@ -73,7 +73,7 @@ const OWN: readonly (keyof ParsedQuestion)[] = ['text', 'shape', 'wish']
 const isLeftOut = (value: unknown) => value === null || (Array.isArray(value) && !value.length)
 
 /** 那上周呢: what it leaves out is taken over from the question before. */
-export function goneOn(before: ParsedQuestion, named: ParsedQuestion): ParsedQuestion {
+export function fillFromPrevious(before: ParsedQuestion, named: ParsedQuestion): ParsedQuestion {
   const said = Object.entries(named).filter(
     ([key, value]) => OWN.includes(key as keyof ParsedQuestion) || !isLeftOut(value),
   )
@@ -99,12 +99,12 @@ export const asksFigure = ({ text, turn, past, ahead, measure }: ParsedQuestion)
 /** 周日跑多少 is about the next Sunday, 周日跑了多少 about the last one; 下周 and 计划里最长的 are always about the plan. */
 const DONE = /了|过|[上那]次|刚|昨|前天|去年|以来|最/
 const OF_PLAN = /(计划|课表)(里|中|上|跑?(多少|几))/
-export const isAhead = ({ text, past, ahead }: ParsedQuestion, today: DateKey): boolean =>
+export const isAboutPlan = ({ text, past, ahead }: ParsedQuestion, today: DateKey): boolean =>
   OF_PLAN.test(text) ||
   ahead.some(({ from, of }) => from > today && (!past.length || (of === 'day' && !DONE.test(text))))
 
 /** 哪次最累, 比 11 月多吗: another figure of what the previous question was about */
-export function goesOnAsking({
+export function asksAnotherFigure({
   text,
   turn,
   measure,

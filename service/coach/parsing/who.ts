@@ -17,13 +17,13 @@ const byFamily = (name: string) =>
 const namesOf = (name: string, remark: string | null | undefined) =>
   [name, remark, givenName(name), ...byFamily(name)].flatMap((one) => one ?? [])
 
-export interface Known {
+export interface KnownPerson {
   id: number
   /** What the runner may call them, the full name first */
   names: readonly string[]
 }
 
-export function peopleKnown(world: World, userId: number): Known[] {
+export function knownPeople(world: World, userId: number): KnownPerson[] {
   const known = new Map<number, readonly string[]>()
   for (const { members } of mentionDirectory(world, userId))
     for (const { userId: id, self, displayName, remark } of members)
@@ -41,10 +41,10 @@ const TEAM =
 /** `mates` begins with the one who is named last. */
 export function whoIn(
   text: string,
-  known: readonly Known[],
+  known: readonly KnownPerson[],
   teams: readonly string[],
 ): Pick<ParsedQuestion, 'mates' | 'isOfTeam'> {
-  const placeOf = ({ names }: Known) => Math.max(...names.map((name) => text.lastIndexOf(name)))
+  const placeOf = ({ names }: KnownPerson) => Math.max(...names.map((name) => text.lastIndexOf(name)))
   const mates = known
     .map((one) => ({ id: one.id, place: placeOf(one) }))
     .filter(({ place }) => place >= 0)

@@ -119,7 +119,7 @@ export function wishIn(text: string, today: DateKey, meant: readonly WishAction[
 
 /** 别把周日长跑删了 */
 const LEAVES = /(别|不要|不用|没让你|没说要?)(再|给我|帮我|把.{1,8}?)*(删|动|改|取消|换|拿|挪)/
-export const leavesAll = (text: string): boolean => LEAVES.test(text)
+export const forbidsChange = (text: string): boolean => LEAVES.test(text)
 
 /** Opinions, rumours and conditions ask for no change: 听说要减量, 如果周三不跑呢 */
 const UNWANTED =
@@ -131,10 +131,10 @@ export const isSurelyWanted = (text: string): boolean =>
   !ASKS.test(text) || /(行|可以|好)(不|吗)|帮我/.test(text)
 
 export const isWanted = (text: string): boolean =>
-  (!UNWANTED.test(text) && !leavesAll(text)) || KEEPS.test(text)
+  (!UNWANTED.test(text) && !forbidsChange(text)) || KEEPS.test(text)
 
 /** 还是周六吧, 那 20 公里: the wanted change stays, with the new details. */
-export function wishGoneOn(
+export function reviseWish(
   before: ParsedQuestion & { wish: Wish },
   named: ParsedQuestion,
   today: DateKey,

@@ -19,11 +19,11 @@ export async function attach(world: World, conversation: Conversation, file: Blo
   return about
 }
 
-export function pictureIn(world: World, conversation: Conversation, id: number): Picture | undefined {
+export function attachedPicture(world: World, conversation: Conversation, id: number): Picture | undefined {
   const picture = pictures(world).all.get(id)
   return picture?.conversationId === conversation.id ? picture : undefined
 }
 
 export function discard(world: World, conversation: Conversation, id: number) {
-  if (pictureIn(world, conversation, id)) pictures(world).all.delete(id)
+  if (attachedPicture(world, conversation, id)) pictures(world).all.delete(id)
 }

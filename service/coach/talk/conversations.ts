@@ -11,7 +11,7 @@ import type { Conversation } from '../conversation.ts'
 import { sourceRecordOf } from '../desk/desk.ts'
 import { earlierConversations } from './earlier.ts'
 import { subjectOf } from '../subject.ts'
-import { tellsOfActivity } from '../looking.ts'
+import { tellsOfActivity } from '../read-tools.ts'
 
 const conversations = worldPart('coach-conversations', () => new Map<number, Conversation[]>())
 

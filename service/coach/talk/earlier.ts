@@ -4,7 +4,7 @@ import { momentMillis } from '../../../src/lib/time.ts'
 import { sampleId } from '../../people.ts'
 import { parseDurationSeconds } from '../../../src/lib/durations.ts'
 import type { Activity } from '../../runs/activity.ts'
-import { diaryOf, lifeRead } from '../../training/diary.ts'
+import { diaryOf, prepareHistory } from '../../training/diary.ts'
 import { createWorld, type World } from '../../world.ts'
 import { newConversation, newMessageId, type Conversation } from '../conversation.ts'
 import { exchangeFor, recordOfReply, recordsOfStep } from '../answer.ts'
@@ -15,7 +15,7 @@ import { scriptWithId, titleFor } from '../texts/scripts.ts'
 
 /** What the sample runners had asked before this world began. The coach answers from what he could see then. */
 
-export interface Asked {
+export interface EarlierQuestion {
   at: number
   question: string
 }
@@ -36,8 +36,8 @@ const withoutDigests = ({ sources = [], ...message }: MessageRecord): MessageRec
 
 const iso = (at: number) => new Date(at).toISOString()
 
-function beginConversation(world: World, userId: number, asked: readonly Asked[]): Conversation {
-  const [first] = asked as [Asked]
+function beginConversation(world: World, userId: number, asked: readonly EarlierQuestion[]): Conversation {
+  const [first] = asked as [EarlierQuestion]
   return newConversation(world, userId, {
     title: titleFor(first.question),
     titleSource: 'AUTO_GENERATED',
@@ -49,7 +49,11 @@ function beginConversation(world: World, userId: number, asked: readonly Asked[]
 }
 
 /** Answers a question as the coach would have done at that moment, and stores both. */
-export function answerIn(world: World, conversation: Conversation, { at, question }: Asked): Exchange {
+export function answerIn(
+  world: World,
+  conversation: Conversation,
+  { at, question }: EarlierQuestion,
+): Exchange {
   const createdAt = iso(at)
   const message = { id: newMessageId(world), role: 'USER' as const, content: question, createdAt }
   const exchange = exchangeFor(world, conversation, { message }, new Date(at))
@@ -61,7 +65,11 @@ export function answerIn(world: World, conversation: Conversation, { at, questio
   return exchange
 }
 
-export function conversationOf(world: World, userId: number, asked: readonly Asked[]): Conversation {
+export function conversationOf(
+  world: World,
+  userId: number,
+  asked: readonly EarlierQuestion[],
+): Conversation {
   const conversation = beginConversation(world, userId, asked)
   for (const one of asked) answerIn(world, conversation, one)
   return conversation
@@ -119,7 +127,7 @@ function longTalk(world: World, userId: number): Talk[] {
 // ---- The same in all worlds ----
 
 interface Talk extends Partial<Pick<Conversation, 'title' | 'titleSource'>> {
-  asked: Asked[]
+  asked: EarlierQuestion[]
 }
 
 const talksOf = new Map([
@@ -170,8 +178,8 @@ export function earlierConversations(world: World, userId: number): Conversation
 }
 
 /** Years of conversations take a while to generate; meanwhile the service answers other requests. */
-export async function earlierTalkRead(world: World, userId: number) {
-  await lifeRead(world, userId)
+export async function prepareEarlierTalks(world: World, userId: number) {
+  await prepareHistory(world, userId)
   // oxlint-disable-next-line no-await-in-loop -- that is what it is for
   for (const _ of earlierOf(world, userId).rest) await othersTurn()
 }

@@ -1,20 +1,20 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import type { MessageRecord } from '../../../src/lib/api/coach.ts'
 import { displayedQuestion } from '../../../src/lib/coach/preset-questions.ts'
-import { ring, type Heard } from '../../streams.ts'
+import { notifyListeners, type WithListeners } from '../../streams.ts'
 import { worldPart, type World } from '../../world.ts'
 import type { Conversation } from '../conversation.ts'
-import { exchangeFor, recordOfReply, recordsOfStep, type Asking } from '../answer.ts'
+import { exchangeFor, recordOfReply, recordsOfStep, type CoachRequest } from '../answer.ts'
 import { restOf } from '../exchange.ts'
 import { manner } from '../manner.ts'
-import { lookingEvents, openingEvents, readingEvents, spokenEvents, type CoachEvent } from './saying.ts'
+import { lookingEvents, openingEvents, readingEvents, spokenEvents, type CoachEvent } from './events.ts'
 import { questionForms, titleFor } from '../texts/scripts.ts'
 import { skillLabel } from './skills.ts'
 import { beginTrace } from './traces.ts'
 
 /** The coach finishes each answer, whether anybody listens or not. */
 
-export interface Turn extends Heard {
+export interface Turn extends WithListeners {
   /** Of the question */
   messageId: string
   startedAt: number
@@ -32,7 +32,7 @@ const turnIn = (world: World, { id }: Conversation) => turns(world).get(id)
 
 // ---- The question ----
 
-function questionRecord(world: World, { cards }: Conversation, request: Asking): MessageRecord {
+function questionRecord(world: World, { cards }: Conversation, request: CoachRequest): MessageRecord {
   const { message, formAnswer } = request
   const createdAt = message.createdAt ?? world.now().toISOString()
   const form = formAnswer && questionForms[cards.get(formAnswer.cardId)?.form ?? '']
@@ -70,7 +70,7 @@ async function nameConversation(conversation: Conversation, question: string, pa
 async function answer(
   world: World,
   conversation: Conversation,
-  request: Asking,
+  request: CoachRequest,
   turn: Turn,
   onWords: () => void,
 ) {
@@ -86,7 +86,7 @@ async function answer(
       said += event.data.content
       onWords()
     }
-    ring(turn)
+    notifyListeners(turn)
   }
   const tell = async (events: Iterable<readonly [takes: number, event: CoachEvent]>) => {
     for (const [takes, event] of events) {
@@ -147,7 +147,7 @@ function newTurn(messageId: string): Turn {
 async function beginTurn(
   world: World,
   conversation: Conversation,
-  request: Asking,
+  request: CoachRequest,
   traceId?: string,
 ): Promise<Turn> {
   await stopTurn(world, conversation)
@@ -170,7 +170,7 @@ async function beginTurn(
     })
     .then(() => {
       turn.isOver = true
-      ring(turn)
+      notifyListeners(turn)
       const hasFailed = turn.events.some(({ event }) => event === 'error')
       trace.ends(hasFailed ? 'FAILED' : turn.stop.signal.aborted ? 'CANCELLED' : 'COMPLETED')
       if (!failure)
@@ -183,7 +183,7 @@ async function beginTurn(
 export async function turnFor(
   world: World,
   conversation: Conversation,
-  request: Asking,
+  request: CoachRequest,
   traceId?: string,
 ): Promise<Turn> {
   const { message, retry } = request

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { EMPTY_QUESTION } from '../../figures/parsed-question.ts'
 import { shapeOf } from '../parsing/shape.ts'
-import { choose, moreOf } from './choose.ts'
+import { choose, findFollowUp } from './choose.ts'
 import { figureExamples, questionForms, scripts, scriptWithId, titleFor } from './scripts.ts'
 
 const asked = (text: string) => ({ ...EMPTY_QUESTION, text, shape: shapeOf(text, '2026-12-24', ['陈一鸣']) })
@@ -35,8 +35,8 @@ test('a question finds the script with the most similar examples, or none if not
 
 test('a short follow-up question is looked for among those of the script that answered', () => {
   const rest = scriptWithId('rest-between')
-  expect(moreOf(rest, asked('那走着歇行吗'))?.say[0]).toContain('慢跑')
-  expect(moreOf(rest, asked('明天会下雨吗'))).toBeNull()
+  expect(findFollowUp(rest, asked('那走着歇行吗'))?.say[0]).toContain('慢跑')
+  expect(findFollowUp(rest, asked('明天会下雨吗'))).toBeNull()
 })
 
 test('no two scripts share an id or a question, and the texts name no figure without an example', () => {

@@ -1,6 +1,6 @@
 import type { ParsedQuestion } from '../../figures/parsed-question.ts'
 import { shapeOf } from '../parsing/shape.ts'
-import { scripts, scriptWithId, type More, type Script } from './scripts.ts'
+import { scripts, scriptWithId, type FollowUp, type Script } from './scripts.ts'
 
 /** Finds the script whose examples are most like a question, if nothing else has recognised it. */
 
@@ -101,7 +101,10 @@ export function choose(parsed: ParsedQuestion): Script | null {
 /** Lower, because only the follow-up questions of a single script are compared */
 const LIKE_MORE = 0.3
 
-export function moreOf({ more = [], moreOf: other }: Script, { shape }: ParsedQuestion): More | null {
+export function findFollowUp(
+  { more = [], moreOf: other }: Script,
+  { shape }: ParsedQuestion,
+): FollowUp | null {
   const question = weigh(piecesOf(shape))
   const [best] = (other ? scriptWithId(other).more! : more)
     .map((more) => ({

@@ -31,7 +31,7 @@ export interface Script {
   /** The changes to plan and races that runners want when they ask this */
   does?: WishAction[]
   /** How the answer is calculated. If there is nothing to calculate, `answers` are used. */
-  tells?: Teller
+  tells?: ComputedAnswer
   /** Leads to running: runners who mustn't run hear the answer for `stopped`, or else the reason. */
   runs?: boolean
   /** Leads to fast, long or additional running: injured runners are told to wait. */
@@ -62,19 +62,19 @@ export interface Script {
   /** What may be asked next, as buttons */
   next?: string[]
   /** Short follow-up questions, which only make sense after this answer */
-  more?: More[]
+  more?: FollowUp[]
   /** The id of another script with the same follow-up questions */
   moreOf?: string
 }
 
-export interface More {
+export interface FollowUp {
   asked: string[]
   say: string[]
   /** Takes back what the runner reported about the body */
   takesBack?: boolean
 }
 
-export type Teller =
+export type ComputedAnswer =
   | 'records'
   | 'planned'
   | 'teamNext'

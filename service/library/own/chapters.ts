@@ -1,6 +1,6 @@
 /** How a text without a table of contents gets one. */
 
-export interface WrittenChapter {
+export interface ParsedChapter {
   title: string
   text: string
 }
@@ -19,7 +19,7 @@ function startsChapter(line: string, isMarkdown: boolean) {
 }
 
 /** Without any chapter title, the whole text is one chapter. */
-export function chaptersOf(text: string, isMarkdown: boolean): WrittenChapter[] {
+export function chaptersOf(text: string, isMarkdown: boolean): ParsedChapter[] {
   const heads: { title: string; from: number; to: number }[] = []
   for (let from = 0; from < text.length;) {
     const found = text.indexOf('\n', from)

@@ -1,10 +1,10 @@
 import { strFromU8, unzipSync } from 'fflate'
-import { chaptersOf, plainMarkdown, type WrittenChapter } from './chapters.ts'
+import { chaptersOf, plainMarkdown, type ParsedChapter } from './chapters.ts'
 
 /** Reads uploaded files. They come from anywhere, so their content is checked, not only their name. */
 
 export interface FileContent {
-  chapters: WrittenChapter[]
+  chapters: ParsedChapter[]
   /** Of a scanned book: JPEG, the first page first */
   pages: Uint8Array<ArrayBuffer>[]
 }

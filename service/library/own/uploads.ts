@@ -5,14 +5,14 @@ import { clamp } from '../../../src/lib/checks.ts'
 import { people } from '../../people.ts'
 import { worldPart, type World } from '../../world.ts'
 import type { Book } from '../books.ts'
-import type { WrittenChapter } from './chapters.ts'
+import type { ParsedChapter } from './chapters.ts'
 import { contentOf, UnreadableFile, type Format } from './files.ts'
 import { sampleBooks, wordsOn } from './samples.ts'
-import { analysisOf, overviewOf } from './told.ts'
+import { analysisOf, overviewOf } from './coach-texts.ts'
 
 /** Uploaded books. Each belongs to one runner, who may share it with teams. */
 
-export interface OwnChapter extends WrittenChapter {
+export interface OwnChapter extends ParsedChapter {
   analysis: string | null
 }
 
@@ -168,7 +168,7 @@ async function read(upload: Upload, format: Format, file: Uint8Array) {
   }
 }
 
-export function takeIn(world: World, sent: Sent, format: Format, file: Uint8Array): Upload {
+export function addUpload(world: World, sent: Sent, format: Format, file: Uint8Array): Upload {
   const store = uploads(world)
   const upload: Upload = {
     ...sent,
@@ -188,7 +188,7 @@ export function takeIn(world: World, sent: Sent, format: Format, file: Uint8Arra
 }
 
 /** With the text of its scanned pages, as far as it was recognised */
-const textOf = ({ recognized }: Upload, { text }: WrittenChapter) =>
+const textOf = ({ recognized }: Upload, { text }: ParsedChapter) =>
   text.includes('⟦原书第')
     ? text.replaceAll(/⟦原书第 (\d{1,5}) 页⟧/g, (_, page) => recognized.get(Number(page)) ?? '')
     : text
@@ -219,7 +219,7 @@ export function removeUpload(world: World, upload: Upload) {
   all.splice(all.indexOf(upload), 1)
 }
 
-export function keepOwnProgress(
+export function saveUploadProgress(
   world: World,
   { progress }: Upload,
   userId: number,

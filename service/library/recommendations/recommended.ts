@@ -10,7 +10,7 @@ import { thoughtsFor } from '../thoughts/thoughts.ts'
  */
 
 /** What others recommend to the reader, the newest first, with the teams through which it comes */
-export const heardBy = (world: World, { userId, teams }: Reader) =>
+export const recommendationsFor = (world: World, { userId, teams }: Reader) =>
   thoughtsFor(world, userId).flatMap(
     ({ id, authorId, book, chapter, body, teamIds, createdAt, ...thought }) => {
       if (!thought.isRecommendation || !book || authorId === userId) return []
@@ -19,10 +19,10 @@ export const heardBy = (world: World, { userId, teams }: Reader) =>
     },
   )
 
-type Heard = ReturnType<typeof heardBy>[number]
+type Heard = ReturnType<typeof recommendationsFor>[number]
 
 /** One for each team through which the recommendation comes */
-export const itemsOf = (world: World, heard: readonly Heard[]): TeamRecommendItem[] =>
+export const recommendationItems = (world: World, heard: readonly Heard[]): TeamRecommendItem[] =>
   heard.flatMap(({ id, authorId, book, chapter, note, createdAt, through }) => {
     const person = people(world).get(authorId)
     if (!person) return []

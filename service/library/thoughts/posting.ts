@@ -10,7 +10,7 @@ import { passageIn } from '../explain.ts'
 import { marksIn } from '../marks.ts'
 import { asBook, uploadFor } from '../own/uploads.ts'
 import { uploadTarget } from './records.ts'
-import { keepThought, type Thought } from './thoughts.ts'
+import { addThought, type Thought } from './thoughts.ts'
 
 /** Checks and stores new thoughts. `postThought` returns a string, the reason, if one is refused. */
 
@@ -104,7 +104,7 @@ export async function postThought(world: World, userId: number, fields: unknown)
   const staysThere =
     !upload || (!isPublic && !friendIds.length && teamIds.every((id) => upload.teamIds.includes(id)))
   if (!staysThere) return 'upload-share-teams-only'
-  return keepThought(world, {
+  return addThought(world, {
     ...about,
     authorId: userId,
     body,

@@ -42,8 +42,8 @@ export const commentFor = (
   deletable: comment.authorId === viewerId || thought.authorId === viewerId,
 })
 
-function replyToNameOf(world: World, { comments }: Thought, { answers }: Comment): string | null {
-  const answered = comments.find(({ id }) => id === answers)
+function replyToNameOf(world: World, { comments }: Thought, { replyToId }: Comment): string | null {
+  const answered = comments.find(({ id }) => id === replyToId)
   return answered ? nameOf(world, answered.authorId) : null
 }
 

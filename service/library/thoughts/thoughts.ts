@@ -24,7 +24,7 @@ export interface Comment {
   id: number
   authorId: number
   /** The id of the comment to which this one replies */
-  answers: number | null
+  replyToId: number | null
   body: string
   createdAt: string
 }
@@ -76,7 +76,7 @@ export const nameOf = (world: World, id: number) => authorOf(world, id)?.nicknam
 // ---- Sample thoughts ----
 
 type SampleThought = Omit<Thought, 'id' | 'comments'> & {
-  comments: (Omit<Comment, 'id' | 'answers'> & { to: number | null })[]
+  comments: (Omit<Comment, 'id' | 'replyToId'> & { to: number | null })[]
 }
 
 const DEFAULTS = {
@@ -196,14 +196,14 @@ const thoughtStore = worldPart('thoughts', (world) => {
     const comments: Comment[] = []
     for (const { to, ...comment } of thought.comments) {
       const answers = comments.filter(({ authorId }) => authorId === to).at(-1)?.id ?? null
-      comments.push({ ...comment, id: ids.comment++, answers })
+      comments.push({ ...comment, id: ids.comment++, replyToId: answers })
     }
     return { ...thought, id: ids.thought++, comments }
   })
   return { all, ids }
 })
 
-export function keepThought(
+export function addThought(
   world: World,
   thought: Omit<Thought, 'id' | 'createdAt' | 'agreed' | 'othersAgreed' | 'comments'>,
 ) {

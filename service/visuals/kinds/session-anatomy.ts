@@ -1,6 +1,6 @@
 import { peakLine } from '../../../src/activity/chart/bins.ts'
 import { samplesBetween } from '../../../src/activity/chart/samples.ts'
-import { spanOfRep } from '../../../src/activity/overview/stretches.ts'
+import { spanOfRep } from '../../../src/activity/overview/bar-spans.ts'
 import { monthDayLabel } from '../../../src/lib/time.ts'
 import type { ActivityTrack, SampleSpan } from '../../../src/training/track.ts'
 import type { RepBout } from '../../../src/training/zones/reps.ts'
@@ -9,7 +9,7 @@ import { EVEN_SECONDS, repsFigures, runSituations } from '../../figures/runs.ts'
 import { lastReps, lastRun, repsOf } from '../../figures/which-run.ts'
 import type { Glance, Run } from '../../figures/glance.ts'
 import { round } from '../../numbers.ts'
-import { divide } from '../../runs/segmentation.ts'
+import { segmentationOf } from '../../runs/segmentation.ts'
 import type { SignaturePicture } from '../index.ts'
 import { kilometresOf, trackOf } from '../run-detail.ts'
 
@@ -71,7 +71,7 @@ const ROLES: Record<string, string> = {
 }
 
 export function repsIn(run: Run, track: ActivityTrack, bouts: readonly RepBout[]) {
-  const { segmentation } = divide(run.activity)!
+  const { segmentation } = segmentationOf(run.activity)!
   const spans = bouts.map((rep) => spanOfRep(rep, segmentation, track))
   const reps = bouts.flatMap((rep, index) => {
     const span = spans[index]

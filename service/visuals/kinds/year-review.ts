@@ -4,7 +4,7 @@ import { formatClockDuration } from '../../../src/training/format.ts'
 import { yearFigures } from '../../figures/weeks.ts'
 import { isRace, routesRun } from '../../figures/which-run.ts'
 import { runsOfDays, type Run } from '../../figures/glance.ts'
-import { effortsOver } from '../../runs/efforts.ts'
+import { effortsAtDistance } from '../../runs/efforts.ts'
 import type { SignaturePicture } from '../index.ts'
 
 const MOST_MOMENTS = 6
@@ -24,7 +24,7 @@ function biggestWeek(runs: readonly Run[]) {
 }
 
 function fastest(runs: readonly Run[], metres: number) {
-  const efforts = effortsOver(
+  const efforts = effortsAtDistance(
     runs.map(({ activity }) => activity),
     metres,
   )

@@ -26,7 +26,7 @@ export const alongTime = ({ seconds }: ActivityTrack): Along => ({
 })
 
 /** In kilometres; in time if nobody moved */
-export function alongWay(track: ActivityTrack): Along {
+export function alongDistance(track: ActivityTrack): Along {
   const { filledDistance } = track
   if (!filledDistance.at(-1)) return alongTime(track)
   return {

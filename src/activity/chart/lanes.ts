@@ -64,7 +64,7 @@ export function stackLanes(lanes: readonly Lane[], above: number, between: numbe
 }
 
 /** How far below the lane's top a value lies, in pixels */
-export function heightIn({ height, bounds, series }: Lane, value: number): number {
+export function pixelsFromTop({ height, bounds, series }: Lane, value: number): number {
   const share = (value - bounds.min) / (bounds.max - bounds.min)
   return height * (series.isInverted ? share : 1 - share)
 }

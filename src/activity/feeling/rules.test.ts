@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { SPOT_TARGETS } from '@/training/body/spots'
 import { feedbackFromForm, formOf } from './answers'
 import { FEEDBACK_STEPS, nextFeedbackStep, runPhrase, shouldPromptFeedback } from './guide'
-import { spotsIn, withSpotToggled } from './places'
+import { spotsIn, withSpotToggled } from './pain-spots'
 
 const run = { promptEnabled: true, feedbackExists: false, startTime: '2024-05-01T23:40:00+08:00' }
 test.each([

@@ -57,7 +57,7 @@ export function useFeedbackSaving({
       async overLatest(trainResultId, answers) {
         const stored = formOf(unwrapEnvelope(await activityFeedbackApi.get(trainResultId)).data)
         if (!form) return [trainResultId, mergeFields(answers, formOf(), stored)]
-        return (await form.settleWith(stored, FIELD_NAMES)) ? [trainResultId, form.values] : null
+        return (await form.resolveConflicts(stored, FIELD_NAMES)) ? [trainResultId, form.values] : null
       },
     },
   )

@@ -15,4 +15,4 @@ export const CELLS = {
 }
 
 /** For cells that a phone shows only in the pressed row */
-export const WIDE = 'hidden @min-[34rem]:block'
+export const WIDE_ONLY = 'hidden @min-[34rem]:block'

@@ -7,7 +7,7 @@ import { useWrite } from '@/lib/requests/write'
 import { toast } from '@/lib/toast'
 import { dayOfActivity, invalidateTraining } from '@/training/reading'
 import { segmentationOf, type ActivitySegmentation, type SegmentRole } from '@/training/zones/segmentation'
-import { tellChange } from '../change-notice'
+import { toastChange } from '../change-toast'
 import { isSegmentRole } from './roles'
 
 const STALE = 'segment-role-stale'
@@ -43,7 +43,7 @@ export function useSegmentRole(activity: () => TrainResultItem, snapshot: () => 
     const next = segmentationOf(record?.trainResult)?.revision
     const undo = next && !isUndo ? () => saveRole(segmentId, next, previous, true) : undefined
     const done = role ? '分段角色已更新' : '已恢复自动识别'
-    tellChange(isUndo ? '已撤销角色修改' : done, withUndo(undo))
+    toastChange(isUndo ? '已撤销角色修改' : done, withUndo(undo))
   }
 
   return { isSaving, saveRole }

@@ -1,6 +1,6 @@
 import { computed, ref } from 'vue'
 import type { SampleSpan } from '@/training/track'
-import { isSameSpan } from './stretches'
+import { isSameSpan } from './bar-spans'
 import { useActivityFocus } from './useActivityFocus'
 
 /** The index of the selected bar. Map and chart highlight the same part of the activity. */

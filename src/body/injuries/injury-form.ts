@@ -69,7 +69,7 @@ export function injuryForm(initial: Partial<InjuryRecord>, today: DateKey): Inju
 // ---- The site ----
 
 /** The site of a new injury, if it was chosen before the form opened */
-export function givenPlace(initial: Partial<InjuryRecord>): Partial<InjuryForm> {
+export function givenSite(initial: Partial<InjuryRecord>): Partial<InjuryForm> {
   if (initial.id || !initial.bodySite) return {}
   return { ownPart: '', ownSite: '', ...siteFieldsOf(initial) }
 }

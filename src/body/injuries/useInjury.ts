@@ -31,7 +31,7 @@ export const injuryWrite = (failed: string) => ({
   onFailed: () => navigator.onLine && invalidate(...injuriesKey),
 })
 
-export const holdInjury = (injury: InjuryRecord) => cacheAnswer(injury, ...injuryKey(injury.id))
+export const cacheInjury = (injury: InjuryRecord) => cacheAnswer(injury, ...injuryKey(injury.id))
 
 /** Saves a new injury, or changes a recorded one. */
 export function useInjurySaving(form: Form<InjuryForm>, injuryId?: number) {
@@ -51,7 +51,7 @@ export function useInjurySaving(form: Form<InjuryForm>, injuryId?: number) {
       async overLatest(injury) {
         if (!injuryId) return [injury]
         const now = unwrapEnvelope(await injuryApi.detail(injuryId)).data
-        if (!(await form.settleWith(injuryForm(now, todayKey()), FIELD_NAMES))) return null
+        if (!(await form.resolveConflicts(injuryForm(now, todayKey()), FIELD_NAMES))) return null
         isHealed = now.status === 'RECOVERED' && !form.changed().includes('status')
         return [injuryPayload(form.values)]
       },
@@ -116,7 +116,7 @@ export function useInjury(
   }
   async function finish(answer: ApiEnvelope<InjuryRecord> | null) {
     if (!answer) return false
-    await holdInjury(answer.data)
+    await cacheInjury(answer.data)
     onChanged(answer.data)
     return true
   }

@@ -24,7 +24,8 @@ const USUAL_START = { morning: 8 * 60, afternoon: 18 * 60, done: 7 * 60 }
 const inDay = (minute: number) => clamp(minute, DAY_START, DAY_END)
 
 /** The distance of a minute from the left edge, in per cent of the width */
-export const placeOfMinute = (minute: number): number => ((minute - DAY_START) / (DAY_END - DAY_START)) * 100
+export const positionOfMinute = (minute: number): number =>
+  ((minute - DAY_START) / (DAY_END - DAY_START)) * 100
 
 function startOf(session: CalendarSession): number {
   if (session.startMinute !== null) return session.startMinute

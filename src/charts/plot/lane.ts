@@ -93,7 +93,7 @@ export function lanePlot(x: (value: number) => number, scale: Scale, width: numb
       height: Math.abs(y(low) - y(high)),
     }),
     /** Transforms a drawing in the units of frame and lane into a box of 1 by 1 */
-    moved: {
+    transforms: {
       along: `translate(${x(0) / width} 0) scale(${(x(1) - x(0)) / width} 1)`,
       up: `translateY(${1 - shareOf(0)}px) scaleY(${shareOf(0) - shareOf(1)})`,
     },

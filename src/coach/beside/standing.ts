@@ -1,5 +1,5 @@
 import type { Bounds } from './geometry'
-import { lookAround } from './surroundings'
+import { surroundingsIn } from './surroundings'
 
 /**
  * Finds a place for the coach if the runner hasn't put him anywhere: at an edge, on a line of the page if possible, and
@@ -27,9 +27,9 @@ const TAIL = 14
 const NOTE = { width: 78, height: 27 }
 
 /** Where his note would hide nothing: above his head, or else beside him; null if there is no such place */
-export function findNotePlace(side: 'left' | 'right', body: Bounds): 'above' | 'beside' | null {
+export function findNoteSide(side: 'left' | 'right', body: Bounds): 'above' | 'beside' | null {
   const isFree = (left: number, bottom: number) =>
-    !lookAround({ left, bottom, right: left + NOTE.width, top: bottom - NOTE.height }).taken.length
+    !surroundingsIn({ left, bottom, right: left + NOTE.width, top: bottom - NOTE.height }).taken.length
   const isLeft = side === 'left'
   if (isFree(isLeft ? body.left : body.right - NOTE.width, body.top)) return 'above'
   return isFree(isLeft ? body.right : body.left - NOTE.width, body.bottom - TAIL) ? 'beside' : null
@@ -60,7 +60,7 @@ export function findStand(
 ): Stand {
   const highest = Math.max(top, lowest - reachUp - height)
   const farthest = COLUMNS.at(-1)!
-  const around = lookAround({
+  const around = surroundingsIn({
     top: highest,
     bottom: lowest,
     left: side === 'left' ? left : right - farthest,

@@ -34,7 +34,7 @@ const common = (one: Bounds, other: Bounds): Bounds => ({
  * Walks through the page once and skips everything outside `part`. Asking the browser what is at one point after
  * another would take many times as long. The coach himself doesn't count.
  */
-export function lookAround(part: Bounds): Surroundings {
+export function surroundingsIn(part: Bounds): Surroundings {
   const taken: Bounds[] = []
   const lines: Surroundings['lines'] = []
   const range = document.createRange()

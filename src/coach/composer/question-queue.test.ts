@@ -4,20 +4,20 @@ import { saveForRunner } from '@/lib/runner-storage'
 import { markSignedIn, markSignedOut } from '@/lib/session'
 import {
   afterTurn,
-  cameBack,
   EMPTY_OUTBOX,
-  leaving,
+  markSent,
   messageIdOf,
-  newSend,
+  newQueuedQuestion,
   readOutbox,
+  returnToComposer,
+  returnToQueue,
   settleAsked,
   settleReturned,
-  takenBack,
-  withoutSend,
+  withoutQuestion,
   type Outbox,
-  type Send,
+  type QueuedQuestion,
 } from './question-queue'
-import { useOutboxes } from './useQuestionQueues'
+import { useOutboxes } from './useOutboxes'
 
 const asked = (id: string) => ({ id })
 const item = (id: string) => ({ id: `q_${id}`, text: id, attachments: [] })
@@ -25,11 +25,11 @@ const box = (...ids: string[]): Outbox => ({ ...EMPTY_OUTBOX, items: ids.map(ite
 
 test('a question that is sent or comes back is never lost, and the queue keeps its order', () => {
   const [a, b] = [item('a'), item('b')]
-  const away = leaving(box('a', 'b'), a)
+  const away = markSent(box('a', 'b'), a)
   expect(away).toMatchObject({ items: [b], asked: [a], held: false })
-  expect(cameBack(away, a)).toEqual({ ...box('b'), items: [{ ...a, isTried: true }, b], held: true })
+  expect(returnToQueue(away, a)).toEqual({ ...box('b'), items: [{ ...a, isTried: true }, b], held: true })
 
-  const both = leaving(away, b)
+  const both = markSent(away, b)
   expect(settleAsked(both, [asked(messageIdOf(b))])).toMatchObject({ items: [a], asked: [], held: true })
   expect(settleAsked(both, [asked(messageIdOf(a)), asked(messageIdOf(b))])).toEqual(EMPTY_OUTBOX)
 })
@@ -39,13 +39,13 @@ test('the queue waits for the runner after an answer that failed or was stopped'
     ['completed', 'failed', 'canceled', 'cut-in'].map((how) => afterTurn(box('a'), how as never).held),
   ).toEqual([false, true, true, false])
   expect(afterTurn(EMPTY_OUTBOX, 'failed').held).toBe(false)
-  expect(withoutSend({ ...box('a'), held: true }, item('a')).held).toBe(false)
+  expect(withoutQuestion({ ...box('a'), held: true }, item('a')).held).toBe(false)
 })
 
 test('the outbox is there again after signing in, with what another tab has added, and without malformed entries', () => {
   markSignedIn(7)
   const { outboxOf, change } = useOutboxes('test')
-  const question: Send = Object.assign(item('问'), { skill: 'plan' })
+  const question: QueuedQuestion = Object.assign(item('问'), { skill: 'plan' })
   const full = { ...box('a'), asked: [question], held: true }
   change(1, () => full)
   change(2, () => EMPTY_OUTBOX)
@@ -60,8 +60,8 @@ test('the outbox is there again after signing in, with what another tab has adde
   expect(outboxOf(1)).toEqual(box('a', 'b', 'c'))
 
   // A question that couldn't be sent returns to a queue that is full again.
-  change(3, () => leaving(box(...'123456'), item('1')))
-  change(3, (now) => cameBack(now, item('1')))
+  change(3, () => markSent(box(...'123456'), item('1')))
+  change(3, (now) => returnToQueue(now, item('1')))
   expect(outboxOf(3).items.map(({ text }) => text)).toEqual([...'123456'])
 
   expect(readOutbox({ items: [{ id: 'x', text: 'y' }, item('a')], held: 1 })).toEqual(box('a'))
@@ -69,14 +69,14 @@ test('the outbox is there again after signing in, with what another tab has adde
 })
 
 test('a question that is sent again after a lost answer keeps its id, unless its words have changed', () => {
-  const lost = cameBack(box(), item('a')).items[0]!
-  const typed = takenBack({ ...EMPTY_OUTBOX, items: [lost] }, lost)
+  const lost = returnToQueue(box(), item('a')).items[0]!
+  const typed = returnToComposer({ ...EMPTY_OUTBOX, items: [lost] }, lost)
   expect(typed).toMatchObject({ items: [], returned: [lost] })
-  expect(newSend(typed, { text: ' a ', attachments: [] }).id).toBe(lost.id)
-  expect(newSend(typed, { text: 'a, please', attachments: [] }).id).not.toBe(lost.id)
-  expect(leaving(typed, lost)).toMatchObject({ asked: [lost], returned: [] })
+  expect(newQueuedQuestion(typed, { text: ' a ', attachments: [] }).id).toBe(lost.id)
+  expect(newQueuedQuestion(typed, { text: 'a, please', attachments: [] }).id).not.toBe(lost.id)
+  expect(markSent(typed, lost)).toMatchObject({ asked: [lost], returned: [] })
   expect(settleReturned(typed, [asked(messageIdOf(lost))]).returned).toEqual([])
 
   // A question that only waited was never sent.
-  expect(takenBack(box('a'), item('a')).returned).toEqual([])
+  expect(returnToComposer(box('a'), item('a')).returned).toEqual([])
 })

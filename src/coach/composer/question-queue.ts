@@ -5,7 +5,7 @@ import { attachmentsOf, type Attachment } from './attachments'
 /** Messages that the runner wrote, kept on this device until the service is known to have them */
 
 /** Conversations add their own fields. */
-export interface Send {
+export interface QueuedQuestion {
   id: string
   text: string
   attachments: readonly Attachment[]
@@ -13,7 +13,7 @@ export interface Send {
   isTried?: true
 }
 
-export interface SendQueue<S extends Send = Send> {
+export interface SendQueue<S extends QueuedQuestion = QueuedQuestion> {
   /** In the order in which they go out */
   items: readonly S[]
   /** Nothing is sent until the runner says so. */
@@ -21,7 +21,7 @@ export interface SendQueue<S extends Send = Send> {
 }
 
 /** Everything unsent in one conversation */
-export interface Outbox<S extends Send = Send> extends SendQueue<S> {
+export interface Outbox<S extends QueuedQuestion = QueuedQuestion> extends SendQueue<S> {
   /** Sent, but not known to have arrived */
   asked: readonly S[]
   /**
@@ -38,48 +38,55 @@ export const QUEUE_LIMIT = 5
 export const EMPTY_OUTBOX: Outbox<never> = { items: [], held: false, asked: [], returned: [], images: [] }
 
 /** The same for each attempt, so that a message that arrives twice is stored once */
-export const messageIdOf = ({ id }: Pick<Send, 'id'>) => `msg_${id.replace(/^q_/, '')}`
+export const messageIdOf = ({ id }: Pick<QueuedQuestion, 'id'>) => `msg_${id.replace(/^q_/, '')}`
 
 const isOther =
   ({ id }: { id: unknown }) =>
   (one: { id: unknown }) =>
     one.id !== id
 
-const releaseIfEmpty = <S extends Send>(box: Outbox<S>): Outbox<S> =>
+const releaseIfEmpty = <S extends QueuedQuestion>(box: Outbox<S>): Outbox<S> =>
   box.items.length ? box : { ...box, held: false }
 
-export const withoutSend = <S extends Send>(box: Outbox<S>, item: S): Outbox<S> =>
+export const withoutQuestion = <S extends QueuedQuestion>(box: Outbox<S>, item: S): Outbox<S> =>
   releaseIfEmpty({ ...box, items: box.items.filter(isOther(item)), asked: box.asked.filter(isOther(item)) })
 
 /** Moves it to `asked`, where it stays until the service is known to have it. */
-export const leaving = <S extends Send>(box: Outbox<S>, item: S): Outbox<S> => {
-  const { asked, returned, ...rest } = withoutSend(box, item)
+export const markSent = <S extends QueuedQuestion>(box: Outbox<S>, item: S): Outbox<S> => {
+  const { asked, returned, ...rest } = withoutQuestion(box, item)
   return { ...rest, asked: [...asked, item], returned: returned.filter(isOther(item)) }
 }
 
 /** It never arrived: it is first in the queue again, which waits for the runner. */
-export const cameBack = <S extends Send>(box: Outbox<S>, item: S): Outbox<S> => {
-  const { items, ...rest } = withoutSend(box, item)
+export const returnToQueue = <S extends QueuedQuestion>(box: Outbox<S>, item: S): Outbox<S> => {
+  const { items, ...rest } = withoutQuestion(box, item)
   return { ...rest, items: [{ ...item, isTried: true }, ...items], held: true }
 }
 
 /** Back into the composer, with its pictures */
-export const takenBack = <S extends Send>(box: Outbox<S>, item: S): Outbox<S> => {
-  const { returned, ...rest } = withImages(withoutSend(box, item), item.attachments)
+export const returnToComposer = <S extends QueuedQuestion>(box: Outbox<S>, item: S): Outbox<S> => {
+  const { returned, ...rest } = withImages(withoutQuestion(box, item), item.attachments)
   return { ...rest, returned: item.isTried ? [...returned.filter(isOther(item)), item] : returned }
 }
 
-const picturesOf = ({ attachments }: Pick<Send, 'attachments'>) => attachments.map(({ id }) => id).join()
+const picturesOf = ({ attachments }: Pick<QueuedQuestion, 'attachments'>) =>
+  attachments.map(({ id }) => id).join()
 
 /** Keeps the old id if the same words and pictures were sent before. */
-export function newSend<S extends Send>(box: Outbox<S>, item: Omit<S, 'id' | 'isTried'>): S {
+export function newQueuedQuestion<S extends QueuedQuestion>(
+  box: Outbox<S>,
+  item: Omit<S, 'id' | 'isTried'>,
+): S {
   const before = box.returned.find(
     (one) => one.text.trim() === item.text.trim() && picturesOf(one) === picturesOf(item),
   )
   return { ...item, id: before?.id ?? `q_${newClientId()}` } as S
 }
 
-export const withImages = <S extends Send>(box: Outbox<S>, images: readonly Attachment[]): Outbox<S> => ({
+export const withImages = <S extends QueuedQuestion>(
+  box: Outbox<S>,
+  images: readonly Attachment[],
+): Outbox<S> => ({
   ...box,
   images: [...images.filter(({ id }) => box.images.every((one) => one.id !== id)), ...box.images],
 })
@@ -88,11 +95,11 @@ export const withImages = <S extends Send>(box: Outbox<S>, images: readonly Atta
 export type Outcome = 'completed' | 'failed' | 'canceled' | 'cut-in'
 
 /** After a failure or a stop, the queue waits for the runner. */
-export const afterTurn = <S extends Send>(box: Outbox<S>, outcome: Outcome): Outbox<S> =>
+export const afterTurn = <S extends QueuedQuestion>(box: Outbox<S>, outcome: Outcome): Outbox<S> =>
   outcome === 'failed' || outcome === 'canceled' ? releaseIfEmpty({ ...box, held: true }) : box
 
 /** Removes the returned messages that have arrived after all. */
-export function settleReturned<S extends Send>(
+export function settleReturned<S extends QueuedQuestion>(
   box: Outbox<S>,
   messages: readonly { id?: string }[],
 ): Outbox<S> {
@@ -105,10 +112,13 @@ export function settleReturned<S extends Send>(
  * Sorts out the messages that an earlier page or a stopped answer has left in `asked`: those that arrived are removed,
  * the others go back to the queue.
  */
-export function settleAsked<S extends Send>(box: Outbox<S>, messages: readonly { id?: string }[]): Outbox<S> {
+export function settleAsked<S extends QueuedQuestion>(
+  box: Outbox<S>,
+  messages: readonly { id?: string }[],
+): Outbox<S> {
   const ids = new Set(messages.map(({ id }) => id))
   return box.asked.reduceRight(
-    (rest, item) => (ids.has(messageIdOf(item)) ? withoutSend(rest, item) : cameBack(rest, item)),
+    (rest, item) => (ids.has(messageIdOf(item)) ? withoutQuestion(rest, item) : returnToQueue(rest, item)),
     box,
   )
 }
@@ -116,14 +126,14 @@ export function settleAsked<S extends Send>(box: Outbox<S>, messages: readonly {
 // ---- Stored ----
 
 /** Only the common fields are checked. */
-const sendsOf = <S extends Send>(value: unknown): S[] =>
+const sendsOf = <S extends QueuedQuestion>(value: unknown): S[] =>
   recordsIn(value).flatMap((item) =>
     typeof item.id === 'string' && typeof item.text === 'string' && Array.isArray(item.attachments)
       ? ({ ...item, attachments: attachmentsOf(item.attachments) } as unknown as S)
       : [],
   )
 
-export function readOutbox<S extends Send>(stored: unknown): Outbox<S> {
+export function readOutbox<S extends QueuedQuestion>(stored: unknown): Outbox<S> {
   if (!isRecord(stored)) return EMPTY_OUTBOX
   return releaseIfEmpty({
     items: sendsOf<S>(stored.items),

@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { onNews } from '@/lib/news'
-import { changeTeller } from './changes'
+import { createChangePublisher } from './changes'
 
 test.each([
   ['changeMyPlan', ['training']],
@@ -12,7 +12,7 @@ test.each([
   const heard = vi.fn<(subject: string) => void>()
   onTestFinished(onNews('training', () => heard('training')))
   onTestFinished(onNews('profile', () => heard('profile')))
-  const tell = changeTeller()
+  const tell = createChangePublisher()
   tell([{ id: 'a', name }])
   tell([{ id: 'a', name }])
   expect(heard.mock.calls.flat()).toEqual(subjects)

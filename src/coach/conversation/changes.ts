@@ -9,7 +9,7 @@ interface Call {
 }
 
 /** Publishes news as soon as one of the coach's tools has changed something, once for each call. */
-export function changeTeller() {
+export function createChangePublisher() {
   const published = new Set<string>()
   return (done: readonly Call[]) => {
     const names = done.flatMap(({ id, name }) => (published.has(id) ? [] : name))

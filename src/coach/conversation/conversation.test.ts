@@ -33,7 +33,7 @@ async function openCoach({ pace = 0.05 } = {}) {
   let feedback!: ReturnType<typeof useMessageFeedback>
   const page = defineComponent({
     setup() {
-      chat = useAiChat(selectedChatId, { place: 'page' })
+      chat = useAiChat(selectedChatId, { composer: 'page' })
       list = useConversations()
       changes = useConversationChanges()
       feedback = useMessageFeedback(() => selectedChatId.value)

@@ -8,14 +8,14 @@ import { useWrite } from '@/lib/requests/write'
 import { onAccountChange } from '@/lib/session'
 import { EMPTY_OUTBOX } from '@/coach/composer/question-queue'
 import {
+  cachedConversation,
+  cachedConversations,
+  cacheNewConversation,
   CONVERSATIONS,
-  dropConversation,
-  heldConversation,
-  heldConversations,
-  holdNew,
   loadConversations,
   readConversationAgain,
-  revise,
+  removeCachedConversation,
+  updateCachedConversation,
 } from './reading'
 import { useCoachTurns } from './turns'
 import { isUserMessage, type ConversationHead } from './records'
@@ -33,11 +33,11 @@ const isBlank = (head: ConversationHead) =>
   !head.sourceCount &&
   !head.firstUserAt &&
   !useCoachTurns().exchanges.get(head.id)?.length &&
-  heldConversation(head.id)?.messages.some(isUserMessage) === false
+  cachedConversation(head.id)?.messages.some(isUserMessage) === false
 
 /** Throws if the service refuses. */
 export async function createChat(contextRef: CoachContextRef | null = null): Promise<number> {
-  return holdNew(unwrapEnvelope(await chatApi.createConversation(null, contextRef)).data).id
+  return cacheNewConversation(unwrapEnvelope(await chatApi.createConversation(null, contextRef)).data).id
 }
 
 /**
@@ -45,7 +45,7 @@ export async function createChat(contextRef: CoachContextRef | null = null): Pro
  * accept the subject, the conversation has none. Null if none could be created.
  */
 export async function newChat(contextRef: CoachContextRef | null = null): Promise<number | null> {
-  const blank = contextRef ? undefined : heldConversations()?.find(isBlank)
+  const blank = contextRef ? undefined : cachedConversations()?.find(isBlank)
   if (blank) return blank.id
   try {
     return await (contextRef ? createChat(contextRef).catch(() => createChat()) : createChat())
@@ -58,7 +58,7 @@ export async function newChat(contextRef: CoachContextRef | null = null): Promis
 export async function newChatWithSources(sources: NewConversationSource[]): Promise<number | null> {
   try {
     const { data } = unwrapEnvelope(await chatApi.createConversationWithSources(sources))
-    const { id } = holdNew(data)
+    const { id } = cacheNewConversation(data)
     if (!data.sources) await readConversationAgain(id)
     return id
   } catch {
@@ -84,11 +84,11 @@ export function useConversationChanges() {
   /** Shows the new title at once; false if the old one stays. */
   async function rename(id: number, typed: string): Promise<boolean> {
     const title = typed.trim()
-    const before = heldConversations()?.find((head) => head.id === id) ?? heldConversation(id)
+    const before = cachedConversations()?.find((head) => head.id === id) ?? cachedConversation(id)
     if (!title || !before) return false
-    revise(id, { title, titleSource: 'MANUAL' })
+    updateCachedConversation(id, { title, titleSource: 'MANUAL' })
     if (await renaming.write(id, title)) return true
-    revise(id, { title: before.title, titleSource: before.titleSource })
+    updateCachedConversation(id, { title: before.title, titleSource: before.titleSource })
     return false
   }
 
@@ -99,10 +99,10 @@ export function useConversationChanges() {
   const deleting = useWrite(deleteWithLink, { failed: '删除失败', isDone: isGone })
   async function remove(id: number): Promise<boolean> {
     if (!(await deleting.write(id))) return false
-    dropConversation(id)
+    removeCachedConversation(id)
     useCoachTurns().change(id, () => EMPTY_OUTBOX)
     if (selectedChatId.value === id)
-      selectedChatId.value = heldConversations()?.find((head) => head.id !== id)?.id ?? null
+      selectedChatId.value = cachedConversations()?.find((head) => head.id !== id)?.id ?? null
     return true
   }
 

@@ -1,7 +1,7 @@
 import { chatApi, type ConversationExtras } from '@/lib/api/coach'
 import { responseOf } from '@/lib/requests/request-error'
 import { wait } from '@/lib/requests/transport'
-import { heldConversation, readConversationAgain, revise } from './reading'
+import { cachedConversation, readConversationAgain, updateCachedConversation } from './reading'
 import { latestAssistantReply, replyChipsOf, type Conversation } from './records'
 import { isUntitled } from '@/lib/coach/conversation-title'
 
@@ -25,7 +25,7 @@ function withChips(messages: Conversation['messages'], extras: ConversationExtra
 
 function applyExtras(cached: Conversation, extras: ConversationExtras) {
   const { title, titleSource, titleGeneratedAt } = extras
-  revise(cached.id, {
+  updateCachedConversation(cached.id, {
     // The runner's own title stays.
     ...(cached.titleSource !== 'MANUAL' && { title, titleSource, titleGeneratedAt }),
     messages: withChips(cached.messages, extras),
@@ -51,14 +51,14 @@ const isMissing = (conversation: Conversation) =>
  * Reads the title and the suggested questions until both are there, another question is asked, or the tries are used
  * up.
  */
-export async function followUp(id: number, isStillLatest: () => boolean) {
+export async function waitForExtras(id: number, isStillLatest: () => boolean) {
   for (let tries = 0; tries < TRIES; tries += 1) {
-    const before = heldConversation(id)
+    const before = cachedConversation(id)
     if (!before || !isMissing(before)) return
     await wait(PAUSE_MS)
-    if (!heldConversation(id) || !isStillLatest()) return
+    if (!cachedConversation(id) || !isStillLatest()) return
     const extras = await readExtras(id)
-    const cached = heldConversation(id)
+    const cached = cachedConversation(id)
     if (!cached || !isStillLatest()) return
     if (extras) applyExtras(cached, extras)
     else if (!hasExtras) await readConversationAgain(id)

@@ -6,10 +6,10 @@ import { businessCodeOf, RefusedError } from '@/lib/requests/envelope'
 import { invalidate } from '@/lib/requests/read'
 import { responseOf } from '@/lib/requests/request-error'
 import { onAccountChange } from '@/lib/session'
-import { changeTeller } from './changes'
+import { createChangePublisher } from './changes'
 import { storedAnswer, type Exchange } from './exchanges'
 import type { useGrowingTurns } from './growing'
-import { conversationKey, holdAnswered, readConversation, readConversationAgain } from './reading'
+import { cacheTurn, conversationKey, readConversation, readConversationAgain } from './reading'
 import { caughtUp, newTurn, reduceStreamEvent } from './reduce'
 import { requestOf, type Question } from './request'
 import { storedMessages } from './stored'
@@ -29,15 +29,15 @@ interface Asked {
 }
 
 /** A question that is being answered, or whose answer broke off */
-export interface Run extends Asked {
+export interface ActiveTurn extends Asked {
   /** Closes the connection; null after it broke, until the answer is resumed */
-  line: AbortController | null
+  connection: AbortController | null
   /** The service is known to have the question. */
-  isTaken: boolean
+  isReceived: boolean
   /** The whole turn as the service has stored it, once it has said so */
   stored?: readonly ChatMessage[]
   resumes: number
-  tellChanges: ReturnType<typeof changeTeller>
+  publishChanges: ReturnType<typeof createChangePublisher>
   timer?: ReturnType<typeof setTimeout>
 }
 
@@ -48,11 +48,11 @@ interface Asking {
 
 interface Hearer {
   /** The service has the question. */
-  onTaken: (chatId: number, active: Run) => void
+  onReceived: (chatId: number, active: ActiveTurn) => void
   /** `stored`: the messages of the conversation at the service, if they could be read */
-  onEnd: (chatId: number, active: Run, turn: StreamingTurn, stored?: readonly ChatMessage[]) => void
+  onEnd: (chatId: number, active: ActiveTurn, turn: StreamingTurn, stored?: readonly ChatMessage[]) => void
   /** The question never reached the service, and it isn't sent again. */
-  onUnsent: (chatId: number, active: Run) => void
+  onUnsent: (chatId: number, active: ActiveTurn) => void
 }
 
 /** The service has said no; asking once more would change nothing. */
@@ -60,7 +60,7 @@ const isRefusal = (failure: unknown) =>
   failure instanceof RefusedError || Math.floor((responseOf(failure).status ?? 0) / 100) === 4
 
 /** The coach answers only with the runner's AI consent, which they may have withdrawn on another device. */
-export function heedConsent(refusal: string | undefined) {
+export function noteMissingConsent(refusal: string | undefined) {
   if (refusal === 'ai-consent-required') useAiConsent().markAiConsentMissing()
 }
 
@@ -74,40 +74,46 @@ const canListen = () => !document.hidden && navigator.onLine !== false
  */
 export function useListening(
   { turnOf, grow, show }: ReturnType<typeof useGrowingTurns>,
-  { onTaken, onEnd, onUnsent }: Hearer,
+  { onReceived, onEnd, onUnsent }: Hearer,
 ) {
-  const activeTurns = new Map<number, Run>()
+  const activeTurns = new Map<number, ActiveTurn>()
   onAccountChange(() => {
-    for (const { line, timer } of activeTurns.values()) {
+    for (const { connection, timer } of activeTurns.values()) {
       clearTimeout(timer)
-      line?.abort()
+      connection?.abort()
     }
     activeTurns.clear()
   })
 
   /** Resolves as soon as the service has the question. */
   function begin(chatId: number, asked: Asked): Promise<void> {
-    const active: Run = { ...asked, line: null, isTaken: false, resumes: 0, tellChanges: changeTeller() }
+    const active: ActiveTurn = {
+      ...asked,
+      connection: null,
+      isReceived: false,
+      resumes: 0,
+      publishChanges: createChangePublisher(),
+    }
     activeTurns.set(chatId, active)
     return new Promise((resolve, reject) => void listen(chatId, active, { resolve, reject }))
   }
 
-  function take(chatId: number, active: Run) {
-    active.isTaken = true
-    onTaken(chatId, active)
+  function take(chatId: number, active: ActiveTurn) {
+    active.isReceived = true
+    onReceived(chatId, active)
   }
 
-  async function listen(chatId: number, active: Run, asking?: Asking) {
+  async function listen(chatId: number, active: ActiveTurn, asking?: Asking) {
     const connection = new AbortController()
-    active.line = connection
-    const isCurrent = () => activeTurns.get(chatId) === active && active.line === connection
+    active.connection = connection
+    const isCurrent = () => activeTurns.get(chatId) === active && active.connection === connection
     const before = asking ? undefined : turnOf(chatId)
     let turn = newTurn(Date.now(), before)
     show(chatId, caughtUp(turn, before))
     try {
       await active.after
       // `retry` asks for a new answer. After a break, the one that has begun is resumed instead.
-      const isRetry = active.retried !== undefined && !active.isTaken
+      const isRetry = active.retried !== undefined && !active.isReceived
       const request = requestOf(
         await readConversation(chatId),
         active.exchange.question,
@@ -118,7 +124,7 @@ export function useListening(
         if (!isCurrent()) break
         const isEnd = event.event === 'done'
         const wasTold = event.rawData !== ''
-        if (!active.isTaken && (!isEnd || wasTold)) {
+        if (!active.isReceived && (!isEnd || wasTold)) {
           take(chatId, active)
           asking?.resolve()
         }
@@ -126,7 +132,7 @@ export function useListening(
         else if (event.event === 'turn.stored') active.stored = storedMessages(turn, event.data)
         else {
           turn = reduceStreamEvent(turn, event, Date.now())
-          active.tellChanges(turn.toolCalls.filter(({ status }) => status === 'complete'))
+          active.publishChanges(turn.toolCalls.filter(({ status }) => status === 'complete'))
           grow(chatId, caughtUp(turn, before))
         }
       }
@@ -137,12 +143,10 @@ export function useListening(
     asking?.resolve()
   }
 
-  async function finish(chatId: number, active: Run, turn: StreamingTurn, wasTold: boolean) {
+  async function finish(chatId: number, active: ActiveTurn, turn: StreamingTurn, wasTold: boolean) {
     show(chatId, { ...turn, isComplete: wasTold })
     const stored = await (
-      active.stored
-        ? holdAnswered(chatId, active.stored, active.exchange.former)
-        : readConversationAgain(chatId)
+      active.stored ? cacheTurn(chatId, active.stored, active.exchange.former) : readConversationAgain(chatId)
     ).catch(() => null)
     if (activeTurns.get(chatId) !== active) return
     const isWhole = stored && storedAnswer(stored.messages, active.exchange) === 'whole'
@@ -154,19 +158,19 @@ export function useListening(
   // ---- After a break ----
 
   /** Whether the question has arrived, although no answer came */
-  async function hasArrived(chatId: number, { exchange, retried }: Run): Promise<boolean> {
+  async function hasArrived(chatId: number, { exchange, retried }: ActiveTurn): Promise<boolean> {
     if (retried) return false
     const stored = await readConversationAgain(chatId).catch(() => null)
     return stored?.messages.some(({ id }) => id === exchange.question.id) ?? false
   }
 
-  async function breakOff(chatId: number, active: Run, failure: unknown, asking?: Asking) {
-    active.line = null
-    heedConsent(businessCodeOf(failure))
-    if (!active.isTaken && asking && !isRefusal(failure) && (await hasArrived(chatId, active)))
+  async function breakOff(chatId: number, active: ActiveTurn, failure: unknown, asking?: Asking) {
+    active.connection = null
+    noteMissingConsent(businessCodeOf(failure))
+    if (!active.isReceived && asking && !isRefusal(failure) && (await hasArrived(chatId, active)))
       take(chatId, active)
     if (activeTurns.get(chatId) !== active) return
-    if (active.isTaken || !asking || failure instanceof ChatStreamIdleError) {
+    if (active.isReceived || !asking || failure instanceof ChatStreamIdleError) {
       // The service refuses to resume an answer that has ended: then the stored one counts, or what was received of it.
       if (isRefusal(failure)) void finish(chatId, active, turnOf(chatId)!, true)
       else resumeSoon(chatId, active)
@@ -177,17 +181,17 @@ export function useListening(
     asking.reject(failure)
   }
 
-  function resumeSoon(chatId: number, active: Run) {
+  function resumeSoon(chatId: number, active: ActiveTurn) {
     if (!canListen()) return
-    // The service may still be answering: from now on `useSaid` reads the conversation regularly.
+    // The service may still be answering: from now on `useConversationMessages` reads the conversation regularly.
     if (active.resumes >= RESUME_LIMIT) return void invalidate(...conversationKey(chatId))
     active.resumes += 1
     active.timer = setTimeout(resume, RESUME_AFTER_MS, chatId, active)
   }
 
-  function resume(chatId: number, active: Run) {
+  function resume(chatId: number, active: ActiveTurn) {
     clearTimeout(active.timer)
-    if (activeTurns.get(chatId) === active && !active.line) void listen(chatId, active)
+    if (activeTurns.get(chatId) === active && !active.connection) void listen(chatId, active)
   }
 
   function resumeAll() {
@@ -198,7 +202,7 @@ export function useListening(
 
   return {
     begin,
-    runOf: (chatId: number) => activeTurns.get(chatId),
+    activeTurnOf: (chatId: number) => activeTurns.get(chatId),
     /** Whatever still arrives is ignored. */
     leave(chatId: number) {
       clearTimeout(activeTurns.get(chatId)?.timer)

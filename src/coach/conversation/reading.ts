@@ -28,8 +28,8 @@ export const CONVERSATIONS = ['coach', 'conversations'] as const
 export const conversationKey = (id: number | null) => ['coach', 'conversation', id] as const
 
 const keyOf = (key: readonly unknown[]) => [runnerId.value, ...key]
-export const heldConversations = () => cachedEntries<ConversationHead>(...CONVERSATIONS)
-export const heldConversation = (id: number) =>
+export const cachedConversations = () => cachedEntries<ConversationHead>(...CONVERSATIONS)
+export const cachedConversation = (id: number) =>
   queryClient.getQueryData<Conversation>(keyOf(conversationKey(id)))
 
 const dataOf = <T>(answer: ApiEnvelope<T>): T => unwrapEnvelope(answer).data
@@ -44,7 +44,7 @@ const headOf = ({
 
 export async function loadConversations(before: number | null, limit: number) {
   const records = dataOf(await chatApi.listConversations({ limit, before: before ?? undefined }))
-  const known = new Map(heldConversations()?.map((head) => [head.id, head]))
+  const known = new Map(cachedConversations()?.map((head) => [head.id, head]))
   return answer(
     records.map(normalizeConversation).map((conversation): ConversationHead => {
       const { firstUserAt } = conversation
@@ -66,19 +66,19 @@ const loadSources = async (id: number) =>
   chatApi
     .listConversationSources(id)
     .then(dataOf)
-    .catch(() => heldConversation(id)?.sources ?? [])
+    .catch(() => cachedConversation(id)?.sources ?? [])
 
 const PAUSE_MS = 600
 
 export async function loadConversation(id: number) {
-  const isHeld = heldConversation(id) !== undefined
+  const isHeld = cachedConversation(id) !== undefined
   const read = () => chatApi.getConversationIfChanged(id, isHeld ? tags.get(id) : null)
   // If no cached conversation can be shown, there is a second attempt.
   const found = await (isHeld ? read() : read().catch(() => wait(PAUSE_MS).then(read)))
-  if (!found) return answer(heldConversation(id)!)
+  if (!found) return answer(cachedConversation(id)!)
   const record = dataOf(found)
   const sources = record.sources ?? (await loadSources(id))
-  const conversation = withOlder(heldConversation(id), {
+  const conversation = withOlder(cachedConversation(id), {
     ...normalizeConversation({ ...record, sources }),
     id,
   })
@@ -98,7 +98,7 @@ export async function loadMessages(id: number, place: MessageAnchor) {
 
 /** Reads a conversation only if it isn't cached. */
 export const readConversation = async (id: number) =>
-  heldConversation(id) ?? (await readOnce(conversationKey(id), () => loadConversation(id)))
+  cachedConversation(id) ?? (await readOnce(conversationKey(id), () => loadConversation(id)))
 
 export async function readConversationAgain(id: number) {
   await invalidate(...conversationKey(id))
@@ -110,13 +110,13 @@ export async function readConversationAgain(id: number) {
 /**
  * Adds a turn that was received completely. `former` are the ids of an earlier attempt's messages, which it replaces.
  */
-export async function holdAnswered(id: number, turn: readonly ChatMessage[], former: readonly string[]) {
-  const cached = heldConversation(id)
+export async function cacheTurn(id: number, turn: readonly ChatMessage[], former: readonly string[]) {
+  const cached = cachedConversation(id)
   if (!cached) return readConversationAgain(id)
   const before = cached.messages.filter((message) => !former.includes(message.id ?? ''))
   const messages = withNews(before, turn)
   await cacheAnswer({ ...cached, messages }, ...conversationKey(id))
-  revise(id, { firstUserAt: cached.firstUserAt ?? firstUserAt({ ...cached, messages }) })
+  updateCachedConversation(id, { firstUserAt: cached.firstUserAt ?? firstUserAt({ ...cached, messages }) })
   return { ...cached, messages }
 }
 
@@ -135,27 +135,27 @@ function withSource(
 }
 
 /** Caches the service's answer to a change of the sources, which is either all of them or the changed one. */
-export async function holdSources(id: number, answered: unknown, sourceId?: number) {
-  const cached = heldConversation(id)
+export async function cacheSources(id: number, answered: unknown, sourceId?: number) {
+  const cached = cachedConversation(id)
   if (!cached) return
   const [one] = normalizeConversationSources([answered])
   const sources = Array.isArray(answered)
     ? normalizeConversationSources(answered)
     : withSource(cached.sources, one, sourceId)
   await cacheAnswer({ ...cached, sources }, ...conversationKey(id))
-  revise(id, { sourceCount: sources.length })
+  updateCachedConversation(id, { sourceCount: sources.length })
 }
 
 /** After a source was removed, the service answers with the remaining ones, or with the removed one. */
-export const dropSource = (id: number, answered: unknown, sourceId: number) =>
-  holdSources(id, Array.isArray(answered) ? answered : null, sourceId)
+export const cacheRemovedSource = (id: number, answered: unknown, sourceId: number) =>
+  cacheSources(id, Array.isArray(answered) ? answered : null, sourceId)
 
 const reviseList = (
   revise: (list: readonly ConversationHead[], page: number) => readonly ConversationHead[],
 ) => updateCachedEntries(CONVERSATIONS, revise)
 
 /** Changes the cached conversation and its entry in the list, so that all views show it at once. */
-export function revise(id: number, changes: Partial<Conversation>) {
+export function updateCachedConversation(id: number, changes: Partial<Conversation>) {
   queryClient.setQueryData<Conversation>(
     keyOf(conversationKey(id)),
     (cached) => cached && { ...cached, ...changes },
@@ -168,7 +168,7 @@ export function revise(id: number, changes: Partial<Conversation>) {
 }
 
 /** Puts a new conversation first in the list; it opens without being read. */
-export function holdNew(record: ConversationRecord): Conversation {
+export function cacheNewConversation(record: ConversationRecord): Conversation {
   const conversation = normalizeConversation(record)
   const { id } = conversation
   queryClient.setQueryData<Conversation>(keyOf(conversationKey(id)), conversation)
@@ -179,7 +179,7 @@ export function holdNew(record: ConversationRecord): Conversation {
   return conversation
 }
 
-export function dropConversation(id: number) {
+export function removeCachedConversation(id: number) {
   reviseList((list) => list.filter((head) => head.id !== id))
   removeCached(...conversationKey(id))
 }

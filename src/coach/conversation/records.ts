@@ -17,7 +17,7 @@ import { finiteNumberOrNull, isRecord, oneOf, recordsIn } from '@/lib/checks'
 import { momentMillis, toDateKey, type DateKey } from '@/lib/time'
 import type { LoadedMessages } from '@/talk/log/loaded-messages'
 import { attachmentsOf } from '@/coach/composer/attachments'
-import { isPrivateTool, onlyLooks } from '../process/tools'
+import { isPrivateTool, isReadOnlyTool } from '../process/tools'
 
 /** Normalises the conversations that the service sends: missing or malformed fields get their defaults. */
 
@@ -179,7 +179,7 @@ export function areWordsAwaited(messages: readonly ChatMessage[]): boolean {
 /** Some answers are only a card, so no words are awaited after one. */
 export function isAwaited(messages: readonly ChatMessage[]): boolean {
   const last = messages.at(-1)
-  const isCard = last?.role === 'tool' && !onlyLooks(last.toolName ?? '')
+  const isCard = last?.role === 'tool' && !isReadOnlyTool(last.toolName ?? '')
   return !isCard && areWordsAwaited(messages)
 }
 

@@ -1,7 +1,7 @@
 import type { ChatMessage } from '@/lib/api/coach'
 import type { ChatTurnRequest } from '@/lib/api/coach-stream'
 import type { QuotedContext } from '@/lib/navigation'
-import type { Send } from '@/coach/composer/question-queue'
+import type { QueuedQuestion } from '@/coach/composer/question-queue'
 import { toWireMessage, type Conversation } from './records'
 import { answerSettings } from './settings'
 
@@ -14,7 +14,7 @@ export type TurnOptions = Partial<
     Pick<ChatMessage, 'formAnswer'>
 >
 
-export type Question = Send & TurnOptions
+export type Question = QueuedQuestion & TurnOptions
 
 /** The options that another room passes along with its question */
 export const optionsOf = ({ quoted }: QuotedContext): TurnOptions => ({

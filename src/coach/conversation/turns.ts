@@ -6,19 +6,19 @@ import { invalidate } from '@/lib/requests/read'
 import { onAccountChange, runnerId } from '@/lib/session'
 import {
   afterTurn,
-  cameBack,
-  leaving,
+  markSent,
   messageIdOf,
+  returnToQueue,
   settleAsked,
   settleReturned,
-  withoutSend,
+  withoutQuestion,
   type Outcome,
 } from '@/coach/composer/question-queue'
-import { useOutboxes } from '@/coach/composer/useQuestionQueues'
+import { useOutboxes } from '@/coach/composer/useOutboxes'
 import { storedAnswer } from './exchanges'
-import { followUp } from './extras'
+import { waitForExtras } from './extras'
 import { useGrowingTurns } from './growing'
-import { heedConsent, useListening, type Run } from './listening'
+import { noteMissingConsent, useListening, type ActiveTurn } from './listening'
 import { conversationKey, readConversationAgain } from './reading'
 import { areWordsAwaited, isUserMessage, newMessage } from './records'
 import { recordTurnProcess, type ProcessRecords } from './reduce'
@@ -45,11 +45,11 @@ export const useCoachTurns = defineStore('coach-turns', () => {
   const records = shallowRef<ProcessRecords>(new Map())
 
   const listening = useListening(growing, {
-    onTaken: (chatId, { item }) => change(chatId, (box) => withoutSend(box, item)),
+    onReceived: (chatId, { item }) => change(chatId, (box) => withoutQuestion(box, item)),
     onEnd: conclude,
     onUnsent: takeBack,
   })
-  const { runOf } = listening
+  const { activeTurnOf } = listening
   /** Requests that stop a turn: the next question waits for them. */
   const stops = new Map<number, Promise<unknown>>()
   /** Conversations in which no question of an earlier page, or of a stopped turn, can still be on its way */
@@ -71,7 +71,7 @@ export const useCoachTurns = defineStore('coach-turns', () => {
    */
   function ask(chatId: number, item: Question): Promise<void> {
     interrupt(chatId)
-    change(chatId, (box) => leaving(box, item))
+    change(chatId, (box) => markSent(box, item))
     const { text, attachments, formAnswer = null } = item
     const id = messageIdOf(item)
     const message = newMessage('user', text, {
@@ -88,7 +88,7 @@ export const useCoachTurns = defineStore('coach-turns', () => {
   async function askAgain(chatId: number, messages: readonly ChatMessage[]): Promise<boolean> {
     const index = messages.map(isUserMessage).lastIndexOf(true)
     const question = messages[index]
-    if (!question?.id || runOf(chatId)) return false
+    if (!question?.id || activeTurnOf(chatId)) return false
     const { id, content: text, attachments, formAnswer } = question
     const former = messages.slice(index + 1).flatMap((message) => message.id ?? [])
     await begin(chatId, {
@@ -99,7 +99,7 @@ export const useCoachTurns = defineStore('coach-turns', () => {
     return true
   }
 
-  function begin(chatId: number, asked: Pick<Run, 'item' | 'exchange' | 'retried'>): Promise<void> {
+  function begin(chatId: number, asked: Pick<ActiveTurn, 'item' | 'exchange' | 'retried'>): Promise<void> {
     setExchange(chatId, asked.exchange, asked.exchange)
     return listening.begin(chatId, { ...asked, after: stops.get(chatId) })
   }
@@ -107,7 +107,7 @@ export const useCoachTurns = defineStore('coach-turns', () => {
   /** Sends the next question of the queue, unless one is on its way or the queue waits for the runner. */
   function release(chatId: number) {
     const { items, held, asked } = outboxOf(chatId)
-    const isQuiet = !held && !asked.length && !runOf(chatId)
+    const isQuiet = !held && !asked.length && !activeTurnOf(chatId)
     // If it can't be sent, it is first in the queue again.
     if (items[0] && isQuiet) ask(chatId, items[0]).catch(() => {})
   }
@@ -115,11 +115,16 @@ export const useCoachTurns = defineStore('coach-turns', () => {
   // ---- After an answer ----
 
   /** The stored answer replaces the streamed one; if none is stored, the streamed one stays. */
-  function conclude(chatId: number, active: Run, turn: StreamingTurn, stored: readonly ChatMessage[] = []) {
+  function conclude(
+    chatId: number,
+    active: ActiveTurn,
+    turn: StreamingTurn,
+    stored: readonly ChatMessage[] = [],
+  ) {
     const { errorMessage, content } = turn
     const asked = stored.findIndex(({ id }) => id === active.exchange.question.id)
     // After a broken connection, the coach may have done more than this page received.
-    if (asked >= 0) active.tellChanges(stored.slice(asked).flatMap(({ toolCalls }) => toolCalls ?? []))
+    if (asked >= 0) active.publishChanges(stored.slice(asked).flatMap(({ toolCalls }) => toolCalls ?? []))
     leave(chatId, active, turn, errorMessage ? 'failed' : 'done')
     show(chatId, { ...turn, isComplete: true })
     const answer = storedAnswer(stored, active.exchange)
@@ -132,36 +137,41 @@ export const useCoachTurns = defineStore('coach-turns', () => {
       if (reply.content) setExchange(chatId, active.exchange, { ...active.exchange, reply })
       show(chatId, null)
     }
-    heedConsent(errorMessage)
+    noteMissingConsent(errorMessage)
     change(chatId, (box) => afterTurn(box, errorMessage ? 'failed' : 'completed'))
     // This question was sent before it was known what had become of an earlier page's.
     if (stored.length && !settled.has(chatId)) settle(chatId, stored)
     else release(chatId)
     // If another page has asked something meanwhile, this one now waits for its answer, too.
     if (areWordsAwaited(stored)) void invalidate(...conversationKey(chatId))
-    void followUp(chatId, () => !runOf(chatId)).catch(() => {})
+    void waitForExtras(chatId, () => !activeTurnOf(chatId)).catch(() => {})
   }
 
-  function leave(chatId: number, { exchange }: Run, turn: StreamingTurn, how: 'done' | 'failed' | 'stopped') {
+  function leave(
+    chatId: number,
+    { exchange }: ActiveTurn,
+    turn: StreamingTurn,
+    how: 'done' | 'failed' | 'stopped',
+  ) {
     listening.leave(chatId)
     records.value = recordTurnProcess(records.value, exchange.question.id, turn, how, Date.now())
   }
 
-  function takeBack(chatId: number, { item, exchange, retried }: Run) {
+  function takeBack(chatId: number, { item, exchange, retried }: ActiveTurn) {
     show(chatId, null)
     setExchange(chatId, exchange, retried?.before ?? null)
-    if (!retried) change(chatId, (box) => cameBack(box, item))
+    if (!retried) change(chatId, (box) => returnToQueue(box, item))
   }
 
   // ---- Ending an answer early: what was said stays ----
 
   function end(chatId: number, outcome: Outcome) {
-    const active = runOf(chatId)
+    const active = activeTurnOf(chatId)
     const turn = turnOf(chatId)
     if (!active || !turn) return
     const { isComplete, content } = turn
     leave(chatId, active, turn, isComplete ? 'done' : 'stopped')
-    active.line?.abort()
+    active.connection?.abort()
     const reply = newMessage('assistant', content.trim(), isComplete ? {} : { stopped: true })
     setExchange(chatId, active.exchange, { ...active.exchange, reply })
     show(chatId, null)
@@ -173,15 +183,15 @@ export const useCoachTurns = defineStore('coach-turns', () => {
    * back to the queue.
    */
   function interrupt(chatId: number) {
-    const active = runOf(chatId)
+    const active = activeTurnOf(chatId)
     end(chatId, 'cut-in')
-    if (!active || active.isTaken || active.retried) return
+    if (!active || active.isReceived || active.retried) return
     setExchange(chatId, active.exchange, null)
-    change(chatId, (box) => ({ ...cameBack(box, active.item), held: box.held }))
+    change(chatId, (box) => ({ ...returnToQueue(box, active.item), held: box.held }))
   }
 
   function stop(chatId: number) {
-    if (!runOf(chatId)) return
+    if (!activeTurnOf(chatId)) return
     end(chatId, 'canceled')
     settled.delete(chatId)
     const runner = runnerId.value
@@ -200,8 +210,8 @@ export const useCoachTurns = defineStore('coach-turns', () => {
    * needed here, the others come back.
    */
   function settle(chatId: number, messages: readonly ChatMessage[]) {
-    const active = runOf(chatId)
-    if (active && !active.line && storedAnswer(messages, active.exchange) === 'whole')
+    const active = activeTurnOf(chatId)
+    if (active && !active.connection && storedAnswer(messages, active.exchange) === 'whole')
       conclude(chatId, active, turnOf(chatId)!, messages)
     change(chatId, (box) => settleReturned(box, messages))
     if (active || stops.has(chatId)) return
@@ -223,7 +233,7 @@ export const useCoachTurns = defineStore('coach-turns', () => {
     exchanges,
     records,
     /** False while the connection is broken */
-    isListening: (chatId: number) => Boolean(runOf(chatId)?.line),
+    isListening: (chatId: number) => Boolean(activeTurnOf(chatId)?.connection),
     outboxOf,
     change,
     release,

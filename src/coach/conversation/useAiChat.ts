@@ -9,10 +9,10 @@ import { newChat } from './conversations'
 import type { TurnOptions } from './request'
 import { isSameSubject } from './subject'
 import { useCoachTurns } from './turns'
-import { useBeginning } from './useBeginning'
+import { useEnsureChat } from './useEnsureChat'
 import { useCarried } from './useCarried'
 import { useQueue } from './useQueue'
-import { useSaid } from './useSaid'
+import { useConversationMessages } from './useConversationMessages'
 import { useSend } from './useSend'
 
 const TEXTS: ErrorTexts = {
@@ -22,7 +22,7 @@ const TEXTS: ErrorTexts = {
 
 interface Options {
   /** The composer that the conversation belongs to. Its unsent text is stored under this name. */
-  place: 'page' | 'floating' | 'beside'
+  composer: 'page' | 'floating' | 'beside'
   /** The subject of a conversation that begins here */
   contextRef?: () => CoachContextRef | null
   /** The message for failures that have no text of their own */
@@ -37,13 +37,13 @@ interface Options {
  */
 export function useAiChat(
   chatId: Ref<number | null>,
-  { place, contextRef = () => null, failed = '没发出去，请稍后再试', onAsk }: Options,
+  { composer, contextRef = () => null, failed = '没发出去，请稍后再试', onAsk }: Options,
 ) {
   const turns = useCoachTurns()
   const { ensureAiConsent } = useAiConsent()
-  const said = useSaid(chatId)
+  const said = useConversationMessages(chatId)
   const { chat, messages, isAnswering } = said
-  const text = useDraft(() => `coach.${place}`)
+  const text = useDraft(() => `coach.${composer}`)
 
   const problem = ref('')
   async function attempt(work: () => Promise<unknown>): Promise<boolean> {
@@ -65,7 +65,7 @@ export function useAiChat(
     return isIn
   }
 
-  const ensureChat = useBeginning(chatId, contextRef, attempt)
+  const ensureChat = useEnsureChat(chatId, contextRef, attempt)
   const { send, isSending } = useSend(chatId, {
     text,
     problem,

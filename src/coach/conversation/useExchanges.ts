@@ -1,6 +1,6 @@
 import { shallowRef } from 'vue'
 import { storedAnswer, type Exchange } from './exchanges'
-import { heldConversation } from './reading'
+import { cachedConversation } from './reading'
 
 /** What only this page knows of its questions, by conversation */
 export function useExchanges() {
@@ -15,7 +15,7 @@ export function useExchanges() {
     exchangesOf,
     /** Each question has one; a new attempt replaces it, and null removes it. */
     setExchange(chatId: number, { question }: Exchange, now: Exchange | null) {
-      const stored = heldConversation(chatId)?.messages ?? []
+      const stored = cachedConversation(chatId)?.messages ?? []
       const others = exchangesOf(chatId).filter(
         (one) => one.question.id !== question.id && storedAnswer(stored, one) !== 'whole',
       )

@@ -3,11 +3,11 @@ import { useAiConsent } from '@/lib/account/consent'
 import { joinTexts, takeOut } from '@/talk/composer/draft'
 import {
   EMPTY_OUTBOX,
-  newSend,
+  newQueuedQuestion,
   QUEUE_LIMIT,
-  takenBack,
+  returnToComposer,
   withImages,
-  withoutSend,
+  withoutQuestion,
 } from '@/coach/composer/question-queue'
 import type { Question, TurnOptions } from './request'
 import { useCoachTurns } from './turns'
@@ -40,7 +40,7 @@ export function useQueue(
     // The uploaded pictures belong to what the runner is typing, not to a `given` question.
     const isOwn = given === undefined
     if (!words.trim() && !(isOwn && images.length)) return true
-    const item = newSend<Question>(queue.value, {
+    const item = newQueuedQuestion<Question>(queue.value, {
       ...options,
       text: words.trim(),
       attachments: isOwn ? images : [],
@@ -60,7 +60,7 @@ export function useQueue(
   function removeQueued(itemId: string) {
     const item = find(itemId)
     if (chatId.value === null || !item) return
-    turns.change(chatId.value, (box) => withImages(withoutSend(box, item), item.attachments))
+    turns.change(chatId.value, (box) => withImages(withoutQuestion(box, item), item.attachments))
   }
 
   /** Moves a question from the queue back into the composer. */
@@ -69,7 +69,7 @@ export function useQueue(
     if (chatId.value === null || !item) return
     // A question card keeps its answers itself.
     if (item.formAnswer) return removeQueued(itemId)
-    turns.change(chatId.value, (box) => takenBack(box, item))
+    turns.change(chatId.value, (box) => returnToComposer(box, item))
     text.value = joinTexts(item.text, text.value)
   }
 

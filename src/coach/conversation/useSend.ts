@@ -1,11 +1,11 @@
 import { computed, onScopeDispose, shallowReactive, type Ref } from 'vue'
-import { EMPTY_OUTBOX, newSend } from '@/coach/composer/question-queue'
+import { EMPTY_OUTBOX, newQueuedQuestion } from '@/coach/composer/question-queue'
 import { useAiConsent } from '@/lib/account/consent'
 import type { CoachContextRef } from '@/lib/api/coach'
 import { businessCodeOf } from '@/lib/requests/envelope'
 import { isTyped, joinTexts, takeOut } from '@/talk/composer/draft'
 import { createChat } from './conversations'
-import { dropConversation } from './reading'
+import { removeCachedConversation } from './reading'
 import type { Question, TurnOptions } from './request'
 import { useCoachTurns } from './turns'
 import type { useCarried } from './useCarried'
@@ -51,7 +51,7 @@ export function useSend(
       if (businessCodeOf(failure) !== 'conversation-not-found') throw failure
       const next = await createChat(contextRef())
       turns.change(id, () => EMPTY_OUTBOX)
-      dropConversation(id)
+      removeCachedConversation(id)
       if (chatId.value === id) chatId.value = next
       // Its pictures were deleted with the conversation.
       await turns.ask(next, { ...item, attachments: [] })
@@ -62,7 +62,7 @@ export function useSend(
   const questionOf = (id: number, item: Omit<Question, 'id'>): Question =>
     item.formAnswer
       ? { ...item, id: `q_${item.formAnswer.cardId}` }
-      : newSend<Question>(turns.outboxOf(id), item)
+      : newQueuedQuestion<Question>(turns.outboxOf(id), item)
 
   /**
    * Sends what was typed, or `given`, unless the coach is answering. True once the service has it. Otherwise `problem`

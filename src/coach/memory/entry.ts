@@ -9,7 +9,7 @@ export interface Entry {
 }
 
 /** What `MemoryEditor` needs to edit an entry */
-export interface Mending {
+export interface EditableEntry {
   /** Identifies the entry in saved drafts: memory-fact:12 */
   name: string
   entry: Entry

@@ -6,11 +6,11 @@ import { RefusedError } from '@/lib/requests/envelope'
 import type { Pages } from '@/lib/requests/read'
 import { selectedChatId } from '../conversation/conversations'
 import { normalizeConversation, type ConversationHead } from '../conversation/records'
-import { LEFT_CHAT } from './ahead'
+import { LAST_CHAT_KEY } from './preload'
 import { useOpening } from './useOpening'
 
 test('if the last open conversation was deleted, the newest one opens, even if the list is loaded later', async () => {
-  saveForRunner(LEFT_CHAT, 7)
+  saveForRunner(LAST_CHAT_KEY, 7)
   const entries = shallowRef<readonly ConversationHead[]>()
   const failure = ref<unknown>(null)
   const scope = effectScope()

@@ -5,7 +5,7 @@ import type { Pages } from '@/lib/requests/read'
 import { readSaved, saveForRunner } from '@/lib/runner-storage'
 import { selectedChatId } from '../conversation/conversations'
 import type { ConversationHead } from '../conversation/records'
-import { LEFT_CHAT } from './ahead'
+import { LAST_CHAT_KEY } from './preload'
 
 /** Opens the page with the conversation that was open last, or else with the first in the list. */
 export function useOpening(
@@ -13,10 +13,10 @@ export function useOpening(
   /** Why the selected conversation can't be read */
   chatError: Readonly<Ref<unknown>>,
 ) {
-  const left = readSaved(LEFT_CHAT)
+  const left = readSaved(LAST_CHAT_KEY)
   if (typeof left === 'number') selectedChatId.value ??= left
   // Synchronous, so that it is stored for the runner who signs out, not for the next one
-  watch(selectedChatId, (id) => saveForRunner(LEFT_CHAT, id), { flush: 'sync' })
+  watch(selectedChatId, (id) => saveForRunner(LAST_CHAT_KEY, id), { flush: 'sync' })
 
   const isFinding = ref(selectedChatId.value === null && left !== null)
   const settle = () => {

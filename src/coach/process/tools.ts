@@ -146,7 +146,7 @@ const DRAFTING =
 
 export const toolLabel = (name: string): string | null => LABELS.get(name) ?? null
 
-export const onlyLooks = (name: string) => looking.has(name)
+export const isReadOnlyTool = (name: string) => looking.has(name)
 export const isPrivateTool = (name: string) => PRIVATE_TOOLS.has(name)
 export const isAskingTool = (name: string) => ASKING_TOOLS.has(name)
 export const isAnalysisTool = (name: string) => ANALYSIS_TOOLS.has(name)

@@ -123,7 +123,7 @@ export function sourceSummaryLine({
 // ---- In the book ----
 
 /** The book in which a source opens, and where. The book of a marked passage is known from its label. */
-export function placeOfSource(source: ConversationSource): {
+export function bookTargetOf(source: ConversationSource): {
   source: BookSource
   landing: BookLanding | null
 } {

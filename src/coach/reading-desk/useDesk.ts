@@ -10,7 +10,12 @@ import { unwrapEnvelope, type ApiEnvelope } from '@/lib/requests/envelope'
 import { isGoneFrom, useWrite } from '@/lib/requests/write'
 import { toast } from '@/lib/toast'
 import { newChat } from '../conversation/conversations'
-import { dropSource, heldConversation, holdSources, revise } from '../conversation/reading'
+import {
+  cachedConversation,
+  cacheRemovedSource,
+  cacheSources,
+  updateCachedConversation,
+} from '../conversation/reading'
 import type { AiChat } from '../conversation/useAiChat'
 import { nameOfSource } from './sources'
 
@@ -41,7 +46,7 @@ export function useDesk({ id: chatId, chat, carried, carry, drop }: AiChat) {
     source: ConversationSource,
     write: (chatId: number, sourceId: number) => Promise<ApiEnvelope<unknown> | null>,
     done?: string,
-    cache: typeof dropSource = holdSources,
+    cache: typeof cacheRemovedSource = cacheSources,
   ) {
     const id = chatId.value
     if (id === null || busyId.value !== null) return
@@ -91,29 +96,29 @@ export function useDesk({ id: chatId, chat, carried, carry, drop }: AiChat) {
     const [id, before] = [chatId.value, scope.value]
     if (id === null || next === before) return
     wanted = next
-    revise(id, { sourceScope: next })
+    updateCachedConversation(id, { sourceScope: next })
     const isSaved = await scoping.write(id, next)
-    if (wanted === next) revise(id, { sourceScope: isSaved ? next : before })
+    if (wanted === next) updateCachedConversation(id, { sourceScope: isSaved ? next : before })
   }
 
   // ---- Applying the whole choice, one change after the other: what has succeeded stays ----
 
   async function applyTo(id: number, { toRemove, toPatch, toAdd, scope: next }: DeskChanges) {
     const take = async (answer: Promise<ApiEnvelope<unknown>>, sourceId?: number) => {
-      await holdSources(id, unwrapEnvelope(await answer).data, sourceId)
+      await cacheSources(id, unwrapEnvelope(await answer).data, sourceId)
     }
-    if (next !== heldConversation(id)?.sourceScope) {
+    if (next !== cachedConversation(id)?.sourceScope) {
       unwrapEnvelope(await chatApi.updateConversationSourceScope(id, next))
-      revise(id, { sourceScope: next })
+      updateCachedConversation(id, { sourceScope: next })
     }
     for (const sourceId of toRemove) {
       const { data } = unwrapEnvelope(await chatApi.deleteConversationSource(id, sourceId))
-      await dropSource(id, data, sourceId)
+      await cacheRemovedSource(id, data, sourceId)
     }
     for (const { sourceId, chapterIndex } of toPatch)
       await take(chatApi.patchConversationSource(id, sourceId, toChapter(chapterIndex)), sourceId)
     for (const source of toAdd) await take(chatApi.addConversationSource(id, source))
-    return { code: 200, msg: '', data: heldConversation(id)?.sources.length ?? 0 }
+    return { code: 200, msg: '', data: cachedConversation(id)?.sources.length ?? 0 }
   }
   const applying = useWrite(applyTo, { failed: '保存书源失败，请稍后重试' })
   /** False if any of it failed */
@@ -141,7 +146,8 @@ export function useDesk({ id: chatId, chat, carried, carry, drop }: AiChat) {
         (id, sourceId) => turning.write(id, sourceId, toChapter(chapterIndex)),
         chapterIndex === null ? '已切换到全书范围' : `已切换到第 ${chapterIndex + 1} 章`,
       ),
-    remove: (source: ConversationSource) => change(source, removing.write, '已移出研读书桌', dropSource),
+    remove: (source: ConversationSource) =>
+      change(source, removing.write, '已移出研读书桌', cacheRemovedSource),
     focus,
     setScope,
     apply,

@@ -26,7 +26,7 @@ beforeEach(async () => {
   const phone = fakeHost.answers.AppleHealth!
   phone.queryWorkouts = () => ({ workouts })
   phone.queryWorkoutDetail = ({ uuid }) => ({ workout: uuid === 'vanished' ? null : { uuid } })
-  fakeHost.asked.length = 0
+  fakeHost.calls.length = 0
 })
 
 test('the workouts that the service wants are uploaded, and the result counts every one', async () => {

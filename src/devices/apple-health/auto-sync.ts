@@ -5,7 +5,7 @@ import { runnerId } from '@/lib/session'
 import { readStored, writeStored } from '@/lib/storage'
 import { toast } from '@/lib/toast'
 import { invalidateTraining } from '@/training/reading'
-import { bindingChanged } from '../binding-reads'
+import { invalidateBinding } from '../binding-reads'
 import { isAppleHealthAvailable, needsFullSync, runAppleHealthSync } from './sync'
 
 /** Syncs the iPhone's new workouts when the runner signs in or comes back to the app. */
@@ -42,7 +42,7 @@ async function syncAndTell() {
   if (runnerId.value === null) return
   const result = await autoSyncAppleHealth()
   if (!result) return
-  void bindingChanged('apple-health')
+  void invalidateBinding('apple-health')
   if (!result.imported) return
   toast.success(`已从 Apple 健康同步 ${result.imported} 条新训练`)
   await invalidateTraining()

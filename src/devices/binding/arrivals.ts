@@ -15,7 +15,7 @@ async function runIds(): Promise<number[]> {
 }
 
 /** The first call of the returned function remembers the existing runs; later ones return how many are new. */
-export function createArrivals() {
+export function createRunCounter() {
   let known: ReadonlySet<number> | null = null
   return async function look(): Promise<number> {
     if (known) await invalidateTraining()
@@ -27,7 +27,7 @@ export function createArrivals() {
 
 /** Reports the number of new runs every few seconds until the work is done. Every view shows them meanwhile. */
 export async function countWhile<T>(work: () => Promise<T>, report: (runs: number) => void): Promise<T> {
-  const look = createArrivals()
+  const look = createRunCounter()
   // If the runs can't be read, the work goes on without a count.
   let isOver = false
   const lookAndReport = () =>

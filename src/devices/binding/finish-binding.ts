@@ -15,7 +15,7 @@ import { isNativeApp } from '@/lib/host/native'
 import { runnerId } from '@/lib/session'
 import { toast } from '@/lib/toast'
 import { invalidateTraining } from '@/training/reading'
-import { bindingChanged } from '../binding-reads'
+import { invalidateBinding } from '../binding-reads'
 import { openDevices } from '../open'
 import { countWhile } from './arrivals'
 import { trackConnect } from './connect-attempt'
@@ -110,5 +110,5 @@ async function complete(vendor: OAuthVendor, answer: AuthorizationAnswer) {
     console.warn('The binding was not completed:', vendor, businessCodeOf(failure))
     toast.error(resolveErrorText(failure, failed, errors), { id: NOTICE, duration: 10_000 })
   }
-  await Promise.all([bindingChanged(vendor), invalidateTraining()])
+  await Promise.all([invalidateBinding(vendor), invalidateTraining()])
 }

@@ -1,5 +1,5 @@
 import type { GarminBinding, GarminRegion, HuaweiBinding, PartnerBinding } from '@/lib/api/devices'
-import type { Heard } from '../binding-reads'
+import type { BindingState } from '../binding-reads'
 
 /** The state of a service, and which kinds of data the runner lets it share */
 
@@ -122,7 +122,7 @@ const HUAWEI_PROBLEMS = new Map<unknown, DeviceStatus>([
 ])
 
 /** New accounts can't be bound for now. */
-export function huaweiStatus(binding: Heard<HuaweiBinding>): DeviceStatus {
+export function huaweiStatus(binding: BindingState<HuaweiBinding>): DeviceStatus {
   if (binding === undefined) return STATUS_CHECKING
   if (!binding) return STATUS_UNKNOWN
   if (!binding.bound) return STATUS_NOT_OPEN
@@ -134,7 +134,7 @@ export function huaweiStatus(binding: Heard<HuaweiBinding>): DeviceStatus {
 
 /** `lapsed`: the states in which the service's permission has ended */
 export function partnerStatus(
-  binding: Heard<PartnerBinding>,
+  binding: BindingState<PartnerBinding>,
   lapsed: readonly PartnerBinding['authState'][],
 ): DeviceStatus {
   if (binding === undefined) return STATUS_CHECKING
@@ -143,7 +143,7 @@ export function partnerStatus(
   return binding.available ? STATUS_UNBOUND : STATUS_NOT_OPEN
 }
 
-export function appleHealthStatus(binding: Heard<{ bound: boolean }>): DeviceStatus {
+export function appleHealthStatus(binding: BindingState<{ bound: boolean }>): DeviceStatus {
   if (binding === undefined) return STATUS_CHECKING
   if (!binding) return STATUS_UNKNOWN
   return binding.bound ? STATUS_BOUND : STATUS_UNBOUND

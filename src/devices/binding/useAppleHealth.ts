@@ -11,7 +11,7 @@ import {
   runAppleHealthSync,
   type AppleHealthSyncResult,
 } from '../apple-health/sync'
-import { bindingChanged, useBinding, type Heard } from '../binding-reads'
+import { invalidateBinding, useBinding, type BindingState } from '../binding-reads'
 import {
   isDoing,
   syncAction,
@@ -35,7 +35,7 @@ const STATE_LINES = {
 }
 
 export function appleHealthPage(
-  binding: Heard<AppleHealthBinding>,
+  binding: BindingState<AppleHealthBinding>,
   isHere: boolean,
   lastSync: AppleHealthSyncResult | null,
   doing: Doing,
@@ -100,7 +100,7 @@ export function useAppleHealth() {
     if (!answer) return
     lastSync.value = answer.data
     toast.success(formatAppleHealthSyncSummary(answer.data))
-    await Promise.all([invalidateTraining(), bindingChanged('apple-health')])
+    await Promise.all([invalidateTraining(), invalidateBinding('apple-health')])
   }
 
   async function act(deed: DeviceDeed) {
@@ -110,7 +110,7 @@ export function useAppleHealth() {
       return
     }
     if (!(await bind())) return
-    await bindingChanged('apple-health')
+    await invalidateBinding('apple-health')
     await sync(true)
   }
 

@@ -4,7 +4,7 @@ import type { DeviceSyncResult } from '@/lib/api/devices'
 import { background } from '@/lib/requests/requests'
 import { toast } from '@/lib/toast'
 import { invalidateTraining } from '@/training/reading'
-import { useBinding, type Heard } from '../binding-reads'
+import { useBinding, type BindingState } from '../binding-reads'
 import {
   arrivedLine,
   isDoing,
@@ -34,7 +34,7 @@ import { useUnbinding } from './useUnbinding'
 
 const EVERYTHING = summarizeAuthorization(COROS_AUTHORIZATION_ITEMS)
 
-export function corosStatus(session: Heard<CorosSession>): DeviceStatus {
+export function corosStatus(session: BindingState<CorosSession>): DeviceStatus {
   if (session === undefined) return STATUS_CHECKING
   if (!session) return STATUS_UNKNOWN
   if (session.connected) return session.needsReauth ? STATUS_AUTH_EXPIRED : authorizationStatus(EVERYTHING)
@@ -53,7 +53,7 @@ function stateLine(session: CorosSession): string {
 const GUIDE = { brand: 'coros', text: '补绑定前的历史记录' } as const
 
 export function corosPage(
-  session: Heard<CorosSession>,
+  session: BindingState<CorosSession>,
   lastSync: DeviceSyncResult | null,
   doing: Doing,
 ): DevicePage {

@@ -3,7 +3,7 @@ import type { DeviceSyncResult } from '@/lib/api/devices'
 import { businessCodeOf, type ApiEnvelope } from '@/lib/requests/envelope'
 import type { ErrorTexts } from '@/lib/requests/errors'
 import { useWrite } from '@/lib/requests/write'
-import { bindingChanged, type BoundService } from '../binding-reads'
+import { invalidateBinding, type BoundService } from '../binding-reads'
 import { countWhile } from './arrivals'
 
 /** A sync that the runner waits for, with the number of runs that have arrived */
@@ -26,7 +26,7 @@ export function useCountedSync({
     failed: '同步失败，请稍后重试',
     texts,
     needsRecord: true,
-    onFailed: (failure) => stateCodes.includes(businessCodeOf(failure)) && bindingChanged(service),
+    onFailed: (failure) => stateCodes.includes(businessCodeOf(failure)) && invalidateBinding(service),
   })
   async function sync(): Promise<DeviceSyncResult | undefined> {
     const answer = await write()

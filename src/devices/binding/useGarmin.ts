@@ -1,7 +1,7 @@
 import { computed, watch } from 'vue'
 import { garminApi, type GarminBinding, type GarminRegion } from '@/lib/api/devices'
 import { businessCodeOf } from '@/lib/requests/envelope'
-import { useBinding, type Heard } from '../binding-reads'
+import { useBinding, type BindingState } from '../binding-reads'
 import { trackConnect, trackConnectFailed } from './connect-attempt'
 import { unreadPage, type Device, type DeviceDeed, type DevicePage } from './device'
 import { isGarminDeviceBound, setGarminDeviceBound } from './garmin-memory'
@@ -34,7 +34,7 @@ const GUIDE = { brand: 'garmin', text: '补绑定前的历史记录' } as const
 
 type Doing = { isBinding: boolean; isUnbinding: boolean }
 
-export function garminStatus(binding: Heard<GarminBinding>, region: GarminRegion): DeviceStatus {
+export function garminStatus(binding: BindingState<GarminBinding>, region: GarminRegion): DeviceStatus {
   if (binding === null) return STATUS_UNKNOWN
   const isBoundHere = Boolean(binding && garminRegionOf(binding) === region)
   if (region === 'CHINA' && !isBoundHere && !binding?.chinaAvailable) return STATUS_NOT_OPEN
@@ -45,7 +45,11 @@ export function garminStatus(binding: Heard<GarminBinding>, region: GarminRegion
 }
 
 /** Only one account can be bound at a time, of either region. */
-export function garminPage(binding: Heard<GarminBinding>, region: GarminRegion, doing: Doing): DevicePage {
+export function garminPage(
+  binding: BindingState<GarminBinding>,
+  region: GarminRegion,
+  doing: Doing,
+): DevicePage {
   if (binding === null) return unreadPage('佳明', GUIDE)
   const { isBinding, isUnbinding } = doing
   const bound = binding ? garminRegionOf(binding) : null
@@ -85,7 +89,7 @@ export function useGarmin() {
   const { data, binding, isUnread } = useBinding('garmin', garminApi.getBindStatus)
   watch(data, (answer) => answer && setGarminDeviceBound(answer.bound))
   /** If the service can't be reached, this browser may remember a binding, but not its region. */
-  const bindingIn = (region: GarminRegion): Heard<GarminBinding> =>
+  const bindingIn = (region: GarminRegion): BindingState<GarminBinding> =>
     binding.value === null && region === 'GLOBAL' && isGarminDeviceBound() ? { bound: true } : binding.value
 
   const useRegion = (region: GarminRegion) =>

@@ -3,7 +3,7 @@ import { huaweiApi, type DeviceSyncResult, type HuaweiBinding } from '@/lib/api/
 import { useWrite } from '@/lib/requests/write'
 import { toast } from '@/lib/toast'
 import { invalidateTraining } from '@/training/reading'
-import { bindingChanged, isLetGo, useBinding, type Heard } from '../binding-reads'
+import { invalidateBinding, isUnbound, useBinding, type BindingState } from '../binding-reads'
 import {
   arrivedLine,
   syncAction,
@@ -63,7 +63,7 @@ function stateLine({ bound, authState }: HuaweiBinding): string {
 }
 
 function huaweiPage(
-  binding: Heard<HuaweiBinding>,
+  binding: BindingState<HuaweiBinding>,
   lastSync: DeviceSyncResult | null,
   doing: Doing,
 ): DevicePage {
@@ -117,7 +117,7 @@ export function useHuawei() {
   const { write: sendUnbinding, isSending: isUnbinding } = useWrite(huaweiApi.unbind, {
     failed: '解绑失败，请稍后重试',
     texts: HUAWEI_ERROR_TEXTS,
-    isDone: () => isLetGo(huaweiApi.getBindStatus),
+    isDone: () => isUnbound(huaweiApi.getBindStatus),
   })
 
   async function syncAndTell() {
@@ -128,7 +128,7 @@ export function useHuawei() {
         '没有授权「锻炼记录」，锻炼记录同步不了；授权了的睡眠、心率等照常同步。点「重新授权」勾上就能同步',
       )
     else toast.success(formatSyncSummary(result))
-    await Promise.all([invalidateTraining(), bindingChanged('huawei')])
+    await Promise.all([invalidateTraining(), invalidateBinding('huawei')])
   }
 
   /** A dialog of its own asks whether the data is deleted too. */
@@ -140,7 +140,7 @@ export function useHuawei() {
     toast.success(
       deleteData ? '已解绑，从华为运动健康同步来的数据已删除' : '华为运动健康已解绑，已同步的数据保留',
     )
-    await Promise.all([deleteData && invalidateTraining(), bindingChanged('huawei')])
+    await Promise.all([deleteData && invalidateTraining(), invalidateBinding('huawei')])
   }
 
   function act(deed: DeviceDeed) {

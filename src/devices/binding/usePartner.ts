@@ -2,7 +2,7 @@ import { computed } from 'vue'
 import type { PartnerBinding } from '@/lib/api/devices'
 import { useWrite } from '@/lib/requests/write'
 import { toast } from '@/lib/toast'
-import { bindingChanged, useBinding, type Heard } from '../binding-reads'
+import { invalidateBinding, useBinding, type BindingState } from '../binding-reads'
 import {
   arrivedLine,
   isDoing,
@@ -22,7 +22,11 @@ import { useUnbinding } from './useUnbinding'
 
 const SYNC_POLL_MS = 10_000
 
-export function partnerPage(partner: Partner, binding: Heard<PartnerBinding>, doing: Doing): DevicePage {
+export function partnerPage(
+  partner: Partner,
+  binding: BindingState<PartnerBinding>,
+  doing: Doing,
+): DevicePage {
   const { name } = partner
   if (binding === null) return unreadPage(name)
   const { available, bound, syncing, lastSyncedAt, suuntoUsername } = binding ?? {}
@@ -87,7 +91,7 @@ export function usePartner(partner: Partner) {
     const answer = await sync()
     if (!answer) return
     toast.success(answer.data?.started ? partner.started : partner.runsAlready)
-    await bindingChanged(key)
+    await invalidateBinding(key)
   }
 
   return computed<Device[]>(() => [

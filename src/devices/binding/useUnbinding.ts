@@ -3,7 +3,7 @@ import type { ApiEnvelope } from '@/lib/requests/envelope'
 import { useWrite } from '@/lib/requests/write'
 import { useConfirmDialog } from '@/lib/confirm'
 import { toast } from '@/lib/toast'
-import { bindingChanged, isLetGo, type BoundService } from '../binding-reads'
+import { invalidateBinding, isUnbound, type BoundService } from '../binding-reads'
 
 /** Unbinds a service after the runner has confirmed it. */
 export function useUnbinding({
@@ -17,20 +17,20 @@ export function useUnbinding({
 }: {
   service: BoundService
   send: () => Promise<ApiEnvelope>
-  load: Parameters<typeof isLetGo>[0]
+  load: Parameters<typeof isUnbound>[0]
   question: { title: string; description: string }
   done: string
   failed?: string
   texts?: ErrorTexts
 }) {
   const { confirm } = useConfirmDialog()
-  const { write, isSending: isUnbinding } = useWrite(send, { failed, texts, isDone: () => isLetGo(load) })
+  const { write, isSending: isUnbinding } = useWrite(send, { failed, texts, isDone: () => isUnbound(load) })
 
   async function unbind() {
     const isSure = await confirm({ ...question, confirmText: '解绑', variant: 'destructive' })
     if (!isSure || !(await write())) return false
     toast.success(done)
-    await bindingChanged(service)
+    await invalidateBinding(service)
     return true
   }
   return { unbind, isUnbinding }

@@ -5,7 +5,7 @@ import { signInPage } from '../../../tests/support/client.ts'
 import { callsOf } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
 import { queryClient } from '@/lib/requests/read'
-import { bindingChanged } from '../binding-reads'
+import { invalidateBinding } from '../binding-reads'
 import { corosSendResultText, loadCorosOAuthReady } from './coros-import'
 
 const Reader = defineComponent(() => {
@@ -27,9 +27,9 @@ test('training can be sent to the watch as soon as it is bound, and only by the 
     times: 1,
     body: { code: 200, data },
   })
-  await bindingChanged('coros')
+  await invalidateBinding('coros')
   await become('not ready')
-  await bindingChanged('coros')
+  await invalidateBinding('coros')
   await become('ready')
 
   await signInPage('veteran')

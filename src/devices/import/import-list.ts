@@ -1,7 +1,7 @@
 import { computed, ref, shallowRef } from 'vue'
 import { runnerId } from '@/lib/session'
 import { isWaiting, type ImportFile } from './import-files'
-import { canKeepContent, dropFiles, keepFiles, keptFiles } from './kept-files'
+import { canSaveContent, dropFiles, readSavedFiles, saveFiles } from './saved-files'
 
 const INTERRUPTED = '页面关闭时还没上传'
 
@@ -9,10 +9,10 @@ const INTERRUPTED = '页面关闭时还没上传'
 export function useImportList() {
   const files = shallowRef<readonly ImportFile[]>([])
   /** False if the files are too large to save their content; it is then lost with the page. */
-  const keepsContent = ref(true)
+  const savesContent = ref(true)
 
   function keep(changed: readonly ImportFile[]) {
-    if (runnerId.value !== null) void keepFiles(runnerId.value, changed, keepsContent.value)
+    if (runnerId.value !== null) void saveFiles(runnerId.value, changed, savesContent.value)
   }
   const without = (some: readonly ImportFile[]) => {
     const ids = new Set(some.map(({ id }) => id))
@@ -21,7 +21,7 @@ export function useImportList() {
 
   return {
     files,
-    keepsContent,
+    keepsContent: savesContent,
     waiting: computed(() => files.value.filter(isWaiting)),
     underWay: computed(() => files.value.filter(({ jobId, result }) => jobId && !result)),
     ended: computed(() =>
@@ -45,11 +45,11 @@ export function useImportList() {
     },
     /** Adds the files of earlier pages, and updates those that another page has sent meanwhile. */
     async restore(runner: number) {
-      const kept = await keptFiles(runner)
+      const kept = await readSavedFiles(runner)
       if (runnerId.value !== runner) return
       const gone = new Map(kept.filter((file) => !isWaiting(file)).map((file) => [file.id, file]))
       files.value = files.value.map((file) => (isWaiting(file) && gone.get(file.id)) || file)
-      keepsContent.value = canKeepContent(kept)
+      savesContent.value = canSaveContent(kept)
       const isHere = new Set(files.value.map(({ id }) => id))
       const earlier = kept
         .filter(({ id }) => !isHere.has(id))

@@ -4,7 +4,7 @@ import { collectFiles, emptyChoiceText, type CollectedFiles, type CollectProgres
 import { countGarminActivityList } from './file-kinds'
 import { importFileOf, isWaiting, needsSportType, type ImportFile } from './import-files'
 import type { ImportState } from './import-state'
-import { canKeepContent } from './kept-files'
+import { canSaveContent } from './saved-files'
 
 /** Puts picked files on the list. */
 export function usePicking({ files, waiting, keepsContent, put, drop, attempt, problem }: ImportState) {
@@ -63,7 +63,7 @@ export function usePicking({ files, waiting, keepsContent, put, drop, attempt, p
 
     const first = taken.filter(needsSportType)
     const rest = taken.filter((file) => !needsSportType(file))
-    keepsContent.value = canKeepContent(taken)
+    keepsContent.value = canSaveContent(taken)
     put([...first, ...rest])
     health.value = collected.health
     if (taken.length) attempt.value?.selected(taken, collected.archiveCount)

@@ -17,9 +17,9 @@ export function unfinishedJobs(runner: number): string[] {
 }
 
 /** Once this has run, saved files can also be deleted without a network. */
-export const loadKeptFiles = () => import('./kept-files')
+export const loadSavedFiles = () => import('./saved-files')
 onSignOut(async (runner) => {
-  const { forgetFiles } = await loadKeptFiles()
+  const { forgetFiles } = await loadSavedFiles()
   await forgetFiles(runner)
 })
 

@@ -3,7 +3,7 @@ import type { DiscussionMessage } from '@/lib/api/team-discussion'
 import { useConfirmDialog } from '@/lib/confirm'
 import { openChat } from '@/friends/open'
 import { runnerId } from '@/lib/session'
-import type { LayersOverTalk } from '@/talk/viewer/useOverTalk'
+import type { TalkDialogLayers } from '@/talk/viewer/useTalkDialogs'
 import { discussionPreviewText } from '../preview'
 import { countsText } from '../signups/signup-state'
 import type { ActionKey } from './message-actions'
@@ -14,7 +14,7 @@ interface Around {
   teamName: () => string
   nameOf: (userId: number, fallback: string) => string
   writes: MessageWrites
-  layers: LayersOverTalk
+  layers: TalkDialogLayers
   /** Makes the next message an answer to this one. */
   quote: (message: DiscussionMessage) => void
 }

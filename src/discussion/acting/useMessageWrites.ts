@@ -6,7 +6,7 @@ import { useWrite } from '@/lib/requests/write'
 import { toast } from '@/lib/toast'
 import { invalidateTraining } from '@/training/reading'
 import { DISCUSSION_ERROR_TEXTS as texts } from '../error-texts'
-import { holdMessage, readDiscussionsAnew } from '../reading'
+import { cacheMessage, reloadDiscussions } from '../reading'
 
 type Work = 'transcribe' | 'kb' | 'signup'
 
@@ -14,7 +14,7 @@ type Work = 'transcribe' | 'kb' | 'signup'
 export function useMessageWrites(teamId: number) {
   const showAnswer = async (write: Promise<ApiEnvelope<DiscussionMessage> | null>) => {
     const answer = await write
-    if (answer) await holdMessage(answer.data)
+    if (answer) await cacheMessage(answer.data)
     return answer
   }
   const write = <Input extends [] | unknown[]>(
@@ -84,7 +84,7 @@ export function useMessageWrites(teamId: number) {
     async block(userId: number) {
       if (!(await blocking.write(userId))) return
       toast.success('已屏蔽')
-      await readDiscussionsAnew()
+      await reloadDiscussions()
     },
   }
 }

@@ -2,7 +2,7 @@ import { shallowRef } from 'vue'
 import type { DiscussionMessage, TeamSignup } from '@/lib/api/team-discussion'
 import { toast } from '@/lib/toast'
 import { sharePlan } from '@/sharing/plan/open'
-import { sessionBehind } from './session-behind'
+import { sessionOfSignup } from './signup-session'
 
 /** Shares a sign-up with people outside the team. If it belongs to a session, the session is shared. */
 export function useSignupSharing() {
@@ -15,7 +15,7 @@ export function useSignupSharing() {
       shared.value = { messageId: id, card: signup, justSent }
       return
     }
-    const session = await sessionBehind(message.teamId, signup).catch(() => null)
+    const session = await sessionOfSignup(message.teamId, signup).catch(() => null)
     if (session) sharePlan(session, 'team', message)
     else toast.error('暂时打不开原训练计划，请从团队课表分享')
   }

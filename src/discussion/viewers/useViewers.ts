@@ -3,14 +3,14 @@ import { openPage } from '@/lib/navigation'
 import { resolveErrorText } from '@/lib/requests/errors'
 import { toast } from '@/lib/toast'
 import { attachmentUrl } from '@/talk/files'
-import { useOverTalk } from '@/talk/viewer/useOverTalk'
+import { useTalkDialogs } from '@/talk/viewer/useTalkDialogs'
 import { accessPathOf } from '@/training/reading'
 import { findTeamSession } from '@/training/teams/find-session'
 import { openDiscussion } from '../open'
 
 /** What opens from a message */
 export function useViewers(teamId: number) {
-  const layers = useOverTalk()
+  const layers = useTalkDialogs()
   const { plan, viewed, analyzed } = layers
   const openUrl = (address: string, mediaType: MediaType, fileName?: string | null) =>
     viewed.show({ address, mediaType, fileName })

@@ -5,7 +5,7 @@ import { runnerId } from '@/lib/session'
 import type { DateKey } from '@/lib/time'
 import { SCHEDULE_ERROR_TEXTS } from '@/training/changing/schedule-errors'
 import { invalidateTraining } from '@/training/reading'
-import { sayWritten } from '../notice'
+import { toastSaved } from '../saved-toast'
 import { asStoredNow } from '../plan-edit/latest'
 import { hasPlannedWeights } from '../plan-edit/plan-form'
 
@@ -27,7 +27,7 @@ export function useQuickChange() {
     { days = [plan.date.slice(0, 10)], undo }: { days?: DateKey[]; undo?: () => void } = {},
   ): Promise<boolean> {
     if (!(await write(plan, change))) return false
-    sayWritten(doneText, undo)
+    toastSaved(doneText, undo)
     void invalidateTraining({ days })
     return true
   }

@@ -9,7 +9,7 @@ import { PURPOSE_LABELS } from '@/training/load/training-days'
 import { plainSessionText } from '@/training/session/display'
 import { quantityText, type Quantity } from '@/training/quantities'
 import { recoveryLabel, sessionFacts } from '@/training/session/facts'
-import { repsBeside, repsFigure, tellsReps } from '@/training/session/reps'
+import { namesReps, repsBeside, repsFigure } from '@/training/session/reps'
 import { formatPaceText, isPlaceholderSessionName, localizeUnits } from '@/training/workout/coach-words'
 import { hasTrainingTarget } from '@/training/workout/tree'
 import { normalizeSportType, sportTypeLabel, strengthCategoryLabel } from '@/training/workout/sport'
@@ -67,7 +67,7 @@ export function planAmount(details: TrainSetDetails): PlanAmount | null {
   const facts = sessionFacts(details)
   const { reps, recovery, whole, sets, exerciseCount } = facts
   const repeats = reps && repsFigure(reps)
-  const leads = reps && !tellsReps(planTitle(details), reps)
+  const leads = reps && !namesReps(planTitle(details), reps)
   const figure = (leads && repeats) || (sets ?? whole ?? repeats)
   if (!figure) return null
   const notes = [

@@ -40,7 +40,7 @@ export async function asProposedNow(opened: TrainSet): Promise<TrainSet> {
 }
 
 /** `overLatest` for a session. Asks if both changed the same thing; null if the runner then doesn't want to save. */
-export async function overNow(edited: TrainSet, opened: TrainSet, now: TrainSet) {
+export async function mergeWithLatest(edited: TrainSet, opened: TrainSet, now: TrainSet) {
   const { conflicts, ...merged } = mergedSession(edited, opened, now)
   return !conflicts.length || (await askToOverwrite(conflicts)) ? merged : null
 }

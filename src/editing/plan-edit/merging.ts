@@ -43,7 +43,7 @@ function thingsIn(session: TrainSet, isByGroup = false): Record<string, unknown>
 }
 
 /** Ignores who takes part */
-export const readsTheSame = (one: TrainSet, other: TrainSet) => isSame(thingsIn(one), thingsIn(other))
+export const hasSameContent = (one: TrainSet, other: TrainSet) => isSame(thingsIn(one), thingsIn(other))
 
 /** The group of each participant; an empty text if they have none */
 const assignmentsIn = ({ engagedUsers, details }: TrainSet): Record<string, string | undefined> => ({

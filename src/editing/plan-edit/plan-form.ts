@@ -123,7 +123,7 @@ const effortsOf = (task: TrainTaskNode | null | undefined) => {
 }
 
 /** Clears the pace text if the sport or the efforts have changed, because it was written for the old ones. */
-export function paceInWords(
+export function clearOutdatedPaceText(
   before: TrainSetDetails | null | undefined,
   activityType: string | null | undefined,
   task: TrainTaskNode | null,
@@ -153,7 +153,14 @@ const kindOf = ({ activityType, conditioningKind }: PlanForm) =>
 function besideForm(template: TrainSetDetails, activityType: string, task: TrainTaskNode | null) {
   if ((template.activityType || 'RUN') !== activityType) return {}
   const { slot, purpose, category, planAuxiliary, paceRange } = template
-  return { slot, purpose, category, planAuxiliary, paceRange, ...paceInWords(template, activityType, task) }
+  return {
+    slot,
+    purpose,
+    category,
+    planAuxiliary,
+    paceRange,
+    ...clearOutdatedPaceText(template, activityType, task),
+  }
 }
 
 export function newTrainSet(
@@ -201,7 +208,7 @@ export function changedTrainSet(
       name: form.name.trim() || null,
       description: form.description.trim() || null,
       trainTask: task,
-      ...paceInWords(plan.details, form.activityType, task),
+      ...clearOutdatedPaceText(plan.details, form.activityType, task),
     },
     correspondingTrainResultId: plan.correspondingTrainResultId ?? null,
     ...(isPrescription && { strengthPrescriptionVersion: 1 }),

@@ -8,7 +8,7 @@ import { toast } from '@/lib/toast'
 import { offerToShare } from '@/sharing/plan/open'
 import { invalidateTraining } from '@/training/reading'
 import type { ChosenExercise } from '@/training/strength/prescription'
-import { sayWritten } from '../notice'
+import { toastSaved } from '../saved-toast'
 import { editPlan } from '../open'
 import { withoutTeamPaces } from '../team-plan/team-paces'
 import { useTeamPlan } from '../team-plan/useTeamPlan'
@@ -148,9 +148,9 @@ export function usePlanEdit(
       toast.warning(`任务已更新，但名单刚变过，${missing}不在里面`, {
         action: { label: '看名单', onClick: () => editPlan({ ...plan!, ...(saved.data as TrainSet) }) },
       })
-    else if (team) sayWritten(plan ? '任务已更新' : isLate.value ? '任务已补录' : '任务已发布')
-    else if (proposalId) sayWritten('已更新')
-    else if (!plan) sayWritten(isLate.value ? '历史训练计划已补录' : '训练计划已创建')
+    else if (team) toastSaved(plan ? '任务已更新' : isLate.value ? '任务已补录' : '任务已发布')
+    else if (proposalId) toastSaved('已更新')
+    else if (!plan) toastSaved(isLate.value ? '历史训练计划已补录' : '训练计划已创建')
     if (team && !plan && !isLate.value) void offerToShare(saved.data as TrainSet)
     return true
   }

@@ -9,7 +9,7 @@ import { runnerId } from '@/lib/session'
 import { SCHEDULE_ERROR_TEXTS } from '@/training/changing/schedule-errors'
 import { blockAt, invalidateTraining, useTraining } from '@/training/reading'
 import type { TeamPlan } from '../team-plan/useTeamPlan'
-import { asProposedNow, asStoredNow, findSession, overNow } from './latest'
+import { asProposedNow, asStoredNow, findSession, mergeWithLatest } from './latest'
 import { changedTrainSet, newTrainSet, planFormOf, type PlanForm } from './plan-form'
 import type { EditedWorkout } from './useEditedWorkout'
 
@@ -66,7 +66,7 @@ export function useSaving(
     needsRecord: true,
     onFailed,
     async overLatest(id, edited, userId) {
-      const merged = await overNow({ ...plan!, ...edited }, plan!, await asStoredNow(plan!))
+      const merged = await mergeWithLatest({ ...plan!, ...edited }, plan!, await asStoredNow(plan!))
       return merged && [id, payloadOf(merged.session), userId]
     },
   })
@@ -75,7 +75,7 @@ export function useSaving(
     texts: { '*': '更新失败' },
     quiet: true,
     async overLatest(id, details) {
-      const merged = await overNow({ ...plan!, details }, plan!, await asProposedNow(plan!))
+      const merged = await mergeWithLatest({ ...plan!, details }, plan!, await asProposedNow(plan!))
       return merged && [id, payloadOf(merged.session).details!]
     },
   })

@@ -8,7 +8,7 @@ import type {
 import { oneOf, trimmedText } from '@/lib/checks'
 import type { PlanSlot } from '@/training/plan/plan-pickers'
 import { sessionTimeAndPlace } from '@/training/workout/time-place'
-import { paceInWords } from '../plan-edit/plan-form'
+import { clearOutdatedPaceText } from '../plan-edit/plan-form'
 import { isSameTrainTask } from '../run/task-nodes'
 import { normalizedTask } from '../tree/stored-tree'
 
@@ -84,12 +84,12 @@ export const nextGroupName = (groups: readonly PlanGroup[]) =>
 
 // ---- What is sent ----
 
-export interface WrittenGroup extends PlanGroup {
+export interface GroupWithTask extends PlanGroup {
   task: TrainTaskNode
 }
 
-export function groupsWritten(
-  groups: readonly WrittenGroup[],
+export function groupsPayload(
+  groups: readonly GroupWithTask[],
   assignments: Record<string, string>,
   { activityType, conditioningKind }: TrainSetDetails,
   stored: readonly TeamPlanVariant[] = [],
@@ -109,7 +109,7 @@ export function groupsWritten(
           conditioningKind,
           name,
           trainTask,
-          ...paceInWords(before, activityType, trainTask ?? null),
+          ...clearOutdatedPaceText(before, activityType, trainTask ?? null),
         },
       }
     }),
@@ -119,7 +119,7 @@ export function groupsWritten(
   }
 }
 
-export const timeAndPlaceWritten = ({ session, time, location, isOpen }: TeamForm): TrainSetDetails => ({
+export const timeAndPlacePayload = ({ session, time, location, isOpen }: TeamForm): TrainSetDetails => ({
   slot: session === 'AM' || session === 'PM' ? session : null,
   scheduledTime: session === 'TIME' ? time : null,
   location: location.trim() || null,

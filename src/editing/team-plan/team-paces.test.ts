@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { defaultQuickRun, type QuickRunWorkout } from '../run/quick-run'
 import { quickRunToTrainTask } from '../run/quick-run-task'
-import { isRunIn, pickedPaces, withoutTeamPaces, withTeamPaces } from './team-paces'
+import { containsPace, pickedPaces, withoutTeamPaces, withTeamPaces } from './team-paces'
 
 const usual = { fast: 230, slow: 240 }
 const own = { fast: 220, slow: 225 }
@@ -25,6 +25,6 @@ test('only paces that were picked by hand and are still in the workout are remem
   const run = intervals({ pace: own, _autoPace: false })
   const [pace] = pickedPaces(run)
   expect(pace).toEqual({ zone: 'Z5', ...own })
-  expect(isRunIn(quickRunToTrainTask(run)!.task, pace!)).toBe(true)
-  expect(isRunIn(quickRunToTrainTask(intervals())!.task, pace!)).toBe(false)
+  expect(containsPace(quickRunToTrainTask(run)!.task, pace!)).toBe(true)
+  expect(containsPace(quickRunToTrainTask(intervals())!.task, pace!)).toBe(false)
 })

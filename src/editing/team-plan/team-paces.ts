@@ -64,8 +64,8 @@ export function pickedPaces(run: QuickRunWorkout): TeamPaceDefault[] {
 }
 
 /** A pace that was picked and then discarded isn't worth remembering for the team. */
-export function isRunIn(task: TrainTaskNode, picked: TeamPaceDefault): boolean {
-  if (isGroupNode(task)) return childrenOf(task).some((child) => isRunIn(child, picked))
+export function containsPace(task: TrainTaskNode, picked: TeamPaceDefault): boolean {
+  if (isGroupNode(task)) return childrenOf(task).some((child) => containsPace(child, picked))
   const pace = paceOfNode(task)
   return pace?.fast === picked.fast && pace.slow === picked.slow
 }

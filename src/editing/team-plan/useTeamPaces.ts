@@ -4,7 +4,7 @@ import { teamPlansKey, teamScheduleApi, type TeamPaceDefault } from '@/lib/api/t
 import { isSame } from '@/lib/form'
 import { useReads } from '@/lib/requests/read'
 import type { EditedWorkout } from '../plan-edit/useEditedWorkout'
-import { isRunIn, pickedPaces, withTeamPaces, zonesIn } from './team-paces'
+import { containsPace, pickedPaces, withTeamPaces, zonesIn } from './team-paces'
 
 /** Fills the team's usual paces into a new session; a published one keeps its own. */
 export function useTeamPaces(teamId: number, { run, editor }: EditedWorkout, isNew: boolean) {
@@ -35,6 +35,6 @@ export function useTeamPaces(teamId: number, { run, editor }: EditedWorkout, isN
     /** Remembers the picked paces, before another group's workout comes into the editor. */
     note: () => pickedPaces(run.value).forEach((pace) => picked.set(pace.zone, pace)),
     of: (tasks: readonly (TrainTaskNode | null | undefined)[]) =>
-      [...picked.values()].filter((pace) => tasks.some((task) => task && isRunIn(task, pace))),
+      [...picked.values()].filter((pace) => tasks.some((task) => task && containsPace(task, pace))),
   }
 }

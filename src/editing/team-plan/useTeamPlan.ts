@@ -8,16 +8,16 @@ import { useRead } from '@/lib/requests/read'
 import type { DateKey } from '@/lib/time'
 import { findTeamSession } from '@/training/teams/find-session'
 import { useOwnTeams } from '@/training/teams/own-teams'
-import { overNow } from '../plan-edit/latest'
-import { readsTheSame } from '../plan-edit/merging'
+import { mergeWithLatest } from '../plan-edit/latest'
+import { hasSameContent } from '../plan-edit/merging'
 import { needsAmount, workoutFault } from '../plan-edit/plan-form'
 import {
-  groupsWritten,
+  groupsPayload,
   NAME_IN_GROUPS,
   newTeamForm,
   teamFormOf,
-  timeAndPlaceWritten,
-  type WrittenGroup,
+  timeAndPlacePayload,
+  type GroupWithTask,
 } from './team-form'
 import { useAudience } from './useAudience'
 import { useGroups, type EditedSession } from './useGroups'
@@ -69,7 +69,7 @@ export function useTeamPlan(teamId: number, plan: TrainSet | null, own: EditedSe
   function payloadOf(edited: Partial<TrainSet>): TeamPlanInput {
     const inEditor = currentTask()
     paces.note()
-    const details = { ...edited.details, ...timeAndPlaceWritten(form), setType: 'GROUP' }
+    const details = { ...edited.details, ...timeAndPlacePayload(form), setType: 'GROUP' }
     if (!isGrouped.value)
       return {
         date: edited.date,
@@ -88,7 +88,7 @@ export function useTeamPlan(teamId: number, plan: TrainSet | null, own: EditedSe
         ...details,
         name: planForm.name.trim() || NAME_IN_GROUPS,
         trainTask: null,
-        teamPlanGroups: groupsWritten(groups as WrittenGroup[], form.assignments, details, stored),
+        teamPlanGroups: groupsPayload(groups as GroupWithTask[], form.assignments, details, stored),
       },
     }
   }
@@ -98,7 +98,7 @@ export function useTeamPlan(teamId: number, plan: TrainSet | null, own: EditedSe
   /** If the session is gone, the service refuses the change and says why. */
   async function overLatest({ paceDefaults, ...edited }: TeamPlanInput): Promise<TeamPlanInput | null> {
     const now = await findTeamSession({ teamId, planId: plan!.id, date: plan!.date.slice(0, 10) })
-    const merged = await overNow({ ...plan!, ...edited }, begunWith.value!, now ?? plan!)
+    const merged = await mergeWithLatest({ ...plan!, ...edited }, begunWith.value!, now ?? plan!)
     missing = merged?.missing ?? []
     return merged && { ...merged.session, paceDefaults }
   }
@@ -107,7 +107,7 @@ export function useTeamPlan(teamId: number, plan: TrainSet | null, own: EditedSe
   async function findSession(sent: TeamPlanInput, isNew: (one: TrainSet) => boolean) {
     const range = { dateFrom: sent.date!, dateTo: sent.date! }
     const { teamTrainSets } = unwrapEnvelope(await teamScheduleApi.getTeamTrainSets(teamId, range)).data
-    const found = teamTrainSets.find((one) => readsTheSame({ ...one, ...sent }, one) && isNew(one))
+    const found = teamTrainSets.find((one) => hasSameContent({ ...one, ...sent }, one) && isNew(one))
     return found && { code: 200, data: found }
   }
 

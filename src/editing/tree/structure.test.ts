@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { seededRandom } from '../../../service/random.ts'
 import { isGroup, newGroup, newStep, type EditorNode, type TaskGroup } from './nodes'
-import { canMove, placeOf, rename, withMoved, withoutNode, withPeerGroup } from './structure'
+import { canMove, findSlot, rename, withMoved, withoutNode, withPeerGroup } from './structure'
 
 const named = <Node extends EditorNode>(node: Node, name: string) => Object.assign(node, { name })
 const step = (name: string) => named(newStep(), name)
@@ -34,7 +34,7 @@ test('after random moves, every node is still in the tree exactly once', () => {
     expect(outline(tree) !== before).toBe(isAllowed)
     if (!isAllowed) continue
     moves += 1
-    expect(placeOf(tree, node)!.group.id).toBe(into.id)
+    expect(findSlot(tree, node)!.group.id).toBe(into.id)
   }
   expect(moves).toBeGreaterThan(50)
 })

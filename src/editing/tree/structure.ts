@@ -18,12 +18,12 @@ export function findNode(tree: EditorNode | null, id: string): EditorNode | null
 }
 
 /** Null for the root */
-export function placeOf(tree: EditorNode | null, node: EditorNode): Slot | null {
+export function findSlot(tree: EditorNode | null, node: EditorNode): Slot | null {
   if (!isGroup(tree)) return null
   const index = tree.children.findIndex(({ id }) => id === node.id)
   if (index >= 0) return { group: tree, index }
   for (const child of tree.children) {
-    const found = placeOf(child, node)
+    const found = findSlot(child, node)
     if (found) return found
   }
   return null
@@ -36,14 +36,14 @@ const withoutFrame = (tree: EditorNode): EditorNode =>
 /** These functions change the tree and return its root, which may be another node now. */
 
 export function withPeerGroup(tree: EditorNode, node: TaskGroup): EditorNode {
-  const current = placeOf(tree, node)
+  const current = findSlot(tree, node)
   if (!current) return { ...newGroup([tree, newGroup()]), structuralRoot: true }
   current.group.children.splice(current.index + 1, 0, newGroup())
   return tree
 }
 
 export function withoutNode(tree: EditorNode, node: EditorNode): EditorNode | null {
-  const current = placeOf(tree, node)
+  const current = findSlot(tree, node)
   if (!current) return null
   current.group.children.splice(current.index, 1)
   return withoutFrame(tree)
@@ -51,13 +51,13 @@ export function withoutNode(tree: EditorNode, node: EditorNode): EditorNode | nu
 
 /** False for the root, for a gap inside the node itself, and for the two beside it, which wouldn't move it */
 export function canMove(tree: EditorNode, node: EditorNode, { group, index }: Slot): boolean {
-  const current = placeOf(tree, node)
+  const current = findSlot(tree, node)
   if (!current || findNode(node, group.id)) return false
   return current.group.id !== group.id || (index !== current.index && index !== current.index + 1)
 }
 
 export function withMoved(tree: EditorNode, node: EditorNode, slot: Slot): EditorNode {
-  const current = placeOf(tree, node)
+  const current = findSlot(tree, node)
   if (!current || !canMove(tree, node, slot)) return tree
   current.group.children.splice(current.index, 1)
   const isMovedDown = current.group.id === slot.group.id && current.index < slot.index

@@ -1,6 +1,6 @@
 import { inject, nextTick, provide, ref, shallowRef, type InjectionKey, type Ref } from 'vue'
 import { isGroup, type EditorNode } from './nodes'
-import { canMove, findNode, placeOf, type Slot } from './structure'
+import { canMove, findNode, findSlot, type Slot } from './structure'
 import type { TaskTree } from './useTaskTree'
 
 /**
@@ -77,7 +77,7 @@ function createNodeDrag({ root, move }: TaskTree, surface: Readonly<Ref<HTMLElem
 
   /** One slot up or down, also into the groups on the way and out of them */
   function step(node: EditorNode, direction: 1 | -1) {
-    const current = placeOf(root.value, node)
+    const current = findSlot(root.value, node)
     if (!current) return
     const slots = slotElements().flatMap((element) => slotOf(element) ?? [])
     const own = slots.findIndex(

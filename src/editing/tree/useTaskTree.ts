@@ -5,7 +5,7 @@ import { toast } from '@/lib/toast'
 import { withUndo } from '@/training/changing/entry-actions'
 import { newGroup, newStep, type EditorNode, type TaskGroup } from './nodes'
 import { readTree } from './stored-tree'
-import { addChild, placeOf, withMoved, withoutNode, withPeerGroup, type Slot } from './structure'
+import { addChild, findSlot, withMoved, withoutNode, withPeerGroup, type Slot } from './structure'
 
 /** The workout that is edited, and what its rows can do with it. Rows change the fields of their own node directly. */
 function createTaskTree(activityType: () => string | null | undefined) {
@@ -24,7 +24,7 @@ function createTaskTree(activityType: () => string | null | undefined) {
   /** Deletes without asking, but with an undo, because the button is easily pressed by accident. */
   function remove(node: EditorNode) {
     const before = root.value!
-    const current = placeOf(before, node)
+    const current = findSlot(before, node)
     root.value = withoutNode(before, node)
     const after = root.value
     const undo = () => {
@@ -51,7 +51,7 @@ function createTaskTree(activityType: () => string | null | undefined) {
       if (await confirm(question)) begin(null)
     },
     toggle: ({ id }: EditorNode) => collapsed.delete(id) || collapsed.add(id),
-    parentOf: (node: EditorNode) => placeOf(root.value, node)?.group ?? null,
+    parentOf: (node: EditorNode) => findSlot(root.value, node)?.group ?? null,
     addChild(group: TaskGroup, kind: EditorNode['kind']) {
       collapsed.delete(group.id)
       addChild(group, kind)

@@ -94,7 +94,7 @@ async function load(userId: number, isAtEnd: boolean): Promise<ApiEnvelope<Conve
 }
 
 /** Shows at once what the service answered to a change of messages, also in a chat that is still loading. */
-export function holdMessages(userId: number, messages: readonly DirectMessage[]) {
+export function cacheMessages(userId: number, messages: readonly DirectMessage[]) {
   const key = queryKey(userId)
   // Nobody has opened the chat: it will be loaded whole.
   if (!queryClient.getQueryState(key)) return

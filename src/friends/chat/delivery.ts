@@ -6,7 +6,7 @@ import { touchRecentTarget } from '@/talk/forward/targets'
 import type { TalkDelivery } from '@/talk/sending/talks'
 import { runInvitesKey } from '@/training/together/with-friends'
 import { openChat } from '../open'
-import { holdMessages, waitForReply } from './conversation'
+import { cacheMessages, waitForReply } from './conversation'
 
 /** What is sent as a file must stay one, even if it is a picture. */
 const asPlain = (file: File) => new File([file], file.name, { type: 'application/octet-stream' })
@@ -22,7 +22,7 @@ export const delivery: TalkDelivery<DirectMessage> = {
   post: (userId, body) => friendsApi.send(userId, body as SentMessage),
   readBefore: (userId, id) => friendsApi.messages(userId, id, { background: true }),
   onArrived(userId, message) {
-    holdMessages(userId, [message])
+    cacheMessages(userId, [message])
     waitForReply(userId)
     void invalidate(...friendsKey, 'overview')
     if (message.kind === 'RUN_INVITE') void invalidate(...runInvitesKey)

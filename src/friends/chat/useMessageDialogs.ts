@@ -3,7 +3,7 @@ import { friendsApi } from '@/lib/api/friends'
 import type { ChatAttachment, DirectMessage, MediaType } from '@/lib/api/talk'
 import { useWrite } from '@/lib/requests/write'
 import { attachmentUrl } from '@/talk/files'
-import { useLayer, useOverTalk, type Viewed } from '@/talk/viewer/useOverTalk'
+import { useLayer, useTalkDialogs, type Viewed } from '@/talk/viewer/useTalkDialogs'
 
 interface ViewedHere extends Viewed {
   /** Set if it was opened from a message of this chat */
@@ -12,7 +12,7 @@ interface ViewedHere extends Viewed {
 
 /** The dialogs that a chat's messages open */
 export function useMessageDialogs() {
-  const layers = useOverTalk<ViewedHere>()
+  const layers = useTalkDialogs<ViewedHere>()
   const { plan, viewed } = layers
 
   /** If several plans are pressed, only the last one opens. */

@@ -6,14 +6,14 @@ import { useWrite } from '@/lib/requests/write'
 import { toast } from '@/lib/toast'
 import { DIRECT_MESSAGE_ERROR_TEXTS as texts } from '@/talk/error-texts'
 import { runInvitesKey } from '@/training/together/with-friends'
-import { holdMessages } from './conversation'
+import { cacheMessages } from './conversation'
 
 /** Changes messages that the service has; the chat then shows the copies that it sends back. */
 export function useMessageWrites(userId: () => number) {
   async function showAnswer(write: Promise<{ data: DirectMessage } | null>) {
     const whose = userId()
     const answer = await write
-    if (answer) holdMessages(whose, [answer.data])
+    if (answer) cacheMessages(whose, [answer.data])
     return answer?.data
   }
 
@@ -31,8 +31,8 @@ export function useMessageWrites(userId: () => number) {
   const submittingId = shallowRef<number | null>(null)
 
   return {
-    heard: transcribingId,
-    submitted: submittingId,
+    transcribingId,
+    submittingId,
     isAnswering: answering.isSending,
     react: ({ id }: DirectMessage, emoji: string) => showAnswer(reacting.write(id, emoji)),
     recall: ({ id }: DirectMessage) => showAnswer(recalling.write(id)),

@@ -18,7 +18,7 @@ export function useOther(
     access,
     canSendRich: computed(() => access.value?.canSendRich ?? false),
     /** Why nothing can be sent */
-    held: computed(() => {
+    cannotSendText: computed(() => {
       if (!access.value || access.value.canSend) return ''
       return access.value.waitingForReply
         ? `待${name.value || '对方'}回复后可继续发送`

@@ -1,10 +1,10 @@
 import { computed, shallowRef, watch } from 'vue'
 import type { DirectMessage } from '@/lib/api/talk'
 import { directMessagePreview } from '@/talk/message-texts'
-import { inAnswer, type Answer } from '@/talk/sending/answer'
+import { asReply, type ReplyTarget } from '@/talk/sending/reply'
 import type { OutgoingMessage } from '@/talk/sending/talks'
 import { useSending } from '@/talk/sending/useSending'
-import { friendsTalk, heldQuote, type TeamQuote } from '../open'
+import { friendsTalk, pendingQuote, type TeamQuote } from '../open'
 
 export const previewOf = (message: DirectMessage) => directMessagePreview({ ...message, mine: false })
 
@@ -15,16 +15,16 @@ export function useSaying(userId: number, messages: () => readonly DirectMessage
   const answered = shallowRef<DirectMessage | null>(null)
   const teamQuote = shallowRef<TeamQuote | null>(null)
   watch(
-    heldQuote,
+    pendingQuote,
     (quote) => {
       if (quote?.userId !== userId) return
       teamQuote.value = quote
-      heldQuote.value = null
+      pendingQuote.value = null
     },
     { immediate: true },
   )
 
-  const answer = computed((): Answer | null => {
+  const answer = computed((): ReplyTarget | null => {
     if (answered.value) {
       const { id, senderId, kind } = answered.value
       const preview = previewOf(answered.value)
@@ -58,7 +58,7 @@ export function useSaying(userId: number, messages: () => readonly DirectMessage
     say(said: OutgoingMessage) {
       const to = answer.value
       if (to) dropQuote()
-      return sending.say(inAnswer(said, to))
+      return sending.say(asReply(said, to))
     },
   }
 }

@@ -80,4 +80,4 @@ const DESTINATIONS: Record<string, string> = {
     ['comment', 'team_post', 'team_run', 'group_run', 'help_teammate'].map((key) => [key, 'groups']),
   ),
 }
-export const placeOf = ({ key }: GrowthTask): string | null => DESTINATIONS[key] ?? null
+export const destinationOf = ({ key }: GrowthTask): string | null => DESTINATIONS[key] ?? null

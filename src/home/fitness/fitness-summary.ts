@@ -26,7 +26,7 @@ export const mergeStaminaSeries = (
 export interface FitnessDay {
   date: DateKey
   /** As the service sent it */
-  told: LoadTrendDay
+  trendDay: LoadTrendDay
   /** The daily average of the last week, and the one that the runner is used to */
   load: number | null
   longLoad: number | null
@@ -48,7 +48,7 @@ export const fitnessDays = (days: readonly LoadTrendDay[], stamina: readonly Sta
     const isScored = known !== undefined && !known.insufficient
     return {
       date: day.date.slice(0, 10),
-      told: day,
+      trendDay: day,
       load: isKnown(day) ? finiteNumberOrNull(day.acuteDailyLoad7d) : null,
       longLoad: isKnown(day) ? usualLoadOf(day) : null,
       ratio: isKnown(day) ? finiteNumberOrNull(day.loadRatio) : null,

@@ -20,5 +20,5 @@ export function loadScale(days: readonly Pick<FitnessDay, 'load' | 'longLoad'>[]
 
 export const STAMINA_SCALE: Scale = { low: 0, high: 100, ticks: [0, 50, 100] }
 
-export const courseOf = (days: readonly FitnessDay[], valueOf: (day: FitnessDay) => number | null): Point[] =>
+export const pointsOf = (days: readonly FitnessDay[], valueOf: (day: FitnessDay) => number | null): Point[] =>
   days.map((day, index) => [index, valueOf(day)])

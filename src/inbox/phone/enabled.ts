@@ -5,8 +5,8 @@ import { readStored, writeStored } from '@/lib/storage'
 const ENABLED = 'klvr_discussion_notifications_enabled'
 
 export const isDiscussionNotificationsEnabled = () => readStored(ENABLED) === 'true'
-export const isTellingOutside = ref(isDiscussionNotificationsEnabled())
+export const areNotificationsOn = ref(isDiscussionNotificationsEnabled())
 export function setDiscussionNotificationsEnabled(isOn: boolean) {
   writeStored(ENABLED, String(isOn))
-  isTellingOutside.value = isOn
+  areNotificationsOn.value = isOn
 }

@@ -6,7 +6,7 @@ import {
   notificationIdFor,
   parseNotificationTap,
   unreadSnapshot,
-  type TeamTold,
+  type TeamNews,
 } from './items'
 
 const friend = (id: number, unread: number, message: Partial<LastMessage>): FriendEntry => ({
@@ -40,7 +40,7 @@ test('of several teams with new messages, the last one gets a notification, with
     { id: 5, name: '江湾跑团' },
     { id: 6, name: '周三夜跑' },
   ]
-  const notificationFor = (now: [number, number][], of: readonly TeamTold[] = teams) =>
+  const notificationFor = (now: [number, number][], of: readonly TeamNews[] = teams) =>
     discussionNotification(new Map([[5, 2]]), new Map(now), of)
   expect(discussionNotification(null, new Map([[5, 3]]), teams)).toBeNull()
   expect(notificationFor([[5, 2]])).toBeNull()

@@ -79,7 +79,7 @@ export function directMessageNotifications(
 }
 
 /** A team's name, and its newest message if that is loaded */
-export interface TeamTold {
+export interface TeamNews {
   id: number
   name: string
   newest?: { author: string; preview: string } | null
@@ -92,10 +92,10 @@ export interface TeamTold {
 export function discussionNotification(
   before: Unread | null,
   now: Unread,
-  teams: readonly TeamTold[],
+  teams: readonly TeamNews[],
 ): LocalNotificationItem | null {
   if (!before) return null
-  const countOf = ({ id }: TeamTold) => (now.get(id) ?? 0) - (before.get(id) ?? 0)
+  const countOf = ({ id }: TeamNews) => (now.get(id) ?? 0) - (before.get(id) ?? 0)
   const team = teams.filter((one) => countOf(one) > 0).at(-1)
   if (!team) return null
   const { id: teamId, name, newest } = team

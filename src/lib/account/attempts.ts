@@ -10,7 +10,7 @@ export interface StoreResult<T = unknown> {
 }
 
 /** Turns the failure of a store's action into an exception, so that `useWrite` notices it. */
-export function insist({ success, error }: StoreResult, failed: string) {
+export function throwIfFailed({ success, error }: StoreResult, failed: string) {
   if (!success) throw new RefusedError(error || failed)
 }
 

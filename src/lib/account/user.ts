@@ -34,7 +34,7 @@ import { setSessionKeeper } from '../requests/session-expiry'
 import { isUnanswered } from '../requests/unanswered'
 import { dropEvents } from '../telemetry'
 
-export { insist, type StoreResult } from './attempts'
+export { throwIfFailed, type StoreResult } from './attempts'
 export type { UserInfo } from '../api/account'
 
 const LOGOUT_UNFINISHED = '退出尚未完成，请联网后重试'

@@ -1,7 +1,7 @@
 import { background, get, post, wrapped } from '../requests/requests'
 import { filled } from './forms'
 import type { UploadedBook } from './library-uploads'
-import { THOUGHT, type LibraryThought } from './thoughts'
+import { THOUGHT_LISTS, type LibraryThought } from './thoughts'
 
 /** A chapter that a runner recommends to teams: a reader's thought that is marked as one */
 
@@ -42,6 +42,6 @@ export const recommendationApi = {
   teamDesk: (teamId: number) =>
     filled<TeamReadingDesk | null>(wrapped(get(`${path}/team/${teamId}`, background)), {
       sharedUploads: [],
-      recentThoughts: [THOUGHT],
+      recentThoughts: [THOUGHT_LISTS],
     }),
 }

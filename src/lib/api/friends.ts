@@ -3,7 +3,7 @@ import type { ApiEnvelope } from '../requests/envelope'
 import { background, get, post, put, remove, upload } from '../requests/requests'
 import { filled, listed, readAs } from './forms'
 import {
-  MESSAGE,
+  MESSAGE_LISTS,
   type ChatSticker,
   type DirectMessage,
   type InviteResponse,
@@ -150,7 +150,7 @@ interface AttachmentDetails {
   onProgress?: (fraction: number) => void
 }
 
-const ENTRIES = [{ lastMessage: MESSAGE }] as const
+const ENTRIES = [{ lastMessage: MESSAGE_LISTS }] as const
 
 const talk = (userId: number) => `/direct-messages/${userId}`
 /** Entries without a person are left out, so that the rest of the list can be shown. */
@@ -169,7 +169,7 @@ function withPeople({ friends, others, incoming, outgoing, ...rest }: FriendsOve
 }
 
 const message = (id: number) => `/direct-messages/messages/${id}`
-const messageIn = (answer: Promise<ApiEnvelope>) => filled<DirectMessage>(answer, MESSAGE)
+const messageIn = (answer: Promise<ApiEnvelope>) => filled<DirectMessage>(answer, MESSAGE_LISTS)
 
 export const friendsApi = {
   overview: () =>
@@ -200,11 +200,11 @@ export const friendsApi = {
   messages: (userId: number, before?: number, options: { background?: boolean } = {}) =>
     filled<DirectConversationPage>(
       get(talk(userId), { params: { before }, ...(options.background && background) }),
-      { messages: [MESSAGE] },
+      { messages: [MESSAGE_LISTS] },
     ),
   messagesSince: (userId: number, since: string) =>
     filled<DirectConversationPage>(get(talk(userId), { params: { since }, ...background }), {
-      messages: [MESSAGE],
+      messages: [MESSAGE_LISTS],
     }),
   /** Returns the ids of the messages that contain the text */
   searchMessages: (userId: number, q: string) =>

@@ -299,7 +299,7 @@ const MATCHING = { timeout: 120_000 }
 
 const ofTeam = (teamId?: number | null) => ({ params: { teamId: teamId ?? undefined } })
 
-export interface BoardQuestion {
+export interface LeaderboardQuery {
   teamId?: number | null
   period?: BoardPeriod
   distance?: number | null
@@ -322,7 +322,7 @@ export const trainingSegmentApi = {
       MATCHING,
     ),
 
-  leaderboard: (segmentId: number, { teamId, period, distance, direction }: BoardQuestion = {}) =>
+  leaderboard: (segmentId: number, { teamId, period, distance, direction }: LeaderboardQuery = {}) =>
     filled<SegmentBoard>(
       get(`/segments/${segmentId}/leaderboard`, {
         params: {

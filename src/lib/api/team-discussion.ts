@@ -4,7 +4,7 @@ import { background, get, patch, post, put, remove, upload } from '../requests/r
 import { filled, listed } from './forms'
 import type { ObjectRef } from './records'
 import {
-  MESSAGE,
+  MESSAGE_LISTS,
   type ChatAiQuestion,
   type ChatAttachment,
   type ChatLocation,
@@ -204,7 +204,7 @@ export interface ReferencePage {
   nextCursor?: string | null
 }
 
-const DISCUSSED = { ...MESSAGE, signup: { going: [] } } as const
+const DISCUSSED = { ...MESSAGE_LISTS, signup: { going: [] } } as const
 const messageIn = (answer: Promise<ApiEnvelope>) => filled<DiscussionMessage>(answer, DISCUSSED)
 
 const TRANSCRIBING = { timeout: 60_000 }

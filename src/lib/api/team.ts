@@ -7,9 +7,9 @@ import { fillAvatarUrl, objectAccessUrl } from './objects'
 import type { ObjectRef } from './records'
 
 /** All cache keys about a team begin with it and the team's id. */
-export const TEAM = 'team'
+export const TEAM_KEY = 'team'
 export const ownTeamsKey = ['own-teams'] as const
-export const teamKey = (teamId: number, ...part: unknown[]) => [TEAM, teamId, ...part] as const
+export const teamKey = (teamId: number, ...part: unknown[]) => [TEAM_KEY, teamId, ...part] as const
 /** Teams that look for runners, with the state of the runner's requests to join */
 export const foundTeamsKey = ['found-teams'] as const
 

@@ -129,23 +129,23 @@ export const THOUGHT_REPORT_REASONS = {
 export type ThoughtReportReason = keyof typeof THOUGHT_REPORT_REASONS
 
 const path = '/library/thoughts'
-export const THOUGHT = { comments: [] } as const
+export const THOUGHT_LISTS = { comments: [] } as const
 
 export const thoughtApi = {
   feed: (scope: ThoughtScope = 'all', before?: number | null, topicKey?: string | null) =>
     filled<ThoughtFeedPage | null>(
       wrapped(get(path, { params: { scope, before: before ?? undefined, topicKey: topicKey ?? undefined } })),
-      { items: [THOUGHT] },
+      { items: [THOUGHT_LISTS] },
     ),
   arena: () => listed<ArenaTopic>(wrapped(get(`${path}/arena`)), { titles: [] }),
   forBook: (book: { title: string } | { uploadId: number }) =>
     filled<BookThoughts | null>(wrapped(get(`${path}/book`, { params: book, ...background })), {
-      'thoughts?': [THOUGHT],
+      'thoughts?': [THOUGHT_LISTS],
     }),
-  detail: (id: number) => filled<LibraryThought | null>(wrapped(get(`${path}/${id}`)), THOUGHT),
+  detail: (id: number) => filled<LibraryThought | null>(wrapped(get(`${path}/${id}`)), THOUGHT_LISTS),
   publicDetail: (id: number) => wrapped<PublicThought | null>(get(`${path}/public/${id}`)),
   create: (thought: ThoughtCreateBody) =>
-    filled<LibraryThought | null>(wrapped(post(path, thought)), THOUGHT),
+    filled<LibraryThought | null>(wrapped(post(path, thought)), THOUGHT_LISTS),
   comment: (id: number, body: string, replyToId: number | null = null) =>
     wrapped<ThoughtComment | null>(post(`${path}/${id}/comments`, { body, replyToId })),
   removeComment: (commentId: number) => wrapped(post(`${path}/comments/${commentId}/remove`)),

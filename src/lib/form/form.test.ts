@@ -137,12 +137,12 @@ test('saving only asks if a field was changed differently here and elsewhere', a
   const { confirmState, handleCancel } = useConfirmDialog()
   const form = open()
   await type(form, '疼')
-  expect(await form.settleWith({ title: '右膝', words: '' })).toBe(true)
+  expect(await form.resolveConflicts({ title: '右膝', words: '' })).toBe(true)
   // The same was typed here and elsewhere.
-  expect(await form.settleWith({ title: '右膝', words: '疼' })).toBe(true)
+  expect(await form.resolveConflicts({ title: '右膝', words: '疼' })).toBe(true)
   await type(form, '疼得轻了')
   expect(form.values).toEqual({ title: '右膝', words: '疼得轻了' })
-  const settled = form.settleWith({ title: '右膝', words: '好了' }, { words: '备注' })
+  const settled = form.resolveConflicts({ title: '右膝', words: '好了' }, { words: '备注' })
   expect(confirmState.description).toContain('「备注」')
   handleCancel()
   expect([await settled, form.values.words]).toEqual([false, '疼得轻了'])
@@ -223,7 +223,7 @@ test('what a form is opened with replaces what was typed before, and chosen fiel
     const outlives = ['title'] as const
     page = mount(
       defineComponent(() => {
-        form = useForm('note:new', stored, { waits: true, given, outlives })
+        form = useForm('note:new', stored, { waits: true, given, keptAfterSave: outlives })
         return () => h('p')
       }),
     )

@@ -11,7 +11,7 @@ import {
 import { useConfirmDialog } from '../confirm'
 import { readSaved, removeSaved, saveForRunner } from '../runner-storage'
 import { guardPage } from '../leaving'
-import { placesOfForms, useWrite, type Unanswered } from '../requests/write'
+import { formScopes, useWrite, type Unanswered } from '../requests/write'
 import { runnerId } from '../session'
 import { toast } from '../toast'
 import { usePanelMemory } from '../panels'
@@ -29,7 +29,7 @@ export interface Unsaved<T = never> {
   /** Wraps a save: leaving waits for it, and only asks if it failed. If it succeeded, the form has ended. */
   duringSave: <T>(save: Promise<T>) => Promise<T>
   /** Tells the form what is stored now. */
-  settle: (stored: T) => void
+  markStored: (stored: T) => void
   /** Call it when the work was saved or given up: nothing of it stays on this device. */
   end: () => void
   /** Asks before what was typed is thrown away: for the form's own way to close. */
@@ -86,7 +86,7 @@ export function useUnsaved<T>({
   /** Asks whether to discard the changes, instead of the usual dialog */
   ask?: () => Promise<boolean>
   /**
-   * Called when a save begins. The function that it returns is called once the save has succeeded, and must `settle`
+   * Called when a save begins. The function that it returns is called once the save has succeeded, and must `markStored`
    * what was sent.
    */
   beginSave?: () => () => void
@@ -191,7 +191,7 @@ export function useUnsaved<T>({
   if (!waits) guardPage(mayClose)
   const scope = getCurrentScope()
   if (scope) {
-    if (name !== null) placesOfForms.add(scope)
+    if (name !== null) formScopes.add(scope)
     onScopeDispose(() => {
       globalThis.removeEventListener?.('pagehide', rememberNow)
       rememberNow()
@@ -203,7 +203,7 @@ export function useUnsaved<T>({
     useWrite: (send, options) => useWrite(send, options, { lost, duringSave }),
     lost,
     duringSave,
-    settle: markStored,
+    markStored,
     end,
     mayClose,
   }

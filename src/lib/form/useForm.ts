@@ -26,7 +26,7 @@ export interface Form<T extends object> extends Unsaved<T> {
    * Call it before saving, with the record read again. If a field was changed both here and elsewhere, it asks whether
    * to overwrite it. Returns false, and changes nothing, if the runner doesn't want that.
    */
-  settleWith: (stored: T, labels?: Partial<Record<keyof T, string>>) => Promise<boolean>
+  resolveConflicts: (stored: T, labels?: Partial<Record<keyof T, string>>) => Promise<boolean>
   /** Starts again, with another record or the same one */
   restart: (stored: T) => void
 }
@@ -42,7 +42,7 @@ export function useForm<T extends object>(
   {
     merge = mergeFields,
     given = {},
-    outlives = [],
+    keptAfterSave = [],
     ...options
   }: Pick<Parameters<typeof useUnsaved<T>>[0], 'hasMore' | 'waits' | 'days' | 'ask'> & {
     /**
@@ -51,7 +51,7 @@ export function useForm<T extends object>(
      */
     given?: Partial<T>
     /** Fields that keep their values for the next record, once this one is saved */
-    outlives?: readonly (keyof T)[]
+    keptAfterSave?: readonly (keyof T)[]
     /** For fields with lists whose rows are changed one by one */
     merge?: (typed: T, before: T, now: T) => T
   } = {},
@@ -75,10 +75,10 @@ export function useForm<T extends object>(
       const [sent, opened] = [copy(values), before]
       return () => {
         // `follow` may have run during the save. Fields that weren't changed here keep its newer values.
-        before = copy(outlives.length ? stored : merge(sent, opened, before))
+        before = copy(keptAfterSave.length ? stored : merge(sent, opened, before))
         settle()
-        if (!outlives.length) return
-        const kept = Object.fromEntries(outlives.map((field) => [field, values[field]]))
+        if (!keptAfterSave.length) return
+        const kept = Object.fromEntries(keptAfterSave.map((field) => [field, values[field]]))
         put({ ...stored, ...kept })
       }
     },
@@ -88,7 +88,7 @@ export function useForm<T extends object>(
   /** Lists the fields in the order of `values`, because `useUnsaved` compares both as JSON text. */
   function settle() {
     const fields = Object.keys(values) as (keyof T)[]
-    unsaved.settle(Object.fromEntries(fields.map((field) => [field, before[field]])) as T)
+    unsaved.markStored(Object.fromEntries(fields.map((field) => [field, before[field]])) as T)
   }
 
   /** Half-typed values stay the same objects, or their fields would lose the input. */
@@ -104,7 +104,7 @@ export function useForm<T extends object>(
     values,
     changed: () => changedFields(values, before),
     follow,
-    async settleWith(now, labels = {}) {
+    async resolveConflicts(now, labels = {}) {
       const merged = merge(values, before, now)
       const conflicts = conflictsOf(values, before, now).filter((field) =>
         isSame(merged[field], values[field]),

@@ -32,7 +32,7 @@ const opened = () => (connection ??= connect())
 const inMemory = new Map<string, File>()
 onAccountChange(() => inMemory.clear())
 
-export async function keepFile(id: string, file: File) {
+export async function storeFile(id: string, file: File) {
   const runner = runnerId.value
   if (runner === null) return
   inMemory.set(id, file)
@@ -45,7 +45,7 @@ export async function keepFile(id: string, file: File) {
 }
 
 /** Null if the file was lost with its page */
-export async function keptFile(id: string): Promise<File | null> {
+export async function readStoredFile(id: string): Promise<File | null> {
   const runner = runnerId.value
   const loaded = inMemory.get(id)
   if (loaded || runner === null) return loaded ?? null

@@ -62,7 +62,7 @@ export const outbox = {
     void makeReady(kind).catch(() => {})
     void deliver(kind)
   },
-  letGo: sendHeld,
+  sendHeld,
 
   /** Takes an entry out of the outbox, to correct or delete it. Undefined if it has been sent meanwhile. */
   take: <Payload>(kind: OutboxKind<Payload>, id: string): Promise<OutboxEntry<Payload> | undefined> =>
@@ -77,13 +77,13 @@ export const outbox = {
     computed(() => entries.value.filter((entry) => entry.kind === kind.name) as OutboxEntry<Payload>[]),
 
   /** No toast reports what became of an entry for which `shows` is true. Returns a function that ends this. */
-  tellIn(shows: (id: string) => boolean): () => void {
+  suppressToasts(shows: (id: string) => boolean): () => void {
     lists.add(shows)
     return () => void lists.delete(shows)
   },
 
   /** Whether something is only on this device, and would be lost by signing out; drafts don't count */
-  holdsWork: () => entries.value.some(({ isDraft }) => !isDraft),
+  hasUnsentWork: () => entries.value.some(({ isDraft }) => !isDraft),
 }
 
 const inTurnOf = <T>(kind: OutboxKind<never>, work: () => Promise<T>) =>

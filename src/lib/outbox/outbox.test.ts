@@ -92,7 +92,7 @@ test('an entry is sent after the next sign-in if the session had expired', async
 test('the sender learns that an entry was refused for good', async () => {
   answers = 'are refusals'
   expect(await outbox.send(presses, 'not coming')).toMatchObject({ state: 'refused', problem: '太长了' })
-  expect(outbox.holdsWork()).toBe(false)
+  expect(outbox.hasUnsentWork()).toBe(false)
 })
 
 test('a held entry can be taken back, and is sent at once when the page is left', async () => {
@@ -116,10 +116,10 @@ test('a held entry can be taken back, and is sent at once when the page is left'
 test('signing out removes all entries from the device', async () => {
   answers = 'are lost'
   await outbox.send(notes, 'mine')
-  expect(outbox.holdsWork()).toBe(true)
+  expect(outbox.hasUnsentWork()).toBe(true)
   signOutHere()
   markSignedIn(7)
   readEntries()
-  expect(outbox.holdsWork()).toBe(false)
+  expect(outbox.hasUnsentWork()).toBe(false)
   expect(Object.keys(localStorage).filter((key) => key.includes('outbox'))).toEqual([])
 })

@@ -66,10 +66,10 @@ const ONE_SCREEN_MS = 2000
  * Keys of somebody else's records end with an object, which says why the runner may see them. Their owner may change or
  * hide them.
  */
-export const isAnothers = (key: readonly unknown[]) => isRecord(key.at(-1))
+export const isOtherRunnersKey = (key: readonly unknown[]) => isRecord(key.at(-1))
 
 function isLongLived(key: readonly unknown[]): boolean {
-  if (isAnothers(key)) return false
+  if (isOtherRunnersKey(key)) return false
   const [subject, part] = key
   const parts = LONG_LIVED[String(subject)]
   return parts === true || parts?.includes(part) === true

@@ -8,10 +8,10 @@ import {
   describeRequestFailure,
   isServiceUpgrading,
   letFormReport,
-  notifyFailure,
   notifyTransportError,
   requestRoutePattern,
   shouldRetryRequest,
+  toastFailure,
 } from './transport'
 import { useWrite } from './write'
 
@@ -131,7 +131,7 @@ test('a failed change is reported once: by a toast about the network, by its own
   const toasts = await toastsAfter(() => {
     for (const failure of failures) {
       notifyTransportError(failure)
-      notifyFailure(failure, '删除失败')
+      toastFailure(failure, '删除失败')
     }
   })
   expect(toasts).toEqual([NO_NETWORK, '删除失败'])

@@ -183,7 +183,7 @@ let failures = 0
  * Shows a toast about a failed change, unless one about the network reports it already. Returns the id of whichever
  * does.
  */
-export function notifyFailure(error: unknown, text: string): string {
+export function toastFailure(error: unknown, text: string): string {
   const toastId = toastIds.get(error as object)
   if (toastId) return toastId
   const id = `failure-${++failures}`

@@ -5,7 +5,7 @@ import { EMPTY_ANSWER, RefusedError, unwrapEnvelope, type ApiEnvelope } from './
 import { resolveErrorText, type ErrorTexts } from './errors'
 import { invalidate } from './read'
 import { isCanceled } from './request-error'
-import { letFormReport, notifyFailure, wait } from './transport'
+import { letFormReport, toastFailure, wait } from './transport'
 import { mayHaveArrived } from './unanswered'
 
 /** `isDone` for a removal from a list that can be read */
@@ -103,10 +103,10 @@ interface OwningForm {
 }
 
 /** The scopes of components with a form */
-export const placesOfForms = new WeakSet<object>()
+export const formScopes = new WeakSet<object>()
 function refuseStray(isForForm: boolean) {
   const place = getCurrentScope()
-  if (isForForm || !place || !placesOfForms.has(place)) return
+  if (isForForm || !place || !formScopes.has(place)) return
   throw new Error('What is typed in a form is created by its own write: form.useWrite(…)')
 }
 
@@ -214,7 +214,7 @@ export function useWrite<Input extends [] | unknown[], Answer>(
       if (isCanceled(failure)) return null
       problem.value = resolveErrorText(failure, failed, toValue(texts))
       if (quiet) letFormReport(failure)
-      else toastId = notifyFailure(failure, problem.value)
+      else toastId = toastFailure(failure, problem.value)
       onFailed?.(failure, ...input)
       return null
     } finally {

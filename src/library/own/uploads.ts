@@ -17,7 +17,7 @@ export function useUploads() {
     every: (list) => !(list?.mine ?? []).every(isProcessed) && POLL_MS,
   })
   return {
-    isHere: computed(() => data.value !== undefined),
+    isLoaded: computed(() => data.value !== undefined),
     mine: computed(() => data.value?.mine ?? []),
     shared: computed(() => data.value?.shared ?? []),
     error,

@@ -1,6 +1,6 @@
 import { openView } from '@/lib/navigation'
 import { trackEvent } from '@/lib/telemetry'
-import { labelOf, placeIn, type ReaderBook, type ReaderPart } from './book'
+import { bookPositionOf, labelOf, type ReaderBook, type ReaderPart } from './book'
 import type { ReadingPosition } from './useProgress'
 
 /** Opens the coach with a question from a book. He learns where in the book the runner is. */
@@ -9,7 +9,7 @@ const track = () => trackEvent('ai_shelf_action', { action: 'ask_coach', surface
 
 export function askAboutPart(book: ReaderBook, part: ReaderPart) {
   track()
-  openView('coach', { chapter: placeIn(part, book) })
+  openView('coach', { chapter: bookPositionOf(part, book) })
 }
 
 /** About a paragraph that the coach has quoted */
@@ -24,7 +24,7 @@ export function askAboutWords(book: ReaderBook, part: ReaderPart, quote: string,
   track()
   const words = quote.trim().slice(0, LONGEST_QUOTE)
   openView('coach', {
-    chapter: placeIn(part, book, at.part === part.index ? at.anchor : null),
+    chapter: bookPositionOf(part, book, at.part === part.index ? at.anchor : null),
     question: wordsQuestion(labelOf(part, book), words),
   })
 }

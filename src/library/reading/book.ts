@@ -1,8 +1,8 @@
 import { sumOf } from '@/lib/checks'
 import type { BookProgress, ConfirmedTopic, LibraryBookDetail, LibraryTopicRef } from '@/lib/api/library'
 import type { BookLanding, BookPosition, BookSource } from '@/lib/navigation'
-import { anchorOn, readAnchor } from '../own/reading/leaves'
-import type { OwnBook } from '../own/reading/own-book'
+import { parseAnchor, storedAnchor } from '../own/reading/leaves'
+import type { ReaderUpload } from '../own/reading/own-book'
 import { analysisTarget, overviewTarget } from '../own/reading/targets'
 import { bookKeyOf, libraryMarkTarget } from '../teammate-recommendations'
 import { reflowParagraphs } from './paragraphs'
@@ -38,7 +38,7 @@ export interface ReaderBook {
   parts: readonly ReaderPart[]
   progress: BookProgress | null
   /** Null for a book of the library */
-  own: OwnBook | null
+  upload: ReaderUpload | null
 }
 
 type PartDetails = Pick<LibraryBookDetail, 'summary' | 'myVote' | 'topics' | 'confirmed'>
@@ -77,7 +77,7 @@ export async function readerBookOf(detail: LibraryBookDetail): Promise<ReaderBoo
     guide: overview ?? '',
     parts: [guide, ...parts],
     progress: progress ?? null,
-    own: null,
+    upload: null,
   }
 }
 
@@ -86,18 +86,20 @@ export const headsOf = ({ parts }: ReaderBook) => parts.filter(({ leaf }) => !le
 const chapterCount = (book: ReaderBook) => headsOf(book).filter(({ chapter }) => chapter !== null).length
 
 /** 导读 + 4 章 */
-export const sizeOf = (book: ReaderBook) => `${book.own ? '共' : '导读 +'} ${chapterCount(book)} 章`
+export const sizeOf = (book: ReaderBook) => `${book.upload ? '共' : '导读 +'} ${chapterCount(book)} 章`
 
 /** All texts in which something may be marked, each with the part where it stands */
 export const textsOf = (book: ReaderBook) =>
   headsOf(book).flatMap((part) => {
-    const { own } = book
+    const { upload } = book
     const { index, chapter, title, target } = part
     return [
-      ...(own?.overview && index === 0 ? [{ part, title: 'AI 导读', target: overviewTarget(own.id) }] : []),
+      ...(upload?.overview && index === 0
+        ? [{ part, title: 'AI 导读', target: overviewTarget(upload.id) }]
+        : []),
       { part, title, target },
-      ...(own && chapter !== null && own.analyzed.includes(chapter)
-        ? [{ part, title, target: analysisTarget(own.id, chapter) }]
+      ...(upload && chapter !== null && upload.analyzed.includes(chapter)
+        ? [{ part, title, target: analysisTarget(upload.id, chapter) }]
         : []),
     ]
   })
@@ -111,16 +113,16 @@ export const labelOf = ({ title }: ReaderPart, book: ReaderBook) =>
   `《${book.title.replace(/^《/, '').replace(/》.*/s, '')}》${title}`
 
 /** A position as it is stored and as links name it: in an uploaded book by its chapter, not by the index of the part */
-export const landingAt = ({ own }: ReaderBook, part: ReaderPart, anchor: string | null) =>
-  own ? { part: part.chapter!, anchor: anchorOn(part.leaf, anchor) } : { part: part.index, anchor }
+export const landingAt = ({ upload }: ReaderBook, part: ReaderPart, anchor: string | null) =>
+  upload ? { part: part.chapter!, anchor: storedAnchor(part.leaf, anchor) } : { part: part.index, anchor }
 
 /**
  * The part at a stored position. If the book no longer has that part, `isKnown` is false and `index` is that of the
  * last part.
  */
-export function placeOfLanding({ own, parts }: ReaderBook, { part, anchor = null }: BookLanding) {
-  const stored = own ? readAnchor(anchor) : { leaf: 0, anchor }
-  const index = own
+export function partAtLanding({ upload, parts }: ReaderBook, { part, anchor = null }: BookLanding) {
+  const stored = upload ? parseAnchor(anchor) : { leaf: 0, anchor }
+  const index = upload
     ? parts.findIndex(({ chapter, leaf }) => chapter === part && leaf === stored.leaf)
     : parts.findIndex((one) => one.index === part)
   const isKnown = index >= 0
@@ -132,7 +134,11 @@ export const charsAfter = ({ parts }: ReaderBook, { index, chapter }: ReaderPart
   sumOf(parts.slice(index + 1).map((part) => (part.chapter === chapter ? part.chars : 0)))
 
 /** The position from which a question about the part is asked */
-export const placeIn = (part: ReaderPart, book: ReaderBook, anchor: string | null = null): BookPosition => ({
+export const bookPositionOf = (
+  part: ReaderPart,
+  book: ReaderBook,
+  anchor: string | null = null,
+): BookPosition => ({
   source: book.source,
   chapter: part.chapter,
   landing: landingAt(book, part, anchor),
@@ -140,7 +146,7 @@ export const placeIn = (part: ReaderPart, book: ReaderBook, anchor: string | nul
 })
 
 /** The index of a chapter's first part; 0 if no part belongs to the chapter */
-export const partOf = ({ parts }: ReaderBook, chapter: number | null) =>
+export const partIndexOf = ({ parts }: ReaderBook, chapter: number | null) =>
   parts.find((part) => part.chapter === chapter)?.index ?? 0
 
 const QUOTE_START = 20

@@ -10,7 +10,8 @@ import type { ReaderBook } from './book'
  */
 
 const KEPT_DAYS = 30
-const nameOf = ({ own, title }: ReaderBook) => `reading.${own ? `own.${own.id}` : `library.${title}`}`
+const nameOf = ({ upload, title }: ReaderBook) =>
+  `reading.${upload ? `own.${upload.id}` : `library.${title}`}`
 
 export const saveUnsentProgress = (
   book: ReaderBook,

@@ -3,8 +3,8 @@ import type { BookLanding } from '@/lib/navigation'
 import { resolveErrorText } from '@/lib/requests/errors'
 import { toast } from '@/lib/toast'
 import type { OwnTexts } from '../own/reading/useOwnTexts'
-import { anchorOfQuote, placeOfLanding, type ReaderBook } from './book'
-import { TEXT_BLOCK } from './useHeldPlace'
+import { anchorOfQuote, partAtLanding, type ReaderBook } from './book'
+import { TEXT_BLOCK } from './useScrollAnchoring'
 import type { Parts } from './useParts'
 
 interface Hint {
@@ -34,7 +34,7 @@ export function useJumps(
   { leave, goTo }: { leave: () => void; goTo: (block: Element) => void },
 ) {
   /** Set if the chapter at which the book opens couldn't be loaded */
-  const missed = shallowRef<{ failure: unknown; again: () => unknown } | null>(null)
+  const openingFailure = shallowRef<{ failure: unknown; again: () => unknown } | null>(null)
 
   /**
    * The index of the part that has the quote: a long chapter has several, and the coach's analysis follows the last
@@ -61,10 +61,10 @@ export function useJumps(
     try {
       if (quote) index = await partWith(index, quote, isBeside)
       if (jump !== jumps || !(await show(index))) return
-      missed.value = null
+      openingFailure.value = null
     } catch (failure) {
       if (parts.value.length) toast.error(resolveErrorText(failure, '章节加载失败'))
-      else missed.value = { failure, again: () => jumpTo(index, { anchor, quote, target, askKey }) }
+      else openingFailure.value = { failure, again: () => jumpTo(index, { anchor, quote, target, askKey }) }
       return
     }
     const section = text.value?.querySelector(`[data-part="${index}"]`)
@@ -81,10 +81,10 @@ export function useJumps(
   }
 
   return {
-    missed,
+    openingFailure,
     jumpTo,
     land(wanted: BookLanding) {
-      const { index, anchor, isKnown } = placeOfLanding(book, wanted)
+      const { index, anchor, isKnown } = partAtLanding(book, wanted)
       return jumpTo(index, isKnown ? { anchor, quote: wanted.quote } : {})
     },
   }

@@ -103,7 +103,7 @@ export function useMarks(targets: MaybeRefOrGetter<readonly string[]>) {
     },
     remove,
     /** Only shows the mark, because the service has already stored it */
-    keep: (target: string, mark: ReadingMark) => void apply({ target, mark, isOn: true }),
+    addStored: (target: string, mark: ReadingMark) => void apply({ target, mark, isOn: true }),
   }
 }
 export type BookMarks = ReturnType<typeof useMarks>

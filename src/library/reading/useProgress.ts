@@ -8,7 +8,7 @@ import { runnerId } from '@/lib/session'
 import { landingAt, type ReaderBook, type ReaderPart } from './book'
 import { isFinished, readingPercentAcrossParts } from './progress'
 import { removeUnsentProgress, saveUnsentProgress } from './unsent-progress'
-import { readingLineOf, textAt, TEXT_BLOCK } from './useHeldPlace'
+import { readingLineOf, textAt, TEXT_BLOCK } from './useScrollAnchoring'
 
 /** Where in the book the runner is */
 export interface ReadingPosition {
@@ -78,7 +78,7 @@ export function useProgress(
     sent = record
     saveUnsentProgress(book, { chapter, anchor, percent }, runner)
     try {
-      const which = book.own ? { uploadId: book.own.id } : { title: book.title }
+      const which = book.upload ? { uploadId: book.upload.id } : { title: book.title }
       unwrapEnvelope(await libraryApi.saveProgress({ ...which, chapter, anchor, percent }))
       if (sent === record) removeUnsentProgress(book, runner)
     } catch (failure) {

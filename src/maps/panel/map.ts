@@ -3,7 +3,7 @@ import type { LngLatPoint } from '../coordinates'
 import { hasSatelliteTiles } from '../satellite-tiles'
 import { createPaperMap } from './paper/paper-map'
 import { drawStill } from './paper/still'
-import { steerMap } from './steering'
+import { createController } from './controller'
 
 export type MapType = 'standard' | 'satellite'
 
@@ -66,7 +66,7 @@ export const hasVendorMap = Boolean(VITE_MAP_SDK_URL && VITE_MAP_KEY)
 export const hasSatelliteMap = hasVendorMap || hasSatelliteTiles
 
 export const createMapController = (): MapController =>
-  steerMap(
+  createController(
     hasVendorMap
       ? async () => (await import('./vendor/vendor-map')).loadVendorMap()
       : async () => createPaperMap,

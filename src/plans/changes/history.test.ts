@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { daysTogether, planHistory } from './history'
+import { daysToRestoreTogether, planHistory } from './history'
 
 test('the history shows each changed day before and after, the newest change first', () => {
   const run = (distanceKm: number) => ({ sessions: [{ activityType: 'RUN', zone: 'Z2', distanceKm }] })
@@ -45,6 +45,6 @@ test('a session that was moved twice is restored together with every day on whic
     { days: [day('2026-12-26', [easy, long], [easy]), day('2026-12-25', [], [long])] },
     { days: [day('2026-12-25', [long], [{ distanceKm: 20 }]), day('2026-12-24', [easy], [])] },
   ]
-  expect(daysTogether('2026-12-25', changes)).toEqual(['2026-12-27', '2026-12-26', '2026-12-25'])
-  expect(daysTogether('2026-12-24', changes)).toEqual(['2026-12-24'])
+  expect(daysToRestoreTogether('2026-12-25', changes)).toEqual(['2026-12-27', '2026-12-26', '2026-12-25'])
+  expect(daysToRestoreTogether('2026-12-24', changes)).toEqual(['2026-12-24'])
 })

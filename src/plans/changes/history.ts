@@ -33,7 +33,7 @@ const wasMoved = (from: Record<string, unknown>, to: Record<string, unknown>): b
  * restored, these sessions would be lost or stand on two days. The given day comes last, so that nothing is taken away
  * from it before the others are restored.
  */
-export function daysTogether(date: DateKey, adjustments: readonly unknown[]): DateKey[] {
+export function daysToRestoreTogether(date: DateKey, adjustments: readonly unknown[]): DateKey[] {
   const together = [date]
   // The loop also reaches the days that are added meanwhile.
   for (const known of together)

@@ -6,14 +6,14 @@ import { loadPlan } from '@/training/plan/shown'
 import { planDayKey } from '@/training/plan/weeks'
 import { invalidateTraining } from '@/training/reading'
 import { restoreDays } from '../calendar/restore-days'
-import { daysTogether } from './history'
+import { daysToRestoreTogether } from './history'
 
 /** Restores each day together with the days from or to which its sessions were moved; not if one of these is over. */
 async function restoreTogether(planId: number, dates: readonly DateKey[]) {
   const { weeks, adjustments } = (await loadPlan(planId)).data.skeleton
   const changed = weeks.flatMap(({ days }) => days.filter(({ originalDay }) => originalDay).map(planDayKey))
   const wanted = dates
-    .map((date) => daysTogether(date, adjustments).filter((day) => changed.includes(day)))
+    .map((date) => daysToRestoreTogether(date, adjustments).filter((day) => changed.includes(day)))
     .filter((days) => days.every((day) => day >= todayKey()))
   if (!wanted.length) throw new RefusedError('plan-day-in-past')
   return restoreDays(planId, [...new Set(wanted.flat())])

@@ -5,7 +5,7 @@ import { weekBoard } from './board'
 import { basisTiles, factTiles } from './facts'
 import { draftedWeeks, readPlanEvents } from './plan-events'
 import { planMessages, planProgress } from './progress'
-import { coachLine, headlineOf, lineOf } from './words'
+import { coachLine, headlineOf, queuePositionOf } from './words'
 
 const eventsOf = (...events: [name: string, payload?: object][]) =>
   readPlanEvents(
@@ -102,7 +102,7 @@ test('drafted weeks are shown in their places, even if they are counted from the
 test('headline and coach say how far the plan is', () => {
   const drafting = planProgress(eventsOf(['drafting', { weeks: 8, week: 1 }]))
   const idle = planProgress([])
-  const line = lineOf('QUEUED', { aheadCount: 3, runningCount: 1 })
+  const line = queuePositionOf('QUEUED', { aheadCount: 3, runningCount: 1 })
   const about = { line: null, status: 'RUNNING' }
   expect(headlineOf(drafting, { ...about, liveCount: 2 })).toMatchObject({ figure: 2, after: '周 / 共 8 周' })
   expect(headlineOf(idle, { line, status: 'QUEUED', liveCount: 0 })).toMatchObject({ figure: 3, after: '份' })

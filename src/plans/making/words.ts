@@ -17,7 +17,7 @@ function clockTime(moment: string | null | undefined): string {
   return toDateKey(moment!) === shiftDateKey(todayKey(), 1) ? `明天 ${clock}` : clock
 }
 
-export interface Line {
+export interface QueuePosition {
   ahead: number
   running: number
   start: string
@@ -25,7 +25,7 @@ export interface Line {
 }
 
 /** Null if the plan isn't queued, or the queue isn't known */
-export const lineOf = (status: string | null, queue: JobQueue | null): Line | null =>
+export const queuePositionOf = (status: string | null, queue: JobQueue | null): QueuePosition | null =>
   status === 'QUEUED' && queue
     ? {
         ahead: Math.max(0, queue.aheadCount ?? 0),
@@ -36,7 +36,7 @@ export const lineOf = (status: string | null, queue: JobQueue | null): Line | nu
     : null
 
 /** 前面还有 2 位，预计 10:05 开始，明天 10:12 左右排好 */
-export function queueText({ ahead, start, finish }: Line): string {
+export function queueText({ ahead, start, finish }: QueuePosition): string {
   const times = [ahead && start && `${start} 开始`, finish && `${finish} 左右排好`].filter(Boolean)
   return [ahead ? `前面还有 ${ahead} 位` : '马上开始', times.length && `预计 ${times.join('，')}`]
     .filter(Boolean)
@@ -69,7 +69,7 @@ const DOING: Record<PlanStage['key'], string> = {
 
 export function headlineOf(
   { stages }: PlanProgress,
-  { line, status, liveCount }: { line: Line | null; status: string | null; liveCount: number },
+  { line, status, liveCount }: { line: QueuePosition | null; status: string | null; liveCount: number },
 ): Headline {
   const failed = stages.find(({ state, detail }) => state === 'failed' && detail)
   if (failed) return { text: failed.detail }
@@ -154,7 +154,11 @@ function draftingLine({ total, liveWeeks }: MessageFacts): string {
 export function coachLine(
   { stages }: PlanProgress,
   messages: readonly PlanMessage[],
-  { line, status, liveWeeks }: { line: Line | null; status: string | null; liveWeeks: readonly number[] },
+  {
+    line,
+    status,
+    liveWeeks,
+  }: { line: QueuePosition | null; status: string | null; liveWeeks: readonly number[] },
 ): string {
   if (stages.some(({ state }) => state === 'failed')) return ''
   if (line?.ahead) return `前面还有 ${line.ahead} 份在排，先去忙，排好消息叫你。`

@@ -36,14 +36,14 @@ export function weekNumberOf({ weeks, weekCount }: PlanOnShow, date: DateKey): n
 }
 
 /** All drafted weeks are over, but the plan goes on: its next weeks have to be drafted. */
-export const isWaiting = (plan: PlanOnShow, date: DateKey): boolean =>
+export const needsNextBlock = (plan: PlanOnShow, date: DateKey): boolean =>
   (weekNumberOf(plan, date) ?? 0) > (plan.weeks.at(-1)?.week ?? Infinity)
 
 /** Phase and week of a day: 累积 W6/18, or W13/18 if that week isn't drafted yet */
 export function phaseLine(plan: PlanOnShow, date: DateKey): string {
   const week = weekAt(plan.weeks, date)
   if (!week) return ''
-  const phase = isWaiting(plan, date)
+  const phase = needsNextBlock(plan, date)
     ? ''
     : planPhaseLabel(classifyPlanWeekPhase(week, plan.skeleton.raceDate))
   return `${phase} W${weekNumberOf(plan, date) ?? week.week}/${plan.weekCount}`.trim()

@@ -10,7 +10,7 @@ import { amountNotInName, type SessionFacts } from '@/training/session/facts'
 import { plannedShape } from '@/training/session/planned-shape'
 import { findIntensityKeySession, sessionMainZone } from '@/training/session/texts'
 import { dayAdjustmentLabel } from '../changes/adjustments'
-import { recordsOf, runKmOf } from '../journal'
+import { runKmOf, withOutcomes } from '../calendar-days'
 import type { PlanSessionRef } from '@/training/plan/session-ref'
 import { reasonsOf } from '@/training/plan/reasons'
 import {
@@ -71,7 +71,7 @@ export interface PosterDay {
   date: DateKey
   plan: PlanDay
   /** The same day in the runner's calendar */
-  journal: CalendarDay
+  calendarDay: CalendarDay
   /** A race that the plan doesn't lead to */
   race: PlannedSession | null
   sessions: PosterSession[]
@@ -122,7 +122,7 @@ type Race = Pick<PlanSkeleton, 'raceDate' | 'raceProject'>
 function sessionsOf(
   week: OwnedWeek,
   day: PlanDay,
-  journal: CalendarDay,
+  calendarDay: CalendarDay,
   records: readonly PlannedSession[],
   keys: ReadonlySet<AiPlanSession>,
   race: Race,
@@ -155,7 +155,7 @@ function sessionsOf(
       isDone,
       isMissed: outcome === 'missed',
       isSkipped: isDropped(record),
-      doneKm: ran?.isRun && journal.sessions.includes(ran) ? ran.km : 0,
+      doneKm: ran?.isRun && calendarDay.sessions.includes(ran) ? ran.km : 0,
     }
   })
 }
@@ -227,14 +227,14 @@ export function posterDays(
   const keys = keySessionsOf(week)
   return week.days.map((plan) => {
     const date = planDayKey(plan)
-    const journal = calendarDayOf(date)
-    const records = recordsOf(plan.sessions ?? [], journal, race.raceDate)
-    const sessions = sessionsOf(week, plan, journal, records, keys, race)
+    const calendarDay = calendarDayOf(date)
+    const records = withOutcomes(plan.sessions ?? [], calendarDay, race.raceDate)
+    const sessions = sessionsOf(week, plan, calendarDay, records, keys, race)
     const isOwnRace = date === race.raceDate?.slice(0, 10)
-    const other = isOwnRace ? null : (journal.plans.find(({ isRace }) => isRace) ?? null)
+    const other = isOwnRace ? null : (calendarDay.plans.find(({ isRace }) => isRace) ?? null)
     const runs = sessions.filter(({ isRun }) => isRun)
-    const done = journal.sessions.filter(isDone)
-    const doneKm = runKmOf(journal)
+    const done = calendarDay.sessions.filter(isDone)
+    const doneKm = runKmOf(calendarDay)
     const otherKm = Math.max(
       0,
       doneKm - sumOf([...sessions.map((session) => session.doneKm), raceKmOf(other)]),
@@ -246,7 +246,7 @@ export function posterDays(
     return {
       date,
       plan,
-      journal,
+      calendarDay,
       race: other,
       sessions,
       name: other || main?.zone === RACE_ZONE ? '比赛' : (main?.name ?? longest?.effort ?? ''),

@@ -6,7 +6,7 @@ import { trainingCalendarExportApi } from '@/lib/api/calendar-exports'
 import { unwrapEnvelope } from '@/lib/requests/envelope'
 import { trackEvent } from '@/lib/telemetry'
 import type { DateKey } from '@/lib/time'
-import type { Asked } from './ways'
+import type { ExportRequest } from './export-options'
 import { planFileName, planTitle, type WholePlan } from './words'
 
 /** The plan as a training calendar in which nothing is done yet */
@@ -16,14 +16,14 @@ function calendarOf(plan: WholePlan, today: DateKey): TrainingCalendar {
   return { title: planTitle(plan), today, dateFrom, dateTo, done: [], planned, paces: plan.paceBandTable }
 }
 
-export async function planPicture(plan: WholePlan, { today, isDark, ...request }: Asked) {
+export async function planPicture(plan: WholePlan, { today, isDark, ...request }: ExportRequest) {
   const look = { theme: isDark ? 'dark' : 'light', style: 'plain' } as const
   const { page, width } = writePage('table', calendarOf(plan, today), look)
   return { file: await pictureOfPage(page, { width, ...request }), name: planFileName(plan, '课表.png') }
 }
 
 /** The page is also saved to the runner's calendar library. If that fails, it is exported all the same. */
-export async function planPage(plan: WholePlan, { today, signal }: Asked) {
+export async function planPage(plan: WholePlan, { today, signal }: ExportRequest) {
   const calendar = calendarOf(plan, today)
   const { page } = writePage('table', calendar, { theme: 'auto', style: 'plain' }, { isFile: true })
   const file = new Blob([page], { type: 'text/html;charset=utf-8' })

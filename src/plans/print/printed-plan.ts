@@ -6,7 +6,7 @@ import { INTENSITY_LABELS } from '@/training/zones/anchors'
 import { PLAN_PHASE_COLOR_VARS } from '@/training/plan/weeks'
 import { coverPage } from './cover'
 import { PRINT_STYLES } from './styles'
-import type { Asked } from './ways'
+import type { ExportRequest } from './export-options'
 import { weekPage } from './week-page'
 import { daysOf, planFileName, planTitle, type WholePlan } from './words'
 
@@ -29,7 +29,7 @@ export const printedPlan = (plan: WholePlan, today: DateKey): string =>
     body: html`${coverPage(plan, today)}${weeksFrom(today, plan.weeks).map((week) => weekPage(week, plan))}`,
   })
 
-export const planPdf = async (plan: WholePlan, { today, ...request }: Asked) => ({
+export const planPdf = async (plan: WholePlan, { today, ...request }: ExportRequest) => ({
   file: await pdfOfPage(printedPlan(plan, today), { title: planTitle(plan), ...request }),
   name: planFileName(plan, '训练月历.pdf'),
 })

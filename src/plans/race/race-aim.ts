@@ -21,7 +21,7 @@ export interface RaceAim {
 }
 
 /** Whether the goal is for this distance. Courses are measured to the metre, but runners type them to 100 m. */
-export const isOverDistance = (goal: RaceGoalForm, km: number) =>
+export const isForDistance = (goal: RaceGoalForm, km: number) =>
   Math.abs((raceGoalDistanceKm(goal) ?? 0) - km) < 0.11
 /** In seconds; 0 if the goal has no target */
 export const wantedTime = (goal: RaceGoalForm, km: number) =>
@@ -52,7 +52,7 @@ export function raceAim(
   const km = planRace(raceProject?.trim())?.km
   if (!km) return { pace, time: null }
   const goal = raceGoalsFromProfile(profile?.raceGoals, today).find(
-    (one) => one.targetRaceDate === raceDate?.slice(0, 10) && isOverDistance(one, km),
+    (one) => one.targetRaceDate === raceDate?.slice(0, 10) && isForDistance(one, km),
   )
   const wanted = goal ? wantedTime(goal, km) : 0
   if (wanted && (!pace || Math.abs(wanted / km - pace) < 1)) return { pace: wanted / km, time: wanted }

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { RaceModelRecord } from '@/lib/api/plan-skeleton'
 import { raceAim } from './race-aim'
 import { raceSplits } from './splits'
-import { staleReason, strategyAge, type KeptStrategy } from './strategy'
+import { staleReason, strategyAge, type SavedStrategy } from './strategy'
 
 const marathon = { raceDate: '2027-03-21', raceProject: '全程马拉松' }
 const goal = { targetRaceDate: '2027-03-21', raceType: '全程马拉松', targetResult: '3:05:00' }
@@ -39,7 +39,7 @@ test('the parts of a race are sorted by distance and have the time at their end,
   expect(raceSplits(model(start, { ...hold, to_m: 5000 }), 240)).toEqual([])
 })
 
-const kept = { generatedAt: '2027-03-01T01:00:00Z', completedRunsCount: 30 } as KeptStrategy
+const kept = { generatedAt: '2027-03-01T01:00:00Z', completedRunsCount: 30 } as SavedStrategy
 
 test.each([
   ['2027-03-01T02:40:00Z', '2 小时前'],

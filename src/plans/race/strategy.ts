@@ -3,7 +3,7 @@ import type { PlanOnShow } from '../page/plan-on-show'
 import { daysBetween, formatRelativeTime, momentMillis, toDateKey, type DateKey } from '@/lib/time'
 
 /** The coach's strategy for the race, stored on this device together with what it is based on */
-export interface KeptStrategy {
+export interface SavedStrategy {
   cacheKey: string
   generatedAt: string
   completedRunsCount: number
@@ -15,7 +15,7 @@ export interface KeptStrategy {
   targetPace?: string
 }
 
-export const storedAs = (cacheKey: string) => `strivon.plan.raceAiStrategy.v1:${cacheKey}` as const
+export const storageKeyOf = (cacheKey: string) => `strivon.plan.raceAiStrategy.v1:${cacheKey}` as const
 
 /** Of one plan */
 export const planStrategyKey = ({ id }: Pick<PlanOnShow, 'id'>) => `plan:${id}`
@@ -23,11 +23,11 @@ export const planStrategyKey = ({ id }: Pick<PlanOnShow, 'id'>) => `plan:${id}`
 export const strategyKey = (plan: Pick<PlanOnShow, 'id' | 'version'>, runner: number | null) =>
   plan.version?.arcKey ? `arc:${plan.version.arcKey}:${runner}` : planStrategyKey(plan)
 
-export function readStrategy(stored: unknown): KeptStrategy | null {
+export function readStrategy(stored: unknown): SavedStrategy | null {
   if (!isRecord(stored) || !trimmedText(stored.generatedAt) || !trimmedText(stored.summaryText)) return null
   const { completedRunsCount: runs } = stored
   const completedRunsCount = Number.isFinite(runs) ? Math.max(0, Math.floor(runs as number)) : 0
-  return { ...(stored as unknown as KeptStrategy), completedRunsCount }
+  return { ...(stored as unknown as SavedStrategy), completedRunsCount }
 }
 
 // ---- Its age ----
@@ -50,7 +50,7 @@ const STALE_DAYS = 7
 
 /** Why a new strategy is offered; empty as long as the old one is up to date */
 export function staleReason(
-  { generatedAt, completedRunsCount }: KeptStrategy,
+  { generatedAt, completedRunsCount }: SavedStrategy,
   { runs, raceDate, now }: { runs: number; raceDate: DateKey; now: number },
 ): string {
   const newRuns = Math.max(0, runs - completedRunsCount)

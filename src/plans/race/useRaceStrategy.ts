@@ -4,15 +4,15 @@ import { resolveErrorText } from '@/lib/requests/errors'
 import { useStored } from '@/lib/storage'
 import { runnerId } from '@/lib/session'
 import type { PlanOnShow } from '../page/plan-on-show'
-import { planStrategyKey, readStrategy, storedAs, strategyKey, type KeptStrategy } from './strategy'
+import { planStrategyKey, readStrategy, storageKeyOf, strategyKey, type SavedStrategy } from './strategy'
 import { writeStrategy } from './write-strategy'
 
 /** The stored strategy for a plan's race, and the one that the coach is writing */
 export function useRaceStrategy(plan: () => PlanOnShow) {
   const cacheKey = computed(() => strategyKey(plan(), runnerId.value))
-  const latest = useStored(() => storedAs(cacheKey.value), readStrategy)
+  const latest = useStored(() => storageKeyOf(cacheKey.value), readStrategy)
   /** Older strategies are stored for a single block. */
-  const former = useStored(() => storedAs(planStrategyKey(plan())), readStrategy)
+  const former = useStored(() => storageKeyOf(planStrategyKey(plan())), readStrategy)
   const kept = computed(() => latest.value ?? former.value)
   /** What the coach is doing; empty while he isn't writing */
   const status = ref('')
@@ -36,7 +36,7 @@ export function useRaceStrategy(plan: () => PlanOnShow) {
 
   async function write(
     prompt: string,
-    basis: Omit<KeptStrategy, 'cacheKey' | 'generatedAt' | 'summaryText' | 'promptUsed'>,
+    basis: Omit<SavedStrategy, 'cacheKey' | 'generatedAt' | 'summaryText' | 'promptUsed'>,
   ) {
     if (job) return
     const own = new AbortController()

@@ -4,7 +4,7 @@ import { startService } from '../../../tests/support/service.ts'
 import { chatApi } from '@/lib/api/coach'
 import { readSaved, saveForRunner } from '@/lib/runner-storage'
 import { post } from '@/lib/requests/requests'
-import { removeLeftConversation } from './left-conversation'
+import { removeTemporaryConversation } from './temporary-conversation'
 import { writeStrategy } from './write-strategy'
 
 const conversations = async () => (await chatApi.listConversations()).data.map(({ id }) => id)
@@ -51,7 +51,7 @@ test('the coach’s conversation is deleted after a strategy, after a failure an
   // If the page closes before that, the next one deletes it.
   const { id } = (await chatApi.createConversation()).data
   saveForRunner('strategy-conversation', id)
-  await removeLeftConversation()
+  await removeTemporaryConversation()
   expect(await conversations()).toEqual(before)
   expect(readSaved('strategy-conversation')).toBeUndefined()
   await signOutPage()

@@ -4,7 +4,7 @@ import { chatApi } from '@/lib/api/coach'
 import { RefusedError } from '@/lib/requests/envelope'
 import { isRecord, positiveNumberOrNull, trimmedText } from '@/lib/checks'
 import { newClientId } from '@/lib/telemetry/view-load'
-import { inPassing } from './left-conversation'
+import { inTemporaryConversation } from './temporary-conversation'
 
 interface Listener {
   signal: AbortSignal
@@ -61,5 +61,5 @@ export async function writeStrategy(prompt: string, listener: Listener): Promise
   const { code, msg, data } = await chatApi.createConversation()
   const id = positiveNumberOrNull(data?.id)
   if ((code !== 200 && code !== 0) || !id) throw new RefusedError(msg || '创建分析失败，请稍后重试')
-  return inPassing(id, () => ask(id, prompt, listener))
+  return inTemporaryConversation(id, () => ask(id, prompt, listener))
 }

@@ -26,7 +26,7 @@ onAccountChange(() => {
   leftPlan.value = null
 })
 
-export function askLater(planId: number) {
+export function askForRating(planId: number) {
   if (!isRatingDeclined(planId)) leftPlan.value = planId
 }
 

@@ -3,15 +3,15 @@ import { beforeEach, expect, test } from 'vitest'
 import { ref } from 'vue'
 import { markSignedIn } from '@/lib/session'
 import {
+  farRaceTiming,
   obstacleOf,
   planRequestOf,
   switchMatrix,
   USUAL_CRITERIA,
-  wayToFarRace,
   withDays,
   type PlanCriteria,
 } from './criteria'
-import { turnSlot } from './day-matrix'
+import { cycleSlot } from './day-matrix'
 import { nextRaceOf, usualDays } from './known'
 import { useCriteria } from './useCriteria'
 
@@ -54,8 +54,8 @@ test('a plan without a race starts next Monday, and a race that was typed before
 test('the chosen days are kept when switching to the detailed week and back', () => {
   const simple = given({ ...marathon, weekdays: [2, 6], qualityWeekdays: [6] })
   const detailed = { ...simple, ...switchMatrix(simple) }
-  const twice = [6, 6].reduce((matrix, day) => turnSlot(matrix, day, 'pm'), detailed.dailyMatrix)
-  const dailyMatrix = turnSlot(twice, 4, 'pm')
+  const twice = [6, 6].reduce((matrix, day) => cycleSlot(matrix, day, 'pm'), detailed.dailyMatrix)
+  const dailyMatrix = cycleSlot(twice, 4, 'pm')
   const criteria = { ...detailed, dailyMatrix }
   expect(planRequestOf(criteria, TODAY)).toMatchObject({
     weeklyTrainableDays: 3,
@@ -111,7 +111,7 @@ test.each([
   ['2027-03-21', { from: '2026-12-27', baseWeeks: null }],
   ['2027-05-23', { from: '2027-02-28', baseWeeks: 8 }],
 ])('when a race on %s can be planned, and how much base training fits in before', (raceDate, way) => {
-  expect(wayToFarRace(raceDate, TODAY)).toEqual(way)
+  expect(farRaceTiming(raceDate, TODAY)).toEqual(way)
 })
 
 test('hard days that no longer fit the chosen training days are dropped', () => {

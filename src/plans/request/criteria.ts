@@ -140,7 +140,7 @@ export const latestRaceDay = (today: DateKey) => shiftDateKey(today, MOST_WEEKS 
  * For a race that is too far away: from which day it can be planned, and how many weeks of base training fit in until
  * then. Null if it can be planned today
  */
-export function wayToFarRace(raceDate: DateKey | '', today: DateKey) {
+export function farRaceTiming(raceDate: DateKey | '', today: DateKey) {
   if (raceDate <= latestRaceDay(today)) return null
   const from = shiftDateKey(raceDate, -MOST_WEEKS * WEEK_LENGTH)
   const weeks = daysBetween(today, from) / WEEK_LENGTH

@@ -63,7 +63,7 @@ export function matrixFromDays(
 const after = <Kind>(kinds: readonly Kind[], kind: Kind): Kind =>
   kinds[(kinds.indexOf(kind) + 1) % kinds.length]!
 
-export function turnSlot(matrix: DayMatrix, weekday: number, slot: 'am' | 'pm'): DayMatrix {
+export function cycleSlot(matrix: DayMatrix, weekday: number, slot: 'am' | 'pm'): DayMatrix {
   const day = matrix[weekday]!
   return { ...matrix, [weekday]: slot === 'am' ? withNextMorning(day) : withNextAfternoon(day) }
 }

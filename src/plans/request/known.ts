@@ -9,7 +9,7 @@ import { raceCategoryOf, raceGoalsFromProfile } from '@/training/races/race-goal
 import { useTraining } from '@/training/reading'
 import { normalizeSportType } from '@/training/workout/sport'
 import { PLAN_RACES } from '@/training/plan/goals'
-import { isOverDistance, wantedTime } from '../race/race-aim'
+import { isForDistance, wantedTime } from '../race/race-aim'
 import type { PlanCriteria } from './criteria'
 import { WEEKDAYS } from './day-matrix'
 
@@ -30,7 +30,7 @@ export interface KnownRace {
 export function nextRaceOf(profile: AthleteProfile, today: DateKey): KnownRace | null {
   for (const goal of raceGoalsFromProfile(profile.raceGoals, today)) {
     const { targetRaceDate: raceDate, targetRaceName } = goal
-    const race = PLAN_RACES.find(({ km }) => isOverDistance(goal, km))
+    const race = PLAN_RACES.find(({ km }) => isForDistance(goal, km))
     if (!race || raceDate <= today || raceCategoryOf(goal) === 'TRAIL') continue
     return {
       name: targetRaceName || race.project,

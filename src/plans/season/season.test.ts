@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { AiPlanSession } from '@/lib/api/plan-sessions'
 import type { PlanNote, PlanWeek } from '@/lib/api/plan-skeleton'
 import { shiftDateKey } from '@/lib/time'
-import { isWaiting, phaseLine, type PlanOnShow } from '../page/plan-on-show'
+import { needsNextBlock, phaseLine, type PlanOnShow } from '../page/plan-on-show'
 import { namedCases, noteSessions } from './notes'
 import { changeText, weekLoads } from './week-loads'
 
@@ -30,7 +30,7 @@ test('after its drafted weeks, a plan still shows the current week, and its next
   const plan = { weeks, weekCount: 4, skeleton: { raceDate: '2026-04-05' } } as unknown as PlanOnShow
   const at = (days: number) => {
     const date = shiftDateKey(MONDAY, days)
-    return [phaseLine(plan, date), isWaiting(plan, date)]
+    return [phaseLine(plan, date), needsNextBlock(plan, date)]
   }
   expect([-3, 6, 13, 14, 27].map(at)).toEqual([
     ['累积 W1/4', false],

@@ -7,7 +7,7 @@ import { isTechnique, repeatsOf, runSegments } from '@/training/plan/segments'
 
 /** Changes to a run of the plan: its repeats and distances, and stretches that are added or removed */
 
-export type Way = 1 | -1
+export type Direction = 1 | -1
 
 interface Limits {
   min: number
@@ -20,13 +20,14 @@ export const DISTANCE: Limits = { min: 0.5, max: 60 }
 
 const within = ({ min, max }: Limits, value: number) => clamp(value, min, max)
 
-export const stepRepeats = (count: number, direction: Way) => within(REPEATS, Math.round(count) + direction)
+export const stepRepeats = (count: number, direction: Direction) =>
+  within(REPEATS, Math.round(count) + direction)
 
 /** Usual lengths of repeats, in metres */
 const REP_METRES = [
   100, 150, 200, 300, 400, 500, 600, 800, 1000, 1200, 1500, 1600, 2000, 2500, 3000, 4000, 5000,
 ]
-export function stepRepDistance(km: number, direction: Way): number {
+export function stepRepDistance(km: number, direction: Direction): number {
   const metres = Math.round(km * 1000)
   const next =
     direction > 0
@@ -36,7 +37,7 @@ export function stepRepDistance(km: number, direction: Way): number {
 }
 
 /** Half kilometres up to three, then whole ones */
-export function stepDistance(km: number, direction: Way): number {
+export function stepDistance(km: number, direction: Direction): number {
   const step = direction > 0 ? (km >= 3 ? 1 : 0.5) : km > 3 ? 1 : 0.5
   const steps = km / step
   const next = direction > 0 ? Math.floor(steps + 1e-9) + 1 : Math.ceil(steps - 1e-9) - 1

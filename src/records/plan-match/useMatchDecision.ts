@@ -5,7 +5,7 @@ import { businessCodeOf } from '@/lib/requests/envelope'
 import { trackEvent } from '@/lib/telemetry'
 import { toast } from '@/lib/toast'
 import { useMatchLink } from '@/training/changing/run-links'
-import { holdPlanMatch } from '@/training/reading'
+import { cachePlanMatch } from '@/training/reading'
 import { matchState } from './state'
 
 const keyOf = ({ activityId, revision }: ActivityPlanMatch) => `${activityId} ${revision}`
@@ -22,13 +22,13 @@ const EVENTS = {
  * about a match that is no longer shown changes nothing here.
  */
 export function useMatchDecision(match: () => ActivityPlanMatch) {
-  const { say, isSending, problem } = useMatchLink({
+  const { sendDecision, isSending, problem } = useMatchLink({
     failed: '保存失败，稍后重试',
     quiet: true,
     onFailed: async (failure, activityId) => {
       const newer = businessCodeOf(failure) === 'plan-match-stale' ? await readAgain(activityId) : null
       if (!newer) return
-      await holdPlanMatch(newer)
+      await cachePlanMatch(newer)
       // If nothing is left to decide, the match may disappear from the page, and an error text with it: hence a toast.
       if (!matchState(newer).confirmText) toast.error(problem.value)
       else failedOn.value = keyOf(newer)
@@ -53,7 +53,7 @@ export function useMatchDecision(match: () => ActivityPlanMatch) {
       details,
       ...(action === 'CHANGE' && band === 'REVIEW' && !confirmed && { afterReject: true }),
     }
-    if (!(await say(activityId, body))) return false
+    if (!(await sendDecision(activityId, body))) return false
     const event = EVENTS[action]
     if (event)
       trackEvent(event, { trainResultId: activityId, ...(action === 'CONFIRM' && { planId: plan?.id }) })

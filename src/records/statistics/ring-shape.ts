@@ -26,7 +26,7 @@ export function cellPath(
   return `M ${point(far, from)} A ${far} ${far} 0 0 1 ${point(far, to)} L ${point(near, to)} A ${near} ${near} 0 0 0 ${point(near, from)} Z`
 }
 
-export function weekdayPlace(weekday: number): { x: number; y: number } {
+export function weekdayPosition(weekday: number): { x: number; y: number } {
   const angle = (weekday + 0.5) * SECTOR - Math.PI / 2
   return {
     x: CENTRE + WEEKDAY_RADIUS * Math.cos(angle),

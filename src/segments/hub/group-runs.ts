@@ -5,7 +5,7 @@ import { invalidate, readOnce } from '@/lib/requests/read'
 import { onAccountChange } from '@/lib/session'
 import { shiftDateKey, type DateKey } from '@/lib/time'
 import { whenIdle } from '@/lib/when-idle'
-import { groupRunsByAndBy, type GroupRun } from '@/training/together/group-runs'
+import { groupRunsInSteps, type GroupRun } from '@/training/together/group-runs'
 
 /** Routes that team mates have run together become segments. The service is notified of each run once. */
 
@@ -35,7 +35,7 @@ async function sendRunsOf(teamId: number, today: DateKey): Promise<boolean> {
     () => teamTrainingApi.getTeamSchedule(teamId, days),
   )
   let hasChanged = false
-  for (const runs of groupRunsByAndBy(trainResults ?? [], teamTrainSets ?? [])) {
+  for (const runs of groupRunsInSteps(trainResults ?? [], teamTrainSets ?? [])) {
     for (const run of runs) if (await sendRun(teamId, run)) hasChanged = true
     // A month of a large team takes 0.2 seconds, so other work goes first in between.
     await new Promise<void>((goOn) => whenIdle(goOn))

@@ -1,4 +1,4 @@
-import { boundsOf, everyFew, type TrackPoint } from '@/maps/polyline'
+import { boundsOf, thinnedEvenly, type TrackPoint } from '@/maps/polyline'
 
 /** A stretch of road as a drawing, north up: a ring where it starts, a bar where it ends, ticks on the way. */
 
@@ -42,7 +42,7 @@ function barAcross([x, y]: Point, [fromX, fromY]: Point, half: number): string {
 /** Null for fewer than two points */
 export function drawStretch(track: readonly TrackPoint[], metres: number) {
   if (track.length < 2) return null
-  const points = pointsOf(everyFew([...track], MOST_POINTS))
+  const points = pointsOf(thinnedEvenly([...track], MOST_POINTS))
   const lengths = points.map((point, at) =>
     at ? Math.hypot(point[0] - points[at - 1]![0], point[1] - points[at - 1]![1]) : 0,
   )

@@ -2,7 +2,7 @@ import { computed, ref, watch } from 'vue'
 import { SEGMENTS_KEY, trainingSegmentApi } from '@/lib/api/segments'
 import { useRead } from '@/lib/requests/read'
 import { useOwnTeams } from '@/training/teams/own-teams'
-import { teamBrought } from '../open'
+import { requestedTeam } from '../open'
 import { usePosition } from './position'
 import { listSegments, NEARBY_KM, type Scope } from './segment-list'
 import { onTerrain, terrainChips, type Terrain } from './terrain'
@@ -31,11 +31,11 @@ export function useHub(givenTeam: () => number | null) {
     chosenScope.value = 'team'
   }
   watch(
-    teamBrought,
+    requestedTeam,
     (id) => {
       if (id === null || givenTeam() !== null) return
       chooseTeam(id)
-      teamBrought.value = null
+      requestedTeam.value = null
     },
     { immediate: true },
   )

@@ -58,7 +58,7 @@ export const climbShare = (gradePct: number | null | undefined) =>
 
 export interface MappedSpot {
   spot: TrainingSpot
-  way: LngLatPoint[]
+  track: LngLatPoint[]
 }
 
 const MOST_ON_MAP = 20
@@ -73,6 +73,6 @@ export function spotsOnMap(spots: readonly TrainingSpot[], chosenId: string | nu
   const ordered = [...shown.filter(isWhole), ...shown.filter((spot) => !isWhole(spot))]
   return {
     total: drawn.length,
-    mapped: ordered.map((spot): MappedSpot => ({ spot, way: drawnTrackOf(spot.polyline).onMap })),
+    mapped: ordered.map((spot): MappedSpot => ({ spot, track: drawnTrackOf(spot.polyline).onMap })),
   }
 }

@@ -4,7 +4,7 @@ import {
   segmentKey,
   trainingSegmentApi,
   type BoardPeriod,
-  type BoardQuestion,
+  type LeaderboardQuery,
   type SegmentBoard,
 } from '@/lib/api/segments'
 import type { ApiEnvelope } from '@/lib/requests/envelope'
@@ -18,7 +18,7 @@ interface ShownBoard {
   fellBack: boolean
 }
 
-async function loadBoard(segmentId: number, question: BoardQuestion): Promise<ApiEnvelope<ShownBoard>> {
+async function loadBoard(segmentId: number, question: LeaderboardQuery): Promise<ApiEnvelope<ShownBoard>> {
   const answer = await trainingSegmentApi.leaderboard(segmentId, question)
   const requested = { ...answer, data: { board: answer.data, fellBack: false } }
   if (answer.code !== 200 || question.period === 'ALL' || answer.data.entries.length) return requested
@@ -36,13 +36,13 @@ export function useBoard(segmentId: () => number, teamId: () => number | null) {
     board: (teamId() === null ? 'all' : 'team') as Exclude<Scope, 'mine'>,
     period: 'MONTH' as BoardPeriod,
     distance: null as number | null,
-    direction: null as BoardQuestion['direction'],
+    direction: null as LeaderboardQuery['direction'],
   })
 
   /** What is known about the segment stays while another board is being read. */
   const latest = shallowRef<SegmentBoard>()
   const team = computed(() => teamId() ?? latest.value?.segment.representedTeamId ?? null)
-  const question = computed((): BoardQuestion => ({
+  const question = computed((): LeaderboardQuery => ({
     teamId: wish.board === 'team' ? team.value : null,
     period: wish.period,
     distance: wish.distance,

@@ -8,7 +8,7 @@ import { thoughtIdIn } from '@/library/thoughts/public/address'
 import { runnerId } from '@/lib/session'
 import { asksNoConsent } from '../consent-state'
 import { uninterrupted } from '../renewal/page-in-use'
-import { followHeldLink } from './follow-held'
+import { followPendingLink } from './follow-pending-link'
 import { readTeamLink } from './team-link'
 import { readVendorAnswer } from './vendor-answer'
 
@@ -22,7 +22,7 @@ export async function follow(link: string) {
   }
   if (readTeamLink(address) || thoughtIdIn(address)) {
     setPendingLink(address.href)
-    if (runnerId.value !== null && asksNoConsent.value) followHeldLink()
+    if (runnerId.value !== null && asksNoConsent.value) followPendingLink()
     return
   }
   const answer = readVendorAnswer(address)

@@ -15,7 +15,7 @@ import {
 } from './draft'
 import { buildStrengthLogPayload, logFault, verifyExerciseIdentity } from './payload'
 import { newStrengthSetDraft, stepSetField, type SteppedField } from '@/training/strength/sets'
-import { useInHand } from './useInHand'
+import { useCurrentSet } from './useCurrentSet'
 
 const TODAY = '2026-12-24'
 
@@ -64,7 +64,7 @@ test.each<[SteppedField, number | null, 1 | -1, number | undefined, number | nul
 
 test('adding the next set stores the expected values of the current one as done', () => {
   const draft = newStrengthLogDraft('2026-03-09')
-  const hand = useInHand(draft)
+  const hand = useCurrentSet(draft)
   hand.set.value.reps = 6
   hand.addSet({ weightKg: 45, reps: 8 })
   expect(draft.exercises[0]!.sets).toMatchObject([

@@ -42,7 +42,7 @@ export function useStrengthLog({ plan, draft, unsent }: LogRequest, onSaved: () 
   async function takeBack(id: string) {
     const entry = await outbox.take(strengthLogs, id)
     if (!entry) return false
-    form.settle(blank)
+    form.markStored(blank)
     values.draftId = entry.payload.draftId
     form.lost.value = entry.lost && { sent: [entry.lost], known: null }
     return true

@@ -51,7 +51,7 @@ function drawLink({ children, href }: MarkdownElement, draw: Draw) {
   const outside = link.isOutside && { target: '_blank', rel: 'noopener noreferrer nofollow' }
   return h('a', { href: link.href, ...outside, class: 'underline decoration-1 underline-offset-4' }, [
     ...draw(children),
-    link.place && h('small', { class: 'ml-1 text-sm' }, `(${link.place})`),
+    link.destination && h('small', { class: 'ml-1 text-sm' }, `(${link.destination})`),
   ])
 }
 

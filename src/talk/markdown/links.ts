@@ -6,7 +6,7 @@ export interface ReadLink {
   href: string
   isOutside: boolean
   /** Where an external link leads; null if its text says so already */
-  place: string | null
+  destination: string | null
 }
 
 const urlOf = (address: string) => {
@@ -33,7 +33,7 @@ export function readLink(address: string, words: string): ReadLink | null {
     .toLowerCase()
     .replace(/^(https?:\/\/|mailto:|tel:)/, '')
   const isSaid = said === place || ['/', '?', '#'].some((end) => said.startsWith(place + end))
-  return { href: url.href, isOutside, place: isOutside && !isSaid ? place : null }
+  return { href: url.href, isOutside, destination: isOutside && !isSaid ? place : null }
 }
 
 const PICTURE = /\.(avif|gif|jpe?g|png|svg|webp)$/i

@@ -2,7 +2,7 @@ import type { DirectMessage } from '@/lib/api/talk'
 import type { ErrorTexts } from '@/lib/requests/errors'
 import { RefusedError, unwrapEnvelope, type ApiEnvelope } from '@/lib/requests/envelope'
 import { defineOutboxKind, type Delivery, type OutboxKind } from '@/lib/outbox'
-import { dropFiles, keptFile } from '@/lib/outbox/files'
+import { dropFiles, readStoredFile } from '@/lib/outbox/files'
 import { onAccountChange } from '@/lib/session'
 import { shallowReactive } from 'vue'
 import type { OutgoingFile, QueuedFile, QueuedMessage } from './outgoing'
@@ -72,7 +72,7 @@ function deliveryOf<M extends Stored>({
   ) {
     const known = uploaded.get(id)
     if (known !== undefined) return known
-    const file = await keptFile(id)
+    const file = await readStoredFile(id)
     if (!file) throw new RefusedError('文件已不在本机，请重新选择')
     const answer = await upload(talkId, { file, mediaType, durationMs: durationMs ?? undefined }, report)
     const attachment = unwrapEnvelope(answer).data.id

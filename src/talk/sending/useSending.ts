@@ -2,7 +2,7 @@ import { computed, onScopeDispose, shallowReactive, watch } from 'vue'
 import { useNowClock } from '@/lib/account/clock'
 import { useAppViewport } from '@/lib/host/viewport'
 import { outbox } from '@/lib/outbox'
-import { dropFiles, keepFile, keptFile } from '@/lib/outbox/files'
+import { dropFiles, readStoredFile, storeFile } from '@/lib/outbox/files'
 import { randomUuidV4 } from '@/lib/random-uuid'
 import { useShown } from '@/lib/shown'
 import { unsentOf, type OutgoingMessage, type QueuedMessage } from './outgoing'
@@ -32,7 +32,7 @@ export function useSending(
   const { now } = useNowClock()
   const entryOf = (clientRequestId: string) => entries.value.find(({ id }) => id === clientRequestId)
   const isShown = useShown()
-  onScopeDispose(outbox.tellIn((id) => isShown.value && entryOf(id) !== undefined))
+  onScopeDispose(outbox.suppressToasts((id) => isShown.value && entryOf(id) !== undefined))
 
   return {
     /** The oldest first. They stand below the messages that the service has. */
@@ -53,7 +53,7 @@ export function useSending(
         })),
       }
       // The page may close a moment later, and a message must not wait without its files.
-      await Promise.all(picked.map(({ file }, index) => keepFile(payload.files[index]!.id, file)))
+      await Promise.all(picked.map(({ file }, index) => storeFile(payload.files[index]!.id, file)))
       return outbox.send(kindOf(payload), payload, { id: clientRequestId })
     },
     /** The same message once more */
@@ -88,7 +88,7 @@ function useLocalUrls(ids: () => readonly string[]) {
   const asked = new Set<string>()
   async function show(id: string) {
     asked.add(id)
-    const file = await keptFile(id)
+    const file = await readStoredFile(id)
     if (file && asked.has(id)) urls.set(id, URL.createObjectURL(file))
   }
   function forget(id: string) {

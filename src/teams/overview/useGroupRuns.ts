@@ -1,12 +1,12 @@
 import { shallowRef, watch } from 'vue'
 import { measureCompute } from '@/lib/telemetry'
-import { groupRunsByAndBy, type GroupRun } from '@/training/together/group-runs'
+import { groupRunsInSteps, type GroupRun } from '@/training/together/group-runs'
 import { useTeam } from '../useTeam'
 import type { TeamResults } from './useTeamResults'
 
 /**
  * Which members have run together; undefined until it is known. Comparing all runs at once would block the page, so
- * `groupRunsByAndBy` does it in steps, and the browser can do other work between two of them.
+ * `groupRunsInSteps` does it in steps, and the browser can do other work between two of them.
  */
 export function useGroupRuns({ results, sessions }: Pick<TeamResults, 'results' | 'sessions'>) {
   const { teamId } = useTeam()
@@ -18,7 +18,7 @@ export function useGroupRuns({ results, sessions }: Pick<TeamResults, 'results' 
       if (!done) return
       let isOutdated = false
       onCleanup(() => (isOutdated = true))
-      const sittings = groupRunsByAndBy(done, plans)
+      const sittings = groupRunsInSteps(done, plans)
       const found: GroupRun[] = []
       const findMore = () => measureCompute('together_run_match', done.length, () => sittings.next())
       for (let next = findMore(); !next.done; next = findMore()) {

@@ -8,7 +8,7 @@ import { positiveNumberOrNull } from '@/lib/checks'
 /** `speed` is in metres per minute. */
 export const oxygenCost = (speed: number): number => -4.6 + 0.182258 * speed + 0.000104 * speed ** 2
 
-export const heldShare = (minutes: number): number =>
+export const sustainableShare = (minutes: number): number =>
   0.8 + 0.1894393 * Math.exp(-0.012778 * minutes) + 0.2989558 * Math.exp(-0.1932605 * minutes)
 
 /** Null without a distance or a time; never below 0 */
@@ -19,6 +19,6 @@ export function vdotFromEffort(
   const [distance, time] = [positiveNumberOrNull(metres), positiveNumberOrNull(seconds)]
   if (!distance || !time) return null
   const minutes = time / 60
-  const vdot = oxygenCost(distance / minutes) / heldShare(minutes)
+  const vdot = oxygenCost(distance / minutes) / sustainableShare(minutes)
   return Number.isFinite(vdot) ? Math.max(0, vdot) : null
 }

@@ -4,7 +4,7 @@ import { unwrapEnvelope } from '@/lib/requests/envelope'
 import type { ErrorTexts } from '@/lib/requests/errors'
 import { useWrite } from '@/lib/requests/write'
 import type { DateKey } from '@/lib/time'
-import { holdPlanMatch, invalidateTraining } from '../reading'
+import { cachePlanMatch, invalidateTraining } from '../reading'
 import { CHANGE_FAILED, PLAN_CHANGE_TEXTS } from './schedule-errors'
 
 /**
@@ -39,11 +39,15 @@ export function useMatchLink(options: {
   return {
     ...state,
     /** Returns whether it was done. `days` are the days that it changes, if they are known. */
-    async say(activityId: number, decision: MatchDecision, days?: readonly DateKey[]): Promise<boolean> {
+    async sendDecision(
+      activityId: number,
+      decision: MatchDecision,
+      days?: readonly DateKey[],
+    ): Promise<boolean> {
       const answer = await write(activityId, decision)
       if (!answer) return false
       void invalidateTraining(days && { days, activityId })
-      await holdPlanMatch(answer.data)
+      await cachePlanMatch(answer.data)
       return true
     },
   }

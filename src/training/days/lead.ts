@@ -5,7 +5,7 @@ import { allowanceOf, allowsRuns, isRuledOutBy } from '../body/injury'
 import { sessionTimeAndPlace } from '../workout/time-place'
 import type { CalendarDay } from './runner-calendar'
 import { mainSession, plannedKmText } from './day-text'
-import { byPriority, isOver, isTeams } from './order'
+import { byPriority, isOver, isTeamSession } from './order'
 import {
   isDone,
   isPlanned,
@@ -26,7 +26,7 @@ export interface Lead {
   stopped: OpenInjury | null
   session: PlannedSession | null
   /** Injuries rule out `session`. */
-  isHeld: boolean
+  isRuledOut: boolean
   /** The day's main activity, once nothing is left to do */
   done: DoneSession | null
   /** The injury that the runner is reminded of before the session */
@@ -37,7 +37,7 @@ export interface Lead {
 
 /** 另有 2 节 · 跑团 19:30 镜湖码头 */
 function othersText(others: readonly PlannedSession[], minute: number): string {
-  const teams = others.find((session) => isTeams(session) && !isOver(session, minute))
+  const teams = others.find((session) => isTeamSession(session) && !isOver(session, minute))
   const { time, location } = sessionTimeAndPlace(teams?.entry.details)
   const meeting = [withTimeZone(time ?? '', DEFAULT_TIME_ZONE), location].filter(Boolean).join(' ')
   return `另有 ${others.length} 节${meeting && ` · 跑团 ${meeting}`}`
@@ -64,7 +64,7 @@ export function leadOf(
   return {
     stopped,
     session,
-    isHeld: isRuledOut,
+    isRuledOut,
     done: session ? null : done,
     caution: !stopped && session ? injury : null,
     beside: [

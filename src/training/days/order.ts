@@ -4,7 +4,7 @@ import type { PlannedSession } from './sessions'
 const LATE_MINUTES = 60
 const [NOON, MIDNIGHT] = [12 * 60, 24 * 60]
 
-export const isTeams = ({ entry }: PlannedSession): boolean => entry.source === 'team'
+export const isTeamSession = ({ entry }: PlannedSession): boolean => entry.source === 'team'
 const hourOf = ({ startMinute, half }: PlannedSession) => startMinute ?? (half === 'AM' ? NOON : MIDNIGHT)
 export const isOver = (session: PlannedSession, minute: number): boolean =>
   hourOf(session) + LATE_MINUTES < minute
@@ -13,12 +13,14 @@ export const isOver = (session: PlannedSession, minute: number): boolean =>
 function rankOf(session: PlannedSession, minute: number): number {
   if (session.proposal) return 4
   if (session.isRace) return 0
-  if (!isTeams(session)) return 1
+  if (!isTeamSession(session)) return 1
   return isOver(session, minute) ? 3 : 2
 }
 
 /** The session that the runner should do first, at that minute of their clock, comes first. */
 export const byPriority = (sessions: readonly PlannedSession[], minute = 0): PlannedSession[] =>
   [...sessions].sort(
-    (a, b) => rankOf(a, minute) - rankOf(b, minute) || (isTeams(a) && isTeams(b) ? hourOf(a) - hourOf(b) : 0),
+    (a, b) =>
+      rankOf(a, minute) - rankOf(b, minute) ||
+      (isTeamSession(a) && isTeamSession(b) ? hourOf(a) - hourOf(b) : 0),
   )

@@ -318,7 +318,7 @@ export function withAllowance(day: CalendarDay, allowed: AllowedTraining = 'noth
 /**
  * The sessions to show beside the offers to link a run. On past days, an offer stands for the session that it names.
  */
-export function besideClaims({ isToday, sessions, claims }: CalendarDay): CalendarSession[] {
+export function sessionsBesideClaims({ isToday, sessions, claims }: CalendarDay): CalendarSession[] {
   const claimed = new Set<CalendarSession>(isToday ? [] : claims.map(({ plan }) => plan))
   return sessions.filter(
     (session) => !claimed.has(session) && !(isPlanned(session) && session.outcome === 'likely'),

@@ -8,7 +8,7 @@ import type { DateKey } from '@/lib/time'
 import { toast } from '@/lib/toast'
 import { invalidateTraining } from '@/training/reading'
 import { dateSpanText } from './goals'
-import { isTaken } from './versions'
+import { overlapsOtherPlan } from './versions'
 import { NOTHING_WRITTEN, useProposals } from './useProposals'
 
 const ALL_PAST = '这份课表的日子都已经过去，无可用安排。'
@@ -51,7 +51,7 @@ export function usePlanCalendar(
   /** Proposes the shown plan, or another block of it. */
   async function propose(id = planId()!, itsDays = days()) {
     const coming = itsDays.filter((day) => day >= today.value)
-    if (isTaken(coming, versions(), id) && (await confirm(TAKEN))) return putIn(id, itsDays)
+    if (overlapsOtherPlan(coming, versions(), id) && (await confirm(TAKEN))) return putIn(id, itsDays)
     const answer = await proposing.write(id)
     if (!answer) return
     void invalidateTraining({ days: itsDays })

@@ -1,6 +1,14 @@
 import { expect, test } from 'vitest'
 import type { PlanVersion } from '@/lib/api/generated-plans'
-import { arcWeeksOf, blocksOf, blockToPutIn, isOver, joinBlocks, plansOf, versionsOfBlock } from './versions'
+import {
+  arcWeeksOf,
+  blocksOf,
+  isOver,
+  joinBlocks,
+  nextCalendarBlock,
+  plansOf,
+  versionsOfBlock,
+} from './versions'
 
 const arcKey = 'marathon'
 const versions: PlanVersion[] = [
@@ -31,7 +39,7 @@ test('the earliest block that is not in the calendar comes next, whichever is on
   }))
   const next = (today: string, ...applied: number[]) => {
     const list = dated.map((one) => ({ ...one, applied: applied.includes(one.id) }))
-    return blockToPutIn(list, list[0]!, today)?.id
+    return nextCalendarBlock(list, list[0]!, today)?.id
   }
   expect(next('2027-01-05')).toBe(4)
   expect(next('2027-01-05', 3)).toBe(6)

@@ -68,7 +68,7 @@ export interface OwnedWeek extends PlanWeek {
 }
 
 /** The next block for the calendar: the earliest one of which no version is there, and that still has days to come */
-export const blockToPutIn = (versions: readonly PlanVersion[], shown: PlanVersion, today: DateKey) =>
+export const nextCalendarBlock = (versions: readonly PlanVersion[], shown: PlanVersion, today: DateKey) =>
   blocksOf(versions, shown).find((block) => {
     const made = block === shown ? [block] : versionsOfBlock(versions, block)
     return !isPlanEnded(block, today) && !made.some(({ applied }) => applied)
@@ -92,7 +92,11 @@ export function joinBlocks(
 // ---- Days ----
 
 /** Whether another plan is in the calendar on some of these days: the training of both would add up. */
-export const isTaken = (days: readonly DateKey[], versions: readonly PlanVersion[], planId: number) =>
+export const overlapsOtherPlan = (
+  days: readonly DateKey[],
+  versions: readonly PlanVersion[],
+  planId: number,
+) =>
   versions.some(({ id, applied, startDate, weekCount }) => {
     const start = startDate?.slice(0, 10)
     if (!applied || id === planId || !start || !weekCount) return false

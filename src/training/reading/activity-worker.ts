@@ -5,7 +5,7 @@ import { inColumns, type Activity } from './columns'
 
 /** Parses an activity in a worker: a long run would block the page for half a second. */
 
-export interface Order {
+export interface AnswerToParse {
   text: Blob
   status: number
   headers: [name: string, value: string][]
@@ -15,12 +15,15 @@ export interface Order {
 
 const isActivity = (data: unknown): data is Activity => isRecord(data) && isRecord(data.trainResult)
 
-addEventListener('message', async ({ data: { text, timeZone, ...answered } }: MessageEvent<Order>) => {
-  setUserTimeZone(timeZone)
-  const answer = await readAnswer(new Response(text, answered), 'json')
-  const body = 'body' in answer && isRecord(answer.body) ? answer.body : {}
-  if (isActivity(body.data)) body.data = inColumns(body.data)
-  const columns = Object.values((body.data as Activity | undefined)?.track ?? {})
-  const buffers = columns.flatMap((column) => (ArrayBuffer.isView(column) ? column.buffer : []))
-  postMessage(answer, { transfer: [...new Set(buffers)] as ArrayBuffer[] })
-})
+addEventListener(
+  'message',
+  async ({ data: { text, timeZone, ...answered } }: MessageEvent<AnswerToParse>) => {
+    setUserTimeZone(timeZone)
+    const answer = await readAnswer(new Response(text, answered), 'json')
+    const body = 'body' in answer && isRecord(answer.body) ? answer.body : {}
+    if (isActivity(body.data)) body.data = inColumns(body.data)
+    const columns = Object.values((body.data as Activity | undefined)?.track ?? {})
+    const buffers = columns.flatMap((column) => (ArrayBuffer.isView(column) ? column.buffer : []))
+    postMessage(answer, { transfer: [...new Set(buffers)] as ArrayBuffer[] })
+  },
+)

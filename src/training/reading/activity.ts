@@ -6,13 +6,13 @@ import { trainingKeys } from '@/lib/api/schedule'
 import { startViewBlock } from '@/lib/telemetry'
 import { requestsFor } from './requests'
 import { inColumns, type Activity } from './columns'
-import { exchangeBeside } from './exchange-beside'
+import { exchangeInWorker } from './exchange-in-worker'
 import { activityKeyForSubject, useSubject, type Subject } from './subject'
 
 async function readActivity(subject: Subject, id: number): Promise<ApiEnvelope<Activity>> {
   const span = startViewBlock('activity_detail', { cacheStatus: 'network' })
   try {
-    const answer = await requestsFor(subject).activity(id, { exchange: exchangeBeside })
+    const answer = await requestsFor(subject).activity(id, { exchange: exchangeInWorker })
     const activity = answer.data && inColumns(answer.data)
     span.end(activity ? 'ready' : 'error', { inputCount: activity?.track?.count ?? 0 })
     return { ...answer, data: activity }
@@ -33,7 +33,7 @@ export function useActivity(id: MaybeRefOrGetter<number | null>) {
 }
 
 /** Loads an activity while its page is still being built. If that fails, the page tries again. */
-export function useActivityAhead() {
+export function useActivityPreload() {
   const subject = useSubject()
   return (id: number) =>
     void readOnce(activityKeyForSubject(trainingKeys.activity(id), subject), () =>
@@ -53,5 +53,5 @@ export const usePlanMatch = (
   )
 
 /** Caches the match with which the service answered a decision, whichever screen it was made on. */
-export const holdPlanMatch = (match: ActivityPlanMatch) =>
+export const cachePlanMatch = (match: ActivityPlanMatch) =>
   cacheAnswer(match, ...trainingKeys.match(match.activityId))

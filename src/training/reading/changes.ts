@@ -1,6 +1,6 @@
 import { isRecord } from '@/lib/checks'
 import type { Query } from '@tanstack/vue-query'
-import { isAnothers } from '@/lib/requests/cache-times'
+import { isOtherRunnersKey } from '@/lib/requests/cache-times'
 import { cacheAnswer, invalidate, queryClient, readAfterNews } from '@/lib/requests/read'
 import { injuriesKey } from '@/lib/api/injuries'
 import type { TrainResultItem } from '@/lib/api/records'
@@ -12,7 +12,7 @@ import { onNews } from '@/lib/news'
 import { runnerId } from '@/lib/session'
 import { shiftDateKey, todayKey, type DateKey } from '@/lib/time'
 import { inColumns } from './columns'
-import { tellOtherTabs } from './tabs'
+import { notifyOtherTabs } from './tabs'
 
 export interface TrainingChange {
   /** Days on which sessions or activities changed; without them all weeks are read again. */
@@ -49,7 +49,7 @@ function readAgain({ days, activityId, record }: TrainingChange, areWeeksFresh =
 
 /** Call after any change of the runner's training, here or by the service: every view and every tab follows. */
 export async function invalidateTraining({ record, ...change }: TrainingChange = {}) {
-  tellOtherTabs(runnerId.value)
+  notifyOtherTabs(runnerId.value)
   if (!record) return readAgain(change)
   const { id } = record.trainResult
   const days = [dayOfActivity(record), ...(change.days ?? [])]
@@ -80,7 +80,7 @@ async function readRecentAgain() {
   // Other runners may have hidden meanwhile what is shown here.
   void queryClient.invalidateQueries({
     queryKey: [runnerId.value, TRAINING_KEY],
-    predicate: ({ queryKey }) => isAnothers(queryKey),
+    predicate: ({ queryKey }) => isOtherRunnersKey(queryKey),
   })
   // A view that opens at the same moment requests it, too; once is enough.
   const body = readAfterNews('perhaps', ...bodyKey)

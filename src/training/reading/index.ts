@@ -1,6 +1,6 @@
 /** All rooms read training, and report that it changed, through this module. */
 
-export { holdPlanMatch, useActivity, useActivityAhead, usePlanMatch } from './activity'
+export { cachePlanMatch, useActivity, useActivityPreload, usePlanMatch } from './activity'
 export { requestsFor } from './requests'
 export type { Activity } from './columns'
 export { dayOfActivity, invalidateTraining, type TrainingChange } from './changes'

@@ -5,7 +5,7 @@ import { readStoredJson, writeStored } from '@/lib/storage'
 const INVALIDATION_KEY = 'klvr.schedule.invalidate.v1'
 let messages = 0
 
-export function tellOtherTabs(userId: number | null) {
+export function notifyOtherTabs(userId: number | null) {
   if (!userId) return
   messages += 1
   const nonce = `${Date.now()}-${messages}-${Math.random().toString(36).slice(2)}`

@@ -1,7 +1,7 @@
 import type { AiPlanSession, PlanSegment, SessionExercise } from '@/lib/api/plan-sessions'
 import { isRecord, isWholeNumber, trimmedText } from '@/lib/checks'
 import { formatSecondsText } from '@/lib/durations'
-import { present } from './display'
+import { withoutUndefined } from './display'
 import { drillsOf, isWarmup } from './texts'
 import { isCrossTrainingKind } from '../workout/sport'
 import { trailingRepeatCount } from '../workout/coach-words'
@@ -158,7 +158,7 @@ function mainBlock(session: AiPlanSession): AuxBlock | null {
   const roundRestS = countOf(session.roundRestS)
   const exercises = (session.exercises ?? []).filter(isRecord).map((exercise) => {
     const sets = countOf(exercise.sets) ?? (circuit ? rounds : undefined)
-    return present(auxItem(exercise, sets, countOf(exercise.durationS) ?? countOf(exercise.workS)))
+    return withoutUndefined(auxItem(exercise, sets, countOf(exercise.durationS) ?? countOf(exercise.workS)))
   })
   const blocks = textsOf(session.blocks)
   const note = [
@@ -174,7 +174,7 @@ function mainBlock(session: AiPlanSession): AuxBlock | null {
 
   const roundsText = rounds && `${circuit ?? ''}${rounds} 轮`
   const restText = roundRestS && `轮间休息 ${restOf(roundRestS)}`
-  return present({
+  return withoutUndefined({
     ...mainKindOf(session, format),
     format: format || undefined,
     rounds,
@@ -187,7 +187,7 @@ function mainBlock(session: AiPlanSession): AuxBlock | null {
 }
 
 const techniqueItem = (segment: PlanSegment): AuxItem =>
-  present({
+  withoutUndefined({
     ...auxItem(segment, countOf(segment.sets), countOf(segment.durationS)),
     why: textOf(segment.why),
     auxType: textOf(segment.auxType),
@@ -241,7 +241,7 @@ function crossBlock(session: AiPlanSession, isAuxiliary: boolean): AuxBlock | nu
   const isCross = isCrossTrainingKind(session.activityType, session.activitySubType)
   const hasOwnLines = blocks.length > 0 && !isAuxiliary
   if (!hasOwnLines && !(isCross && (blocks.length || meta || note))) return null
-  return present<AuxBlock>({
+  return withoutUndefined<AuxBlock>({
     kind: 'cross',
     title: '交叉训练',
     blocks: blocks.length ? blocks : undefined,

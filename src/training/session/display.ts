@@ -64,7 +64,7 @@ const recordOf = (pace: PaceRange | null) => (pace ? paceRecord(pace.fast, pace.
 // ---- Segments ----
 
 /** A copy without the fields that are undefined */
-export function present<T extends object>(record: T): T {
+export function withoutUndefined<T extends object>(record: T): T {
   return Object.fromEntries(Object.entries(record).filter(([, value]) => value !== undefined)) as T
 }
 
@@ -74,7 +74,12 @@ function recoveryOf(step: TrainTaskNode | undefined): PlanSegment['recovery'] | 
   const durationS = aboveZero(step && taskDurationSeconds(step))
   const distanceKm = aboveZero(step && taskDistanceKm(step))
   if (!durationS && !distanceKm) return undefined
-  return present({ zone: step?.intensityValue?.zone || 'Z1', durationS, distanceKm, afterLast: true })
+  return withoutUndefined({
+    zone: step?.intensityValue?.zone || 'Z1',
+    durationS,
+    distanceKm,
+    afterLast: true,
+  })
 }
 
 /**
@@ -99,7 +104,7 @@ function segmentOf({ node, zone, isRepeated }: WalkedStep): PlanSegment | null {
   if (!distanceKm && !durationS) return null
   const isRecovery = isRecoveryStep(step)
   const stepZone = isRecovery ? '' : (zoneFromRunningName(step.name) ?? zone ?? '')
-  return present({
+  return withoutUndefined({
     zone: step.intensityValue?.zone || stepZone,
     distanceKm: distanceKm ?? 0,
     durationS,
@@ -247,7 +252,7 @@ export function buildSessionDisplay(
   const isExtra = description !== purpose && description !== coach.detail?.why
   const slot = String(details.slot ?? '').toUpperCase()
 
-  return present({
+  return withoutUndefined({
     slot: slot === 'AM' || slot === 'PM' ? slot : '',
     activityType,
     conditioningKind: details.conditioningKind || undefined,

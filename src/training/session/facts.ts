@@ -11,10 +11,10 @@ import { sessionPace } from './display'
 import {
   amountOf,
   amountPattern,
+  namesReps,
   repetitionsOf,
   repsFigure,
   repsText,
-  tellsReps,
   type SessionReps,
 } from './reps'
 
@@ -149,7 +149,7 @@ export function amountNotInName(
   { reps, sets, stretch, whole }: SessionFacts,
   isPaced = false,
 ): string {
-  if (reps && !tellsReps(name, reps)) return repsText(reps)
+  if (reps && !namesReps(name, reps)) return repsText(reps)
   const amount = sets ?? ((isPaced && stretch) || whole)
   return amount && !namesAmount(name, amount) ? quantityText(amount) : ''
 }

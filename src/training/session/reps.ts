@@ -181,7 +181,7 @@ export function repsBeside(reps: Reps): string {
 }
 
 /** Whether the name contains the repetitions already */
-export const tellsReps = (name: string, reps: Reps): boolean =>
+export const namesReps = (name: string, reps: Reps): boolean =>
   reps.every(({ count, steps: [step] }) =>
     count > 1 || !step
       ? new RegExp(`(?<!\\d)${count}\\s*(?:[×xX*]|组)`).test(name)

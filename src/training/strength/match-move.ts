@@ -1,4 +1,4 @@
-import { withoutOuter } from '@/lib/typed-text'
+import { trimMatching } from '@/lib/typed-text'
 import { coachMoveNameIndex, type CoachMove } from './coach-moves'
 
 export type { CoachMove }
@@ -30,7 +30,7 @@ const containedName = (text: string) =>
   )
 
 const cleanExerciseName = (text: string) =>
-  withoutOuter(
+  trimMatching(
     OUTER_SIGNS,
     text.replace(BRACKETS, '').replace(PER_SIDE, '').trim().replace(TRAILING_WORD, ''),
   ).toLowerCase()

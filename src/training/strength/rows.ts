@@ -1,6 +1,6 @@
 import { type TrainSetDetails, type TrainTaskNode } from '@/lib/api/records'
 import { positiveNumberOrNull, trimmedText } from '@/lib/checks'
-import { withoutOuter } from '@/lib/typed-text'
+import { trimMatching } from '@/lib/typed-text'
 import { plainSessionText } from '@/training/session/display'
 import { childrenOf } from '@/training/workout/tree'
 import { isNonDistanceLeaf, taskDurationSeconds, taskReps } from '@/training/workout/targets'
@@ -137,12 +137,12 @@ export const strengthRowsFromText = (text: string): StrengthRow[] =>
     .flatMap((part): StrengthRow[] => {
       const [dose, sets, amount, unit] = DOSE.exec(part) ?? []
       const head = /^[^\d０-９]*/.exec(part)![0]
-      const name = withoutOuter(OUTER_SIGNS, head)
+      const name = trimMatching(OUTER_SIGNS, head)
       if (!dose || name.length < 2) return []
       const prescription = part.slice(head.length).trim()
       const index = prescription.indexOf(dose)
       const note = [prescription.slice(0, index), prescription.slice(index + dose.length)]
-        .map((besides) => withoutOuter(OUTER_SIGNS, besides))
+        .map((besides) => trimMatching(OUTER_SIGNS, besides))
         .filter(Boolean)
         .join(' · ')
       const figure = [sets, '×', amount, unit === 's' ? '秒' : unit].filter(Boolean).join(' ')

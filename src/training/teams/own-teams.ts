@@ -1,6 +1,6 @@
 import { computed, toValue, type MaybeRefOrGetter } from 'vue'
 import { userRemarkApi, userRemarksKey } from '@/lib/api/people'
-import { ownTeamsKey, TEAM, teamApi, teamKey, type TeamMember, type TeamPrivilege } from '@/lib/api/team'
+import { ownTeamsKey, TEAM_KEY, teamApi, teamKey, type TeamMember, type TeamPrivilege } from '@/lib/api/team'
 import { onNews } from '@/lib/news'
 import { personName } from '@/lib/person-name'
 import { businessCodeOf } from '@/lib/requests/envelope'
@@ -73,7 +73,8 @@ export function useTeamMembers(teamId: () => number, when: MaybeRefOrGetter<bool
 onNews('teams', (news) => readAfterNews(news, ...ownTeamsKey))
 // Removed members learn of it once the service refuses to show them the team.
 queryClient.getQueryCache().subscribe((event) => {
-  if (event.type !== 'updated' || event.action.type !== 'error' || event.query.queryKey[1] !== TEAM) return
+  if (event.type !== 'updated' || event.action.type !== 'error' || event.query.queryKey[1] !== TEAM_KEY)
+    return
   if (businessCodeOf(event.action.error) === 'member-not-in-team')
     void notifyIfRemoved(event.query.queryKey[2])
 })

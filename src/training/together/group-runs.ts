@@ -6,7 +6,7 @@ import { decodePolyline } from '@/maps/polyline'
 import { teamTrainSetIdOf } from '../entries/plan-match'
 import { weekdayName } from '../format'
 import { normalizeSportType, type SportType } from '../workout/sport'
-import { routeGeometry, sharedWay, type RouteGeometry } from './route-geometry'
+import { routeGeometry, sharedRoute, type RouteGeometry } from './route-geometry'
 
 /**
  * Finds out who trained together: the same sport at the same time, on the same route or, if a route is missing, for the
@@ -121,7 +121,7 @@ function sharedBy(one: Candidate, other: Candidate): number | null {
   if (overlap <= 0 || overlap < TOGETHER.timeShare * Math.max(lengthOf(one), lengthOf(other))) return null
   const [route, otherRoute] = [one.route(), other.route()]
   if (!route || !otherRoute) return one.planId && one.planId === other.planId ? 0 : null
-  const share = sharedWay(route, otherRoute)
+  const share = sharedRoute(route, otherRoute)
   return share >= TOGETHER.routeShare ? share : null
 }
 
@@ -326,10 +326,10 @@ function groupRunsIn(candidates: readonly Candidate[], plans: readonly TrainSet[
 export const detectGroupRuns = (
   items: readonly TrainResultItem[],
   plans: readonly TrainSet[] = [],
-): GroupRun[] => [...groupRunsByAndBy(items, plans)].flat()
+): GroupRun[] => [...groupRunsInSteps(items, plans)].flat()
 
 /** The same in steps, so that the page stays responsive while weeks are searched */
-export function* groupRunsByAndBy(items: readonly TrainResultItem[], plans: readonly TrainSet[]) {
+export function* groupRunsInSteps(items: readonly TrainResultItem[], plans: readonly TrainSet[]) {
   for (const period of periodsOf(items)) yield groupRunsIn(period, plans)
 }
 

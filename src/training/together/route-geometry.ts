@@ -1,7 +1,7 @@
 import { clamp } from '@/lib/checks'
 import { METRES_PER_DEGREE } from '@/maps/distance'
 import type { TrackPoint } from '@/maps/polyline'
-import { distanceToStretch } from '@/maps/thinning'
+import { distanceToSegment } from '@/maps/thinning'
 
 /** How much two routes have in common, without comparing each point of one with each point of the other. */
 
@@ -106,7 +106,7 @@ export function routeGeometry(track: readonly TrackPoint[]): RouteGeometry | nul
 function isNear(point: TrackPoint, { positionOf, cells, positions }: RouteGeometry, metres: number): boolean {
   const position = positionOf(point)
   const isThere = (end: number) =>
-    distanceToStretch(
+    distanceToSegment(
       position[0],
       position[1],
       positions[end - 1]![0],
@@ -145,7 +145,7 @@ function areBoxesNear(one: RouteGeometry, other: RouteGeometry): boolean {
 }
 
 /** How much of each route lies along the other, 0 to 1; the smaller of the two */
-export function sharedWay(one: RouteGeometry, other: RouteGeometry): number {
+export function sharedRoute(one: RouteGeometry, other: RouteGeometry): number {
   if (!areBoxesNear(one, other)) return 0
   const extent = Math.max(one.diagonal, other.diagonal)
   const metres = clamp(extent * ROUTES.nearRatio, ROUTES.nearest, ROUTES.farthest)

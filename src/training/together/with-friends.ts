@@ -25,7 +25,7 @@ export const isInviteOver = ({ inviteAt }: { inviteAt?: string | null }, now = D
   Boolean(inviteAt) && Date.parse(inviteAt!) <= now - HOUR_MS
 
 /** The invitation waits for the runner's answer. */
-export const isAskedFor = (invite: RunInvite): boolean =>
+export const awaitsAnswer = (invite: RunInvite): boolean =>
   !(invite.inviteResponse || invite.mine || isInviteOver(invite))
 
 export interface AgreedRun {
@@ -42,7 +42,7 @@ export interface AgreedRun {
 /** Invitations that the runner has accepted or not answered yet, and their own once these are accepted */
 export const agreedRuns = (invites: readonly RunInvite[]): AgreedRun[] =>
   invites
-    .filter((invite) => invite.inviteResponse === 'GOING' || isAskedFor(invite))
+    .filter((invite) => invite.inviteResponse === 'GOING' || awaitsAnswer(invite))
     .map((invite) => ({
       key: `run-invite:${invite.messageId}`,
       date: toDateKey(invite.inviteAt),
@@ -56,7 +56,7 @@ export const agreedRuns = (invites: readonly RunInvite[]): AgreedRun[] =>
     .sort((a, b) => `${a.date}${a.time}`.localeCompare(`${b.date}${b.time}`))
 
 /** 和 许漫 一起跑, 和 许漫 等 3 人一起跑; null for a day without friends */
-export function companyOf(date: DateKey, runs: readonly RunTogether[]) {
+export function friendsOnDay(date: DateKey, runs: readonly RunTogether[]) {
   const people = new Map(
     runs.flatMap(({ startedAt, person }) =>
       person && toDateKey(startedAt) === date ? [[person.user.id, person] as const] : [],

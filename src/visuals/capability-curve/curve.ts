@@ -62,6 +62,6 @@ export function capabilityPlot({ efforts, eras, ...speed }: Capability, goal: Cu
         return [at, share * paceAtDuration(known, Math.exp(at))]
       }),
     /** Durations outside the axis are drawn at its end. */
-    placeOf: (seconds: number) => clamp(positionOfTime(Math.max(1, seconds)), from, to),
+    positionOf: (seconds: number) => clamp(positionOfTime(Math.max(1, seconds)), from, to),
   }
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { bucketReading, changeAt, climbingPlot, isWithin, middleOf, readDirection } from './climbing'
+import { bucketReading, changeAt, climbingPlot, isWithin, middleOf, readSlopeCosts } from './climbing'
 
 const data = {
   up: {
@@ -21,22 +21,22 @@ const data = {
 }
 
 test('a range of grades is compared with three months ago as far as its values are known', () => {
-  const up = readDirection(data, 'up')
+  const up = readSlopeCosts(data, 'up')
   expect(bucketReading(up, 'up', 0)).toEqual({
     title: '1–3% 上坡（6 段）',
     text: '平均掉速 9 秒/公里（3 个月前 11）；拟合心率多涨约 5 次/分（3 个月前 6）。',
   })
   expect(bucketReading(up, 'up', 1).text).toBe('拟合心率多涨约 10 次/分（3 个月前 14）。')
   expect(changeAt(up, middleOf(null))).toEqual({ grade: 6, now: 13, before: 18 })
-  expect(changeAt(readDirection(data, 'down'), 6)).toBeNull()
+  expect(changeAt(readSlopeCosts(data, 'down'), 6)).toBeNull()
 })
 
 test('a stretch that is steeper than the axis is drawn at its end, and still counts as steep', () => {
-  const { dots, scale } = climbingPlot(readDirection(data, 'up'))
+  const { dots, scale } = climbingPlot(readSlopeCosts(data, 'up'))
   expect(dots.map(({ grade, own }) => [grade, isWithin(own, 3)])).toEqual([
     [4, false],
     [12, true],
   ])
   expect(scale.high).toBe(40)
-  expect(climbingPlot(readDirection({}, 'up')).scale.high).toBe(20)
+  expect(climbingPlot(readSlopeCosts({}, 'up')).scale.high).toBe(20)
 })

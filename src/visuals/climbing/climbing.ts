@@ -23,12 +23,12 @@ interface Era {
   buckets: Bucket[]
 }
 
-export interface Direction {
+export interface SlopeCosts {
   now: Era
   before: Era
 }
 
-export type Way = 'up' | 'down'
+export type SlopeDirection = 'up' | 'down'
 
 function eraIn(value: unknown): Era {
   const { dots, slope, intercept, buckets } = fieldsIn(value)
@@ -47,7 +47,7 @@ function eraIn(value: unknown): Era {
   }
 }
 
-export function readDirection(data: Fields, upOrDown: Way): Direction {
+export function readSlopeCosts(data: Fields, upOrDown: SlopeDirection): SlopeCosts {
   const { now, before } = fieldsIn(data[upOrDown])
   return { now: eraIn(now), before: eraIn(before) }
 }
@@ -79,7 +79,7 @@ export function middleOf(bucket: number | null): number {
 const costAt = ({ fit }: Era, grade: number): number | null => fit && fit.intercept + fit.slope * grade
 
 /** What the same grade costs now and cost before; null without both lines */
-export function changeAt({ now, before }: Direction, grade: number) {
+export function changeAt({ now, before }: SlopeCosts, grade: number) {
   const [after, earlier] = [costAt(now, grade), costAt(before, grade)]
   return after === null || earlier === null ? null : { grade, now: after, before: earlier }
 }
@@ -94,7 +94,7 @@ export const WORDS = {
 const earlierText = (value: number | null | undefined) =>
   typeof value === 'number' ? `（3 个月前 ${Math.round(Math.abs(value))}）` : ''
 
-export function bucketReading({ now, before }: Direction, upOrDown: Way, index: number) {
+export function bucketReading({ now, before }: SlopeCosts, upOrDown: SlopeDirection, index: number) {
   const { label, count, paceCost } = now.buckets[index]!
   const [fitted, earlier] = [now, before].map((era) => costAt(era, middleOf(index)))
   const isUp = upOrDown === 'up'
@@ -115,7 +115,7 @@ export function bucketReading({ now, before }: Direction, upOrDown: Way, index: 
 const LEAST_RANGE = 20
 const LOWEST = -5
 
-export function climbingPlot({ now, before }: Direction) {
+export function climbingPlot({ now, before }: SlopeCosts) {
   const ends = [now, before].flatMap((era) => costAt(era, STEEPEST) ?? [])
   const top = Math.max(LEAST_RANGE, ...now.dots.map(([, cost]) => cost), ...ends)
   const high = Math.ceil(top / 10) * 10
@@ -134,7 +134,7 @@ export function climbingPlot({ now, before }: Direction) {
 }
 
 /** Widths in per cent of the longest bar */
-export function bucketBars({ now, before }: Direction) {
+export function bucketBars({ now, before }: SlopeCosts) {
   const costs = [...now.buckets, ...before.buckets].map(({ paceCost }) => Math.abs(paceCost ?? 0))
   const longest = Math.max(10, ...costs)
   const widthOf = (cost: number | null | undefined) => `${(100 * Math.abs(cost ?? 0)) / longest}%`

@@ -65,7 +65,7 @@ const courseOf = (points: readonly LoadPoint[], today: number, value: keyof Load
   points.map((point, index) => [today + index + 1, point[value]])
 
 /** `x` counts the days from the first known one. */
-export function forecastPlaces(
+export function forecastPlot(
   { days, horizonDays, hasRaceDate }: FormForecast,
   plan: TaperPlan,
   option: TaperOption,

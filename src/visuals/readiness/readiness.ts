@@ -105,7 +105,7 @@ export function deviationText(z: number | null): string {
 }
 
 /** Along a ruler from two deviations below the usual to two above, in percent */
-export const needlePlace = (z: number): number => ((clamp(z, -2, 2) + 2) / 4) * 100
+export const needlePosition = (z: number): number => ((clamp(z, -2, 2) + 2) / 4) * 100
 
 export const nightValueText = ({ key }: Pick<NightMetric, 'key'>, value: number): string =>
   value.toFixed(key === 'sleep' ? 1 : 0)

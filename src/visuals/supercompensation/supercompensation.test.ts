@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { messageOf, placeOf, readSupercompensation, supercompensationAt } from './supercompensation'
+import { messageOf, readSupercompensation, stageOf, supercompensationAt } from './supercompensation'
 
 test('performance falls after a hard session, rises above the old level, and returns to it', () => {
   const course = [0, 1, 2, 2.2, 3.8, 7.5].map((day) => Number(supercompensationAt(day).toFixed(2)))
@@ -14,7 +14,7 @@ test.each([
   [-1, '练完先掉，歇好了才涨', undefined, undefined],
 ])('%d days after a hard session: %s', (lastHardDaysAgo, message, text, day) => {
   const runner = readSupercompensation({ lastHardDaysAgo })
-  const stage = placeOf(runner)
+  const stage = stageOf(runner)
   expect(messageOf(runner)).toBe(message)
   expect(stage && stage.text + stage.figure).toBe(text ?? null)
   expect(stage?.day).toBe(day)

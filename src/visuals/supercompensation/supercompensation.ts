@@ -76,7 +76,7 @@ export const messageOf = ({ lastHard }: Supercompensation): string =>
   lastHard === null ? '练完先掉，歇好了才涨' : STAGES.find(([until]) => lastHard <= until)![1]
 
 /** Where on the curve the runner is: as text, and the day as a figure of its own */
-export function placeOf({ lastHard }: Supercompensation) {
+export function stageOf({ lastHard }: Supercompensation) {
   if (lastHard === null) return null
   if (lastHard > LAST_DAY) return { text: `上次大课 ${lastHard} 天前，已回原水平附近`, figure: '', day: null }
   return lastHard

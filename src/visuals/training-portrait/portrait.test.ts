@@ -30,6 +30,6 @@ test('the coach is asked to bring back a kind of session that was missing, and t
 })
 
 test('very short sessions are drawn at the edge, and one without a load isn’t drawn', () => {
-  const { placeOf, span } = sessionPlot(portrait)
-  expect(portrait.sessions.map(placeOf)).toEqual([span.from, span.from])
+  const { positionOf, span } = sessionPlot(portrait)
+  expect(portrait.sessions.map(positionOf)).toEqual([span.from, span.from])
 })

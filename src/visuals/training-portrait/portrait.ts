@@ -112,6 +112,6 @@ export function sessionPlot({ sessions }: Portrait) {
       [LONGEST, '4 小时'],
     ].map(([minutes, text]): Tick => ({ at: positionOfMinutes(Number(minutes)), text: String(text) })),
     scale: { low, high: Math.max(low + 0.01, ...efforts), ticks: [] },
-    placeOf: ({ minutes }: { minutes: number }) => positionOfMinutes(minutes),
+    positionOf: ({ minutes }: { minutes: number }) => positionOfMinutes(minutes),
   }
 }

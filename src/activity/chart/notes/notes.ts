@@ -26,7 +26,7 @@ export const isTouched = (draft: NoteDraft, note: TrainNote | null) =>
 const numberOf = (value: string | number) => parseTypedNumber(String(value))
 
 /** The name of a figure that holds something else than a number */
-export const unreadFigure = ({ metrics }: NoteDraft): string | undefined =>
+export const invalidFigure = ({ metrics }: NoteDraft): string | undefined =>
   metrics
     .find(({ label, value }) => label.trim() && String(value).trim() && !Number.isFinite(numberOf(value)))
     ?.label.trim()

@@ -8,7 +8,7 @@ import type { ChartLanes } from '../useChartLanes'
 import { draftOf, isTouched, type NoteDraft } from './notes'
 
 /** A note that is being written or changed */
-export interface Writing {
+export interface NoteInProgress {
   offsetSeconds: number
   note: TrainNote | null
   draft: NoteDraft
@@ -27,9 +27,9 @@ export interface Reading {
 export function useMoment(figures: () => ChartFigures, { shown, equivalents }: ChartLanes, trainId?: number) {
   /** Seconds since the start */
   const moment = ref<number | null>(null)
-  const writing = ref<Writing | null>(null)
+  const writing = ref<NoteInProgress | null>(null)
   const hasWords = () => writing.value !== null && isTouched(writing.value.draft, writing.value.note)
-  const unsaved = useUnsaved<Writing | null>({
+  const unsaved = useUnsaved<NoteInProgress | null>({
     name: trainId ? `note:${trainId}` : null,
     read: () => (hasWords() ? writing.value : null),
     restore: (typed) => {

@@ -6,7 +6,7 @@ import { useConfirmDialog } from '@/lib/confirm'
 import type { DateKey } from '@/lib/time'
 import { toast } from '@/lib/toast'
 import { invalidateTraining } from '@/training/reading'
-import { lookAgain, tellChange } from '../../change-notice'
+import { readAgainAfterFailure, toastChange } from '../../change-toast'
 import type { HeartRateWindow } from './repair'
 import { HEART_RATE_ERROR_TEXTS, HEART_RATE_FAILED, type HeartRateCorrectionMarker } from './texts'
 
@@ -22,7 +22,7 @@ export function useHeartRateCorrections(
   const { write: send, isSending } = useWrite(scheduleApi.applyHeartRateCorrection, {
     ...texts,
     needsRecord: true,
-    onFailed: () => lookAgain(changed()),
+    onFailed: () => readAgainAfterFailure(changed()),
   })
   const { write: sendRevert } = useWrite(scheduleApi.revertHeartRateCorrection, texts)
   const { write: sendSetting } = useWrite(heartRateAutoCorrectionApi.update, {
@@ -39,14 +39,14 @@ export function useHeartRateCorrections(
     if (!answer) return false
     void invalidateTraining(what)
     const undo = isFirst ? () => revert(answer.data.id, false, what) : undefined
-    tellChange('心率已修正（保留原读数）', withUndo(undo))
+    toastChange('心率已修正（保留原读数）', withUndo(undo))
     return true
   }
 
   async function revert(correctionId: number, wasAutomatic: boolean, what = changed()) {
-    if (!(await sendRevert(correctionId))) return lookAgain(what)
+    if (!(await sendRevert(correctionId))) return readAgainAfterFailure(what)
     void invalidateTraining(what)
-    tellChange(
+    toastChange(
       '已撤销，恢复原心率',
       wasAutomatic ? { action: { label: '以后不再自动', onClick: switchOff } } : undefined,
     )

@@ -5,7 +5,7 @@ import { useWrite } from '@/lib/requests/write'
 import { useConfirmDialog } from '@/lib/confirm'
 import type { DateKey } from '@/lib/time'
 import { invalidateTraining } from '@/training/reading'
-import { lookAgain, tellChange } from '../../change-notice'
+import { readAgainAfterFailure, toastChange } from '../../change-toast'
 
 function savedText({ spec, preview }: LapCorrectionRecord): string {
   if (spec?.totalDistanceMeters) return '已校正总距离'
@@ -28,11 +28,11 @@ export function useLapCorrections(
 
   async function revert(correctionId: number, what = changed()): Promise<boolean> {
     if (!(await write(correctionId))) {
-      lookAgain(what)
+      readAgainAfterFailure(what)
       return false
     }
     void invalidateTraining(what)
-    tellChange('已撤销，恢复原记录')
+    toastChange('已撤销，恢复原记录')
     return true
   }
   async function reset(correctionId: number): Promise<boolean> {
@@ -47,7 +47,7 @@ export function useLapCorrections(
     const what = changed()
     const undo = wasCorrected() ? undefined : () => revert(correction.id, what)
     void invalidateTraining(what)
-    tellChange(savedText(correction), withUndo(undo))
+    toastChange(savedText(correction), withUndo(undo))
   }
   return { reset, showSaved }
 }

@@ -2,7 +2,7 @@ import { mount } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { watchRequests } from '../../../../tests/support/requests.ts'
 import { markSignedIn, markSignedOut } from '@/lib/session'
-import { MESSAGE_PLACE, type MessagePlace } from '../../messages/place'
+import { MESSAGE_CONTEXT, type MessageContext } from '../../messages/context'
 import PendingChartCard from './PendingChartCard.vue'
 
 let answer: () => Response
@@ -27,7 +27,7 @@ afterEach(() => {
 const showCard = () =>
   mount(PendingChartCard, {
     props: { data: { jobId: '0123456789abcdef', tool: 'spawnChartBuilder' } },
-    global: { provide: { [MESSAGE_PLACE as symbol]: { conversationId: 3 } as MessagePlace } },
+    global: { provide: { [MESSAGE_CONTEXT as symbol]: { conversationId: 3 } as MessageContext } },
   })
 const wait = (seconds: number) => vi.advanceTimersByTimeAsync(seconds * 1000)
 

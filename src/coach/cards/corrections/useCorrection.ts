@@ -7,7 +7,7 @@ import { TRAINING_KEY } from '@/lib/api/schedule'
 import { useWrite } from '@/lib/requests/write'
 import { toast } from '@/lib/toast'
 import { invalidateTraining } from '@/training/reading'
-import { useMessagePlace } from '../../messages/place'
+import { useMessageContext } from '../../messages/context'
 
 interface Correction {
   id: number
@@ -25,7 +25,7 @@ interface Options<Record extends Correction> {
   revert: (id: number) => Promise<ApiEnvelope<Record>>
   failed: string
   texts: ErrorTexts
-  told: { applied: () => string; reverted: string }
+  toasts: { applied: () => string; reverted: string }
 }
 
 /** The card's stage and text for each status */
@@ -41,8 +41,8 @@ const STATES = {
  * a change on another device, or after a lost answer.
  */
 export function useCorrection<Record extends Correction>(options: Options<Record>) {
-  const { kind, correctionId, activityId, failed, texts, told } = options
-  const context = useMessagePlace()
+  const { kind, correctionId, activityId, failed, texts, toasts } = options
+  const context = useMessageContext()
   const key = [TRAINING_KEY, 'coach-correction', kind, correctionId]
   /** Each toast about this correction replaces the last one. */
   const notice = { id: key.join('-') }
@@ -75,12 +75,12 @@ export function useCorrection<Record extends Correction>(options: Options<Record
 
   async function revert() {
     if (!(await cacheRecord(await reverting.write(correctionId)))) return
-    toast.success(told.reverted, notice)
+    toast.success(toasts.reverted, notice)
     void invalidateRun()
   }
   async function apply() {
     if (!(await cacheRecord(await applying.write(correctionId)))) return
-    toast.success(told.applied(), notice)
+    toast.success(toasts.applied(), notice)
     void invalidateRun()
   }
   async function discard() {

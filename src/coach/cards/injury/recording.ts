@@ -64,7 +64,7 @@ async function send(draft: InjuryDraft) {
 }
 
 /** Another tab or device may have stored it, so this is checked first. */
-export const record = (draft: InjuryDraft) =>
+export const storeInjuryDraft = (draft: InjuryDraft) =>
   inTurn(`injury-draft.${draft.draftId}`, async () => {
     if (!(await isRecorded(draft))) await send(draft)
     return { code: 200, data: null }

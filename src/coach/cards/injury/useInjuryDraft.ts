@@ -7,7 +7,7 @@ import { readStored, writeStored } from '@/lib/storage'
 import { toast } from '@/lib/toast'
 import { INJURY_ERROR_TEXTS } from '@/training/body/error-texts'
 import { isMessage, type InjuryDraft } from './injury-draft'
-import { isRecorded, record } from './recording'
+import { isRecorded, storeInjuryDraft } from './recording'
 
 export function useInjuryDraft(draft: InjuryDraft) {
   const { draftId, action } = draft
@@ -30,7 +30,7 @@ export function useInjuryDraft(draft: InjuryDraft) {
     return action === 'CREATE' || action === 'MEMBER_CREATE' ? 'exists' : 'saved'
   })
 
-  const saving = useWrite(() => record(draft), {
+  const saving = useWrite(() => storeInjuryDraft(draft), {
     failed: '保存失败，请重试',
     texts: INJURY_ERROR_TEXTS,
     touches: () => [injuriesKey, injurySuggestionsKey, bodyKey],

@@ -5,7 +5,7 @@ import { todayKey, type DateKey } from '@/lib/time'
 import { plannedSession, sessionColors, shapeOf } from '@/training/days/sessions'
 import { planEntryFromSchedule } from '@/training/entries/plan-entries'
 import { buildSessionDisplay } from '@/training/session/display'
-import { writtenSession, type SessionRow } from '@/training/session/written'
+import { sessionRowOf, type SessionRow } from '@/training/session/row'
 
 /** A session that the coach has drafted, either in the calendar's form or in that of a plan */
 export interface DraftSession extends SessionRow {
@@ -34,7 +34,7 @@ export function sessionOfPlan(plan: TrainSet): DraftSession {
 function asWritten(session: Fields): DraftSession {
   const workout = Array.isArray(session.segments) ? (session as AiPlanSession) : null
   const label = workout ? undefined : textOf(session)
-  return { ...writtenSession(session as AiPlanSession, label), workout }
+  return { ...sessionRowOf(session as AiPlanSession, label), workout }
 }
 
 /** Leaves out entries that only say that there is no session. */

@@ -1,5 +1,5 @@
 import type { ToolResult } from '../../process/tool-result'
-import { onlyLooks } from '../../process/tools'
+import { isReadOnlyTool } from '../../process/tools'
 
 /** A plan that the coach makes: drafted at once from what was said, or in a job that takes some minutes. */
 export interface PlanRun {
@@ -27,7 +27,7 @@ const STARTS_JOB = new Set([
 const ANALYSIS = 'startTrainingAnalysis'
 /** These tools manage plans and jobs that have a card already. */
 const MANAGES = /^(apply|reject|get|list)\w{0,40}(GeneratedPlans?|Job\w{0,40})$|^cancelJob$/
-const startsNothing = (tool: string) => MANAGES.test(tool) || onlyLooks(tool)
+const startsNothing = (tool: string) => MANAGES.test(tool) || isReadOnlyTool(tool)
 
 const idOf = (value: unknown): string | null =>
   typeof value === 'string' || typeof value === 'number' ? String(value).trim() || null : null

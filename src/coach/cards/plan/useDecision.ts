@@ -9,7 +9,7 @@ import { invalidateTraining } from '@/training/reading'
 import { readSameDaySessions, type SameDaySession } from '../removal/removal'
 
 /** For `findSent`: after a lost answer, reads whether the draft has this status. */
-export const becameOf =
+export const hasBecome =
   (status: string) =>
   async ([planId]: readonly [number | string, ...unknown[]]) => {
     const { data: record } = unwrapEnvelope(await aiPlanApi.getGeneratedPlan(planId))
@@ -30,12 +30,12 @@ export function useDecision(planId: number | string, isForTeam: boolean) {
   }
   const applying = useWrite(aiPlanApi.applyGeneratedPlan, {
     failed: '应用失败，请重试。',
-    findSent: becameOf('APPLIED'),
+    findSent: hasBecome('APPLIED'),
     ...common,
   })
   const rejecting = useWrite(aiPlanApi.rejectGeneratedPlan, {
     failed: '放弃失败，请重试。',
-    findSent: becameOf('REJECTED'),
+    findSent: hasBecome('REJECTED'),
     ...common,
   })
   const about = { planId: String(planId), source: isForTeam ? 'team' : 'personal' }

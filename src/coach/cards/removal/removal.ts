@@ -2,7 +2,7 @@ import { positiveNumberOrNull, recordsIn, trimmedText } from '@/lib/checks'
 import { isDateKey, type DateKey } from '@/lib/time'
 import { slashDate } from '@/training/format'
 import type { ToolResult } from '../../process/tool-result'
-import { onlyLooks } from '../../process/tools'
+import { isReadOnlyTool } from '../../process/tools'
 
 /** Planned sessions that could be deleted: the coach suggests it, or they are on the same days as an applied plan. */
 
@@ -50,6 +50,7 @@ export function readRemoval({ record }: ToolResult, tool: string): Removal | nul
   if (tool === 'applyGeneratedPlan')
     return hasItems({ items: readSameDaySessions(record.sameDayOthers), source: 'after-apply' })
   // If the result has a plan's id, it is the draft of a plan.
-  if (onlyLooks(tool) || record.status !== 'draft' || record.generatedPlanId || record.planId) return null
+  if (isReadOnlyTool(tool) || record.status !== 'draft' || record.generatedPlanId || record.planId)
+    return null
   return hasItems({ items: readSameDaySessions(record.items), source: 'proposal' })
 }

@@ -1,13 +1,13 @@
 import { expect, test, vi } from 'vitest'
-import { manualMistake, newManualActivity, startOfJustEnded } from './manual-entry'
+import { manualFault, newManualActivity, startOfJustEnded } from './manual-entry'
 
 test('a run can’t be entered before it has ended, even if it took more than a day', () => {
   vi.useFakeTimers({ now: new Date('2026-05-03T08:00:00+08:00') })
   const run = (date: string, hours: number) => ({ ...newManualActivity(), date, seconds: hours * 3600 })
   expect(startOfJustEnded(30 * 3600)).toBe('2026-05-02T02:00')
-  expect(manualMistake(run('2026-05-02T02:00', 30))).toBe('')
-  expect(manualMistake(run('2026-05-03T07:30', 1))).toContain('还没结束')
-  expect(manualMistake(run('2026-05-04T07:30', 0))).toContain('还没结束')
-  expect(manualMistake(run('', 1))).toBe('请选择日期')
+  expect(manualFault(run('2026-05-02T02:00', 30))).toBe('')
+  expect(manualFault(run('2026-05-03T07:30', 1))).toContain('还没结束')
+  expect(manualFault(run('2026-05-04T07:30', 0))).toContain('还没结束')
+  expect(manualFault(run('', 1))).toBe('请选择日期')
   vi.useRealTimers()
 })

@@ -40,7 +40,7 @@ export function newManualActivity(): ManualActivity {
 const MINUTE_MS = 60_000
 
 /** Why the activity can't be saved yet; empty if it can */
-export function manualMistake({ date, seconds }: ManualActivity): string {
+export function manualFault({ date, seconds }: ManualActivity): string {
   if (!date) return '请选择日期'
   const end = momentMillis(date) + 1000 * (seconds ?? 0)
   return end > Date.now() + MINUTE_MS ? '这次训练还没结束，请检查日期时间和时长' : ''

@@ -10,7 +10,7 @@ import { trackEvent } from '@/lib/telemetry'
 import { toast } from '@/lib/toast'
 import { invalidateTraining, useTraining } from '@/training/reading'
 import { newAttemptId } from '../import-events'
-import { manualActivityBody, manualMistake, newManualActivity, startOfJustEnded } from './manual-entry'
+import { manualActivityBody, manualFault, newManualActivity, startOfJustEnded } from './manual-entry'
 
 export interface ProofPhoto {
   file: File
@@ -83,7 +83,7 @@ export function useManualEntry(onCreated: () => void) {
 
   async function create() {
     if (isSending.value || isPreparing.value) return
-    problem.value = manualMistake(form.values)
+    problem.value = manualFault(form.values)
     if (problem.value) return
     attempt = { attemptId: newAttemptId(), startedAt: Date.now() }
     track('manual_activity_started')

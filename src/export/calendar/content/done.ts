@@ -50,7 +50,7 @@ export interface DoneTraining {
   parts: number
   /** The code for what the session trained: the runner's, or else the service's */
   purpose: string
-  ownPurpose: string
+  servicePurpose: string
   /** 有氧基础; empty if unknown */
   label: string
   intensity: IntensityClass
@@ -142,7 +142,7 @@ function trainingOf(entries: readonly ActivityEntry[], edits: LabelEdits): DoneT
     pace: km && seconds ? seconds / km : null,
     parts: entries.length,
     purpose,
-    ownPurpose,
+    servicePurpose: ownPurpose,
     label: domainIntensityLabel(purpose) ?? '',
     intensity: domainIntensityClass(purpose),
     isEdited,

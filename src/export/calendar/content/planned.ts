@@ -10,7 +10,7 @@ import { planEntryFromSchedule } from '@/training/entries/plan-entries'
 import { planSessionFacts } from '@/training/plan/workout'
 import { buildSessionDisplay } from '@/training/session/display'
 import { amountNotInName } from '@/training/session/facts'
-import { writtenSession } from '@/training/session/written'
+import { sessionRowOf } from '@/training/session/row'
 import { formatPaceText } from '@/training/workout/coach-words'
 import { SLOT_TEXTS } from '@/training/workout/time-place'
 
@@ -94,7 +94,7 @@ export const plannedInPlan = (weeks: readonly PlanWeek[]): PlannedTraining[] =>
       const date = planDayKey(day)
       if (!isDateKey(date) || day.isRestDay) return []
       return (day.sessions ?? []).map((session): PlannedTraining => {
-        const { name, amount, km, zone } = writtenSession(session)
+        const { name, amount, km, zone } = sessionRowOf(session)
         const pace = formatPaceText(session.pace)
         return {
           date,

@@ -9,7 +9,7 @@ import { writePage, type Layout, type PageLook } from '../pages/layouts'
 
 export type FileFormat = 'PNG' | 'HTML' | 'XLSX'
 
-export interface TakenFile {
+export interface ExportedFile {
   file: Blob
   name: string
   saved: SavedCalendarExport
@@ -44,11 +44,11 @@ export async function makeFile(
   format: FileFormat,
   request: ExportRequest,
   { signal, onProgress }: LongWork,
-): Promise<TakenFile> {
+): Promise<ExportedFile> {
   const { title, dateFrom, dateTo } = request.calendar
-  const { rest } = await import('@/capture/page')
+  const { yieldToBrowser } = await import('@/capture/page')
   onProgress?.(LOADED_SHARE, 1)
-  await rest()
+  await yieldToBrowser()
   const reportWritten = (done: number, total: number) =>
     onProgress?.(LOADED_SHARE + (WRITING_SHARE * done) / total, 1)
   const file = await write(format, request, { signal, onProgress: reportWritten })

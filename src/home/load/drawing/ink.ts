@@ -82,7 +82,7 @@ export const baselineOf = ({ last, from, to }: TrendBucket) => {
 }
 
 /** A line through the middle of each column */
-export const courseOf = <Bucket extends TrendBucket>(
+export const linePathOf = <Bucket extends TrendBucket>(
   buckets: readonly Bucket[],
   valueOf: (bucket: Bucket) => number | null,
 ): string => linePath(buckets.map((bucket) => [(bucket.from + bucket.to) / 2, valueOf(bucket)]))

@@ -11,14 +11,14 @@ import { markToastHostReady } from '@/lib/toast'
 vi.hoisted(() => sessionStorage.setItem('fake-host.kind', 'mini-program'))
 markToastHostReady()
 
-const opened = () => fakeHost.asked.map(({ options }) => (options as { url: string }).url)
+const opened = () => fakeHost.calls.map(({ options }) => (options as { url: string }).url)
 const answerNavigation = (answer: () => unknown) => {
   fakeHost.answers.miniProgram!.navigateTo = answer
 }
 
 beforeEach(() => {
   sessionStorage.setItem('klvr.miniProgramShareVersion', '2')
-  fakeHost.asked.length = 0
+  fakeHost.calls.length = 0
   answerNavigation(() => true)
 })
 

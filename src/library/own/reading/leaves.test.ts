@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { anchorOn, cutLeaves, leafOfQuote, leavesFor, readAnchor } from './leaves'
+import { cutLeaves, leafOfQuote, leavesFor, parseAnchor, storedAnchor } from './leaves'
 
 const paragraph = '早上六点，河边只有风。'.repeat(12)
 
@@ -26,7 +26,7 @@ test('leaves end at the end of a paragraph, and a quote is found on its leaf', (
 })
 
 test('a stored anchor gives its leaf and its paragraph back', () => {
-  expect(readAnchor(anchorOn(3, '12'))).toEqual({ leaf: 3, anchor: '12' })
-  expect(readAnchor(anchorOn(0, '12'))).toEqual({ leaf: 0, anchor: '12' })
-  expect(readAnchor(null)).toEqual({ leaf: 0, anchor: null })
+  expect(parseAnchor(storedAnchor(3, '12'))).toEqual({ leaf: 3, anchor: '12' })
+  expect(parseAnchor(storedAnchor(0, '12'))).toEqual({ leaf: 0, anchor: '12' })
+  expect(parseAnchor(null)).toEqual({ leaf: 0, anchor: null })
 })

@@ -32,10 +32,10 @@ export function cutLeaves(text: string, leaves: number): string[] {
 }
 
 /** An anchor as it is stored: `3.12` is paragraph 12 on leaf 3, `12` the same on the first leaf */
-export const anchorOn = (leaf: number, anchor: string | null) =>
+export const storedAnchor = (leaf: number, anchor: string | null) =>
   leaf && anchor ? `${leaf}.${anchor}` : anchor
 
-export function readAnchor(kept: string | null | undefined): { leaf: number; anchor: string | null } {
+export function parseAnchor(kept: string | null | undefined): { leaf: number; anchor: string | null } {
   const [, leaf, anchor] = /^(\d{1,6})\.(\d{1,9})$/.exec(kept ?? '') ?? []
   return leaf ? { leaf: Number(leaf), anchor: anchor! } : { leaf: 0, anchor: kept ?? null }
 }

@@ -7,7 +7,7 @@ import { textTarget } from './targets'
 /** Loads an uploaded book to be read, with its own text instead of the coach's. */
 
 /** What only uploaded books have */
-export interface OwnBook {
+export interface ReaderUpload {
   id: number
   mine: boolean
   /** Their members may read the book, and thoughts on it stay among them. */
@@ -51,7 +51,7 @@ export async function loadOwnBook(id: number) {
     guide: '',
     parts: partsOf(detail),
     progress: progress ?? null,
-    own: {
+    upload: {
       id,
       mine: book.mine,
       teams: book.teams,

@@ -23,11 +23,11 @@ export function useBatch(uploadId: number, texts: OwnTexts) {
   })
 
   /** The scanned pages that aren't recognised yet */
-  const left = (chapter: ReturnType<OwnTexts['chapter']>) =>
+  const unrecognizedPages = (chapter: ReturnType<OwnTexts['chapter']>) =>
     (chapter?.leaves ?? []).flatMap(scannedPagesIn).filter((page) => !chapter!.pages.has(page))
 
   async function start(chapter: number) {
-    const pages = left(texts.chapter(chapter))
+    const pages = unrecognizedPages(texts.chapter(chapter))
     if (batch.value || !pages.length || !(await mayRecognize()) || batch.value) return
     let [done, failed] = [0, 0]
     for (const [at, page] of pages.entries()) {
@@ -38,7 +38,7 @@ export function useBatch(uploadId: number, texts: OwnTexts) {
         const known = texts.chapter(chapter)?.pages.get(page)
         const text = known ?? (await recognizePage(uploadId, page)).data
         if (isClosed) return
-        texts.keepPage(chapter, page, text)
+        texts.addPageText(chapter, page, text)
         done += 1
       } catch (failure) {
         if (isClosed) return
@@ -55,7 +55,7 @@ export function useBatch(uploadId: number, texts: OwnTexts) {
 
   return {
     batch,
-    left,
+    unrecognizedPages,
     start,
     stop() {
       if (batch.value) batch.value = { ...batch.value, stopping: true }

@@ -32,7 +32,7 @@ export function useOwnTexts({ source, parts }: ReaderBook) {
       chapters.set(chapter, { leaves, analysis: answer?.analysis || null, pages })
       return leaves
     },
-    keepPage(chapter: number, page: number, text: string) {
+    addPageText(chapter: number, page: number, text: string) {
       const known = chapters.get(chapter)
       if (known) chapters.set(chapter, { ...known, pages: new Map([...known.pages, [page, text]]) })
     },

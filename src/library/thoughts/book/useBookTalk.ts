@@ -6,12 +6,12 @@ import { bookOf, useBookThoughts } from '../reads'
 import type { LibraryShareTarget } from '../share'
 
 /** A book of the library, or an uploaded one */
-export type TalkedOfBook = Pick<LibraryBookSummary, 'title' | 'summary'> & {
+export type DiscussedBook = Pick<LibraryBookSummary, 'title' | 'summary'> & {
   upload?: Pick<UploadedBook, 'id' | 'teams'>
 }
 
 /** The thoughts on a whole book, and how to share it */
-export function useBookTalk(book: () => TalkedOfBook) {
+export function useBookTalk(book: () => DiscussedBook) {
   const targetOf = (surface: LibraryShareTarget['surface']): LibraryShareTarget => {
     const { title, summary = null, upload } = book()
     const from = upload

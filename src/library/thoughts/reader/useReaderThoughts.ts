@@ -14,15 +14,15 @@ import type { LibraryShareTarget } from '../share'
  * Readers' thoughts on the open book, placed in its text, and ways to share new ones. A chapter of an uploaded book has
  * its own text and texts of the coach; `textKind` says which one is meant.
  */
-export function useReaderThoughts({ title, own }: ReaderBook) {
-  const from = own
-    ? ({ source: 'UPLOAD', uploadId: own.id, uploadTeams: own.teams } as const)
+export function useReaderThoughts({ title, upload }: ReaderBook) {
+  const from = upload
+    ? ({ source: 'UPLOAD', uploadId: upload.id, uploadTeams: upload.teams } as const)
     : ({ source: 'LIBRARY' } as const)
   const { thoughts, teammatesReading } = useBookThoughts(() => bookOf({ ...from, title }))
 
   function targetOf({ target, chapter }: ReaderPart, textKind: ThoughtPart) {
-    if (!own || textKind === 'original') return target
-    return textKind === 'overview' ? overviewTarget(own.id) : analysisTarget(own.id, chapter!)
+    if (!upload || textKind === 'original') return target
+    return textKind === 'overview' ? overviewTarget(upload.id) : analysisTarget(upload.id, chapter!)
   }
   const within = (part: ReaderPart, textKind: ThoughtPart) =>
     thoughts.value.filter(({ target }) => target === targetOf(part, textKind))
@@ -37,7 +37,7 @@ export function useReaderThoughts({ title, own }: ReaderBook) {
     title,
     chapter,
     chapterTitle,
-    ...(own && { part: textKind }),
+    ...(upload && { part: textKind }),
     ...(textKind === 'overview' && { chapter: null, chapterTitle: 'AI 导读' }),
     surface: 'reader',
     ...more,

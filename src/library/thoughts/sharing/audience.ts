@@ -2,13 +2,13 @@ import { canShareToFriends, type LibraryShareTarget } from '../share'
 
 /** To whom a thought goes, by their names */
 
-export interface Place {
+export interface Recipient {
   id: number
   name: string
 }
 export interface Audience {
-  teams: readonly Place[]
-  friends: readonly Place[]
+  teams: readonly Recipient[]
+  friends: readonly Recipient[]
   isPublic: boolean
 }
 

@@ -22,7 +22,7 @@ export function createFrames(draw: () => void) {
   return {
     redraw,
     /** Replaces the motion that is under way */
-    ride(next: Motion | null) {
+    startMotion(next: Motion | null) {
       if (!motion) drawnAt = performance.now()
       motion = next
       redraw()

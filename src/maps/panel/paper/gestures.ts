@@ -3,7 +3,7 @@ import { holdNativeRefreshBlock } from '@/lib/host/layers'
 import { LEAST_ZOOM, MOST_ZOOM, moveBy, zoomTo, type Camera } from './camera'
 import { flyTo, slide, zoomTowards, type Motion } from './motion'
 
-export interface Hands {
+export interface GestureTarget {
   element: HTMLElement
   camera: Camera
   /** The runner moved the map; `motion` continues on its own. */
@@ -21,13 +21,13 @@ type Listen = <Type extends keyof HTMLElementEventMap>(
 ) => void
 
 /** Lets the runner move the map by mouse, wheel, touch and keyboard. Returns a function that removes the listeners. */
-export function takeInHand(hands: Hands): () => void {
+export function listenToGestures(hands: GestureTarget): () => void {
   const { element } = hands
   element.style.touchAction = 'pan-x pan-y'
   const listening = new AbortController()
   const listen: Listen = (type, act) =>
     element.addEventListener(type, act, { signal: listening.signal, passive: type === 'touchstart' })
-  const grip = holdOn(hands)
+  const grip = createDrag(hands)
   followMouse(hands, listen, grip)
   const liftFingers = followFingers(hands, listen, grip)
   followWheel(hands, listen, listening.signal)
@@ -38,10 +38,10 @@ export function takeInHand(hands: Hands): () => void {
   }
 }
 
-type Grip = ReturnType<typeof holdOn>
+type Drag = ReturnType<typeof createDrag>
 
 /** Dragging moves the map; if it is released in motion, it slides on. */
-function holdOn({ camera, onMove }: Hands) {
+function createDrag({ camera, onMove }: GestureTarget) {
   let speed = { right: 0, down: 0 }
   let movedAt = 0
   return {
@@ -68,7 +68,7 @@ function holdOn({ camera, onMove }: Hands) {
 /** Movements of less than this still count as a press. */
 const PRESS_PX = 4
 
-function followMouse({ element, onPress, onPoint }: Hands, listen: Listen, grip: Grip) {
+function followMouse({ element, onPress, onPoint }: GestureTarget, listen: Listen, grip: Drag) {
   let held: { x: number; y: number } | null = null
   let isDragged = false
   listen('pointerdown', (event) => {
@@ -101,7 +101,7 @@ function followMouse({ element, onPress, onPoint }: Hands, listen: Listen, grip:
   })
 }
 
-function followFingers({ element, camera, onMove, onScroll }: Hands, listen: Listen, grip: Grip) {
+function followFingers({ element, camera, onMove, onScroll }: GestureTarget, listen: Listen, grip: Drag) {
   /** The point between the two fingers, and their distance */
   let held: { x: number; y: number; spread: number } | null = null
   let firstTouch = { x: 0, y: 0, at: 0 }
@@ -165,7 +165,11 @@ const ZOOM_KEY = /Mac/.test(navigator.platform) ? '⌘' : 'Ctrl'
 /** So soon after the page has scrolled, the wheel isn't meant for a map that has come under the pointer. */
 const SCROLL_PAUSE_MS = 200
 
-function followWheel({ element, camera, onMove, onScroll }: Hands, listen: Listen, signal: AbortSignal) {
+function followWheel(
+  { element, camera, onMove, onScroll }: GestureTarget,
+  listen: Listen,
+  signal: AbortSignal,
+) {
   let scrolledAt = -Infinity
   let wanted = { zoom: 0, until: 0 }
   window.addEventListener(
@@ -203,7 +207,7 @@ const KEYS: Record<string, [right: number, down: number, zoom: number]> = {
   '-': [0, 0, -1],
 }
 
-function followKeys({ camera, onMove }: Hands, listen: Listen) {
+function followKeys({ camera, onMove }: GestureTarget, listen: Listen) {
   listen('keydown', (event) => {
     const step = KEYS[event.key]
     if (!step || event.ctrlKey || event.metaKey || event.altKey) return

@@ -8,12 +8,12 @@ import { toMark, type Mark } from './marks'
 
 const WAYS = ['avenues', 'streets', 'lanes', 'paths', 'bridges', 'parks', 'contours'] as const
 
-type Way = (typeof WAYS)[number]
+type LineKind = (typeof WAYS)[number]
 
 /** The prepared background of a map */
 export interface Land {
   /** Prepared when first drawn: most lines of a city are small lanes, which few maps are close enough to show. */
-  ways: Record<Way, () => WorldLine[]>
+  ways: Record<LineKind, () => WorldLine[]>
   water: Shores[]
   places: Mark[]
 }
@@ -40,7 +40,7 @@ export function landOf(background: MapBackground): Land {
 }
 
 function prepareLand(background: MapBackground): Land {
-  const linesOf = (way: Way) => {
+  const linesOf = (way: LineKind) => {
     let lines: WorldLine[] | undefined
     return () => (lines ??= background[way].map(toWorldLine))
   }
@@ -80,7 +80,7 @@ export function drawLand(pen: Pen, camera: Camera, land: Land, ink: Ink) {
   /** Roads get wider as the map is zoomed in, but less than everything else. */
   const widthAt = (width: number) => width * Math.max(0.6, 1.42 ** (zoom - 14.5))
 
-  function strokeWays(way: Way, color: string, width: number, opacity = 1) {
+  function strokeWays(way: LineKind, color: string, width: number, opacity = 1) {
     if (opacity) stroke(land.ways[way](), color, width, opacity)
   }
   function stroke(lines: WorldLine[], color: string, width: number, opacity: number) {

@@ -1,7 +1,7 @@
 import type { LngLatPoint } from '../../coordinates'
 import { lngLatToWorldPixel } from '../../world-pixels'
 import { frameOf, type Box, type Camera } from './camera'
-import { weigh } from '../../thinning'
+import { pointWeights } from '../../thinning'
 
 /**
  * A line in world units. A ten-hour run has 36,000 points. Each point's weight is calculated once; every zoom then
@@ -58,7 +58,7 @@ export function pointsAt(line: WorldLine, zoom: number): Points {
   const known = line.thinned.get(level)
   if (known) return known
   const least = INVISIBLE / 2 ** level
-  const weights = (line.weights ??= weigh(line.x, line.y))
+  const weights = (line.weights ??= pointWeights(line.x, line.y))
   const isSeen = (_: number, index: number) => weights[index]! >= least
   const points = { x: line.x.filter(isSeen), y: line.y.filter(isSeen) }
   line.thinned.set(level, points)

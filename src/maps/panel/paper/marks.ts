@@ -5,10 +5,10 @@ import type { Box } from './camera'
 import type { Ink } from './ink'
 import { pointsAt, type Points } from './line'
 import { lapSize, sizeOf } from './mark-looks'
-import { distanceToStretch } from '../../thinning'
+import { distanceToSegment } from '../../thinning'
 import type { Track } from './track'
 
-type Way = { x: number; y: number }
+type Direction = { x: number; y: number }
 
 /** A marker or a text on the map */
 export interface Mark {
@@ -107,7 +107,7 @@ function kmStep(kilometres: Mark[], scale: number): number {
   return [1, 2, 5, 10, 20].find(isRoomy) ?? 50
 }
 
-function middleOf(lines: Points[]): Way {
+function middleOf(lines: Points[]): Direction {
   let [left, right, top, bottom] = [Infinity, -Infinity, Infinity, -Infinity]
   for (const { x, y } of lines) {
     for (let at = 0; at < x.length; at++) {
@@ -124,12 +124,12 @@ function middleOf(lines: Points[]): Way {
  * Directions away from the route, the best first: at right angles and away from the route's centre, so that numbers are
  * outside a loop.
  */
-function sidesOf(mark: Mark, lines: Points[], middle: Way): Way[] {
+function sidesOf(mark: Mark, lines: Points[], middle: Direction): Direction[] {
   let nearest = Infinity
   let along = { x: 1, y: 0 }
   for (const { x, y } of lines) {
     for (let at = 1; at < x.length; at++) {
-      const distance = distanceToStretch(mark.x, mark.y, x[at - 1]!, y[at - 1]!, x[at]!, y[at]!)
+      const distance = distanceToSegment(mark.x, mark.y, x[at - 1]!, y[at - 1]!, x[at]!, y[at]!)
       if (distance >= nearest) continue
       nearest = distance
       along = { x: x[at]! - x[at - 1]!, y: y[at]! - y[at - 1]! }

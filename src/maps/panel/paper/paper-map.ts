@@ -1,17 +1,17 @@
 import { whenIdle } from '@/lib/when-idle'
 import type { LngLatPoint } from '../../coordinates'
 import { loadMapBackground } from '../background'
-import type { MapPlace, MapSurface } from '../steering'
+import type { MapSurface, SurfaceOptions } from '../controller'
 import { cameraFor, toPixels, type Camera } from './camera'
 import { createFrames } from './frames'
 import { createGestureNote } from './gesture-note'
-import { takeInHand } from './gestures'
+import { listenToGestures } from './gestures'
 import { isLandReady, landOf } from './land'
 import { flyTo } from './motion'
 import { createPicture } from './picture'
 
 /** Our own map: blank paper with the streets and waters of the background file. Only the route is in colour. */
-export function createPaperMap(place: MapPlace): MapSurface {
+export function createPaperMap(place: SurfaceOptions): MapSurface {
   const { element } = place
   const canvas = document.createElement('canvas')
   canvas.className = 'absolute inset-0 size-full'
@@ -24,7 +24,7 @@ export function createPaperMap(place: MapPlace): MapSurface {
 
   const camera: Camera = { x: 0, y: 0, zoom: place.zoom, width: 0, height: 0 }
   let cursor: LngLatPoint | null = null
-  const { redraw, ride, stop } = createFrames(draw)
+  const { redraw, startMotion, stop } = createFrames(draw)
   const picture = createPicture(pen, camera, redraw)
   picture.setType(place.type)
   ;[camera.x, camera.y] = picture.toWorld(place.centre)
@@ -59,12 +59,12 @@ export function createPaperMap(place: MapPlace): MapSurface {
 
   const letGo = place.isFixed
     ? () => {}
-    : takeInHand({
+    : listenToGestures({
         element,
         camera,
         onMove(motion) {
           place.onMove()
-          ride(motion ?? null)
+          startMotion(motion ?? null)
         },
         onPress(...at) {
           const route = picture.routeAt(...at)
@@ -93,11 +93,11 @@ export function createPaperMap(place: MapPlace): MapSurface {
     draw: picture.setScene,
     look(view, { atOnce }) {
       const next = cameraFor(view, camera, picture.toWorld)
-      if (!atOnce) return ride(flyTo(camera, next))
+      if (!atOnce) return startMotion(flyTo(camera, next))
       // A new map is told its size again right after its first drawing; nothing has changed then.
       if (next.x === camera.x && next.y === camera.y && next.zoom === camera.zoom) return
       Object.assign(camera, next)
-      ride(null)
+      startMotion(null)
     },
     setType(type) {
       const [x, y] = picture.toWorld(place.centre)
@@ -105,7 +105,7 @@ export function createPaperMap(place: MapPlace): MapSurface {
       const [nextX, nextY] = picture.toWorld(place.centre)
       camera.x += nextX - x
       camera.y += nextY - y
-      ride(null)
+      startMotion(null)
     },
     setDark: () => picture.renewInk(),
     setCursor(position) {

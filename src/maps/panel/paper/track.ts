@@ -3,7 +3,7 @@ import type { MapLine } from '../scene'
 import { frameOf, toPixels, type Camera } from './camera'
 import { mixOnPaper, type Ink } from './ink'
 import { pointsAt, strokeLines, type WorldLine } from './line'
-import { distanceToStretch } from '../../thinning'
+import { distanceToSegment } from '../../thinning'
 
 /** A route, or a coloured section of one, prepared for drawing */
 export interface Track {
@@ -93,7 +93,7 @@ export function trackAt(tracks: Track[], camera: Camera, right: number, down: nu
   for (const { index, line } of tracks) {
     const { x, y } = pointsAt(line, camera.zoom)
     for (let point = 1; point < x.length; point++) {
-      const distance = distanceToStretch(atX, atY, x[point - 1]!, y[point - 1]!, x[point]!, y[point]!)
+      const distance = distanceToSegment(atX, atY, x[point - 1]!, y[point - 1]!, x[point]!, y[point]!)
       if (distance < nearest) [nearest, found] = [distance, index]
     }
   }

@@ -1,12 +1,12 @@
 import { gcj02OffsetPoints, wgs84ToGcj02, type LngLatPoint } from '../../coordinates'
 import type { MapType } from '../map'
-import type { MapPlace, MapSurface } from '../steering'
+import type { MapSurface, SurfaceOptions } from '../controller'
 import { createMapMarkerElement } from './marker-element'
 import { loadMapSdk, type MapSdk, type SdkOverlay, type SdkPolyline } from './sdk'
 
 export async function loadVendorMap() {
   const sdk = await loadMapSdk()
-  return (place: MapPlace) => createVendorMap(sdk, place)
+  return (place: SurfaceOptions) => createVendorMap(sdk, place)
 }
 
 const PADDING = 32
@@ -18,7 +18,7 @@ const MOST_CONVERTED = 800
 
 const toMap = (point: LngLatPoint) => gcj02OffsetPoints([point])[0]!
 
-function createVendorMap(sdk: MapSdk, place: MapPlace): MapSurface {
+function createVendorMap(sdk: MapSdk, place: SurfaceOptions): MapSurface {
   const layers: Record<MapType, object[]> = {
     standard: [sdk.createLayer('standard')],
     satellite: [sdk.createLayer('satellite'), sdk.createLayer('roads')],

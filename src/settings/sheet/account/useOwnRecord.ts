@@ -1,5 +1,5 @@
 import { computed, shallowRef, watch } from 'vue'
-import { insist, useUserStore } from '@/lib/account/user'
+import { throwIfFailed, useUserStore } from '@/lib/account/user'
 import { useForm } from '@/lib/form'
 import { personName } from '@/lib/person-name'
 
@@ -35,9 +35,9 @@ export function useOwnRecord() {
   } = form.useWrite(
     async (id: number) => {
       const changed = changes()
-      if (photo.value) insist(await user.uploadAvatar(id, photo.value, id), '头像上传失败')
+      if (photo.value) throwIfFailed(await user.uploadAvatar(id, photo.value, id), '头像上传失败')
       photo.value = null
-      if (Object.keys(changed).length) insist(await user.updateUser(id, changed, id), FAILED)
+      if (Object.keys(changed).length) throwIfFailed(await user.updateUser(id, changed, id), FAILED)
       return { code: 200, data: null }
     },
     { failed: FAILED, quiet: true },

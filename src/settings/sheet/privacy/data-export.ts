@@ -2,7 +2,7 @@ import { ref } from 'vue'
 import { rawErrorMessage } from '@/lib/requests/envelope'
 import { personalDataExportApi } from '@/lib/api/preferences'
 import { isCanceled } from '@/lib/requests/request-error'
-import { notifyFailure } from '@/lib/requests/transport'
+import { toastFailure } from '@/lib/requests/transport'
 import { onAccountChange } from '@/lib/session'
 import { todayKey } from '@/lib/time'
 
@@ -30,7 +30,7 @@ export async function exportMyData() {
     ])
     await saveFile(file, `Strivon-我的数据-${todayKey()}.zip`, 'Strivon 我的数据')
   } catch (failure) {
-    if (!isCanceled(failure)) notifyFailure(failure, textOf(failure))
+    if (!isCanceled(failure)) toastFailure(failure, textOf(failure))
   } finally {
     isExporting.value = false
   }

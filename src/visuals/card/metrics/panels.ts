@@ -49,7 +49,7 @@ const isNumeric = ({ xField, points }: MetricChart) =>
   xField !== '' && points.some(({ x }) => typeof x === 'number')
 
 /** On the x axis, where days and names are 1 apart; null for points without a number */
-export function placesOf(chart: MetricChart): (number | null)[] {
+export function positionsOf(chart: MetricChart): (number | null)[] {
   if (!isNumeric(chart)) return chart.points.map((_, index) => index)
   return chart.points.map(({ x }) => (typeof x === 'number' ? x : null))
 }
@@ -60,7 +60,7 @@ export function spanOf(chart: MetricChart): Span {
     const edge = chart.type === 'bar' || chart.points.length < 2 ? 0.5 : 0
     return { from: -edge, to: chart.points.length - 1 + edge }
   }
-  const positions = placesOf(chart).filter((x) => x !== null)
+  const positions = positionsOf(chart).filter((x) => x !== null)
   const [from, to] = extentOf(positions)
   return from === to ? { from: from - 0.5, to: to + 0.5 } : { from, to }
 }
@@ -167,7 +167,7 @@ function scaleOf(group: Group, values: readonly number[], hasGround: boolean): S
 const FEWEST_FOR_MEAN = 4
 
 export function panelsOf(chart: MetricChart): MetricPanel[] {
-  const positions = placesOf(chart)
+  const positions = positionsOf(chart)
   return groupsOf(chart).map((group) => {
     const valueOf = group.format === 'meters_per_second' ? toPace : (value: number) => value
     const series = group.fields.map((key): MetricSeries => {
@@ -227,7 +227,7 @@ const BEYOND = 0.1
 /** Straight lines through the points, without those that reach far beyond them */
 export function fitLinesOf(chart: MetricChart): FitLine[] {
   if (!isNumeric(chart)) return []
-  const [from, to] = extentOf(placesOf(chart).filter((x) => x !== null))
+  const [from, to] = extentOf(positionsOf(chart).filter((x) => x !== null))
   const room = Math.max((to - from) * BEYOND, Number.EPSILON)
   const isNear = (x: number) => x >= from - room && x <= to + room
   return chart.annotations.flatMap(({ kind, x1, y1, x2, y2, label }, annotation) => {

@@ -1,0 +1,264 @@
+import { expect, test } from 'vitest'
+import type { InjuryRecord, InjuryStatus } from '../../src/lib/api/injuries.ts'
+import type { ScheduleData } from '../../src/lib/api/records.ts'
+import type { CheckinOverall, PainTrend } from '../../src/lib/api/status.ts'
+import { mondayOf, shiftDateKey } from '../../src/lib/time.ts'
+import { runnerCalendar } from '../../src/training/days/runner-calendar.ts'
+import { leadOf } from '../../src/training/days/lead.ts'
+import { startOwnService } from '../../tests/support/own-service.ts'
+import { callsOf } from '../../tests/support/people.ts'
+import { addInjuryEvent, changeInjuryStatus, injuriesOf } from '../body/injuries.ts'
+import { bodyStatusOf, saveCheckin } from '../body/status.ts'
+import { conversationOf } from '../coach/talk/earlier.ts'
+import { glanceAt } from '../figures/glance.ts'
+import { adjustedOn, isHard } from '../figures/plan.ts'
+import { sampleId, todayOf } from '../people.ts'
+import { answerEasing, easingNow } from './adaptive.ts'
+import { restoreDay } from './calendar.ts'
+import { planOn } from './library.ts'
+
+const KNEES = [
+  ['RECOVERED', 0, 'BETTER'],
+  ['NORMAL', 2, 'SAME'],
+  ['REDUCED', 3, 'BETTER'],
+  ['REDUCED', 2, 'WORSE'],
+  ['NORMAL', 6, 'SAME'],
+  ['STOPPED', 2, 'BETTER'],
+] as const
+
+/** Every week has a run that is longer than this. */
+const EASY_KM = 11
+
+/** Begins with weeks that have hard, easy and long days. */
+async function begin() {
+  const service = await startOwnService()
+  const { world } = service
+  const userId = sampleId.runner
+  const call = callsOf(service, 'runner')
+  const monday = shiftDateKey(mondayOf(todayOf(world, userId)), 7)
+  const knee = injuriesOf(world, userId)[0]!
+  const addRace = (day: number, distanceKm: number) =>
+    call('PUT', '/ai/athlete-profile/races/mine', {
+      planRace: true,
+      targetRaceName: '城市马拉松',
+      targetRaceDate: shiftDateKey(monday, day),
+      scheduledTime: '07:30',
+      raceCategory: 'ROAD',
+      distanceKm,
+    })
+  async function wakeOn(day: number) {
+    const today = shiftDateKey(monday, day)
+    await call('POST', '/sample/clock', { to: `${today}T06:00:00+08:00` })
+    const range = `dateFrom=${shiftDateKey(today, -7)}&dateTo=${shiftDateKey(today, 14)}`
+    return { today, training: (await call<ScheduleData>('GET', `/schedule/query?${range}`)).data }
+  }
+  const hurt = ([status, painScore, trend]: readonly [InjuryStatus, number, PainTrend]) => {
+    changeInjuryStatus(world, knee, status, userId)
+    knee.painScore = painScore
+    addInjuryEvent(world, knee, { kind: 'CHECKIN', painScore, trend })
+  }
+  /** The run that the coach recommends for the day, in kilometres; 0 for none */
+  const coachKm = (today: string) =>
+    adjustedOn(glanceAt(world, userId), today).find(({ isRun }) => isRun)?.km ?? 0
+  /** The run that the home page offers in place of the planned one; undefined if it offers no change */
+  function offeredKm(today: string) {
+    const day = easingNow(world, userId).pending?.days.find(({ date }) => date === today)
+    return day && Number(/([\d.]+) 公里/.exec(day.afterSummary)?.[1] ?? 0)
+  }
+  /**
+   * The longest run that the coach recommends on these days. If the home page offers a change, it must be the same run.
+   */
+  async function longest(from: number, until = from) {
+    const runs: number[] = []
+    for (let day = from; day <= until; day++) {
+      const { today } = await wakeOn(day)
+      runs.push(coachKm(today))
+      expect(offeredKm(today) ?? runs.at(-1)).toBe(runs.at(-1))
+    }
+    return Math.max(...runs)
+  }
+  async function isHardOn(day: number) {
+    const { today } = await wakeOn(day)
+    return adjustedOn(glanceAt(world, userId), today).some(isHard)
+  }
+  function mayTrainHard() {
+    const asked = [{ at: world.now().getTime(), question: '今天能不能上强度' }]
+    return !conversationOf(world, userId, asked).messages.at(-1)!.content!.startsWith('先别上强度')
+  }
+  const run = (date: string, distanceKm: number) =>
+    call('POST', '/statistic/train/manual', { date: `${date}T07:30`, activityType: 'RUN', distanceKm })
+  const say = (overall: CheckinOverall) => saveCheckin(world, userId, { overall, note: null, injuries: [] })
+  // 照常练, because easier days would follow if the knee healed after 减量练.
+  hurt(KNEES[1])
+  const runner = { call, world, userId, knee, addRace, wakeOn, hurt, run, say }
+  return { ...runner, coachKm, offeredKm, longest, isHardOn, mayTrainHard }
+}
+type Runner = Awaited<ReturnType<typeof begin>>
+
+test('the home page sends nobody running who mustn’t run, and the coach recommends the run that 微调 offers', async () => {
+  const { world, userId, addRace, wakeOn, hurt, coachKm, offeredKm } = await begin()
+  await addRace(9, 21.0975)
+  const told: { morning: string; planned: number; isHeld: boolean; coach: string; offered: string }[] = []
+  for (let day = 0; day < 14; day++) {
+    const { today, training } = await wakeOn(day)
+    for (const knee of KNEES) {
+      hurt(knee)
+      const calendar = runnerCalendar(training, today, { id: userId, joined: '' })
+      const { session, isRuledOut } = leadOf(calendar.day(today), bodyStatusOf(world, userId).status, 0)
+      const planned = session?.km ?? 0
+      told.push({
+        morning: `${today} ${knee.join(' ')}`,
+        planned,
+        isHeld: isRuledOut,
+        coach: coachKm(today).toFixed(1),
+        offered: (offeredKm(today) ?? planned).toFixed(1),
+      })
+    }
+  }
+  const isNone = (km: string) => Number(km) === 0
+  expect(
+    told.filter(({ coach, offered, isHeld }) => coach !== offered || (isHeld && !isNone(coach))),
+  ).toEqual([])
+  const isEased = ({ coach, planned }: (typeof told)[number]) => !isNone(coach) && Number(coach) < planned
+  expect([told.some(isEased), told.some(({ isHeld }) => isHeld)]).toEqual([true, true])
+})
+
+test('if the runner keeps to the plan, the coach recommends the same, as long as they may run', async () => {
+  const { world, userId, wakeOn, hurt, coachKm } = await begin()
+  // A day on which repetitions are planned
+  const { today } = await wakeOn(2)
+  hurt(KNEES[0])
+  answerEasing(world, userId, false)
+  const planned = coachKm(today)
+  hurt(KNEES[2])
+  expect(coachKm(today)).toBeLessThan(planned)
+  answerEasing(world, userId, false)
+  expect(coachKm(today)).toBe(planned)
+  hurt(KNEES[4])
+  answerEasing(world, userId, false)
+  expect(coachKm(today)).toBe(0)
+})
+
+test('if the runner restores an eased day, both 微调 and the coach recommend the easier run again', async () => {
+  const { world, userId, wakeOn, hurt, coachKm, offeredKm } = await begin()
+  const { today } = await wakeOn(2)
+  hurt(KNEES[2])
+  const eased = offeredKm(today)
+  expect(answerEasing(world, userId, true)).toContain(today)
+  expect(offeredKm(today)).toBeUndefined()
+  restoreDay(world, planOn(world, userId, today)!, today)
+  expect([offeredKm(today), coachKm(today)]).toEqual([eased, eased])
+})
+
+test('after 有伤在身 without an injury on record there is no run, until the runner reports to be well', async () => {
+  const { wakeOn, hurt, say, longest } = await begin()
+  const WEDNESDAY = 2
+  hurt(KNEES[0])
+  await wakeOn(0)
+  say('HURT')
+  expect(await longest(0, WEDNESDAY)).toBe(0)
+  say('GOOD')
+  expect(await longest(WEDNESDAY)).toBeGreaterThan(EASY_KM)
+})
+
+test.each([
+  ['STOPPED', 2],
+  ['NORMAL', 6],
+] as const)(
+  'ten days on which the runner mustn’t run (%s, pain %i) don’t count as missed, and a week without hard runs follows',
+  async (status, painScore) => {
+    const { call, world, userId, knee, wakeOn, hurt, run, longest, isHardOn, mayTrainHard } = await begin()
+    hurt(KNEES[0])
+    const { today: startedOn } = await wakeOn(0)
+    await run(startedOn, 5)
+    const ankle = { ...knee, bodySite: '左踝', status, painScore, startedOn }
+    const { data } = await call<InjuryRecord>('POST', '/injuries', ankle)
+    expect(await longest(0, 9)).toBe(0)
+    await wakeOn(10)
+    const injuries = [{ injuryId: data.id, painScore: 1, trend: 'BETTER' as const }]
+    saveCheckin(world, userId, { overall: 'GOOD', note: null, injuries })
+    await call('PUT', `/injuries/${data.id}/status`, { status: 'RECOVERED' })
+    expect(easingNow(world, userId).trigger?.signals.map(({ code }) => code)).toEqual(['RESTED'])
+    expect(mayTrainHard()).toBe(false)
+    const hardDays: number[] = []
+    for (let day = 10; day < 24; day++) {
+      if (await isHardOn(day)) hardDays.push(day)
+      await run(todayOf(world, userId), 5)
+    }
+    expect(hardDays[0]).toBeGreaterThanOrEqual(17)
+  },
+)
+
+const [SATURDAY, SUNDAY] = [5, 6]
+const healOnSaturday = (knee: (typeof KNEES)[number]) => async (runner: Runner) => {
+  runner.hurt(knee)
+  await runner.wakeOn(SATURDAY)
+  runner.hurt(KNEES[0])
+}
+
+test.each<[string, boolean, number, (runner: Runner) => unknown]>([
+  ['减量练 until yesterday', true, SUNDAY, healOnSaturday(KNEES[2])],
+  ['照常练 until yesterday', false, SUNDAY, healOnSaturday(KNEES[1])],
+  ['有伤在身, and no check-in since', true, SUNDAY, ({ wakeOn, say }) => wakeOn(1).then(() => say('HURT'))],
+  ['13 days without a run', false, SUNDAY + 7, () => {}],
+  ['20 days without a run', true, SUNDAY + 14, () => {}],
+])(
+  '%s: the long run is shorter (%s), unless the runner keeps to the plan',
+  async (_, isShorter, sunday, live) => {
+    const runner = await begin()
+    const { world, userId, knee, hurt, wakeOn, run, coachKm } = runner
+    hurt(KNEES[0])
+    const { today: monday } = await wakeOn(0)
+    knee.startedOn = monday
+    await run(monday, 5)
+    await live(runner)
+    const { today } = await wakeOn(sunday)
+    const asked = coachKm(today)
+    answerEasing(world, userId, false)
+    expect(asked < coachKm(today)).toBe(isShorter)
+    await run(today, 5)
+    await wakeOn(sunday + 4)
+    expect(easingNow(world, userId).trigger?.signals.some(({ code }) => code === 'RESTED')).not.toBe(true)
+  },
+)
+
+// So that the runner comes back on each weekday once
+test.each([15, 16, 17, 18, 19, 20, 21])(
+  'after %i days without a run, the first one is short, none is hard for two weeks, and long runs grow',
+  async (back) => {
+    const { wakeOn, hurt, run, longest, isHardOn } = await begin()
+    hurt(KNEES[0])
+    await run((await wakeOn(0)).today, 5)
+    const runs: number[] = []
+    for (let day = back; day < back + 14; day++) {
+      expect(await isHardOn(day)).toBe(false)
+      const km = await longest(day)
+      if (km) await run((await wakeOn(day)).today, km)
+      runs.push(km)
+    }
+    expect(runs.find((km) => km > 0)).toBeLessThanOrEqual(8)
+    const [first, second] = [runs.slice(0, 7), runs.slice(7)].map((week) => Math.max(...week))
+    expect(first).toBeLessThan(15)
+    expect(second).toBeGreaterThan(first!)
+    expect(second).toBeLessThan(22)
+  },
+)
+
+test.each(['entered', 'not entered'])(
+  'after a marathon (%s) come two weeks of short runs, and leaving them out doesn’t count as missing them',
+  async (where) => {
+    const { world, userId, addRace, wakeOn, hurt, run, longest, mayTrainHard } = await begin()
+    hurt(KNEES[0])
+    if (where === 'entered') await addRace(0, 42.195)
+    const { today } = await wakeOn(0)
+    await run(today, 42.2)
+    expect(await longest(1, 5)).toBeLessThanOrEqual(5)
+    easingNow(world, userId, true)
+    expect(answerEasing(world, userId, true)).not.toEqual([])
+    expect(await longest(6, 14)).toBeLessThanOrEqual(5)
+    expect(easingNow(world, userId).trigger).toBeNull()
+    expect(mayTrainHard()).toBe(false)
+    await run(todayOf(world, userId), 5)
+    expect(await longest(15, 21)).toBeGreaterThan(EASY_KM)
+  },
+)

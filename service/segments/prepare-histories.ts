@@ -1,0 +1,29 @@
+import { setImmediate } from 'node:timers/promises'
+import { people, sampleId, todayOf } from '../people.ts'
+import { prepareHistory } from '../training/diary.ts'
+import type { World } from '../world.ts'
+import { effortsOf, usualCourse } from './efforts.ts'
+import { segments } from './segments.ts'
+
+const prepared = new Map<string, Promise<void>>()
+
+/**
+ * Boards need years of activities of thirty people, which all worlds share. The first request waits until they are
+ * generated; meanwhile the service answers others.
+ */
+export function prepareHistories(world: World): Promise<void> {
+  const today = todayOf(world, sampleId.runner)
+  let preparing = prepared.get(today)
+  if (!preparing) prepared.set(today, (preparing = prepareAll(world)))
+  return preparing
+}
+
+async function prepareAll(world: World) {
+  for (const userId of people(world).keys()) {
+    await prepareHistory(world, userId)
+    for (const segment of segments(world)) {
+      effortsOf(world, userId, usualCourse(segment))
+      await setImmediate()
+    }
+  }
+}

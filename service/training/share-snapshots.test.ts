@@ -1,0 +1,64 @@
+import { expect, test } from 'vitest'
+import type { TrainSetDetails } from '../../src/lib/api/records.ts'
+import { METRES_PER_DEGREE } from '../../src/maps/distance.ts'
+import { decodePolyline } from '../../src/maps/polyline.ts'
+import { encodePolyline } from '../runs/courses.ts'
+import { planSnapshot, withoutEnds } from './share-snapshots.ts'
+
+test('a shared route lacks 200 metres at both ends, even if its line has few points', () => {
+  const metre = 1 / METRES_PER_DEGREE
+  const line = encodePolyline([
+    [0, 0],
+    [0, 1000 * metre],
+  ])
+  const [[from], [to]] = decodePolyline(withoutEnds(line)) as [[number, number], [number, number]]
+  expect([from / metre, to / metre].map((at) => Math.round(at / 10) * 10).sort((a, b) => a - b)).toEqual([
+    200, 800,
+  ])
+  expect(
+    withoutEnds(
+      encodePolyline([
+        [0, 0],
+        [0, 390 * metre],
+      ]),
+    ),
+  ).toBe('')
+})
+
+test('a shared route that passes the runner’s home in between doesn’t show it', () => {
+  const metre = 1 / METRES_PER_DEGREE
+  const door = [0, 0] as const
+  // Twice around the block, and past the door between the rounds
+  const round = [
+    [0, 900],
+    [900, 900],
+    [900, 0],
+    [0, 40],
+  ].map(([x, y]) => [x! * metre, y! * metre])
+  const shown = decodePolyline(withoutEnds(encodePolyline([door, ...round, ...round, door] as never)))
+  expect(shown.length).toBeGreaterThan(3)
+  const distances = shown.map(([north, east]) => Math.hypot(north, east) / metre)
+  expect(Math.min(...distances)).toBeGreaterThanOrEqual(199)
+})
+
+test('a shared session leaves out who runs it, where they meet, and the coach’s reasons', () => {
+  const details = {
+    activityType: 'RUN',
+    name: '间歇',
+    description: '{"why":"膝盖还疼"}',
+    location: '南门',
+    planCoach: { detail: '膝盖还疼' },
+    planAuxiliary: [{ name: '臀桥', why: '膝盖还疼' }],
+    teamPlanGroups: {
+      variants: [{ id: 'a', name: 'A组', details: { activityType: 'RUN', description: '匀速' } }],
+      assignments: { 1007: 'a' },
+    },
+  } as TrainSetDetails
+  const shown = planSnapshot({ id: 3, teamId: 501, date: '2026-12-26', details, engagedUsers: [1007] })
+  expect(JSON.stringify(shown)).not.toMatch(/膝盖|南门|1007/)
+  expect(shown).toMatchObject({
+    sourceType: 'TEAM_PLAN',
+    details: { name: '间歇', planAuxiliary: [{ name: '臀桥' }] },
+    groups: [{ name: 'A组', details: { name: '间歇', description: '匀速' } }],
+  })
+})

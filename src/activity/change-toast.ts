@@ -1,0 +1,19 @@
+import { toast, type ToastOptions } from '@/lib/toast'
+import { invalidateTraining, type TrainingChange } from '@/training/reading'
+
+const idOf = (change: number) => `activity-change-${change}`
+let newest = 0
+
+/**
+ * Tells the runner that a run was corrected. The toast replaces the last one, whose undo no longer fits the changed
+ * run.
+ */
+export function toastChange(text: string, options: Pick<ToastOptions, 'action'> = {}) {
+  toast.dismiss(idOf(newest))
+  newest += 1
+  toast.success(text, { id: idOf(newest), ...options })
+}
+
+/** After a failed change: perhaps only the answer was lost and the run did change, so it is read again. */
+export const readAgainAfterFailure = (change: TrainingChange) =>
+  navigator.onLine && void invalidateTraining(change)

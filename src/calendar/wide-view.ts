@@ -1,0 +1,15 @@
+import { readStored, writeStored } from '@/lib/storage'
+
+/** How a wide screen shows the week */
+export type WideView = 'timeline' | 'strip'
+
+export const WIDE_VIEWS: readonly { value: WideView; label: string }[] = [
+  { value: 'strip', label: '按格子' },
+  { value: 'timeline', label: '按时刻' },
+]
+
+const KEY = 'klvr.calendar.wide-view'
+
+/** Stored as plain text instead of JSON, as in earlier versions */
+export const storedWideView = (): WideView => (readStored(KEY) === 'timeline' ? 'timeline' : 'strip')
+export const storeWideView = (view: WideView) => writeStored(KEY, view)

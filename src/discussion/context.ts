@@ -1,0 +1,30 @@
+import { inject, provide, type InjectionKey } from 'vue'
+import type { DiscussionMessage } from '@/lib/api/team-discussion'
+import type { Sending } from '@/talk/sending/useSending'
+import type { Acts } from './acting/useActs'
+import type { MessageWrites } from './acting/useMessageWrites'
+import type { Viewers } from './viewers/useViewers'
+
+/** What the rows of a discussion know of it, and can do */
+export interface DiscussionContext {
+  readonly viewerId: number
+  /** The runner is captain or admin. */
+  readonly leads: boolean
+  /** The search text to highlight */
+  readonly highlight: string
+  nameOf: (userId: number, fallback: string) => string
+  openMember: (userId: number) => void
+  acts: Acts
+  writes: MessageWrites
+  viewers: Viewers
+  sending: Sending
+  shareSignup: (message: DiscussionMessage) => void
+  openQuote: (messageId: number) => void
+  followUp: (message: DiscussionMessage) => void
+  /** Takes an unsent message back into the composer. */
+  takeBack: (clientRequestId: string) => void
+}
+
+const DISCUSSION: InjectionKey<DiscussionContext> = Symbol('discussion')
+export const provideDiscussion = (discussion: DiscussionContext) => provide(DISCUSSION, discussion)
+export const useDiscussionContext = () => inject(DISCUSSION)!

@@ -1,0 +1,38 @@
+import { computed } from 'vue'
+import type { TeamSignup } from '@/lib/api/team-discussion'
+import { teamPlansKey } from '@/lib/api/team-schedule'
+import { useRead } from '@/lib/requests/read'
+import { DEFAULT_TIME_ZONE, toDateKey, todayKey } from '@/lib/time'
+import { signupDetails } from '@/sharing/signup/draft'
+import { dateInTitle } from '@/sharing/signup/model'
+import { findTeamSession } from '@/training/teams/find-session'
+
+/** The session that a sign-up stands for */
+export function sessionOfSignup(teamId: number, { teamTrainSetId, title, startAt }: TeamSignup) {
+  const date = startAt ? toDateKey(startAt, DEFAULT_TIME_ZONE) : dateInTitle(title)?.day
+  return findTeamSession({ teamId, planId: teamTrainSetId!, date: date ?? todayKey() })
+}
+
+const wordsOf = (signup: TeamSignup) => {
+  const { teamTrainSetId, title, startAt, place, activity, format, steps, total, note } = signup
+  return [teamTrainSetId, title, startAt, place, activity, format, steps, total, note]
+}
+
+/**
+ * Some services keep a copy of the session as it was when the sign-up was made, so what the session says now is shown
+ * instead. A copy that has changed is shown until the session has been loaded again.
+ */
+export function useCurrentSignup(teamId: () => number, signup: () => TeamSignup) {
+  const { data: session } = useRead(
+    () => teamPlansKey(teamId(), 'signup', ...wordsOf(signup())),
+    async () => ({ code: 200, data: (await sessionOfSignup(teamId(), signup())) ?? null }),
+    { when: () => Boolean(signup().teamTrainSetId && !signup().closed), mayBeNone: true },
+  )
+  return computed<TeamSignup>(() => {
+    const sent = signup()
+    if (session.value === undefined || sent.closed) return sent
+    return session.value
+      ? { ...sent, ...signupDetails(session.value) }
+      : { ...sent, closed: true, cancelled: true }
+  })
+}

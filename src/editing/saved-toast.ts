@@ -1,0 +1,15 @@
+import { toast } from '@/lib/toast'
+
+/** Runners who plan a whole week go on at once, so the toast about one session closes when the next dialog opens. */
+
+const ID = 'written'
+let isShown = false
+
+export function toastSaved(text: string, undo?: () => void) {
+  isShown = true
+  toast.success(text, { id: ID, action: undo && { label: '撤销', onClick: undo } })
+}
+export function dismissSavedToast() {
+  if (isShown) toast.dismiss(ID)
+  isShown = false
+}

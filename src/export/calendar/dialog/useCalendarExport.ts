@@ -1,0 +1,128 @@
+import { ref } from 'vue'
+import { saveFile, savePicture, type HandedOver } from '@/capture/hand-over'
+import type { LongWork } from '@/capture/page'
+import { useExport } from '@/capture/useExport'
+import { calendarExportsKey } from '@/lib/api/calendar-exports'
+import { unwrapEnvelope } from '@/lib/requests/envelope'
+import { resolveErrorText } from '@/lib/requests/errors'
+import { withRequestId } from '@/lib/requests/request-id'
+import { invalidate } from '@/lib/requests/read'
+import { shareApi } from '@/lib/api/shares'
+import type { OwnTeam } from '@/lib/api/team'
+import { discussionApi } from '@/lib/api/team-discussion'
+import { buildShareUrl } from '@/lib/host/links'
+import { copyText, isInMiniProgram, isNativeApp } from '@/lib/host/native'
+import { trackEvent } from '@/lib/telemetry'
+import { toast } from '@/lib/toast'
+import type { ExportedFile, FileFormat } from './files'
+
+type MakeFile = (format: FileFormat, work: LongWork, isPublic?: boolean) => Promise<ExportedFile>
+
+const track = (method: string, subjectId?: number) =>
+  trackEvent('share_completed', { kind: 'calendar', method, subjectId })
+
+const HOST = isInMiniProgram() ? 'mini-program' : isNativeApp() ? 'native' : 'download'
+
+const SAVED_TEXTS: Partial<Record<NonNullable<HandedOver>, string>> = {
+  album: '图片已保存到相册',
+  download: '已下载',
+  'mini-program': '已发送至小程序',
+}
+
+/** Every way to share or export the calendar, one at a time. `done` is called after it was saved or posted. */
+export function useCalendarExport(make: MakeFile, done: () => void) {
+  const { isRunning, progress, run, stop } = useExport()
+  const problem = ref('')
+
+  async function runExport<T>(work: (asked: LongWork) => Promise<T>): Promise<T | null> {
+    problem.value = ''
+    try {
+      return await run(work)
+    } catch (failure) {
+      console.error('The calendar cannot be taken along', failure)
+      problem.value = resolveErrorText(failure, '导出失败，请重试')
+      return null
+    } finally {
+      void invalidate(...calendarExportsKey)
+    }
+  }
+
+  async function save(format: FileFormat) {
+    const exported = await runExport(async (work) => {
+      const { file, name, saved } = await make(format, work)
+      return { saved, result: await (format === 'PNG' ? savePicture : saveFile)(file, name) }
+    })
+    if (!exported) return
+    const { saved, result } = exported
+    track(HOST, saved.id)
+    if (!result || result === 'refused') return
+    if (SAVED_TEXTS[result]) toast.success(SAVED_TEXTS[result])
+    done()
+  }
+
+  /**
+   * Posts the text or, if it is null, a picture of the page. `page` holds all choices for it: the same ones make the
+   * same message.
+   */
+  async function post(team: OwnTeam, text: string | null, title: string, page: object) {
+    const send = (body: string | null, attachmentIds?: number[]) =>
+      withRequestId([team.id, body, attachmentIds && page], async (clientRequestId) =>
+        unwrapEnvelope(
+          await discussionApi.createDiscussionMessage(team.id, { body, attachmentIds, clientRequestId }),
+        ),
+      )
+    const posted = await runExport(async (work) => {
+      if (text !== null) {
+        if (!text) throw new Error('该范围暂无内容')
+        await send(text)
+        return { id: undefined }
+      }
+      const { file, name, saved } = await make('PNG', work)
+      const picture = new File([file], name, { type: 'image/png' })
+      const { data } = unwrapEnvelope(await discussionApi.uploadDiscussionAttachment(team.id, picture))
+      await send(title || null, [data.id])
+      return saved
+    })
+    if (!posted) return
+    track('team', posted.id)
+    toast.success(`已发到「${team.name}」`)
+    done()
+  }
+
+  const link = ref('')
+  async function publish() {
+    const address = runExport(async (work) => {
+      const { saved } = await make('HTML', work, true)
+      const { data } = unwrapEnvelope(await shareApi.createOrRefresh('calendar', saved.id))
+      if (!data?.shareToken) throw new Error('获取链接失败，请重试')
+      track('copy-link', saved.id)
+      return (link.value = buildShareUrl(data.shareToken))
+    })
+    await copyLink(address)
+  }
+  /** If the link can't be copied, it is still shown, and can be copied by hand. */
+  const copyLink = (address: string | Promise<string | null> = link.value) =>
+    copyText(address).then(
+      (copied) => copied && toast.success('链接已复制'),
+      () => {},
+    )
+
+  async function copy(text: string) {
+    problem.value = ''
+    try {
+      await copyText(text)
+    } catch {
+      problem.value = '复制失败，请手动全选复制'
+      return
+    }
+    track('copy-text')
+    toast.success('文字已复制')
+  }
+
+  /** Called when the calendar changes: the link and the problem were about the old one. */
+  function startAnew() {
+    problem.value = link.value = ''
+  }
+
+  return { isRunning, progress, stop, startAnew, problem, save, post, publish, link, copyLink, copy }
+}

@@ -1,0 +1,26 @@
+import { shallowRef } from 'vue'
+import type { Feature } from '@/talk/composer/actions'
+import type { RunSlot } from '@/talk/run-together'
+
+export type Prepared = Exclude<Feature, 'poke' | 'signup'>
+
+/** Opens the dialogs that prepare a message; `MessageForms` shows them. */
+export function useMessageForms(poke: () => unknown) {
+  const opened = shallowRef<Prepared | null>(null)
+  /** The first values in the form of an invitation */
+  const begin = shallowRef<RunSlot | null>(null)
+  function invite(slot: RunSlot | null = null) {
+    begin.value = slot
+    opened.value = 'invite'
+  }
+  return {
+    opened,
+    begin,
+    invite,
+    open(feature: Feature) {
+      if (feature === 'poke') poke()
+      else if (feature === 'invite') invite()
+      else if (feature !== 'signup') opened.value = feature
+    },
+  }
+}

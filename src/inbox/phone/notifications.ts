@@ -1,0 +1,170 @@
+import { openDiscussion } from '@/discussion/open'
+import { discussionPreviewText } from '@/discussion/preview'
+import { cachedTalk, talkOnScreen } from '@/discussion/reading'
+import { openChat } from '@/friends/open'
+import { chatOnScreen } from '@/friends/reading'
+import { friendsApi } from '@/lib/api/friends'
+import { notificationApi } from '@/lib/api/notifications'
+import { discussionApi, type DiscussionMessage } from '@/lib/api/team-discussion'
+import { isNativeApp, nativePlugins } from '@/lib/host/native'
+import { openPage } from '@/lib/navigation'
+import { runnerId } from '@/lib/session'
+import { readOwnTeams } from '@/training/teams/own-teams'
+import { isDiscussionNotificationsEnabled } from './enabled'
+import {
+  directMessageNotifications,
+  discussionNotification,
+  inboxLocalNotifications,
+  notificationIdFor,
+  parseNotificationTap,
+  unreadSnapshot,
+  type LocalNotificationItem,
+  type TeamNews,
+  type Unread,
+} from './items'
+import { CHANNEL, discussionNotificationPermission, ensureDiscussionChannel } from './permission'
+
+const LOOK_EVERY_MS = 30_000
+
+async function show(items: readonly LocalNotificationItem[]) {
+  if (!items.length || (await discussionNotificationPermission()) !== 'granted') return
+  if (!isNativeApp()) {
+    items.forEach(showInBrowser)
+    return
+  }
+  await ensureDiscussionChannel()
+  const { LocalNotifications } = await nativePlugins()
+  await LocalNotifications.schedule({
+    notifications: items.map((item) => {
+      const { kind, title, body, teamId = null, userId = null, messageId = null, runId } = item
+      const extra = { kind, teamId, userId, messageId, ...(runId && { runId }) }
+      return { id: notificationIdFor(item), title, body, channelId: CHANNEL, extra }
+    }),
+  })
+}
+
+const SHOWN_IN_BROWSERS = ['team-mention', 'team-discussion', 'member-run']
+/** Browsers only show notifications from teams, and only while the page is hidden. */
+function showInBrowser(item: LocalNotificationItem) {
+  const { kind, title, body, teamId = null } = item
+  if (!SHOWN_IN_BROWSERS.includes(kind) || !document.hidden) return
+  const notice = new Notification(title, {
+    body,
+    tag: kind === 'member-run' ? String(notificationIdFor(item)) : `team-discussion-${teamId}`,
+  })
+  notice.addEventListener('click', () => {
+    window.focus()
+    goTo(item)
+  })
+}
+
+// ---- Teams' discussions ----
+
+/** After a notification of a mention, the same team's new messages get none for this long. */
+const MENTIONED_MS = 120_000
+
+/** At the end of a discussion on the screen, the runner sees new messages without a notification. */
+const isRead = (teamId?: number | null) =>
+  talkOnScreen.value?.teamId === teamId && talkOnScreen.value?.isAtEnd
+
+/** The newest message by somebody else, if the discussion is on the screen, where the runner reads further up */
+function newestIn(teamId: number): TeamNews['newest'] {
+  if (talkOnScreen.value?.teamId !== teamId) return null
+  const isOthers = ({ author, deletedAt }: DiscussionMessage) =>
+    author.userId !== runnerId.value && !deletedAt
+  const message = cachedTalk(teamId)?.messages.filter(isOthers).at(-1)
+  return message
+    ? { author: message.author.displayName || '队友', preview: discussionPreviewText(message) }
+    : null
+}
+
+const unreadTalk = (counts: Record<string, number> = {}): Unread =>
+  new Map(Object.entries(counts).map(([teamId, count]) => [Number(teamId), count]))
+
+function goTo(extra: unknown) {
+  const target = parseNotificationTap(extra)
+  if (!target) return
+  if ('userId' in target) openChat(target.userId)
+  else if ('runId' in target) openPage('activity', { id: target.runId, teamId: target.teamId })
+  else openDiscussion(target.teamId, target.messageId)
+}
+
+/**
+ * Shows notifications of what others write, if the runner has switched them on; a tap opens what they are about.
+ * Returns a function that stops this.
+ */
+export function showNotifications(): () => void {
+  let isOver = false
+  let unread: Unread | null = null
+  let unreadInTeams: Unread | null = null
+  let seen: Set<number> | null = null
+  /** When a notice of a mention in a team was last shown */
+  const mentionedAt = new Map<number, number>()
+
+  async function lookAtTeams(now: Unread) {
+    const before = unreadInTeams
+    unreadInTeams = now
+    const isInformed = (teamId: number) =>
+      isRead(teamId) || Date.now() - (mentionedAt.get(teamId) ?? -Infinity) < MENTIONED_MS
+    const teams = (await readOwnTeams()).filter(({ id }) => !isInformed(id))
+    return discussionNotification(
+      before,
+      now,
+      teams.map(({ id, name }) => ({ id, name, newest: newestIn(id) })),
+    )
+  }
+
+  async function look() {
+    if (!isDiscussionNotificationsEnabled()) {
+      // Otherwise, what comes while notifications are off would be shown later.
+      unread = unreadInTeams = seen = null
+      return
+    }
+    const [friends, talks, notices] = await Promise.all([
+      friendsApi.overview().catch(() => null),
+      discussionApi.getDiscussionUnreadSummary().catch(() => null),
+      notificationApi.list({ page: 1, size: 50 }).catch(() => null),
+    ])
+    if (isOver) return
+    const items: LocalNotificationItem[] = []
+    if (friends?.code === 200) {
+      const entries = [...friends.data.friends, ...(friends.data.others ?? [])]
+      const isOnScreen = ({ userId }: LocalNotificationItem) =>
+        !document.hidden && userId === chatOnScreen.value
+      items.push(...directMessageNotifications(unread, entries).filter((item) => !isOnScreen(item)))
+      unread = unreadSnapshot(entries)
+    }
+    if (notices?.code === 200) {
+      const { records } = notices.data
+      const news = seen ? inboxLocalNotifications(records, seen) : []
+      items.push(...news.filter(({ kind, teamId }) => kind !== 'team-mention' || !isRead(teamId)))
+      seen = new Set([...(seen ?? []), ...records.map(({ id }) => id)])
+    }
+    for (const { kind, teamId } of items)
+      if (kind === 'team-mention' && teamId) mentionedAt.set(teamId, Date.now())
+    if (talks?.code === 200) {
+      const item = await lookAtTeams(unreadTalk(talks.data.countsByTeamId)).catch(() => null)
+      if (isOver) return
+      if (item) items.push(item)
+    }
+    await show(items)
+  }
+  const lookQuietly = () => void look().catch(() => {})
+  lookQuietly()
+  const timer = setInterval(lookQuietly, LOOK_EVERY_MS)
+
+  const listening = isNativeApp() ? listenToTaps() : null
+  listening?.catch(() => {})
+  return () => {
+    isOver = true
+    clearInterval(timer)
+    listening?.then((handle) => handle.remove()).catch(() => {})
+  }
+}
+
+async function listenToTaps() {
+  const { LocalNotifications } = await nativePlugins()
+  return LocalNotifications.addListener('localNotificationActionPerformed', ({ notification }) =>
+    goTo(notification.extra),
+  )
+}

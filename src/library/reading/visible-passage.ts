@@ -1,0 +1,34 @@
+import { provide, type InjectionKey, type Ref } from 'vue'
+import { prefersReducedMotion } from '@/lib/motion'
+
+/** Scrolls the page until the passage that a card is about is visible above the card */
+export const SCROLL_TO_PASSAGE: InjectionKey<(card: HTMLElement) => void> = Symbol('in-sight')
+
+/** True if the text is only a part of the page: its cards then open below it instead of over the page */
+export const IN_TEXT: InjectionKey<boolean> = Symbol('in-text')
+
+const GAP = 20
+
+/** For the component around the cards. Call `setPassage` with the passage's position on the screen before its card opens. */
+export function keepPassageVisible(
+  text: Ref<HTMLElement | null>,
+  isInText: boolean,
+  /** Whether any card is open */
+  hasOpenCard: () => boolean,
+) {
+  const page = () => text.value!.closest('[data-page]')!
+  let wordsEnd = 0
+  provide(IN_TEXT, isInText)
+  provide(SCROLL_TO_PASSAGE, (card) => {
+    if (isInText) return card.scrollIntoView({ block: 'nearest' })
+    if (!hasOpenCard()) return
+    const covered = wordsEnd - page().scrollTop + GAP - card.offsetTop
+    if (covered > 0)
+      page().scrollBy({ top: covered, behavior: prefersReducedMotion() ? 'instant' : 'smooth' })
+  })
+  return {
+    setPassage({ bottom }: DOMRect) {
+      if (!isInText) wordsEnd = page().scrollTop + bottom
+    },
+  }
+}

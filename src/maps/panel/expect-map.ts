@@ -1,8 +1,0 @@
-import { loadMapBackground } from './background'
-import { hasVendorMap } from './map'
-
-/** Starts loading what every map needs, before there is a route to draw */
-export function expectMap() {
-  if (hasVendorMap) import('./vendor/vendor-map').then((vendor) => vendor.loadVendorMap()).catch(() => {})
-  else void loadMapBackground()
-}

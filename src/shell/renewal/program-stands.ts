@@ -1,6 +1,0 @@
-import { isNativeApp } from '@/lib/host/native'
-
-/** Every page that the app may open with calls this once it is mounted. */
-export async function reportProgramStands() {
-  if (isNativeApp()) await (await import('./live-update')).keepRunningBundle()
-}

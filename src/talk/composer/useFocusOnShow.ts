@@ -1,0 +1,19 @@
+import { useTimeoutFn } from '@vueuse/core'
+import { watch } from 'vue'
+import { useShown } from '@/lib/shown'
+
+/**
+ * Focuses the composer as soon as the conversation is on the screen; not on touch screens, where the keyboard would
+ * cover the messages.
+ */
+export function useFocusOnShow(focus: () => unknown) {
+  // Waits for the end of the press that opened the conversation: it would take the focus back, or type something here.
+  const begin = useTimeoutFn(focus, 100, { immediate: false })
+  watch(
+    useShown(),
+    (isShown) => {
+      if (isShown && globalThis.matchMedia?.('(pointer: fine)').matches) begin.start()
+    },
+    { immediate: true },
+  )
+}

@@ -1,0 +1,36 @@
+import { shallowRef } from 'vue'
+import type { TrainSet } from '@/lib/api/records'
+import type { MediaType } from '@/lib/api/talk'
+import type { ForwardSource } from '../forward/ChatForwardDialog.vue'
+
+/** A dialog over the page. Its content stays the same while it closes. */
+export function useLayer<T extends object>() {
+  const shown = shallowRef<T | null>(null)
+  const isOpen = shallowRef(false)
+  return {
+    shown,
+    isOpen,
+    show(wanted: T) {
+      shown.value = wanted
+      isOpen.value = true
+    },
+  }
+}
+
+export interface Viewed {
+  address: string
+  mediaType: MediaType
+  fileName?: string | null
+}
+
+/** What any conversation opens from its messages; `TalkDialogs` shows it. */
+export const useTalkDialogs = <Media extends Viewed = Viewed>() => ({
+  plan: useLayer<TrainSet>(),
+  viewed: useLayer<Media>(),
+  /** Whose injuries and status are shown */
+  analyzed: useLayer<{ userId: number }>(),
+  reported: useLayer<{ id: number }>(),
+  /** The message to forward */
+  forwarded: shallowRef<ForwardSource | null>(null),
+})
+export type TalkDialogLayers = ReturnType<typeof useTalkDialogs>
