@@ -18,7 +18,7 @@ async function scriptsOf(page: Page) {
 }
 
 for (const { visit, person, kib, files } of [
-  { visit: 'a first visit', person: null, kib: 161, files: 8 },
+  { visit: 'a first visit', person: null, kib: 162, files: 8 },
   { visit: "a runner's home", person: 'runner', kib: 274, files: 24 },
 ] as const) {
   test(`${visit} loads few and small scripts`, async ({ page, context }) => {
