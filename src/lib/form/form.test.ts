@@ -223,7 +223,7 @@ test('what a form is opened with replaces what was typed before, and chosen fiel
     const outlives = ['title'] as const
     page = mount(
       defineComponent(() => {
-        form = useForm('note:new', stored, { waits: true, given, keptAfterSave: outlives })
+        form = useForm('note:new', stored, { keepsDraft: true, given, keptAfterSave: outlives })
         return () => h('p')
       }),
     )
@@ -263,7 +263,7 @@ test('a panel that the runner closed keeps its text, but doesn’t reopen by its
   const panel = definePanel('note', async () => ({ default: Desk }))
   const Desk = defineComponent(() => {
     const { isOpen } = useOpenOnRequest(() => panel.request.value!)
-    const { values } = useForm('note', { words: '' }, { waits: true })
+    const { values } = useForm('note', { words: '' }, { keepsDraft: true })
     return () => [
       h('input', { onInput: () => (values.words += '慢') }),
       h('button', { onClick: () => (isOpen.value = false) }),

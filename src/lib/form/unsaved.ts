@@ -64,7 +64,7 @@ export function useUnsaved<T>({
   read,
   restore,
   hasMore = () => false,
-  waits = false,
+  keepsDraft = false,
   days = 1,
   ask = askToDiscard,
   beginSave,
@@ -80,7 +80,7 @@ export function useUnsaved<T>({
   /** Whether there is something unsaved that this device can't store, such as a picked photo */
   hasMore?: () => boolean
   /** Leaving doesn't ask: what was typed is still there when the runner comes back. */
-  waits?: boolean
+  keepsDraft?: boolean
   /** For how many days it is saved on the device */
   days?: number
   /** Asks whether to discard the changes, instead of the usual dialog */
@@ -128,7 +128,7 @@ export function useUnsaved<T>({
       lost.value = null
     }
     if (!isChanged.value) return
-    if (waits) return
+    if (keepsDraft) return
     toast.info('接着上次没保存的内容', {
       id: RESTORED_TOAST,
       action: { label: '重新填', onClick: beginAnew },
@@ -188,7 +188,7 @@ export function useUnsaved<T>({
       })
     return asking
   }
-  if (!waits) guardPage(mayClose)
+  if (!keepsDraft) guardPage(mayClose)
   const scope = getCurrentScope()
   if (scope) {
     if (name !== null) formScopes.add(scope)

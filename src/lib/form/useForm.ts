@@ -44,7 +44,7 @@ export function useForm<T extends object>(
     given = {},
     keptAfterSave = [],
     ...options
-  }: Pick<Parameters<typeof useUnsaved<T>>[0], 'hasMore' | 'waits' | 'days' | 'ask'> & {
+  }: Pick<Parameters<typeof useUnsaved<T>>[0], 'hasMore' | 'keepsDraft' | 'days' | 'ask'> & {
     /**
      * Values that the form is opened with, such as a place and a time. If any of them is new, all of them replace what
      * was typed before, so that a new place doesn't come with the old time.

@@ -16,7 +16,7 @@ function useRecommendation(title: string, chapter: number | null) {
   const teams = shallowRef<readonly { id: number; name: string }[]>([])
   /** `teamIds` is null as long as the runner hasn't chosen: the recommendation goes to all teams. */
   const blank = { note: '', teamIds: null as readonly number[] | null }
-  const form = useForm(`recommend:${title}:${chapter ?? 'overview'}`, blank, { waits: true })
+  const form = useForm(`recommend:${title}:${chapter ?? 'overview'}`, blank, { keepsDraft: true })
   const { values } = form
   const selected = computed(() => teams.value.filter(({ id }) => values.teamIds?.includes(id) ?? true))
 

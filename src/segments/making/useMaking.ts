@@ -38,7 +38,7 @@ export function useMaking(teamId: number | null) {
       teamId: null as number | null,
     },
     // Often several segments are made from one run, so the run and the stretch stay chosen.
-    { waits: true, given: { teamId }, keptAfterSave: ['runId', 'stretch'] },
+    { keepsDraft: true, given: { teamId }, keptAfterSave: ['runId', 'stretch'] },
   )
   const { values } = form
   const run = computed(() => runs.value?.find(({ trainResult }) => trainResult.id === values.runId))

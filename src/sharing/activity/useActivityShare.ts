@@ -26,7 +26,7 @@ export function useActivityShare(activity: TrainResultItem) {
   const available = availableFields(activity)
   const fields = ref(defaultShareFields.filter((key) => available.has(key)))
   const choices = reactive({ showName: false, hideRouteEnds: true })
-  const words = useForm(`activity-share:${activity.trainResult.id}`, { caption: '' }, { waits: true })
+  const words = useForm(`activity-share:${activity.trainResult.id}`, { caption: '' }, { keepsDraft: true })
 
   /** One field always stays on. */
   function toggleField(key: string) {

@@ -41,7 +41,7 @@ export function useSignIn(mode: Ref<SignInMode>, text: Ref<LandingCopy['card']>)
   }
   const unsaved = useUnsaved({
     name: 'sign-in',
-    waits: true,
+    keepsDraft: true,
     read: () => (Object.values(savedFields()).some(Boolean) ? { mode: mode.value, ...savedFields() } : null),
     restore(typed) {
       const { mode: shown, ...before } = typed!

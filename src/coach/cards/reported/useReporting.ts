@@ -32,7 +32,7 @@ export function useReporting(
   const { values: typed, ...unsaved } = useForm<Record<string, Typed>>(
     isMine ? `reported:${items.map(({ draftId }) => draftId).join()}` : null,
     Object.fromEntries(items.map((item) => [item.draftId, asDrafted(item)])),
-    { waits: true },
+    { keepsDraft: true },
   )
   const typedOf = ({ draftId }: ReportedItem) => typed[draftId]!
   /** Each toast about these sessions replaces the last one. */
