@@ -27,11 +27,11 @@ it.each([
   ['PT1H and more', 0],
   ['', 0],
   [null, 0],
-])('reads %j as %i seconds', (text, seconds) => {
+])('the duration %j is read as %i seconds', (text, seconds) => {
   expect(parseDurationSeconds(text)).toBe(seconds)
 })
 
-it('writes durations that it reads back', () => {
+it('a duration that was written is read back unchanged', () => {
   expect([buildIsoDuration(0, 0, 0), buildIsoDuration(1, 0, 5), buildIsoDuration(0, 90, 0)]).toEqual([
     'PT0S',
     'PT1H5S',

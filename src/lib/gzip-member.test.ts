@@ -15,7 +15,7 @@ const file = new GzipMemberFile(
 test('compressed data from an archive becomes a valid gzip file', async () => {
   expect(gunzipSync(Buffer.from(await file.arrayBuffer())).equals(bytes)).toBe(true)
 })
-test('the content of such a file can be read in part and as a whole', async () => {
+test('the content of a compressed file can be read in part and as a whole', async () => {
   expect(Buffer.from(await readFileHead(file, 6)).toString()).toBe('晨跑')
   expect(await readFileHead(file, 1e7)).toHaveLength(bytes.length)
   const plain = await gunzipFile(file)

@@ -108,7 +108,7 @@ describe.each([SHANGHAI, NEW_YORK, AUCKLAND])('on a device in %s', (deviceZone) 
   })
 })
 
-it('falls back to Shanghai for a zone that does not exist', () => {
+it('a time zone that does not exist is replaced by Shanghai’s', () => {
   expect(setUserTimeZone('Mars/Olympus')).toBe(SHANGHAI)
   expect(getUserTimeZone()).toBe(SHANGHAI)
   expect([normalizeTimeZone('  '), normalizeTimeZone(' utc ')]).toEqual([SHANGHAI, 'UTC'])
@@ -229,7 +229,7 @@ describe('timestamps of devices', () => {
     ['1772928000000000000'],
     ['2026-03-08T08:00:00+08:00'],
     ['2026-03-08'],
-  ])('reads %s', (value) => {
+  ])('reads %s as midnight UTC on 8 March 2026', (value) => {
     expect(parseTimestamp(value).toISOString()).toBe('2026-03-08T00:00:00.000Z')
   })
 

@@ -35,7 +35,7 @@ test.each([
   ['#/constructor', null],
   ['#', null],
   [undefined, null],
-])('%s is read as %o', (hash, place) => {
+])('the address %s is read as %o', (hash, place) => {
   expect(hashToPlace(hash)).toEqual(place)
 })
 

@@ -21,7 +21,7 @@ export function useSessionCheck(loadApp: () => Promise<unknown>) {
     { immediate: true, flush: 'sync' },
   )
   watch(() => user.isLoggedIn || isUnchecked.value, rememberWhoOpens, { immediate: true })
-  // The wait doesn't end before the app itself has loaded.
+  // If no answer comes, the wait lasts for `PATIENCE_MS`, or until the app has loaded if that takes longer.
   const patience = new Promise((resolve) => setTimeout(resolve, PATIENCE_MS))
   void Promise.all([patience, isUnchecked.value && loadApp()]).then(() => {
     isPatient.value = false

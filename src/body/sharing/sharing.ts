@@ -5,7 +5,7 @@ import { memberStatusSharingApi, rawRecoverySharingApi, type RawRecoverySharing 
 import { useRead } from '@/lib/requests/read'
 import { isAdminsOnlySharing } from './sharing-texts'
 
-/** How often it is read again who sees what: other devices and the team change it, too. */
+/** How often sharing is read again, because other devices and the team can change it */
 const FRESH_MS = 10 * 60_000
 
 export const summarySharingKey = [HEALTH_SHARING_KEY, 'summary'] as const

@@ -278,7 +278,7 @@ describe('why a team mate needs attention', () => {
     ['no reason at all', {}, [], 0],
     ['no reason yet after exactly two weeks without data', { lastActivityAt: daysAgo(14) }, [], 0],
     ['no data at all', { lastActivityAt: null }, ['两周没有任何数据'], 1],
-  ])('%s', (_, changes, reasons, score) => {
+  ])('the reasons and the score are right for %s', (_, changes, reasons, score) => {
     expect(attentionReasons(status(changes), NOW)).toEqual(reasons)
     expect(attentionScore(status(changes), NOW)).toBe(score)
   })

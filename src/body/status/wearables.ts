@@ -20,7 +20,7 @@ function usualText(metric: WearableMetric): string {
   return `（平时 ${low.toFixed(metricDigits(metric))}–${metricValueText(metric, high)}）`
 }
 
-/** There is a value, even if a team mate doesn't share it. */
+/** The value was compared with the usual range, even if a team mate doesn't share the value itself. */
 export const isCompared = ({ state }: WearableMetric): boolean =>
   ['BELOW', 'ABOVE', 'IN_RANGE'].includes(state)
 

@@ -24,7 +24,7 @@ const TICK_MS = 30_000
 
 const now = shallowRef(new Date())
 const timeZone = shallowRef(getUserTimeZone())
-/** The local service uses these texts too, and has no phone. */
+/** The local service imports this file too, through the message texts; it has no phone, so it uses the default zone. */
 const phoneZone = shallowRef(globalThis.document ? detectDeviceTimeZone() : DEFAULT_TIME_ZONE)
 const clock: NowClock = {
   now,

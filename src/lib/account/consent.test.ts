@@ -43,7 +43,7 @@ test('several actions of the coach wait for one answer, and continue with it', a
   expect(consent.aiConsentGranted.value).toBe(true)
 })
 
-test('a consent that the service misses is asked for again, and declining stops the action', async () => {
+test('if the service has no consent on record, the runner is asked again, and declining stops the action', async () => {
   const { calls } = await begin('runner')
   expect(await consent.ensureAiConsent()).toBe(true)
   await calls('POST', '/sample/refuse', { path: '/ai/*', msg: 'ai-consent-required' })

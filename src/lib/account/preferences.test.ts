@@ -71,7 +71,7 @@ test.each([
   ['{"userId": 7, "preferences": {"sectNames": true}}', { sectNames: true }],
   ['{"userId": "7", "preferences": {"sectNames": true}}', {}],
   ['{"userId": 7', {}],
-])('the first screen starts from the copy %s', async (copy, expected) => {
+])('with the stored copy %s, the first screen has the preferences %j', async (copy, expected) => {
   localStorage.setItem('klvr.display-preferences', copy)
   vi.resetModules()
   const fresh = await import('./preferences')

@@ -122,7 +122,7 @@ export interface HealthAccessGrant {
   allowed: boolean
 }
 
-/** All cache keys about injuries begin with it. */
+/** The cache keys of injuries begin with it. Suggestions and sharing have keys of their own. */
 export const injuriesKey = ['injuries'] as const
 export const ownInjuriesKey = [...injuriesKey, 'mine'] as const
 export const injuryKey = (injuryId: number) => [...injuriesKey, injuryId] as const

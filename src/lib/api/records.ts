@@ -134,7 +134,7 @@ export interface MemberPlanProgress {
   loadBands?: Record<string, number | null> | null
 }
 
-/** What all members did together; null where nothing is known. */
+/** The sum of what all members did for the session; null where nothing is known. */
 export interface MatchedTotals {
   distanceKm: number | null
   load: number | null

@@ -6,7 +6,7 @@ import { filled, listed, listOf, readAs } from './forms'
 import { fillAvatarUrl, objectAccessUrl } from './objects'
 import type { ObjectRef } from './records'
 
-/** All cache keys about a team begin with it and the team's id. */
+/** Cache keys about a team begin with it and the team's id, except those below `TRAINING_KEY`. */
 export const TEAM_KEY = 'team'
 export const ownTeamsKey = ['own-teams'] as const
 export const teamKey = (teamId: number, ...part: unknown[]) => [TEAM_KEY, teamId, ...part] as const

@@ -24,7 +24,7 @@ test.each([
   ['2027-01-01', '2026-11-29', true],
   ['v9', '2026-11-29', false],
   ['v9', 'v9', true],
-])('having agreed to %s, %s is covered: %s', (stored, required, expected) => {
+])('consent to version %s covers version %s: %s', (stored, required, expected) => {
   expect(isVersionAtLeast(stored, required)).toBe(expected)
 })
 

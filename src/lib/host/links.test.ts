@@ -11,14 +11,34 @@ import {
 } from './links'
 
 test.each([
-  [buildAppUrl('join', { code: '' }), `${site}/app/join`],
-  [buildAppUrl('/app//t/3', { from: 0, to: null }), `${site}/app/t/3?from=0`],
-  [buildAppUrl('/apple'), `${site}/app/apple`],
-  [signupUrlPath(7, 42, 'x-9y'), '/app/t/7/signup/42?code=X9Y'],
-  [buildSignupUrl(7, 42, '—！'), `${site}/app/t/7/signup/42`],
-  [buildJoinUrl('ab-12 cd'), `${site}/app/join?code=AB12CD`],
-  [nativeCallbackUrl('garmin', { code: 'a&b', state: '' }), 'strivon://app/oauth/garmin/callback?code=a%26b'],
-])('a link leaves out empty and invalid values, case %#', (link, expected) => expect(link).toBe(expected))
+  ['a link leaves out an empty parameter', buildAppUrl('join', { code: '' }), `${site}/app/join`],
+  [
+    'a link keeps the parameter 0 and leaves out null',
+    buildAppUrl('/app//t/3', { from: 0, to: null }),
+    `${site}/app/t/3?from=0`,
+  ],
+  ['a path that only begins like /app is put below it', buildAppUrl('/apple'), `${site}/app/apple`],
+  [
+    'the path to a signup has the invite code in its plain form',
+    signupUrlPath(7, 42, 'x-9y'),
+    '/app/t/7/signup/42?code=X9Y',
+  ],
+  [
+    'a link to a signup leaves out an invalid invite code',
+    buildSignupUrl(7, 42, '—！'),
+    `${site}/app/t/7/signup/42`,
+  ],
+  [
+    'a link to join a team has the invite code in its plain form',
+    buildJoinUrl('ab-12 cd'),
+    `${site}/app/join?code=AB12CD`,
+  ],
+  [
+    'a link back to the native app encodes the code and leaves out an empty state',
+    nativeCallbackUrl('garmin', { code: 'a&b', state: '' }),
+    'strivon://app/oauth/garmin/callback?code=a%26b',
+  ],
+])('%s', (_, link, expected) => expect(link).toBe(expected))
 
 test('a link into the app is turned into the same page on the web, and never into another site', () => {
   const webUrl = (address: string) => nativeUrlToWebUrl(address).href

@@ -35,7 +35,7 @@ test.each<[expected: string, error: unknown, texts?: Record<string, string>]>([
   ['请少选几个', answered(413), { 413: '请少选几个' }],
   ['加载失败', 'constructor'],
   ['加载失败', null],
-])('the runner reads "%s"', (expected, error, texts) => {
+])('a failure is shown to the runner as "%s"', (expected, error, texts) => {
   expect(resolveErrorText(error, '加载失败', texts)).toBe(expected)
 })
 

@@ -51,7 +51,7 @@ test.each<[retried: boolean, string, RequestError]>([
   [false, 'a read that may take long', timedOut({ timeout: 30_000 })],
   [false, 'a background read', unreachable({ klvrBackground: true })],
   [false, 'a poll', unreachable({ path: '/jobs/17/status' })],
-])('whether it is retried is %s for %s', (retried, _, error) => {
+])('whether a request is retried is %s for %s', (retried, _, error) => {
   expect(shouldRetryRequest(describeRequestFailure(error))).toBe(retried)
 })
 
@@ -172,6 +172,6 @@ test.each([
   ['/ai/plans/0b7e2c1a-33f0-4a52-9d0e-1f2a3b4c5d6e', '/ai/plans/:id'],
   ['/share-links/9f3kQ/join-team-plan', '/share-links/:token/join-team-plan'],
   [undefined, 'unknown'],
-])('%s is reported as %s', (path, pattern) => {
+])('the path %s is reported as %s', (path, pattern) => {
   expect(requestRoutePattern(path)).toBe(pattern)
 })

@@ -30,7 +30,7 @@ export interface RequestFailure {
   canceled: boolean
 }
 
-/** A web page in the service's place is as bad as a missing network. */
+/** Also true if something else answered in the service's place, such as the sign-in page of a hotel's network */
 export const isOutOfReach = (error: unknown) =>
   error instanceof RequestError && (error.kind === 'network' || error.kind === 'foreign')
 

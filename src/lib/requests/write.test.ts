@@ -38,7 +38,7 @@ test('a change that was canceled by signing out isn’t reported', async () => {
   expect([await write(), problem.value, error.mock.calls.length]).toEqual([null, '', 0])
 })
 
-test('an answer without a body is no success: the service is asked whether the removal or the new record is there', async () => {
+test('an answer without a body only counts as success if the service confirms the removal or the new record', async () => {
   let isStored = true
   const removal = useWrite(async () => EMPTY_ANSWER, {
     failed: '删除失败',

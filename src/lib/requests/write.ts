@@ -22,7 +22,7 @@ interface Entry {
 export interface Unanswered {
   /** Files are replaced by their name, size and time. */
   sent: readonly unknown[]
-  /** The ids of what was there before it; null if nobody knew */
+  /** The ids of the records that existed before it was sent; null if they weren't known */
   known: readonly Entry['id'][] | null
 }
 
@@ -80,15 +80,15 @@ interface WriteOptions<Input extends [] | unknown[], Answer> {
    */
   overLatest?: (...input: Input) => Promise<Input | null>
   /**
-   * For whatever creates something: after an attempt without an answer, looks for the new record and returns it like
-   * that answer. It only reads. `isNew` is false for a similar record that was there before.
+   * For writes that create something: if no answer came, looks for the new record and returns it as the missing answer.
+   * Must only read. `isNew` is false for a similar record that was there before.
    */
   findSent?: (
     sent: NoInfer<Input>,
     isNew: (one: Entry) => boolean,
   ) => Promise<ApiEnvelope<NoInfer<Answer>> | false | null | undefined>
   /**
-   * What was there before it is sent. If nobody says or knows, the runner is asked before a similar record counts as
+   * The records that exist before sending. If they aren't known, the runner is asked before a similar record counts as
    * the new one.
    */
   known?: () => readonly Entry[] | null | undefined

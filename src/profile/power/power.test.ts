@@ -29,7 +29,7 @@ test.each([
   [{ status: 'open', slow_s: 240 }, ['open', '快于 4\'00"', '96"']],
   [{ status: 'open' }, ['empty', '补填 400m', '']],
   [{ status: 'closed', slow_s: 300 }, ['empty', '补填 400m', '']],
-])('the texts of a zone with %j', (band, texts) => {
+])('a zone with %j has the texts %j', (band, texts) => {
   expect(zoneOf(band)).toEqual(texts)
 })
 
@@ -38,7 +38,7 @@ test.each([
   [{ hasShortData: true }, ['100m', '10K', '半马', '全马']],
   [{ hasShortData: true, has_sprint_data: false }, ['5K', '10K', '半马', '全马']],
   [{ only_short_extrap: true, has_sprint_data: true }, ['100m', '5K', '10K', '半马']],
-])('the races on the curve with %j', (summary, labels) => {
+])('with %j, the curve shows the races %j', (summary, labels) => {
   expect(cardOf(summary).nodes.map(({ label }) => label)).toEqual(labels)
 })
 

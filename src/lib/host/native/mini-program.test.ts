@@ -22,7 +22,7 @@ beforeEach(() => {
   answerNavigation(() => true)
 })
 
-test('the mini-program marks the first address; the tab stores the mark and removes it from there', () => {
+test('a page opened by the mini-program stores its marks for the tab and removes them from the address', () => {
   history.replaceState({ kept: 1 }, '', '/app?klvr_mp=1&klvr_mpsv=3&code=A1#/home')
   native.captureMiniProgramEntryFlag()
   expect([location.search, location.hash, history.state]).toEqual(['?code=A1', '#/home', { kept: 1 }])

@@ -12,13 +12,16 @@ it.each([
       { accessory: 'tasuki', lane: 27, delay: 1.3264, wingDuration: 0.6588 },
     ],
   ],
-])('picks one to four birds that neither share a lane nor start together (chance %d)', (chance, flock) => {
-  const birds = pickFlybyBirds(() => chance)
-  expect(birds).toHaveLength(flock.length)
-  for (const [index, bird] of birds.entries()) {
-    const { delay, wingDuration, ...rest } = flock[index]!
-    expect(bird).toMatchObject(rest)
-    expect(bird.delay).toBeCloseTo(delay)
-    expect(bird.wingDuration).toBeCloseTo(wingDuration)
-  }
-})
+])(
+  'a flock has one to four birds that neither share a lane nor start together (chance %d)',
+  (chance, flock) => {
+    const birds = pickFlybyBirds(() => chance)
+    expect(birds).toHaveLength(flock.length)
+    for (const [index, bird] of birds.entries()) {
+      const { delay, wingDuration, ...rest } = flock[index]!
+      expect(bird).toMatchObject(rest)
+      expect(bird.delay).toBeCloseTo(delay)
+      expect(bird.wingDuration).toBeCloseTo(wingDuration)
+    }
+  },
+)
