@@ -121,7 +121,7 @@ async function revise(teamId: number, change: (loaded: TeamTalk) => TeamTalk) {
 export const cacheMessage = (message: DiscussionMessage) =>
   revise(message.teamId, (loaded) => withMessages(loaded, [message]))
 
-/** The same for a message that wasn't changed here, so that a running load can go on */
+/** Like `cacheMessage`, for a message that wasn't changed here: a running load isn't cancelled. */
 export const showMessage = (message: DiscussionMessage) =>
   queryClient.setQueryData<TeamTalk>(
     keyOf(message.teamId),

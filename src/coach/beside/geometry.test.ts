@@ -5,12 +5,16 @@ import { bubbleHopPoint, planBubbleHop } from './hop'
 const phone = { viewportWidth: 390, viewportHeight: 844, safeTop: 47, headerBottom: 91, safeBottom: 34 }
 
 test.each([
-  ['between header and tabs', { ...phone, bottomBarTop: 761 }, [91, 761]],
-  ['above the keyboard', { ...phone, bottomBarTop: 761, visualBottom: 500 }, [91, 500]],
-  ['a tab bar above the header doesn’t count', { ...phone, bottomBarTop: 80 }, [91, 810]],
-  ['with nothing around it', { ...phone, safeTop: 0, headerBottom: 0, safeBottom: 0 }, [0, 844]],
-  ['no room at all', { ...phone, safeTop: 900, visualBottom: 10 }, [844, 844]],
-])('the free screen: %s', (_case, screen, [top, bottom]) => {
+  ['ends at the header and the tab bar', { ...phone, bottomBarTop: 761 }, [91, 761]],
+  ['ends above the keyboard', { ...phone, bottomBarTop: 761, visualBottom: 500 }, [91, 500]],
+  ['ignores a tab bar above the header', { ...phone, bottomBarTop: 80 }, [91, 810]],
+  [
+    'is the whole screen if nothing covers it',
+    { ...phone, safeTop: 0, headerBottom: 0, safeBottom: 0 },
+    [0, 844],
+  ],
+  ['is empty if everything is covered', { ...phone, safeTop: 900, visualBottom: 10 }, [844, 844]],
+])('the part of the screen that is free for the coach %s', (_case, screen, [top, bottom]) => {
   expect(floatingViewportBounds(screen)).toEqual({ top, bottom, left: 0, right: 390 })
 })
 

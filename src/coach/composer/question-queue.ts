@@ -37,7 +37,7 @@ export interface Outbox<S extends QueuedQuestion = QueuedQuestion> extends SendQ
 export const QUEUE_LIMIT = 5
 export const EMPTY_OUTBOX: Outbox<never> = { items: [], held: false, asked: [], returned: [], images: [] }
 
-/** The same for each attempt, so that a message that arrives twice is stored once */
+/** Every attempt sends the same id, so that a message that arrives twice is stored once. */
 export const messageIdOf = ({ id }: Pick<QueuedQuestion, 'id'>) => `msg_${id.replace(/^q_/, '')}`
 
 const isOther =
@@ -57,7 +57,7 @@ export const markSent = <S extends QueuedQuestion>(box: Outbox<S>, item: S): Out
   return { ...rest, asked: [...asked, item], returned: returned.filter(isOther(item)) }
 }
 
-/** It never arrived: it is first in the queue again, which waits for the runner. */
+/** For a question that never arrived: it goes first in the queue again, which then waits for the runner. */
 export const returnToQueue = <S extends QueuedQuestion>(box: Outbox<S>, item: S): Outbox<S> => {
   const { items, ...rest } = withoutQuestion(box, item)
   return { ...rest, items: [{ ...item, isTried: true }, ...items], held: true }

@@ -38,7 +38,7 @@ test.each<[string, string[], Exchange[], number | null, string[]]>([
     null,
     ['q1', 'new'],
   ],
-])('%s', (_case, stored, exchanges, open, shown) => {
+])('the messages of a conversation: %s', (_case, stored, exchanges, open, shown) => {
   const kinds = { q: asked, a: said, c: (id: string) => newMessage('tool', id, { id }) }
   const messages = stored.map((id) => kinds[id[0] as keyof typeof kinds](id))
   const joined = joinMessages(messages, exchanges, open === null ? undefined : exchanges[open])

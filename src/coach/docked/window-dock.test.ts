@@ -21,7 +21,7 @@ test.each([
   [860, 480, 16, 'sheet', 380],
   [1280, 0, 16, 'sheet', 640],
 ])(
-  'in a window of %i px he is beside a panel of %i px, at a font size of %i px: %s, %i px wide',
+  'in a window of %i px with an open panel of %i px and a font size of %i px the coach is %s, %i px wide',
   (width, panel, rem, mode, dockWidthPx) => {
     expect(panelDock(width, panel, rem)).toEqual({ mode, dockWidthPx })
   },

@@ -38,7 +38,7 @@ export interface CardKind {
    * Waits for the runner's answer. There are no suggested questions beside it, and only the latest one can be answered.
    */
   asks?: true
-  /** If the coach can draw, pictures are suggested for questions that they answer better than words. */
+  /** Shows a chart. Pictures are only suggested if there is such a card (`canDraw`). */
   draws?: true
 }
 

@@ -87,6 +87,6 @@ test.each<[string | null, ChatMessage[]]>([
   ['failed', [said('user', 'q', '？'), newMessage('assistant', '断了', { localOnly: true })]],
   [null, [newMessage('user', '？')]],
   [null, conversation().slice(1, 4)],
-])('whether a question can be asked again, and why: %s', (reason, messages) => {
+])('the reason for offering to ask a question again is %s, where null means no offer', (reason, messages) => {
   expect(retryReasonOf(buildTurns(messages, [], cards)[0]!)).toBe(reason)
 })

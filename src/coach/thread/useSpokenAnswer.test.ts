@@ -7,19 +7,11 @@ import { useSpokenAnswer } from './useSpokenAnswer'
 const BROKEN = '连接刚刚中断了，请重试。'
 
 test.each([
-  [
-    'screen readers get the whole answer, without its markup',
-    newMessage('assistant', '**先歇两天。**'),
-    '先歇两天。',
-  ],
-  ['screen readers are told that an answer broke off', newMessage('assistant', BROKEN), BROKEN],
-  [
-    'screen readers get nothing if the answer was stopped at once',
-    newMessage('assistant', '', { stopped: true }),
-    '',
-  ],
-  ['screen readers get nothing if the question couldn’t be sent', null, ''],
-])('%s', async (_, reply, heard) => {
+  ['the whole answer, without its markup', newMessage('assistant', '**先歇两天。**'), '先歇两天。'],
+  ['the message that the answer broke off', newMessage('assistant', BROKEN), BROKEN],
+  ['nothing if the answer was stopped at once', newMessage('assistant', '', { stopped: true }), ''],
+  ['nothing if the question couldn’t be sent', null, ''],
+])('when the coach has finished, screen readers get %s', async (_, reply, heard) => {
   const earlier = [newMessage('user', '昨天跑了多少'), newMessage('assistant', '十公里。')]
   const chat = { id: ref(1), isAnswering: ref(false), streaming: ref(null), messages: shallowRef(earlier) }
   const spoken = effectScope().run(() => useSpokenAnswer(chat as unknown as AiChat))!

@@ -14,7 +14,7 @@ test.each([
   [groups('1', '2', '3', '4', '5', '6', '7'), '最多 6 个组'],
   [[...groups('快组'), { name: '慢组', pace: '公里七分钟，也可以再慢一点点点点' }], ''],
   [[...groups('快组'), { name: '慢组', pace: '一二三四五六七八九十一二三四五六七' }], '配速最多 16 个字'],
-])('pace groups %# have the problem “%s”', (drafts, problem) =>
+])('for the pace groups %j, the form’s complaint is “%s”', (drafts, problem) =>
   expect(validatePaceGroups(drafts)).toBe(problem),
 )
 

@@ -24,7 +24,7 @@ export interface LocalNotificationItem {
 const chatKeyOf = ({ userId, teamId }: Pick<LocalNotificationItem, 'userId' | 'teamId'>) =>
   userId ? `dm:${userId}` : teamId ? `team:${teamId}` : null
 
-/** The same for the same event or conversation, so that a newer one takes the older one's place. */
+/** One id for each event or conversation, so that a newer notification replaces the older one. */
 export function notificationIdFor(item: Omit<LocalNotificationItem, 'title' | 'body'>): number {
   const { kind, messageId, runId, teamId, userId } = item
   const isOneEvent = kind !== 'direct-message' && kind !== 'team-discussion'

@@ -56,7 +56,7 @@ export function useSending(
       await Promise.all(picked.map(({ file }, index) => storeFile(payload.files[index]!.id, file)))
       return outbox.send(kindOf(payload), payload, { id: clientRequestId })
     },
-    /** The same message once more */
+    /** Sends the same message again. */
     async retry(clientRequestId: string) {
       const entry = entryOf(clientRequestId)
       const taken = entry && (await outbox.take(kindOf(entry.payload), clientRequestId))

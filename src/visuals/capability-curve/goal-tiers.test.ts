@@ -15,7 +15,7 @@ describe('goals are round times close to the predicted one', () => {
     [tenKm, near(28), [2520, 2460, 2340], 'good good warn'],
     [tenKm, near(0), [2520, 2340, 2280], 'good bad bad'],
     [lap, {}, [58.5, 56.5, 55], 'good warn bad'],
-  ])('for %o with the context %o', (race, context, targets, tones) => {
+  ])('for the race %o and a runner with %o, the three goals are %j', (race, context, targets, tones) => {
     const { options } = capabilityDecision(race, runner, context)
     expect(options.map(({ targetSeconds }) => targetSeconds)).toEqual(targets)
     expect(options.map(({ tone }) => tone).join(' ')).toBe(tones)

@@ -78,7 +78,7 @@ export function middleOf(bucket: number | null): number {
 
 const costAt = ({ fit }: Era, grade: number): number | null => fit && fit.intercept + fit.slope * grade
 
-/** What the same grade costs now and cost before; null without both lines */
+/** What the same grade costs now and cost before; null if one of the two lines is missing */
 export function changeAt({ now, before }: SlopeCosts, grade: number) {
   const [after, earlier] = [costAt(now, grade), costAt(before, grade)]
   return after === null || earlier === null ? null : { grade, now: after, before: earlier }

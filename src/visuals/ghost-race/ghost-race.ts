@@ -22,7 +22,7 @@ interface Kilometre {
   effort: number | null
   avgHr?: number
   ascent?: number
-  /** How hard the kilometre was among all runs on the route; 1 is the hardest. */
+  /** How hard this kilometre was compared with the same one in the earlier runs; 1 is the hardest. */
   rank?: number
 }
 

@@ -12,6 +12,6 @@ test.each<[Partial<LoadSafetyDay>, string]>([
   [{ ratio: 2.2 }, '12月9日 · 急慢比 2.20（风险）'],
   [{ reason: 'warming_up' }, '12月9日 · 暂无：还在攒基线'],
   [{ reason: 'too_early' }, '12月9日 · 暂无：无数据'],
-])('%o reads %s', (day, text) => {
+])('a day with %o is described as “%s”', (day, text) => {
   expect(safetyReading({ date: '2026-12-09', ...day }, bands)).toBe(text)
 })

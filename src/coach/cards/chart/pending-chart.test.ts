@@ -52,7 +52,7 @@ test.each([
   ['仅对话发起人可见', refused('permission-denied')],
   ['生成中断，可重试', told({ status: 'lost', result: null })],
   ['生成中断，可重试', () => new Response(null, { status: 404 })],
-])('the card stops asking and says: %s', async (text, given) => {
+])('once a chart can’t be made, the card stops asking for it and says “%s”', async (text, given) => {
   answer = given
   const card = showCard()
   await wait(1)

@@ -9,7 +9,7 @@ import { sessionRowOf, type SessionRow } from '@/training/session/row'
 
 /** A session that the coach has drafted, either in the calendar's form or in that of a plan */
 export interface DraftSession extends SessionRow {
-  /** Null if there are only a few words */
+  /** Null if the coach has only described the session in words */
   workout: AiPlanSession | null
 }
 

@@ -10,14 +10,14 @@ const read = (change: object = {}, tool = 'askAthlete') =>
   readQuestionCard(readToolResult(JSON.stringify({ ...CARD, ...change })), tool)
 
 test.each<[string, object, string?]>([
-  ['another tool', {}, 'rememberFact'],
-  ['not asked', { status: 'draft' }],
-  ['a kind that nobody knows', { kind: 'QUIZ' }],
-  ['without questions', { questions: [] }],
-  ['one question of an unknown type among sound ones', { questions: [run, { ...run, type: 'DATE' }] }],
-  ['nothing to choose from', { questions: [{ ...run, options: [{ id: 'x' }, 7] }] }],
-  ['a scale without an end', { questions: [{ ...run, type: 'SCALE', max: 1e9 }] }],
-])('no card: %s', (_, change, tool) => {
+  ['the result of another tool', {}, 'rememberFact'],
+  ['a draft that wasn’t asked yet', { status: 'draft' }],
+  ['a card of an unknown kind', { kind: 'QUIZ' }],
+  ['a card without questions', { questions: [] }],
+  ['a card with one question of an unknown type', { questions: [run, { ...run, type: 'DATE' }] }],
+  ['a choice without valid options', { questions: [{ ...run, options: [{ id: 'x' }, 7] }] }],
+  ['an endless scale', { questions: [{ ...run, type: 'SCALE', max: 1e9 }] }],
+])('the coach’s questions aren’t shown for %s', (_, change, tool) => {
   expect(read(change, tool)).toBeNull()
 })
 

@@ -70,10 +70,10 @@ test('a runner who leaves while the browser still asks for permission isn’t re
 })
 
 test.each([
-  ['half a second is refused as too short', 500, ['说话时间太短'], []],
-  ['two seconds becomes text', 2000, ['配速'], [['audio/mp4', 'voice-input.m4a']]],
-  ['over a minute becomes text, too', 61_000, ['配速'], [['audio/mp4', 'voice-input.m4a']]],
-])('speech of %s', async (_, ms, heard, uploads) => {
+  ['half a second of speech is refused as too short', 500, ['说话时间太短'], []],
+  ['two seconds of speech become text', 2000, ['配速'], [['audio/mp4', 'voice-input.m4a']]],
+  ['speech of over a minute becomes text, too', 61_000, ['配速'], [['audio/mp4', 'voice-input.m4a']]],
+])('speaking into the composer: %s', async (_, ms, heard, uploads) => {
   const { voice, texts } = await press()
   allow()
   await flushPromises()
