@@ -100,7 +100,6 @@ for (const { what, address, open, field, text } of FORMS) {
   })
 }
 
-/** Leaving these asks nothing: what was typed is there again when the runner comes back. */
 const talk = async (page: Page, question: string) => {
   await page.request.post('/api/sample/coach', { data: { pace: 0, mayRead: true } })
   await page.request.post('/api/sample/coach-conversation', { data: { questions: [question] } })
@@ -110,7 +109,10 @@ const reported = (page: Page) => page.getByRole('article').last()
 const openSession = (page: Page) => page.getByRole('button', { name: /^展开/ }).first().click()
 const showText = (page: Page) =>
   dialog(page, '分享 / 导出日历').getByRole('button', { name: '文字', exact: true }).click()
-/** `reopen`: the dialog around the field opens by itself after a reload. */
+/**
+ * Leaving these fields asks nothing: what was typed is there again when the runner comes back. With `reopen`, the dialog
+ * around the field opens by itself after a reload.
+ */
 const WAITING: (FormCase & Partial<Record<'reopen', FormCase['open']>>)[] = [
   {
     what: 'a typed answer to the coach’s question',

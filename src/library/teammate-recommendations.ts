@@ -34,7 +34,7 @@ export async function bookKeyOf(title: string): Promise<string> {
 export const libraryMarkTarget = (bookKey: string, chapter?: number | null) =>
   `library:${bookKey}:${chapter ?? 'overview'}`
 
-/** The same for a passage that the coach quoted. */
+/** The key under which marks in a passage that the coach quoted are stored */
 export const citationMarkTarget = (sourceKey: string) => `citation:${sourceKey}`
 
 /** The text under a disputed point: what the administrators decided */
@@ -72,7 +72,7 @@ function isSameChapter(title: string | null | undefined, readingTitle: string | 
   return reading !== '' && own.length >= 2 && (own.includes(reading) || reading.includes(own))
 }
 
-/** One for each teammate, those for the chapter being read first. */
+/** At most `MOST_SHOWN`, one for each teammate. Those for the chapter being read come first. */
 export function teammateRecommendations(
   items: readonly TeamRecommendItem[],
   readingChapter: string | null | undefined,

@@ -13,7 +13,7 @@ export function useMiniProgramShare() {
   const isForwarding = ref(false)
   let addressBefore: string | null = null
 
-  /** Returns whether that was all. If not, the runner has to forward the page with the host's own menu. */
+  /** Returns false if the runner still has to forward the page with the host's own menu. */
   async function share(link: MiniProgramShare, title: string): Promise<boolean> {
     if (await openMiniProgramSharePage(link)) return true
     addressBefore ??= location.href

@@ -63,7 +63,7 @@ export async function finishBinding(answer: VendorAnswer) {
   const { vendor, code, state } = answer
   const origin = await takeOAuthState(vendor, state)
   if (origin === 'answered') {
-    // Each time its page starts, the native app reports the address that opened it again.
+    // The native app reports its opening address each time its page starts, so a repeated answer needs no message there.
     if (!isNativeApp()) toast.info('这次授权已经处理过了，不用再来一次')
     return
   }

@@ -65,7 +65,7 @@ export function guessPartLanguage(text: string | null | undefined): ReadingLangu
   return letters >= 40 && letters > 2 * characters ? 'en' : 'zh'
 }
 
-/** The service has no text for the part yet, or sends only this sentence. */
+/** True if the service has no text for the part yet, or sends only a sentence that says so */
 export const isMissingAiExplain = (text: string | null | undefined) =>
   !text || text.startsWith('这一章暂时没有 AI 解析')
 

@@ -50,7 +50,7 @@ export const PAPERS = {
 export const paperOf = ({ theme, isGroundChosen }: ReaderSettings) =>
   theme === 'paper' && !isGroundChosen ? '' : PAPERS[theme]
 
-/** The same classes for dialogs over the book */
+/** The classes from `paperOf`, for dialogs over the book */
 export const PAPER: InjectionKey<Readonly<Ref<string>>> = Symbol('paper')
 
 /**

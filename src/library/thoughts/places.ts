@@ -6,7 +6,7 @@ import { normalizeQuote, plainTextOf } from '../reading/marks'
 export interface PlacedThoughts {
   /** By the paragraph in which their passage begins */
   byParagraph: ReadonlyMap<number, readonly LibraryThought[]>
-  /** On no passage of this text */
+  /** Thoughts that are on no passage of this text */
   rest: readonly LibraryThought[]
   /** The passages, each once */
   quotes: readonly string[]

@@ -9,7 +9,7 @@ test.each<[string, Stretch, number, keyof Stretch, number[]]>([
   ['an end beyond the run becomes the end of the run', { start: 1, end: 99 }, 8.2, 'end', [1, 8.2]],
   ['an empty field counts as 0', { start: NaN, end: 2 }, 8, 'start', [0, 2]],
   ['a run of 50 m is selected as a whole', { start: 0, end: 0 }, 0.05, 'end', [0, 0.05]],
-])('%s', (_, stretch, total, moved, expected) => {
+])('choosing a stretch of a run: %s', (_, stretch, total, moved, expected) => {
   expect(tidy(withinRun(stretch, total, moved))).toEqual(expected)
 })
 

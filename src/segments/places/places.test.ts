@@ -27,7 +27,7 @@ test.each<[Partial<TrainingSpot>, string[]]>([
   [{ kind: 'ROUTE', stopsPerKm: 0.2 }, ['每公里停 0.2 次', '最近跑过 3 次']],
   // Grade and climb are only shown for climbs.
   [{ kind: 'FLAT', avgGradePct: 1, gainM: 4 }, ['最近跑过 3 次']],
-])('what is said about a place with %j', (more, facts) => {
+])('a place with %j is described only by what is known and fits its kind: %j', (more, facts) => {
   expect(routeFactsTexts(spot(more))).toEqual(facts)
 })
 
@@ -37,10 +37,13 @@ test.each([
   [true, -5, '慢 5 秒'],
   [false, 9, '数据不够'],
   [true, null, '数据不够'],
-])('enough data: %s, seconds faster: %s, text: %s', (enough, fasterSecondsPerKm, text) => {
-  const row = { enough, fasterSecondsPerKm, segmentId: 1, segmentName: '', passes: 4 } as SegmentFitnessRow
-  expect(paceChangeVerdict(row).text).toBe(text)
-})
+])(
+  'if a segment has enough data (%s) and the runner is %s seconds faster there, the verdict is %s',
+  (enough, fasterSecondsPerKm, text) => {
+    const row = { enough, fasterSecondsPerKm, segmentId: 1, segmentName: '', passes: 4 } as SegmentFitnessRow
+    expect(paceChangeVerdict(row).text).toBe(text)
+  },
+)
 
 test('the selected place is always on the map, and whole routes are drawn below the others', () => {
   const spots = Array.from({ length: 25 }, (_, at) =>

@@ -42,7 +42,7 @@ export const laneText = (lane: Maybe<number>) => (lane && lane >= 3 ? `约第 ${
 
 // ---- Names and kinds ----
 
-/** Then the length isn't shown beside it. */
+/** Whether the name contains a length, which then isn't shown again beside it */
 export const nameHasDistance = (name: Maybe<string>) => /\d\s*(?:公里|米|km\b|m\b)/i.test(name ?? '')
 
 type Kind = Maybe<Pick<TrainingSegment, 'kind'>>
@@ -131,7 +131,7 @@ const NOT_COUNTED: Record<NotCountedStatus, { own: string; short: string }> = {
   },
 }
 
-/** `long` for the runner's own */
+/** `long` gives the longer text that runners read about their own attempts. */
 export const notCountedReasonText = (status: Maybe<NotCountedStatus>, long: boolean) =>
   (status && NOT_COUNTED[status]?.[long ? 'own' : 'short']) ?? ''
 

@@ -208,7 +208,7 @@ const DENSE_FROM = 3
 const linesOf = ({ before, main, after, total }: PosterPlan, { groups, note }: SignupPosterModel) =>
   [before.length, ...main, after.length || total, groups.length, note].filter(Boolean).length
 const SIZES = [1.5, 1.5, 1.35, 1.2] as const
-/** So few lines are large, however long each is. */
+/** Up to this many lines are large, however long each is. */
 const FEW_LINES = 2
 /** A large title still has to fit on one line. */
 const titleSizeOf = ({ length }: string, isBare: boolean) => {

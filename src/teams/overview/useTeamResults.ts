@@ -14,7 +14,10 @@ export const lastDays = (today: DateKey, count: number): WeekRange => ({
 /** Members run while the page is open. */
 const NEWS_MS = 5 * 60_000
 
-/** What all members have run within some days. The totals are calculated once for all components that show them. */
+/**
+ * What all members have run within some days. Pass the result on to other components, because each call calculates its
+ * own totals.
+ */
 export function useTeamResults(days: () => WeekRange) {
   const { teamId } = useTeam()
   const { data, error, refetch } = useRead(

@@ -54,10 +54,13 @@ test.each<[shares: (number | null | undefined)[], reasons: string[]]>([
   [[undefined, 100, 35, 100, 60], ['59 周一、周三 35% 等 3 次未完成']],
   // An unknown share doesn't count, and today isn't over yet.
   [[undefined, null, 90, 90, undefined], []],
-])('a member who did %j per cent of the week’s sessions needs attention: %j', (shares, reasons) => {
-  const found = membersNeedingAttention(weekOf(...shares))
-  expect(found.map(({ average, reason }) => `${Math.floor(average!)} ${reason}`)).toEqual(reasons)
-})
+])(
+  'if a member did %j per cent of the week’s sessions, the list of those who need attention says %j',
+  (shares, reasons) => {
+    const found = membersNeedingAttention(weekOf(...shares))
+    expect(found.map(({ average, reason }) => `${Math.floor(average!)} ${reason}`)).toEqual(reasons)
+  },
+)
 
 test('a week’s completion counts members who missed a past session, but not those who still have time', () => {
   const past = planOf(session('2026-06-01', { engagedUsers: [1, 2], memberProgress: [done(1, 100)] }))
@@ -102,7 +105,7 @@ test('the sessions of a day are sorted by their time, or by when the first membe
   )
 })
 
-test('through a lens, a session has only the chosen members, and one with groups stays for those who may still join', () => {
+test('if only some members are shown, a session lists no others, and one with groups stays for those who may still join', () => {
   const progress = [done(1, 100, { distanceKm: 10, load: 80 }), done(2, 100, { distanceKm: 8, load: 60 })]
   const one = session('2026-06-03', { memberProgress: progress })
   const through = (plan: TrainSet, ...lens: number[]) => seenThrough(plan, new Set(lens), 1, TODAY)

@@ -28,7 +28,7 @@ import { isPlanParticipant } from '@/training/teams/who-comes'
 export interface WeekPlan {
   /** The session, limited to the members who are shown */
   plan: TrainSet
-  /** The same with all members */
+  /** The session with all its members */
   whole: TrainSet
   entry: PlanEntry
   title: string
@@ -163,7 +163,7 @@ export function reminderText({ entry, when }: WeekPlan, missing: readonly Member
 
 export interface RosterGroup {
   name: string
-  /** What it runs */
+  /** What the group runs */
   details: TrainSetDetails
   workout: string
   members: readonly MemberOfPlan[]
@@ -200,7 +200,7 @@ export function rosterOf({ plan, progress }: WeekPlan): RosterGroup[] {
 // ---- A week ----
 
 export interface WeekStats {
-  /** The number of participants over all sessions, and of those up to today */
+  /** The participants of each session, added up over all sessions and over those up to today */
   asked: { all: number; untilToday: number }
   /** For some participants, it isn't known how much they did. */
   hasUnknown: boolean

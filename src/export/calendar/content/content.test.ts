@@ -86,7 +86,7 @@ test.each([
   ['AEROBIC_BASE', [lap(900, 'aerobic'), lap(3100, 'threshold')], '分圈里 78% 是阈值强度，标签却是有氧基础'],
   ['AEROBIC_BASE+ACTIVATION', [lap(300, 'recovery'), lap(700, 'interval')], ''],
   ['AEROBIC_BASE', [lap(3000, 'threshold', true)], ''],
-])('the label %s is checked against its laps', (purpose, laps, doubt) => {
+])('a label is only doubted if it is missing or most of the laps disagree: “%s”', (purpose, laps, doubt) => {
   expect(labelDoubt(purpose, laps)).toBe(doubt)
 })
 

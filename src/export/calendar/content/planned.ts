@@ -20,7 +20,7 @@ export interface PlannedTraining {
   name: string
   /** 6 × 1000 米; empty if the name says it already */
   amount: string
-  /** The same for showing beside `pace`: of a long run only the part that is run at that pace */
+  /** `amount` as it is shown beside `pace`: of a long run only the part that is run at that pace */
   atPace: string
   pace: string
   /** 上午, 下午; empty if only the day is known */

@@ -48,7 +48,7 @@ const doneBlock = (run: DoneTraining, most: number): Markup =>
     ${lapStrip(run)} ${stretchLine(run)}
   </div>`
 
-/** The bar shows the whole distance already, so only a part of it is worth writing. */
+/** True for a plain distance. That of a whole session isn't written, because its bar shows it already. */
 const isDistance = (amount: string) => /^[\d.]+ 公里$/.test(amount)
 
 const plannedBlock = (

@@ -20,7 +20,7 @@ const STORED_AS = 'klvr.library.cardStyle.v1'
 const IDS = LIBRARY_CARD_STYLES.map(({ id }) => id)
 const style = ref<LibraryCardStyle>(oneOf(IDS, readStored(STORED_AS)) ?? 'bookmark')
 
-/** The last choice, for every card */
+/** The style that was chosen last; it applies to all cards. */
 export const useLibraryCardStyle = () => ({
   style,
   choose(id: LibraryCardStyle) {
@@ -37,11 +37,11 @@ export interface QuoteWords {
   kind: string
   /** What the runner wrote about the quote */
   body: string
-  /** What the coach said to the passage */
+  /** The coach's explanation of the passage */
   note: string
   authorName: string
   paceBadge: string
-  /** Set once everybody can read the thought */
+  /** Null unless everybody can read the thought */
   thoughtId: number | null
 }
 
