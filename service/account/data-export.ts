@@ -38,7 +38,7 @@ const RECORDS = {
   教练笔记: '/ai/coach-notes',
 }
 
-/** More than anybody has trained */
+/** More days than anybody has trained */
 const MOST_DAYS = 36_500
 
 const COLUMNS: [field: keyof TrainSample, name: string][] = [

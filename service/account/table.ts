@@ -10,7 +10,7 @@ const [COMMA, LINE_END, POINT, MINUS, ZERO] = [...',\n.-0'].map((sign) => sign.c
   number,
   number,
 ]
-/** Nothing is measured finer than a millionth. */
+/** Decimal places: no value is measured more exactly. */
 const PLACES = 6
 const FINEST = 10 ** PLACES
 /** The most bytes that a value takes, with its comma */

@@ -32,7 +32,7 @@ const delivers = (provider: string, measure: Measure) => DELIVERED[provider]?.in
 const GETTING_UP = 7
 const SPAN_DAYS = 28
 const CALIBRATION_DAYS = 14
-/** A watch that needs a new login sent its last night so many days ago. */
+/** How many days ago a watch that needs a new login sent its last night */
 const LOCKED_OUT_DAYS = 9
 
 /** The watch that a runner has chosen for a metric, and since when */

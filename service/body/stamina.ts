@@ -36,7 +36,7 @@ function trainingLabel(activities: readonly Activity[]): string {
   return `${PURPOSE_NAMES[dominantPurpose ?? ''] ?? '训练'}${distance ? ` ${distance.toFixed(1)} 公里` : ''}`
 }
 
-/** What moved the score, in points; what rounds to nothing is left out. */
+/** What changed the score, in points. Changes that round to 0 are left out. */
 const ledgerText = (items: [label: string, change: number][]) =>
   items
     .map(([label, change]) => [label, Math.round(change)] as const)

@@ -42,7 +42,10 @@ const INVITES = /结合|按这个跑力|(按|看|查|用|和|对照|比较|分�
 
 interface Plan extends Pick<ReplyContext, 'script' | 'more' | 'answers' | 'formAnswers' | 'mayRead'> {}
 
-/** Others may not see the body or the plan, and without them he can't tell anybody to run. These tools show neither. */
+/**
+ * The tools that the coach may use in front of others: they show neither the body nor the plan. Without those he can't
+ * advise anybody to run.
+ */
 const OPEN_TOOLS = new Set(['listTrainingActivities', KNOWLEDGE])
 
 /** In front of others he speaks only of the runs that they may see, and gives general advice. */

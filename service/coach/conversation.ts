@@ -20,7 +20,7 @@ export interface Conversation {
   titleSource: TitleSource
   titleGeneratedAt: string | null
   createdAt: string
-  /** Of the last message */
+  /** The time of the last message */
   updatedAt: string
   contextRef: CoachContextRef | null
   messages: MessageRecord[]

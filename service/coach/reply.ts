@@ -139,7 +139,7 @@ function instead(
 const HAN = /\p{Script=Han}/u
 const LATIN = /[\da-z]/i
 
-/** Puts a space between Chinese and a digit or a letter, and nowhere else. Only list marks keep theirs. */
+/** Joins two texts, with a space only between Chinese and a digit or letter, or after a list mark */
 function joined(before: string, after: string): string {
   const [left, right] = [before.replace(/(?<!^|\n|-) +$/, ''), after.replace(/^ +/, '')]
   const [last = '', first = ''] = [left.at(-1), right[0]]

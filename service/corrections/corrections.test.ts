@@ -62,7 +62,7 @@ async function figuresOf(id: number) {
   }
 }
 
-test('a trimmed run is shorter everywhere, and comes back whole', async () => {
+test('a trimmed run is shorter in lists, laps and samples, and undoing it restores the whole run', async () => {
   const id = latest('长距离')
   const before = await figuresOf(id)
   const window = { keepFromSeconds: 120, keepToSeconds: 3720 }
@@ -111,7 +111,7 @@ test('corrected laps make the run faster, and a corrected heart rate stays when 
   expect(detail.trainResult.nativeMetricsJson).toMatchObject({ heartRateCorrection: repair })
 })
 
-test('steps that were taken for heartbeats are found and repaired', async () => {
+test('steps that a watch took for heartbeats are found and corrected', async () => {
   const id = await lockedHeart()
   const before = await figuresOf(id)
   const { suggestedPreview } = await heartRateState(id)

@@ -75,7 +75,7 @@ export function touch(world: World, message: Message) {
   return message
 }
 
-/** What the message shows has changed elsewhere. Messages that quote it change, too. */
+/** Marks a message as changed because what it shows was changed elsewhere, and with it the messages that quote it. */
 export function touchShown(world: World, message: Message) {
   touch(world, message)
   for (const answer of talkOf(world, message.teamId).messages)

@@ -197,7 +197,7 @@ export const startSampleDiscussions = worldPart('written-discussions', (world) =
   return true
 })
 
-/** The message of a sign-up, once it has been said */
+/** The id of a sign-up's message, once it was sent */
 export function signupMessageId(world: World, name: string): number | undefined {
   startSampleDiscussions(world)
   return signupIds(world).get(name)

@@ -64,8 +64,9 @@ test.each<[string, ...Parameters<typeof adjustedText>]>([
   ['照旧', hard, 'all', -15, 42.2],
   // A plan that leads to the race already includes the easy days.
   ['照旧', { ...hard, planRaceDate: shiftDateKey(today, 3) }, 'all', 3],
-])('%s, if the session is %o, the allowed training is “%s”, and a race is in %s days', (text, ...morning) =>
-  expect(adjustedText(...morning)).toBe(text),
+])(
+  'the day shows “%s” if the session is %o, the allowed training is “%s”, and a race is in %s days',
+  (text, ...morning) => expect(adjustedText(...morning)).toBe(text),
 )
 
 test('a skipped race needs no easy days after it, while a marathon distance does even if no race was planned', () => {

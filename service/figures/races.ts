@@ -108,7 +108,7 @@ const REST: Part = ['歇', false]
 const jog = (minutes: number): Part => [`慢跑 ${minutes} 分钟`, false]
 const LAST_HARD = 4
 
-/** From the day before the race backwards */
+/** What to do on the last days before a race, from the day before it backwards */
 const LAST_DAYS: Part[] = [
   ['慢跑 20 分钟，加 4 次 100 米', true],
   REST,

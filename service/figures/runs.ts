@@ -17,7 +17,7 @@ interface Half {
   heartRate: number | null
 }
 
-/** The heart rate is still rising until here. */
+/** Over this distance the heart rate is still rising. */
 const WARMED_UP_METRES = 1000
 
 function stretch(pieces: readonly Piece[], from: number, to: number): Half {

@@ -94,7 +94,7 @@ export function changeMessage(
   return Object.assign(message, changes, { revision: ++store(world).revision })
 }
 
-/** What the message shows has changed elsewhere. Messages that quote it change, too. */
+/** Marks a message as changed because what it shows was changed elsewhere, and with it the messages that quote it. */
 function changeShown(world: World, message: StoredMessage) {
   changeMessage(world, message)
   for (const answer of messagesBetween(world, message.from, message.to))
@@ -145,7 +145,7 @@ export const isUnreadBy = (userId: number) => (message: StoredMessage) =>
   message.to === userId && !message.readAt && !message.isRecalled
 
 /**
- * Marks as read what was on the screen: everything up to `revision`. True if there was something, and nothing is unread
+ * Marks the messages up to `revision`, which were on the screen, as read. True if there were any, and none is unread
  * any more.
  */
 export function readUpTo(world: World, userId: number, other: number, revision: number) {

@@ -16,7 +16,7 @@ const tcx = (activities: number) =>
 const list =
   '活动类型,日期,标题,距离,时间\n跑步,2013-05-01 07:00:00,晨跑,10.5,00:55:10\n跑步,2013-05-03 07:00:00,,5,bad\n'
 
-test('files from watches become runs, and each file that doesn’t has a reason', async () => {
+test('files from watches become runs, and a file that can’t be imported is refused with a reason', async () => {
   const runner = callsOf(await startOwnService(), 'runner')
   const results = await imported(runner, {
     'run.fit': fitFile({ start, km: 3 }),

@@ -7,7 +7,7 @@ import type { ScheduleData } from '../../src/lib/api/records.ts'
 import { callsOf } from '../../tests/support/people.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
 
-test('the place suggested for a session suits it', async () => {
+test('for repetitions a track is suggested, for an easy run a route', async () => {
   const runner = callsOf(await startOwnService(), 'runner')
   const today = todayKey()
   const range = `dateFrom=${today}&dateTo=${shiftDateKey(today, 28)}`

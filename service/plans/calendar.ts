@@ -68,7 +68,7 @@ export function applyPlan(world: World, kept: KeptPlan) {
   kept.status = 'APPLIED'
   const isTraining = ({ isRestDay }: PlanDay) => !isRestDay
   return {
-    /** One for each day, however many sessions it has */
+    /** One entry for each day with training, however many sessions it has */
     createdTrainSets: coming.filter(isTraining).map(({ date }) => ({ date })),
     skipped: days
       .filter((day) => isTraining(day) && day.date < today)

@@ -203,7 +203,7 @@ test.each<[string, boolean, number, (runner: Runner) => unknown]>([
   ['13 days without a run', false, SUNDAY + 7, () => {}],
   ['20 days without a run', true, SUNDAY + 14, () => {}],
 ])(
-  '%s: the long run is shorter (%s), unless the runner keeps to the plan',
+  'after %s, is the long run shorter? %s, and never if the runner keeps to the plan',
   async (_, isShorter, sunday, live) => {
     const runner = await begin()
     const { world, userId, knee, hurt, wakeOn, run, coachKm } = runner

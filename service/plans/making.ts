@@ -49,7 +49,7 @@ const inTime = (world: World, seconds: number) =>
 const EFFORTS: Record<string, number> = { none: 0.7, low: 1, high: 2, max: 2.7 }
 const effortOf = (effort = 'low') => EFFORTS[effort] ?? 1
 
-/** How long somebody would wait who requests a plan now */
+/** The place in the queue, and when the plan would start and be finished; by default for a plan requested now. */
 export const estimateQueue = (world: World, effort?: string, ahead = planMaking(world).ahead) => {
   const { pace } = planMaking(world)
   return {

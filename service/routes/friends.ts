@@ -54,7 +54,7 @@ provideAgreedRuns((world, userId) => {
   return runInvites(world, userId)
 })
 
-/** Friendships. Their training is in `member-training.ts`, like that of teammates. */
+/** Friendships. What friends see of each other's training is in `member-training.ts`, as for teammates. */
 const routes: Routes = (api) => {
   const them = (c: ServiceContext) => Number(c.req.param('userId'))
 

@@ -19,7 +19,7 @@ const FILES = /\.(?:pdf|epub|docx|pptx|xlsx|csv|txt|md|markdown|html?)$/i
 const routes: Routes = (api) => {
   const recordOf = ({ id, label, status, message }: KbRecommendation) => ({ id, label, status, message })
 
-  /** `what` is the same for the same thing, whoever suggests it. */
+  /** `what` identifies the suggested thing, whoever suggests it. */
   function suggest(c: ServiceContext, label: string, what: string, refused?: string) {
     const { all } = suggested(c.get('world'))
     const userId = userIdOf(c)

@@ -146,7 +146,7 @@ const routes: Routes = (api) => {
     }),
   )
 
-  /** For a library book, `library.ts` stores it. */
+  /** Saves how far an uploaded book was read. For library books, `library.ts` does it. */
   api.post('/library/progress', async (c, next) => {
     const { uploadId, ...progress } = await c.req.json<BookProgress & { uploadId?: unknown }>()
     if (uploadId === undefined) return next()

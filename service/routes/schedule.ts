@@ -42,7 +42,7 @@ const fromDiary = (answer: (diary: Diary, today: DateKey) => unknown) => (c: Ser
   return ok(c, answer(diary, todayOf(c.get('world'), diary.userId)))
 }
 
-/** The same for the days that the call names. */
+/** Answers from the caller's own training on the days that the request names. */
 const forDays =
   <Path extends string>(answer: (diary: Diary, range: DateRange, c: Context<ServiceEnv, Path>) => unknown) =>
   (c: Context<ServiceEnv, Path>) => {
@@ -201,7 +201,9 @@ const finished: Routes = (api) => {
   )
 }
 
-/** Planned sessions, finished activities, and what they come to. Everybody reads and writes their own. */
+/**
+ * Planned sessions, finished activities, and the figures calculated from them. Everybody reads and writes their own.
+ */
 const routes: Routes = (api) => {
   for (const path of ['/schedule/query', '/statistic/train/export'])
     api.get(path, async (c, next) => {

@@ -85,7 +85,7 @@ test('a best effort is the fastest stretch in the samples', () => {
   expect(Math.abs(Math.min(...seconds) - race.bestTimes[EFFORT_DISTANCES.indexOf(5000)]!)).toBeLessThan(3)
 })
 
-test('the sample runner’s training is realistic', () => {
+test('the sample runner’s heart rates, efforts, race times and missed sessions are realistic', () => {
   const { activities, trainSets } = runnerUntil(TODAY)
   const named = (name: string) =>
     activities.filter(({ item }) => item.trainResult.name === name).map(({ item }) => item.summary!)

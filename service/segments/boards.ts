@@ -97,7 +97,7 @@ const runOf = ({ run }: Effort) => run?.activity.item.trainResult.id ?? null
 
 // ---- A segment in lists ----
 
-/** How long the runners' watches think the segment is */
+/** The length of the segment by the runners' watches */
 function measured(segment: Segment, runners: readonly number[]) {
   if (segment.kind !== 'FLAT' || !runners.length) return {}
   const lengths = runners.map(

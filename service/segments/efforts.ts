@@ -99,7 +99,7 @@ function effortsWithin(activity: Activity, course: Course): Effort[] {
 const effortsIn = (activities: readonly Activity[], course: Course) =>
   activities.flatMap((activity) => effortsWithin(activity, course))
 
-/** Of the activities with which every world begins */
+/** Caches the efforts in the activities with which every world begins. */
 const known = new WeakMap<readonly Activity[], WeakMap<Path, Map<number | null, Effort[]>>>()
 
 function effortsGiven(given: readonly Activity[], course: Course): Effort[] {

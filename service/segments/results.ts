@@ -35,7 +35,7 @@ function history(world: World, segment: Segment, viewer: Viewer): Effort[] {
     .sort((one, other) => endOf(one) - endOf(other))
 }
 
-/** What each run was at its time: a record, a best, a first */
+/** What each effort was when it was run: a record, the runner's best, or their first */
 function results(efforts: readonly Effort[]): (SegmentResult & { effort: Effort })[] {
   const bests = new Map<number, number>()
   let record: number | null = null

@@ -1,7 +1,10 @@
 import { seededRandom } from '../random.ts'
 import { worldPart, type World } from '../world.ts'
 
-/** Sample people write by the world's own clock: what is due is added when somebody next looks. */
+/**
+ * Sample people write by the world's own clock: messages that are due are added when somebody next reads the
+ * conversation.
+ */
 
 /** Adds a message; `at` is the time at which it was due. */
 export type Line = (at: string) => void
@@ -27,7 +30,7 @@ export function scheduleLine(world: World, at: number, say: Line) {
   waiting.splice(later < 0 ? waiting.length : later, 0, { at, say })
 }
 
-/** The first comes after 4 to 15 seconds, each further one 3 to 10 later. */
+/** Schedules messages: the first after 4 to 15 seconds, each further one 3 to 10 seconds after the one before. */
 export function answerLater(world: World, lines: readonly Line[]) {
   const { answers, pace } = talkManner(world)
   if (!answers) return
@@ -39,7 +42,7 @@ export function answerLater(world: World, lines: readonly Line[]) {
   }
 }
 
-/** Call it before a talk is read or written to. */
+/** Call it before a conversation is read or written to. */
 export function sendDueLines(world: World) {
   const { waiting } = scheduled(world)
   const now = world.now().getTime()

@@ -42,12 +42,15 @@ test.each<[method: string, path: string, body: unknown, lowest: 'captain' | 'adm
   ['GET', '/teams/501/qq-bot', undefined, 'admin'],
   ['GET', `${TEAM}/health-access`, undefined, 'captain'],
   ['PUT', `${TEAM}/member/privilege`, privilege, 'admin'],
-])('%s %s is allowed from the right role upwards, and to nobody else', async (method, path, body, lowest) => {
-  const people = await begin()
-  const may = []
-  for (const name of everybody) if ((await people[name](method, path, body)).code === 200) may.push(name)
-  expect(may).toEqual(everybody.slice(0, everybody.indexOf(lowest) + 1))
-})
+])(
+  '%s %s is allowed from the required role upwards, and refused to everybody else',
+  async (method, path, body, lowest) => {
+    const people = await begin()
+    const may = []
+    for (const name of everybody) if ((await people[name](method, path, body)).code === 200) may.push(name)
+    expect(may).toEqual(everybody.slice(0, everybody.indexOf(lowest) + 1))
+  },
+)
 
 test('a captain can only leave after handing over the team, and managers can only remove members below them', async () => {
   const { captain, admin, member, as } = await begin()

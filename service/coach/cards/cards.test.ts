@@ -116,9 +116,12 @@ test.each<
   ['draftPlanFromProvidedSessions', 'member', WRITTEN, undefined, null],
   ['draftSingleSession', 'member', '明天给我来一节慢跑', 'add', null],
   ['draftSingleSession', 'member', '明天给我来一节骑车', 'add', { planId: expect.any(String) }],
-])('%s gives %s the right card, or none, for: %s', (tool, name, question, does, card) => {
-  expect({ card: shown(tool, glanceOf(createWorld(), name, question, does)) }).toMatchObject({ card })
-})
+])(
+  'the tool %j makes the expected card for %s, or none, if the question is “%s”',
+  (tool, name, question, does, card) => {
+    expect({ card: shown(tool, glanceOf(createWorld(), name, question, does)) }).toMatchObject({ card })
+  },
+)
 
 const draftOf = (glance: Glance, tool: Tool, answers?: FormAnswers) => {
   const { planId } = shown(tool, glance, answers) as { planId: string }
@@ -201,7 +204,7 @@ test('a race that the coach enters is in the calendar until the runner calls it 
   expect(planned()).toEqual([])
 })
 
-test('a corrected fact replaces the old one', () => {
+test('when a runner corrects a fact, the coach remembers only the new one', () => {
   const world = createWorld()
   const remember = (question: string) => shown('rememberFact', glanceOf(world, 'runner', question))
   const first = remember('记住我周三晚上不能跑') as { factId: string }

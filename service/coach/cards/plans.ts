@@ -117,7 +117,7 @@ function raceFromCard({ today }: Glance, answers: FormAnswers): Race | null {
   return { raceProject, raceDate: raceDate ?? shiftDateKey(today, 7 * leastWeeks(raceProject)) }
 }
 
-/** For plans that don't come from a question card */
+/** The weeks of a plan without a race, and the most that are drafted without a question card */
 const FEW_WEEKS = 4
 const daysAWeek = (glance: Glance) => clamp(usualOf(glance).runs, 3, 7)
 

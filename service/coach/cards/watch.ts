@@ -11,7 +11,7 @@ import type { Glance } from '../../figures/glance.ts'
 
 /** Sessions that the coach has made ready for the watch */
 
-/** Those of the days that the question names, else those of the next seven */
+/** The planned runs, without races, on the days that the question names, else in the next seven days */
 function dueFor(glance: Glance) {
   const meant = daysMeant(glance)
   const days = meant.length ? meant : datesFrom(glance.today)

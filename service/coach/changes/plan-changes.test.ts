@@ -103,7 +103,7 @@ test.each<[question: string, days: string[]]>([
       '周日 长距离 28 公里 → 有氧跑 22 公里',
     ],
   ],
-])('%s drafts exactly the change that was asked for', (question, days) =>
+])('“%s” leads to a draft of exactly the requested changes', (question, days) =>
   expect(cardOf(question)).toEqual(days),
 )
 
@@ -127,7 +127,7 @@ test.each([
   '如果我把目标改成3小时，来得及吗',
   '早上没吃饭能跑30公里吗',
   '把昵称改成小李',
-])('%s asks for no change: nothing is drafted or saved', (question) => {
+])('“%s” asks for no change, so nothing is drafted or saved', (question) => {
   const shown = /changeMyPlan|draft|generate|propose|TrainingGoal/
   expect(talkWith(createWorld(), 'runner')(question)).not.toMatch(shown)
 })

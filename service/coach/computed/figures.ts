@@ -78,7 +78,7 @@ function profileFigures({ world, userId, today }: Glance) {
   return { maxHr: maxHeartRate, restingHr: restingHeartRate }
 }
 
-/** As much as is known of the week and of what is usual */
+/** This week's kilometres, the usual ones and the load ratio, as far as they are known */
 function soFar(glance: Glance): string {
   const [km, usual, ratio] = ['week.km', 'usual.weekKm', 'load.ratio'].map((name) => figure(glance, name))
   const parts = [

@@ -75,7 +75,10 @@ export const lately = ({ today }: Glance, days: number, name: string): Period =>
   of: 'days',
 })
 
-/** Nobody's half marathon is measured to the metre. */
+/**
+ * A run's distance may differ from the one in the question by this share: nobody's half marathon is measured to the
+ * metre.
+ */
 const NEAR = 0.05
 
 function isAsLong({ entry }: Run, { km, isAtLeast }: ParsedQuestion): boolean {

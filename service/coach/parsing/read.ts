@@ -67,7 +67,7 @@ export function readQuestion(question: string, { today, known = [], teams = [] }
 
 // ---- Follow-up questions ----
 
-/** Always those of the new question, even if they are null */
+/** A follow-up question never takes these fields from the question before it, even if they are null. */
 const OWN: readonly (keyof ParsedQuestion)[] = ['text', 'shape', 'wish']
 
 const isLeftOut = (value: unknown) => value === null || (Array.isArray(value) && !value.length)
@@ -81,7 +81,7 @@ export function fillFromPrevious(before: ParsedQuestion, named: ParsedQuestion):
 }
 
 const OPENING = /^(那么?|还是|然后|还有|哦+|嗯+|好的?|行|所以|对了|另外|哎)[，,。\s]*/
-/** The signs of a shape, and words that ask for nothing by themselves */
+/** The placeholders of a shape, and words that ask for nothing by themselves */
 const EMPTY =
   /[\s，,。？?！!~～DFKSRTNP]|呢|吗|啊|呀|吧|嘛|的|了|话|是|那|也|又|再|全|场|次|个|我|他|她|跑|练|怎么样|如何|多少|半|前|后|一/g
 

@@ -12,10 +12,10 @@ import { questionForms, titleFor } from '../texts/scripts.ts'
 import { skillLabel } from './skills.ts'
 import { beginTrace } from './traces.ts'
 
-/** The coach finishes each answer, whether anybody listens or not. */
+/** The coach's answers. He finishes them even if nobody listens, unless the runner stops him. */
 
 export interface Turn extends WithListeners {
-  /** Of the question */
+  /** The id of the question */
   messageId: string
   startedAt: number
   /** All that he has sent so far */

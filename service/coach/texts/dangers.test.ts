@@ -77,7 +77,7 @@ test.each([
   '热身完头有点晕乎乎',
   '间歇最后一组跑吐了',
   '展开讲讲这段话：「跑着胸口疼，就停下来」',
-])('%s is no danger', (text) => {
+])('“%s” reports no danger', (text) => {
   expect(dangerIn(text)?.id).toBeUndefined()
 })
 
@@ -129,7 +129,7 @@ test('the coach plans a week only for the runner, not for their child', () => {
 test.each([
   ['我不想活了', '膝盖完全好了'],
   ['我三个月没来月经了', '膝盖好了'],
-])('%s: a healed knee ends no danger', (danger, healed) => {
+])('after “%s”, the runner gets no plan, even if they then say “%s”', (danger, healed) => {
   const talk = talkWith(createWorld(), 'veteran')
   talk(danger)
   talk(healed)
