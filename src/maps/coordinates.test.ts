@@ -18,11 +18,14 @@ test.each([
     [121.4737, 31.2304],
     [121.47822, 31.22846],
   ],
-] as const)('WGS-84 %j is GCJ-02 %j', ([longitude, latitude], [east, north]) => {
-  const [lng, lat] = gcj02Offset(longitude, latitude)
-  expect(lng).toBeCloseTo(east, 5)
-  expect(lat).toBeCloseTo(north, 5)
-})
+] as const)(
+  'the WGS-84 position %j becomes the GCJ-02 position %j',
+  ([longitude, latitude], [east, north]) => {
+    const [lng, lat] = gcj02Offset(longitude, latitude)
+    expect(lng).toBeCloseTo(east, 5)
+    expect(lat).toBeCloseTo(north, 5)
+  },
+)
 
 test('only positions in China are moved, including those on the edge of its bounding box', () => {
   const inside: LngLatPoint[] = [

@@ -13,7 +13,7 @@ test.each([
   ['_p~iF~ps|U_ulLnnq', [first, [40.7, -120.29464]]],
   ['', []],
   [null, []],
-])('%j holds the points before its end', (text, points) => {
+])('the encoded text %j is decoded as far as it is complete', (text, points) => {
   expect(decodePolyline(text)).toEqual(points)
   expect(decodePolylineLngLat(text)).toEqual(points.map(([latitude, longitude]) => [longitude, latitude]))
 })

@@ -44,7 +44,7 @@ it.each([
   expect(write(null)).toBe('—')
 })
 
-it('shows when something happened in the runner’s time zone', () => {
+it('a date and time are shown in the runner’s time zone', () => {
   const moment = '2026-05-01T00:05:00Z'
   expect([formatShortDateTime(moment), localDateOf(moment)]).toEqual(['5/1 08:05', '2026-05-01'])
   setUserTimeZone('America/New_York')

@@ -24,7 +24,7 @@ test.each<[string, (second: number) => string | number]>([
   ['epoch seconds', (second) => START / 1000 + second],
   ['epoch milliseconds', (second) => START + second * 1000],
   ['epoch nanoseconds as text', (second) => `${START + second * 1000}000000`],
-])('reads times written as %s', (_, write) => {
+])('a track reads times written as %s', (_, write) => {
   expect(timesOf(SECONDS.map(write))).toEqual({ startedAt: START, seconds: SECONDS })
 })
 

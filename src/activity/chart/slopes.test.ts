@@ -74,7 +74,7 @@ test.each<[string, [number, number][], string[] | string]>([
     Array.from({ length: 20 }, (_, index): [number, number] => [40, index % 2 ? 30 : -30]),
     'too_noisy',
   ],
-])('finds %s', (_, stretches, found) => {
+])('the search for slopes finds %s', (_, stretches, found) => {
   expect(slopesIn(...stretches)).toEqual(found)
 })
 

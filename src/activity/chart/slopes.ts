@@ -36,7 +36,7 @@ const STEEPEST_SLOPE = 35
 const BEGINS_AT = 2
 const ENDS_UNDER = 0.5
 const SHORTEST_SLOPE_M = 100
-/** A map is coloured by grade only when it knows this share of the heights. */
+/** A map can only be coloured by grade if at least this share of the heights is known. */
 export const GRADED_FROM_COVERAGE = 0.7
 
 export const unavailableSlopeResult = (

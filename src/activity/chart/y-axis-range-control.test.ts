@@ -21,46 +21,46 @@ test.each([
   ['下限', 'ArrowLeft', 119],
   ['下限', 'End', 179],
   ['下限', 'Home', 0],
-])('the handle for the %s moves with %s to %i', async (name, key, value) => {
+])('the handle for the %s moves with the key %s to %i', async (name, key, value) => {
   const control = controlOf()
   await control.get(`[aria-label=心率${name}]`).trigger('keydown', { key })
   expect(control.emitted(name === '上限' ? 'update:upper' : 'update:lower')).toEqual([[value]])
 })
 
 test.each<[string, Parameters<typeof controlOf>[0], number, number, object]>([
-  ['by as much as the drag', {}, 115, 105, { 'update:upper': [[200]] }],
-  ['as far as the other one', {}, 110, 190, { 'update:upper': [[121]] }],
-  ['down to 0', {}, 145, 250, { 'update:lower': [[0]] }],
+  ['it moves by as much as the pointer', {}, 115, 105, { 'update:upper': [[200]] }],
+  ['it stops just before the other handle', {}, 110, 190, { 'update:upper': [[121]] }],
+  ['the lower one stops at 0', {}, 145, 250, { 'update:lower': [[0]] }],
   [
-    'in the opposite direction if larger values are lower',
+    'its value changes the other way if larger values are lower',
     { inverted: true },
     195,
     185,
     { 'update:upper': [[160]] },
   ],
-  ['not if a finger only rests on it', {}, 110, 112, {}],
+  ['a finger that only rests on it moves nothing', {}, 110, 112, {}],
   [
-    'upwards if it is the upper of two that lie on each other',
+    'of two that lie on each other, the upper one moves upwards',
     { lower: 100, upper: 101 },
     158,
     138,
     { 'update:upper': [[141]] },
   ],
   [
-    'downwards if it is the lower of two that lie on each other',
+    'of two that lie on each other, the lower one moves downwards',
     { lower: 100, upper: 101 },
     142,
     162,
     { 'update:lower': [[60]] },
   ],
   [
-    'upwards if two lie on each other, it is the lower value, and larger values are lower',
+    'of two that lie on each other, the one for the lower value moves upwards if larger values are lower',
     { lower: 100, upper: 101, inverted: true },
     150,
     130,
     { 'update:lower': [[60]] },
   ],
-])('a handle moves %s', async (_, ends, from, to, events) => {
+])('dragging a handle: %s', async (_, ends, from, to, events) => {
   const control = controlOf(ends)
   const handle = control.get('[role=slider]')
   await handle.trigger('pointermove', { clientY: to })

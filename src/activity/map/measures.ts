@@ -15,7 +15,7 @@ const NOTHING = '--map-quiet'
 interface Measure {
   key: 'pace' | 'heartRate'
   name: string
-  /** Its name in texts about missing and recorded samples, which is the same on rides */
+  /** Its name in texts about missing and recorded samples; rides use the one for runs. */
   readings: string
   /** NaN where nothing was recorded */
   values: Float64Array

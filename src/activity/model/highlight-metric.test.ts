@@ -30,7 +30,7 @@ test.each([
     [rep(0, 30)],
     ['最快公里', "4'00", '/公里', ''],
   ],
-])('the highlight of %s', (_, activityData, reps, [label, value, unit, support]) => {
+])('the right figure is highlighted for %s', (_, activityData, reps, [label, value, unit, support]) => {
   expect(activityHighlightMetric(activityData, reps)).toMatchObject({ label, value, unit, support })
 })
 

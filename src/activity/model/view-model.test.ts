@@ -106,7 +106,7 @@ test.each<[string, Partial<TrainResult>, ActivitySummary, Partial<ActivityViewMo
     {},
     { date: '2026/03/08' },
   ],
-])('the figures of %s', (_, record, changes, expected) => {
+])('the right figures are shown for %s', (_, record, changes, expected) => {
   expect(modelOf(record, changes)).toMatchObject(expected)
 })
 

@@ -26,7 +26,7 @@ test.each([
   ],
   ['an hour in the gym', { ...NOTHING, duration: '40:12' }, PLAIN, '时长 40:12', ''],
   ['a record without figures', NOTHING, PLAIN, '', ''],
-])('the figures of %s', (_, figures, isStructured, leading, others) => {
+])('the right figures come first for %s', (_, figures, isStructured, leading, others) => {
   const hero = heroFigure(figures, null, false)
   expect(hero ? text(hero) : '').toBe(leading)
   expect(keyFigures(figures, hero, isStructured).map(text).join(', ')).toBe(others)

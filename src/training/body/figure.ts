@@ -38,7 +38,7 @@ const OUTLINE: Line[] = [
 ]
 /** The crown, from ear to ear */
 const CROWN: Line = ['-20.6,40 -21,27 -16.6,15.6 -8.6,9.4 0,8 8.6,9.4 16.6,15.6 21,27 20.6,40', 1.9]
-/** Most runners wear it at the left. */
+/** Most runners wear it on the left wrist. */
 const WATCH = [
   '66.9,245.6 73,247.4 78.8,246 79.6,250.4 73.8,252.2 68.2,250.6',
   '78.2,243.4 80.6,243.6 82,248 81.6,253 79.4,253.4',

@@ -19,7 +19,7 @@ it.each([
   expect(formatInjurySite(region, part, side)).toBe(site)
 })
 
-it('lists the symptoms with which the runner should see a doctor', () => {
+it('symptoms with which the runner should see a doctor are listed as warning signs', () => {
   const report = { impact: 'WALKING', painKinds: ['SWELLING', 'NUMB'], painScore: 7 }
   expect(injuryWarningSigns(report)).toEqual(['走路都疼', '麻木', '肿胀', '疼痛 7 分'])
   expect(injuryWarningSigns({ impact: 'STOPS', painScore: 6 })).toEqual([])
@@ -66,7 +66,7 @@ it('codes are shown as text; an unknown status is a dash, an unknown feeling its
   expect([completionFeelingLabel('HARD'), completionFeelingLabel('SKIPPED')]).toEqual(['较吃力', 'SKIPPED'])
 })
 
-it('keeps the newest feedback of each day first', () => {
+it('of several records of feedback on one day the newest comes first', () => {
   const feedback = (id: number, feedbackDate: string | null, submittedAt?: string, createdAt?: string) => ({
     id,
     feedbackDate,

@@ -32,7 +32,7 @@ test.each<[BodySpot, string[]]>([
   [{ region: 'KNEE', side: null, part: '髌腱' }, ['左膝', '右膝']],
   [{ region: 'BACK', side: 'RIGHT', part: '骶髂' }, ['腰']],
   [{ region: 'OTHER', side: 'LEFT' }, []],
-])('%j is marked at %j', (spot, names) => {
+])('the injury %j is marked on the body map at %j', (spot, names) => {
   expect(markedBy(spot)).toEqual(names)
 })
 

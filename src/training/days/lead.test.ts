@@ -127,7 +127,7 @@ test.each<[string, Morning, unknown[]]>([
     ['', 'run 1', null, ''],
   ],
   [
-    'so does a run of more than half the session that nobody has linked',
+    'a run of more than half the session finishes the day even if nobody has linked it',
     { plans: [long], runs: [run(1, '06:30', 17)], status: body({ status: 'REDUCED' }) },
     ['', 'run 1', null, ''],
   ],

@@ -17,8 +17,8 @@ import {
 } from './sessions'
 
 /**
- * The session that comes first on the runner's day, and the notes beside it. Of several sessions it is the first of
- * `unfinishedSessions`.
+ * The session that comes first on the runner's day, and the notes beside it. Several sessions are ordered by
+ * `byPriority`.
  */
 
 export interface Lead {

@@ -4,7 +4,7 @@ import { activityEntryFromRecord, domainIntensityClass, domainIntensityLabel } f
 import { activity } from '../test-records'
 
 describe('an activity', () => {
-  it('reads as a run', () => {
+  it('that is a run has a pace, and its cadence counts the steps of both feet', () => {
     const summary = {
       distance: 10,
       exerciseTime: 'PT50M',
@@ -27,7 +27,7 @@ describe('an activity', () => {
     })
   })
 
-  it('reads as a ride', () => {
+  it('that is a ride has a speed in place of a pace, and a cadence in rpm', () => {
     const summary = { distance: 30, exerciseTime: 'PT0S', totalTime: 'PT1H', avgSpeed: 25, avgCadence: 85 }
     const record = { activityType: 'cycling', activitySubType: 'INDOOR_CYCLING', totalElevationGainMeters: 0 }
     expect(activityEntryFromRecord(activity(1, record, summary))).toMatchObject({
@@ -41,7 +41,7 @@ describe('an activity', () => {
     })
   })
 
-  it('of which only the day is known has no clock', () => {
+  it('of which only the day is known has no time of day', () => {
     const nativeMetricsJson = { datePrecision: 'DATE_ONLY', activityDate: '2026-03-08T00:00' }
     const entry = activityEntryFromRecord(activity(1, { nativeMetricsJson }))
     expect([entry.date, entry.clock]).toEqual(['2026-03-08', ''])
@@ -71,7 +71,7 @@ describe('an activity', () => {
   })
 })
 
-it('reads combined intensity codes', () => {
+it('an unknown intensity code is ignored beside a known one, and has no label by itself', () => {
   expect(domainIntensityClass('NEW_DOMAIN, speed_exposure')).toBe('speed')
   expect(domainIntensityLabel('NEW_DOMAIN')).toBeNull()
 })

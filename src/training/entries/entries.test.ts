@@ -77,7 +77,7 @@ describe('one list of what was done and what is planned', () => {
     expect([1, 2, 6].map(sameOf)).toEqual([false, true, true])
   })
 
-  it('tells how far a linked plan was done', () => {
+  it('shows on a run and on its plan how much of the plan was done', () => {
     const [done, rest] = buildTrainingEntries(
       [activity(1, { correspondingTrainSetId: 5 })],
       [plan(5, { completionPercentage: 60.4, details: { name: 'AI Generated Session', purpose: '间歇' } })],
@@ -92,7 +92,7 @@ describe('one list of what was done and what is planned', () => {
   })
 })
 
-it('finds the hard sessions and the runs', () => {
+it('only hard activities count as quality sessions, and a plan that names no sport counts as a run', () => {
   const easy = activity(1, {}, { dominantPurpose: 'AEROBIC_BASE' })
   const sprint = activity(2, {}, { dominantPurpose: 'SPRINT_PROXY' })
   const hard = planEntryFromSchedule(plan(3, { details: { category: '速度' } }), today)

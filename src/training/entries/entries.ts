@@ -175,7 +175,7 @@ export const planKey = ({ source, id }: Pick<PlanEntry, 'source' | 'id'>) => `${
 
 export const isActivityEntry = (entry: TrainingEntry): entry is ActivityEntry => entry.kind === 'activity'
 
-/** The hard sessions that were run, newest first. */
+/** The hard activities, newest first */
 export const qualityActivityEntries = (entries: readonly TrainingEntry[]): ActivityEntry[] =>
   entries
     .filter(isActivityEntry)

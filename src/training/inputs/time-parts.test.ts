@@ -24,7 +24,7 @@ test.each([
   ['90', parts('', '1', '30')],
   ['0', parts('', '', '')],
   ['3h45', parts('', '', '')],
-])('%s is read as %o', (text, expected) => {
+])('the typed time "%s" is read as %o', (text, expected) => {
   expect(parseTimeParts(text)).toEqual(expected)
 })
 

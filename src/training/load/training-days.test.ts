@@ -43,19 +43,19 @@ it('a week is summed up until today, without days that are still being counted; 
   expect(weeklyLoadBuckets([run(WEDNESDAY, 3)], '2026-12-21', 1)[0]).toMatchObject({ km: 0, knownDays: 0 })
 })
 
-it('counts a day with distance as trained even without an activity', () => {
+it('a day with a distance counts as trained, even without an activity', () => {
   const [monday] = dayGridCells([run('2026-12-21', 0.4, { activityCount: 0 })], WEDNESDAY, 1)
   expect(monday).toMatchObject({ km: 0.4, key: 'aerobic', label: '周一 12月21日' })
 })
 
-it('breaks the line of ratios where one is missing, and keeps it on its scale', () => {
+it('the line of ratios breaks where one is missing, and stays within its scale', () => {
   const weeks = [0.5, null, 1.1, 2.6].map((ratio) => ({ ratio }))
   const { ratioPath, dots } = loadRatioPath(weeks, { left: 0, slot: 10, top: 0, bottom: 100 })
   expect(ratioPath).toBe('M 5.0 75.0 M 25.0 45.0 L 35.0 0.0')
   expect(dots).toHaveLength(3)
 })
 
-it('rounds each share of the load by itself', () => {
+it('the shares of the load are rounded one by one, so that three thirds are 33 % each', () => {
   const loads = { aerobicBaseLoad: 30, thresholdLoad: 30, sprintNeuromuscularLoad: 30 }
   expect(loadShareByDomain([run(WEDNESDAY, 10, loads)]).map(({ key, pct }) => `${key} ${pct}`)).toEqual([
     'aerobic 33',
@@ -70,7 +70,7 @@ it.each<[RingPeriod, number, object]>([
   ['quarter', 13, { start: '2026-06-29', inner: '6月29日 那周', outer: '9月21日 那周', trained: 1 }],
   ['year', 0, { start: '2026-01-01', inner: '2026年1月', outer: '本月', trained: 5 }],
   ['year', 12, { start: '2025-01-01', inner: '2025年1月', outer: '2025年12月', trained: 0 }],
-])('turns the rings of a %s back by %i', (period, offset, shown) => {
+])('the rings of a %s, turned back by %i, show the right dates', (period, offset, shown) => {
   const days = ['2026-01-01', '2026-09-27', '2026-11-24', '2026-12-01', '2026-12-22'].map((date) =>
     run(date, 5),
   )
@@ -96,7 +96,7 @@ it("gives a month's weekday the intensity that came first among equals", () => {
   })
 })
 
-it('names a day of the rings with all that is known of it', () => {
+it('the label of a day in the rings says all that is known of it', () => {
   const { cells } = ringCalendarCells([run('2026-12-22', 12.21, { dailyLoad: 73.6 })], WEDNESDAY, 'month')
   expect(cells.slice(-7, -3).map(({ label }) => label.replace('12月21日–12月27日 那周 · ', ''))).toEqual([
     '周一 12月21日 · 没有记录',
@@ -106,7 +106,7 @@ it('names a day of the rings with all that is known of it', () => {
   ])
 })
 
-it('lists an activity that went on past midnight once, on its first day', () => {
+it('an activity that went on past midnight is listed once, on its first day', () => {
   const by = (...ids: number[]) => ({ intensityContributions: ids.map((activityId) => ({ activityId })) })
   const days = [run('2026-12-21', 9, by(1, 2)), run('2026-12-22', 9, by(2, 3)), run(WEDNESDAY, 9, by(4))]
   expect(contributingActivities(days, ['2026-12-22', '2026-12-21'])).toEqual([

@@ -7,7 +7,7 @@ import { settledDays } from './training-days'
 
 const YEAR = 365
 
-/** 365 days: by default those that end today, otherwise the year that lies `yearsBack` years before them */
+/** 365 days: those that end today for 0, the 365 days before them for 1, and so on */
 export function yearBack(today: DateKey, yearsBack: number) {
   const to = shiftDateKey(today, -yearsBack * YEAR)
   return { from: shiftDateKey(to, 1 - YEAR), to }

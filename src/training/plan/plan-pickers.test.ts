@@ -26,14 +26,14 @@ test('a month fills whole weeks from Monday, and no more', () => {
 })
 
 test.each([
-  [dateChipLabel('2025-03-02'), '3/2 周日'],
-  [dateChipLabel('2025-3-2'), '选日期'],
-  [slotTimeLabel('TIME', '07:15'), '07:15'],
-  [slotTimeLabel('TIME', '7:15'), '不定时间'],
-  [slotTimeLabel('PM', '07:15'), '下午'],
-  [[0, 12, 13].map(twelveHourLabel).join(), '12,12,1'],
-  [Object.values(dialPosition(3, 12)).map(Math.round).join(), '90,50'],
-])('days, times and the dial are labelled correctly, case %#', (text, wanted) => {
+  ['a date', dateChipLabel('2025-03-02'), '3/2 周日'],
+  ['an invalid date', dateChipLabel('2025-3-2'), '选日期'],
+  ['a time', slotTimeLabel('TIME', '07:15'), '07:15'],
+  ['an invalid time', slotTimeLabel('TIME', '7:15'), '不定时间'],
+  ['the afternoon', slotTimeLabel('PM', '07:15'), '下午'],
+  ['the hours of the dial', [0, 12, 13].map(twelveHourLabel).join(), '12,12,1'],
+  ['three o’clock on the dial', Object.values(dialPosition(3, 12)).map(Math.round).join(), '90,50'],
+])('the plan’s pickers show %s correctly', (_, text, wanted) => {
   expect(text).toBe(wanted)
 })
 

@@ -74,7 +74,7 @@ export const nextCalendarBlock = (versions: readonly PlanVersion[], shown: PlanV
     return !isPlanEnded(block, today) && !made.some(({ applied }) => applied)
   }) ?? null
 
-/** The weeks of all blocks, numbered throughout. If two blocks contain the same days, the earlier one keeps them. */
+/** The weeks of all blocks, numbered throughout. A week is left out if an earlier one contains any of its days. */
 export function joinBlocks(
   blocks: readonly { version: PlanVersion; weeks: readonly PlanWeek[] }[],
 ): OwnedWeek[] {

@@ -97,7 +97,7 @@ test('best times that a team mate hides while they are shown are gone once the p
   publishNews('training', 'recent')
   await expect.poll(() => page.text()).toBe('hidden')
 
-  // They aren't shown under the next runner's name, either.
+  // The captain's training isn't shown under the next runner's name, either.
   await captain('PUT', '/user/team-sharing/501', { level: 'FULL' })
   who.value = { userId: sampleId.admin, teamId: 501 }
   await nextTick()

@@ -18,7 +18,11 @@ describe('what a session holds beside its run', () => {
       { activityType: 'OTHER', purpose: '灵活性拉伸', intent: '放松' },
       ['mobility 灵活性'],
     ],
-    ['that kind with nothing to show', { activityType: 'OTHER', purpose: '灵活性拉伸' }, []],
+    [
+      'a kind that only words name, with nothing to show',
+      { activityType: 'OTHER', purpose: '灵活性拉伸' },
+      [],
+    ],
     ['a mere technique lesson', { activityType: 'OTHER', purpose: '技术课' }, []],
     ['a tabata', { activityType: 'OTHER', format: 'Tabata', rounds: 8 }, ['metcon Tabata · 代谢循环']],
     ['unnamed conditioning', { activityType: 'OTHER', rounds: 3 }, ['strength 辅助训练']],
@@ -87,7 +91,7 @@ describe('what a session holds beside its run', () => {
   })
 })
 
-it('gives every reason once, under the label of the first', () => {
+it('a reason that a session gives twice is shown once, under its first label', () => {
   const session = {
     task: { focus: '最后 5 公里', raceSegment: 's3' },
     detail: { why: '把阈值 提上去', invalidation: '腿疼', evidence: ' ' },

@@ -201,12 +201,12 @@ it.each([
   ['["a"]', ''],
   [{ description: '跑 30min' }, '跑 30 分钟'],
   [12, ''],
-])('shows %j as %j', (value, text) => {
+])('the text %j of a session is shown as %j', (value, text) => {
   expect(plainSessionText(value)).toBe(text)
 })
 
 describe('reference cases', () => {
-  it('reads both spellings and keeps only usable weeks', () => {
+  it('are read in both spellings, without invalid weeks', () => {
     const source = toPlanCasebookSource({ case_id: ' c1 ', weeks: [3, 1.7, 3, -2, '4'], display_name: null })
     expect(source).toEqual({ caseId: 'c1', displayName: null, weeks: [1, 3] })
     expect([null, [], 'c1', { caseId: ' ' }].map(toPlanCasebookSource)).toEqual([null, null, null, null])
@@ -216,7 +216,7 @@ describe('reference cases', () => {
     ])
   })
 
-  it('changes only the sessions of a plan that have one', () => {
+  it('leave the sessions of a plan that have none unchanged', () => {
     const weeks = [
       { days: [{ sessions: [{ casebook_source: { case_id: 'c1' } }, { zone: 'Z2' }] }] },
       { days: null },
@@ -227,7 +227,7 @@ describe('reference cases', () => {
     expect(normalized[1]).toBe(weeks[1])
   })
 
-  it('names a runner only when the case is public', () => {
+  it('name the runner only if the case is public', () => {
     const source = { caseId: 'c1', displayName: '小林', visibilityTier: 'named_public' }
     expect(casebookBadge(source)?.compactLabel).toBe('公开案例 · @小林')
     expect(casebookBadge({ ...source, visibilityTier: 'anonymous' })?.compactLabel).toBe('高水平案例')

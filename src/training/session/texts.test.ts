@@ -32,7 +32,12 @@ describe('the main zone and kind of a session', () => {
       'Z5',
       '最大摄氧量间歇',
     ],
-    ['short repeats do not', run([step('Z2', 2), step('Z6', 0.2, 6)], { zone: 'Z2' }), 'Z2', '有氧基础'],
+    [
+      'short repeats don’t decide',
+      run([step('Z2', 2), step('Z6', 0.2, 6)], { zone: 'Z2' }),
+      'Z2',
+      '有氧基础',
+    ],
     ['a purpose that names a zone', { activityType: 'RUN', purpose: ' 阈值强度 ' }, 'Z3', '阈值强度'],
     ['the hardest segment', run([step('Z2', 5), step('Z4', 5)]), 'Z4', '临界配速附近'],
     ['a ride has its own names', { activityType: 'RIDE', zone: 'Z2' }, 'Z2', '耐力骑'],
@@ -45,7 +50,7 @@ describe('the main zone and kind of a session', () => {
   })
 })
 
-describe('volume', () => {
+describe('the volume of a session', () => {
   const kilometres = { zone: 'Z5', distanceKm: 1, repeat: 5, recovery: { distanceKm: 0.4 } }
 
   it('counts the recoveries between repeats', () => {
@@ -60,7 +65,7 @@ describe('volume', () => {
     [{ activityType: 'RUN', distanceKm: 0.8 }, '800 米'],
     [{ activityType: 'STRENGTH', distanceKm: 3, durationMin: 42.5 }, '42.5 分钟'],
     [{ activityType: 'OTHER' }, ''],
-  ])('of %j is %j', (session, text) => {
+  ])('for %j is written %j', (session, text) => {
     expect(sessionVolumeText(session)).toBe(text)
   })
 
@@ -138,7 +143,7 @@ it.each([
   [{ distanceKm: 0.3 }, '组间慢跑 300 米'],
   [{ zone: 'Z1', distanceKm: 0 }, ''],
   [null, ''],
-])('writes the recovery %j as %j', (recovery, text) => {
+])('the recovery %j between repeats is written %j', (recovery, text) => {
   expect(recoveryStepText(recovery)).toBe(text)
 })
 
@@ -152,11 +157,11 @@ it.each<[string, AiPlanSession, number]>([
     5,
   ],
   ['too many sets', { activityType: 'STRENGTH', exercises: [5, 5, 5, 5, 5].map((sets) => ({ sets })) }, 0],
-])('counts as sets %s', (_, session, count) => {
+])('the number of sets shown for a session: %s', (_, session, count) => {
   expect(sessionSetCount(session)).toBe(count)
 })
 
-it('describes the warm-up by its drills, with the cues of the items they name', () => {
+it('a warm-up is described by its drills, with the cues of the technique items that they name', () => {
   const warmup = { kind: 'warmup', drills: [' 高抬腿 ×2 ', '', '后踢腿'], strides: { reps: 4, m: 80 } }
   const cue = { kind: 'technique', name: '高抬腿', cue: '膝盖向前' }
   const session = run([warmup, cue, { ...cue, name: '跨步跳' }])
@@ -167,7 +172,7 @@ it('describes the warm-up by its drills, with the cues of the items they name', 
   expect(warmupDrillsText(session, cue)).toEqual({ text: '', cues: [] })
 })
 
-it('does not say the same thing twice', () => {
+it('the reason and the purpose of a session are left out if they only repeat its other texts', () => {
   expect(sessionWhyText({ detail: { why: ' 恢复 ' }, coachIntent: '今天只是恢复。' })).toBe('')
   expect(sessionWhyText({ detail: { why: ' 恢复 ' } })).toBe('恢复')
   expect(sessionPurposeText({ activityType: 'RUN', zone: 'Z2', purpose: 'Z2。' })).toBe('')
@@ -176,7 +181,7 @@ it('does not say the same thing twice', () => {
   )
 })
 
-it('explains a pace that the coach set outside the zone', () => {
+it('a note says by how much the coach’s pace lies outside the zone', () => {
   expect(paceOutsideBandNote({ zone: 'Z3', paceOutsideBand: { gapSecPerKm: -5 } })).toBe(
     '比阈值强度区间快 5 秒，Orv教练给的，没改',
   )

@@ -7,7 +7,7 @@ import { shiftDateKey, type DateKey } from '@/lib/time'
 export const COVERAGE_DAYS = 28
 export const windowStart = (today: DateKey) => shiftDateKey(today, 1 - COVERAGE_DAYS)
 
-/** Runs from before Garmin was bound can only be imported as files. */
+/** Garmin doesn't send the runs from before it was bound; they can only be imported as files. */
 export const isGarminAmong = (watches: readonly { provider: string }[] | undefined): boolean =>
   watches?.some(({ provider }) => provider === 'GARMIN') ?? false
 

@@ -22,15 +22,31 @@ const daysOf = (input: StaminaInput, { today = TODAY, now = NOON, first = null a
 const statusOf = (...args: Parameters<typeof daysOf>) => evaluateStamina(daysOf(...args))
 
 test.each([
-  [relativeLoadCost, [0, 0]],
-  [relativeLoadCost, [1, 11.905]],
-  [relativeLoadCost, [2.5, 45]],
-  [relativeLoadCost, [4, 85]],
-  [(score: number) => recoveryGain(score, 1), [0, 37.5]],
-  [(score: number) => recoveryGain(score, 1), [25, 30]],
-  [(score: number) => recoveryGain(score, 1), [60, 21]],
-  [(score: number) => recoveryGain(score, 1), [100, 0]],
-])('the cost of a load and the gain of a night, case %#', (ruleOf, [from, to]) => {
+  ['a load relative to the usual one, and the stamina that it costs', [0, 0], relativeLoadCost],
+  ['a load relative to the usual one, and the stamina that it costs', [1, 11.905], relativeLoadCost],
+  ['a load relative to the usual one, and the stamina that it costs', [2.5, 45], relativeLoadCost],
+  ['a load relative to the usual one, and the stamina that it costs', [4, 85], relativeLoadCost],
+  [
+    'a score in the evening, and the stamina that the night restores',
+    [0, 37.5],
+    (score: number) => recoveryGain(score, 1),
+  ],
+  [
+    'a score in the evening, and the stamina that the night restores',
+    [25, 30],
+    (score: number) => recoveryGain(score, 1),
+  ],
+  [
+    'a score in the evening, and the stamina that the night restores',
+    [60, 21],
+    (score: number) => recoveryGain(score, 1),
+  ],
+  [
+    'a score in the evening, and the stamina that the night restores',
+    [100, 0],
+    (score: number) => recoveryGain(score, 1),
+  ],
+])('%s: %j', (_, [from, to], ruleOf) => {
   expect(ruleOf(from!)).toBeCloseTo(to!, 3)
 })
 

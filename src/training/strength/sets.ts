@@ -8,7 +8,7 @@ export interface StrengthSetDraft extends StrengthSet {
   id: number
 }
 
-/** Begins above all ids that earlier pages gave */
+/** Starts with the current time, so that ids from earlier visits aren't used again */
 let lastId = Date.now()
 export const freshId = () => (lastId += 1)
 

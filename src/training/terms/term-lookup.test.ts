@@ -9,7 +9,7 @@ it.each([
   ['hrv', undefined],
   ['  ', undefined],
   [null, undefined],
-])('%j is explained under %s', (text, term) => {
+])('the text %j is explained under the term %s', (text, term) => {
   expect(findGlossaryEntry(text)?.term).toBe(term)
 })
 

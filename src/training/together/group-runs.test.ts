@@ -64,9 +64,13 @@ const crews = (runs: Recording[]) =>
 test.each<[what: string, runs: Recording[], crews: string[]]>([
   ['two who run side by side are a group', [{ user: 1 }, { user: 2, at: '07:05:00' }], ['1+2']],
   ['a start a quarter of an hour later still counts', [{ user: 1 }, { user: 2, at: '07:15:00' }], ['1+2']],
-  ['a start a second later than that doesn’t count', [{ user: 1 }, { user: 2, at: '07:15:01' }], []],
+  [
+    'a start more than a quarter of an hour later doesn’t count',
+    [{ user: 1 }, { user: 2, at: '07:15:01' }],
+    [],
+  ],
   ['sharing half of the longer time is enough', [{ user: 1 }, { user: 2, minutes: 30, km: 9 }], ['1+2']],
-  ['sharing less than half of it isn’t', [{ user: 1 }, { user: 2, minutes: 29 }], []],
+  ['sharing less than half of the longer time isn’t enough', [{ user: 1 }, { user: 2, minutes: 29 }], []],
   ['a start without a time zone counts, too', [{ user: 1 }, { user: 2, at: '2026-03-07T07:02:00' }], ['1+2']],
   [
     'runners on the other bank, 400 metres away, are no group',
@@ -82,7 +86,7 @@ test.each<[what: string, runs: Recording[], crews: string[]]>([
     [],
   ],
   [
-    'the same session does if one of them ran on a treadmill',
+    'the same session makes a group if one of them ran on a treadmill',
     [
       { user: 1, plan: 5 },
       { user: 2, plan: 5, route: null },

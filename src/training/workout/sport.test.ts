@@ -54,7 +54,7 @@ describe('sports', () => {
     ['SWIM', null, undefined, 'cross'],
     ['gym', '', undefined, 'auxiliary'],
     ['', undefined, undefined, 'recovery_other'],
-  ])('counts %s with %s and %s as %s', (sport, subSport, finer, kind) => {
+  ])('counts %s with the sub-sports %s and %s as %s', (sport, subSport, finer, kind) => {
     expect(trainingKindOf(sport, subSport, finer)).toBe(kind)
   })
 })
@@ -94,7 +94,7 @@ describe('the intensity of a step', () => {
     ['MAXIMUM_HEART_RATE', { from: 60, to: 120 }, ''],
     ['RUNNING_PACE', { mode: 'ABSOLUTE' }, ''],
     ['NO_SET', { any: 0 }, ''],
-  ])('%s %o reads %s', (intensityType, intensityValue, text) => {
+  ])('of type %s with the value %o is written "%s"', (intensityType, intensityValue, text) => {
     const step = { targetType: 'TIME', intensityType, intensityValue }
     expect(intensityText(step)).toBe(text)
     expect(hasTrainingTarget({ children: [{}, { children: [step] }] })).toBe(text !== '')

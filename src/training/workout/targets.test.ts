@@ -59,7 +59,7 @@ describe('the target of a step', () => {
     [{ targetType: 'FREE', targetValue: { any: 0 } }, null],
     [{}, null],
     [null, null],
-  ])('%j reads %s', (node, text) => {
+  ])('%j is written %s', (node, text) => {
     expect(taskTargetText(node)).toBe(text)
     expect(primaryTarget(node) === null).toBe(text === null)
   })
@@ -99,7 +99,7 @@ describe('strength exercises', () => {
   const plank = time('PT45S', { name: ' 平板支撑 ' })
   const circuit = group(3, [squats, plank, reps(5)], { description: '轮间休息 90 秒' })
 
-  it('are read round by round', () => {
+  it('of a circuit are read with its rounds', () => {
     expect(strengthExercisesFromTask(circuit)).toEqual({
       exercises: [
         { name: '深蹲', sets: 3, reps: 12, restS: 30 },
@@ -112,7 +112,7 @@ describe('strength exercises', () => {
     expect(strengthExercisesFromTask(group(1, [squats, plank]))).toBeNull()
   })
 
-  it('are read one after the other', () => {
+  it('of a list are read with the sets of each', () => {
     const list = group(1, [
       group(4, [reps(8)], { name: '硬拉' }),
       group(3, [plank]),

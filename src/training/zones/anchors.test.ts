@@ -47,17 +47,17 @@ describe('the zone of a pace', () => {
       { 100: 'Z6' },
     ],
     ['no usable anchor', { lt2_pace_sec_per_km: '300', mas_pace_sec_per_km: 0 }, { 300: null }],
-  ])('follows %s', (_, given, zones) => {
+  ])('depends on the anchors: %s', (_, given, zones) => {
     const paces = Object.keys(zones).map(Number)
     expect(Object.fromEntries(paces.map((pace) => [pace, paceZoneOf(pace, given)]))).toEqual(zones)
   })
 
-  it.each([0, -300, NaN, null])('is none for %s', (pace) => {
+  it.each([0, -300, NaN, null])('is unknown for a pace of %s', (pace) => {
     expect(paceZoneOf(pace, profile)).toBeNull()
   })
 })
 
-it('reads activation at sprint pace as recovery, and nothing where the service was unsure', () => {
+it('activation at sprint pace counts as recovery, and a zone of which the service was unsure as unknown', () => {
   expect(zoneIntensityClass('Z7')).toBe('sprint')
   expect(zoneIntensityClass('Z7', 'activation')).toBe('recovery')
   expect(zoneIntensityClass('Z3', 'unknown')).toBe('unknown')
@@ -67,12 +67,12 @@ it.each([
   [330.4, 300.5, { aerobic: { slow: 330, fast: 316 }, anaerobic: { slow: 315, fast: 301 } }],
   [306, 300.6, null],
   [300, 330, null],
-])('splits the band between thresholds at %s and %s', (lt1, lt2, bands) => {
+])('the band between thresholds at %s and %s is split into %j', (lt1, lt2, bands) => {
   const anchors = readPaceAnchors({ lt1_pace_sec_per_km: lt1, lt2_pace_sec_per_km: lt2 })
   expect(splitThresholdBand(anchors)).toEqual(bands)
 })
 
-it('colours by intensity only with trustworthy anchors in order', () => {
+it('intensities are coloured only if the runner’s anchors are trustworthy and in order', () => {
   const outOfOrder = { ...profile, lt1_pace_sec_per_km: 290 }
   expect(anchorsOrdered(profile)).toBe(true)
   expect(anchorsOrdered(outOfOrder)).toBe(false)

@@ -55,13 +55,13 @@ const filled = (samples: TrainSample[], segmentation = segmentationWith()) =>
 const ALL = [80, 81, 82, 83, 80.5, 82.5]
 const NONE = ALL.map(() => null)
 
-describe('by time', () => {
+describe('the cadence of segments and laps, matched by time', () => {
   it.each<[string, (second: number) => string | number]>([
     ['texts', utc],
     ['texts with an offset', (second) => `${shanghaiClock(second)}+08:00`],
     ['epoch seconds', (second) => START / 1000 + second],
     ['epoch milliseconds as text', (second) => String(START + second * 1000)],
-  ])('reads %s', (_, timestamp) => {
+  ])('reads timestamps given as %s', (_, timestamp) => {
     expect(filled(samplesWith(timestamp))).toEqual(ALL)
   })
 
@@ -112,7 +112,7 @@ describe('by time', () => {
   })
 })
 
-describe('by distance, when the times do not agree', () => {
+describe('the cadence of segments and laps, matched by distance if the times don’t agree', () => {
   const untimedLaps = (more: Partial<NativeLap> = {}) => [
     lap(0, { startTime: null }),
     lap(1, { startTime: null }, more),
@@ -151,7 +151,7 @@ describe('by distance, when the times do not agree', () => {
   })
 })
 
-it('keeps what the device measured, and returns unchanged records themselves', () => {
+it('a cadence that the device measured is kept, and an unchanged record is returned itself', () => {
   const measured = { segmentId: 'seg-0', elapsedStartS: 0, elapsedEndS: 60, metrics: { avgCadence: 77 } }
   const segmentation = segmentationWith({ segments: [measured] })
   const result = fillSegmentCadence(segmentation, samplesWith(utc))
@@ -169,33 +169,37 @@ it('keeps what the device measured, and returns unchanged records themselves', (
   }
 })
 
-it('takes no longer than reading the answer did, even for a run of ten hours', { retry: 2 }, () => {
-  const hours = 10
-  const samples = Array.from({ length: hours * 3600 }, (_, second) => ({
-    timestamp: utc(second),
-    distance: second * 3,
-    cadence: 85,
-    heartRate: 140,
-    enhancedSpeed: 3.02,
-    elevationMeters: 12.4,
-    positionLatitude: 31.230416,
-    positionLongitude: 121.473701,
-  }))
-  const nativeLaps = Array.from({ length: hours * 30 }, (_, index) => lap(index, { startTime: null }))
-  const segments = nativeLaps.map((_, index) => ({
-    segmentId: `seg-${index}`,
-    distanceStartM: index * 360,
-    distanceEndM: index * 360 + 360,
-  }))
-  const answer = JSON.stringify({ samples, segmentation: { status: 'READY', segments, nativeLaps } })
+it(
+  'filling in the cadence takes no longer than parsing the answer, even for a run of ten hours',
+  { retry: 2 },
+  () => {
+    const hours = 10
+    const samples = Array.from({ length: hours * 3600 }, (_, second) => ({
+      timestamp: utc(second),
+      distance: second * 3,
+      cadence: 85,
+      heartRate: 140,
+      enhancedSpeed: 3.02,
+      elevationMeters: 12.4,
+      positionLatitude: 31.230416,
+      positionLongitude: 121.473701,
+    }))
+    const nativeLaps = Array.from({ length: hours * 30 }, (_, index) => lap(index, { startTime: null }))
+    const segments = nativeLaps.map((_, index) => ({
+      segmentId: `seg-${index}`,
+      distanceStartM: index * 360,
+      distanceEndM: index * 360 + 360,
+    }))
+    const answer = JSON.stringify({ samples, segmentation: { status: 'READY', segments, nativeLaps } })
 
-  const rounds = Array.from({ length: 8 }, () => {
-    const start = performance.now()
-    const parsed = JSON.parse(answer) as { samples: TrainSample[]; segmentation: ActivitySegmentation }
-    const read = performance.now()
-    expect(fillSegmentCadence(parsed.segmentation, parsed.samples)).not.toBe(parsed.segmentation)
-    return { reading: read - start, filling: performance.now() - read }
-  })
-  const best = (part: 'reading' | 'filling') => Math.min(...rounds.map((round) => round[part]))
-  expect(best('filling')).toBeLessThan(best('reading'))
-})
+    const rounds = Array.from({ length: 8 }, () => {
+      const start = performance.now()
+      const parsed = JSON.parse(answer) as { samples: TrainSample[]; segmentation: ActivitySegmentation }
+      const read = performance.now()
+      expect(fillSegmentCadence(parsed.segmentation, parsed.samples)).not.toBe(parsed.segmentation)
+      return { reading: read - start, filling: performance.now() - read }
+    })
+    const best = (part: 'reading' | 'filling') => Math.min(...rounds.map((round) => round[part]))
+    expect(best('filling')).toBeLessThan(best('reading'))
+  },
+)

@@ -60,7 +60,7 @@ describe('the intensity of a plan', () => {
     ['轻松跑', 'Z2'],
     ['热身', 'Z1'],
     [null, null],
-  ])('%s is run in %s', (text, zone) => {
+  ])('counts a session called "%s" in the zone %s', (text, zone) => {
     expect(zoneFromText(text)).toBe(zone)
   })
 
@@ -80,7 +80,7 @@ describe('strength and conditioning', () => {
     [{ conditioningKind: 'core', format: 'Tabata' }, '代谢循环'],
     [{ purpose: 'Plyo 跳箱' }, '增强式'],
     [{ purpose: '长距离' }, null],
-  ])('%j is %s', (session, category) => {
+  ])('in the session %j belongs to the category %s', (session, category) => {
     expect(strengthSessionCategory(session)).toBe(category)
   })
 
@@ -107,7 +107,7 @@ describe('strength and conditioning', () => {
   })
 })
 
-it('orders the pace bands of a plan from slow to fast', () => {
+it('the pace bands of a plan are listed from slow to fast', () => {
   expect([parsePaceRange('快于 4:30'), parsePaceRange('慢于 6:00'), parsePaceRange('4:50–4:30')]).toEqual([
     { fast: null, slow: 270 },
     { fast: 360, slow: null },
@@ -124,7 +124,7 @@ it('orders the pace bands of a plan from slow to fast', () => {
   ])
 })
 
-it('explains loads that were entered by hand, are pending or only estimated', () => {
+it('a note explains loads that were entered by hand, are pending or only estimated', () => {
   const byPace = { trainLoadMethod: 'external-pace-load-v1.6.0' }
   const notes = [
     { trainLoadMethod: 'manual', trainLoadStatus: 'pending' },

@@ -128,8 +128,13 @@ describe('the reps of a session', () => {
     ['of an unavailable one', { ...intervals, status: 'UNAVAILABLE' }, 'insufficient-data', 0],
     ['of a steady run', { ...intervals, structure: { type: 'CONTINUOUS' } }, 'continuous', 0],
     ['of an unknown structure', { ...intervals, structure: { type: 'HILLS' } }, 'insufficient-data', 0],
-    ['with work that is like no other', { ...intervals, structure: null }, 'continuous', 0],
-    ['with like work and no structure', { ...intervals, structure: null, groups: grouped }, 'structured', 4],
+    ['without a structure or groups', { ...intervals, structure: null }, 'continuous', 0],
+    [
+      'without a structure, but with a group',
+      { ...intervals, structure: null, groups: grouped },
+      'structured',
+      4,
+    ],
   ])('%s: %s', (_, segmentation, reason, reps) => {
     const structure = buildRepStructure(segmentation)
     expect([structure.reason, structure.reps.length]).toEqual([reason, reps])
@@ -165,7 +170,7 @@ describe('the reps of a session', () => {
   })
 })
 
-it('colours segments by intensity when the anchors can be trusted, else by role', () => {
+it('segments are coloured by intensity if the anchors can be trusted, else by role', () => {
   const trusted = { lt2_pace_sec_per_km: 300, profile_confidence: 0.8 }
   const work = intervals.segments![1]!
   expect(segmentRoleColor('WORK', work, trusted)).toBe('var(--intensity-critical)')

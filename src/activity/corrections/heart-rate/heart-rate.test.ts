@@ -25,7 +25,7 @@ test.each<[string, ReturnType<typeof parseCorrectionWindow>]>([
   ['22:00-22:00', null],
   ['1:00-2:00-3:00', null],
   ['22-23', null],
-])('the stretch that is typed as "%s"', (text, expected) => {
+])('a stretch typed as "%s" is read as %o', (text, expected) => {
   expect(parseCorrectionWindow(text)).toEqual(expected)
 })
 
@@ -44,7 +44,7 @@ test('laps have times only if those of all laps are known', () => {
   for (const laps of [[], [first, first], [first, {}], [last, first]]) expect(lapTimeWindows(laps)).toBeNull()
 })
 
-test('the corrected heart rate leads from the one before to the one after, and the rest is left alone', () => {
+test('a corrected stretch runs evenly from the heart rate before it to the one after it, and nothing else changes', () => {
   const seconds = Float64Array.from({ length: 200 }, (_, second) => second)
   const heartRate = seconds.map((second) => (second < 100 ? 140 : second < 150 ? 176 : 150))
   const repaired = repairHeartRate(seconds, heartRate, [stretch(100, 150)])

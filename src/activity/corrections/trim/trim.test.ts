@@ -50,9 +50,12 @@ test.each([
   [600, 300, 241, null],
   [600, -5, 30, { keepFromSeconds: 0, keepToSeconds: 570 }],
   [59, 0, 1, null],
-])('what is kept of %d seconds without %d at the start and %d at the end', (total, head, tail, kept) => {
-  expect(trimKeepWindow(total, head, tail)).toEqual(kept)
-})
+])(
+  'of %d seconds, %d cut off at the start and %d at the end leave the right part',
+  (total, head, tail, kept) => {
+    expect(trimKeepWindow(total, head, tail)).toEqual(kept)
+  },
+)
 
 test('the time that is left has no pauses in it', () => {
   const timeline = trimTrackSamples(activityOf([600, 3]))!
