@@ -38,7 +38,7 @@ test('what the service doesn’t send about the days of a week is taken from its
   expect(week[6]!.tasks.map(({ key }) => key)).toEqual(['plan_match', 'checkin'])
 })
 
-test('a poster always has three chips', () => {
+test('a growth poster has three chips, whether or not the runner has reached a milestone', () => {
   const given = {
     badgeText: '',
     subtitle: '',

@@ -68,8 +68,8 @@ export function useStrengthDays() {
     return (session && wasRun(session)) || isLogged(plan)
   }
   /**
-   * A session that only the watch recorded can still be logged. Until the logs have loaded, it isn't known whether it
-   * was, so a session that was done can't be logged.
+   * A session that only the watch recorded can still be logged. Until the logs have loaded, nobody knows whether a
+   * finished session is among them, so only unfinished ones can be logged.
    */
   function mayLog(plan: TrainSet): boolean {
     if (plan.date > today.value || isLogged(plan)) return false

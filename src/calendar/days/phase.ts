@@ -23,7 +23,7 @@ export function planWeekLabel(details: TrainSetDetails | null | undefined): stri
 }
 
 /**
- * The same for a week without sessions, worked out from the last session before it. Such a week isn't drafted yet, or
+ * The label of a week without sessions, worked out from the last session before it. Such a week isn't drafted yet, or
  * was emptied.
  */
 export function undraftedWeekLabel(plans: readonly TrainSet[], monday: DateKey): string {

@@ -34,7 +34,8 @@ export type Gesture =
       kind: 'take'
       x: number
       time: number
-      /** Where the strip is on the screen, which may be on the way to its new position */ position: number
+      /** Where the strip is on the screen, which may be on the way to its new position */
+      position: number
       /** A wheel never taps. */
       isWheel?: true
     }

@@ -37,6 +37,6 @@ test.each([
   [{ name: 'AI generated session', trainTask: { name: '间歇训练' }, purpose: '速度' }, '间歇训练'],
   [{ name: '', purpose: '恢复 ' }, '恢复'],
   [{}, '未命名的课'],
-])('%o is called %s', (details, name) => {
+])('a copied session with %o is called %s', (details, name) => {
   expect(clipboardPlanName(details)).toBe(name)
 })

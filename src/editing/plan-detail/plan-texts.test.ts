@@ -19,7 +19,7 @@ test.each([
   ['2026-12-13T07:30:00', '12月13日 周日'],
   ['春天', '春天'],
   [null, ''],
-])('the day %s reads %s', (date, label) => {
+])('a session on %s shows the date as “%s”', (date, label) => {
   expect(planDateLabel(date)).toBe(label)
 })
 

@@ -33,7 +33,7 @@ export async function asStoredNow(opened: TrainSet): Promise<TrainSet> {
   return near.find(({ id }) => id === opened.id) ?? opened
 }
 
-/** The same for what the coach has only proposed */
+/** A proposed session with the details that the proposal has now; if it is gone, returns `opened` unchanged */
 export async function asProposedNow(opened: TrainSet): Promise<TrainSet> {
   const proposals = unwrapEnvelope(await loadProposals()).data
   return { ...opened, details: (proposals.find(({ id }) => id === opened.id) ?? opened).details }

@@ -9,8 +9,8 @@ import { planFormOf } from './plan-form'
 /** Merges changes that two people made to one session, or one person on two devices. */
 
 /**
- * The parts that are merged as a whole, by their label, with the fields that store them. A workout belongs to its
- * sport.
+ * The parts that are merged as a whole, by their label, with the fields that store them. Sport and workout are merged as
+ * one part, because a workout only fits its own sport.
  */
 const FIELDS: Record<string, readonly (keyof TrainSetDetails)[]> = {
   时间: ['slot', 'scheduledTime'],

@@ -9,12 +9,13 @@ import { expandPlanVariants, resolveMemberVariant } from '@/training/entries/tea
 
 const WINDOW_DAYS = 31
 
+/** The Monday-to-Sunday week, `offset` weeks after that of `day` */
 export const weekWindowAround = (day: DateKey, offset: number): WeekRange => {
   const dateFrom = shiftDateKey(mondayOf(day), offset * WEEK_LENGTH)
   return { dateFrom, dateTo: shiftDateKey(dateFrom, WEEK_LENGTH - 1) }
 }
 
-/** The days of the week that are within that month; null if none is */
+/** The days of that week which are at most `WINDOW_DAYS` from today; null if none is */
 export function reusableDays(today: DateKey, offset: number): WeekRange | null {
   const { dateFrom, dateTo } = weekWindowAround(today, offset)
   const [first, last] = [shiftDateKey(today, -WINDOW_DAYS), shiftDateKey(today, WINDOW_DAYS)]
@@ -48,7 +49,7 @@ export function reusableSessions(
     .sort((a, b) => a.plan.date.localeCompare(b.plan.date) || a.plan.id - b.plan.id)
 }
 
-/** The same for a team's sessions. Each group has its own workout, so each is offered separately. */
+/** The team's other sessions with a workout. Each group has its own workout, so each is offered separately. */
 export const reusableTeamSessions = (
   sessions: readonly TrainSet[],
   editedId: number | undefined,

@@ -33,7 +33,7 @@ export function usePlanEdit(
     proposalId?: number
     /** The team that runs it together */
     teamId?: number
-    /** This and the next three are for new sessions. */
+    /** `date`, `slot`, `exercises` and `template` are for new sessions. */
     date?: DateKey
     slot?: string
     exercises: readonly ChosenExercise[]

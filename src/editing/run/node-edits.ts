@@ -104,7 +104,7 @@ export const wrapped = (node: TrainTaskNode): TrainTaskNode => group('循环', 2
 
 export const worksIn = (nodes: Nodes): TrainTaskNode[] => nodes.filter((node) => !isRecoveryLeaf(node))
 
-/** The rest between two rounds */
+/** The recovery between two rounds; null if there is none */
 export function trailingRecovery(loop: TrainTaskNode): TrainTaskNode | null {
   const last = childrenOf(loop).at(-1)
   return last && isRecoveryLeaf(last) ? last : null
@@ -126,8 +126,8 @@ export function insertBetweenWorkRecovery(nodes: Nodes, index: number): TrainTas
 }
 
 /**
- * Removes a step. A work interval takes along the recovery before it, the first one that behind it. Without the only
- * work interval, nothing remains.
+ * Removes a step. With a work interval, the recovery before it is removed, too; with the first one, the recovery after
+ * it. If it was the only work interval, nothing remains.
  */
 export function removeChildWithRecovery(nodes: Nodes, index: number): TrainTaskNode[] {
   const node = nodes[index]

@@ -133,7 +133,10 @@ export function setWorkPace(group: TrainTaskNode, range: PaceRange | null): Trai
   return withSteps(group, { work: withTargets(work, [...others, ...pace]) })
 }
 
-/** A recovery that only gets longer keeps its name, because that says whether the runner stands or jogs. */
+/**
+ * A recovery keeps its name, which says whether the runner stands or jogs, unless it changes between a time and a
+ * distance.
+ */
 export function setRecovery(group: TrainTaskNode, amount: GroupRecovery): TrainTaskNode {
   const isTimed = amount.mode === 'TIME'
   const name = isTimed ? '恢复' : '慢跑恢复'

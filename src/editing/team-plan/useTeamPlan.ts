@@ -43,7 +43,7 @@ export function useTeamPlan(teamId: number, plan: TrainSet | null, own: EditedSe
   const { data: locations } = useRead(teamPlansKey(teamId, 'locations'), () =>
     teamScheduleApi.getTeamPlanLocations(teamId),
   )
-  /** For `known`: the day may already have an identical session. */
+  /** The day's sessions before saving: an identical one among them isn't mistaken for the new one (`known`). */
   const { data: sameDay } = useRead(
     () => teamPlansKey(teamId, 'day', planForm.date),
     () => teamScheduleApi.getTeamTrainSets(teamId, { dateFrom: planForm.date, dateTo: planForm.date }),

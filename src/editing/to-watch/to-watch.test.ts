@@ -72,7 +72,7 @@ test('a team’s session can be sent to the watch once the runner takes part', a
   await expect.poll(() => page()).toContain(name)
 })
 
-test('a refused start says why and can be tried again', async () => {
+test('if sending to the watch is refused, the runner is told why and can try again', async () => {
   const { call, page, press, told } = await open('runner')
   await expect.poll(() => page()).toContain('全部导入高驰')
   await call('POST', '/sample/refuse', {

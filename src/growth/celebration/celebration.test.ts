@@ -71,7 +71,7 @@ test('no level follows the highest one', () => {
   expect(celebrationWords(last!)).toMatchObject({ title: '升至 Lv.100', subtitle: '已满级' })
 })
 
-test('an accessory is unlocked at its level; without rules all are', () => {
+test('each accessory is unlocked at its own level, or from the start if there are no rules', () => {
   const rule = (minLevel: number) => ({
     label: `${minLevel}`,
     minLevel,

@@ -9,7 +9,7 @@ import {
   weeklyIntensityChips,
 } from './rows'
 
-test('a source of few points still has a visible bar', () => {
+test('a source that earned few points still has a visible bar in the weekly report', () => {
   const rows = weeklyBreakdownRows([
     { label: '训练', points: 199 },
     { label: ' ', points: 1 },
@@ -50,7 +50,7 @@ test.each([
   expect(trainingTotals({ movingSeconds })).toBe(text)
 })
 
-test('texts compare the week with the last one, and estimate the next level', () => {
+test('the weekly report compares the week with the last one, and estimates when the next level is reached', () => {
   expect([0, -3.4, 24, undefined].map(changeText)).toEqual(['与上周持平', '比上周 ↓3', '比上周 ↑24', ''])
   expect(outlookText({ daysToNextLevel: 3 })).toBe('约 3 天到 Lv.2')
   expect(weeklyIntensityChips([{ purpose: 'unknown', count: 3 }])).toEqual([])

@@ -48,7 +48,7 @@ export function ratioDeltaText(ratio: number | null): string {
   return delta > 0 ? `比基线高 ${delta}%` : `比基线低 ${-delta}%`
 }
 
-/** The same for one intensity, at the end of the last of these columns; empty if it isn't known */
+/** 近期比基线高 12%: the load of one intensity at the end of the last column with data; empty if it isn't known */
 export function bandDeltaText(buckets: readonly TrendBucket[], wanted: LoadBand): string {
   const ratios = buckets.filter(({ last }) => last).at(-1)?.last?.axisRatios
   const { ratioKey } = LOAD_BANDS.find(({ key }) => key === wanted)!

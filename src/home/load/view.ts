@@ -35,7 +35,7 @@ export function reconcilePresetDays(granularity: Granularity, days: number): num
   return fitting.sort((a, b) => Math.abs(a - days) - Math.abs(b - days))[0]!
 }
 
-/** Columns that get too narrow become weeks or months, and too wide ones fall apart into days again. */
+/** Columns that get too narrow are joined to weeks, then months; if they get too wide, they are split again. */
 export function granularityFor(days: number, current: Granularity): Granularity {
   const index = GRANULARITIES.findIndex(({ value }) => value === current)
   const count = countIn(days, current)
@@ -52,7 +52,7 @@ export function periodView(days: number, granularity: Granularity, today: DateKe
   return { from: daysBetween(today, first), to: daysBetween(today, end) }
 }
 
-/** A month, or the shortest period that shows the day */
+/** A month or, if that is too short to show the day, the shortest period that does; at most a year */
 export const periodReaching = (day: DateKey, today: DateKey): number =>
   PERIODS.map(({ value }) => value).find((days) => days > Math.max(7, daysBetween(day, today))) ?? 365
 

@@ -66,6 +66,6 @@ test.each<[string, TrainResultItem[], TrainSet[], string]>([
   ],
   ['an empty week', [], [], '可排一周或录入已有安排'],
   ['an empty week before a planned one', [], [plan('2026-12-30')], '本周余下无安排'],
-])('%s is described below the title', (_, activities, plans, line) => {
+])('the line below the title of an offer describes %s', (_, activities, plans, line) => {
   expect(opportunityLine(offerOf(activities, plans)!, TODAY)).toBe(line)
 })

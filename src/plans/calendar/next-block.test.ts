@@ -64,7 +64,7 @@ test('the next block takes over the last one’s wishes and results, and the run
   })
 })
 
-test('nothing is said about a block that was trained as planned', () => {
+test('if a block was trained as planned, no notice about unfinished sessions is shown', () => {
   const done = { ...block, completionRate: 1 }
   expect(unfinishedText(done)).toBe('')
   expect(nextBlockRequest(plan, done, '2027-02-28', 'high')).not.toHaveProperty('assumeCompleted')

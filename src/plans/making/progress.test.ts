@@ -56,12 +56,12 @@ test.each([
     },
     ['累积 第 1–4 周 · 本次先排', '转化 第 5–8 周 · 后续'],
   ],
-])('the phases shown for %j', (arc, parts) => {
+])('a plan with %j is shown with its phases', (arc, parts) => {
   const phases = 'phases' in arc ? readPhases(arc.phases) : null
   expect(arcParts({ ...arc, phases }).map(({ name, sub }) => `${name} ${sub}`)).toEqual(parts)
 })
 
-test('messages that are out of date are left out', () => {
+test('while a plan is made, messages that are out of date aren’t shown', () => {
   const keys = (...names: string[]) =>
     planMessages(eventsOf(...names.map((name, at): [string, object] => [name, { summary: String(at) }]))).map(
       ({ key, text }) => key + text,

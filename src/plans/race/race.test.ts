@@ -20,7 +20,7 @@ test.each([
   ['if plan and goal differ, the plan’s target is used', { targetPaceSecPerKm: 270 }, [goal], 270, 11_400],
   ['a goal for another day is ignored', {}, [{ ...goal, targetRaceDate: '2027-03-14' }], null, null],
   ['a goal for another distance is ignored', {}, [{ ...goal, raceType: '半程马拉松' }], null, null],
-])('%s', (_, plan, raceGoals, pace, time) => {
+])('the target of a race: %s', (_, plan, raceGoals, pace, time) => {
   expect(raceAim({ ...marathon, ...plan }, { raceGoals }, '2026-12-24')).toEqual({ pace, time })
 })
 

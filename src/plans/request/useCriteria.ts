@@ -9,7 +9,8 @@ const RACE_FIELDS = ['raceDate', 'raceProject', 'goalTime'] as const
 const DAY_FIELDS = ['weeklyDays', 'weekdays', 'qualityWeekdays'] as const
 const MATRIX_FIELDS = ['dailyMatrixEnabled', 'dailyMatrix'] as const
 /**
- * When the runner changes one field, the others of its group are stored, too. From then on, no new data changes them.
+ * When the runner changes one field, the others of its group are stored, too, so that new data about the runner no
+ * longer changes them.
  */
 const TOGETHER: readonly (readonly (keyof PlanCriteria)[])[] = [RACE_FIELDS, DAY_FIELDS]
 

@@ -21,7 +21,7 @@ export interface WeekLoad {
   /** Change from the week before in whole per cent; null if the two can't be compared */
   kmChange: number | null
   loadChange: number | null
-  /** The week with most training, not counting races */
+  /** The week with the highest load, without that of the race itself; if loads are missing, with most kilometres */
   isPeak: boolean
   mix: ReturnType<typeof planIntensityDistribution>
 }

@@ -24,10 +24,13 @@ test.each<[typeof stepDistance, number, Direction, number[]]>([
   [stepDistance, 0.5, -1, [0.5]],
   [stepDistance, 59.5, 1, [60, 60]],
   [stepRepeats, 3, -1, [2, 2]],
-])('%o goes from %d in direction %d to %j', (step, from, direction, expected) => {
-  let value = from
-  expect(expected.map(() => (value = step(value, direction)))).toEqual(expected)
-})
+])(
+  'pressing plus or minus repeatedly: %o changes %d in direction %d to %j',
+  (step, from, direction, expected) => {
+    let value = from
+    expect(expected.map(() => (value = step(value, direction)))).toEqual(expected)
+  },
+)
 
 const jog = { mode: 'jog', distanceKm: 0.4 }
 const warmup: PlanSegment = { zone: 'Z2', distanceKm: 2, segmentRole: 'warmup' }

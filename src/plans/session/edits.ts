@@ -60,7 +60,7 @@ export const editOf = ({ segments, distanceKm }: AiPlanSession): SessionEdit => 
 export const editedKm = ({ segments, distanceKm }: SessionEdit): number =>
   segments.length ? (sessionTotalKm({ segments }) ?? 0) : distanceKm
 
-/** Only what was changed goes to the service. */
+/** If the session has segments, its distance follows from them and isn't sent. */
 export const changesOf = ({ segments, distanceKm }: SessionEdit) =>
   segments.length ? { segments } : { distanceKm }
 

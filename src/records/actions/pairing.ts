@@ -31,7 +31,10 @@ function pairRejection(plan: PlanEntry, activity: ActivityEntry, dragged: 'plan'
 export const canPair = (plan: PlanEntry, activity: ActivityEntry): boolean =>
   !pairRejection(plan, activity, 'plan')
 
-/** The same for any two entries; null for two plans or two activities, which are never linked */
+/**
+ * Why the dragged entry can't be linked to the other: empty if it can, null for two plans or two activities, which are
+ * never linked
+ */
 export function dropRejection(dragged: TrainingEntry, target: TrainingEntry): string | null {
   if (isActivityEntry(dragged)) {
     return isActivityEntry(target) ? null : pairRejection(target, dragged, 'activity')

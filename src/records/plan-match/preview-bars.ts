@@ -13,7 +13,7 @@ import {
   type BoutAggregate,
 } from './work-bouts'
 
-/** The paces of a run's repetitions, or of the whole run where it had none. */
+/** The paces of a run's repetitions; if it had none, the pace of its steady part or of the whole run */
 
 export interface MatchPreviewBar {
   label: string

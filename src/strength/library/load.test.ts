@@ -22,7 +22,7 @@ test('the library joins its four files', async () => {
   expect(await library.findLibraryExercise('9999')).toBeNull()
 })
 
-test('after a failed load the next call tries again', async () => {
+test('if the library didn’t load, the next call loads it again', async () => {
   const fetchFile = globalThis.fetch
   const isDown = { current: true }
   vi.stubGlobal('fetch', (address: string, options: RequestInit) =>

@@ -17,7 +17,7 @@ test.each([
   ['Single  ＬＥＧ', ['single', 'leg']],
   ['脚踝跳', ['脚踝跳']],
   ['  ', []],
-])('%s is looked up as %j', (query, tokens) => {
+])('the search text “%s” is split into the words %j', (query, tokens) => {
   expect(searchTokens(library, query)).toEqual(tokens)
 })
 

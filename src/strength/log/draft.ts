@@ -61,7 +61,7 @@ export const setCountOf = ({ exercises }: Pick<StrengthLogDraft, 'exercises'>) =
 
 // ---- Exercises ----
 
-/** Left out, because rests are given in seconds, too */
+/** The rest after a set. It is ignored, because it is in seconds even if the exercise is counted in repetitions. */
 const REST = /休.*/
 const SECONDS = /秒|分钟|\d\s*s\b/i
 const HELD = /平板支撑|侧桥|臀桥保持|静力|悬垂|靠墙静蹲/
