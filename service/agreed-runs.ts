@@ -8,7 +8,7 @@ import type { World } from './world.ts'
 type InvitesOf = (world: World, userId: number) => RunInvite[]
 let invitesOf: InvitesOf = () => []
 
-export const provideAgreedRuns = (provided: InvitesOf) => {
+export const setAgreedRunsSource = (provided: InvitesOf) => {
   invitesOf = provided
 }
 /** Invitations for the future or the last 24 hours, the earliest first */

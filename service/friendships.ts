@@ -1,7 +1,7 @@
-import type { FriendPerson, FriendSettings, Relation } from '../src/lib/api/friends.ts'
+import type { FriendPerson, FriendRelation, FriendSettings } from '../src/lib/api/friends.ts'
 import samples from './data/direct.json'
 import { people, personCard, sampleId, type SampleName } from './people.ts'
-import { teamsShared } from './teams/teams.ts'
+import { commonTeams } from './teams/teams.ts'
 import { worldPart, type World } from './world.ts'
 import { momentOf } from './sample-time.ts'
 
@@ -56,7 +56,7 @@ const friendRecords = worldPart('friendships', (world) => ({
 export const areFriends = (world: World, one: number, other: number): boolean =>
   friendRecords(world).since.has(pairKey(one, other))
 
-export function relationOf(world: World, userId: number, other: number): Relation | null {
+export function relationOf(world: World, userId: number, other: number): FriendRelation | null {
   if (areFriends(world, userId, other)) return 'FRIEND'
   const request = friendRecords(world).requests.find(
     ({ from, to }) => pairKey(from, to) === pairKey(userId, other),
@@ -70,7 +70,7 @@ export const friendIdsOf = (world: World, userId: number): number[] =>
     return one === userId ? [other!] : other === userId ? [one!] : []
   })
 
-export const requestsOf = (world: World, userId: number) => {
+export const friendRequestsOf = (world: World, userId: number) => {
   const { requests } = friendRecords(world)
   return {
     incoming: requests.filter(({ to }) => to === userId).map(({ from }) => from),
@@ -85,7 +85,7 @@ export function friendPerson(world: World, userId: number, other: number): Frien
     user: personCard(people(world).get(other)!),
     relation: relationOf(world, userId, other),
     remark: remarks.get(`${userId} ${other}`) ?? null,
-    sharedTeams: teamsShared(world, userId, other).map(({ name }) => name),
+    sharedTeams: commonTeams(world, userId, other).map(({ name }) => name),
     requestMessage: requests.find(({ from, to }) => from === other && to === userId)?.message ?? null,
     since: since.get(pairKey(userId, other)) ?? null,
   }
@@ -166,7 +166,7 @@ export const isFoundBy = (world: World, other: number, userId: number): boolean 
   !isBlockedBetween(world, userId, other) &&
   (friendSettings(world, other).searchable ||
     relationOf(world, userId, other) !== null ||
-    teamsShared(world, userId, other).length > 0)
+    commonTeams(world, userId, other).length > 0)
 
 /** Removes a deleted account's friendships and requests, and takes it out of other people's lists of blocked people. */
 export function forgetFriendsOf(world: World, userId: number) {

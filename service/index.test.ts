@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { callsOf } from '../tests/support/people.ts'
+import { clientFor } from '../tests/support/people.ts'
 import { startOwnService } from '../tests/support/own-service.ts'
 import { createService, createWorld } from './index.ts'
 import { sampleId, type SampleName } from './people.ts'
@@ -93,7 +93,7 @@ test('a body that is too large is refused, and visitors have a lower limit', asy
   expect((await visit(body(2 ** 20))).status).toBe(413)
   // The same body without a Content-Length
   expect((await visit(new Blob([body(2 ** 20)]).stream())).status).toBe(413)
-  const runner = callsOf(service, 'runner')
+  const runner = clientFor(service, 'runner')
   expect(await runner('POST', '/events/batch', { events: [], filling: 'x'.repeat(2 ** 20) })).toMatchObject({
     code: 200,
   })

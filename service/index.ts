@@ -4,12 +4,12 @@ import { getCookie } from 'hono/cookie'
 import { isRecord } from '../src/lib/checks.ts'
 import { fail, type Routes, type ServiceEnv } from './responses.ts'
 import { limitBody } from './body-size.ts'
-import { prepareEarlierTalks } from './coach/talk/earlier.ts'
+import { prepareEarlierConversations } from './coach/talk/earlier.ts'
 import { injectFaults } from './injected-faults.ts'
 import { sampleId } from './people.ts'
-import { sendOtherForms } from './other-forms.ts'
+import { sendAlternativeForms } from './other-forms.ts'
 import { prepareHistories } from './segments/prepare-histories.ts'
-import { identify, requireUserUnlessOpen } from './sign-in-sessions.ts'
+import { identifyCaller, requireUserUnlessOpen } from './sign-in-sessions.ts'
 import { createWorld, worldNamed, type World } from './world.ts'
 
 const routeFiles = import.meta.glob<{ default: Routes }>('./routes/*.ts', { eager: true })
@@ -34,7 +34,7 @@ export function createService({ world }: { world?: World } = {}): Hono<ServiceEn
     if (!c.res.headers.has('Cache-Control')) c.header('Cache-Control', 'no-store')
     if (!c.res.headers.has('Content-Security-Policy')) c.header('Content-Security-Policy', NOTHING_RUNS)
   })
-  api.use(injectFaults, sendOtherForms, identify, limitBody, requireUserUnlessOpen)
+  api.use(injectFaults, sendAlternativeForms, identifyCaller, limitBody, requireUserUnlessOpen)
   for (const path of Object.keys(routeFiles).sort()) routeFiles[path]!.default(api)
   api.notFound((c) => fail(c, 404, 'not-found'))
   api.onError(async (error, c) => {
@@ -55,9 +55,9 @@ export const sharedService = (request: Request) => shared.fetch(request)
 /** Generates in advance what all worlds share, so that the first request doesn't have to wait for it. */
 export async function prepare() {
   const world = createWorld()
-  await prepareEarlierTalks(world, sampleId.runner)
+  await prepareEarlierConversations(world, sampleId.runner)
   await prepareHistories(world)
-  await prepareEarlierTalks(world, sampleId.veteran)
+  await prepareEarlierConversations(world, sampleId.veteran)
 }
 
 export { createWorld }

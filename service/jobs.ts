@@ -25,11 +25,11 @@ export const jobs = worldPart('jobs', () => ({
   silentSeconds: 0,
 }))
 
-export const isOver = ({ status }: Job) => status !== 'QUEUED' && status !== 'RUNNING'
+export const isJobOver = ({ status }: Job) => status !== 'QUEUED' && status !== 'RUNNING'
 
 /** Does this runner have a job of this kind that isn't over? */
 export const hasActiveJob = (world: World, type: string, userId: number) =>
-  jobs(world).all.some((job) => job.type === type && job.ownerId === userId && !isOver(job))
+  jobs(world).all.some((job) => job.type === type && job.ownerId === userId && !isJobOver(job))
 
 export function changeJob(job: Job, changes: Partial<Job>) {
   Object.assign(job, changes)
@@ -68,20 +68,20 @@ export function startJob(
   const queueKey = `${given.type} ${given.ownerId}`
 
   const report = (eventType: string, payloadJson: object | string) => {
-    if (isOver(job)) throw new Error('job-canceled')
+    if (isJobOver(job)) throw new Error('job-canceled')
     const createdAt = world.now().toISOString()
     job.events.push({ id: records.nextEventId++, eventType, createdAt, payloadJson })
     notifyListeners(job)
   }
   async function run() {
     await waitForTurn?.(job)
-    if (isOver(job)) return
+    if (isJobOver(job)) return
     changeJob(job, { status: 'RUNNING', queue: null })
     try {
       const result = (await work(report)) ?? null
-      if (!isOver(job)) changeJob(job, { status: 'FINISHED', result })
+      if (!isJobOver(job)) changeJob(job, { status: 'FINISHED', result })
     } catch (error) {
-      if (isOver(job)) return
+      if (isJobOver(job)) return
       const { message, cause = null } = error as Error
       changeJob(job, { status: 'FAILED', updatedReason: message, error: cause })
     }

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
 import type { AppNotification } from '../src/lib/api/notifications.ts'
-import { callsOf } from '../tests/support/people.ts'
+import { clientFor } from '../tests/support/people.ts'
 import { startOwnService } from '../tests/support/own-service.ts'
 import { sampleId } from './people.ts'
 
 const inboxOf =
-  (call: ReturnType<typeof callsOf>) =>
+  (call: ReturnType<typeof clientFor>) =>
   async (page = 1, size = 50) =>
     (await call<{ records: AppNotification[] }>('GET', `/notification/list?page=${page}&size=${size}`)).data
       .records
@@ -13,9 +13,9 @@ const inboxOf =
 test('an invitation or a join request stays on top, unread, until somebody answers it anywhere', async () => {
   const service = await startOwnService()
   const [stranger, captain, admin] = [
-    callsOf(service, 'stranger'),
-    callsOf(service, 'captain'),
-    callsOf(service, 'admin'),
+    clientFor(service, 'stranger'),
+    clientFor(service, 'captain'),
+    clientFor(service, 'admin'),
   ]
   const notices = inboxOf(stranger)
   await captain('POST', '/team/501/invitations', { content: [{ invitee: sampleId.stranger }] })
@@ -53,9 +53,9 @@ test('an invitation or a join request stays on top, unread, until somebody answe
 test('people get notices about what others did, never about what they did themselves', async () => {
   const service = await startOwnService()
   const [runner, captain, member] = [
-    callsOf(service, 'runner'),
-    callsOf(service, 'captain'),
-    callsOf(service, 'member'),
+    clientFor(service, 'runner'),
+    clientFor(service, 'captain'),
+    clientFor(service, 'member'),
   ]
   const newestOf = async (call: typeof runner) =>
     (await inboxOf(call)()).sort((one, other) => other.id - one.id)[0]!
@@ -82,9 +82,9 @@ test('people get notices about what others did, never about what they did themse
 test('captain and admins get a notice when a member declines a session', async () => {
   const service = await startOwnService()
   const [member, captain, admin] = [
-    callsOf(service, 'member'),
-    callsOf(service, 'captain'),
-    callsOf(service, 'admin'),
+    clientFor(service, 'member'),
+    clientFor(service, 'captain'),
+    clientFor(service, 'admin'),
   ]
   const session = { teamId: 501, by: 'captain', members: ['member', 'admin', 'hemiao'], date: '2030-01-02' }
   const { data } = await captain<{ id: number }>('POST', '/sample/team-session', {
@@ -112,7 +112,7 @@ test('captain and admins get a notice when a member declines a session', async (
   // The question whether they come is withdrawn: for those who declined, and for everybody once the session is deleted.
   const isAsked = async (call: typeof member) =>
     (await inboxOf(call)()).some(({ type, isRead }) => type === 'TEAM_PLAN_JOINED' && !isRead)
-  const hemiao = callsOf(service, 'hemiao')
+  const hemiao = clientFor(service, 'hemiao')
   expect([await isAsked(member), await isAsked(hemiao)]).toEqual([false, true])
   await captain('DELETE', `/team/schedule/trainset/${data.id}`)
   expect(await isAsked(hemiao)).toBe(false)
@@ -120,7 +120,7 @@ test('captain and admins get a notice when a member declines a session', async (
 
 test('notices about a runner disappear when the account is closed', async () => {
   const service = await startOwnService()
-  const [captain, runner] = [callsOf(service, 'captain'), callsOf(service, 'runner')]
+  const [captain, runner] = [clientFor(service, 'captain'), clientFor(service, 'runner')]
   const told = async (type: string) =>
     JSON.stringify((await inboxOf(captain)()).filter((notice) => notice.type === type))
   expect(await told('TEAM_INJURY')).toContain('林越')
@@ -129,6 +129,6 @@ test('notices about a runner disappear when the account is closed', async () => 
   expect(await told('TEAM_INJURY')).toContain('陈一鸣')
 
   expect(await told('TEAM_STATUS')).toContain('昨天的课很吃力')
-  await callsOf(service, 'weilai')('DELETE', `/user/${sampleId.weilai}`)
+  await clientFor(service, 'weilai')('DELETE', `/user/${sampleId.weilai}`)
   expect(await told('TEAM_STATUS')).not.toContain('昨天的课很吃力')
 })

@@ -55,12 +55,17 @@ export function noticesOf(world: World, userId: number): AppNotification[] {
     )
 }
 
-export function readAll(world: World, userId: number) {
+export function markAllNoticesRead(world: World, userId: number) {
   for (const notice of noticesOf(world, userId)) notice.isRead ||= !awaitsAnswer(notice)
 }
 
 /** Somebody has answered the question, so it is marked as read in every inbox. */
-export function markAnswered(world: World, type: string, field: 'id' | 'requestId', answered: number) {
+export function markQuestionAnswered(
+  world: World,
+  type: string,
+  field: 'id' | 'requestId',
+  answered: number,
+) {
   for (const { notices } of inboxes(world).byPerson.values())
     for (const notice of notices)
       if (notice.type === type && typeof notice.content === 'object' && notice.content?.[field] === answered)

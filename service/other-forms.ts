@@ -74,7 +74,7 @@ function dropParameters(c: ServiceContext, parameters: readonly string[]) {
   c.req.raw = new Request(address, c.req.raw)
 }
 
-export const sendOtherForms = createMiddleware<ServiceEnv>(async (c, next) => {
+export const sendAlternativeForms = createMiddleware<ServiceEnv>(async (c, next) => {
   if (!answerForms(c.get('world')).isOther || c.req.path.startsWith('/api/sample/')) return next()
   const form = OTHER_FORMS.find(({ at }) => matchesPath(at, c)) ?? { at: '*' }
   if (c.req.method === 'GET' && form.ignored) dropParameters(c, form.ignored)

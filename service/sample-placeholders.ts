@@ -1,7 +1,7 @@
 import { sumOf } from '../src/lib/checks.ts'
 import { shiftDateKey } from '../src/lib/time.ts'
 import { injuriesOf } from './body/injuries.ts'
-import { thoughtBy } from './library/thoughts/thoughts.ts'
+import { firstThoughtBy } from './library/thoughts/thoughts.ts'
 import { people, sampleId, type SampleName } from './people.ts'
 import { dayOf, type Activity } from './runs/activity.ts'
 import { teamSessionsOf } from './teams/sessions.ts'
@@ -53,7 +53,7 @@ const PLACEHOLDERS: Record<string, (world: World, ...words: string[]) => unknown
   at: (world, ...words) => momentOf(world, words.join(' ')),
   injury: (world, who) => injuriesOf(world, sampleId[who as SampleName])[0]?.id ?? null,
   teamKm: teamKilometres,
-  thought: (world, who) => thoughtBy(world, sampleId[who as SampleName])?.id ?? null,
+  thought: (world, who) => firstThoughtBy(world, sampleId[who as SampleName])?.id ?? null,
 }
 
 /** The value of a placeholder; `inside` is the text between its braces. */

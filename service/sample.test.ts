@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { callsOf } from '../tests/support/people.ts'
+import { clientFor } from '../tests/support/people.ts'
 import { startOwnService } from '../tests/support/own-service.ts'
 import { sampleId } from './people.ts'
 
@@ -7,7 +7,7 @@ const me = `/user/${sampleId.runner}`
 
 test('answers are refused, delayed or cut off as a test requests, and only as often', async () => {
   const service = await startOwnService()
-  const runner = callsOf(service, 'runner')
+  const runner = clientFor(service, 'runner')
   const change = (nickname: string) => runner('PUT', me, { nickname })
 
   await runner('POST', '/sample/refuse', { path: '/user/*', method: 'put', msg: 'name-duplicated', times: 1 })
@@ -32,7 +32,7 @@ test('answers are refused, delayed or cut off as a test requests, and only as of
 
 test('another site’s page in the same browser changes nothing in the sample world', async () => {
   const service = await startOwnService()
-  const runner = callsOf(service, 'runner')
+  const runner = clientFor(service, 'runner')
   await runner('PUT', me, { nickname: '小林' })
   const forget = (Origin: string) =>
     fetch(`${service.url}/api/sample/forget`, { method: 'POST', headers: { Origin } })
@@ -44,7 +44,7 @@ test('another site’s page in the same browser changes nothing in the sample wo
 
 test('a test can end sessions, move the clock and reset the world', async () => {
   const service = await startOwnService()
-  const [runner, captain] = [callsOf(service, 'runner'), callsOf(service, 'captain')]
+  const [runner, captain] = [clientFor(service, 'runner'), clientFor(service, 'captain')]
   await captain('POST', '/sample/expire-sessions', { person: 'runner' })
   expect(await runner('GET', me)).toMatchObject({ msg: 'auth-expired' })
   await captain('POST', '/sample/end-sessions')
@@ -61,7 +61,7 @@ test('a test can end sessions, move the clock and reset the world', async () => 
 })
 
 test('telemetry can be read back, with each event once even if it was sent twice', async () => {
-  const runner = callsOf(await startOwnService(), 'runner')
+  const runner = clientFor(await startOwnService(), 'runner')
   const event = { clientEventId: 'e1', name: 'view_entered', props: { view: 'home' } }
   const events = [event, { ...event, clientEventId: 'e2', name: 'view_left' }]
   await runner('POST', '/events/batch', { events })

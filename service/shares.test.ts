@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { AthleteProfile } from '../src/lib/api/profile.ts'
 import type { PublicShare, SharedCalendarSnapshot } from '../src/lib/api/shares.ts'
-import { callsOf } from '../tests/support/people.ts'
+import { clientFor } from '../tests/support/people.ts'
 import { startOwnService } from '../tests/support/own-service.ts'
 import { conversationsOf } from './coach/talk/conversations.ts'
 import { sampleId } from './people.ts'
@@ -10,7 +10,7 @@ import { calendarSnapshot } from './training/share-snapshots.ts'
 
 test('a link stops working once its content is deleted or made private', async () => {
   const service = await startOwnService()
-  const call = callsOf(service, 'runner')
+  const call = clientFor(service, 'runner')
   const { activities } = diaryOf(service.world, sampleId.runner)
   const [first, second] = activities.slice(-2).map(({ item }) => item.trainResult.id)
   const talk = conversationsOf(service.world, sampleId.runner)[0]!.id
@@ -32,7 +32,7 @@ test('a link stops working once its content is deleted or made private', async (
 
 test('a shared calendar leaves out the coach’s reasons for a session', async () => {
   const service = await startOwnService()
-  const call = callsOf(service, 'runner')
+  const call = clientFor(service, 'runner')
   const date = '2030-01-02'
   for (const description of ['放松跑', '{"why":"右膝外侧疼，所以减量"}'])
     await call('POST', '/schedule/trainset', { date, details: { activityType: 'RUN', description } })
@@ -42,7 +42,7 @@ test('a shared calendar leaves out the coach’s reasons for a session', async (
 
 test('a run that is hidden or deleted disappears from a calendar already shared; one with a new load or distance stays', async () => {
   const service = await startOwnService()
-  const call = callsOf(service, 'runner')
+  const call = clientFor(service, 'runner')
   const runs = diaryOf(service.world, sampleId.runner).activities.slice(-30)
   const days = runs.map(({ item }) => item.trainResult.date.slice(0, 10))
   const form = new FormData()

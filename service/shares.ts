@@ -27,7 +27,7 @@ const keyOf = ({ kind, id, userId }: Shown) => `${kind} ${id} ${userId}`
 export const shareOf = (world: World, shown: Shown) => shares(world).get(keyOf(shown))
 
 /** If it was shared before, the link stays the same. */
-export function publish(
+export function publishShare(
   world: World,
   { letsIn = false, ...shown }: Shown & Pick<Share, 'title' | 'snapshot'> & { letsIn?: boolean },
 ): Share {
@@ -39,7 +39,7 @@ export function publish(
 }
 
 /** Closes a link, for instance because its content was deleted or made private. False if there was none. */
-export function unpublish(world: World, shown: Shown): boolean {
+export function unpublishShare(world: World, shown: Shown): boolean {
   const share = shareOf(world, shown)
   if (share) share.isEnabled = false
   return Boolean(share)

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { callsOf } from '../tests/support/people.ts'
+import { clientFor } from '../tests/support/people.ts'
 import { startService } from '../tests/support/service.ts'
 import { SAMPLE_PASSWORD, sampleId } from './people.ts'
 
@@ -112,7 +112,7 @@ test('guessing a password is refused after a while, for this person only', async
 
 test('a forgotten password is reset by e-mail, which signs out every device', async () => {
   const service = await startService()
-  const phone = callsOf(service, 'runner')
+  const phone = clientFor(service, 'runner')
   const tab = openTab()
   const email = 'runner@strivon.example'
   const send = () => tab.call('POST', '/email-verification/code', { email, purpose: 'PASSWORD_RESET' })

@@ -126,7 +126,7 @@ function isFromElsewhere(c: ServiceContext): boolean {
 }
 
 /** Finds out who is calling. Refuses forged writes, and tabs whose session isn't the browser's any more. */
-export const identify = createMiddleware<ServiceEnv>(async (c, next) => {
+export const identifyCaller = createMiddleware<ServiceEnv>(async (c, next) => {
   const session = currentSession(c)
   c.set('userId', session?.userId ?? null)
   c.set('sessionId', session?.id ?? null)

@@ -1,6 +1,14 @@
 import { request, type Page } from '@playwright/test'
 import { SAMPLE_PASSWORD, sampleId } from '../service/people.ts'
-import { arrive, callAs, dayAgo, expect, obstaclesOn, pageElsewhere, test } from './support/journey.ts'
+import {
+  accessibilityFaultsOn,
+  callAs,
+  dayAgo,
+  expect,
+  openAppAs,
+  pageElsewhere,
+  test,
+} from './support/journey.ts'
 
 const dialog = (page: Page, name: string) => page.getByRole('dialog', { name, exact: true })
 const notice = (page: Page, text: string) => page.locator('[data-sonner-toast]').filter({ hasText: text })
@@ -20,8 +28,8 @@ async function unlock(page: Page, password = SAMPLE_PASSWORD) {
 
 test('a new password signs out the other devices, but not this one', async ({ page, browser }) => {
   const tablet = await pageElsewhere(browser, page)
-  await arrive(page, 'runner')
-  await arrive(tablet, 'runner')
+  await openAppAs(page, 'runner')
+  await openAppAs(tablet, 'runner')
   await openMenu(page, '安全设置')
   const panel = await unlock(page, 'not-my-password')
   await expect(panel.getByText('密码不正确')).toBeVisible()
@@ -32,7 +40,7 @@ test('a new password signs out the other devices, but not this one', async ({ pa
   await second.fill('a-bitter-secret')
   await second.press('Enter')
   await expect(panel.getByText('两次密码不一致')).toBeVisible()
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
   await second.fill('a-better-secret')
   await second.press('Enter')
   await expect(panel.getByText('密码已更新（当前登录状态不受影响）')).toBeVisible()
@@ -52,7 +60,7 @@ test('a new password signs out the other devices, but not this one', async ({ pa
 })
 
 test('the mailed code still counts after a wrong digit, and after closing the panel', async ({ page }) => {
-  await arrive(page, 'runner')
+  await openAppAs(page, 'runner')
   await openMenu(page, '安全设置')
   let panel = await unlock(page)
   const address = 'lin@strivon.example'
@@ -88,7 +96,7 @@ test('the mailed code still counts after a wrong digit, and after closing the pa
 })
 
 test('if answers get lost, the mailed code still counts, and the new address is shown', async ({ page }) => {
-  await arrive(page, 'runner')
+  await openAppAs(page, 'runner')
   await openMenu(page, '安全设置')
   const panel = await unlock(page)
   const loseAnswer = (path: string) =>
@@ -112,7 +120,7 @@ test('if answers get lost, the mailed code still counts, and the new address is 
 test('a script can read the runner’s activities with a key that is shown once, until it is revoked', async ({
   page,
 }) => {
-  await arrive(page, 'runner')
+  await openAppAs(page, 'runner')
   await openMenu(page, '个人设置')
   await page.getByRole('button', { name: '账号' }).click()
   await page.getByRole('button', { name: /机器人接入密钥/ }).click()
@@ -129,7 +137,7 @@ test('a script can read the runner’s activities with a key that is shown once,
   const key = await panel.getByLabel('请立即复制明文 key').inputValue()
   await expect(panel.getByText(/^有效/)).toHaveCount(1)
   await panel.getByRole('button', { name: '请求示例' }).click()
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
 
   const example = await panel.getByText(/^curl/).innerText()
   const [, header, address] = /-H "([\w-]+): <你的 key>" \\\n {2}"(.+)\?/.exec(example)!
@@ -162,7 +170,7 @@ test('a script can read the runner’s activities with a key that is shown once,
 })
 
 test('the team’s bot takes trainings from the QQ account that the runner confirms', async ({ page }) => {
-  await arrive(page, 'runner')
+  await openAppAs(page, 'runner')
   await openMenu(page, '个人设置')
   await page.getByRole('button', { name: '账号' }).click()
   const bot = page.getByTestId('qq-bot-personal-binding')
@@ -184,5 +192,5 @@ test('the team’s bot takes trainings from the QQ account that the runner confi
   await page.getByRole('alertdialog').getByRole('button', { name: '确认绑定' }).click()
   await expect(bot.getByText('已绑定 QQ 28***15')).toBeVisible()
   expect(await callAs(page, 'runner', 'GET', '/user/qq-bot')).toMatchObject({ data: { status: 'BOUND' } })
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
 })

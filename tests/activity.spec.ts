@@ -1,6 +1,6 @@
 import type { Locator, Page } from '@playwright/test'
 import type { SampleName } from '../service/people.ts'
-import { arrive, dayAgo, expect, obstaclesOn, test, trainingOf } from './support/journey.ts'
+import { accessibilityFaultsOn, dayAgo, expect, openAppAs, test, trainingOf } from './support/journey.ts'
 
 /** A person's latest run with a matching name, at least so many days ago */
 async function latestRun(page: Page, person: SampleName, name: RegExp, leastDaysAgo = 1) {
@@ -29,7 +29,7 @@ async function pictureOf(element: Locator) {
 
 test('a chosen rep is highlighted on the map, and Back leads to the same record', async ({ page }) => {
   await page.emulateMedia({ reducedMotion: 'reduce' })
-  await arrive(page, 'runner', '/#/records')
+  await openAppAs(page, 'runner', '/#/records')
   const run = await latestRun(page, 'runner', /^\d+ × \d+ 米$/, 20)
   const record = page.locator(`[data-record="activity-${run.id}"]`)
   await page.getByLabel('跳到某一天').fill(run.date.slice(0, 10))
@@ -59,7 +59,7 @@ test('the first screen compares a run with its plan, and each tab keeps its scro
   page,
 }) => {
   await page.setViewportSize({ width: 390, height: 844 })
-  await arrive(page, 'runner', '/#/records')
+  await openAppAs(page, 'runner', '/#/records')
   const run = await latestRun(page, 'runner', /^\d+ × \d+ 米$/)
   await page.goto(`/#/records/activity/${run.id}`)
   await expect(page.getByText(`计划 ${run.name}`)).toBeInViewport()
@@ -77,7 +77,7 @@ test('the first screen compares a run with its plan, and each tab keeps its scro
 })
 
 test('a trail run of many hours opens, and can be scrolled over its map', async ({ page }) => {
-  await arrive(page, 'veteran', '/#/records')
+  await openAppAs(page, 'veteran', '/#/records')
   const run = await latestRun(page, 'veteran', /越野/)
   await page.goto(`/#/records/activity/${run.id}`)
   await expect(page.getByRole('heading', { level: 1 })).toContainText(run.name!)
@@ -91,7 +91,7 @@ test('a trail run of many hours opens, and can be scrolled over its map', async 
 test('the longest run fits the smallest phone with the largest text', async ({ page }) => {
   await page.setViewportSize({ width: 360, height: 740 })
   await page.addInitScript(() => localStorage.setItem('klvr.display.fontScale', 'larger'))
-  await arrive(page, 'veteran', '/#/records')
+  await openAppAs(page, 'veteran', '/#/records')
   const run = await latestRun(page, 'veteran', /越野/)
   await page.goto(`/#/records/activity/${run.id}`)
   // Ten hours of samples take their time on a busy machine.
@@ -102,7 +102,7 @@ test('the longest run fits the smallest phone with the largest text', async ({ p
 })
 
 test('what a watch recorded of the runner’s health isn’t shared', async ({ page }) => {
-  await arrive(page, 'runner', '/#/records')
+  await openAppAs(page, 'runner', '/#/records')
   const { id } = await latestRun(page, 'runner', /跑/)
   // The sample watches record nothing but training.
   await page.route(`**/api/statistic/train/${id}*`, async (route) => {
@@ -118,7 +118,7 @@ test('what a watch recorded of the runner’s health isn’t shared', async ({ p
 
 test('a note stays while the runner reads on, presses Escape and turns the tablet', async ({ page }) => {
   await page.setViewportSize({ width: 1100, height: 820 })
-  await arrive(page, 'runner', '/#/records')
+  await openAppAs(page, 'runner', '/#/records')
   const run = await latestRun(page, 'runner', /^\d+ × \d+ 米$/)
   await page.goto(`/#/records/activity/${run.id}`)
   await openChart(page)
@@ -142,7 +142,7 @@ test('a note stays while the runner reads on, presses Escape and turns the table
 })
 
 test('an activity that was deleted meanwhile says so', async ({ page }) => {
-  await arrive(page, 'runner', '/#/records')
+  await openAppAs(page, 'runner', '/#/records')
   const run = await latestRun(page, 'runner', /跑/)
   const record = page.locator(`[data-record="activity-${run.id}"]`)
   await expect(record).toBeVisible()
@@ -159,13 +159,13 @@ for (const colorScheme of ['light', 'dark'] as const) {
   test(`activities have no accessibility problems in the ${colorScheme} theme`, async ({ page }) => {
     test.slow()
     await page.emulateMedia({ colorScheme, reducedMotion: 'reduce' })
-    await arrive(page, 'runner', '/#/records')
+    await openAppAs(page, 'runner', '/#/records')
     for (const name of [/^\d+ × \d+ 米$/, /^有氧跑$/, /^下肢力量$/]) {
       const run = await latestRun(page, 'runner', name)
       await page.goto(`/#/records/activity/${run.id}`)
       await expect(page.getByRole('heading', { level: 1 })).toContainText(run.name!)
       await page.waitForLoadState('networkidle')
-      expect(await obstaclesOn(page)).toEqual([])
+      expect(await accessibilityFaultsOn(page)).toEqual([])
     }
   })
 }

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { arrive, callAs, expect, test } from './support/journey.ts'
+import { callAs, expect, openAppAs, test } from './support/journey.ts'
 import type { SampleName } from '../service/people.ts'
 
 /** Texts that a view shows if it misses something */
@@ -17,7 +17,7 @@ async function lookAt(page: Page, views: Views) {
 }
 async function arriveElsewhere(page: Page, person: SampleName) {
   await page.request.post('/api/sample/speak', { data: { otherwise: true } })
-  await arrive(page, person)
+  await openAppAs(page, person)
 }
 
 test('if the service sends its answers in other forms, a runner misses nothing, and the coach can add a run', async ({

@@ -1,18 +1,18 @@
 import type { Page } from '@playwright/test'
 import type { BestEffortsData } from '../src/lib/api/schedule.ts'
 import { fitFile } from './support/activity-files.ts'
-import { arrive, dayAgo, expect, obstaclesOn, pageElsewhere, test } from './support/journey.ts'
+import { accessibilityFaultsOn, dayAgo, expect, openAppAs, pageElsewhere, test } from './support/journey.ts'
 
 const openData = (page: Page) => page.getByRole('tab', { name: '数据' }).click()
 
 test('a best time opens its run, which shows the same time', async ({ page }) => {
-  await arrive(page, 'runner')
+  await openAppAs(page, 'runner')
   const { data } = await (await page.request.get('/api/statistic/best-efforts')).json()
   const { best } = (data as BestEffortsData).distances.find(({ distanceM }) => distanceM === 5000)!
   await openData(page)
   const button = page.getByRole('button', { name: '5 公里历史最快，打开活动' })
   const time = (await button.innerText()).trim()
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
   await button.click()
 
   await expect(page.getByRole('heading', { level: 1 })).toContainText(best!.name!)
@@ -25,7 +25,7 @@ test('a best time opens its run, which shows the same time', async ({ page }) =>
 })
 
 test('a single time in the profile gives training paces, and times for other races', async ({ page }) => {
-  await arrive(page, 'newcomer')
+  await openAppAs(page, 'newcomer')
   await page.getByRole('button', { name: '同意', exact: true }).click()
   await openData(page)
   await expect(page.getByText('需 1500 米以上成绩')).toBeVisible()
@@ -45,7 +45,7 @@ test.describe('with the app’s own prompts', () => {
   test.use({ meetsPrompts: true })
 
   test('a new best is celebrated only once, on whichever device sees it first', async ({ page, browser }) => {
-    await arrive(page, 'runner')
+    await openAppAs(page, 'runner')
     await expect
       .poll(
         async () => (await (await page.request.get('/api/user/display-preferences')).json()).data.preferences,
@@ -75,12 +75,12 @@ test.describe('with the app’s own prompts', () => {
     const moment = page.getByRole('dialog', { name: '5 公里 PB' })
     await expect(moment.getByRole('img', { name: '18:20' })).toBeVisible()
     await expect(moment).toContainText('NEW PB')
-    expect(await obstaclesOn(page)).toEqual([])
+    expect(await accessibilityFaultsOn(page)).toEqual([])
     await moment.getByText('提速').first().click()
     await expect(moment).toBeHidden()
 
     const elsewhere = await pageElsewhere(browser, page, { meetsPrompts: true })
-    await arrive(elsewhere, 'runner')
+    await openAppAs(elsewhere, 'runner')
     await page.reload()
     // Longer than the app waits before it shows a prompt
     await page.waitForTimeout(5000)

@@ -1,11 +1,11 @@
 import type { Page } from '@playwright/test'
-import { arrive, expect, obstaclesOn, test } from './support/journey.ts'
+import { accessibilityFaultsOn, expect, openAppAs, test } from './support/journey.ts'
 
 const notice = (page: Page, text: string) => page.locator('[data-sonner-toast]').filter({ hasText: text })
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
 
 test('a check-in takes four presses', async ({ page }) => {
-  await arrive(page, 'runner')
+  await openAppAs(page, 'runner')
   await page.getByRole('tab', { name: '身体' }).click()
   await press(page, '状态管理')
   await press(page, '很好')
@@ -17,7 +17,7 @@ test('a check-in takes four presses', async ({ page }) => {
 test('a runner who reports an injury is asked where it hurts, and saving once records both', async ({
   page,
 }) => {
-  await arrive(page, 'veteran')
+  await openAppAs(page, 'veteran')
   await press(page, '状态管理')
   await press(page, '有伤在身')
   await press(page, '右膝')
@@ -28,10 +28,10 @@ test('a runner who reports an injury is asked where it hurts, and saving once re
 })
 
 test('a check-in that fails without a network keeps every answer', async ({ page, context }) => {
-  await arrive(page, 'runner')
+  await openAppAs(page, 'runner')
   await page.getByRole('tab', { name: '身体' }).click()
   await expect(page.getByRole('img', { name: /^体力 \d+ ± \d+ \/ 100，把握区间/ })).toBeVisible()
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
   await press(page, '状态管理')
   const form = page.getByRole('dialog', { name: '今天身体怎么样' })
   await press(page, '累')
@@ -39,7 +39,7 @@ test('a check-in that fails without a network keeps every answer', async ({ page
   await form.getByRole('slider').fill('4')
   await press(page, '加重')
   await form.getByRole('textbox').fill('加班到两点')
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
 
   await context.setOffline(true)
   await press(page, '保存状态')
@@ -58,7 +58,7 @@ test('a check-in that fails without a network keeps every answer', async ({ page
 })
 
 test('the runner shares injuries with another team, and stops sharing them', async ({ page, context }) => {
-  await arrive(page, 'runner')
+  await openAppAs(page, 'runner')
   await page.getByRole('tab', { name: '身体' }).click()
   const audience = page.getByRole('button', { name: /谁能看到$/ })
   await expect(audience).toContainText('每一晚的数、伤病详情：江湾跑团')
@@ -66,7 +66,7 @@ test('the runner shares injuries with another team, and stops sharing them', asy
   const panel = page.getByRole('dialog', { name: '谁能看到我的身体状况' })
   const team = panel.getByRole('switch', { name: '周三夜跑看伤病详情' })
   await expect(team).not.toBeChecked()
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
 
   await context.setOffline(true)
   await team.click()
@@ -88,7 +88,7 @@ test('the runner shares injuries with another team, and stops sharing them', asy
 test('on a phone the calendar shows what hurts today, and leads to the runner’s condition and runs', async ({
   page,
 }) => {
-  await arrive(page, 'runner', '/#/records')
+  await openAppAs(page, 'runner', '/#/records')
   await page.getByRole('tab', { name: '日历' }).click()
   await page.locator('[data-today]').getByRole('button', { name: /右膝/ }).click()
   const status = page.getByRole('dialog', { name: '身体状况' })

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { arrive, expect, runWithRoute, test } from './support/journey.ts'
+import { expect, openAppAs, runWithRoute, test } from './support/journey.ts'
 
 test.use({ viewport: { width: 1280, height: 800 } })
 
@@ -20,14 +20,14 @@ const hiddenFocus = (page: Page) =>
 test.describe('with a mouse and a keyboard', () => {
   test.use({ hasTouch: false })
   test('the coach’s page opens with the focus in its text field', async ({ page }) => {
-    await arrive(page, 'runner')
+    await openAppAs(page, 'runner')
     await page.getByRole('button', { name: 'Orv教练', exact: true }).press('Enter')
     await expect(page.getByRole('textbox', { name: '问Orv教练' })).toBeFocused()
   })
 })
 
 test('somebody who tabs backwards always sees the focused element', async ({ page }) => {
-  await arrive(page, 'runner')
+  await openAppAs(page, 'runner')
   const run = await runWithRoute(page)
   for (const address of ['/#/statistics', `/#/records/activity/${run.id}`]) {
     await page.goto(address)

@@ -2,7 +2,15 @@ import { readFile } from 'node:fs/promises'
 import type { Page } from '@playwright/test'
 import ICAL from 'ical.js'
 import readExcelFile from 'read-excel-file/node'
-import { arrive, callAs, dayAgo, expect, obstaclesOn, test, trainingOf } from './support/journey.ts'
+import {
+  accessibilityFaultsOn,
+  callAs,
+  dayAgo,
+  expect,
+  openAppAs,
+  test,
+  trainingOf,
+} from './support/journey.ts'
 
 const dialog = (page: Page) => page.getByRole('dialog', { name: '分享 / 导出日历' })
 
@@ -39,7 +47,7 @@ test('a runner exports two months of training as a table, a page, pictures and t
   page,
   context,
 }) => {
-  await arrive(page, 'runner', '/#/calendar')
+  await openAppAs(page, 'runner', '/#/calendar')
   const { trainResults } = await trainingOf(page, 'runner', dayAgo(59), dayAgo(0))
   const kilometres = trainResults
     .filter(({ trainResult }) => trainResult.activityType === 'RUN')
@@ -84,7 +92,7 @@ test('a runner exports two months of training as a table, a page, pictures and t
   await expect(dialog(page).getByLabel('训练文字（可编辑）')).toHaveValue(
     new RegExp(`^两个月\n.*${kilometres.toFixed(1)} 公里`),
   )
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
   await page.keyboard.press('Escape')
 
   await openMenu(page, '我的日历库')
@@ -94,7 +102,7 @@ test('a runner exports two months of training as a table, a page, pictures and t
 })
 
 test('an export stopped halfway leaves nothing behind', async ({ page }) => {
-  await arrive(page, 'runner', '/#/calendar')
+  await openAppAs(page, 'runner', '/#/calendar')
   const downloads: string[] = []
   page.on('download', (file) => downloads.push(file.suggestedFilename()))
   await openMenu(page, '分享 / 导出日历')
@@ -117,7 +125,7 @@ test('an export stopped halfway leaves nothing behind', async ({ page }) => {
 })
 
 test('if an export is refused, the dialog says why', async ({ page }) => {
-  await arrive(page, 'runner', '/#/calendar')
+  await openAppAs(page, 'runner', '/#/calendar')
   const refusal = { path: '/statistic/training-calendar/exports', method: 'post', times: 1 }
   await page.request.post('/api/sample/refuse', { data: { ...refusal, msg: 'calendar-export-too-large' } })
   await openMenu(page, '分享 / 导出日历')
@@ -127,7 +135,7 @@ test('if an export is refused, the dialog says why', async ({ page }) => {
 })
 
 test('the phone’s calendar follows the plan, and a replaced link stops working', async ({ page }) => {
-  await arrive(page, 'runner', '/#/calendar')
+  await openAppAs(page, 'runner', '/#/calendar')
   await openMenu(page, '订阅到手机日历')
   const subscription = page.getByRole('dialog', { name: '订阅到手机日历' })
   await subscription.getByRole('button', { name: '生成订阅链接' }).tap()
@@ -171,7 +179,7 @@ test('a runner posts the month to a team as a picture, and copies a public link 
   context,
 }) => {
   await context.grantPermissions(['clipboard-read', 'clipboard-write'])
-  await arrive(page, 'runner', '/#/calendar')
+  await openAppAs(page, 'runner', '/#/calendar')
   await openMenu(page, '分享 / 导出日历')
   await dialog(page).getByRole('button', { name: '本月' }).tap()
   await dialog(page).getByLabel('日历名称').fill('这个月')

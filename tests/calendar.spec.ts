@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import { sampleId } from '../service/people.ts'
 import { daysBetween, mondayOf, monthDayLabel, shiftDateKey, todayKey } from '../src/lib/time.ts'
-import { arrive, expect, obstaclesOn, test, trainingOf } from './support/journey.ts'
+import { accessibilityFaultsOn, expect, openAppAs, test, trainingOf } from './support/journey.ts'
 
 const SIZES = [
   ['phone', { viewport: { width: 390, height: 844 } }],
@@ -15,7 +15,7 @@ const session = (page: Page, key: string) => page.locator(`[data-session="${key}
 const weekButton = (page: Page) => page.getByRole('button', { name: /^选择要看的周/ })
 
 async function open(page: Page) {
-  await arrive(page, 'runner', '/#/records')
+  await openAppAs(page, 'runner', '/#/records')
   await page.getByRole('tab', { name: '日历' }).click()
   await expect(day(page, todayKey())).toBeInViewport()
 }
@@ -156,7 +156,7 @@ for (const [size, settings] of SIZES) {
     })
 
     test('a session that was changed in the records is also changed in the calendar', async ({ page }) => {
-      await arrive(page, 'runner', '/#/records')
+      await openAppAs(page, 'runner', '/#/records')
       const { soloTrainSets } = await trainingOf(
         page,
         'runner',
@@ -183,7 +183,7 @@ for (const [size, settings] of SIZES) {
         await expect(
           page.getByRole('button', { name: new RegExp(`^${monthDayLabel(todayKey())} [^—]`) }),
         ).toBeAttached()
-        expect(await obstaclesOn(page)).toEqual([])
+        expect(await accessibilityFaultsOn(page)).toEqual([])
       })
     }
   })

@@ -1,4 +1,4 @@
-import { expect, obstaclesOn, test } from './support/journey.ts'
+import { accessibilityFaultsOn, expect, test } from './support/journey.ts'
 
 test('on a chart, swiping sideways moves the cursor, and swiping up scrolls the page', async ({
   page,
@@ -8,7 +8,7 @@ test('on a chart, swiping sideways moves the cursor, and swiping up scrolls the 
   await page.goto('/kit#charts')
   const cursor = page.getByRole('slider', { name: '负荷与心率变异' })
   await expect(cursor).toBeVisible()
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
 
   const { x, y, width } = (await cursor.boundingBox())!
   const browser = await context.newCDPSession(page)

@@ -1,12 +1,20 @@
 import type { Page } from '@playwright/test'
-import { arrive, dayAgo, expect, obstaclesOn, runWithRoute, test, trainingOf } from './support/journey.ts'
+import {
+  accessibilityFaultsOn,
+  dayAgo,
+  expect,
+  openAppAs,
+  runWithRoute,
+  test,
+  trainingOf,
+} from './support/journey.ts'
 
 const WIDE = { width: 1280, height: 800 }
 
 /** `pace`: 0 answers at once, 1 at the speed of speech */
 async function openApp(page: Page, address = '/', pace = 0) {
   await page.request.post('/api/sample/coach', { data: { pace, mayRead: true } })
-  await arrive(page, 'runner', address)
+  await openAppAs(page, 'runner', address)
 }
 const coach = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 const panel = (page: Page) => page.getByRole('dialog', { name: '训练助手' })
@@ -36,7 +44,7 @@ test('on a phone, two questions about a run go into one conversation, and typed 
   await ask.click()
   await expect(lastTurn(page).getByRole('button', { name: '复制回复' })).toBeVisible()
   await expect(docked(page)).toContainText(/我 · \d+月\d+日/)
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
 
   const turns = await page.getByRole('article').count()
   await composer(page).fill('另外，膝盖')
@@ -60,7 +68,7 @@ test('the coach’s panel covers nothing of the run beside it, and its conversat
   await page.locator(`[data-record="activity-${run.id}"]`).click()
   await coach(page, '问Orv教练').click()
   await expect(composer(page)).toBeFocused()
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
 
   /** What can't be reached because it lies beyond the page's edge or under the panel */
   const lost = () =>
@@ -136,7 +144,7 @@ test('an answer that arrives while the panel is closed can be read later, also o
   await openApp(page, '/', 0.5)
   await coach(page, '打开训练助手').click()
   await expect(panel(page)).toBeVisible()
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
   await coach(page, '今天怎么练？').click()
   await expect(lastTurn(page)).toContainText('今天适合练什么')
   await coach(page, '收起Orv教练').click()

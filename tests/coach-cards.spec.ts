@@ -1,11 +1,11 @@
 import type { Page } from '@playwright/test'
 import type { SampleName } from '../service/people.ts'
 import {
-  arrive,
+  accessibilityFaultsOn,
   callAs,
   dayAgo,
   expect,
-  obstaclesOn,
+  openAppAs,
   pageElsewhere,
   test,
   trainingOf,
@@ -17,7 +17,7 @@ async function openConversation(
   questions: readonly string[],
   { person = 'runner' as SampleName, pace = 0 } = {},
 ) {
-  await arrive(page, person)
+  await openAppAs(page, person)
   await page.request.post('/api/sample/coach', { data: { pace, mayRead: true } })
   await page.request.post('/api/sample/coach-conversation', { data: { questions } })
   await page.goto('/#/ai')
@@ -131,7 +131,7 @@ test('an answer is rated, and the rating is found on another device', async ({ p
   await expect(lastTurn(page)).toContainText('你标了：太长')
 
   const elsewhere = await pageElsewhere(browser, page)
-  await arrive(elsewhere, 'runner', `${new URL(page.url()).origin}/#/ai`)
+  await openAppAs(elsewhere, 'runner', `${new URL(page.url()).origin}/#/ai`)
   await expect(thumb(elsewhere)).toHaveAttribute('aria-pressed', 'true')
   await expect(lastTurn(elsewhere)).toContainText('你标了：太长')
 })
@@ -141,7 +141,7 @@ test('a new conversation suggests questions that fit the runner', async ({ page 
   await page.getByRole('button', { name: /选择对话/ }).click()
   await page.getByRole('dialog').getByRole('button', { name: '新建' }).click()
   await expect(page.getByRole('heading', { name: /这两周记录了 \d+ 次训练/ })).toBeVisible()
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
   await composer(page).fill('先说好  ')
   await button(page, '高阶训练问题库').click()
   const library = page.getByRole('dialog', { name: '高阶训练问题库' })
@@ -171,7 +171,7 @@ for (const viewport of [
       await page.mouse.wheel(0, -600)
       await expect(page.getByRole('heading', { name: '录入的课表草案' })).toBeAttached({ timeout: 500 })
     }).toPass()
-    expect(await obstaclesOn(page)).toEqual([])
+    expect(await accessibilityFaultsOn(page)).toEqual([])
 
     const ratio = page
       .getByRole('article')
@@ -180,6 +180,6 @@ for (const viewport of [
     await ratio.click()
     await expect(page.getByRole('dialog', { name: '负荷比' })).toContainText('此前 21 天平均')
     await expect(page.getByRole('img', { name: /最近 12 周的负荷比/ })).toBeVisible()
-    expect(await obstaclesOn(page)).toEqual([])
+    expect(await accessibilityFaultsOn(page)).toEqual([])
   })
 }

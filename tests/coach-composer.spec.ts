@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import { chromium } from '../playwright.config.ts'
-import { arrive, expect, obstaclesOn, test } from './support/journey.ts'
+import { accessibilityFaultsOn, expect, openAppAs, test } from './support/journey.ts'
 
 // Chromium's fake microphone, which beeps
 test.use({
@@ -9,7 +9,7 @@ test.use({
 
 async function openCoach(page: Page) {
   await page.request.post('/api/sample/coach', { data: { pace: 0, mayRead: true } })
-  await arrive(page, 'runner', '/#/ai')
+  await openAppAs(page, 'runner', '/#/ai')
   await expect(lastTurn(page)).toBeVisible()
 }
 const composer = (page: Page) => page.getByRole('textbox', { name: '问Orv教练' })
@@ -78,7 +78,7 @@ for (const [screen, viewport] of Object.entries({
       await speak.click()
       await expect(time).toHaveText('0:01')
       expect(await isListening()).toBe(true)
-      expect(await obstaclesOn(page)).toEqual([])
+      expect(await accessibilityFaultsOn(page)).toEqual([])
       await page.goBack()
       await expect(speak).toBeVisible()
       expect(await isListening()).toBe(false)
@@ -105,7 +105,7 @@ for (const [screen, viewport] of Object.entries({
       await composer(page).press('Home')
       await page.keyboard.type('@')
       await expect(people).toHaveCount(8)
-      expect(await obstaclesOn(page)).toEqual([])
+      expect(await accessibilityFaultsOn(page)).toEqual([])
       await page.keyboard.type('laos')
       await expect(people).toHaveText([/老宋.*昵称 宋知行/])
       await page.keyboard.press('Escape')
@@ -136,7 +136,7 @@ for (const [screen, viewport] of Object.entries({
       await panel.getByRole('slider', { name: '回答详略' }).press('ArrowLeft')
       await panel.getByRole('slider', { name: '思考强度' }).press('ArrowRight')
       await button(page, 'Orv 快答').click()
-      expect(await obstaclesOn(page)).toEqual([])
+      expect(await accessibilityFaultsOn(page)).toEqual([])
       await page.goBack()
       await expect(panel).toBeHidden()
 

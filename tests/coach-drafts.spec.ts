@@ -5,11 +5,11 @@ import type { MemoryFact } from '../src/lib/api/coach-memory.ts'
 import type { StrengthRecord } from '../src/lib/api/strength.ts'
 import { sampleId, type SampleName } from '../service/people.ts'
 import {
-  arrive,
+  accessibilityFaultsOn,
   callAs,
   dayAgo,
   expect,
-  obstaclesOn,
+  openAppAs,
   pageElsewhere,
   test,
   trainingOf,
@@ -18,7 +18,7 @@ import {
 /** Opens a conversation in which the coach has answered these questions. */
 const ask = (page: Page, ...questions: string[]) => askAs(page, 'runner', ...questions)
 async function askAs(page: Page, person: SampleName, ...questions: string[]) {
-  await arrive(page, person)
+  await openAppAs(page, person)
   await page.request.post('/api/sample/coach', { data: { pace: 0, mayRead: true } })
   await page.request.post('/api/sample/coach-conversation', { data: { questions } })
   await page.goto('/#/ai')
@@ -50,7 +50,7 @@ test('a session that the coach moves is in the calendar on its new day, until th
   await card.getByRole('button', { name: '长距离' }).click()
   await expect(page.getByRole('dialog', { name: /长距离/ })).toContainText('草案')
   await page.keyboard.press('Escape')
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
   await press(page, '应用到课表')
   await page.getByRole('alertdialog').getByRole('button', { name: '应用到课表' }).click()
   await expect(card).toContainText('已应用')
@@ -84,7 +84,7 @@ test('a draft for a session that was deleted through another draft is marked as 
 }) => {
   await ask(page, '把下周日的长距离换一天', '下周日的长距离不跑了，删掉')
   const elsewhere = await pageElsewhere(browser, page)
-  await arrive(elsewhere, 'runner', '/#/ai')
+  await openAppAs(elsewhere, 'runner', '/#/ai')
   const first = (where: Page) => where.getByRole('group', { name: /^改课表里的 2 天/ })
   for (const where of [page, elsewhere]) await expect(first(where)).toContainText('待确认，还没写进课表')
   await lastTurn(page)
@@ -102,7 +102,7 @@ test('a draft for a session that was deleted through another draft is marked as 
 test('lap distances are only corrected once the runner has confirmed those that differ a lot', async ({
   page,
 }) => {
-  await arrive(page, 'runner')
+  await openAppAs(page, 'runner')
   const { trainResults } = await trainingOf(page, 'runner', dayAgo(60), dayAgo(1))
   const runs = trainResults.filter(({ trainResult }) => trainResult.name === '8 × 400 米')
   const states = await Promise.all(
@@ -120,7 +120,7 @@ test('lap distances are only corrected once the runner has confirmed those that 
   const apply = card.getByRole('button', { name: '应用', exact: true })
   await expect(card).toContainText('标黄分段与目标偏差超 5%')
   await expect(apply).toBeDisabled()
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
   for (const box of await card.getByRole('checkbox').all()) await box.check()
   await apply.click()
   await expect(card).toContainText('已应用，圈表、总距离与负荷已更新')
@@ -167,7 +167,7 @@ test('a remembered fact can be edited, and the conversation shows when it has be
   await lastTurn(page).getByRole('button', { name: '不爱在跑步机上跑' }).click()
   const memory = page.getByRole('dialog', { name: 'Orv教练的记忆' })
   await memory.getByRole('button', { name: '改：不爱在跑步机上跑' }).click()
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
   await memory.getByRole('textbox', { name: '记住的事' }).fill('下雨天可以上跑步机')
   await memory.getByRole('button', { name: '保存' }).click()
   await expect(memory.getByRole('button', { name: '改：下雨天可以上跑步机' })).toBeVisible()
@@ -197,7 +197,7 @@ test('undoing the removal of a race restores it, unless the runner has entered i
     await page.reload()
     await read
   }
-  await arrive(page, 'runner')
+  await openAppAs(page, 'runner')
   const before = await stored()
   const race = (await goals()).at(-1)!
   await ask(page, `${String(race.targetRaceName)}不跑了`)
@@ -250,7 +250,7 @@ test('reported strength training is stored once, and can be stored again after i
 }) => {
   await ask(page, '昨晚练了力量，深蹲 4 组 8 次 60 公斤，提踵 3 组 15 次，一共 45 分钟')
   const card = draft(page, '力量/体能记录')
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
   const logs = async () =>
     (await dataOf<StrengthRecord[]>(page, '/strength/records?days=7')).filter(({ title }) =>
       title.includes('深蹲等 2 项'),
@@ -336,7 +336,7 @@ test('a drafted session replaces another one, which can be restored from another
   page,
   browser,
 }) => {
-  await arrive(page, 'runner')
+  await openAppAs(page, 'runner')
   const [{ date }] = (await trainingOf(page, 'runner', dayAgo(-1), dayAgo(-7))).soloTrainSets as [TrainSet]
   const planned = async () => (await trainingOf(page, 'runner', date, date)).soloTrainSets
   const before = await planned()
@@ -351,7 +351,7 @@ test('a drafted session replaces another one, which can be restored from another
   expect(others).toEqual([])
 
   const elsewhere = await pageElsewhere(browser, page)
-  await arrive(elsewhere, 'runner', '/#/ai')
+  await openAppAs(elsewhere, 'runner', '/#/ai')
   await press(elsewhere, '撤销')
   await expect(elsewhere.getByText('已撤销，课表恢复原样')).toBeVisible()
   expect(await planned()).toEqual(before)
@@ -416,7 +416,7 @@ test('the captain chooses who takes part, and exactly those have the sessions in
   await expect(sessions).toHaveCount(3)
   // Two members share an injury with the team.
   await expect(sessions.filter({ hasText: '6 × 800 米' })).toContainText('专项分配 · 22 人')
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
 
   await review.getByRole('button', { name: '清空' }).click()
   await expect(review.getByRole('alert')).toHaveText('每项至少需 1 名参与人')

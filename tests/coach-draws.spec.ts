@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { arrive, dayAgo, expect, obstaclesOn, test } from './support/journey.ts'
+import { accessibilityFaultsOn, dayAgo, expect, openAppAs, test } from './support/journey.ts'
 
 // The coach's charts tell their story with animations.
 test.use({ contextOptions: { reducedMotion: 'no-preference' } })
@@ -13,7 +13,7 @@ async function openAnswer(page: Page, question: string, pace = 0) {
 }
 
 async function openConversation(page: Page, questions: string[], pace = 0) {
-  await arrive(page, 'veteran')
+  await openAppAs(page, 'veteran')
   await page.request.post('/api/sample/coach', { data: { pace, mayRead: true } })
   await page.request.post('/api/sample/coach-conversation', { data: { questions } })
   await page.goto('/#/ai')
@@ -54,7 +54,7 @@ test('each question gets the picture that answers it', async ({ page }) => {
       await expect(drawn.getByRole('heading').first()).toBeVisible({ timeout: 1000 })
     }).toPass()
   }
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
   expect(errors).toEqual([])
 })
 
@@ -81,7 +81,7 @@ test('a chart tells its story, stops at the beat that the runner chooses, and op
   const chart = answer.getByRole('slider', { name: '训练图表' })
   await chart.press('Home')
   await expect(chart).toHaveAttribute('aria-valuetext', /配速 \d:\d\d\/公里，平均心率 \d+ 次\/分/)
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
 
   await answer.getByRole('button', { name: '放大训练图表' }).click()
   const large = page.getByRole('dialog', { name: '训练图表' })

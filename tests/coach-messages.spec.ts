@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { arrive, expect, test } from './support/journey.ts'
+import { expect, openAppAs, test } from './support/journey.ts'
 
 /** Finds the text in the middle of the conversation. The result returns how far down the screen it is now. */
 async function positionOfMiddleText(page: Page) {
@@ -56,7 +56,7 @@ test('a long conversation opens at its end, and text that a runner reads further
 test('each thing that the coach stores is marked as stored, and can be undone by itself', async ({
   page,
 }) => {
-  await arrive(page, 'runner')
+  await openAppAs(page, 'runner')
   await page.request.post('/api/sample/coach', { data: { pace: 0, mayRead: true } })
   await page.goto('/#/ai')
   const kept = page.locator('.kept-line')

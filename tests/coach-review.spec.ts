@@ -1,11 +1,11 @@
 import { readFile } from 'node:fs/promises'
 import { expect } from '@playwright/test'
 import { strFromU8, unzipSync } from 'fflate'
-import { arrive, callAs, obstaclesOn, test } from './support/journey.ts'
+import { accessibilityFaultsOn, callAs, openAppAs, test } from './support/journey.ts'
 
 test('an operator of the coach can export a turn, and see how the answer came about', async ({ page }) => {
   await page.addInitScript(() => localStorage.setItem('klvr.ai.harness.exportVisible', 'true'))
-  await arrive(page, 'reviewer', '/?klvrAiTraceId=trial-7#/ai')
+  await openAppAs(page, 'reviewer', '/?klvrAiTraceId=trial-7#/ai')
   const composer = page.getByRole('textbox', { name: '问Orv教练' })
   await composer.fill('轻松跑多慢才对')
   await composer.press('Enter')
@@ -31,11 +31,11 @@ test('an operator of the coach can export a turn, and see how the answer came ab
   await page.getByRole('button', { name: '筛选' }).tap()
   await expect(page.getByText('第 1 轮')).toBeVisible()
   await expect(page.getByText('1 · 用户请求')).toBeVisible()
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
 })
 
 test('nobody else sees how the coach comes to his answers', async ({ page }) => {
-  await arrive(page, 'captain')
+  await openAppAs(page, 'captain')
   await page.getByRole('button', { name: 'menu' }).tap()
   await expect(page.getByRole('menuitem', { name: '安全设置' })).toBeVisible()
   await expect(page.getByRole('menuitem', { name: 'AI Trace Review' })).toHaveCount(0)

@@ -1,13 +1,13 @@
 import { readFile } from 'node:fs/promises'
 import { expect } from '@playwright/test'
-import { arrive, obstaclesOn, test } from './support/journey.ts'
+import { accessibilityFaultsOn, openAppAs, test } from './support/journey.ts'
 
 test('chosen parts of an answer can be saved as a picture or a PDF, and copied as text', async ({
   page,
   context,
 }) => {
   await context.grantPermissions(['clipboard-read', 'clipboard-write'])
-  await arrive(page, 'runner', '/#/ai')
+  await openAppAs(page, 'runner', '/#/ai')
   await page.getByRole('button', { name: '分享这段' }).last().tap()
   const dialog = page.getByRole('dialog', { name: '分享这段' })
   const button = (name: string) => dialog.getByRole('button', { name })
@@ -21,7 +21,7 @@ test('chosen parts of an answer can be saved as a picture or a PDF, and copied a
   await expect(preview).not.toContainText(left)
   await dialog.getByRole('checkbox', { name: '带上我的问题' }).check()
   await expect(preview).toContainText('我问')
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
 
   const picture = page.waitForEvent('download')
   await button('保存图片').tap()

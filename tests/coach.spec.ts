@@ -1,13 +1,13 @@
 import type { Page } from '@playwright/test'
 import type { SampleName } from '../service/people.ts'
-import { arrive, expect, obstaclesOn, test } from './support/journey.ts'
+import { accessibilityFaultsOn, expect, openAppAs, test } from './support/journey.ts'
 
 const SCREENS = { phone: { width: 390, height: 844 }, wide: { width: 1280, height: 800 } }
 
 /** `pace`: 0 answers at once, 1 at the speed of speech, 2 half as fast */
 async function openCoach(page: Page, { person = 'runner' as SampleName, pace = 0 } = {}) {
   await page.request.post('/api/sample/coach', { data: { pace, mayRead: true } })
-  await arrive(page, person, '/#/ai')
+  await openAppAs(page, person, '/#/ai')
 }
 const composer = (page: Page) => page.getByRole('textbox', { name: '问Orv教练' })
 async function ask(page: Page, question: string) {
@@ -32,7 +32,7 @@ for (const [screen, viewport] of Object.entries(SCREENS)) {
     const source = lastTurn(page).getByRole('button', { name: /组与组之间/ })
     await expect(source).toBeInViewport()
     await expect(composer(page)).toHaveValue('')
-    expect(await obstaclesOn(page)).toEqual([])
+    expect(await accessibilityFaultsOn(page)).toEqual([])
 
     await source.click()
     const passage = page.getByRole('dialog')

@@ -1,12 +1,12 @@
 import type { Page } from '@playwright/test'
-import { arrive, dayAgo, expect, obstaclesOn, test, trainingOf } from './support/journey.ts'
+import { accessibilityFaultsOn, dayAgo, expect, openAppAs, test, trainingOf } from './support/journey.ts'
 
 const notice = (page: Page, text: string) => page.locator('[data-sonner-toast]').filter({ hasText: text })
 const recordOf = (page: Page, id: number) => page.locator(`[data-record="activity-${id}"]`)
 
 /** The runner's latest run with this name that the watch got wrong; only such runs are offered a correction. */
 async function wrongRun(page: Page, name: string, isWrong: (id: number) => Promise<unknown>) {
-  await arrive(page, 'runner', '/#/records')
+  await openAppAs(page, 'runner', '/#/records')
   const { trainResults } = await trainingOf(page, 'runner', dayAgo(30), dayAgo(1))
   for (const { trainResult } of trainResults.reverse())
     if (trainResult.name === name && (await isWrong(trainResult.id))) return trainResult
@@ -37,7 +37,7 @@ test('a drive home is cut off a run, and an undo brings it back', async ({ page 
   await dialog.getByRole('slider', { name: '开头位置' }).press('ArrowRight')
   await dialog.getByRole('button', { name: '开头去掉多 5 秒' }).click()
   await expect(dialog.getByText('0:06', { exact: true })).toBeVisible()
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
 
   await page.request.post('/api/sample/refuse', {
     data: { path: '*/trim', msg: 'trim-range-invalid', times: 1 },
@@ -67,7 +67,7 @@ test('corrected laps give a track session another pace in the records, until und
   await page.getByRole('button', { name: '一键校正 · 8 × 400 米' }).click()
   const editor = page.getByRole('region', { name: '距离校正' })
   await expect(editor.getByText('改 8 段，都改成 400 米')).toBeVisible()
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
   await editor.getByRole('button', { name: '确认修改 8 段' }).click()
 
   await expect(page.getByText('已校正 8 圈 · 曲线已同步')).toBeVisible()
@@ -118,7 +118,7 @@ test('a heart rate that followed the steps is corrected, by hand or automaticall
   const heart = page.getByRole('region', { name: '心率修正' })
   const [before, after] = (await heart.getByText(/^\d+ → \d+$/).innerText()).split(' → ')
   expect(Number(after)).toBeLessThan(Number(before))
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
   await heart.getByRole('button', { name: '修正心率' }).click()
   await expect(heart.getByText('已经修正过')).toBeVisible()
   await page.getByRole('tab', { name: '概述' }).click()

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { arrive, expect, obstaclesOn, pageElsewhere, test } from './support/journey.ts'
+import { accessibilityFaultsOn, expect, openAppAs, pageElsewhere, test } from './support/journey.ts'
 
 const row = (page: Page, service: string) => page.locator(`[data-device-row="${service}"]`)
 const notice = (page: Page, text: string | RegExp) =>
@@ -19,11 +19,11 @@ async function leaveFor(page: Page, service: string, button: string) {
 }
 
 test('a new runner binds a watch, and its runs appear in the records', async ({ page }) => {
-  await arrive(page, 'newcomer', '/#/records')
+  await openAppAs(page, 'newcomer', '/#/records')
   await agree(page).click()
   await openDevices(page)
   await expect(row(page, 'coros')).toContainText('未绑定')
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
   await leaveFor(page, 'coros', '用高驰官方授权绑定')
   await page.request.post('/api/sample/delay', { data: { path: '/coros/oauth/callback', ms: 8000 } })
   await agree(page).click()
@@ -40,7 +40,7 @@ test('a new runner binds a watch, and its runs appear in the records', async ({ 
 })
 
 test('a sync in the background reports its end, even if the dialog was closed', async ({ page }) => {
-  await arrive(page, 'newcomer', '/#/records')
+  await openAppAs(page, 'newcomer', '/#/records')
   await agree(page).click()
   await openDevices(page)
   await row(page, 'suunto').click()
@@ -57,7 +57,7 @@ test('a sync in the background reports its end, even if the dialog was closed', 
 })
 
 test('a runner who refuses the permission stays unbound, and is told why', async ({ page }) => {
-  await arrive(page, 'runner', '/#/records')
+  await openAppAs(page, 'runner', '/#/records')
   await openDevices(page)
   await leaveFor(page, 'garmin', '绑定佳明')
   await page.getByRole('button', { name: '拒绝' }).click()
@@ -67,7 +67,7 @@ test('a runner who refuses the permission stays unbound, and is told why', async
 
 /** Begins a binding, and returns the address with which the vendor would send the runner back. */
 async function awaitedAnswer(page: Page): Promise<string> {
-  await arrive(page, 'runner', '/#/records')
+  await openAppAs(page, 'runner', '/#/records')
   await openDevices(page)
   await leaveFor(page, 'garmin', '绑定佳明')
   const sent = page.waitForRequest(/\/app\/oauth\//)
@@ -84,7 +84,7 @@ test('a vendor’s answer that is opened in another browser changes nothing ther
 }) => {
   const answer = await awaitedAnswer(page)
   const elsewhere = await pageElsewhere(browser, page)
-  await arrive(elsewhere, 'veteran', answer)
+  await openAppAs(elsewhere, 'veteran', answer)
   await expect(notice(elsewhere, '佳明授权状态校验失败，请重新绑定')).toContainText('你的绑定没有任何变化')
   await openDevices(elsewhere)
   await expect(row(elsewhere, 'garmin')).toContainText('未绑定')
@@ -103,7 +103,7 @@ test('a forged answer doesn’t use up the expected one, which counts once', asy
 })
 
 test('a runner unbinds a watch, and its runs stay', async ({ page }) => {
-  await arrive(page, 'runner', '/#/records')
+  await openAppAs(page, 'runner', '/#/records')
   await openDevices(page)
   await row(page, 'coros').click()
   const letGo = page.getByRole('article').getByRole('button', { name: '解绑' })
@@ -129,7 +129,7 @@ test('a runner unbinds a watch, and its runs stay', async ({ page }) => {
 test('a watch whose state can’t be read stays in the list, and closing its guide leads back to its page', async ({
   page,
 }) => {
-  await arrive(page, 'runner', '/#/records')
+  await openAppAs(page, 'runner', '/#/records')
   await page.request.post('/api/sample/refuse', { data: { path: '/coros/session', status: 500 } })
   await openDevices(page)
   await expect(row(page, 'coros')).toContainText('暂时取不到状态')
@@ -146,7 +146,7 @@ test('a watch whose state can’t be read stays in the list, and closing its gui
 })
 
 test('a runner in the mini-program binds a watch in the phone’s browser', async ({ page, browser }) => {
-  await arrive(page, 'runner', '/?klvr_mp=1&klvr_mpsv=2&fake-host=mini-program')
+  await openAppAs(page, 'runner', '/?klvr_mp=1&klvr_mpsv=2&fake-host=mini-program')
   await openDevices(page)
   await row(page, 'garmin-china').click()
   await page.getByRole('button', { name: '绑定佳明中国' }).click()

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import { sampleId } from '../service/people.ts'
-import { arrive, callAs, dayAgo, expect, pageElsewhere, test } from './support/journey.ts'
+import { callAs, dayAgo, expect, openAppAs, pageElsewhere, test } from './support/journey.ts'
 
 /** People of one team, each in a browser of their own */
 
@@ -38,10 +38,10 @@ const PICTURE = Buffer.from(
 )
 
 test('team mates send each other texts, a photo, a run and a segment', async ({ page, browser }) => {
-  await arrive(page, 'runner', TALK)
+  await openAppAs(page, 'runner', TALK)
   await silence(page)
   const elsewhere = await pageElsewhere(browser, page)
-  await arrive(elsewhere, 'captain', TALK)
+  await openAppAs(elsewhere, 'captain', TALK)
 
   await write(elsewhere, '周三照旧')
   await expect(message(page, '周三照旧')).toBeVisible(SOON)
@@ -88,7 +88,7 @@ test('team mates send each other texts, a photo, a run and a segment', async ({ 
 test('a screen reader announces new messages by others, also repeated ones, but not the runner’s own', async ({
   page,
 }) => {
-  await arrive(page, 'runner', TALK)
+  await openAppAs(page, 'runner', TALK)
   await silence(page)
   await expect(message(page, /./).last()).toBeVisible()
   const heard = await room(page)
@@ -113,7 +113,7 @@ test('a screen reader announces new messages by others, also repeated ones, but 
 test('a runner asks the coach about a run in the discussion, and finds his answer again beside the run', async ({
   page,
 }) => {
-  await arrive(page, 'runner', '/#/home')
+  await openAppAs(page, 'runner', '/#/home')
   await silence(page)
   await page.request.post('/api/sample/coach', { data: { pace: 0 } })
   const own = `kind=ACTIVITY&memberId=${sampleId.captain}`
@@ -138,7 +138,7 @@ test('a runner asks the coach about a run in the discussion, and finds his answe
 test('a runner who returns starts at the first unread message, and messages count as read only once they are seen', async ({
   page,
 }) => {
-  await arrive(page, 'runner', '/#/home')
+  await openAppAs(page, 'runner', '/#/home')
   await silence(page)
   const say = (body: string) => callAs(page, 'captain', 'POST', MESSAGES, { body })
   const { data } = await say('从这里开始')
@@ -172,10 +172,10 @@ test('messages written offline arrive once, and one that is deleted in time is n
   page,
   browser,
 }) => {
-  await arrive(page, 'runner', TALK)
+  await openAppAs(page, 'runner', TALK)
   await silence(page)
   const elsewhere = await pageElsewhere(browser, page)
-  await arrive(elsewhere, 'member', '/#/home')
+  await openAppAs(elsewhere, 'member', '/#/home')
   await expect(line(page)).toBeVisible()
 
   await page.context().setOffline(true)
@@ -207,10 +207,10 @@ test('a runner asks the coach in the discussion, and the whole team can read his
   page,
   browser,
 }) => {
-  await arrive(page, 'runner', TALK)
+  await openAppAs(page, 'runner', TALK)
   await silence(page)
   const elsewhere = await pageElsewhere(browser, page)
-  await arrive(elsewhere, 'captain', TALK)
+  await openAppAs(elsewhere, 'captain', TALK)
   await page.request.post('/api/sample/coach', { data: { pace: 0.1 } })
   await write(page, '@Orv教练 同样的配速，心率降了吗')
   const asked = message(elsewhere, '同样的配速，心率降了吗')
@@ -224,7 +224,7 @@ test('the captain posts a sign-up with three groups, and a member and a stranger
   page,
   browser,
 }) => {
-  await arrive(page, 'captain', TALK)
+  await openAppAs(page, 'captain', TALK)
   await silence(page)
   await room(page).getByRole('button', { name: '更多功能' }).click()
   await room(page).getByRole('button', { name: '活动报名' }).click()
@@ -239,7 +239,7 @@ test('the captain posts a sign-up with three groups, and a member and a stranger
   await expect(card(page)).toContainText('还没人报')
 
   const elsewhere = await pageElsewhere(browser, page)
-  await arrive(elsewhere, 'member', TALK)
+  await openAppAs(elsewhere, 'member', TALK)
   await card(elsewhere).getByRole('button', { name: /中组/ }).click()
   await card(elsewhere).getByRole('button', { name: '我去 · 中组' }).click()
   await expect(card(elsewhere)).toContainText('1 人 · 有你')
@@ -248,7 +248,7 @@ test('the captain posts a sign-up with three groups, and a member and a stranger
   const { data: invitation } = await callAs(page, 'captain', 'POST', '/team/501/invite-code')
   const id = await room(page).getByRole('article').last().getAttribute('data-message-id')
   const outside = await pageElsewhere(browser, page)
-  await arrive(outside, 'stranger', `/app/t/501/signup/${id}?code=${invitation.code}`)
+  await openAppAs(outside, 'stranger', `/app/t/501/signup/${id}?code=${invitation.code}`)
   const link = outside.getByRole('dialog', { name: '活动报名' })
   await link.getByRole('button', { name: /快组/ }).click()
   await link.getByRole('button', { name: '加入「江湾跑团」并报名 · 快组' }).click()
@@ -259,7 +259,7 @@ test('a member who joined a session sees that the captain moves it, and later wi
   page,
   browser,
 }) => {
-  await arrive(page, 'captain', TALK)
+  await openAppAs(page, 'captain', TALK)
   await silence(page)
   const date = dayAgo(0)
   const trainTask = {
@@ -275,7 +275,7 @@ test('a member who joined a session sees that the captain moves it, and later wi
   await callAs(page, 'captain', 'POST', MESSAGES, { kind: 'SIGNUP', teamTrainSetId })
 
   const elsewhere = await pageElsewhere(browser, page)
-  await arrive(elsewhere, 'member', TALK)
+  await openAppAs(elsewhere, 'member', TALK)
   const card = room(elsewhere).getByRole('region', { name: /^报名：.*早起慢跑/ })
   await expect(card).toContainText('还没人报')
   await card.getByRole('button', { name: '我去' }).click()

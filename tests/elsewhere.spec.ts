@@ -7,7 +7,7 @@ import type { RunningShoe } from '../src/lib/api/shoes.ts'
 import type { DiscussionMessage } from '../src/lib/api/team-discussion.ts'
 import type { TeamDetail, TeamRecruitment } from '../src/lib/api/team.ts'
 import { daysBetween, mondayOf, todayKey } from '../src/lib/time.ts'
-import { arrive, callAs, dayAgo, expect, runWithRoute, test, trainingOf } from './support/journey.ts'
+import { callAs, dayAgo, expect, openAppAs, runWithRoute, test, trainingOf } from './support/journey.ts'
 
 /**
  * While a form is open here, the phone changes the same record. Nothing that was typed is lost, and nobody is asked.
@@ -135,7 +135,7 @@ const FORMS = { injury, feeling, shoe, team, recruitment, paceGroups }
 for (const [what, form] of Object.entries(FORMS)) {
   const { person = 'runner', open, change, edit, holds } = form as Edited<never>
   test(`${what}: a change made on the phone and one made here are both kept`, async ({ page }) => {
-    await arrive(page, person)
+    await openAppAs(page, person)
     const path = await open(page)
     const read = async () => (await callAs(page, person, 'GET', path)).data
     const [where, body] = change((await read()) as never)
@@ -160,7 +160,7 @@ for (const [place, goOn] of Object.entries(PLACES)) {
   test(`a session that is only renamed ${place} keeps the number of repetitions that the phone gave it`, async ({
     page,
   }) => {
-    await arrive(page, 'runner', '/#/records')
+    await openAppAs(page, 'runner', '/#/records')
     const { soloTrainSets } = await trainingOf(page, 'runner', dayAgo(-1), dayAgo(-21))
     const planned = soloTrainSets.find(({ details }) => /上坡|× .* 米/.test(details!.name!))!
     const stored = async () => {

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import type { RunningShoe } from '../src/lib/api/shoes.ts'
 import { formatShoeKm } from '../src/training/shoes.ts'
-import { arrive, dayAgo, expect, test, trainingOf } from './support/journey.ts'
+import { dayAgo, expect, openAppAs, test, trainingOf } from './support/journey.ts'
 
 /** Opens the runner's latest run three hours after its start, when the guide asks how it felt. */
 async function openLatestRun(page: Page) {
@@ -92,7 +92,7 @@ for (const [way, go] of Object.entries(WAYS_TO_GO))
   })
 
 test('a run moves its kilometres to other shoes, and a worn pair is retired', async ({ page }) => {
-  await arrive(page, 'runner')
+  await openAppAs(page, 'runner')
   const shoesNow = async (): Promise<RunningShoe[]> =>
     (await (await page.request.get('/api/shoes')).json()).data
   const { trainResults } = await trainingOf(page, 'runner', dayAgo(60), dayAgo(0))

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { arrive, callAs, dayAgo, expect, obstaclesOn, test } from './support/journey.ts'
+import { accessibilityFaultsOn, callAs, dayAgo, expect, openAppAs, test } from './support/journey.ts'
 
 const dialog = (page: Page, name: string | RegExp) => page.getByRole('dialog', { name })
 const step = (page: Page, name: string) =>
@@ -24,7 +24,7 @@ test('a new runner gets paces from a 10 km time, connects a watch, and then sees
   page,
 }) => {
   await register(page)
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
   await profileRow(page).tap()
   const profile = dialog(page, '训练档案')
   await profile.getByRole('button', { name: '继续' }).tap()
@@ -36,7 +36,7 @@ test('a new runner gets paces from a 10 km time, connects a watch, and then sees
   await expect(done.getByRole('list', { name: '训练配速' })).toContainText('4\'35"')
   // The dialog behind it is closed.
   await expect(page.locator('[role=dialog]')).toHaveCount(1)
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
   await done.getByRole('button', { name: '去绑定' }).tap()
   await expect(profileRow(page)).toBeHidden()
 
@@ -58,7 +58,7 @@ test('a new runner gets paces from a 10 km time, connects a watch, and then sees
 test('without a watch, home leads to the first run, and after that to a plan for the first week', async ({
   page,
 }) => {
-  await arrive(page, 'newcomer')
+  await openAppAs(page, 'newcomer')
   await page.getByRole('button', { name: '同意', exact: true }).tap()
   const skip = page.getByRole('button', { name: '先手动记录 / 稍后绑定' })
   await skip.tap()
@@ -71,7 +71,7 @@ test('without a watch, home leads to the first run, and after that to a plan for
   await page.goto('/#/records')
   await expect(page.getByRole('heading', { name: '暂无训练记录' })).toBeVisible()
   await expect(page.getByLabel('跳到某一天')).toBeHidden()
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
   const run = { date: `${dayAgo(0)}T00:05`, setType: 'SINGLE', activityType: 'RUN', name: '第一次跑步' }
   await callAs(page, 'newcomer', 'POST', '/statistic/train/manual', {
     ...run,
@@ -85,11 +85,11 @@ test('without a watch, home leads to the first run, and after that to a plan for
   await page.goto('/#/home')
   await expect(page.getByRole('button', { name: '打开今天的第一次跑步' })).toBeVisible()
   await expect(page.getByRole('heading', { name: '本周还没排训练' })).toBeVisible()
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
 })
 
 test('home shows a planned session in place of the first steps, even without a watch', async ({ page }) => {
-  await arrive(page, 'newcomer')
+  await openAppAs(page, 'newcomer')
   await page.getByRole('button', { name: '同意', exact: true }).tap()
   await expect(page.getByRole('heading', { name: '绑定手表' })).toBeVisible()
   const details = { activityType: 'RUN', name: '江边慢跑' }
@@ -102,7 +102,7 @@ test('home shows a planned session in place of the first steps, even without a w
 test('a short jog leaves today’s session to be done, and a run that is like it completes it', async ({
   page,
 }) => {
-  await arrive(page, 'newcomer')
+  await openAppAs(page, 'newcomer')
   await page.getByRole('button', { name: '同意', exact: true }).tap()
   const trainTask = { targetType: 'DISTANCE', targetValue: { value: 5, unit: 'KM' } }
   const details = { activityType: 'RUN', name: '江边慢跑', trainTask }
@@ -133,7 +133,7 @@ test('a short jog leaves today’s session to be done, and a run that is like it
 test('a runner who connects a watch first finds it and their best run in the profile, and no toast over its buttons', async ({
   page,
 }) => {
-  await arrive(page, 'newcomer')
+  await openAppAs(page, 'newcomer')
   await page.getByRole('button', { name: '同意', exact: true }).tap()
   await step(page, '绑定手表').getByRole('button', { name: '去绑定' }).tap()
   await page.locator('[data-device-row="coros"]').tap()

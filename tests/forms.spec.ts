@@ -1,5 +1,5 @@
 import type { Locator, Page } from '@playwright/test'
-import { arrive, callAs, expect, pageElsewhere, test } from './support/journey.ts'
+import { callAs, expect, openAppAs, pageElsewhere, test } from './support/journey.ts'
 
 /** What is true for every form, whichever room it belongs to */
 
@@ -71,7 +71,7 @@ const FORMS: FormCase[] = [
 
 for (const { what, address, open, field, text } of FORMS) {
   test(`${what}: what was typed is there again after a reload and an expired sign-in`, async ({ page }) => {
-    await arrive(page, 'runner', address)
+    await openAppAs(page, 'runner', address)
     await open(page)
     await field(page).fill(text)
     await page.reload()
@@ -185,7 +185,7 @@ const WAITING: (FormCase & Partial<Record<'reopen', FormCase['open']>>)[] = [
 
 for (const { what, address, open, reopen = open, field, text } of WAITING) {
   test(`${what}: what was typed is there again after a reload, without any question`, async ({ page }) => {
-    await arrive(page, 'runner', address)
+    await openAppAs(page, 'runner', address)
     await open(page)
     await field(page).fill(text)
     await page.reload()
@@ -199,7 +199,7 @@ for (const { what, address, open, reopen = open, field, text } of WAITING) {
 test('changes to a session as it was really run are there again after a reload, and cancelling them asks first', async ({
   page,
 }) => {
-  await arrive(page, 'runner')
+  await openAppAs(page, 'runner')
   const [{ activityId }] = (await callAs(page, 'runner', 'GET', '/statistic/train/plan-match/pending')).data
   await page.goto(`/#/records/activity/${activityId}`)
   const name = page.getByLabel('课名')
@@ -216,7 +216,7 @@ const answered = (page: Page, method: string) =>
   page.waitForResponse((answer) => answer.request().method() === method && answer.url().includes('/api/'))
 
 test('Back during a slow save waits for it and leaves the app open', async ({ page }) => {
-  await arrive(page, 'newcomer', '/#/records')
+  await openAppAs(page, 'newcomer', '/#/records')
   await page.getByRole('button', { name: '同意', exact: true }).click()
   const [session] = FORMS
   await session!.open(page)
@@ -235,7 +235,7 @@ test('Back during a slow save waits for it and leaves the app open', async ({ pa
 test('a session is saved though its answer was lost; if that can’t be checked, the next press asks before saving again', async ({
   page,
 }) => {
-  await arrive(page, 'newcomer', '/#/records')
+  await openAppAs(page, 'newcomer', '/#/records')
   await page.getByRole('button', { name: '同意', exact: true }).click()
   const [session] = FORMS
   const plan = dialog(page, '安排训练')
@@ -275,7 +275,7 @@ test('a session is saved though its answer was lost; if that can’t be checked,
 })
 
 test('a sign-up is posted only once though its answer was lost, even after a reload', async ({ page }) => {
-  await arrive(page, 'captain', '/#/groups/501/discussion')
+  await openAppAs(page, 'captain', '/#/groups/501/discussion')
   const form = dialog(page, '发起活动报名')
   const ask = async () => {
     await page.getByRole('button', { name: '更多功能' }).click()
@@ -301,7 +301,7 @@ test('a sign-up is posted only once though its answer was lost, even after a rel
 
 test('the site with which an injury was begun is there again after a reload', async ({ page }) => {
   const injury = FORMS.at(-1)!
-  await arrive(page, 'runner', injury.address)
+  await openAppAs(page, 'runner', injury.address)
   await injury.open(page)
   await injury.field(page).fill(injury.text)
   await page.reload()
@@ -316,7 +316,7 @@ test('what another device changed meanwhile is kept; only a field that was chang
   const [, , profile] = FORMS
   const elsewhere = await pageElsewhere(browser, page)
   for (const one of [page, elsewhere]) {
-    await arrive(one, 'runner')
+    await openAppAs(one, 'runner')
     await profile!.open(one)
   }
   const save = (one: Page) => dialog(one, '训练档案').getByRole('button', { name: '保存' }).click()
@@ -377,7 +377,7 @@ const SAID: { what: string; path: string; write: (page: Page, text: string) => P
 
 for (const { what, path, write } of SAID) {
   test(`${what} appears only once, though its answer was lost`, async ({ page }) => {
-    await arrive(page, 'runner')
+    await openAppAs(page, 'runner')
     const place = await write(page, '下坡收着点')
     await page.request.post('/api/sample/cut', { data: { path, method: 'POST', times: 1 } })
     const send = place.getByRole('button', { name: /^(保存|发送)$/ })

@@ -1,6 +1,14 @@
 import type { Locator, Page } from '@playwright/test'
 import { sampleId } from '../service/people.ts'
-import { arrive, callAs, expect, obstaclesOn, pageElsewhere, runWithRoute, test } from './support/journey.ts'
+import {
+  accessibilityFaultsOn,
+  callAs,
+  expect,
+  openAppAs,
+  pageElsewhere,
+  runWithRoute,
+  test,
+} from './support/journey.ts'
 
 const chatWith = (page: Page, name: string) => page.getByRole('region', { name: `和${name}的聊天` })
 const write = async (page: Page, words: string) => {
@@ -14,9 +22,9 @@ test('two runners become friends after a search and a request, and the first mes
   page,
   browser,
 }) => {
-  await arrive(page, 'baiye', friends)
+  await openAppAs(page, 'baiye', friends)
   const elsewhere = await pageElsewhere(browser, page)
-  await arrive(elsewhere, 'stranger', friends)
+  await openAppAs(elsewhere, 'stranger', friends)
 
   await page.getByLabel('搜用户名或昵称').fill('顾')
   await page.getByRole('listitem').filter({ hasText: '顾平' }).getByRole('button', { name: '加好友' }).click()
@@ -38,19 +46,19 @@ test('two runners become friends after a search and a request, and the first mes
   await page.goto(chat('stranger'))
   await expect(chatWith(page, '顾平')).toContainText('周日一起跑吗')
   await expect(said).toContainText('已读')
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
   await page.getByRole('button', { name: '返回会话列表' }).click()
   await expect(page.getByRole('listitem').filter({ hasText: '顾平' })).toBeVisible()
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
 })
 
 test('friends open a shared run, answer an invitation, and play and transcribe a voice note', async ({
   page,
   browser,
 }) => {
-  await arrive(page, 'runner', chat('friend'))
+  await openAppAs(page, 'runner', chat('friend'))
   const elsewhere = await pageElsewhere(browser, page)
-  await arrive(elsewhere, 'friend', chat('runner'))
+  await openAppAs(elsewhere, 'friend', chat('runner'))
   const [mine, theirs] = [chatWith(page, '沈南星'), chatWith(elsewhere, '林越')]
 
   await page.getByRole('button', { name: /分享训练、约跑$/ }).click()
@@ -91,7 +99,7 @@ test('a runner can write in a chat whose messages can’t be loaded', async ({ p
   await page.request.post('/api/sample/talk', { data: { answers: false } })
   const unread = { path: `/direct-messages/${sampleId.friend}*`, method: 'GET', status: 500 }
   await page.request.post('/api/sample/refuse', { data: unread })
-  await arrive(page, 'runner', chat('friend'))
+  await openAppAs(page, 'runner', chat('friend'))
   const said = chatWith(page, '沈南星')
   await expect(said.getByRole('alert')).toContainText('加载失败')
   await write(page, '我先出门了')
@@ -106,7 +114,7 @@ test.describe('on a touch screen', () => {
 
   test('a long press that ends over 撤回 doesn’t recall the message', async ({ page }) => {
     await page.request.post('/api/sample/talk', { data: { answers: false } })
-    await arrive(page, 'runner', chat('friend'))
+    await openAppAs(page, 'runner', chat('friend'))
     await write(page, '周三夜跑在南门集合，天黑得早，穿亮一点')
     const said = chatWith(page, '沈南星')
     await expect(said).toContainText('未读')
@@ -138,7 +146,7 @@ test('messages written offline, or whose answer is lost, arrive once and in orde
   context,
 }) => {
   await page.request.post('/api/sample/talk', { data: { answers: false } })
-  await arrive(page, 'runner', chat('friend'))
+  await openAppAs(page, 'runner', chat('friend'))
   const said = chatWith(page, '沈南星')
   await expect(said).toContainText('绿道 慢的')
   await context.setOffline(true)
@@ -162,7 +170,7 @@ test('messages written offline, or whose answer is lost, arrive once and in orde
 
   // The next person who signs in on this device sees none of it.
   await page.getByLabel('输入消息').fill('还没发出去的话')
-  await arrive(page, 'captain', chat('friend'))
+  await openAppAs(page, 'captain', chat('friend'))
   await page.reload()
   await expect(page.getByRole('main')).not.toContainText('第一句')
   await expect(page.getByText('还没发出去的话')).toHaveCount(0)
@@ -173,7 +181,7 @@ test('a message that waited offline for over an hour is only sent if the runner 
   context,
 }) => {
   await page.request.post('/api/sample/talk', { data: { answers: false } })
-  await arrive(page, 'runner', chat('friend'))
+  await openAppAs(page, 'runner', chat('friend'))
   const said = chatWith(page, '沈南星')
   const heard = async () => {
     const { data } = await callAs(page, 'friend', 'GET', `/direct-messages/${sampleId.runner}`)
@@ -200,7 +208,7 @@ test('a message that waited offline for over an hour is only sent if the runner 
 test('a friend’s training is visible only while they share it, and a blocked friend can’t write any more', async ({
   page,
 }) => {
-  await arrive(page, 'runner', friends)
+  await openAppAs(page, 'runner', friends)
   const row = page.getByRole('listitem').filter({ hasText: '程远山' })
   await row.getByRole('button', { name: /程远山/ }).click()
   const profile = page.getByRole('dialog', { name: '程远山' })
@@ -222,7 +230,7 @@ test('a friend’s training is visible only while they share it, and a blocked f
 test('messages of a blocked friend also disappear from the team’s discussion, until they are unblocked', async ({
   page,
 }) => {
-  await arrive(page, 'runner', '/#/groups/501/discussion')
+  await openAppAs(page, 'runner', '/#/groups/501/discussion')
   await callAs(page, 'runner', 'POST', `/friends/${sampleId.hemiao}/accept`)
   const said = { kind: 'TEXT', body: '我周三到', clientRequestId: 'one' }
   await callAs(page, 'hemiao', 'POST', '/team/501/discussion/messages', said)
@@ -251,7 +259,7 @@ test('messages of a blocked friend also disappear from the team’s discussion, 
 test('a message that comes while the runner reads further up counts as read only once it is seen', async ({
   page,
 }) => {
-  await arrive(page, 'runner', chat('captain'))
+  await openAppAs(page, 'runner', chat('captain'))
   const said = chatWith(page, '周遥')
   await expect(said).toContainText('我骑车来')
   await said.getByText('我骑车来').hover()

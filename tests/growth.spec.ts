@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { arrive, expect, obstaclesOn, test } from './support/journey.ts'
+import { accessibilityFaultsOn, expect, openAppAs, test } from './support/journey.ts'
 
 const growthRequests = (page: Page) => {
   const requests: string[] = []
@@ -11,7 +11,7 @@ const growthRequests = (page: Page) => {
 
 test('if growth is switched off, nothing of it is shown or loaded', async ({ page }) => {
   const requests = growthRequests(page)
-  await arrive(page, 'runner')
+  await openAppAs(page, 'runner')
   await expect(page.locator('[data-block="body"]')).toBeVisible()
   await page.getByRole('tab', { name: '数据' }).tap()
   await expect(page.getByText('最快成绩').first()).toBeVisible()
@@ -20,13 +20,13 @@ test('if growth is switched off, nothing of it is shown or loaded', async ({ pag
 })
 
 test('a runner sees what a week earned, and is congratulated on a new level once', async ({ page }) => {
-  await arrive(page, 'runner', '/kit#growth')
+  await openAppAs(page, 'runner', '/kit#growth')
   const card = page.getByRole('region', { name: '成长', exact: true }).getByRole('button')
   await card.tap()
   const growth = page.getByRole('dialog', { name: '成长', exact: true })
   const level = Number(/Lv\.\s*(\d+)/.exec(await growth.getByText(/^升至 Lv/).innerText())![1]) - 1
   await expect(growth.getByRole('progressbar', { name: '等级经验' })).toBeVisible()
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
 
   await growth.getByRole('tab', { name: '里程碑' }).tap()
   await growth.getByRole('button', { name: /总里程/ }).tap()

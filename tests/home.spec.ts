@@ -1,7 +1,15 @@
 import type { Page } from '@playwright/test'
 import type { SampleName } from '../service/people.ts'
 import { shiftDateKey, todayKey } from '../src/lib/time.ts'
-import { arrive, callAs, expect, obstaclesOn, pageElsewhere, test, trainingOf } from './support/journey.ts'
+import {
+  accessibilityFaultsOn,
+  callAs,
+  expect,
+  openAppAs,
+  pageElsewhere,
+  test,
+  trainingOf,
+} from './support/journey.ts'
 
 const daysAhead = (page: Page, person: SampleName) =>
   trainingOf(page, person, shiftDateKey(todayKey(), 1), shiftDateKey(todayKey(), 20))
@@ -15,7 +23,7 @@ async function wakeOn(page: Page, date: string) {
 
 /** Moves the clock to the morning of a day with intervals, and returns their name. */
 async function wakeForIntervals(page: Page) {
-  await arrive(page, 'runner')
+  await openAppAs(page, 'runner')
   const { soloTrainSets } = await daysAhead(page, 'runner')
   const intervals = soloTrainSets.find(({ details }) => /^\d+ × \d+ 米$/.test(details?.name ?? ''))!
   await wakeOn(page, intervals.date)
@@ -28,7 +36,7 @@ test('home leads with today’s session, and shows the week below it', async ({ 
   await expect(session).toContainText(name.replaceAll(' ', '').replace('米', ''))
   await expect(session).toContainText(/每组配速\d'\d\d–\d'\d\d/)
   await expect(page.locator('[data-day]')).toHaveCount(7)
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
   await session.click()
   await expect(page.getByRole('tab', { name: '日历' })).toHaveAttribute('aria-selected', 'true')
 })
@@ -59,7 +67,7 @@ test('an injury is shown above today’s session until the runner accepts an eas
 test('instead of the team’s run, home advises easy days after a marathon, and rest if the runner reports being hurt', async ({
   page,
 }) => {
-  await arrive(page, 'captain')
+  await openAppAs(page, 'captain')
   const { teamTrainSets } = await daysAhead(page, 'captain')
   await wakeOn(page, teamTrainSets[0]!.date)
   const question = page.getByRole('button', { name: /Orv 怎么跑/ })
@@ -88,7 +96,7 @@ test('instead of the team’s run, home advises easy days after a marathon, and 
 test('a run that was just synced is offered for analysis once, and the coach answers about it', async ({
   page,
 }) => {
-  await arrive(page, 'runner')
+  await openAppAs(page, 'runner')
   const offer = page.locator('section').filter({ has: page.getByRole('heading', { name: '新训练已同步' }) })
   const run = await offer.locator('p').first().innerText()
   await offer.getByRole('button', { name: '复盘这次训练' }).click()
@@ -115,7 +123,7 @@ test('home doesn’t shift while answers arrive', async ({ page }) => {
     }).observe({ type: 'layout-shift', buffered: true })
   })
   await page.request.post('/api/sample/delay', { data: { path: '*', ms: 700 } })
-  await arrive(page, 'runner')
+  await openAppAs(page, 'runner')
   await expect(page.getByRole('heading', { name: '本周', exact: true })).toBeVisible()
   await expect(page.getByRole('button', { name: '状态管理' })).toBeVisible()
   const moved = await page.evaluate(() => (window as unknown as { shifts: number[] }).shifts)
@@ -123,7 +131,7 @@ test('home doesn’t shift while answers arrive', async ({ page }) => {
 })
 
 test('a runner who has stopped because of an injury isn’t asked to run', async ({ page }) => {
-  await arrive(page, 'runner')
+  await openAppAs(page, 'runner')
   // The injury is shown beside the date, or above a session that is too hard for it.
   await page
     .getByRole('button', { name: /^右膝 · 减量练$|^减量练.*右膝/ })
@@ -135,7 +143,7 @@ test('a runner who has stopped because of an injury isn’t asked to run', async
   await expect(page.getByRole('button', { name: /^停练.*右膝.*第 \d+ 天/ })).toBeVisible()
 
   // An injured runner without a plan isn't asked to plan a week either.
-  await arrive(page, 'member')
+  await openAppAs(page, 'member')
   await expect(page.getByRole('button', { name: /^停练.*右小腿/ })).toBeVisible()
   await page.waitForLoadState('networkidle')
   await expect(page.getByRole('button', { name: '帮我排一周' })).toHaveCount(0)
@@ -143,7 +151,7 @@ test('a runner who has stopped because of an injury isn’t asked to run', async
 
 test('the blocks of home keep a changed order on another device', async ({ page, browser }) => {
   await page.setViewportSize({ width: 1280, height: 800 })
-  await arrive(page, 'runner')
+  await openAppAs(page, 'runner')
   const block = (name: string) =>
     page.locator('[data-block]').filter({ has: page.getByRole('toolbar', { name }) })
   // The other tab stays mounted, but must not react.
@@ -160,7 +168,7 @@ test('the blocks of home keep a changed order on another device', async ({ page,
 
   await isKept
   const elsewhere = await pageElsewhere(browser, page)
-  await arrive(elsewhere, 'runner')
+  await openAppAs(elsewhere, 'runner')
   await expect.poll(() => order(elsewhere)).toEqual(['today', 'ai', 'body', 'form'])
 })
 
@@ -168,7 +176,7 @@ test('a term says that its explanation is loading, or that the network is gone, 
   page,
   context,
 }) => {
-  await arrive(page, 'runner')
+  await openAppAs(page, 'runner')
   const term = page.getByRole('button', { name: '体力，查看解释' })
   let lose!: () => void
   const lost = new Promise<void>((resolve) => (lose = resolve))

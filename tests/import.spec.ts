@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import { fitFile, zipFile } from './support/activity-files.ts'
-import { arrive, dayAgo, expect, obstaclesOn, test, trainingOf } from './support/journey.ts'
+import { accessibilityFaultsOn, dayAgo, expect, openAppAs, test, trainingOf } from './support/journey.ts'
 
 async function openPanel(page: Page) {
   await page.getByRole('button', { name: 'menu', exact: true }).click()
@@ -11,7 +11,7 @@ async function openPanel(page: Page) {
 const morning = (daysAgo: number) => new Date(`${dayAgo(daysAgo)}T06:30:00+08:00`)
 
 test('a runner imports a run from a file, and opens it', async ({ page }) => {
-  await arrive(page, 'runner', '/#/records')
+  await openAppAs(page, 'runner', '/#/records')
   const panel = await openPanel(page)
   const buffer = Buffer.from(fitFile({ start: morning(4000), km: 8 }))
   await panel
@@ -31,7 +31,7 @@ test('a runner imports a run from a file, and opens it', async ({ page }) => {
 })
 
 test('a run that is uploaded without a network is imported once there is one', async ({ page, context }) => {
-  await arrive(page, 'runner', '/#/records')
+  await openAppAs(page, 'runner', '/#/records')
   const panel = await openPanel(page)
   const buffer = Buffer.from(fitFile({ start: morning(4000), km: 8 }))
   await panel
@@ -69,13 +69,13 @@ const ways: Record<string, (page: Page) => Promise<unknown>> = {
     await page.reload()
     await expect(page.getByLabel('密码', { exact: true })).toBeVisible()
     await releaseJobs(page)
-    await arrive(page, 'runner')
+    await openAppAs(page, 'runner')
   },
 }
 for (const [name, leave] of Object.entries(ways)) {
   test(`an archive is imported completely after ${name}`, async ({ page }) => {
     test.slow()
-    await arrive(page, 'runner', '/#/records')
+    await openAppAs(page, 'runner', '/#/records')
     const { trainResults } = await trainingOf(page, 'runner', dayAgo(30), dayAgo(1))
     const known = trainResults.find(({ trainResult }) => trainResult.activityType === 'RUN')!
     const files: Record<string, Uint8Array> = {
@@ -126,7 +126,7 @@ const filesKept = (page: Page) =>
 test('a runner who signs out is asked about files that aren’t uploaded yet, and leaves none on the device', async ({
   page,
 }) => {
-  await arrive(page, 'runner', '/#/records')
+  await openAppAs(page, 'runner', '/#/records')
   const panel = await openPanel(page)
   const files = [4000, 4001].map((day) => ({
     name: `${day}.fit`,
@@ -160,7 +160,7 @@ const fitFiles = (files: Record<string, Uint8Array>) =>
 test('a runner who signs out during an import learns at the next sign-in which file failed', async ({
   page,
 }) => {
-  await arrive(page, 'runner', '/#/records')
+  await openAppAs(page, 'runner', '/#/records')
   const panel = await openPanel(page)
   const run = fitFile({ start: morning(4000) })
   const files = { 'lake.fit': run, 'damaged.fit': run.subarray(0, 3000) }
@@ -173,7 +173,7 @@ test('a runner who signs out during an import learns at the next sign-in which f
   await expect(page.getByLabel('密码', { exact: true })).toBeVisible()
 
   await releaseJobs(page)
-  await arrive(page, 'runner')
+  await openAppAs(page, 'runner')
   await expect(page.locator('[data-sonner-toast]').filter({ hasText: 'damaged.fit' })).toBeVisible()
 })
 
@@ -181,7 +181,7 @@ test('a sign-out doesn’t ask about files that were removed from the list witho
   page,
   context,
 }) => {
-  await arrive(page, 'runner', '/#/records')
+  await openAppAs(page, 'runner', '/#/records')
   const panel = await openPanel(page)
   await panel
     .getByLabel('选择文件')
@@ -197,7 +197,7 @@ test('a sign-out doesn’t ask about files that were removed from the list witho
 })
 
 test('a runner enters a treadmill run by hand, with a photo', async ({ page }) => {
-  await arrive(page, 'runner', '/#/records')
+  await openAppAs(page, 'runner', '/#/records')
   const panel = await openPanel(page)
   await panel.getByRole('tab', { name: '手动录入' }).click()
   for (const figure of [/^距离/, /^时长/]) {
@@ -220,20 +220,20 @@ test('a runner enters a treadmill run by hand, with a photo', async ({ page }) =
 for (const colorScheme of ['light', 'dark'] as const) {
   test(`the import has no accessibility problems, ${colorScheme}`, async ({ page }) => {
     await page.emulateMedia({ colorScheme, reducedMotion: 'reduce' })
-    await arrive(page, 'runner', '/#/records')
+    await openAppAs(page, 'runner', '/#/records')
     const panel = await openPanel(page)
     await panel.getByLabel('选择文件').setInputFiles([
       { name: 'laps.csv', mimeType: 'text/csv', buffer: Buffer.from('Laps,Time,Distance\n1,5:00,1.0\n') },
       { name: 'route.gpx', mimeType: 'application/xml', buffer: Buffer.from('<gpx/>') },
     ])
     await panel.getByRole('button', { name: '跑步' }).click()
-    expect(await obstaclesOn(page)).toEqual([])
+    expect(await accessibilityFaultsOn(page)).toEqual([])
     await panel.getByRole('button', { name: '上传 1 个文件' }).click()
     await panel.getByLabel('为 laps.csv 选择训练日期').fill(dayAgo(4000))
     await panel.getByRole('button', { name: '上传 1 个文件' }).click()
     await expect(panel.locator('[data-result="success"]')).toContainText('laps.csv')
-    expect(await obstaclesOn(page)).toEqual([])
+    expect(await accessibilityFaultsOn(page)).toEqual([])
     await panel.getByRole('tab', { name: '手动录入' }).click()
-    expect(await obstaclesOn(page)).toEqual([])
+    expect(await accessibilityFaultsOn(page)).toEqual([])
   })
 }

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import { sampleId } from '../service/people.ts'
-import { arrive, callAs, dayAgo, expect, pageElsewhere, test } from './support/journey.ts'
+import { callAs, dayAgo, expect, openAppAs, pageElsewhere, test } from './support/journey.ts'
 
 const bell = (page: Page) => page.getByRole('button', { name: /^消息/ })
 const inbox = (page: Page) => page.getByRole('dialog', { name: '通知' })
@@ -15,7 +15,7 @@ test('a runner can still accept an old invitation to a team after marking over a
   page,
   browser,
 }) => {
-  await arrive(page, 'stranger')
+  await openAppAs(page, 'stranger')
   await callAs(page, 'captain', 'POST', '/team/501/invitations', {
     content: [{ invitee: sampleId.stranger }],
   })
@@ -33,7 +33,7 @@ test('a runner can still accept an old invitation to a team after marking over a
 
   // On another device, too, only the invitation still counts.
   const elsewhere = await pageElsewhere(browser, page)
-  await arrive(elsewhere, 'stranger')
+  await openAppAs(elsewhere, 'stranger')
   await expect(bell(elsewhere)).toHaveText('1')
 
   const asking = inbox(page).getByRole('region', { name: '要你回应' })
@@ -59,7 +59,7 @@ test('a session that the captain changes also changes in a member’s open calen
     (await (await page.request.post('/api/sample/team-session', { data: { ...session, ...more } })).json())
       .data
   const { id } = await plan({ name: '绿道慢跑' })
-  await arrive(page, 'member', '/#/records/calendar')
+  await openAppAs(page, 'member', '/#/records/calendar')
   await expect(page.getByRole('main')).toContainText('绿道慢跑')
   await plan({ id, name: '两桥往返' })
   await expect(page.getByRole('main')).toContainText('两桥往返', { timeout: 15_000 })
@@ -137,7 +137,7 @@ const WAYS_TO_GO: Record<string, (page: Page) => Promise<unknown>> = {
     await page.getByRole('button', { name: 'menu' }).click()
     await page.getByRole('menuitem', { name: '退出登录' }).click()
     await expect(page.getByRole('button', { name: '登录' }).first()).toBeVisible()
-    await arrive(page, 'friend')
+    await openAppAs(page, 'friend')
   },
 }
 for (const [way, go] of Object.entries(WAYS_TO_GO))
@@ -149,7 +149,7 @@ for (const [way, go] of Object.entries(WAYS_TO_GO))
     const session = { teamId: 501, by: 'captain', members: ['runner', 'member'], date, name: '绿道慢跑' }
     await page.request.post('/api/sample/team-session', { data: session })
     const elsewhere = await pageElsewhere(browser, page)
-    await arrive(elsewhere, 'captain')
+    await openAppAs(elsewhere, 'captain')
     const comers = async () => {
       const day = `teamId=501&dateFrom=${date}&dateTo=${date}`
       const answer = await elsewhere.request.get(`/api/team/schedule/query?${day}`)
@@ -159,7 +159,7 @@ for (const [way, go] of Object.entries(WAYS_TO_GO))
     }
     // The journey's own page must stay open, because the next journey begins in it.
     const app = await page.context().newPage()
-    await arrive(app, 'runner')
+    await openAppAs(app, 'runner')
     await openInbox(app)
     await inbox(app).getByRole('button', { name: '不参加' }).first().click()
     await expect(app.getByText('这节课已不参加')).toBeVisible()

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { arrive, expect, obstaclesOn, runWithRoute, test } from './support/journey.ts'
+import { accessibilityFaultsOn, expect, openAppAs, runWithRoute, test } from './support/journey.ts'
 
 const book = (page: Page) => page.getByRole('dialog', { name: '我的伤病' })
 const button = (page: Page, name: string) => book(page).getByRole('button', { name, exact: true })
@@ -22,12 +22,12 @@ async function pressTwice(page: Page, name: string) {
 }
 
 test('a sore calf is recorded and heals; a later note doesn’t reopen it', async ({ page }) => {
-  await arrive(page, 'runner')
+  await openAppAs(page, 'runner')
   await openBook(page)
   await button(page, '左小腿').click()
   await expect(book(page)).toContainText('已选：左小腿')
   await book(page).getByLabel('痛感描述').fill('提速发紧')
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
   await pressTwice(page, '保存')
 
   await expect(book(page).getByRole('heading', { name: '左小腿' })).toBeVisible()
@@ -40,7 +40,7 @@ test('a sore calf is recorded and heals; a later note doesn’t reopen it', asyn
   await pressTwice(page, '保存')
   await expect(book(page).getByRole('listitem').filter({ hasText: '其实是下坡才紧' })).toBeVisible()
   await expect(button(page, '已恢复')).toHaveAttribute('aria-pressed', 'true')
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
 
   await button(page, '返回').click()
   await expect(button(page, '左小腿')).toHaveAttribute('aria-pressed', 'false')
@@ -49,7 +49,7 @@ test('a sore calf is recorded and heals; a later note doesn’t reopen it', asyn
 })
 
 test('a check-in appears in the injury’s history, even if that was read just before', async ({ page }) => {
-  await arrive(page, 'runner')
+  await openAppAs(page, 'runner')
   await openBook(page)
   const knee = book(page).getByRole('listitem').filter({ hasText: '右膝' })
   const checkins = book(page).getByRole('listitem').filter({ hasText: '打卡：疼痛 9 分' })
@@ -70,7 +70,7 @@ test('a check-in appears in the injury’s history, even if that was read just b
 })
 
 test('a run that hurt becomes an injury, and the runner decides who may see it', async ({ page }) => {
-  await arrive(page, 'runner')
+  await openAppAs(page, 'runner')
   await page.goto(`/#/records/activity/${(await runWithRoute(page)).id}`)
   const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
   await page.getByRole('tab', { name: '状态' }).click()
@@ -92,7 +92,7 @@ test('a run that hurt becomes an injury, and the runner decides who may see it',
 })
 
 test('an injury is recorded only once, though its answer was lost', async ({ page }) => {
-  await arrive(page, 'runner')
+  await openAppAs(page, 'runner')
   await openBook(page)
   await button(page, '左小腿').click()
   await page.request.post('/api/sample/cut', { data: { path: '/injuries', method: 'POST', times: 1 } })
@@ -103,7 +103,7 @@ test('an injury is recorded only once, though its answer was lost', async ({ pag
 })
 
 test('what was typed is only discarded if the runner confirms it', async ({ page }) => {
-  await arrive(page, 'runner')
+  await openAppAs(page, 'runner')
   await openBook(page)
   await button(page, '记一条').click()
   await book(page).getByLabel('痛感描述').fill('提速发紧')
@@ -119,7 +119,7 @@ test('what was typed is only discarded if the runner confirms it', async ({ page
 })
 
 test('injuries that can’t be read aren’t shown as none', async ({ page }) => {
-  await arrive(page, 'runner')
+  await openAppAs(page, 'runner')
   await page.request.post('/api/sample/refuse', { data: { path: '/injuries', msg: 'not-authorized' } })
   await page.reload()
   await openBook(page)
@@ -131,7 +131,7 @@ test('injuries that can’t be read aren’t shown as none', async ({ page }) =>
 })
 
 test('a site on the body map can be chosen with the keyboard', async ({ page }) => {
-  await arrive(page, 'runner')
+  await openAppAs(page, 'runner')
   await openBook(page)
   await button(page, '左膝').focus()
   for (const key of ['ArrowDown', 'ArrowDown', 'ArrowRight', 'ArrowUp', 'Space'])

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import { segmentationOf } from '../src/training/zones/segmentation.ts'
-import { arrive, dayAgo, expect, obstaclesOn, test, trainingOf } from './support/journey.ts'
+import { accessibilityFaultsOn, dayAgo, expect, openAppAs, test, trainingOf } from './support/journey.ts'
 
 /** The runner's latest session of reps, as the service sees it now */
 async function latestSession(page: Page) {
@@ -15,7 +15,7 @@ test.describe('on a phone', () => {
   test.use({ viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true })
 
   test('the reps can be filtered, and a press on a lap shows all of its figures', async ({ page }) => {
-    await arrive(page, 'runner')
+    await openAppAs(page, 'runner')
     const { address, label, reps } = await latestSession(page)
     await page.goto(address)
     await page.getByRole('tab', { name: '间歇训练' }).tap()
@@ -37,12 +37,12 @@ test.describe('on a phone', () => {
     await page.mouse.wheel(0, -60)
     await expect(slip).toBeHidden()
     expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(390)
-    expect(await obstaclesOn(page)).toEqual([])
+    expect(await accessibilityFaultsOn(page)).toEqual([])
   })
 })
 
 test('a rep that is given another role no longer counts, until that is undone', async ({ page }) => {
-  await arrive(page, 'runner')
+  await openAppAs(page, 'runner')
   const { address, reps } = await latestSession(page)
   await page.goto(address)
   const paces = page.getByRole('button', { name: /^第 \d+ 组/ })

@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs'
-import { expect, obstaclesOn, test } from './support/journey.ts'
+import { accessibilityFaultsOn, expect, test } from './support/journey.ts'
 
 test('layers close from the top, and a toast above them can still be pressed', async ({ page }) => {
   await page.goto('/kit')
@@ -86,7 +86,7 @@ for (const colorScheme of ['light', 'dark'] as const) {
     await page.emulateMedia({ colorScheme, reducedMotion: 'reduce' })
     await page.goto('/kit')
     await page.getByText('暂无训练记录').waitFor()
-    expect(await obstaclesOn(page)).toEqual([])
+    expect(await accessibilityFaultsOn(page)).toEqual([])
   })
 }
 

@@ -1,9 +1,9 @@
 import type { Page } from '@playwright/test'
-import { arrive, expect, obstaclesOn, test } from './support/journey.ts'
+import { accessibilityFaultsOn, expect, openAppAs, test } from './support/journey.ts'
 
 const search = (page: Page) => page.getByRole('searchbox', { name: '搜书名、作者、章名' })
 const enterLibrary = async (page: Page) => {
-  await arrive(page, 'runner')
+  await openAppAs(page, 'runner')
   await page.getByRole('tab', { name: '书馆' }).click()
 }
 
@@ -22,7 +22,7 @@ test('a runner finds a book by a word, adds it to the shelf, and finds it there 
   await expect(page.getByText('加入失败，请重试')).toBeVisible()
   await book.getByRole('button', { name: '加入书架' }).click()
   await expect(book.getByRole('button', { name: '已在书架' })).toBeVisible()
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
   await book.getByRole('button', { name: '关闭' }).click()
   await expect(found.first()).toContainText('在书架')
 
@@ -41,7 +41,7 @@ test('a runner finds a book by a word, adds it to the shelf, and finds it there 
   await card.getByRole('button', { name: /^全部 \d+ 本$/ }).click()
   const shelf = page.getByRole('dialog', { name: '训练书架' })
   await expect(shelf.getByRole('button', { name: '脚落在哪儿，还没读，书馆加的' })).toBeVisible()
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
 
   // The book opens over the shelf at the saved position; closing it leads back to the shelf and leaves the position as
   // it was.
@@ -65,10 +65,10 @@ test('a runner finds a book by a word, adds it to the shelf, and finds it there 
 test('a reader looks at the shelves of a section, and browses the books of one shelf', async ({ page }) => {
   await enterLibrary(page)
   await expect(page.getByRole('region', { name: '训练伴读推荐' })).toContainText('右膝')
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
   await page.getByRole('region', { name: '三个区' }).getByRole('button', { name: /书区/ }).click()
   const aisle = page.getByRole('dialog', { name: '书馆' })
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
 
   const shelf = aisle.getByRole('region', { name: '马拉松 · 半马' })
   // The aisle stays visible under the dialog, but `getByRole` doesn't find anything in it then.

@@ -2,14 +2,14 @@ import type { Page } from '@playwright/test'
 import type { SampleName } from '../service/people.ts'
 import type { LoadTrend } from '../src/lib/api/schedule.ts'
 import { daysBetween, weekdayIndex } from '../src/lib/time.ts'
-import { arrive, dayAgo, expect, obstaclesOn, test } from './support/journey.ts'
+import { accessibilityFaultsOn, dayAgo, expect, openAppAs, test } from './support/journey.ts'
 
 const chart = (page: Page) => page.getByRole('slider', { name: /^训练统计图/ })
 const runs = (page: Page) => page.getByRole('list', { name: '训练记录预览' }).getByRole('button')
 const grouping = (page: Page) => page.getByRole('combobox', { name: '统计粒度' })
 
 async function openLoad(page: Page, person: SampleName) {
-  await arrive(page, person, '/#/records')
+  await openAppAs(page, person, '/#/records')
   await page.getByRole('tab', { name: '统计' }).click()
   await page.getByRole('button', { name: '看负荷图' }).click()
   await expect(chart(page)).toBeVisible()
@@ -35,7 +35,7 @@ test('pressing a peak in the load chart shows the run that caused it', async ({ 
   )
 
   const name = await runs(page).first().locator('b').first().textContent()
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
   await runs(page).first().click()
   await expect(page.getByRole('heading', { level: 1 })).toContainText(name!)
   await page.goBack()

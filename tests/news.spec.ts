@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { arrive, callAs, dayAgo, expect, test, trainingOf } from './support/journey.ts'
+import { callAs, dayAgo, expect, openAppAs, test, trainingOf } from './support/journey.ts'
 
 /** What changed elsewhere is there without a reload, and never takes unsaved work away. */
 
@@ -15,7 +15,7 @@ test('a run that arrived while the phone was away appears on the open home page 
   page,
 }) => {
   await page.clock.install()
-  await arrive(page, 'rentian')
+  await openAppAs(page, 'rentian')
   const heading = page.getByRole('heading', { name: '本周' }).locator('..')
   await expect(heading).toContainText(/[\d.]+ ?公里/)
   const before = await heading.textContent()
@@ -37,7 +37,7 @@ test('a run that arrived while the phone was away appears on the open home page 
 test('the app asks before a runner leaves an unsaved correction, whichever way they leave', async ({
   page,
 }) => {
-  await arrive(page, 'runner', '/#/records')
+  await openAppAs(page, 'runner', '/#/records')
   const { trainResults } = await trainingOf(page, 'runner', dayAgo(30), dayAgo(1))
   const track = trainResults
     .filter(({ trainResult }) => trainResult.name === '8 × 400 米')

@@ -1,10 +1,10 @@
 import { readFileSync } from 'node:fs'
 import type { Page } from '@playwright/test'
 import { pdfOfJpegs } from '../src/capture/jpeg-pdf.ts'
-import { arrive, callAs, expect, obstaclesOn, pageElsewhere, test } from './support/journey.ts'
+import { accessibilityFaultsOn, callAs, expect, openAppAs, pageElsewhere, test } from './support/journey.ts'
 
 const enterOwnBooks = async (page: Page, person: 'runner' | 'ouyang' = 'runner') => {
-  await arrive(page, person)
+  await openAppAs(page, person)
   await page.getByRole('tab', { name: '书馆' }).click()
   await page.getByRole('button', { name: '上传的书' }).click()
 }
@@ -28,7 +28,7 @@ test('a runner uploads a scanned book, recognises its pages, shares it with a te
   await page.getByRole('button', { name: /旧讲义\.v2 1 章/ }).click()
   const own = page.getByRole('dialog', { name: '旧讲义.v2' })
   await expect(own).toContainText('3 页为原图显示')
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
 
   await own.getByRole('button', { name: '谁能读' }).click()
   await own.getByRole('checkbox', { name: '「江湾跑团」的成员' }).check()
@@ -42,7 +42,7 @@ test('a runner uploads a scanned book, recognises its pages, shares it with a te
   await expect(book.getByText('来报名的人问得最多的一句')).toBeVisible()
   await book.getByRole('button', { name: '批量识别本章 2 页' }).click()
   await expect(book.getByRole('cell', { name: '慢跑四十分钟' })).toBeVisible()
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
 
   const mates = await pageElsewhere(browser, page)
   await enterOwnBooks(mates, 'ouyang')

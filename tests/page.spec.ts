@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import { sampleId } from '../service/people.ts'
 import { mondayOf } from '../src/lib/time.ts'
-import { arrive, dayAgo, expect, runWithRoute, test, trainingOf } from './support/journey.ts'
+import { dayAgo, expect, openAppAs, runWithRoute, test, trainingOf } from './support/journey.ts'
 
 const signInField = (page: Page) => page.getByLabel('用户名或邮箱')
 
@@ -92,7 +92,7 @@ test.describe('before the scripts have loaded', () => {
   })
 
   test('a runner sees the first frame of the app, never the landing page', async ({ page }) => {
-    await arrive(page, 'runner')
+    await openAppAs(page, 'runner')
     await expect(page.getByRole('tab', { name: '今日开练' })).toBeVisible()
     const release = await holdProgram(page)
     await page.reload({ waitUntil: 'commit' })
@@ -113,7 +113,7 @@ test.describe('before the scripts have loaded', () => {
   })
 
   test('what a runner already types to the coach is kept', async ({ page }) => {
-    await arrive(page, 'runner', '/#/ai')
+    await openAppAs(page, 'runner', '/#/ai')
     const composer = page.getByRole('textbox', { name: '问Orv教练' })
     await composer.fill('昨天没睡好')
     const release = await holdProgram(page)
@@ -129,7 +129,7 @@ test.describe('before the scripts have loaded', () => {
 test.describe('a review', () => {
   const daysBefore = (days: number) => new Date(Date.now() - days * 86_400_000).toISOString()
   async function review(page: Page, focus: object, hideMap = true) {
-    await arrive(page, 'runner', '/privacy-policy')
+    await openAppAs(page, 'runner', '/privacy-policy')
     const context = { label: '第 3 组', recordsCutoff: daysBefore(10), hideMap, focus }
     await page.evaluate((text) => localStorage.setItem('klvr.review.context', text), JSON.stringify(context))
     await page.goto('/?review')
@@ -137,7 +137,7 @@ test.describe('a review', () => {
 
   for (const hideMap of [false, true])
     test(`opens at the run that it is about, ${hideMap ? 'without' : 'with'} its maps`, async ({ page }) => {
-      await arrive(page, 'runner', '/privacy-policy')
+      await openAppAs(page, 'runner', '/privacy-policy')
       const { trainResults } = await trainingOf(page, 'runner', dayAgo(30), dayAgo(20))
       const { id } = trainResults.find(({ summary }) => summary?.routePolyline)!.trainResult
       await review(page, { kind: 'activity', trainResultId: String(id) }, hideMap)
@@ -295,7 +295,7 @@ test('the page only runs and loads what belongs to it, and never a script from a
 
 test('a typed address leads to its view, even if a dialog or a chat is open', async ({ page }) => {
   const type = (address: string) => page.evaluate((hash) => void (location.hash = hash), address)
-  await arrive(page, 'runner', '/#/records')
+  await openAppAs(page, 'runner', '/#/records')
   await page.getByRole('button', { name: 'menu' }).click()
   await page.getByRole('menuitem', { name: '训练档案' }).click()
   const profile = page.getByRole('dialog', { name: '训练档案' })

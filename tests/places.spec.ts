@@ -1,10 +1,10 @@
 import type { Page } from '@playwright/test'
 import {
-  arrive,
+  accessibilityFaultsOn,
   callAs,
   dayAgo,
   expect,
-  obstaclesOn,
+  openAppAs,
   pageElsewhere,
   test,
   trainingOf,
@@ -39,7 +39,7 @@ test('a segment is made out of a run, and a team mate sees the runner on its boa
   page,
   browser,
 }) => {
-  await arrive(page, 'runner', '/#/segments')
+  await openAppAs(page, 'runner', '/#/segments')
   const form = await fillIn(page, '桥下一公里半')
   await form.getByRole('button', { name: '2 公里', exact: true }).click()
   await form.getByLabel('终点里程').fill('1.5')
@@ -47,12 +47,12 @@ test('a segment is made out of a run, and a team mate sees the runner on its boa
   await expect(form.getByText('已选 1.50 公里')).toBeVisible()
   await form.getByRole('combobox', { name: '代表团队' }).click()
   await page.getByRole('option', { name: '江湾跑团' }).click()
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
   await form.getByRole('button', { name: '创建并参加' }).click()
   await expect(page.getByRole('dialog', { name: '桥下一公里半' })).toBeVisible()
 
   const elsewhere = await pageElsewhere(browser, page)
-  await arrive(elsewhere, 'captain', '/#/groups/501/segments')
+  await openAppAs(elsewhere, 'captain', '/#/groups/501/segments')
   await elsewhere.getByRole('button', { name: /^#?\S+ 桥下一公里半/ }).click()
   const board = elsewhere.getByRole('dialog', { name: '桥下一公里半' })
   await expect(board.getByText('林越', { exact: false }).first()).toBeVisible()
@@ -70,7 +70,7 @@ test('a segment is made out of a run, and a team mate sees the runner on its boa
 test('a segment can’t start in a privacy zone: the form says why, and keeps what was typed', async ({
   page,
 }) => {
-  await arrive(page, 'runner', '/#/segments')
+  await openAppAs(page, 'runner', '/#/segments')
   const { run } = await runToCut(page)
   // The runner's home is where the run starts.
   await callAs(page, 'runner', 'POST', '/segments/privacy-zones', {
@@ -99,7 +99,7 @@ async function startOf(page: Page, trainResultId: number) {
 }
 
 test('for intervals, the coach suggests the stadium', async ({ page }) => {
-  await arrive(page, 'runner', '/')
+  await openAppAs(page, 'runner', '/')
   // The next session of repeats in the plan
   const { soloTrainSets } = await trainingOf(page, 'runner', dayAgo(0), dayAgo(-21))
   const session = soloTrainSets.find(({ details }) => /^\d+ × \d+ 米/.test(details?.name ?? ''))!
@@ -110,5 +110,5 @@ test('for intervals, the coach suggests the stadium', async ({ page }) => {
   const place = page.getByRole('region', { name: '在哪跑' })
   await expect(place.getByText('市体育场', { exact: false }).first()).toBeVisible()
   await expect(page.getByRole('button', { name: '再挑一次' })).toBeVisible()
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
 })

@@ -1,6 +1,14 @@
 import type { Page } from '@playwright/test'
 import { daysBetween, mondayOf, shiftDateKey, todayKey } from '../src/lib/time.ts'
-import { arrive, callAs, dayAgo, expect, obstaclesOn, test, trainingOf } from './support/journey.ts'
+import {
+  accessibilityFaultsOn,
+  callAs,
+  dayAgo,
+  expect,
+  openAppAs,
+  test,
+  trainingOf,
+} from './support/journey.ts'
 
 const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).tap()
 const day = (page: Page, date: string) => page.locator(`[data-day="${date}"]`)
@@ -24,7 +32,7 @@ const textsOf = (sessions: { date: string; name: string }[]) =>
 test('a plan is confirmed week by week in the calendar, and a confirmed week can be undone', async ({
   page,
 }) => {
-  await arrive(page, 'weilai')
+  await openAppAs(page, 'weilai')
   await callAs(page, 'weilai', 'POST', '/sample/plans', { pace: 0 })
   const raceDate = shiftDateKey(todayKey(), 70)
   const wanted = { startDate: todayKey(), raceDate, raceProject: '半程马拉松', weeklyTrainableDays: 7 }
@@ -42,7 +50,7 @@ test('a plan is confirmed week by week in the calendar, and a confirmed week can
     .getByRole('button', { name: /^待确认/ })
     .first()
   await expect(proposal).toBeVisible()
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
   const title = (await waiting(page).getByRole('heading').textContent())!
   // A session that the phone adds meanwhile isn't part of the plan.
   const written = { date, details: { name: '手机上加的', activityType: 'RUN' } }
@@ -89,7 +97,7 @@ test('a plan is confirmed week by week in the calendar, and a confirmed week can
 test('a repeat removed in the calendar is removed from the plan, too, and restoring the plan restores the calendar', async ({
   page,
 }) => {
-  await arrive(page, 'runner', '/#/records')
+  await openAppAs(page, 'runner', '/#/records')
   const { date, name } = (await planned(page)).find(
     (one) => one.date > todayKey() && one.details?.planKeySession && / × /.test(one.name),
   )!
@@ -102,7 +110,7 @@ test('a repeat removed in the calendar is removed from the plan, too, and restor
   await day(page, date)
     .getByRole('button', { name: /^计划.* × / })
     .tap()
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
   await press(page, '少一组')
   await expect(notice(page, `改成 ${count - 1} 组了`)).toBeVisible()
   await expect(day(page, date)).toContainText(`${count - 1} × `)
@@ -119,7 +127,7 @@ test('a repeat removed in the calendar is removed from the plan, too, and restor
 })
 
 test('a lighter week is suggested, accepted and undone', async ({ page }) => {
-  await arrive(page, 'runner', '/#/records')
+  await openAppAs(page, 'runner', '/#/records')
   const before = textsOf(await planned(page))
   await page.getByRole('tab', { name: '课表日历' }).tap()
   const bar = page.getByRole('region', { name: '课表自适应微调提醒' })
@@ -133,7 +141,7 @@ test('a lighter week is suggested, accepted and undone', async ({ page }) => {
   await unfold(page, date!)
   await expect(day(page, date!).getByRole('button', { name: /^计划/ }).first()).toBeVisible()
   await changed.tap()
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
   await page.getByRole('dialog', { name: '微调建议' }).getByRole('button', { name: /^接受/ }).tap()
   const done = notice(page, '已同步日历与课表')
   await expect(done).toBeVisible()

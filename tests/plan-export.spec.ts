@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises'
 import type { Page } from '@playwright/test'
 import ICAL from 'ical.js'
 import { PDFDocument, PDFRawStream } from 'pdf-lib'
-import { arrive, expect, obstaclesOn, test } from './support/journey.ts'
+import { accessibilityFaultsOn, expect, openAppAs, test } from './support/journey.ts'
 
 async function choose(page: Page, way: string) {
   await page.getByRole('button', { name: '分享与导出' }).tap()
@@ -19,7 +19,7 @@ async function take(page: Page, way: string) {
 test('a runner prints a plan of two blocks with a page for each week, and saves it for the phone’s calendar', async ({
   page,
 }) => {
-  await arrive(page, 'runner', '/#/plan')
+  await openAppAs(page, 'runner', '/#/plan')
   await page.request.post('/api/sample/plans', { data: { pace: 0 } })
   await page.getByRole('button', { name: /生成下一阶段/ }).tap()
   await page.getByRole('button', { name: '继续生成' }).tap()
@@ -48,7 +48,7 @@ test('a runner prints a plan of two blocks with a page for each week, and saves 
 })
 
 test('a runner exports a plan as a picture and as a page, and can subscribe to it', async ({ page }) => {
-  await arrive(page, 'runner', '/#/plan')
+  await openAppAs(page, 'runner', '/#/plan')
   const picture = await take(page, '分享课表')
   await expect(page.getByText('图片已下载')).toBeVisible()
   expect(picture.name).toMatch(/-课表\.png$/)
@@ -67,7 +67,7 @@ test('a runner exports a plan as a picture and as a page, and can subscribe to i
 })
 
 test('printing shows its progress, and can be stopped', async ({ page }) => {
-  await arrive(page, 'runner', '/#/plan')
+  await openAppAs(page, 'runner', '/#/plan')
   const downloads: string[] = []
   page.on('download', (file) => downloads.push(file.suggestedFilename()))
   const device = await page.context().newCDPSession(page)
@@ -84,8 +84,8 @@ test('printing shows its progress, and can be stopped', async ({ page }) => {
 })
 
 test('a runner without a plan sees a sample week', async ({ page }) => {
-  await arrive(page, 'weilai', '/#/plan')
+  await openAppAs(page, 'weilai', '/#/plan')
   await page.getByText('查看课表示例').tap()
   await expect(page.getByRole('figure', { name: '课表示例' })).toContainText('确认后排入日历')
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
 })

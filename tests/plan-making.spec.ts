@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import { mondayOf, shiftDateKey, todayKey } from '../src/lib/time.ts'
-import { arrive, callAs, expect, obstaclesOn, pageElsewhere, test } from './support/journey.ts'
+import { accessibilityFaultsOn, callAs, expect, openAppAs, pageElsewhere, test } from './support/journey.ts'
 
 const FORM = '/#/records/planRequest'
 const making = (page: Page) => page.locator('[data-plan-making]')
@@ -25,7 +25,7 @@ test('a plan is made even if the runner leaves or loses the connection, and ever
 }) => {
   // However slow the machine is, the service waits at each step until the test has seen it.
   const waitAt = (waitsAt: string) => page.request.post('/api/sample/plans', { data: { waitsAt } })
-  await arrive(page, 'runner')
+  await openAppAs(page, 'runner')
   await page.request.post('/api/sample/cut', { data: { path: '/jobs/*/stream', after: 3000, times: 1 } })
   await askForPlan(page, { pace: 0.1, ahead: 1, waitsAt: 'queue' })
   await page.goto(FORM)
@@ -40,13 +40,13 @@ test('a plan is made even if the runner leaves or loses the connection, and ever
   await expect(sheet).toContainText('第 1 周')
   await page.goBack()
   await expect(sheet).toBeHidden()
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
 
   await page.goto('/#/home')
   await page.reload()
   await page.goto(FORM)
   const elsewhere = await pageElsewhere(browser, page)
-  await arrive(elsewhere, 'runner', FORM)
+  await openAppAs(elsewhere, 'runner', FORM)
   for (const device of [page, elsewhere])
     await expect(making(device)).toContainText(/已排好 ?[2-8] 周 \/ 共 8 周/)
   await waitAt('')
@@ -59,7 +59,7 @@ test('a plan is made even if the runner leaves or loses the connection, and ever
 test('if a plan fails, the runner reads what to change, and after canceling one they can try again', async ({
   page,
 }) => {
-  await arrive(page, 'runner')
+  await openAppAs(page, 'runner')
   await askForPlan(page, { pace: 0.5 }, { availableWeekdays: [1, 2, 3, 6, 7], qualityWeekdays: [2, 3] })
   await page.goto(FORM)
   await expect(making(page)).toBeVisible()
@@ -72,7 +72,7 @@ test('if a plan fails, the runner reads what to change, and after canceling one 
 })
 
 test('a plan requested in a conversation shows its progress there', async ({ page }) => {
-  await arrive(page, 'veteran')
+  await openAppAs(page, 'veteran')
   await page.request.post('/api/sample/plans', { data: { pace: 0.4 } })
   await page.request.post('/api/sample/coach', { data: { pace: 0, mayRead: true } })
   await page.request.post('/api/sample/coach-conversation', { data: { questions: ['组间歇多久'] } })
@@ -89,7 +89,7 @@ test('a plan requested in a conversation shows its progress there', async ({ pag
   await page.goBack()
   await page.goto('/#/ai')
   await expect(card).toContainText('课表已生成')
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
   await card.getByRole('button', { name: '查看课表' }).tap()
   await expect(page.getByRole('region', { name: '制定课表页' })).toContainText('半程马拉松')
 })

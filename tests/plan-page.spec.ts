@@ -1,6 +1,14 @@
 import type { Page } from '@playwright/test'
 import { shiftDateKey, todayKey } from '../src/lib/time.ts'
-import { arrive, callAs, dayAgo, expect, obstaclesOn, test, trainingOf } from './support/journey.ts'
+import {
+  accessibilityFaultsOn,
+  callAs,
+  dayAgo,
+  expect,
+  openAppAs,
+  test,
+  trainingOf,
+} from './support/journey.ts'
 
 const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).tap()
 const plan = (page: Page) => page.getByRole('region', { name: '制定课表页' })
@@ -9,14 +17,14 @@ const day = (page: Page, date: string) => page.locator(`[data-day="${date}"]`)
 test('the page shows the plan, and another version of it can be opened and put into the calendar', async ({
   page,
 }) => {
-  await arrive(page, 'runner', '/#/records')
+  await openAppAs(page, 'runner', '/#/records')
   await page.getByRole('tab', { name: '课表日历' }).tap()
   await press(page, '周期课表')
   await expect(
     plan(page).getByRole('button', { name: /全程马拉松 · 累积 W\d+\/18，还有 \d+ 天/ }),
   ).toBeVisible()
   await expect(day(page, todayKey())).toContainText('今天')
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
 
   await press(page, '下一周')
   const next = day(page, shiftDateKey(todayKey(), 7))
@@ -42,7 +50,7 @@ test('the page shows the plan, and another version of it can be opened and put i
 test('a plan is put into the calendar, its first week is confirmed, and the rest is withdrawn', async ({
   page,
 }) => {
-  await arrive(page, 'weilai')
+  await openAppAs(page, 'weilai')
   await callAs(page, 'weilai', 'POST', '/sample/plans', { pace: 0 })
   const startDate = todayKey()
   const raceDate = shiftDateKey(startDate, 70)
@@ -69,7 +77,7 @@ test('a plan is put into the calendar, its first week is confirmed, and the rest
 })
 
 test('the next block of a plan is made, and last year’s plan is opened and deleted', async ({ page }) => {
-  await arrive(page, 'runner', '/#/plan')
+  await openAppAs(page, 'runner', '/#/plan')
   await page.request.post('/api/sample/plans', { data: { pace: 0 } })
   await press(page, /生成下一阶段/)
   await press(page, '继续生成')
@@ -95,7 +103,7 @@ test('the next block of a plan is made, and last year’s plan is opened and del
 })
 
 test('a week of the plan shows what was run, what is next, and the coach’s reasons', async ({ page }) => {
-  await arrive(page, 'runner', '/#/plan')
+  await openAppAs(page, 'runner', '/#/plan')
   const columns = plan(page).getByRole('list', { name: '本周每日跑量与强度' }).getByRole('button')
   const words = plan(page).locator('[data-day]')
   await expect(words.first()).toContainText('今天')
@@ -117,7 +125,7 @@ test('a week of the plan shows what was run, what is next, and the coach’s rea
   const sheet = page.getByRole('dialog')
   await press(page, /^这周怎么安排/)
   await expect(sheet.getByRole('figure')).toContainText('教练的思路')
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
   await sheet.getByRole('button', { name: /长距离/ }).tap()
   await expect(sheet.getByRole('button', { name: '调整分段' })).toBeVisible()
   await sheet.getByRole('button', { name: '关闭' }).tap()

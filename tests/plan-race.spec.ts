@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { arrive, expect, obstaclesOn, test } from './support/journey.ts'
+import { accessibilityFaultsOn, expect, openAppAs, test } from './support/journey.ts'
 
 const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).tap()
 const sheet = (page: Page, name: string | RegExp) => page.getByRole('dialog', { name })
@@ -8,16 +8,16 @@ const close = (page: Page) => page.getByRole('dialog').getByRole('button', { nam
 test('the plan shows the days until the race and its paces; the coach’s strategy is kept, but not its conversation', async ({
   page,
 }) => {
-  await arrive(page, 'runner', '/#/plan')
+  await openAppAs(page, 'runner', '/#/plan')
   await press(page, /全程马拉松.*还有 \d+ 天/)
   await expect(sheet(page, /^全程马拉松/)).toContainText(/第 \d+ 周 \/ 共 18 周.*3:05:00/)
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
   await close(page)
 
   await page.getByRole('tab', { name: '比赛与配速' }).tap()
   await press(page, /^目标成绩/)
   await expect(sheet(page, '分段配速').getByRole('listitem').last()).toContainText('3:05:00 完赛')
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
   await close(page)
 
   const strategy = page.getByRole('region', { name: 'AI 动态比赛日策略' })
@@ -31,7 +31,7 @@ test('the plan shows the days until the race and its paces; the coach’s strate
   await page.goto('/#/plan')
   await page.getByRole('tab', { name: '比赛与配速' }).tap()
   await expect(strategy).toContainText('分四段跑')
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
 
   // The strategy is for the race, so it stays when the next block is made.
   await page.request.post('/api/sample/plans', { data: { pace: 0 } })
@@ -47,7 +47,7 @@ test('the plan shows the days until the race and its paces; the coach’s strate
 })
 
 test('a changed day is in the list of changes, and opens with its present session', async ({ page }) => {
-  await arrive(page, 'runner', '/#/plan')
+  await openAppAs(page, 'runner', '/#/plan')
   const changed = page.getByRole('button', { name: /^已调 \d 天$/ })
   const earlier = page.getByRole('button', { name: '上一周' })
   await expect(earlier).toBeEnabled()
@@ -56,7 +56,7 @@ test('a changed day is in the list of changes, and opens with its present sessio
   const record = sheet(page, '调整记录')
   const day = record.getByRole('button', { name: /公里$/ }).first()
   await expect(day.getByRole('deletion')).toBeVisible()
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
   await day.tap()
   await expect(record).toHaveCount(0)
   await expect(page.getByRole('dialog')).toContainText('日历里改的')
@@ -65,12 +65,12 @@ test('a changed day is in the list of changes, and opens with its present sessio
 test('the course for beginners, the paces and the strength training of a plan can be opened', async ({
   page,
 }) => {
-  await arrive(page, 'runner', '/#/plan')
+  await openAppAs(page, 'runner', '/#/plan')
   await press(page, '看看')
   const course = sheet(page, '新手训练课')
   await press(page, '下一节：轻松跑')
   await expect(course.getByRole('heading', { name: '轻松跑' })).toBeVisible()
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
   await close(page)
   await expect(page.getByRole('button', { name: '新手训练课 →' })).toBeVisible()
 
@@ -80,7 +80,7 @@ test('the course for beginners, the paces and the strength training of a plan ca
   await close(page)
   await press(page, /^力量 \d+ 次/)
   await expect(sheet(page, '力量')).toContainText('个动作')
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
   await press(page, '整节课 ›')
   await expect(page.getByRole('dialog')).toContainText('力量')
 })

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { arrive, expect, obstaclesOn, test } from './support/journey.ts'
+import { accessibilityFaultsOn, expect, openAppAs, test } from './support/journey.ts'
 
 const FORM = '/#/records/planRequest'
 const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true }).tap()
@@ -11,7 +11,7 @@ const pickLastDay = (page: Page) =>
   page.getByRole('dialog', { name: '比赛日' }).locator('[data-day]:enabled').last()
 
 test('a marathon plan is requested on a phone', async ({ page }) => {
-  await arrive(page, 'runner', FORM)
+  await openAppAs(page, 'runner', FORM)
   await atPace(page, 0.1)
   // The runner's next race is filled in already, with its target time. This one is sooner.
   await expect(page.getByText("目标配速约 4'23/公里")).toBeVisible()
@@ -22,14 +22,14 @@ test('a marathon plan is requested on a phone', async ({ page }) => {
   await press(page, /^比赛日：/)
   const raceDate = await pickLastDay(page).getAttribute('data-day')
   await pickLastDay(page).tap()
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
   await press(page, '下一步')
   await expect(page.getByText(/休 [1-6] 天/)).toBeVisible()
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
   await press(page, '下一步')
   await press(page, '辅助训练')
   await press(page, '力量：不限')
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
   await press(page, '生成课表')
 
   await expect(page.getByText(/全程马拉松 · .*每周 \d 天/)).toBeVisible()
@@ -39,20 +39,20 @@ test('a marathon plan is requested on a phone', async ({ page }) => {
 })
 
 test('a new runner gets a first plan after ten presses, and never has to go back', async ({ page }) => {
-  await arrive(page, 'newcomer')
+  await openAppAs(page, 'newcomer')
   await atPace(page, 0)
   await press(page, '同意')
   await page.getByRole('navigation').getByText('训练').tap()
   await page.getByRole('tab', { name: '课表日历' }).tap()
   await press(page, '周期课表')
   await expect(page.getByText('先选一个比赛距离')).toBeVisible()
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
   await page.getByRole('radio', { name: '10 公里' }).tap()
   await pickLastDay(page).tap()
   await press(page, '下一步')
   await expect(page.getByText('先填一项成绩')).toBeVisible()
   await press(page, '调慢')
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
   await press(page, '下一步')
   await press(page, '下一步')
   await press(page, '同意并继续')
@@ -74,14 +74,14 @@ test('a new runner gets a first plan after ten presses, and never has to go back
 })
 
 test('a plan can be requested for a goal without a race', async ({ page }) => {
-  await arrive(page, 'friend', FORM)
+  await openAppAs(page, 'friend', FORM)
   await atPace(page, 0)
   await press(page, '改比赛')
   await press(page, '没有比赛')
   await expect(page.getByText('先选一个方向')).toBeVisible()
   await page.getByRole('radio', { name: /^打基础/ }).tap()
   await press(page, '4 周')
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
   await press(page, '下一步')
   await press(page, '3 天')
   await press(page, '下一步')
@@ -91,7 +91,7 @@ test('a plan can be requested for a goal without a race', async ({ page }) => {
 })
 
 test('the runner’s next race is offered with its day, and can be changed', async ({ page }) => {
-  await arrive(page, 'friend', '/#/plan')
+  await openAppAs(page, 'friend', '/#/plan')
   await page.getByRole('radio', { name: /还有 \d+ 天/ }).tap()
   await press(page, '下一步')
   const form = page.getByRole('article', { name: '制定课表页' })
@@ -104,7 +104,7 @@ test('the runner’s next race is offered with its day, and can be changed', asy
 test('hard days that don’t fit into a week are explained, and corrected in the step where they were chosen', async ({
   page,
 }) => {
-  await arrive(page, 'veteran', FORM)
+  await openAppAs(page, 'veteran', FORM)
   await atPace(page, 0)
   const before = await newestPlan(page)
   await press(page, '下一步')
@@ -125,7 +125,7 @@ test('hard days that don’t fit into a week are explained, and corrected in the
 })
 
 test('a request that was left halfway is as it was when the runner comes back', async ({ page }) => {
-  await arrive(page, 'veteran', FORM)
+  await openAppAs(page, 'veteran', FORM)
   await press(page, '下一步')
   await page.getByRole('switch').tap()
   await press(page, '周二下午：不排，点击切换')

@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test'
 import type { GeneratedPlanRecord, PlanVersion } from '../src/lib/api/generated-plans.ts'
 import type { PlanDay, PlanWeek } from '../src/lib/api/plan-skeleton.ts'
 import { todayKey } from '../src/lib/time.ts'
-import { arrive, callAs, expect, obstaclesOn, test } from './support/journey.ts'
+import { accessibilityFaultsOn, callAs, expect, openAppAs, test } from './support/journey.ts'
 
 const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).tap()
 const day = (page: Page, { date }: PlanDay) => page.locator(`[data-day="${date}"]`)
@@ -27,20 +27,20 @@ async function nextRepeats(page: Page) {
 test('a repeat is added to a planned session, with a reload in between, and the calendar follows', async ({
   page,
 }) => {
-  await arrive(page, 'runner', '/#/plan')
+  await openAppAs(page, 'runner', '/#/plan')
   const { found, weeksAway } = await nextRepeats(page)
   for (let week = 0; week < weeksAway; week += 1) await press(page, '下一周')
   await day(page, found).getByRole('button').first().tap()
   const sheet = page.getByRole('dialog')
   await expect(sheet.getByRole('region', { name: '教练的思路' })).toBeVisible()
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
 
   await press(page, '调整分段')
   const count = sheet.getByRole('group', { name: '组数' }).getByRole('status')
   const repeats = parseInt((await count.textContent())!, 10) + 1
   await press(page, '组数增加')
   await expect(sheet.getByRole('deletion')).toHaveCount(2)
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
   await page.reload()
   await expect(count).toHaveText(new RegExp(`^${repeats}`))
   await press(page, '保存改动')
@@ -54,7 +54,7 @@ test('a repeat is added to a planned session, with a reload in between, and the 
 })
 
 test('the coach makes the week lighter when the runner asks for less', async ({ page }) => {
-  await arrive(page, 'runner', '/#/plan')
+  await openAppAs(page, 'runner', '/#/plan')
   await page.request.post('/api/sample/coach', { data: { pace: 0, mayRead: true } })
   await press(page, '微调')
   await page.getByText('让 Orv 教练调').tap()

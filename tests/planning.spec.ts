@@ -1,6 +1,14 @@
 import type { Page } from '@playwright/test'
 import { mondayOf, shiftDateKey, todayKey } from '../src/lib/time.ts'
-import { arrive, callAs, dayAgo, expect, obstaclesOn, test, trainingOf } from './support/journey.ts'
+import {
+  accessibilityFaultsOn,
+  callAs,
+  dayAgo,
+  expect,
+  openAppAs,
+  test,
+  trainingOf,
+} from './support/journey.ts'
 
 const SIZES = [
   ['phone', { viewport: { width: 390, height: 844 } }],
@@ -13,7 +21,7 @@ const notice = (page: Page, text: string | RegExp) =>
 
 /** A new runner, whose records contain only what the test adds */
 async function begin(page: Page) {
-  await arrive(page, 'newcomer', '/#/records')
+  await openAppAs(page, 'newcomer', '/#/records')
   await page.getByRole('button', { name: '同意', exact: true }).click()
 }
 async function add(page: Page, what: '添加计划' | '添加比赛') {
@@ -32,7 +40,7 @@ for (const [size, settings] of SIZES) {
       for (const choice of ['间歇', '设为 6 组', '1000', '慢跑', '1:30']) {
         await form.getByRole('button', { name: choice, exact: true }).first().click()
       }
-      expect(await obstaclesOn(page)).toEqual([])
+      expect(await accessibilityFaultsOn(page)).toEqual([])
       await form.getByRole('button', { name: '安排训练' }).click()
       await expect(form).toBeHidden()
       const session = page.locator('[data-today]').getByRole('button', { name: /6×1000m/ })
@@ -148,7 +156,7 @@ test('next week can be planned on a phone, and a session moved to another day an
   await day(6).locator('[data-session]').tap()
   const moves = page.getByRole('group', { name: '挪到' }).getByRole('button')
   await expect(moves).toHaveCount(6)
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
   await moves.filter({ hasText: '周六' }).tap()
   await expect(notice(page, '挪好了')).toBeVisible()
   await expect(day(5)).toContainText('25 公里')
@@ -171,7 +179,7 @@ test('next week can be planned on a phone, and a session moved to another day an
 })
 
 test('sending a session to the watch works at the second try if the first one fails', async ({ page }) => {
-  await arrive(page, 'runner', '/#/records')
+  await openAppAs(page, 'runner', '/#/records')
   const session = page.locator('[data-record^="personal-plan"]').filter({ hasText: '恢复跑' }).first()
   await session.click()
   await page.request.post('/api/sample/refuse', {

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { arrive, expect, obstaclesOn, test } from './support/journey.ts'
+import { accessibilityFaultsOn, expect, openAppAs, test } from './support/journey.ts'
 
 async function openProfile(page: Page) {
   await page.getByRole('button', { name: 'menu' }).click()
@@ -10,7 +10,7 @@ async function openProfile(page: Page) {
 test('a new runner gets paces from a 10 km time and a race in five weeks, with presses alone', async ({
   page,
 }) => {
-  await arrive(page, 'newcomer')
+  await openAppAs(page, 'newcomer')
   await page.getByRole('button', { name: '同意', exact: true }).tap()
   const profile = await openProfile(page)
   await profile.getByRole('button', { name: '填 1 项 1500 米及以上全力成绩即可推算' }).tap()
@@ -26,7 +26,7 @@ test('a new runner gets paces from a 10 km time and a race in five weeks, with p
   // The number that was pressed stops under the line.
   await expect.poll(rows).toBeCloseTo(47, 1)
   await expect(profile.getByText('≈ 1:45:29')).toBeVisible()
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
 
   await profile.getByRole('button', { name: '继续' }).tap()
   await profile.getByRole('button', { name: '半程马拉松' }).tap()
@@ -42,7 +42,7 @@ test('a new runner gets paces from a 10 km time and a race in five weeks, with p
 test('a recent run changes the threshold once the runner accepts it, and a half-typed weight stays', async ({
   page,
 }) => {
-  await arrive(page, 'member')
+  await openAppAs(page, 'member')
   await page.getByRole('button', { name: '训练', exact: true }).tap()
   await page.getByRole('button', { name: '去确认' }).tap()
   const profile = page.getByRole('dialog', { name: '训练档案' })
@@ -59,7 +59,7 @@ test('a recent run changes the threshold once the runner accepts it, and a half-
   await expect(race.getByRole('row', { name: /^10 公里/ })).toContainText('/公里')
   const threshold = profile.getByRole('button', { name: /^阈值强度/ })
   await expect(threshold).toContainText(`– ${before}`)
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
   await race.getByRole('button', { name: '设为10 公里成绩' }).tap()
   await expect(threshold).toContainText(`– ${after}`)
   await expect(race).toBeHidden()
@@ -79,13 +79,13 @@ test.describe('on a desktop', () => {
   test('an impossible time is refused and corrected, and everything else stays as it was typed', async ({
     page,
   }) => {
-    await arrive(page, 'runner')
+    await openAppAs(page, 'runner')
     const profile = await openProfile(page)
     await profile.getByRole('button', { name: /^心率/ }).click()
     await profile.getByRole('textbox', { name: '静息心率' }).fill('47')
     const minutes = profile.getByRole('group', { name: '5 公里成绩' }).getByRole('textbox', { name: '分' })
     await minutes.fill('11')
-    expect(await obstaclesOn(page)).toEqual([])
+    expect(await accessibilityFaultsOn(page)).toEqual([])
     await profile.getByRole('button', { name: '保存' }).click()
     const refusal = profile.getByText(/^5 公里成绩不合理：现在是「11:\d\d」，请重新填$/)
     await expect(refusal).toBeInViewport()

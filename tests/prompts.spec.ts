@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import { sampleId } from '../service/people.ts'
-import { dayAgo, expect, obstaclesOn, pageElsewhere, test, trainingOf } from './support/journey.ts'
+import { accessibilityFaultsOn, dayAgo, expect, pageElsewhere, test, trainingOf } from './support/journey.ts'
 
 test.use({ meetsPrompts: true })
 
@@ -77,7 +77,7 @@ test('settings are confirmed once for all devices, and what was hidden stays hid
   await expect(choice('体力')).not.toBeChecked()
   await expect(choice('最快成绩')).toBeChecked()
   await expect(choice('公开给「周三夜跑」')).not.toBeChecked()
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
   // Changed on another device while the question is open
   await change(page, '/ai/athlete-profile', { shareFitnessWithTeam: false })
   await settingsCheck(page).getByText('「周三夜跑」可见训练动态').click()

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { arrive, expect, obstaclesOn, test } from './support/journey.ts'
+import { accessibilityFaultsOn, expect, openAppAs, test } from './support/journey.ts'
 
 const TITLE = '组与组之间'
 const composer = (page: Page) => page.getByRole('textbox', { name: '问Orv教练' })
@@ -8,7 +8,7 @@ const desk = (page: Page) => page.getByRole('region', { name: '研读书桌' })
 
 async function openCoach(page: Page) {
   await page.request.post('/api/sample/coach', { data: { pace: 0, mayRead: true } })
-  await arrive(page, 'runner', '/#/ai')
+  await openAppAs(page, 'runner', '/#/ai')
 }
 
 test('the coach answers from two books on the reading desk, and one of them can be opened from his answer', async ({
@@ -25,7 +25,7 @@ test('the coach answers from two books on the reading desk, and one of them can 
   await picker.getByRole('button', { name: '最后一组定成败' }).click()
   await picker.getByRole('searchbox').fill('最后一圈')
   await picker.getByRole('button', { name: '选择 最后一圈想什么' }).click()
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
   await picker.getByRole('button', { name: '放上研读书桌（2）' }).click()
   await expect(picker).toBeHidden()
   await expect(desk(page).getByRole('listitem')).toHaveCount(2)
@@ -42,7 +42,7 @@ test('the coach answers from two books on the reading desk, and one of them can 
   await passage.selectText()
   await source.getByRole('button', { name: '高亮', exact: true }).click()
   await expect(source.getByRole('button', { name: '已标：' })).toBeVisible()
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
   await page.keyboard.press('Escape')
   await cited.click()
   await expect(source.getByRole('button', { name: '已标：' })).toBeVisible()
@@ -70,7 +70,7 @@ test('a question about a chapter leads to the coach, and 回书里 back to the s
   await chapter.getByRole('button', { name: '就本章问教练' }).click()
 
   await expect(page.getByText(`正在聊：《${TITLE}》最后一组定成败`)).toBeVisible()
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
   await page.getByRole('button', { name: '和我最近两周的训练对比差在哪？' }).click()
   await expect(lastTurn(page).getByRole('button', { name: `查看资料：《${TITLE}》` })).toBeVisible()
 

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { arrive, expect, obstaclesOn, pageElsewhere, test } from './support/journey.ts'
+import { accessibilityFaultsOn, expect, openAppAs, pageElsewhere, test } from './support/journey.ts'
 
 const TITLE = '组与组之间'
 const ADDRESS = `/#/home/book/${encodeURIComponent(TITLE)}`
@@ -35,7 +35,7 @@ test('a chapter begun on a phone opens at the same paragraph on a desktop, with 
   browser,
 }) => {
   test.slow()
-  await arrive(page, 'runner', ADDRESS)
+  await openAppAs(page, 'runner', ADDRESS)
   await expect(page.getByRole('heading', { name: TITLE }).last()).toBeInViewport()
   // A tap in the middle of the screen shows the toolbars.
   await page.touchscreen.tap(195, 420)
@@ -63,7 +63,7 @@ test('a chapter begun on a phone opens at the same paragraph on a desktop, with 
   await page.getByRole('button', { name: 'AI 解释' }).click()
   const explanation = page.getByRole('region', { name: 'AI 解释' })
   await expect(explanation).toContainText('第一组就跑多少')
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
   await page.keyboard.press('Escape')
 
   await paragraph(page, words.at(-2)!).scrollIntoViewIfNeeded()
@@ -76,7 +76,7 @@ test('a chapter begun on a phone opens at the same paragraph on a desktop, with 
 
   const desk = await pageElsewhere(browser, page)
   await desk.setViewportSize({ width: 1280, height: 800 })
-  await arrive(desk, 'runner', ADDRESS)
+  await openAppAs(desk, 'runner', ADDRESS)
   await expect(desk.locator(`[data-part="2"] [data-anchor="${anchor}"]`)).toBeInViewport()
   const contents = await openContents(desk)
   await contents.getByRole('tab', { name: '你问过' }).click()
@@ -88,13 +88,13 @@ test('a chapter begun on a phone opens at the same paragraph on a desktop, with 
   await contents.getByRole('button', { name: '最后一组定成败 · AI 解释' }).click()
   await desk.getByRole('button', { name: 'AI 解释：' }).click()
   await expect(desk.getByRole('region', { name: 'AI 解释' })).toContainText('第一组就跑多少')
-  expect(await obstaclesOn(desk)).toEqual([])
+  expect(await accessibilityFaultsOn(desk)).toEqual([])
 })
 
 test('the line being read stays in place when letters grow, the phone is turned or chapters load above', async ({
   page,
 }) => {
-  await arrive(page, 'runner', ADDRESS)
+  await openAppAs(page, 'runner', ADDRESS)
   await page.request.post('/api/sample/delay', { data: { path: '/library/chapter', ms: 400, times: 3 } })
   const contents = await openContents(page)
   await contents.getByRole('button', { name: '歇多久算够' }).click()
@@ -120,7 +120,7 @@ test('a finger that scrolls over the chapter slider doesn’t jump to another ch
   page,
   context,
 }) => {
-  await arrive(page, 'runner', ADDRESS)
+  await openAppAs(page, 'runner', ADDRESS)
   await page.locator('[data-anchor]').first().waitFor()
   await page.touchscreen.tap(195, 420)
   const line = page.getByRole('slider', { name: '拖到第几章' })
@@ -143,7 +143,7 @@ test('a finger that scrolls over the chapter slider doesn’t jump to another ch
 
 test('the list of chapters shows the current one, also after a look at another tab', async ({ page }) => {
   await page.setViewportSize({ width: 390, height: 420 })
-  await arrive(page, 'runner', ADDRESS)
+  await openAppAs(page, 'runner', ADDRESS)
   const contents = await openContents(page)
   const last = contents.getByRole('button', { name: '一周两堂就够' })
   await last.click()
@@ -159,7 +159,7 @@ test('a book in the dark app shows 夜间 as its background until the runner cho
   page,
 }) => {
   await page.emulateMedia({ colorScheme: 'dark' })
-  await arrive(page, 'runner', ADDRESS)
+  await openAppAs(page, 'runner', ADDRESS)
   await page.getByRole('button', { name: '字号和背景' }).focus()
   await page.keyboard.press('Enter')
   const chosen = page.getByRole('group', { name: '背景' }).locator('[aria-pressed=true]')
@@ -169,7 +169,7 @@ test('a book in the dark app shows 夜间 as its background until the runner cho
 })
 
 test('a book read to its end counts as finished, and 回去 closes it', async ({ page }) => {
-  await arrive(page, 'runner', '/#/home')
+  await openAppAs(page, 'runner', '/#/home')
   await page.goto(ADDRESS)
   await page.getByRole('button', { name: '目录', exact: true }).focus()
   await page.getByRole('button', { name: '下一章' }).waitFor()
@@ -189,7 +189,7 @@ test('a book read to its end counts as finished, and 回去 closes it', async ({
 })
 
 test('a book closed at a chapter’s end opens at the next one', async ({ page }) => {
-  await arrive(page, 'runner', ADDRESS)
+  await openAppAs(page, 'runner', ADDRESS)
   const contents = await openContents(page)
   await contents.getByRole('button', { name: '歇多久算够' }).click()
   const end = page.locator('[data-part="3"] [data-part-end]')

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { arrive, dayAgo, expect, obstaclesOn, test, trainingOf } from './support/journey.ts'
+import { accessibilityFaultsOn, dayAgo, expect, openAppAs, test, trainingOf } from './support/journey.ts'
 
 const wide = { viewport: { width: 1280, height: 800 }, hasTouch: false }
 
@@ -16,7 +16,7 @@ test.describe('on a desktop', () => {
   test.use(wide)
 
   test('an old race is found by its date, and is still in view when its page is closed', async ({ page }) => {
-    await arrive(page, 'runner', '/#/records')
+    await openAppAs(page, 'runner', '/#/records')
     await expect(records(page).first()).toBeVisible()
     const { soloTrainSets } = await trainingOf(page, 'runner', dayAgo(330), dayAgo(200))
     const race = soloTrainSets.find(
@@ -47,7 +47,7 @@ test.describe('on a desktop', () => {
   }
 
   test('a run is linked with its plan from the menu', async ({ page }) => {
-    await arrive(page, 'runner', '/#/records')
+    await openAppAs(page, 'runner', '/#/records')
     const { record, plan } = await unlinkRun(page)
     await openMenuOf(page, record)
     await page.getByRole('menuitem', { name: '配对计划' }).click()
@@ -63,7 +63,7 @@ test.describe('on a desktop', () => {
   })
 
   test('a run is linked with its plan by dragging the plan onto it', async ({ page }) => {
-    await arrive(page, 'runner', '/#/records')
+    await openAppAs(page, 'runner', '/#/records')
     const { record, plan } = await unlinkRun(page)
     // On the left, because a toast lies over the middle
     await plan.hover({ position: { x: 20, y: 20 } })
@@ -77,7 +77,7 @@ test.describe('on a desktop', () => {
   })
 
   test('a warm-up and its race are merged into one record, and that is undone', async ({ page }) => {
-    await arrive(page, 'runner', '/#/records')
+    await openAppAs(page, 'runner', '/#/records')
     const { trainResults } = await trainingOf(page, 'runner', dayAgo(120), dayAgo(1))
     const warmUp = trainResults.filter(({ trainResult: run }) => run.name === '赛前热身').at(-1)!.trainResult
     const race = trainResults.find(({ trainResult }) => trainResult.date > warmUp.date)!.trainResult
@@ -98,7 +98,7 @@ test.describe('on a desktop', () => {
   })
 
   test('deleting a record asks first', async ({ page }) => {
-    await arrive(page, 'runner', '/#/records')
+    await openAppAs(page, 'runner', '/#/records')
     const record = records(page).first()
     const key = await record.getAttribute('data-record')
     await openMenuOf(page, record)
@@ -120,7 +120,7 @@ test.describe('on a desktop', () => {
 test('the first screen shows today’s session and how the week was; later plans unfold above it', async ({
   page,
 }) => {
-  await arrive(page, 'runner', '/#/records')
+  await openAppAs(page, 'runner', '/#/records')
   const today = page.getByText('今天', { exact: true })
   const nextDay = page.getByRole('region', { name: '待完成计划' }).getByRole('listitem').last()
   for (const part of [nextDay, today, records(page).first()]) await expect(part).toBeInViewport()
@@ -139,7 +139,7 @@ test('the first screen shows today’s session and how the week was; later plans
 })
 
 test('the list ends at the first run, and only what is near the screen is read', async ({ page }) => {
-  await arrive(page, 'runner', '/#/records')
+  await openAppAs(page, 'runner', '/#/records')
   await expect(records(page).first()).toBeVisible()
   let reads = 0
   page.on('request', (request) => (reads += Number(request.url().includes('/schedule/query'))))
@@ -154,7 +154,7 @@ test('without a network, loaded records stay, and missing weeks say that they co
   page,
   context,
 }) => {
-  await arrive(page, 'runner', '/#/records')
+  await openAppAs(page, 'runner', '/#/records')
   await expect(records(page).first()).toBeVisible()
   // The page reloads itself if it can't load a part of the program.
   await page.waitForLoadState('networkidle')
@@ -168,14 +168,14 @@ test('without a network, loaded records stay, and missing weeks say that they co
 })
 
 test('a runner who comes back after two months finds the last runs with one press', async ({ page }) => {
-  await arrive(page, 'luoyi', '/#/records')
+  await openAppAs(page, 'luoyi', '/#/records')
   await expect(page.getByText('该范围暂无记录或计划')).toBeVisible()
   await page.getByRole('button', { name: /^上次训练/ }).tap()
   await expect(page.locator('[data-record^="activity-"]').first()).toBeInViewport()
 })
 
 test('a list that reaches back nine years draws only the weeks near the screen', async ({ page }) => {
-  await arrive(page, 'veteran', '/#/records')
+  await openAppAs(page, 'veteran', '/#/records')
   await expect(records(page).first()).toBeVisible()
   await page.getByLabel('跳到某一天').fill(dayAgo(9 * 365))
   const heading = page.locator('[data-week-key]').first()
@@ -188,17 +188,17 @@ for (const colorScheme of ['light', 'dark'] as const) {
   test(`the records are accessible, ${colorScheme}`, async ({ page }) => {
     test.slow()
     await page.emulateMedia({ colorScheme, reducedMotion: 'reduce' })
-    await arrive(page, 'runner', '/#/records')
+    await openAppAs(page, 'runner', '/#/records')
     await expect(records(page).first()).toBeVisible()
-    expect(await obstaclesOn(page)).toEqual([])
+    expect(await accessibilityFaultsOn(page)).toEqual([])
     for (const mode of ['卡片', '列表']) {
       await page.getByRole('button', { name: '筛选' }).click()
       await page.getByRole('menuitemcheckbox', { name: mode }).click()
       await expect(page.getByRole('button', { name: '选择月份' })).toBeVisible()
-      expect(await obstaclesOn(page)).toEqual([])
+      expect(await accessibilityFaultsOn(page)).toEqual([])
     }
     await page.getByRole('tab', { name: '统计' }).click()
     await expect(page.getByText('最近 12 周', { exact: true })).toBeVisible()
-    expect(await obstaclesOn(page)).toEqual([])
+    expect(await accessibilityFaultsOn(page)).toEqual([])
   })
 }

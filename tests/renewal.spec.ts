@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import type { FakeHost } from '../service/fake-host.ts'
-import { arrive, expect, pageElsewhere, test } from './support/journey.ts'
+import { expect, openAppAs, pageElsewhere, test } from './support/journey.ts'
 
 const NEXT = 'b00000000002'
 const BROKEN = 'b00000000003'
@@ -102,7 +102,7 @@ test('the app gives up a web bundle that doesn’t start, and never runs one wit
 
 test('an update notice that was read on one device is read on all', async ({ page, browser }) => {
   const openUpdates = async (device: Page) => {
-    await arrive(device, 'runner')
+    await openAppAs(device, 'runner')
     await device.getByRole('button', { name: /^消息/ }).click()
     await device.getByRole('tab', { name: /^系统/ }).click()
   }

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import type { SegmentAttempt } from '../src/lib/api/segments.ts'
-import { arrive, callAs, expect, obstaclesOn, test } from './support/journey.ts'
+import { accessibilityFaultsOn, callAs, expect, openAppAs, test } from './support/journey.ts'
 
 const ROUND_THE_LAKE = 2
 
@@ -19,7 +19,7 @@ const rows = (page: Page) => board(page).getByRole('region', { name: '排行' })
 test('a runner opens the board of a segment from a run, and chooses a team and a period', async ({
   page,
 }) => {
-  await arrive(page, 'runner', '/#/records')
+  await openAppAs(page, 'runner', '/#/records')
   const moment = await openBestRound(page)
   await expect(moment).toContainText('比以前最好快了')
   await moment.getByRole('button', { name: '看排行' }).click()
@@ -30,7 +30,7 @@ test('a runner opens the board of a segment from a run, and chooses a team and a
   await board(page).getByRole('button', { name: '历史' }).click()
   await expect(rows(page).filter({ hasText: '林越（你）' })).toBeVisible()
   await expect(rows(page).filter({ hasText: '不是队友' })).toHaveCount(0)
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
 
   // If the next board doesn't load, the old rows aren't shown under its name.
   await page.request.post('/api/sample/refuse', {
@@ -42,7 +42,7 @@ test('a runner opens the board of a segment from a run, and chooses a team and a
 })
 
 test('when a run is trimmed, its time disappears from the board', async ({ page }) => {
-  await arrive(page, 'runner', '/#/records')
+  await openAppAs(page, 'runner', '/#/records')
   const moment = await openBestRound(page)
   const best = await moment.locator('b.figure').innerText()
 

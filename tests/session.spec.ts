@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { expect, obstaclesOn, test } from './support/journey.ts'
+import { accessibilityFaultsOn, expect, test } from './support/journey.ts'
 
 const password = 'strivon-sample'
 const greeting = (page: Page) => page.getByRole('heading', { name: /好/ })
@@ -209,21 +209,21 @@ for (const colorScheme of ['light', 'dark'] as const) {
     await page.emulateMedia({ colorScheme, reducedMotion: 'reduce' })
     await page.goto('/#/home')
     await expect(page.getByLabel('用户名或邮箱')).toBeVisible()
-    expect(await obstaclesOn(page)).toEqual([])
+    expect(await accessibilityFaultsOn(page)).toEqual([])
     await page.getByRole('button', { name: '注册', exact: true }).click()
-    expect(await obstaclesOn(page)).toEqual([])
+    expect(await accessibilityFaultsOn(page)).toEqual([])
     await page.getByRole('button', { name: '返回登录' }).click()
     await page.getByRole('button', { name: '忘记密码?' }).click()
-    expect(await obstaclesOn(page)).toEqual([])
+    expect(await accessibilityFaultsOn(page)).toEqual([])
 
     await sample(page, 'sign-in', { person: 'runner' })
     await page.reload()
     await expect(greeting(page)).toBeVisible()
     // Rows that are replaced during the check would be reported without their texts.
     await page.waitForLoadState('networkidle')
-    expect(await obstaclesOn(page)).toEqual([])
+    expect(await accessibilityFaultsOn(page)).toEqual([])
     await page.getByRole('button', { name: 'menu' }).click()
     await expect(page.getByRole('menuitem', { name: '退出登录' })).toBeVisible()
-    expect(await obstaclesOn(page)).toEqual([])
+    expect(await accessibilityFaultsOn(page)).toEqual([])
   })
 }

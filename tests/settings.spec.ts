@@ -4,11 +4,11 @@ import { strFromU8, unzipSync } from 'fflate'
 import { sampleId } from '../service/people.ts'
 import { todayKey } from '../src/lib/time.ts'
 import {
-  arrive,
+  accessibilityFaultsOn,
   callAs,
   dayAgo,
   expect,
-  obstaclesOn,
+  openAppAs,
   pageElsewhere,
   runWithRoute,
   test,
@@ -43,8 +43,8 @@ test('the mascot’s accessory and the satellite maps apply on all devices; font
 }) => {
   const tablet = await pageElsewhere(browser, page)
   await tablet.setViewportSize({ width: 1100, height: 820 })
-  await arrive(page, 'runner')
-  await arrive(tablet, 'runner')
+  await openAppAs(page, 'runner')
+  await openAppAs(tablet, 'runner')
 
   await openSettings(page, '宠物')
   await sheet(page, '宠物').getByRole('radio', { name: '驿传绶带' }).check()
@@ -61,7 +61,7 @@ test('the mascot’s accessory and the satellite maps apply on all devices; font
       document.documentElement.classList.contains('dark'),
     ])
   expect(await look(page)).toEqual(['19px', true])
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
 
   await comeBack(tablet)
   await openSettings(tablet)
@@ -69,7 +69,7 @@ test('the mascot’s accessory and the satellite maps apply on all devices; font
   await expect(all.getByRole('switch', { name: '地图显示卫星图' })).toBeChecked()
   await expect(all.getByRole('radio', { name: '驿传绶带' })).toBeChecked()
   expect(await look(tablet)).toEqual(['15px', false])
-  expect(await obstaclesOn(tablet)).toEqual([])
+  expect(await accessibilityFaultsOn(tablet)).toEqual([])
 
   await all.getByRole('button', { name: '关闭' }).click()
   await tablet.getByRole('button', { name: '训练', exact: true }).click()
@@ -82,7 +82,7 @@ test('the mascot’s accessory and the satellite maps apply on all devices; font
 test('no team mate can read what the runner hides, and a switch that couldn’t be saved turns back', async ({
   page,
 }) => {
-  await arrive(page, 'runner')
+  await openAppAs(page, 'runner')
   const seen = async () => {
     const { data } = await callAs(page, 'member', 'GET', `/status/users/${sampleId.runner}`)
     return [data.stamina, data.weekRuns]
@@ -108,11 +108,11 @@ test('no team mate can read what the runner hides, and a switch that couldn’t 
     await expect(level.getByRole('button', { name: '不可见' })).toBeEnabled()
   }
   expect(await seen()).toEqual([null, 0])
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
 })
 
 test('a setting that can’t be read has a retry button instead of its switch', async ({ page }) => {
-  await arrive(page, 'runner')
+  await openAppAs(page, 'runner')
   const path = '/user/heart-rate-auto-correction'
   await callAs(page, 'runner', 'PUT', path, { heartRateAutoCorrectionEnabled: false })
   await page.request.post('/api/sample/refuse', { data: { path, status: 500, times: 1 } })
@@ -128,7 +128,7 @@ test('after a change of time zone, the open page shows the other date at once', 
   const morning = `${todayKey()}T09:00:00+08:00`
   await page.request.post('/api/sample/clock', { data: { to: morning } })
   await page.clock.install({ time: new Date(morning) })
-  await arrive(page, 'runner')
+  await openAppAs(page, 'runner')
   const today = (daysAgo: number) => {
     const [, month, day] = dayAgo(daysAgo).split('-').map(Number)
     return page.getByText(`${month} 月 ${day} 日`).first()
@@ -147,7 +147,7 @@ test('after a change of time zone, the open page shows the other date at once', 
 })
 
 test('all data can be exported as one file', async ({ page }) => {
-  await arrive(page, 'rentian')
+  await openAppAs(page, 'rentian')
   await openSettings(page, '隐私')
   const [download] = await Promise.all([
     page.waitForEvent('download'),
@@ -160,14 +160,14 @@ test('all data can be exported as one file', async ({ page }) => {
 })
 
 test('a deleted account leaves nothing on the device for the next runner', async ({ page }) => {
-  await arrive(page, 'member')
+  await openAppAs(page, 'member')
   await openSettings(page, '通知')
   await sheet(page, '通知').getByRole('button', { name: '30 天' }).click()
   await goBack(page)
   await sheet(page).getByRole('button', { name: '账号' }).click()
   const account = sheet(page, '账号')
   await account.getByRole('button', { name: '删除', exact: true }).click()
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
   const confirm = account.getByRole('button', { name: '确认删除' })
   await account.getByRole('textbox', { name: /^不可恢复/ }).fill('删除 账号')
   await expect(confirm).toBeDisabled()

@@ -1,7 +1,15 @@
 import type { Page } from '@playwright/test'
 import type { TrainSet } from '../src/lib/api/records.ts'
-import { arrive, callAs, dayAgo, expect, obstaclesOn, pageElsewhere, test } from './support/journey.ts'
-import { scan } from './support/scan.ts'
+import {
+  accessibilityFaultsOn,
+  callAs,
+  dayAgo,
+  expect,
+  openAppAs,
+  pageElsewhere,
+  test,
+} from './support/journey.ts'
+import { readQrCode } from './support/scan.ts'
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
 
@@ -22,7 +30,7 @@ test('a stranger opens the link to a team’s session, registers, copies the ses
 }) => {
   await context.grantPermissions(['clipboard-read', 'clipboard-write'])
   const title = '南门间歇'
-  await arrive(page, 'captain')
+  await openAppAs(page, 'captain')
   // For today, the captain plans an earlier session again that had groups.
   const query = new URLSearchParams({ teamId: '501', dateFrom: dayAgo(28), dateTo: dayAgo(-14) })
   const { data } = await callAs(page, 'captain', 'GET', `/team/schedule/query?${query}`)
@@ -51,7 +59,7 @@ test('a stranger opens the link to a team’s session, registers, copies the ses
   await stranger.goto(link)
   await expect(stranger.getByText(`跑步 · ${title}`).first()).toBeVisible()
   await expect(stranger.getByText('江湾跑团 · 团队活动')).toBeVisible()
-  expect(await obstaclesOn(stranger)).toEqual([])
+  expect(await accessibilityFaultsOn(stranger)).toEqual([])
   // The answers name nobody who runs it, and without an account they have no invite code.
   expect(answers.join()).not.toMatch(/assignments|engagedUsers|inviteCode":"|何苗/)
 
@@ -69,7 +77,7 @@ test('a stranger opens the link to a team’s session, registers, copies the ses
   await button(stranger, '参加团队计划').click()
   const joining = stranger.getByRole('dialog', { name: '参加团队计划' })
   await joining.getByRole('radio', { name: '选择慢组' }).check()
-  expect(await obstaclesOn(stranger)).toEqual([])
+  expect(await accessibilityFaultsOn(stranger)).toEqual([])
   await joining.getByRole('button', { name: '入队并参加' }).click()
   await expect(stranger.getByRole('dialog', { name: '训练计划详情' })).toContainText('小禾')
   await stranger.goto('/#/training')
@@ -86,7 +94,7 @@ test('somebody without an account scans the poster of a sign-up, registers and s
   page,
   browser,
 }) => {
-  await arrive(page, 'captain', '/#/groups/501/discussion')
+  await openAppAs(page, 'captain', '/#/groups/501/discussion')
   const startAt = `${dayAgo(-2)}T07:00:00+08:00`
   const signup = {
     kind: 'SIGNUP',
@@ -100,12 +108,12 @@ test('somebody without an account scans the poster of a sign-up, registers and s
   const sharing = page.getByRole('dialog', { name: '分享这个活动' })
   await button(page, '票根').click()
   await sharing.getByLabel('海报备注').fill('带头灯')
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
   const saving = page.waitForEvent('download')
   await button(page, '保存海报').click()
   const poster = await saving
   expect(poster.suggestedFilename()).toBe('新桥来回.png')
-  const link = await scan(page, await poster.path())
+  const link = await readQrCode(page, await poster.path())
 
   const stranger = await pageElsewhere(browser, page)
   await stranger.goto(link)

@@ -1,5 +1,12 @@
 import { expect, type Page } from '@playwright/test'
-import { arrive, callAs, obstaclesOn, pageElsewhere, runWithRoute, test } from './support/journey.ts'
+import {
+  accessibilityFaultsOn,
+  callAs,
+  openAppAs,
+  pageElsewhere,
+  runWithRoute,
+  test,
+} from './support/journey.ts'
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name })
 
@@ -16,7 +23,7 @@ test('a run is saved as a picture, and its public page only shows what the runne
   page,
   browser,
 }) => {
-  await arrive(page, 'runner')
+  await openAppAs(page, 'runner')
   const run = await runWithRoute(page)
   await page.goto(`/#/records/activity/${run.id}`)
   await button(page, '更多操作').tap()
@@ -36,7 +43,7 @@ test('a run is saved as a picture, and its public page only shows what the runne
   const card = page.waitForEvent('download')
   await button(page, '保存图片').tap()
   await card
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
 
   const stranger = await pageElsewhere(browser, page)
   await stranger.goto(`/s/${token}`)
@@ -44,7 +51,7 @@ test('a run is saved as a picture, and its public page only shows what the runne
   await expect(stranger.getByText('配速')).toBeVisible()
   await expect(stranger.getByText('林越')).toHaveCount(0)
   await expect(stranger.locator('polyline')).toHaveCount(0)
-  expect(await obstaclesOn(stranger)).toEqual([])
+  expect(await accessibilityFaultsOn(stranger)).toEqual([])
 
   await callAs(page, 'runner', 'DELETE', `/shares/activity/${run.id}`)
   await stranger.reload()
@@ -59,7 +66,7 @@ test('anybody with the link can read a conversation until the link is closed', a
   context,
 }) => {
   await context.grantPermissions(['clipboard-read', 'clipboard-write'])
-  await arrive(page, 'runner', '/#/ai')
+  await openAppAs(page, 'runner', '/#/ai')
   await page.getByRole('article').first().waitFor()
   await button(page, '会话操作').tap()
   const token = await tokenOf(page, () => page.getByRole('menuitem', { name: '复制分享链接' }).tap())
@@ -91,7 +98,7 @@ test('if the service fails, the visitor isn’t told that the link is closed, an
 })
 
 test('the coach finds a name for a run', async ({ page }) => {
-  await arrive(page, 'runner')
+  await openAppAs(page, 'runner')
   await page.goto(`/#/records/activity/${(await runWithRoute(page)).id}`)
   await button(page, '更多操作').tap()
   await page.getByRole('menuitem', { name: 'AI 起名' }).tap()
@@ -100,7 +107,7 @@ test('the coach finds a name for a run', async ({ page }) => {
 })
 
 test('a personal best is saved as a poster', async ({ page }) => {
-  await arrive(page, 'runner')
+  await openAppAs(page, 'runner')
   await page.getByRole('tab', { name: '数据' }).tap()
   await button(page, 'PB 时刻').tap()
   const moment = page.getByRole('dialog', { name: / PB$/ })
@@ -117,7 +124,7 @@ test('a personal best is saved as a poster', async ({ page }) => {
 })
 
 test('a copied link is opened from the menu, or pasted', async ({ page, context }) => {
-  await arrive(page, 'runner')
+  await openAppAs(page, 'runner')
   await button(page, 'menu').tap()
   await page.getByRole('menuitem', { name: '打开复制的分享链接' }).tap()
   const paste = page.getByRole('dialog', { name: '打开分享链接' })

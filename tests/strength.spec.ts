@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import type { StrengthRecord } from '../src/lib/api/strength.ts'
-import { arrive, dayAgo, expect, obstaclesOn, test, trainingOf } from './support/journey.ts'
+import { accessibilityFaultsOn, dayAgo, expect, openAppAs, test, trainingOf } from './support/journey.ts'
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
 const form = (page: Page) => page.getByRole('dialog', { name: '记力量与体能' })
@@ -26,14 +26,14 @@ test('a session from the gallery can be logged set by set, despite a reload and 
   page,
   context,
 }) => {
-  await arrive(page, 'runner', '/#/records')
+  await openAppAs(page, 'runner', '/#/records')
   await openStrength(page)
   await button(page, '排一节').tap()
   await page.getByRole('searchbox', { name: '搜索动作' }).fill('深蹲')
   await button(page, '加入 杠铃深蹲').tap()
   await page.getByRole('searchbox', { name: '搜索动作' }).fill('')
   await button(page, '加入 平板支撑').tap()
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
   await button(page, '编辑本节 (2)').tap()
   await button(page, '应用到日历').tap()
 
@@ -44,7 +44,7 @@ test('a session from the gallery can be logged set by set, despite a reload and 
   await more(page, '第 1 组 次数')
   await button(page, '再加一组').tap()
   await more(page, '第 2 组 重量')
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
 
   await page.reload()
   await expect(form(page).getByRole('button', { name: /^02/ })).toContainText('22.5 × 10')
@@ -78,7 +78,7 @@ test('a session from the gallery can be logged set by set, despite a reload and 
 test('a log that is corrected after a lost answer is stored as a second one, and the runner is told', async ({
   page,
 }) => {
-  await arrive(page, 'newcomer', '/#/records')
+  await openAppAs(page, 'newcomer', '/#/records')
   await page.getByRole('button', { name: '同意', exact: true }).tap()
   await openStrength(page)
   await button(page, '记一次').tap()
@@ -110,7 +110,7 @@ test('a log that couldn’t be sent before the app was closed is sent once, at t
   page,
   context,
 }) => {
-  await arrive(page, 'runner', '/#/records')
+  await openAppAs(page, 'runner', '/#/records')
   await openStrength(page)
   await page.locator('[data-plan-status="missed"]').getByRole('button', { name: /^记录/ }).first().tap()
   await more(page, '第 1 组 次数')

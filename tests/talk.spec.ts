@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import { sampleId } from '../service/people.ts'
 import { todayKey } from '../src/lib/time.ts'
-import { arrive, callAs, expect, test } from './support/journey.ts'
+import { callAs, expect, openAppAs, test } from './support/journey.ts'
 
 /** What conversations have to do with the calendar, the teams and the notices */
 
@@ -10,7 +10,7 @@ const chatWith = (page: Page, name: string) => page.getByRole('region', { name: 
 test('a run agreed on with a friend appears in the calendar, and its entry leads to the chat', async ({
   page,
 }) => {
-  await arrive(page, 'runner', '/#/records')
+  await openAppAs(page, 'runner', '/#/records')
   await callAs(page, 'friend', 'POST', `/direct-messages/${sampleId.runner}`, {
     kind: 'RUN_INVITE',
     clientRequestId: 'invitation',
@@ -30,7 +30,7 @@ test('a run agreed on with a friend appears in the calendar, and its entry leads
 })
 
 test('a member can send a session to the team’s discussion, to talk about it', async ({ page }) => {
-  await arrive(page, 'runner', '/#/groups/501/week')
+  await openAppAs(page, 'runner', '/#/groups/501/week')
   await page.getByRole('button', { name: /^展开/ }).first().click()
   await page.getByRole('button', { name: '发到讨论' }).click()
   await page.getByLabel('输入消息').fill('这节谁带队？')
@@ -41,7 +41,7 @@ test('a member can send a session to the team’s discussion, to talk about it',
 })
 
 test('a notice about a message leads to the chat', async ({ page }) => {
-  await arrive(page, 'runner', '/#/home')
+  await openAppAs(page, 'runner', '/#/home')
   await callAs(page, 'friend', 'POST', `/direct-messages/${sampleId.runner}`, {
     kind: 'TEXT',
     clientRequestId: 'word',
@@ -59,18 +59,18 @@ test('a notice about a message leads to the chat', async ({ page }) => {
 
 test('an unsent text is there again after a reload, but not for somebody else', async ({ page }) => {
   const chat = `/#/groups/friends/${sampleId.captain}`
-  await arrive(page, 'runner', chat)
+  await openAppAs(page, 'runner', chat)
   await page.getByLabel('输入消息').fill('等我到家再说')
   await page.reload()
   await expect(page.getByLabel('输入消息')).toHaveValue('等我到家再说')
   // Somebody else at the same device
   await page.goto('about:blank')
-  await arrive(page, 'member', chat)
+  await openAppAs(page, 'member', chat)
   await expect(page.getByLabel('输入消息')).toHaveValue('')
 })
 
 test('a photo is still sent if the page is reloaded meanwhile', async ({ page }) => {
-  await arrive(page, 'runner', `/#/groups/friends/${sampleId.captain}`)
+  await openAppAs(page, 'runner', `/#/groups/friends/${sampleId.captain}`)
   const chat = chatWith(page, '周遥')
   const photos = chat.getByRole('button', { name: '查看图片' })
   await expect(chat.getByLabel('输入消息')).toBeVisible()

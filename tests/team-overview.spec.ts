@@ -1,7 +1,15 @@
 import type { Page } from '@playwright/test'
 import { sampleId } from '../service/people.ts'
 import type { SharedActivities } from '../src/lib/api/member-training.ts'
-import { arrive, callAs, dayAgo, expect, obstaclesOn, pageElsewhere, test } from './support/journey.ts'
+import {
+  accessibilityFaultsOn,
+  callAs,
+  dayAgo,
+  expect,
+  openAppAs,
+  pageElsewhere,
+  test,
+} from './support/journey.ts'
 
 const TEAM = 501
 const overview = `/#/groups/${TEAM}/overview`
@@ -10,13 +18,13 @@ const look = (page: Page, name: string) =>
   page.getByRole('button', { name: `看${name}的身体状况与训练` }).first()
 
 test('a captain sees at once who is injured, and can reply to the injury', async ({ page, browser }) => {
-  await arrive(page, 'captain', overview)
+  await openAppAs(page, 'captain', overview)
   const care = page.getByRole('region', { name: '需要关注' })
   await expect(care.getByRole('listitem').filter({ hasText: '右膝' })).toContainText('减量练')
   await expect(page.getByRole('region', { name: '一周没见' })).toContainText('罗一')
   for (const atOnce of [care, page.getByRole('region', { name: '本周团队课' })])
     await expect(atOnce).toBeInViewport()
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
 
   await look(page, '林越').click()
   const member = dialog(page, '林越')
@@ -31,14 +39,14 @@ test('a captain sees at once who is injured, and can reply to the injury', async
   await expect(injury.getByText('周日跟慢组，疼了就停。')).toBeVisible()
 
   const hers = await pageElsewhere(browser, page)
-  await arrive(hers, 'runner')
+  await openAppAs(hers, 'runner')
   const { data: injuries } = await callAs(hers, 'runner', 'GET', '/injuries')
   const { data: record } = await callAs(hers, 'runner', 'GET', `/injuries/${injuries[0].id}`)
   expect(JSON.stringify(record.events)).toContain('周日跟慢组')
 })
 
 test('a teammate’s page shows what the teammate shares, and no figures of the viewer', async ({ page }) => {
-  await arrive(page, 'member', `/#/groups/${TEAM}/members`)
+  await openAppAs(page, 'member', `/#/groups/${TEAM}/members`)
   const swum = { date: `${dayAgo(200)}T07:00`, activityType: 'SWIM', distanceKm: 2 }
   await callAs(page, 'captain', 'POST', '/statistic/train/manual', swum)
   const ownRequests: string[] = []
@@ -51,7 +59,7 @@ test('a teammate’s page shows what the teammate shares, and no figures of the 
   const his = dialog(page, '周遥')
   for (const title of ['近 12 周', '体能与体力曲线', '最快成绩'])
     await expect(his.getByRole('heading', { name: title })).toBeVisible()
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
   await his.getByRole('tab', { name: '训练动态' }).click()
   const path = `/team/${TEAM}/members/${sampleId.captain}/activities?size=1`
   const shared: SharedActivities = (await callAs(page, 'member', 'GET', path)).data
@@ -71,7 +79,7 @@ test('a teammate’s page shows what the teammate shares, and no figures of the 
 
 test('what a runner stops sharing disappears from the captain’s open pages', async ({ page }) => {
   test.slow()
-  await arrive(page, 'captain', overview)
+  await openAppAs(page, 'captain', overview)
   await look(page, '林越').click()
   const member = dialog(page, '林越')
   await expect(member.getByRole('heading', { name: '近 12 周' })).toBeVisible()
@@ -91,7 +99,7 @@ test('what a runner stops sharing disappears from the captain’s open pages', a
 test('the routes of runners who ran together are on one map, and each of their runs lists the others', async ({
   page,
 }) => {
-  await arrive(page, 'runner', overview)
+  await openAppAs(page, 'runner', overview)
   const together = page.getByRole('region', { name: '一起跑' })
   const run = together.getByRole('button', { name: /，\d+ 人$/ }).first()
   await run.click()
@@ -103,7 +111,7 @@ test('the routes of runners who ran together are on one map, and each of their r
   const overlay = page.getByRole('dialog')
   await expect(overlay.getByRole('application', { name: /轨迹地图/ })).toBeVisible()
   await expect(overlay.getByRole('rowheader')).toHaveCount(people)
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
   await overlay.getByRole('button', { name: '关闭' }).click()
 
   await crew.first().click()
@@ -117,7 +125,7 @@ test('the coach says what a teammate shares, and the runner can stop following t
   page,
 }) => {
   await page.request.post('/api/sample/coach', { data: { pace: 0 } })
-  await arrive(page, 'runner', overview)
+  await openAppAs(page, 'runner', overview)
   await page
     .getByRole('button', { name: /^查看.*周遥|周遥/ })
     .first()

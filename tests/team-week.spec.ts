@@ -2,7 +2,7 @@ import type { Locator, Page } from '@playwright/test'
 import { sampleId } from '../service/people.ts'
 import type { TrainSet } from '../src/lib/api/records.ts'
 import { mondayOf, shiftDateKey, todayKey } from '../src/lib/time.ts'
-import { arrive, callAs, expect, obstaclesOn, pageElsewhere, test } from './support/journey.ts'
+import { accessibilityFaultsOn, callAs, expect, openAppAs, pageElsewhere, test } from './support/journey.ts'
 
 const WEEK = '/#/groups/501/week'
 const POLLED = { timeout: 60_000 }
@@ -30,7 +30,7 @@ test('members see their own group of a session; somebody who joins can change gr
   browser,
 }) => {
   test.slow()
-  await arrive(page, 'captain', WEEK)
+  await openAppAs(page, 'captain', WEEK)
   await page.getByRole('button', { name: '发布任务', exact: true }).click()
   const form = page.getByRole('dialog', { name: '发布任务' })
   await form.getByLabel('自定义地点').fill('南门')
@@ -52,14 +52,14 @@ test('members see their own group of a session; somebody who joins can change gr
     .click()
   await expect(notice(page, '任务已发布')).toBeVisible()
   await expect(row(page, '南门见')).toContainText('2 人')
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
 
   for (const [person, group] of [
     ['hemiao', 'A'],
     ['mengxia', 'B'],
   ] as const) {
     const theirs = await pageElsewhere(browser, page)
-    await arrive(theirs, person, WEEK)
+    await openAppAs(theirs, person, WEEK)
     await expect(
       opened(theirs, /^南门见/).getByRole('button', { name: `我的训练组：${group}` }),
     ).toBeVisible()
@@ -67,7 +67,7 @@ test('members see their own group of a session; somebody who joins can change gr
 
   // Somebody who wasn't invited joins, and then changes the group.
   const members = await pageElsewhere(browser, page)
-  await arrive(members, 'hanxue', WEEK)
+  await openAppAs(members, 'hanxue', WEEK)
   const session = opened(members, /^南门见/)
   await chooseGroup(session, members, '加入计划', 'A')
   await chooseGroup(session, members, '我的训练组：A', 'B')
@@ -77,7 +77,7 @@ test('members see their own group of a session; somebody who joins can change gr
 
   // Everybody else may choose a group, or decline without one.
   const others = await pageElsewhere(browser, page)
-  await arrive(others, 'suxiaobei', WEEK)
+  await openAppAs(others, 'suxiaobei', WEEK)
   await opened(others, /^南门见/)
     .getByRole('button', { name: '加入计划' })
     .click()
@@ -113,7 +113,7 @@ test('a member who declined joins again from their own calendar, and sees the ca
     targetType: 'DISTANCE',
     targetValue: { targetType: 'DISTANCE', value: 8, unit: 'KM' },
   }
-  await arrive(page, 'liangdong', WEEK)
+  await openAppAs(page, 'liangdong', WEEK)
   await callAs(page, 'captain', 'POST', '/team/schedule/trainset', {
     teamId: 501,
     date: today,
@@ -137,10 +137,10 @@ test('a member who declined joins again from their own calendar, and sees the ca
   const detail = page.getByRole('dialog', { name: '训练计划详情' })
   await detail.getByRole('button', { name: '重新参加' }).click()
   await expect(detail.getByRole('button', { name: '不参加', exact: true })).toBeVisible()
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
 
   const captains = await pageElsewhere(browser, page)
-  await arrive(captains, 'captain', WEEK)
+  await openAppAs(captains, 'captain', WEEK)
   await expect(opened(captains, /^江边慢跑/)).toContainText('梁栋')
   await opened(captains, /^江边慢跑/)
     .getByRole('button', { name: /计划详情/ })
@@ -171,7 +171,7 @@ test('a member declines after a similar run in the morning, and the captain canc
   page,
   browser,
 }) => {
-  await arrive(page, 'liangdong', WEEK)
+  await openAppAs(page, 'liangdong', WEEK)
   const session = opened(page, /^江边夜跑/)
   const trainTask = { kind: 'SINGLE', targetType: 'DISTANCE', targetValue: { value: 8, unit: 'KM' } }
   await callAs(page, 'captain', 'POST', '/team/schedule/trainset', {
@@ -196,7 +196,7 @@ test('a member declines after a similar run in the morning, and the captain canc
   await expect(session).toContainText('已不参加')
 
   const captains = await pageElsewhere(browser, page)
-  await arrive(captains, 'captain', WEEK)
+  await openAppAs(captains, 'captain', WEEK)
   await expect(opened(captains, /^江边夜跑/)).toContainText(/何苗\s*100%/)
   await expect(opened(captains, /^江边夜跑/)).not.toContainText('梁栋')
   await opened(captains, /^江边夜跑/)
@@ -211,7 +211,7 @@ test('a captain can view some members alone, load earlier weeks, and is notified
   page,
 }) => {
   test.slow()
-  await arrive(page, 'captain', WEEK)
+  await openAppAs(page, 'captain', WEEK)
   await page.getByRole('button', { name: '日历视角：团队' }).click()
   await page.getByRole('menuitemcheckbox', { name: '自定义' }).click()
   const choice = page.getByRole('dialog', { name: '自定义分组' })
@@ -223,7 +223,7 @@ test('a captain can view some members alone, load earlier weeks, and is notified
   await page.getByRole('menuitemcheckbox', { name: '时间线' }).click()
   const thisWeek = page.getByRole('region', { name: '本周任务' })
   await expect(thisWeek).toContainText('四桥长距离')
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
   await page.getByRole('button', { name: '再往前 4 周' }).click()
   await expect(page.getByText('已加载近 8 周至未来 2 周')).toBeVisible()
   await page.reload()
@@ -247,7 +247,7 @@ test('a captain can view some members alone, load earlier weeks, and is notified
 })
 
 test('a member links their own run to the team’s session, in the team’s week', async ({ page }) => {
-  await arrive(page, 'liangdong', WEEK)
+  await openAppAs(page, 'liangdong', WEEK)
   await callAs(page, 'captain', 'POST', '/team/schedule/trainset', {
     teamId: 501,
     date: todayKey(),
@@ -271,7 +271,7 @@ test('a member links their own run to the team’s session, in the team’s week
 test('a new session starts in the week that is shown, and can be copied into the captain’s own calendar', async ({
   page,
 }) => {
-  await arrive(page, 'captain', WEEK)
+  await openAppAs(page, 'captain', WEEK)
   await page.getByRole('button', { name: '下一周' }).click()
   await page.getByRole('button', { name: '发布任务', exact: true }).click()
   const form = page.getByRole('dialog', { name: '发布任务' })
@@ -301,7 +301,7 @@ test('a new session starts in the week that is shown, and can be copied into the
 
 test('on a phone a team’s week opens at today’s session', async ({ page }) => {
   await page.setViewportSize({ width: 390, height: 844 })
-  await arrive(page, 'captain')
+  await openAppAs(page, 'captain')
   const session = { teamId: 501, date: todayKey(), details: { name: '桥下见', activityType: 'RUN' } }
   await callAs(page, 'captain', 'POST', '/team/schedule/trainset', session)
   await page.goto(WEEK)

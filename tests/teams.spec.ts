@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { arrive, callAs, expect, obstaclesOn, pageElsewhere, test } from './support/journey.ts'
+import { accessibilityFaultsOn, callAs, expect, openAppAs, pageElsewhere, test } from './support/journey.ts'
 
 const dialog = (page: Page, name: string | RegExp) => page.getByRole('dialog', { name })
 const notice = (page: Page, text: string) => page.locator('[data-sonner-toast]').filter({ hasText: text })
@@ -18,7 +18,7 @@ test('a runner joins a team, becomes its admin and then its captain, and the fou
 }) => {
   test.slow()
   const founders = await pageElsewhere(browser, page)
-  await arrive(page, 'stranger', '/#/groups')
+  await openAppAs(page, 'stranger', '/#/groups')
   await page.getByRole('searchbox', { name: /搜索名称/ }).fill('半马')
   await page.getByRole('button', { name: '搜索', exact: true }).click()
   await page.getByRole('button', { name: '申请加入' }).click()
@@ -26,7 +26,7 @@ test('a runner joins a team, becomes its admin and then its captain, and the fou
   await page.getByRole('button', { name: '提交申请' }).click()
   await expect(page.getByRole('button', { name: '已申请' })).toBeDisabled()
 
-  await arrive(founders, 'captain', '/#/groups/501/members')
+  await openAppAs(founders, 'captain', '/#/groups/501/members')
   await founders.getByRole('button', { name: /条加入申请待处理/ }).click()
   const request = dialog(founders, '团队申请').getByRole('listitem').filter({ hasText: '在柏林跑' })
   await request.getByRole('button', { name: '同意' }).click()
@@ -38,14 +38,14 @@ test('a runner joins a team, becomes its admin and then its captain, and the fou
   await page.getByRole('tab', { name: '成员', exact: true }).click()
   await expect(page.getByText('顾平（我）')).toBeVisible()
   await expect(page.getByRole('button', { name: '邀请', exact: true })).toBeHidden()
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
 
   await chooseIn(founders, '管理工具', '权限与成员管理')
   await founders.getByRole('checkbox', { name: '顾平' }).check()
   await chooseIn(founders, '设为…', '管理员')
   await sure(founders, '确认')
   await expect(founders.getByRole('listitem').filter({ hasText: '顾平' })).toContainText('管理员')
-  expect(await obstaclesOn(founders)).toEqual([])
+  expect(await accessibilityFaultsOn(founders)).toEqual([])
   await founders.getByRole('button', { name: '完成', exact: true }).click()
   await page.reload()
   await expect(page.getByRole('button', { name: '邀请', exact: true })).toBeVisible()
@@ -58,7 +58,7 @@ test('a runner joins a team, becomes its admin and then its captain, and the fou
   await sure(founders, '转让')
   await expect(place.getByText('管理员 · 团队资料')).toBeVisible()
   await expect(dialog(founders, '转让群主')).toBeHidden()
-  expect(await obstaclesOn(founders)).toEqual([])
+  expect(await accessibilityFaultsOn(founders)).toEqual([])
   await chooseIn(founders, '团队设置', '退出团队')
   await sure(founders, '退出团队')
   await expect(notice(founders, '已退出团队')).toBeVisible()
@@ -77,7 +77,7 @@ test('somebody without an account opens an invitation, registers and joins the t
   const { data } = await callAs(page, 'captain', 'POST', '/team/501/invite-code')
   await page.goto(`/app/join?code=${data.code}`)
   await expect(page.getByRole('heading', { name: '「江湾跑团」邀请你加入' })).toBeVisible()
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
   await page.getByRole('button', { name: '注册并加入' }).click()
   await page.getByLabel('用户名').fill('xiaohe')
   await page.getByLabel('密码').fill('a-long-secret')
@@ -92,7 +92,7 @@ test('somebody without an account opens an invitation, registers and joins the t
   // The question is still there after a reload.
   await page.reload()
   await expect(joining).toContainText('江湾跑团')
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
   await joining.getByRole('button', { name: '加入团队' }).click()
   await expect(openedTeam(page, '江湾跑团')).toBeVisible()
   await page.getByRole('tab', { name: '成员', exact: true }).click()
@@ -129,7 +129,7 @@ test('an invitation is still there after the terms were declined, and another ac
 test('somebody who is invited by name can accept on the teams page, unless the invitation was withdrawn', async ({
   page,
 }) => {
-  await arrive(page, 'stranger')
+  await openAppAs(page, 'stranger')
   const invite = (captain: 'captain' | 'friend', teamId: number) =>
     callAs(page, captain, 'POST', `/team/${teamId}/invitations`, { content: [{ invitee: 1008 }] })
   await invite('captain', 501)
@@ -147,7 +147,7 @@ test('somebody who is invited by name can accept on the teams page, unless the i
 })
 
 test('members and settings that fail to load aren’t shown as empty, and can’t be saved', async ({ page }) => {
-  await arrive(page, 'captain')
+  await openAppAs(page, 'captain')
   const refuse = (path: string) => page.request.post('/api/sample/refuse', { data: { path, status: 503 } })
   const behave = () => page.request.post('/api/sample/behave')
   await refuse('/team/501/*')
@@ -169,7 +169,7 @@ test('with the largest font size, names stay visible and nothing is wider than t
 }) => {
   await page.setViewportSize({ width: 360, height: 740 })
   await page.addInitScript(() => localStorage.setItem('klvr.display.fontScale', 'larger'))
-  await arrive(page, 'runner', '/#/groups/501/members')
+  await openAppAs(page, 'runner', '/#/groups/501/members')
   const own = page.getByRole('button', { name: '看林越的训练和身体状况' })
   await expect(own).toContainText('减量练')
   expect((await own.getByText('林越', { exact: true }).boundingBox())!.width).toBeGreaterThan(30)
@@ -184,7 +184,7 @@ test('with the largest font size, names stay visible and nothing is wider than t
 })
 
 test('after switching teams, nothing of the previous team is shown', async ({ page }) => {
-  await arrive(page, 'runner', '/#/groups/501/members')
+  await openAppAs(page, 'runner', '/#/groups/501/members')
   await expect(page.getByText('陈一鸣（两分钟）')).toBeVisible()
   await expect(page.getByRole('button', { name: /陈一鸣（两分钟）体力/ })).toBeVisible()
   await page.request.post('/api/sample/delay', { data: { path: '/team/502/*', ms: 1500 } })

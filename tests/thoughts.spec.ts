@@ -1,5 +1,5 @@
 import type { ThoughtFeedPage } from '../src/lib/api/thoughts.ts'
-import { arrive, callAs, expect, obstaclesOn, pageElsewhere, test } from './support/journey.ts'
+import { accessibilityFaultsOn, callAs, expect, openAppAs, pageElsewhere, test } from './support/journey.ts'
 
 const TITLE = '组与组之间'
 const bookAt = (title: string) => `/#/home/book/${encodeURIComponent(title)}`
@@ -7,7 +7,7 @@ const bookAt = (title: string) => `/#/home/book/${encodeURIComponent(title)}`
 test('a runner shares a thought on a passage, answers a teammate’s comment, and deletes the thought', async ({
   page,
 }) => {
-  await arrive(page, 'runner', bookAt(TITLE))
+  await openAppAs(page, 'runner', bookAt(TITLE))
   const passage = page.locator('[data-part="0"] [data-anchor="1"]')
   await passage.click({ clickCount: 3 })
   await page.getByRole('toolbar', { name: '选中文字' }).getByRole('button', { name: '分享' }).click()
@@ -16,7 +16,7 @@ test('a runner shares a thought on a passage, answers a teammate’s comment, an
   await sheet.getByRole('button', { name: '发出去' }).click()
   await expect(sheet.getByRole('alert')).toHaveText('请选择跑团、好友或勾选全站公开')
   await sheet.getByRole('button', { name: '江湾跑团' }).click()
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
   await sheet.getByRole('button', { name: '发出去' }).click()
   await expect(page.getByText('已发到江湾跑团')).toBeVisible()
   await expect(page.getByRole('button', { name: '想法 1：林越' })).toContainText('周三试试')
@@ -41,7 +41,7 @@ test('a runner shares a thought on a passage, answers a teammate’s comment, an
   await thought.getByRole('textbox', { name: '写评论' }).fill('收到')
   await thought.getByRole('button', { name: '发送消息' }).click()
   await expect(comments).toContainText('回复 周遥')
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
 
   await thought.getByRole('button', { name: '删除' }).click()
   await thought.getByRole('button', { name: '确认删除' }).click()
@@ -54,7 +54,7 @@ test('a quote is saved as a picture, and its QR code leads a stranger into the b
   page,
   browser,
 }) => {
-  await arrive(page, 'runner')
+  await openAppAs(page, 'runner')
   await page.getByRole('tab', { name: '书馆' }).click()
   await page.getByRole('button', { name: '书友圈' }).click()
   const quoted = page
@@ -67,7 +67,7 @@ test('a quote is saved as a picture, and its QR code leads a stranger into the b
   await sheet.getByRole('button', { name: '发出去' }).click()
   await expect(sheet.getByRole('button', { name: '去看看' })).toBeVisible()
   await sheet.getByRole('radio', { name: '竖排' }).click()
-  expect(await obstaclesOn(page)).toEqual([])
+  expect(await accessibilityFaultsOn(page)).toEqual([])
   const saved = page.waitForEvent('download')
   await sheet.getByRole('button', { name: '做成图片' }).click()
   expect((await saved).suggestedFilename()).toBe('strivon-library.png')
@@ -76,10 +76,10 @@ test('a quote is saved as a picture, and its QR code leads a stranger into the b
   const stranger = await pageElsewhere(browser, page)
   await stranger.goto(new URL(code!.replace('二维码：', '')).pathname)
   await expect(stranger.getByText('“差三秒以内，去吃面”')).toBeVisible()
-  expect(await obstaclesOn(stranger)).toEqual([])
+  expect(await accessibilityFaultsOn(stranger)).toEqual([])
   await stranger.getByRole('button', { name: /^打开 Strivon/ }).click()
   await expect(stranger).toHaveURL(/\/$/)
-  await arrive(stranger, 'stranger')
+  await openAppAs(stranger, 'stranger')
   await expect(stranger.getByRole('article', { name: TITLE })).toBeVisible()
   await expect(stranger.locator('[data-anchor]').filter({ hasText: '差三秒以内，去吃面' })).toBeInViewport()
 })

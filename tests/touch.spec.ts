@@ -1,6 +1,6 @@
 import type { Locator, Page } from '@playwright/test'
 import { addMonths, todayKey } from '../src/lib/time.ts'
-import { arrive, expect, test } from './support/journey.ts'
+import { expect, openAppAs, test } from './support/journey.ts'
 
 /** Playwright's clicks come from a mouse: they neither scroll the page nor follow each other hastily. */
 test.use({ isMobile: true, tapsHastily: true })
@@ -34,7 +34,7 @@ async function fingerOn(page: Page) {
 test('scrolling over a slider with a finger doesn’t change it, and a tap on 0 reports that it no longer hurts', async ({
   page,
 }) => {
-  await arrive(page, 'runner')
+  await openAppAs(page, 'runner')
   await page.getByRole('tab', { name: '身体' }).click()
   await page.getByRole('button', { name: '状态管理' }).click()
   const form = page.getByRole('dialog', { name: '今天身体怎么样' })
@@ -64,7 +64,7 @@ test('scrolling over a slider with a finger doesn’t change it, and a tap on 0 
 test('a hasty second tap is ignored if its target has only just appeared, but counts on the same button', async ({
   page,
 }) => {
-  await arrive(page, 'runner', '/#/records')
+  await openAppAs(page, 'runner', '/#/records')
   await page.getByRole('button', { name: '录入', exact: true }).click()
   await page.getByRole('menuitem', { name: '添加计划' }).click()
   const form = page.getByRole('dialog', { name: '安排训练' })

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import { sampleId } from '../service/people.ts'
 import type { SharedActivities } from '../src/lib/api/member-training.ts'
-import { arrive, callAs, dayAgo, expect, pageElsewhere, runWithRoute, test } from './support/journey.ts'
+import { callAs, dayAgo, expect, openAppAs, pageElsewhere, runWithRoute, test } from './support/journey.ts'
 
 const TEAM = 501
 const mates = `/team/${TEAM}/members/${sampleId.captain}`
@@ -12,7 +12,7 @@ const sharedRuns = async (page: Page): Promise<SharedActivities> =>
 
 /** Opens the captain's latest interval session, as teammates see it. */
 async function openReps(page: Page) {
-  await arrive(page, 'runner')
+  await openAppAs(page, 'runner')
   const { content } = await sharedRuns(page)
   const run = content!.find(({ trainResult }) => /×/.test(trainResult.name ?? ''))!
   const { id, name } = run.trainResult
@@ -56,7 +56,7 @@ test('training that a teammate hides disappears from the page and from the servi
 }) => {
   const { trainResult, address } = await openReps(page)
   const his = await pageElsewhere(browser, page)
-  await arrive(his, 'captain', address)
+  await openAppAs(his, 'captain', address)
   // The captain himself sees it like any other run.
   await expect(actions(his)).toBeVisible()
   await his.getByRole('button', { name: '返回上一页' }).click()
@@ -83,7 +83,7 @@ test('training that a teammate hides disappears from the page and from the servi
 test('a run opened from another one closes to the list, and Back does not bring it up again', async ({
   page,
 }) => {
-  await arrive(page, 'runner', '/#/home')
+  await openAppAs(page, 'runner', '/#/home')
   await page.getByRole('button', { name: '训练', exact: true }).last().click()
   await expect(page).toHaveURL(/#\/records$/)
   const { id, name } = await runWithRoute(page)

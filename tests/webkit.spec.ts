@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { test as base, expect } from '@playwright/test'
 import type { ScheduleData } from '../src/lib/api/records.ts'
 import { dayAgo } from './support/journey.ts'
-import { scan } from './support/scan.ts'
+import { readQrCode } from './support/scan.ts'
 import { hasWebKit, openWebKit } from './support/webkit.ts'
 
 /** The clock of WebKit's page can't be changed, so this journey and its sample world use the machine's date. */
@@ -88,6 +88,6 @@ test('an iPhone shows a run’s figures, copies a link that takes a moment to cr
   await expect(async () => {
     const name = (await readdir(outputDir)).find((file) => /^strivon-run-\d+\.png$/.test(file))
     const poster = join(outputDir, name!)
-    expect(await scan(page, poster)).toContain(baseURL)
+    expect(await readQrCode(page, poster)).toContain(baseURL)
   }).toPass()
 })

@@ -1,6 +1,6 @@
 import { gzipSync } from 'node:zlib'
 import type { Page } from '@playwright/test'
-import { arrive, expect, test } from './support/journey.ts'
+import { expect, openAppAs, test } from './support/journey.ts'
 
 /** The scripts that a visit loads, including those that are loaded once the page is idle; the largest first */
 async function scriptsOf(page: Page) {
@@ -23,7 +23,7 @@ for (const { visit, person, kib, files } of [
 ] as const) {
   test(`${visit} loads few and small scripts`, async ({ page, context }) => {
     // From now on the device knows that a runner opens the app.
-    if (person) await arrive(page, person)
+    if (person) await openAppAs(page, person)
     const scripts = await scriptsOf(await context.newPage())
     const list = scripts.map((script) => `${script.kib.toFixed(1)} ${script.name}`).join('\n')
     const weight = scripts.reduce((sum, script) => sum + script.kib, 0)

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { callsOf } from '../../tests/support/people.ts'
+import { clientFor } from '../../tests/support/people.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
 import { SAMPLE_PASSWORD, sampleId } from '../people.ts'
 
@@ -7,7 +7,7 @@ const currentPassword = SAMPLE_PASSWORD
 
 test('an account can be registered once, and exists only in its own sample world', async () => {
   const service = await startOwnService()
-  const shell = callsOf(service, 'stranger')
+  const shell = clientFor(service, 'stranger')
   const wanted = {
     name: 'xiaohe',
     password: 'long-enough',
@@ -36,12 +36,12 @@ test('an account can be registered once, and exists only in its own sample world
     code: 200,
   })
 
-  const elsewhere = callsOf(await startOwnService(), 'stranger')
+  const elsewhere = clientFor(await startOwnService(), 'stranger')
   expect(await elsewhere('GET', `/user/${data.id}`)).toMatchObject({ status: 404, msg: 'user-not-found' })
 })
 
 test('people can change their own record, and see only the public part of others', async () => {
-  const runner = callsOf(await startOwnService(), 'runner')
+  const runner = clientFor(await startOwnService(), 'runner')
   const me = `/user/${sampleId.runner}`
   const changed = { nickname: '林越', gender: '', timezone: 'Europe/Berlin' }
   expect(await runner('PUT', me, { ...changed, id: 7, email: 'a@b.cn' })).toMatchObject({
@@ -59,7 +59,7 @@ test('people can change their own record, and see only the public part of others
 
 test('an avatar is stored, and served only with its access key', async () => {
   const service = await startOwnService()
-  const runner = callsOf(service, 'runner')
+  const runner = clientFor(service, 'runner')
   const upload = (type: string) => {
     const form = new FormData()
     form.append('file', new File([new Uint8Array([0, 1, 254, 255])], 'me', { type }))
@@ -83,9 +83,9 @@ test('an avatar is stored, and served only with its access key', async () => {
 test('a deleted account is gone everywhere', async () => {
   const service = await startOwnService()
   const [phone, tablet, captain] = [
-    callsOf(service, 'runner'),
-    callsOf(service, 'runner'),
-    callsOf(service, 'captain'),
+    clientFor(service, 'runner'),
+    clientFor(service, 'runner'),
+    clientFor(service, 'captain'),
   ]
   const me = `/user/${sampleId.runner}`
   const { data: feed } = await phone<{ token: string }>('POST', '/schedule/calendar-feed')
@@ -109,7 +109,7 @@ test('a deleted account is gone everywhere', async () => {
     '/friends',
   ])
     expect([path, await captain('GET', path)]).toMatchObject([path, { code: 200 }])
-  const friend = callsOf(service, 'member')
+  const friend = clientFor(service, 'member')
   expect(await friend('GET', `/direct-messages/${sampleId.runner}`)).not.toMatchObject({ code: 500 })
   // Addresses that the runner had given to others no longer lead anywhere.
   expect(await captain('GET', `/calendar/${feed.token}.ics`)).toMatchObject({ status: 404 })
@@ -118,7 +118,7 @@ test('a deleted account is gone everywhere', async () => {
 
 test('changing the password keeps this device signed in and ends every other session', async () => {
   const service = await startOwnService()
-  const [phone, tablet] = [callsOf(service, 'runner'), callsOf(service, 'runner')]
+  const [phone, tablet] = [clientFor(service, 'runner'), clientFor(service, 'runner')]
   expect(await phone('POST', '/user/password/verify', { password: 'wrong' })).toMatchObject({
     status: 401,
     msg: 'password-incorrect',
@@ -139,7 +139,7 @@ test('changing the password keeps this device signed in and ends every other ses
 test('an e-mail address and a QQ number are changed with the code that was sent there', async () => {
   vi.spyOn(console, 'info').mockImplementation(() => {})
   const service = await startOwnService()
-  const [runner, friend] = [callsOf(service, 'runner'), callsOf(service, 'friend')]
+  const [runner, friend] = [clientFor(service, 'runner'), clientFor(service, 'friend')]
   const codeTo = async (address: string) => (await runner('GET', `/sample/code?to=${address}`)).data
 
   const newEmail = 'lin@strivon.example'

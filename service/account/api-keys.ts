@@ -55,7 +55,7 @@ export function revokeApiKey(world: World, userId: number, id: number): boolean 
 }
 
 /** The key and its owner, if it is still active */
-export const holderOf = (world: World, key: string): StoredKey | undefined =>
+export const findActiveApiKey = (world: World, key: string): StoredKey | undefined =>
   apiKeys(world).find(
     ({ hash, active, userId }) => active && hash === hashOf(key) && people(world).has(userId),
   )

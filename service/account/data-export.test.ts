@@ -1,7 +1,7 @@
 import { strFromU8, unzipSync } from 'fflate'
 import { expect, test } from 'vitest'
 import type { TrainResultItem, TrainSample } from '../../src/lib/api/records.ts'
-import { callsOf } from '../../tests/support/people.ts'
+import { clientFor } from '../../tests/support/people.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
 import { createService } from '../index.ts'
 import { sampleId, type SampleName } from '../people.ts'
@@ -31,7 +31,7 @@ test('the export has every run with all samples, and the pictures', async () => 
   const { ask, service } = await begin('rentian')
   const picture = new FormData()
   picture.append('file', new Blob(['a face'], { type: 'image/png' }), 'face.png')
-  await callsOf(service, 'rentian')('POST', `/user/${sampleId.rentian}/avatar`, picture)
+  await clientFor(service, 'rentian')('POST', `/user/${sampleId.rentian}/avatar`, picture)
   const files = unzipSync(new Uint8Array(await (await ask()).arrayBuffer()))
   const read = (name: string) => JSON.parse(strFromU8(files[`${name}.json`]!))
   expect(read('账号')).toMatchObject({ name: 'rentian', email: 'rentian@strivon.example' })
@@ -43,7 +43,7 @@ test('the export has every run with all samples, and the pictures', async () => 
   expect(tables.length).toBeGreaterThan(0)
   expect(tables).toHaveLength(recorded.length)
   const [{ trainResult: first }] = recorded
-  const { data } = await callsOf(service, 'rentian')<TrainResultItem>('GET', `/statistic/train/${first.id}`)
+  const { data } = await clientFor(service, 'rentian')<TrainResultItem>('GET', `/statistic/train/${first.id}`)
   const rows = strFromU8(files[tables.find((name) => name.includes(String(first.id)))!]!).split('\n')
   const rowOf = (sample: TrainSample) => FIELDS.map((field) => sample[field]).join()
   expect(rows.slice(1)).toEqual(data!.trainResult.data!.map(rowOf))

@@ -5,7 +5,7 @@ import { Zip, type ZipInputFile } from 'fflate'
 import type { TrainSample } from '../../src/lib/api/records.ts'
 import { METRICS, metricOf } from '../body/recovery.ts'
 import { conversationsOf, recordOf } from '../coach/talk/conversations.ts'
-import { prepareEarlierTalks } from '../coach/talk/earlier.ts'
+import { prepareEarlierConversations } from '../coach/talk/earlier.ts'
 import { files } from '../files.ts'
 import { dayOf } from '../runs/activity.ts'
 import { detailOf, diaryOf } from '../training/diary.ts'
@@ -73,7 +73,7 @@ export async function* filesOf(
   const nights = METRICS.map((kind) => [kind.label, metricOf(world, userId, kind).nights ?? []])
   yield asFile('每晚恢复', Object.fromEntries(nights))
   yield asFile('力量训练', strengthRecords(world, userId, MOST_DAYS))
-  await prepareEarlierTalks(world, userId)
+  await prepareEarlierConversations(world, userId)
   for (const conversation of conversationsOf(world, userId)) {
     yield asFile(`AI 对话/${conversation.id}`, recordOf(world, conversation))
   }
@@ -99,7 +99,7 @@ export async function* filesOf(
 }
 
 /** The people whose data is being packed at the moment */
-export const packing = worldPart('data-export', () => new Set<number>())
+export const runningDataExports = worldPart('data-export', () => new Set<number>())
 
 const deflate = promisify<Uint8Array, { level: number }, Buffer<ArrayBuffer>>(deflateRaw)
 

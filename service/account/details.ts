@@ -23,7 +23,7 @@ const changeable: Partial<Record<keyof Person, [isValid: (value: unknown) => boo
 }
 
 /** The changes in a request, or why one of them is refused */
-export function readChanges(body: Record<string, unknown>): Partial<Person> | string {
+export function parseDetailChanges(body: Record<string, unknown>): Partial<Person> | string {
   const changes: Partial<Person> = {}
   for (const [field, [isValid, refusal]] of Object.entries(changeable)) {
     const value = body[field]

@@ -1,4 +1,4 @@
-import type { BodyReading, StatusAnalysis } from '../../src/lib/api/status.ts'
+import type { BodyAssessment, StatusAnalysis } from '../../src/lib/api/status.ts'
 import { shiftDateKey, toDateKey } from '../../src/lib/time.ts'
 import { timeZoneOf, todayOf } from '../people.ts'
 import { visibilityFor } from '../visibility/visibility.ts'
@@ -13,7 +13,10 @@ const PAIN_DAYS = 30
 const STAMINA_DAYS = 14
 
 /** By viewer and runner: each viewer's analysis only uses what they may see. */
-const readings = worldPart('body-readings', () => new Map<string, { basis: string; result: BodyReading }>())
+const readings = worldPart(
+  'body-readings',
+  () => new Map<string, { basis: string; result: BodyAssessment }>(),
+)
 
 /**
  * What an analysis is based on: if it has changed, the analysis is outdated. Only whether the stamina is known counts,

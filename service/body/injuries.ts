@@ -167,7 +167,7 @@ export const injuriesOf = (world: World, userId: number): Injury[] =>
     .sort((a, b) => (a.startedOn === b.startedOn ? b.id - a.id : a.startedOn < b.startedOn ? 1 : -1))
 
 /** The periods in which an injury didn't let somebody run; no `to` means that it still doesn't. */
-export const restsOf = (world: World, userId: number): { from: DateKey; to?: DateKey }[] =>
+export const injuryBreaksOf = (world: World, userId: number): { from: DateKey; to?: DateKey }[] =>
   injuriesOf(world, userId).flatMap(({ startedOn, events }) => {
     const rests: { from: DateKey; to?: DateKey }[] = []
     let known: Parameters<typeof mayRunWith>[0][number] = { status: 'NORMAL' }
@@ -189,8 +189,8 @@ export const restsOf = (world: World, userId: number): { from: DateKey; to?: Dat
   })
 
 /** Was there an injury that didn't let somebody run on that day, even if only for a part of it? */
-export const hadToRestOn = (world: World, userId: number, day: DateKey): boolean =>
-  restsOf(world, userId).some(({ from, to = day }) => from <= day && day <= to)
+export const wasRunningRuledOut = (world: World, userId: number, day: DateKey): boolean =>
+  injuryBreaksOf(world, userId).some(({ from, to = day }) => from <= day && day <= to)
 
 export const injuryWithId = (world: World, id: number): Injury | undefined =>
   injuries(world).all.find((injury) => injury.id === id)

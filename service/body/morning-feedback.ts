@@ -4,7 +4,7 @@ import type { DailyFeedback } from '../../src/training/body/feedback.ts'
 import { todayOf } from '../people.ts'
 import { randomOn } from '../random.ts'
 import { diaryOf } from '../training/diary.ts'
-import { daysUntil } from '../training/loads.ts'
+import { dailyLoadsUntil } from '../training/loads.ts'
 import type { World } from '../world.ts'
 
 const DAYS_FELT = 3
@@ -12,7 +12,7 @@ const DAYS_FELT = 3
 /** How somebody felt in the morning, on three days of four. The load of the days before shows in it. */
 export function morningFeedback(world: World, userId: number, from: DateKey, to: DateKey): DailyFeedback[] {
   const { activities } = diaryOf(world, userId)
-  const days = daysUntil(activities, todayOf(world, userId), shiftDateKey(from, -DAYS_FELT))
+  const days = dailyLoadsUntil(activities, todayOf(world, userId), shiftDateKey(from, -DAYS_FELT))
   return days.flatMap(({ date }, index): DailyFeedback[] => {
     const random = randomOn(date, userId)
     if (date < from || date > to || random.chance(0.25)) return []

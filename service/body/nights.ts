@@ -2,7 +2,7 @@ import { sumOf } from '../../src/lib/checks.ts'
 import { shiftDateKey, weekdayIndex, type DateKey } from '../../src/lib/time.ts'
 import { randomOn } from '../random.ts'
 import type { Diary } from '../training/diary.ts'
-import { daysUntil } from '../training/loads.ts'
+import { dailyLoadsUntil } from '../training/loads.ts'
 
 /** What a watch measures while its runner sleeps. A hard day shows in the night after it. */
 export interface Night {
@@ -20,7 +20,7 @@ const WEEKEND = 5
 
 export function nightsUntil(diary: Diary, last: DateKey, count: number): Night[] {
   const { restingHeartRate } = diary.activities.at(-1)?.outings[0]?.body ?? { restingHeartRate: 56 }
-  const days = daysUntil(diary.activities, last, shiftDateKey(last, -count))
+  const days = dailyLoadsUntil(diary.activities, last, shiftDateKey(last, -count))
   const loads = new Map(days.map(({ date, load }) => [date, load]))
   const dates = Array.from({ length: count }, (_, night) => shiftDateKey(last, night + 1 - count))
   const usual = sumOf(dates.map((date) => loads.get(date) ?? 0)) / count || 1

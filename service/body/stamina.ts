@@ -11,7 +11,7 @@ import type { World } from '../world.ts'
 import type { Activity } from '../runs/activity.ts'
 import { profileOf } from '../profile/athlete-profile.ts'
 import { diaryOf } from '../training/diary.ts'
-import { coverageOf, daysUntil, heaviest, type DateRange } from '../training/loads.ts'
+import { activityDatesOf, dailyLoadsUntil, hardestActivity, type DateRange } from '../training/loads.ts'
 import { recoveryOf } from './recovery.ts'
 
 /** The stamina score of each day, calculated as in the client, and what has changed it */
@@ -30,7 +30,7 @@ const PURPOSE_NAMES: Record<string, string> = {
 const RACE_NAME = /马拉松$|赛$/
 
 function trainingLabel(activities: readonly Activity[]): string {
-  const { trainResult, summary } = heaviest(activities)?.item ?? {}
+  const { trainResult, summary } = hardestActivity(activities)?.item ?? {}
   if (trainResult?.name && RACE_NAME.test(trainResult.name)) return trainResult.name
   const { dominantPurpose, distance } = summary ?? {}
   return `${PURPOSE_NAMES[dominantPurpose ?? ''] ?? '训练'}${distance ? ` ${distance.toFixed(1)} 公里` : ''}`
@@ -54,9 +54,9 @@ export function staminaScores(
 ): DailyStaminaScore[] {
   const { activities, zone: timezone } = diaryOf(world, userId)
   const profile = profileOf(world, userId)
-  const { firstActivityDate } = coverageOf(activities)
+  const { firstActivityDate } = activityDatesOf(activities)
   const input = { trainResults: activities.map(({ item }) => item), timezone }
-  const days = daysUntil(activities, today, shiftDateKey(from, -1))
+  const days = dailyLoadsUntil(activities, today, shiftDateKey(from, -1))
   const trained = new Map(days.map((day) => [day.date, day.activities]))
   const labelOf = (date: DateKey) => trainingLabel(trained.get(date) ?? [])
   const lastNight = recoveryOf(world, userId).recovery.find(({ key }) => key === 'sleep')

@@ -3,18 +3,18 @@ import type { InjuryRecord } from '../../src/lib/api/injuries.ts'
 import type { BodyStatus, StatusAnalysis } from '../../src/lib/api/status.ts'
 import { shiftDateKey, todayKey } from '../../src/lib/time.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
-import { callsOf } from '../../tests/support/people.ts'
+import { clientFor } from '../../tests/support/people.ts'
 import { noticesOf } from '../notices.ts'
 import { sampleId } from '../people.ts'
 import { teamWeek } from '../plans/team-week.ts'
 import { sharingOf } from '../visibility/health-sharing.ts'
 import { teams } from '../teams/teams.ts'
-import { injuriesOf, restsOf } from './injuries.ts'
+import { injuriesOf, injuryBreaksOf } from './injuries.ts'
 import { saveCheckin } from './status.ts'
 import { membersToInvite } from './team-health.ts'
 
 test('once all injuries have healed, a check-in with 有伤在身 from before no longer counts', async () => {
-  const call = callsOf(await startOwnService(), 'member')
+  const call = clientFor(await startOwnService(), 'member')
   const status = async () => (await call<BodyStatus>('GET', '/status/me/body')).data!.status
   const { injuries, checkin } = await status()
   expect(checkin?.overall).toBe('HURT')
@@ -27,7 +27,7 @@ test('once all injuries have healed, a check-in with 有伤在身 from before no
 
 test('the pain chart uses the runner’s date, also before eight in the morning, when UTC is a day behind', async () => {
   const service = await startOwnService()
-  const call = callsOf(service, 'member')
+  const call = clientFor(service, 'member')
   const at = Date.parse(`${todayKey()}T06:30:00+08:00`) + 86_400_000
   service.world.clockOffset = at - Date.now()
   const { injuries } = (await call<BodyStatus>('GET', '/status/me/body')).data.status
@@ -39,7 +39,7 @@ test('the pain chart uses the runner’s date, also before eight in the morning,
 
 test('the coach’s analysis is valid on its day, and only as long as the runs of the week stay the same', async () => {
   const service = await startOwnService()
-  const [captain, runner] = (['captain', 'runner'] as const).map((who) => callsOf(service, who))
+  const [captain, runner] = (['captain', 'runner'] as const).map((who) => clientFor(service, who))
   const path = `/status/users/${sampleId.runner}/analysis`
   const reading = async () => (await captain!<StatusAnalysis>('GET', path)).data.ai.status
   const run = { date: `${todayKey()}T00:00:00`, activityType: 'RUN', distanceKm: 5, durationSeconds: 1500 }
@@ -58,14 +58,14 @@ test('the coach’s analysis is valid on its day, and only as long as the runs o
 test('a rest ends on the day on which the runner reports less pain, even if only in the injury form', async () => {
   const service = await startOwnService()
   const { world } = service
-  const call = callsOf(service, 'runner')
+  const call = clientFor(service, 'runner')
   const { data: injuries } = await call<InjuryRecord[]>('GET', '/injuries')
   const [from, to] = [todayKey(), shiftDateKey(todayKey(), 5)]
   const ankle = { ...injuries[0], bodySite: '左踝', status: 'NORMAL', painScore: 6, startedOn: from }
   const { data } = await call<InjuryRecord>('POST', '/injuries', ankle)
   await call('POST', '/sample/clock', { days: 5 })
   await call('PUT', `/injuries/${data.id}`, { ...ankle, painScore: 2 })
-  expect(restsOf(world, sampleId.runner)).toContainEqual({ from, to })
+  expect(injuryBreaksOf(world, sampleId.runner)).toContainEqual({ from, to })
 })
 
 test('nobody gets a notice of their own check-in', async () => {

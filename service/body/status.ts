@@ -8,7 +8,11 @@ import type {
 } from '../../src/lib/api/status.ts'
 import { sumOf } from '../../src/lib/checks.ts'
 import { mondayOf, shiftDateKey } from '../../src/lib/time.ts'
-import { CHECKIN_OVERALL_OPTIONS, LONGEST_NOTE, PAIN_TREND_OPTIONS } from '../../src/body/status/checkin.ts'
+import {
+  CHECKIN_OVERALL_OPTIONS,
+  MAX_NOTE_LENGTH,
+  PAIN_TREND_OPTIONS,
+} from '../../src/body/status/checkin.ts'
 import { worstInjury } from '../../src/training/body/injury.ts'
 import { bindingsOf, healthSourcesOf } from '../devices/bindings.ts'
 import { people, sampleId, todayOf } from '../people.ts'
@@ -162,7 +166,7 @@ function painLinkageOf(injuries: readonly OpenInjury[]) {
 
 function checkinFault({ overall, note, injuries }: BodyCheckin, ownIds: readonly number[]): string | null {
   if (!CHECKIN_OVERALL_OPTIONS.some(({ value }) => value === overall)) return 'status-overall-invalid'
-  if ((note ?? '').length > LONGEST_NOTE) return 'status-note-too-long'
+  if ((note ?? '').length > MAX_NOTE_LENGTH) return 'status-note-too-long'
   for (const { injuryId, painScore, trend } of injuries) {
     if (!ownIds.includes(injuryId)) return 'injury-not-found'
     if (!isPainScore(painScore)) return 'status-pain-invalid'

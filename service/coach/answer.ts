@@ -5,16 +5,22 @@ import { activitiesOf, glanceAt, type Glance } from '../figures/glance.ts'
 import type { World } from '../world.ts'
 import { complaints, newMessageId, type Conversation } from './conversation.ts'
 import { additionFromDesk, answerFromDesk, readDesk, type DeskReading } from './desk/answers.ts'
-import { citedIn, placeOf, sourceOf } from './desk/passages.ts'
+import { lastShortenedPassage, placeOf, sourceOf } from './desk/passages.ts'
 import { handOverPicture } from './drawing.ts'
 import type { Exchange, Step } from './exchange.ts'
-import { readTools, type Reading } from './read-tools.ts'
-import { manner } from './manner.ts'
-import { CANNOT, complaintAfter, meaningOf, type Meaning } from './meaning.ts'
+import { readTools, type ReadContext } from './read-tools.ts'
+import { coachManner } from './manner.ts'
+import { complaintAfter, FALLBACK_SCRIPT_ID, meaningOf, type Meaning } from './meaning.ts'
 import { knownPeople, teamNames } from './parsing/who.ts'
 import { replyTo, type Reply, type ReplyContext } from './reply.ts'
 import { withSubject } from './subject.ts'
-import { isSameQuestion, knownByHeart, questionForms, scriptWithId, type Script } from './texts/scripts.ts'
+import {
+  isSameQuestion,
+  questionForms,
+  scriptForExactText,
+  scriptWithId,
+  type Script,
+} from './texts/scripts.ts'
 import { typedAnswers } from './texts/typed-answers.ts'
 import { subjectAnswer } from './computed/subject.ts'
 
@@ -87,7 +93,8 @@ function planFor(conversation: Conversation, request: Request, glance: Glance, m
       ? { script: scriptWithId('only-knowledge'), mayRead: true }
       : { script, mayRead: false }
   // By asking on a run's page, the runner lets him look at it.
-  const isInvited = contextRef !== null || INVITES.test(glance.parsed.text) || manner(glance.world).mayRead
+  const isInvited =
+    contextRef !== null || INVITES.test(glance.parsed.text) || coachManner(glance.world).mayRead
   const mayRead = conversation.mayRead ?? (isInvited || null)
   // A runner who should see a doctor hears that at once, before any question.
   if (mayRead === null && !script.hears)
@@ -103,7 +110,7 @@ const newCallId = () => `call-${randomUUID()}`
 
 function lookUp(
   { script, mayRead, formAnswers }: Plan,
-  reading: Omit<Reading, 'purpose'>,
+  reading: Omit<ReadContext, 'purpose'>,
   hasDesk: boolean,
 ): Step {
   const wanted = formAnswers
@@ -163,7 +170,8 @@ function nextBlock({ next = [] }: Script, { messages }: Conversation, replying: 
   const isAnswered = (script: Script | null) =>
     !script || replyTo({ ...replying, script, more: undefined, answers: undefined }).script === script
   const open = next.filter(
-    (question) => !asked.some((one) => isSameQuestion(one, question)) && isAnswered(knownByHeart(question)),
+    (question) =>
+      !asked.some((one) => isSameQuestion(one, question)) && isAnswered(scriptForExactText(question)),
   )
   return open.length ? `\n\n可以接着问\n${open.map((question) => `- ${question}`).join('\n')}` : ''
 }
@@ -235,7 +243,7 @@ export function exchangeFor(
 
   const complaint = complaintAfter(complaints(world).get(userId), meant, now.getTime(), today)
   complaints(world).set(userId, complaint)
-  const cited = citedIn(conversation.messages)
+  const cited = lastShortenedPassage(conversation.messages)
   // 分析活动 ID 7 means that run, even if the question also names a time or a kind of run.
   const [, activityId] = /活动 ID (\d+)/.exec(question) ?? []
   const asked = activityId
@@ -257,10 +265,10 @@ export function exchangeFor(
   const first = replyTo(replying)
   // If a follow-up question would get the same answer again, it wasn't understood.
   const isSaidAgain = meant.goesOn && lastAnswer(conversation).startsWith(first.text)
-  const reply = isSaidAgain ? replyTo({ ...replying, script: scriptWithId(CANNOT) }) : first
+  const reply = isSaidAgain ? replyTo({ ...replying, script: scriptWithId(FALLBACK_SCRIPT_ID) }) : first
 
   conversation.turn = turn
-  if (script.id !== CANNOT)
+  if (script.id !== FALLBACK_SCRIPT_ID)
     conversation.before = { parsed: meant.parsed, script: script.id, said: reply.text, danger: meant.danger }
   const [principle] = reply.script.answers.at(-1)!.say
   if (reply.script.next && !reply.script.inTurn) conversation.principle = principle!
@@ -268,7 +276,7 @@ export function exchangeFor(
   const passages = [...reply.passages, ...(desk?.passages ?? [])]
   const look = lookUp({ ...plan, script: reply.script }, { glance, run: reply.run, passages }, hasDesk)
   const said = reply.text + (meant.hasMore ? ONE_AT_A_TIME : '') + (desk ? additionFromDesk(desk) : '')
-  const isFigure = plan.answers && script.id === CANNOT && asked.measure
+  const isFigure = plan.answers && script.id === FALLBACK_SCRIPT_ID && asked.measure
   const next =
     reply.card?.form || depth === 'brief' || meant.more ? '' : nextBlock(reply.script, conversation, replying)
   return {

@@ -8,7 +8,7 @@ import type {
 } from '../../src/lib/api/coach.ts'
 import { AI_CONSENT_VERSION } from '../../src/lib/host/legal.ts'
 import { bookKeyOf, libraryMarkTarget } from '../../src/library/teammate-recommendations.ts'
-import { callsOf } from '../../tests/support/people.ts'
+import { clientFor } from '../../tests/support/people.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
 import { decideConsent } from '../consents.ts'
 import { glanceAt, runsOfDays } from '../figures/glance.ts'
@@ -23,7 +23,7 @@ const ALL = '/langchain/conversations'
 
 async function meet(name: SampleName, manner: object = {}) {
   const service = await startOwnService()
-  const call = callsOf(service, name)
+  const call = clientFor(service, name)
   await call('POST', '/sample/coach', { pace: 0, mayRead: true, ...manner })
   const { token } = startSession(service.world, sampleId[name])
 
@@ -160,7 +160,7 @@ test('only the runner finds the conversations about a run; the coach speaks of a
   expect((await call('GET', mentions)).data).toContainEqual(
     expect.objectContaining({ source: 'ANCHOR', conversationId: conversation.id }),
   )
-  const captain = callsOf({ url }, 'captain')
+  const captain = clientFor({ url }, 'captain')
   expect((await captain('GET', mentions)).data).toEqual([])
   expect(await captain('GET', `${ALL}/${conversation.id}`)).toMatchObject({ msg: 'conversation-not-found' })
 

@@ -25,7 +25,7 @@ export interface Exchange {
  * What is left of an answer that was stopped. It begins with the paragraph in which that happened, so that no table or
  * sentence starts in the middle.
  */
-export const restOf = (exchange: Exchange, stepsDone: number, said: string): Exchange => ({
+export const remainingExchange = (exchange: Exchange, stepsDone: number, said: string): Exchange => ({
   ...exchange,
   steps: exchange.steps.slice(stepsDone),
   text: exchange.text.slice(said.lastIndexOf('\n\n') + 1).trimStart(),

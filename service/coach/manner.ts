@@ -1,7 +1,7 @@
 import { worldPart } from '../world.ts'
 
 /** How the coach behaves in this world; `routes/coach-sample.ts` tells how to change it. */
-export const manner = worldPart('coach-manner', () => ({
+export const coachManner = worldPart('coach-manner', () => ({
   /** 1 as people speak, 0 at once */
   pace: 1,
   /** He reads the records without asking first. */

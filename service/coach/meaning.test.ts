@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { talkWith } from '../../tests/support/coach.ts'
+import { startConversation } from '../../tests/support/coach.ts'
 import { createWorld } from '../world.ts'
 import type { SampleName } from '../people.ts'
 
@@ -109,7 +109,7 @@ test.each<[name: SampleName, talk: [question: string, answer: string][]]>([
     ],
   ],
 ])('%s can ask follow-up questions, which are understood from what was said before: %j', (name, talk) => {
-  const ask = talkWith(createWorld(), name)
+  const ask = startConversation(createWorld(), name)
   expect(talk.map(([question]) => ask(question))).toEqual(
     talk.map(([, answer]) => expect.stringContaining(answer)),
   )
@@ -132,10 +132,10 @@ test('a complaint keeps only the runner who has it from running, and only for as
   const lasts = (told: string) => {
     vi.setSystemTime('2026-12-28T12:00:00+08:00')
     const world = createWorld()
-    talkWith(world, 'veteran')(told)
+    startConversation(world, 'veteran')(told)
     return [0, 1, 2, 14, 99].find((day) => {
       vi.setSystemTime(Date.parse('2026-12-28T12:01:00+08:00') + day * 86_400_000)
-      return talkWith(world, 'veteran')('明天来一节慢跑').includes('draftSingleSession')
+      return startConversation(world, 'veteran')('明天来一节慢跑').includes('draftSingleSession')
     })
   }
   expect(Object.fromEntries(Object.keys(days).map((told) => [told, lasts(told) ?? 99]))).toEqual(days)

@@ -1,5 +1,5 @@
 import { shiftDateKey, type DateKey } from '../../src/lib/time.ts'
-import { MOST_DAYS_LESS } from '../figures/body.ts'
+import { LONGEST_EASING_DAYS } from '../figures/body.ts'
 import type { ParsedQuestion, WishAction } from '../figures/parsed-question.ts'
 import type { Period } from '../figures/periods.ts'
 import type { Complaint } from '../figures/glance.ts'
@@ -9,16 +9,16 @@ import {
   asksFigure,
   fillFromPrevious,
   isAboutPlan,
-  onlyNames,
+  isFragment,
   readQuestion,
-  unwrapped,
+  withoutPlanPageFrame,
   type Asker,
 } from './parsing/read.ts'
-import { forbidsChange, isSurelyWanted, isWanted, reviseWish, wishIn } from './parsing/wish.ts'
+import { asksForChange, forbidsChange, isClearRequest, reviseWish, wishIn } from './parsing/wish.ts'
 import type { Conversation } from './conversation.ts'
-import { choose, findFollowUp } from './texts/choose.ts'
-import { dangerIn, isCleared, isDenied, withoutSupposed } from './texts/dangers.ts'
-import { knownByHeart, scriptWithId, type FollowUp, type Script } from './texts/scripts.ts'
+import { findFollowUp, mostSimilarScript } from './texts/choose.ts'
+import { dangerIn, isDangerDenied, isMedicallyCleared, withoutHypotheticals } from './texts/dangers.ts'
+import { scriptForExactText, scriptWithId, type FollowUp, type Script } from './texts/scripts.ts'
 
 /**
  * Finds out what a message means: a danger, a question known by heart, a follow-up question, or else what it is most
@@ -35,16 +35,16 @@ export interface Meaning {
   /** The message asks for more changes than this one. */
   hasMore?: boolean
   /** A danger that somebody else is in */
-  danger?: NonNullable<Before>['danger']
+  danger?: NonNullable<PreviousQuestion>['danger']
 }
 
-export type Before = Conversation['before']
+export type PreviousQuestion = Conversation['before']
 
 /** Changes that a runner may want because something hurts */
 const SPARES: readonly WishAction[] = ['free', 'ease', 'less', 'move', 'keep', 'race', 'replace']
 
 /** The script for questions that nothing resembles */
-export const CANNOT = 'cannot-here'
+export const FALLBACK_SCRIPT_ID = 'cannot-here'
 
 const isHurt = ({ course }: ParsedQuestion) => course === 'hurts' || course === 'returns'
 
@@ -69,23 +69,26 @@ function settled(parsed: ParsedQuestion, script: Script, { today }: Asker): Mean
     }
   if (!script.does) return { parsed, script }
   // What is calculated from the runner's own weeks suits nobody else, least of all a child.
-  if (isForOthers(parsed.text)) return { parsed, script: scriptWithId(CANNOT) }
+  if (isForOthers(parsed.text)) return { parsed, script: scriptWithId(FALLBACK_SCRIPT_ID) }
   // 春季马拉松改到 5 月 9 号 changes a race, not a session of the plan.
   if (parsed.kind === 'race' && script.does.some((does) => does === 'move' || does === 'free'))
     return settled(parsed, scriptWithId('race-change'), { today })
   if (parsed.isOfTeam && script.does.some((does) => OF_ONE.includes(does)))
     return { parsed, script: scriptWithId('team-change') }
   // 听说, 要不要, 别删: nothing is drafted that nobody wants.
-  const isSure = isSurelyWanted(parsed.text)
+  const isSure = isClearRequest(parsed.text)
   // 春马是不是取消了 is answered, but removes no race.
   if (script.does.includes('race') && !isSure) return { parsed, script }
-  if (!isWanted(parsed.text) || (!isSure && script.does.some((does) => does === 'goal' || does === 'enter')))
-    return { parsed, script: scriptWithId(forbidsChange(parsed.text) ? 'drop-draft' : CANNOT) }
+  if (
+    !asksForChange(parsed.text) ||
+    (!isSure && script.does.some((does) => does === 'goal' || does === 'enter'))
+  )
+    return { parsed, script: scriptWithId(forbidsChange(parsed.text) ? 'drop-draft' : FALLBACK_SCRIPT_ID) }
   return { parsed: { ...parsed, wish: wishIn(parsed.text, today, script.does) }, script }
 }
 
 /** 那半马呢, 还是周六吧: the same question or change, with something else in it */
-function followUpTo(before: NonNullable<Before>, named: ParsedQuestion, { today }: Asker): Meaning {
+function followUpTo(before: NonNullable<PreviousQuestion>, named: ParsedQuestion, { today }: Asker): Meaning {
   const script = scriptWithId(before.script)
   const { wish } = before.parsed
   if (wish) return { parsed: reviseWish({ ...before.parsed, wish }, named, today), script }
@@ -96,7 +99,7 @@ function followUpTo(before: NonNullable<Before>, named: ParsedQuestion, { today 
 }
 
 /** 比 11 月多还是少, 哪次最累: another figure from the same records or the same plan */
-function anotherFigure(before: NonNullable<Before>, named: ParsedQuestion): Meaning | null {
+function anotherFigure(before: NonNullable<PreviousQuestion>, named: ParsedQuestion): Meaning | null {
   const script = scriptWithId(before.script)
   if (!script.tells || !asksAnotherFigure(named)) return null
   // 哪年多 compares years, so the year that was named before doesn't count.
@@ -113,7 +116,7 @@ const STANDS_IN: readonly [asked: RegExp, stands: RegExp][] = [
   [/^那?(平均)?配速(是|有)?多少/, /\/公里/],
 ]
 
-function saidAlready({ said }: NonNullable<Before>, { text }: ParsedQuestion): FollowUp | null {
+function saidAlready({ said }: NonNullable<PreviousQuestion>, { text }: ParsedQuestion): FollowUp | null {
   const [, stands] = STANDS_IN.find(([asked]) => asked.test(text)) ?? []
   const sentence = stands && said.split(/(?<=。)|\n/).find((one) => stands.test(one) && !one.includes('|'))
   return sentence ? { asked: [], say: [sentence] } : null
@@ -125,7 +128,7 @@ const LONGEST_NEXT = 14
 /** 他的腿好了吗 is about the person from the previous question. */
 const OF_THEM = /^(那)?(他|她)(?!们)/
 
-function namedFor(said: string, asker: Asker, before: Before): string {
+function namedFor(said: string, asker: Asker, before: PreviousQuestion): string {
   const [mate] = before?.parsed.mates ?? []
   const known = mate !== undefined && asker.known?.find(({ id }) => id === mate)
   return known ? said.replace(OF_THEM, `$1${known.names[0]}`) : said
@@ -147,32 +150,32 @@ function firstWish(question: string, asker: Asker): Meaning | null {
     .split(/[，,；;。\s]+/)
     .map((part) => readQuestion(part, asker))
     .filter(({ ahead }) => ahead.some((period) => !isLately(period, asker)))
-  const wishes = parts.flatMap((part) => choose(part) ?? [])
+  const wishes = parts.flatMap((part) => mostSimilarScript(part) ?? [])
   if (parts.length < 2 || wishes.length < parts.length || !wishes.every(({ does }) => does)) return null
   return { ...settled(parts[0]!, wishes[0]!, asker), hasMore: true }
 }
 
 /** If a message resembles nothing, he still recognises that something hurts, or that it is over. */
 function fallbackFor({ text, course, isIll: stillIll }: ParsedQuestion): string {
-  if (stillIll === false || course === 'healed' || isCleared(text)) return 'doctor-cleared'
+  if (stillIll === false || course === 'healed' || isMedicallyCleared(text)) return 'doctor-cleared'
   if (/喝[大醉]/.test(text)) return 'dinner-drinks'
-  return course === 'hurts' ? 'for-today' : CANNOT
+  return course === 'hurts' ? 'for-today' : FALLBACK_SCRIPT_ID
 }
 
-function meaningAlone(said: string, asker: Asker, before: Before): Meaning {
-  const question = namedFor(unwrapped(said), asker, before)
+function meaningAlone(said: string, asker: Asker, before: PreviousQuestion): Meaning {
+  const question = namedFor(withoutPlanPageFrame(said), asker, before)
   const named = readQuestion(question, asker)
   const danger = dangerIn(question)
   if (danger) return { parsed: named, script: danger }
   const isNext = named.text.length <= LONGEST_NEXT
   const talkedOf = before && isNext ? scriptWithId(before.script) : null
   const more = talkedOf && (findFollowUp(talkedOf, named) ?? saidAlready(before!, named))
-  const byHeart = knownByHeart(question)
+  const byHeart = scriptForExactText(question)
   // 已经好了, right after a danger: its own follow-up answer comes first.
   if (byHeart && !(more && talkedOf?.hears)) return settled(named, byHeart, asker)
   if (more) return { parsed: before!.parsed, script: talkedOf!, more }
-  if (talkedOf && onlyNames(named)) return followUpTo(before!, named, asker)
-  const like = choose(named)
+  if (talkedOf && isFragment(named)) return followUpTo(before!, named, asker)
+  const like = mostSimilarScript(named)
   // 喝多少水 and 睡多久 ask for no figure of a run, 配速多少 does.
   const isFigure = !like || like.tells || (named.measure && named.measure !== 'time')
   const goesOn = before && isNext && isFigure ? anotherFigure(before, named) : null
@@ -205,18 +208,18 @@ function isStillOfThem({ parsed, script }: Meaning, danger: string) {
   if (isOfOthers(parsed)) return script.isOfBody || script.leadsOut
   if (/我|跑|感冒/.test(parsed.text)) return false
   if (danger === DIZZY.script) return script.id === 'doctor-cleared'
-  return script.id === CANNOT || script.stops || parsed.isIll
+  return script.id === FALLBACK_SCRIPT_ID || script.stops || parsed.isIll
 }
 
 /** A danger that somebody else is in is remembered for the day, or until a doctor has seen them. */
-export function meaningOf(said: string, asker: Asker, before: Before): Meaning {
+export function meaningOf(said: string, asker: Asker, before: PreviousQuestion): Meaning {
   const meant = meaningAlone(said, asker, before)
   const { parsed, script, more } = meant
   const { today: day } = asker
   const known = before?.danger?.day === day ? before.danger : null
-  const isDizzy = !known && DIZZY.words.test(withoutSupposed(parsed.text))
+  const isDizzy = !known && DIZZY.words.test(withoutHypotheticals(parsed.text))
   const reported = isOfOthers(parsed) && (script.hears ? script.id : isDizzy && DIZZY.script)
-  const danger = isCleared(parsed.text) ? null : reported ? { script: reported, day } : known
+  const danger = isMedicallyCleared(parsed.text) ? null : reported ? { script: reported, day } : known
   if (!danger || more || script.hears || !isStillOfThem(meant, danger.script)) return { ...meant, danger }
   // The message may be about the runner after all, so it still forbids what it would by itself.
   return { parsed, script: { ...scriptWithId(danger.script), stops: script.stops }, danger }
@@ -275,22 +278,23 @@ export function complaintAfter(
   const known = lasting(before, now)
   const { text, course } = parsed
   const isOwn = !isOfOthers(parsed)
-  const reported = isOwn ? withoutSupposed(text) : ''
+  const reported = isOwn ? withoutHypotheticals(text) : ''
   // That somebody else is well says nothing of the runner.
   const isOver = isOwn && (course === 'better' || course === 'healed')
   const ends = ENDS[known.danger ?? '']
   const isGone =
-    isDenied(text) || (isOwn && (isCleared(text) || (ends ? !parsed.site && ends.includes(course) : isOver)))
+    isDangerDenied(text) ||
+    (isOwn && (isMedicallyCleared(text) || (ends ? !parsed.site && ends.includes(course) : isOver)))
   const isReported = script.hears || !/[喝吃]/.test(text) || HAS_TAKEN.test(text)
-  const danger = (isOwn && isReported && !isCleared(text) && script.stops) || null
+  const danger = (isOwn && isReported && !isMedicallyCleared(text) && script.stops) || null
   const site = isHurt(parsed) ? siteNamed(reported) : null
   const isStillIll = !(isOwn && parsed.isIll === false) && (isIll(reported) || known.isIll)
-  const wasInDanger = isGone && known.danger && known.danger !== 'for-today' && !isDenied(text)
+  const wasInDanger = isGone && known.danger && known.danger !== 'for-today' && !isDangerDenied(text)
   const beginsAgain = wasInDanger || (known.isIll && !isStillIll)
   return {
     danger: graver(danger, isGone ? null : known.danger),
     isIll: isStillIll,
-    easyUntil: beginsAgain ? shiftDateKey(today, MOST_DAYS_LESS) : known.easyUntil,
+    easyUntil: beginsAgain ? shiftDateKey(today, LONGEST_EASING_DAYS) : known.easyUntil,
     site: isOver ? null : (site ?? known.site),
     painScore: isOver ? null : (painScoreOf(reported) ?? known.painScore),
     rests: !isOver && (site ? script.id === 'pain' && course === 'hurts' : known.rests),

@@ -1,6 +1,6 @@
 import type { MentionMember, MentionTeam } from '../../src/lib/api/coach.ts'
 import { people, type Person } from '../people.ts'
-import { remarksOf } from '../visibility/remarks.ts'
+import { privateNamesOf } from '../visibility/remarks.ts'
 import { teamsOf } from '../teams/teams.ts'
 import type { World } from '../world.ts'
 
@@ -27,7 +27,7 @@ function memberFor(
   viewerId: number,
   { id, name, nickname, avatarObject }: Person,
 ): MentionMember {
-  const remark = remarksOf(world, viewerId).get(id) ?? null
+  const remark = privateNamesOf(world, viewerId).get(id) ?? null
   return {
     userId: id,
     displayName: nickname,

@@ -9,7 +9,7 @@ import { lapsOf } from '../runs/outing.ts'
 import { dayOf, joinedPieces } from '../runs/activity.ts'
 import { teamsOf } from '../teams/teams.ts'
 import { recentEquivalents } from '../figures/ability.ts'
-import { isPresent, openInjuries } from '../figures/body.ts'
+import { isGlanceOfToday, openInjuries } from '../figures/body.ts'
 import { adjustedAhead, sessionText } from '../figures/plan.ts'
 import { isHard, isLong, isRace, repsOf, routesRun, sameRouteRuns } from '../figures/which-run.ts'
 import { dailyLoads } from '../figures/weeks.ts'
@@ -21,7 +21,7 @@ import type { Passage } from './desk/passages.ts'
  * conversation.
  */
 
-export interface Reading {
+export interface ReadContext {
   glance: Glance
   /** The run that the answer is about */
   run: Run | undefined
@@ -36,11 +36,11 @@ interface ReadTool {
   aim: string
   /** The expert who looks at it when the question is a large one */
   expert: string
-  settings?: (reading: Reading) => object
+  settings?: (reading: ReadContext) => object
   /** Undefined if there is nothing to look at; then the tool isn't called. */
-  find: (reading: Reading) => unknown
+  find: (reading: ReadContext) => unknown
   /** What he reports during a longer search */
-  progress?: (reading: Reading) => string[]
+  progress?: (reading: ReadContext) => string[]
 }
 
 // ---- Days ----
@@ -55,7 +55,7 @@ const SPANS: [RegExp, number][] = [
 ]
 const daysFor = (purpose: string) => SPANS.find(([words]) => words.test(purpose))?.[1] ?? 28
 
-const spanOf = ({ glance, purpose }: Reading) => ({
+const spanOf = ({ glance, purpose }: ReadContext) => ({
   dateFrom: shiftDateKey(glance.today, 1 - daysFor(purpose)),
   dateTo: glance.today,
 })
@@ -101,7 +101,7 @@ const lapsIn = ({ activity }: Run) =>
       avgBpm: round(heartSum / seconds, 1),
     }))
 
-const settingsOfRun = ({ run }: Reading) => (run ? { activityId: run.entry.id } : {})
+const settingsOfRun = ({ run }: ReadContext) => (run ? { activityId: run.entry.id } : {})
 
 // ---- The table ----
 
@@ -205,7 +205,7 @@ export const readTools: Record<string, ReadTool | undefined> = {
     aim: '睡眠和打卡',
     expert: '恢复',
     find({ glance }) {
-      if (!isPresent(glance)) return undefined
+      if (!isGlanceOfToday(glance)) return undefined
       const { status, recovery = [] } = bodyStatusOf(glance.world, glance.userId)
       return {
         statusCheckins: status.checkin ? [status.checkin] : [],
@@ -227,7 +227,7 @@ export const readTools: Record<string, ReadTool | undefined> = {
     aim: '身体怎么样',
     expert: '恢复',
     find({ glance }) {
-      if (!isPresent(glance)) return undefined
+      if (!isGlanceOfToday(glance)) return undefined
       const { stamina, checkin, injuries, weekKm, weekRuns } = bodyStatusOf(
         glance.world,
         glance.userId,
@@ -289,7 +289,7 @@ export const readTools: Record<string, ReadTool | undefined> = {
 }
 
 /** Whether a result is about the run with this id */
-export function tellsOfActivity(result: unknown, activityId: number): boolean {
+export function isAboutActivity(result: unknown, activityId: number): boolean {
   return isRecord(result) && (result.activityId === activityId || idIn(result.summary) === activityId)
 }
 const idIn = (value: unknown) => (isRecord(value) ? value.id : null)

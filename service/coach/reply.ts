@@ -3,7 +3,7 @@ import type { AnswerDepth } from '../../src/lib/api/coach-stream.ts'
 import { bodySituations, mayRun } from '../figures/body.ts'
 import type { Glance, Run } from '../figures/glance.ts'
 import { adjustedOn, unfinishedOn } from '../figures/plan.ts'
-import { lastRace, lastReps, lastRun, sameRouteRuns } from '../figures/which-run.ts'
+import { lastRace, lastReps, runInQuestion, sameRouteRuns } from '../figures/which-run.ts'
 import { draftCard } from './cards/cards.ts'
 import { wantsOtherSport } from './changes/wanted-session.ts'
 import { markerOf, passageAt, type Passage } from './desk/passages.ts'
@@ -189,7 +189,7 @@ function runOf(say: readonly string[], { glance, script }: ReplyContext): Run | 
   if (groups.includes('reps')) return lastReps(glance)
   if (groups.includes('same')) return sameRouteRuns(glance)?.run
   if (groups.includes('lastRace')) return lastRace(glance)
-  return pictureFor(glance, script)?.run ?? lastRun(glance)
+  return pictureFor(glance, script)?.run ?? runInQuestion(glance)
 }
 
 export function replyTo(given: ReplyContext): Reply {

@@ -2,7 +2,7 @@ import type { LapCorrectionRecord, LapCorrectionSpec } from '../../src/lib/api/c
 import type { Activity } from '../runs/activity.ts'
 import type { Diary } from '../training/diary.ts'
 import { worldPart, type World } from '../world.ts'
-import { correct } from './correct.ts'
+import { changeCorrections } from './correct.ts'
 import { previewHeartRate } from './heart-rates.ts'
 import { previewLaps } from './lap-distances.ts'
 
@@ -34,12 +34,12 @@ export function correctLaps(
     return 'lap-correction-warnings-unacknowledged'
   const { id: trainResultId } = activity.item.trainResult
   const laps = { id: draftId ?? nextCorrection(world).id++, trainResultId, spec, preview }
-  correct(diary, activity, { laps })
+  changeCorrections(diary, activity, { laps })
   return laps
 }
 
 /** Without `windows` it corrects what looks suspicious. */
-export function repairHeartRate(
+export function correctHeartRate(
   world: World,
   diary: Diary,
   activity: Activity,
@@ -50,12 +50,12 @@ export function repairHeartRate(
   const repair = previewHeartRate(activity, windows)
   if (typeof repair === 'string') return repair
   const id = draftId ?? nextCorrection(world).id++
-  correct(diary, activity, { heartRate: { id, windows: repair.windows, createdBy } })
+  changeCorrections(diary, activity, { heartRate: { id, windows: repair.windows, createdBy } })
   return { id, trainResultId: activity.item.trainResult.id, windows: repair.windows }
 }
 
 /** Undefined where there is no such correction */
-export function revert(diary: Diary, kind: 'laps' | 'heartRate', id: number): Activity | undefined {
+export function revertCorrection(diary: Diary, kind: 'laps' | 'heartRate', id: number): Activity | undefined {
   const activity = diary.activities.find(({ corrections }) => corrections?.[kind]?.id === id)
-  return activity && correct(diary, activity, { [kind]: undefined })
+  return activity && changeCorrections(diary, activity, { [kind]: undefined })
 }

@@ -2,11 +2,18 @@ import { sumOf } from '../../src/lib/checks.ts'
 import type { TrainResult } from '../../src/lib/api/records.ts'
 import { parseDurationSeconds } from '../../src/lib/durations.ts'
 import { joinedPieces, type Activity, type Corrections } from '../runs/activity.ts'
-import { activityWithId, replace, type Diary } from '../training/diary.ts'
+import { activityWithId, replaceRecord, type Diary } from '../training/diary.ts'
 import { lapsOf, type Outing, type Piece } from '../runs/outing.ts'
 import { updateCompletion } from '../training/linking.ts'
 import { activityFrom } from '../runs/activity-from-samples.ts'
-import { recordingOf, trimmed, withHeartRate, withLaps, withTotal, type Recording } from './recording.ts'
+import {
+  recordingOf,
+  trimRecording,
+  withHeartRate,
+  withLaps,
+  withTotalDistance,
+  type Recording,
+} from './recording.ts'
 
 export const correctionsOf = (activity: Activity): Corrections =>
   activity.corrections ?? { original: activity }
@@ -15,7 +22,7 @@ export const correctionsOf = (activity: Activity): Corrections =>
 export function recordingBeforeLaps(activity: Activity): Recording {
   const { original, trim, heartRate } = correctionsOf(activity)
   const whole = recordingOf(original)
-  const kept = trim ? trimmed(whole, trim) : whole
+  const kept = trim ? trimRecording(whole, trim) : whole
   return heartRate ? withHeartRate(kept, heartRate.windows) : kept
 }
 
@@ -28,7 +35,7 @@ const MEASURED = [
   'manualDistanceKm',
 ] satisfies (keyof TrainResult)[]
 
-export function correct(diary: Diary, activity: Activity, change: Partial<Corrections>): Activity {
+export function changeCorrections(diary: Diary, activity: Activity, change: Partial<Corrections>): Activity {
   const corrections = { ...correctionsOf(activity), ...change }
   const { original, trim, heartRate, laps } = corrections
   const isCorrected = Boolean(trim || heartRate || laps)
@@ -36,7 +43,7 @@ export function correct(diary: Diary, activity: Activity, change: Partial<Correc
   const measured = isCorrected ? remeasured(changed) : original
   const { trainResult } = activity.item
   const figures = Object.fromEntries(MEASURED.map((field) => [field, measured.item.trainResult[field]]))
-  const next = replace(diary.activities, activity, {
+  const next = replaceRecord(diary.activities, activity, {
     ...measured,
     item: {
       trainResult: {
@@ -63,7 +70,7 @@ function remeasured(activity: Activity): Activity {
   if (!original.outings.length) return byHand(original, total!)
   const before = recordingBeforeLaps(activity)
   const { startedAt, pieces, samples } = total
-    ? withTotal(before, total)
+    ? withTotalDistance(before, total)
     : laps
       ? withLaps(before, laps.spec!.groups!)
       : before

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import { callsOf } from '../../tests/support/people.ts'
+import { clientFor } from '../../tests/support/people.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
 import type {
   HeartRateCorrectionState,
@@ -13,7 +13,7 @@ import { sampleId } from '../people.ts'
 import { diaryOf } from '../training/diary.ts'
 
 /** Three runs that the watch got wrong, among many that it didn't */
-let call: ReturnType<typeof callsOf>
+let call: ReturnType<typeof clientFor>
 let recent: TrainResultItem[]
 const get = async <T>(path: string) => (await call<T>('GET', path)).data
 const idOf = ({ trainResult }: TrainResultItem) => trainResult.id
@@ -24,7 +24,7 @@ const lapState = (id: number) => get<LapCorrectionState>(`/statistic/train/${id}
 
 beforeEach(async () => {
   const service = await startOwnService()
-  call = callsOf(service, 'runner')
+  call = clientFor(service, 'runner')
   recent = diaryOf(service.world, sampleId.runner)
     .activities.slice(-60)
     .map(({ item }) => item)

@@ -11,7 +11,7 @@ import type { Activity } from '../runs/activity.ts'
 import { lapsOf } from '../runs/outing.ts'
 import { activityWithId, diaryOf } from '../training/diary.ts'
 import { worldPart, type World } from '../world.ts'
-import { correctLaps, nextCorrection, repairHeartRate, revert } from './apply.ts'
+import { correctHeartRate, correctLaps, nextCorrection, revertCorrection } from './apply.ts'
 import { previewOf } from './heart-rates.ts'
 import { recordingOf, withHeartRate } from './recording.ts'
 
@@ -54,7 +54,7 @@ export const recordOfCorrection = (world: World, draft: Draft) => ({
   preview: draft.plan.preview,
 })
 
-export function correctionDraft(world: World, userId: number, kind: CorrectionKind, id: number) {
+export function findCorrectionDraft(world: World, userId: number, kind: CorrectionKind, id: number) {
   const draft = drafts(world).get(id)
   return draft?.userId === userId && draft.plan.kind === kind ? draft : undefined
 }
@@ -83,7 +83,7 @@ export function applyCorrection(
   const done =
     plan.kind === 'laps'
       ? correctLaps(world, diary, activity, { ...plan.spec, acknowledgedLapNumbers }, id)
-      : repairHeartRate(world, diary, activity, 'AI', plan.windows, id)
+      : correctHeartRate(world, diary, activity, 'AI', plan.windows, id)
   if (typeof done === 'string') return done
   draft.wasApplied = true
   return undefined
@@ -94,7 +94,7 @@ export const discardCorrection = (draft: Draft) => {
 }
 
 export const revertDraft = (world: World, draft: Draft) =>
-  revert(diaryOf(world, draft.userId), draft.plan.kind, draft.id) !== undefined
+  revertCorrection(diaryOf(world, draft.userId), draft.plan.kind, draft.id) !== undefined
 
 // ---- What a repair of the heart rate comes to, lap by lap ----
 

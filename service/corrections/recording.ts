@@ -4,7 +4,7 @@ import { sumOf } from '../../src/lib/checks.ts'
 import { repairHeartRate, type HeartRateWindow } from '../../src/activity/corrections/heart-rate/repair.ts'
 import { firstSampleFrom } from '../../src/activity/chart/samples.ts'
 import { joinedPieces, type Activity } from '../runs/activity.ts'
-import { seriesOf } from '../training/diary.ts'
+import { activitySamplesOf } from '../training/diary.ts'
 import { lapsOf, loadOf, type Piece } from '../runs/outing.ts'
 
 /** What a watch recorded. Each correction returns a new recording, whose pieces and samples agree with each other. */
@@ -19,7 +19,7 @@ export interface Recording {
 
 export function recordingOf({ outings }: Activity): Recording {
   const { startedAt, threshold } = outings[0]!
-  const samples = seriesOf(outings)
+  const samples = activitySamplesOf(outings)
   return {
     startedAt,
     threshold,
@@ -65,7 +65,10 @@ function measured(recording: Recording, piece: Piece, from: number, to: number):
 
 // ---- The ends ----
 
-export function trimmed(recording: Recording, { keepFromSeconds, keepToSeconds }: TrimWindow): Recording {
+export function trimRecording(
+  recording: Recording,
+  { keepFromSeconds, keepToSeconds }: TrimWindow,
+): Recording {
   const kept = recording.pieces.flatMap((piece) => {
     const from = Math.max(piece.startS, keepFromSeconds)
     const to = Math.min(piece.startS + piece.seconds, keepToSeconds)
@@ -138,7 +141,7 @@ export function withLaps(recording: Recording, groups: readonly LapGroup[]): Rec
   )
 }
 
-export function withTotal(recording: Recording, metres: number): Recording {
+export function withTotalDistance(recording: Recording, metres: number): Recording {
   const factor = metres / sumOf(recording.pieces.map((piece) => piece.metres))
   return stretched(recording, () => factor)
 }

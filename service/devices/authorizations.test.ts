@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { startOwnService } from '../../tests/support/own-service.ts'
-import { callsOf } from '../../tests/support/people.ts'
+import { clientFor } from '../../tests/support/people.ts'
 
 test.each([
   ['127.0.0.1', '127.0.0.1'],
@@ -8,7 +8,7 @@ test.each([
   [undefined, '127.0.0.1'],
 ])('when a page on %s asks for a vendor’s code, it is sent to %s', async (webHost, receiver) => {
   const service = await startOwnService()
-  const runner = callsOf(service, 'runner')
+  const runner = clientFor(service, 'runner')
   const query = webHost ? `?webHost=${webHost}` : ''
   const { data } = await runner<{ authUrl: string }>('GET', `/polar/oauth/url${query}`)
   const agreed = `${data.authUrl.replace('/authorize', '/answer')}&decision=agree`

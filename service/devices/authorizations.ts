@@ -64,7 +64,7 @@ export function redeemAuthCode(
 
 // ---- Tickets, with which a browser binds a watch for the mini-program ----
 
-export interface Ticket {
+export interface BindingTicket {
   userId: number
   /** `garmin-cn` for Garmin's China region */
   vendor: string
@@ -72,7 +72,7 @@ export interface Ticket {
   isStarted: boolean
 }
 
-const tickets = worldPart('device-tickets', () => new Map<string, Ticket>())
+const tickets = worldPart('device-tickets', () => new Map<string, BindingTicket>())
 
 export function issueTicket(world: World, userId: number, vendor: string): string {
   const ticket = randomUUID()
@@ -81,7 +81,11 @@ export function issueTicket(world: World, userId: number, vendor: string): strin
 }
 
 /** Each ticket can be started once and completed once. */
-export function takeTicket(world: World, name: string, step: 'start' | 'complete'): Ticket | null {
+export function useBindingTicket(
+  world: World,
+  name: string,
+  step: 'start' | 'complete',
+): BindingTicket | null {
   const ticket = tickets(world).get(name)
   if (!ticket || ticket.endsAt <= world.now().getTime() || ticket.isStarted !== (step === 'complete'))
     return null

@@ -1,4 +1,4 @@
-import type { CorosSession } from '../../src/lib/api/coros.ts'
+import type { CorosConnection } from '../../src/lib/api/coros.ts'
 import type {
   AppleHealthBinding,
   GarminBinding,
@@ -11,7 +11,7 @@ import { worldPart, type World } from '../world.ts'
 /** What each runner has bound, as the API returns it. Together the sample runners show every possible state. */
 export interface Bindings {
   garmin: GarminBinding
-  coros: CorosSession
+  coros: CorosConnection
   huawei: HuaweiBinding
   suunto: PartnerBinding
   zepp: PartnerBinding
@@ -42,7 +42,7 @@ const unbound = (): Bindings => ({
   'apple-health': { bound: false },
 })
 
-const connected: CorosSession = { connected: true, authMode: 'OAUTH', mcpEnabled: true }
+const connected: CorosConnection = { connected: true, authMode: 'OAUTH', mcpEnabled: true }
 
 const initialBindings = (): Record<number, Partial<Bindings>> => ({
   [sampleId.runner]: { coros: { ...connected, email: 'runner@strivon.example' } },

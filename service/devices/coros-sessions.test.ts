@@ -3,14 +3,14 @@ import type { CorosImportStatus } from '../../src/lib/api/coros.ts'
 import type { TrainSet } from '../../src/lib/api/records.ts'
 import { shiftDateKey, todayKey } from '../../src/lib/time.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
-import { callsOf } from '../../tests/support/people.ts'
+import { clientFor } from '../../tests/support/people.ts'
 import { sampleId } from '../people.ts'
 
 const [from, to] = [todayKey(), shiftDateKey(todayKey(), 14)]
 
 test('a session that is moved after it was sent has to be sent again', async () => {
   const service = await startOwnService()
-  const [runner, captain] = [callsOf(service, 'runner'), callsOf(service, 'captain')]
+  const [runner, captain] = [clientFor(service, 'runner'), clientFor(service, 'captain')]
   const session = {
     teamId: 501,
     date: shiftDateKey(from, 2),

@@ -39,7 +39,7 @@ function send({ results }: Imports, trainSet: TrainSet): SendResult {
   return result
 }
 
-export function sessionsAhead(world: World, userId: number, from: string, to: string): TrainSet[] {
+export function upcomingSessions(world: World, userId: number, from: string, to: string): TrainSet[] {
   const today = todayOf(world, userId)
   return diaryOf(world, userId).trainSets.filter(({ date }) => date >= today && date >= from && date <= to)
 }
@@ -49,7 +49,7 @@ function importsOf(world: World, userId: number): Imports {
   const all = imports(world)
   let own = all.get(userId)
   if (!own) {
-    const [next] = sessionsAhead(world, userId, '', '9')
+    const [next] = upcomingSessions(world, userId, '', '9')
     own = {
       results: new Map(next && [[next.id, { status: 'already', sentAs: asSent(next) }]]),
       queue: [],
@@ -60,7 +60,7 @@ function importsOf(world: World, userId: number): Imports {
   return own
 }
 
-export function sendingStatus(
+export function watchSyncStatus(
   world: World,
   userId: number,
   sessions: readonly TrainSet[],
@@ -88,7 +88,7 @@ export function sendSessions(
   sessions: readonly TrainSet[],
   trainSetIds?: readonly number[],
 ): string | null {
-  const { items, running } = sendingStatus(world, userId, sessions)
+  const { items, running } = watchSyncStatus(world, userId, sessions)
   if (running) return 'coros-import-running'
   const isUnsent = ({ status, trainSetId }: CorosImportItem) =>
     ['pending', 'failed'].includes(status) && (!trainSetIds || trainSetIds.includes(trainSetId))

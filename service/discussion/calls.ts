@@ -2,10 +2,10 @@ import { createMiddleware } from 'hono/factory'
 import { ok, refuse, type ServiceContext, type ServiceEnv } from '../responses.ts'
 import { isBlocked } from '../friendships.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
-import { sendDueLines } from '../talk/answering.ts'
+import { sendDueReplies } from '../talk/answering.ts'
 import { membersOnly, ownTeam } from '../teams/team-access.ts'
 import type { World } from '../world.ts'
-import { messageIn, touch, type Message } from './messages.ts'
+import { markMessageChanged, messageIn, type Message } from './messages.ts'
 import { messageFor } from './view.ts'
 import { startSampleDiscussions } from './sample-talks.ts'
 
@@ -16,7 +16,7 @@ export const MESSAGE_PATH = `${DISCUSSION_PATH}/messages/:messageId{[0-9]+}`
 
 export function addDueMessages(world: World) {
   startSampleDiscussions(world)
-  sendDueLines(world)
+  sendDueReplies(world)
 }
 
 /** Lets in members only, and first adds the sample messages that are due. */
@@ -32,7 +32,7 @@ export function visibleTo(c: ServiceContext) {
   return ({ authorId }: Message) => !isBlocked(world, userId, authorId)
 }
 
-export const show = (c: ServiceContext) => (message: Message) =>
+export const messageForViewer = (c: ServiceContext) => (message: Message) =>
   messageFor(c.get('world'), userIdOf(c), ownTeam(c)!, message)
 
 export const requestedMessage = (c: ServiceContext) =>
@@ -41,10 +41,10 @@ export const requestedMessage = (c: ServiceContext) =>
 type Change = (c: ServiceContext, message: Message) => string | null | void | Promise<string | null | void>
 
 /** Responds with the changed message, or with the reason why it can't be changed. */
-export const changing = (change: Change) => async (c: ServiceContext) => {
+export const changeRequestedMessage = (change: Change) => async (c: ServiceContext) => {
   const message = requestedMessage(c)
   if (!message || message.deletedAt) return refuse(c, 'message-not-found')
   const refusal = await change(c, message)
   if (refusal) return refuse(c, refusal)
-  return ok(c, show(c)(touch(c.get('world'), message)))
+  return ok(c, messageForViewer(c)(markMessageChanged(c.get('world'), message)))
 }

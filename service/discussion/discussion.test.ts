@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { DiscussionMessage, DiscussionPage } from '../../src/lib/api/team-discussion.ts'
 import type { AppNotification } from '../../src/lib/api/notifications.ts'
-import { callsOf } from '../../tests/support/people.ts'
+import { clientFor } from '../../tests/support/people.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
 import { people, sampleId, type SampleName } from '../people.ts'
 import { diaryOf } from '../training/diary.ts'
@@ -14,7 +14,7 @@ test('the sample messages are in order and complete, whatever the day of the wee
   for (let day = 0; day < 7; day += 1) {
     service.world.parts.clear()
     service.world.clockOffset = day * DAY
-    const runner = callsOf(service, 'runner')
+    const runner = clientFor(service, 'runner')
     const said: DiscussionMessage[] = []
     for (let hasMore = true; hasMore;) {
       const before = said[0] ? `&beforeId=${said[0].id}` : ''
@@ -37,15 +37,15 @@ test('a message sent twice is stored once, but the same id from another person o
   const say = async (person: SampleName, teamId: number, body: string) => {
     const message = { body, clientRequestId: 'the-same' }
     const path = `/team/${teamId}/discussion/messages`
-    return (await callsOf(service, person)<DiscussionMessage>('POST', path, message)).data
+    return (await clientFor(service, person)<DiscussionMessage>('POST', path, message)).data
   }
   const first = await say('runner', 501, '到了')
   expect((await say('runner', 501, '到了')).id).toBe(first.id)
   const others = [await say('captain', 501, '好'), await say('runner', 502, '我也到了')]
   expect(others.map(({ body }) => body)).toEqual(['好', '我也到了'])
-  const { data } = await callsOf(service, 'member')<DiscussionPage>('GET', `${talk}/messages?limit=5`)
+  const { data } = await clientFor(service, 'member')<DiscussionPage>('GET', `${talk}/messages?limit=5`)
   expect(data.items.filter(({ body }) => body === '到了')).toHaveLength(1)
-  expect(await callsOf(service, 'stranger')('GET', `${talk}/messages`)).toMatchObject({
+  expect(await clientFor(service, 'stranger')('GET', `${talk}/messages`)).toMatchObject({
     msg: 'member-not-in-team',
   })
 })
@@ -53,7 +53,7 @@ test('a message sent twice is stored once, but the same id from another person o
 test('an open discussion shows a run, also in messages that quote it, only as long as its runner lets the team see it', async () => {
   const service = await startOwnService()
   const [runner, member, captain] = (['runner', 'member', 'captain'] as const).map((who) =>
-    callsOf(service, who),
+    clientFor(service, who),
   )
   const { id } = diaryOf(service.world, sampleId.runner).activities.find(
     ({ item }) => item.trainResult.visibility === 'TEAM',
@@ -89,7 +89,7 @@ test('an open discussion shows a run, also in messages that quote it, only as lo
 
 test('a file can only be sent by the person who uploaded it', async () => {
   const service = await startOwnService()
-  const [captain, member] = (['captain', 'member'] as const).map((who) => callsOf(service, who))
+  const [captain, member] = (['captain', 'member'] as const).map((who) => clientFor(service, who))
   const form = new FormData()
   form.set('file', new File(['x'], '路线.gpx'))
   const { data: file } = await captain!<{ id: number }>('POST', `${talk}/attachments`, form)
@@ -100,7 +100,7 @@ test('a file can only be sent by the person who uploaded it', async () => {
 
 test('sample members reply after a while, a mentioned one always, and none in the name of somebody who is signed in', async () => {
   const service = await startOwnService()
-  const runner = callsOf(service, 'runner')
+  const runner = clientFor(service, 'runner')
   const say = (fields: object) => runner<DiscussionMessage>('POST', `${talk}/messages`, fields)
   const after = async (id: number, seconds: number) => {
     service.world.clockOffset += seconds * 1000
@@ -111,7 +111,7 @@ test('sample members reply after a while, a mentioned one always, and none in th
   const [answer] = await after(asked.id, 20)
   expect(answer!.author.userId).toBe(sampleId.gaoming)
 
-  await callsOf(service, 'songzhixing')('GET', `${talk}/pins`)
+  await clientFor(service, 'songzhixing')('GET', `${talk}/pins`)
   const hurt = (await say({ body: '跑完胸闷' })).data
   const answers = await after(hurt.id, 60)
   expect(answers.map(({ author }) => people(service.world).get(author.userId)!.name)).toEqual(['captain'])
@@ -120,7 +120,7 @@ test('sample members reply after a while, a mentioned one always, and none in th
 test('a sign-up takes answers until its deadline, and shows strangers no names', async () => {
   const service = await startOwnService()
   const [captain, member, stranger] = (['captain', 'member', 'stranger'] as const).map((who) =>
-    callsOf(service, who),
+    clientFor(service, who),
   )
   const inHours = (hours: number) => new Date(service.world.now().getTime() + hours * 3_600_000).toISOString()
   const fields = { kind: 'SIGNUP', title: '四桥', startAt: inHours(5), deadlineAt: inHours(2) }
@@ -155,7 +155,7 @@ test('a sign-up takes answers until its deadline, and shows strangers no names',
 
 test('when a sign-up is deleted, a member who meant to come is notified, and the earlier notice about it is gone', async () => {
   const service = await startOwnService()
-  const [captain, runner] = (['captain', 'runner'] as const).map((who) => callsOf(service, who))
+  const [captain, runner] = (['captain', 'runner'] as const).map((who) => clientFor(service, who))
   await captain!('POST', '/sample/talk', { answers: false })
   const startAt = new Date(service.world.now().getTime() + DAY).toISOString()
   const { id } = (

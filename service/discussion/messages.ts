@@ -48,7 +48,7 @@ export interface Message extends Cards {
   complete?: (message: Message) => boolean
 }
 
-export interface Talk {
+export interface TeamDiscussion {
   /** As they came; ids ascend with time. */
   messages: Message[]
   /** By person, the last message that they have read */
@@ -56,13 +56,13 @@ export interface Talk {
 }
 
 const store = worldPart('team-discussions', () => ({
-  talks: new Map<number, Talk>(),
+  talks: new Map<number, TeamDiscussion>(),
   uploads: new Map<number, { teamId: number; userId: number; attachment: ChatAttachment }>(),
   nextId: 1,
   changes: 0,
 }))
 
-export function talkOf(world: World, teamId: number): Talk {
+export function talkOf(world: World, teamId: number): TeamDiscussion {
   const { talks } = store(world)
   let talk = talks.get(teamId)
   if (!talk) talks.set(teamId, (talk = { messages: [], read: new Map() }))
@@ -70,16 +70,16 @@ export function talkOf(world: World, teamId: number): Talk {
 }
 
 export const lastChange = (world: World) => store(world).changes
-export function touch(world: World, message: Message) {
+export function markMessageChanged(world: World, message: Message) {
   message.change = ++store(world).changes
   return message
 }
 
 /** Marks a message as changed because what it shows was changed elsewhere, and with it the messages that quote it. */
-export function touchShown(world: World, message: Message) {
-  touch(world, message)
+export function markMessageAndQuotes(world: World, message: Message) {
+  markMessageChanged(world, message)
   for (const answer of talkOf(world, message.teamId).messages)
-    if (answer.quotedId === message.id) touch(world, answer)
+    if (answer.quotedId === message.id) markMessageChanged(world, answer)
 }
 
 export type NewMessage = Pick<Message, 'teamId' | 'authorId' | 'createdAt'> & Partial<Message>
@@ -104,7 +104,7 @@ export function addMessage(world: World, given: NewMessage): Message {
     id: store(world).nextId++,
   }
   talkOf(world, given.teamId).messages.push(message)
-  return touch(world, message)
+  return markMessageChanged(world, message)
 }
 
 function isComplete(message: Message): boolean {
@@ -117,7 +117,7 @@ function isComplete(message: Message): boolean {
 }
 
 /** The first or last messages that are wanted, at most `limit` */
-export function take(
+export function firstOrLastMessages(
   messages: readonly Message[],
   limit: number,
   from: 'start' | 'end',
@@ -137,7 +137,12 @@ export function messageIn(world: World, teamId: number, id: unknown): Message | 
 
 // ---- Files for the next message ----
 
-export function keepUpload(world: World, teamId: number, userId: number, attachment: ChatAttachment) {
+export function saveDiscussionUpload(
+  world: World,
+  teamId: number,
+  userId: number,
+  attachment: ChatAttachment,
+) {
   store(world).uploads.set(attachment.id, { teamId, userId, attachment })
   return { ...attachment, teamId }
 }

@@ -1,17 +1,17 @@
-import { isRecord, listIn, trimmedText } from '../../src/lib/checks.ts'
+import { isRecord, listOrEmpty, trimmedText } from '../../src/lib/checks.ts'
 import { isBlocked } from '../friendships.ts'
 import { dropNotices, notify } from '../notices.ts'
 import { askCoach, LONGEST_QUESTION } from '../talk/coach.ts'
-import { placeCard, standingCard, statusCard } from '../talk/cards.ts'
-import { forwarded } from '../talk/forwarding.ts'
-import { stickerSent } from '../talk/stickers.ts'
+import { placeCard, segmentRankCard, statusCard } from '../talk/cards.ts'
+import { forwardedCard } from '../talk/forwarding.ts'
+import { stickerForMessage } from '../talk/stickers.ts'
 import { stretchOf } from '../talk/stretches.ts'
 import { ownTeamSession } from '../teams/sessions.ts'
 import type { Team } from '../teams/teams.ts'
 import type { World } from '../world.ts'
-import { answer } from './sample-replies.ts'
-import { addMessage, messageIn, talkOf, touch, uploadsOf, type Message } from './messages.ts'
-import { asksTo, newSignup, signupState } from './signups.ts'
+import { answerInDiscussion } from './sample-replies.ts'
+import { addMessage, markMessageChanged, messageIn, talkOf, uploadsOf, type Message } from './messages.ts'
+import { isSignupForSession, newSignup, signupState } from './signups.ts'
 import { personIn, referenceFor, visibleRun } from './view.ts'
 
 /** Adds a message to a team's discussion, or says why it can't be added. */
@@ -32,7 +32,7 @@ type Card = Partial<Message>
 
 function text({ world, team, userId, fields }: Submission): Card | string {
   const body = typeof fields.body === 'string' ? fields.body.trim() : ''
-  const attachments = uploadsOf(world, team.id, userId, listIn(fields.attachmentIds))
+  const attachments = uploadsOf(world, team.id, userId, listOrEmpty(fields.attachmentIds))
   const wanted = isRecord(fields.reference) ? fields.reference : null
   const reference = wanted && {
     kind: wanted.kind === 'PLAN' ? ('PLAN' as const) : ('ACTIVITY' as const),
@@ -41,12 +41,14 @@ function text({ world, team, userId, fields }: Submission): Card | string {
   if (!attachments || body.length > LONGEST_TEXT) return 'invalid-request'
   if (reference && !referenceFor(world, userId, team, reference).available) return 'reference-not-found'
   if (!body && !attachments.length && !reference) return 'invalid-request'
-  const mentions = listIn(fields.mentionUserIds).filter((id): id is number => team.members.has(id as number))
+  const mentions = listOrEmpty(fields.mentionUserIds).filter((id): id is number =>
+    team.members.has(id as number),
+  )
   return { body: body || null, attachments, reference, mentions: new Set(mentions) }
 }
 
 function file({ world, team, userId, fields }: Submission): Card | string {
-  const attachments = uploadsOf(world, team.id, userId, listIn(fields.attachmentIds))
+  const attachments = uploadsOf(world, team.id, userId, listOrEmpty(fields.attachmentIds))
   return attachments?.length ? { attachments, body: trimmedText(fields.body) || null } : 'invalid-request'
 }
 
@@ -79,7 +81,7 @@ const KINDS: Partial<Record<Message['kind'], (submission: Submission) => Card | 
   VOICE: file,
   POKE: poke,
   CHEER: cheer,
-  STICKER: ({ world, userId, fields }) => stickerSent(world, userId, fields),
+  STICKER: ({ world, userId, fields }) => stickerForMessage(world, userId, fields),
   AI({ fields }) {
     const question = trimmedText(fields.question)
     return question && question.length <= LONGEST_QUESTION
@@ -95,14 +97,14 @@ const KINDS: Partial<Record<Message['kind'], (submission: Submission) => Card | 
   },
   LOCATION: ({ fields }) => cardOr('location', placeCard(fields), 'location-invalid'),
   SEGMENT_PB: ({ world, team, userId, fields }) =>
-    cardOr('segmentPb', standingCard(world, fields.segmentId, userId, team), 'segment-not-found'),
+    cardOr('segmentPb', segmentRankCard(world, fields.segmentId, userId, team), 'segment-not-found'),
   STATUS: ({ world, userId }) => cardOr('statusCard', statusCard(world, userId, userId), 'status-not-found'),
   SEGMENT({ world, team, userId, fields }) {
     const run = visibleRun(world, userId, team, fields.trainResultId)
     return cardOr('segment', run && stretchOf(world, run, fields), 'invalid-request')
   },
   FORWARD: ({ world, userId, fields }) =>
-    cardOr('forward', forwarded(world, userId, fields), 'message-not-found'),
+    cardOr('forward', forwardedCard(world, userId, fields), 'message-not-found'),
 }
 
 // ---- What follows from it ----
@@ -115,7 +117,7 @@ function ask(world: World, team: Team, message: Message, followUpOf: unknown) {
     askerId: message.authorId,
     conversationId: isOwn ? before?.conversationId : null,
   }
-  const ai = askCoach(world, asked, () => touch(world, message))
+  const ai = askCoach(world, asked, () => markMessageChanged(world, message))
   message.ai = Object.assign(ai, {
     followUpOf: before ? Number(followUpOf) : null,
     followUpPreview: before?.answer?.slice(0, 80) ?? null,
@@ -153,14 +155,14 @@ function saidBefore(world: World, team: Team, userId: number, fields: Fields): M
   const { kind, teamTrainSetId, clientRequestId } = fields
   const { messages } = talkOf(world, team.id)
   if (kind === 'SIGNUP' && teamTrainSetId)
-    return messages.find(({ signup, deletedAt }) => !deletedAt && asksTo(signup, teamTrainSetId))
+    return messages.find(({ signup, deletedAt }) => !deletedAt && isSignupForSession(signup, teamTrainSetId))
   if (typeof clientRequestId !== 'string' || !clientRequestId) return undefined
   return messages.find(
     (message) => message.authorId === userId && message.clientRequestId === clientRequestId,
   )
 }
 
-export function post(world: World, team: Team, userId: number, fields: Fields): Message | string {
+export function postToDiscussion(world: World, team: Team, userId: number, fields: Fields): Message | string {
   const known = saidBefore(world, team, userId, fields)
   if (known) return known
   const kind = (fields.kind ?? 'TEXT') as Message['kind']
@@ -176,7 +178,7 @@ export function post(world: World, team: Team, userId: number, fields: Fields): 
     ...card,
   })
   if (message.ai) ask(world, team, message, fields.followUpOf)
-  else answer(world, team, message)
+  else answerInDiscussion(world, team, message)
   if (message.mentions.size) notifyMentioned(world, team, message)
   if (message.signup) notifyOfSignup(world, team, message)
   return message
@@ -186,7 +188,7 @@ export function post(world: World, team: Team, userId: number, fields: Fields): 
  * Deletes a message and the notices about it. If it was a sign-up that isn't over, those who are expected get a notice
  * that it is gone; sessions have notices of their own.
  */
-export function withdraw(world: World, team: Team, message: Message, userId: number) {
+export function withdrawMessage(world: World, team: Team, message: Message, userId: number) {
   Object.assign(message, { deletedAt: world.now().toISOString(), pinnedAt: null })
   dropNotices(world, ({ content }) => {
     const about = isRecord(content) ? content : {}

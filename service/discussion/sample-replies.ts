@@ -2,7 +2,7 @@ import samples from '../data/discussion.json'
 import samplePeople from '../data/people.json'
 import { sampleId, type SampleName } from '../people.ts'
 import { isSignedIn } from '../sign-in-sessions.ts'
-import { answerLater } from '../talk/answering.ts'
+import { scheduleReplies } from '../talk/answering.ts'
 import type { Team } from '../teams/teams.ts'
 import { worldPart, type World } from '../world.ts'
 import { addMessage, type Message } from './messages.ts'
@@ -61,11 +61,11 @@ function wordsFor(world: World, message: Message): readonly Words[] {
   return turn % EVERY ? [] : reply.answers[(turn / EVERY) % reply.answers.length]!
 }
 
-export function answer(world: World, team: Team, message: Message) {
+export function answerInDiscussion(world: World, team: Team, message: Message) {
   const lines = wordsFor(world, message)
     .map(([from, text]) => ({ authorId: sampleId[from as SampleName], body: text }))
     .filter(({ authorId }) => authorId !== message.authorId && team.members.has(authorId))
-  answerLater(
+  scheduleReplies(
     world,
     lines.map((line) => (createdAt) => {
       if (!isSignedIn(world, line.authorId)) addMessage(world, { ...line, teamId: team.id, createdAt })

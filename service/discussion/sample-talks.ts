@@ -6,10 +6,10 @@ import sampleTeams from '../data/teams.json'
 import { sampleId, type SampleName } from '../people.ts'
 import { TEAM_SESSIONS } from '../runs/with-team.ts'
 import { isSignedIn } from '../sign-in-sessions.ts'
-import { scheduleLine } from '../talk/answering.ts'
+import { scheduleReply } from '../talk/answering.ts'
 import { activityCard, segmentCard } from '../talk/cards.ts'
-import { pictureOf } from '../talk/pictures.ts'
-import { placeCalled, placeName } from '../talk/places.ts'
+import { samplePhotoOf } from '../talk/pictures.ts'
+import { chatLocationOf, placeName } from '../talk/places.ts'
 import { voiceNote } from '../talk/voices.ts'
 import { teams } from '../teams/teams.ts'
 import { worldPart, type World } from '../world.ts'
@@ -80,7 +80,7 @@ const calledIn = (text: string): Set<number> =>
 
 const cardOf = (world: World, teamId: number, line: Line): Partial<Message> => {
   const { text = null, place, sticker, signup, ask, answer, cheer, poke } = line
-  if (place) return { kind: 'LOCATION', location: placeCalled(place) }
+  if (place) return { kind: 'LOCATION', location: chatLocationOf(place) }
   if (line.segment) return { kind: 'SEGMENT_PB' }
   if (sticker) return { kind: 'STICKER', sticker: { builtin: sticker } }
   if (signup) return { kind: 'SIGNUP', signup: sampleSignup(world, teamId, signup) }
@@ -120,7 +120,7 @@ const completing = (
       return message.segmentPb !== null
     }
     if (voice) message.attachments = [voiceNote(world, voice, text ?? '')]
-    if (photo) message.attachments = [pictureOf(world, photo)]
+    if (photo) message.attachments = [samplePhotoOf(world, photo)]
     const found = run && longestRun(world, ...(run.split(' ') as [string, string]))
     if (found) message.reference = { kind: 'ACTIVITY', id: found.item.trainResult.id }
     const planned = session && teamSession(world, teamId, session)
@@ -185,7 +185,7 @@ export const startSampleDiscussions = worldPart('written-discussions', (world) =
       .sort((one, other) => one.at.localeCompare(other.at))
     for (const { line, at } of lines)
       if (at <= now) say(line, at, false)
-      else scheduleLine(world, Date.parse(at), () => say(line, at, true))
+      else scheduleReply(world, Date.parse(at), () => say(line, at, true))
     const { messages, read } = talkOf(world, teamId)
     const readAt = momentOf(world, readUntil)
     const lastRead = messages.filter(({ createdAt }) => createdAt <= readAt).at(-1)?.id ?? 0

@@ -4,7 +4,7 @@ import type { TrainSet, TrainSetDetails } from '../../src/lib/api/records.ts'
 import type { PlanShareEligibility, PublicShare } from '../../src/lib/api/shares.ts'
 import type { DiscussionMessage, DiscussionPage, SignupPreview } from '../../src/lib/api/team-discussion.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
-import { callsOf } from '../../tests/support/people.ts'
+import { clientFor } from '../../tests/support/people.ts'
 import { sampleId, type SampleName } from '../people.ts'
 
 const talk = '/team/501/discussion'
@@ -21,9 +21,9 @@ async function begin(details: TrainSetDetails = {}) {
     service.world.clockOffset = Date.parse(`2026-12-${moment}:00+08:00`) - Date.now()
   }
   at('22T10:00')
-  const calls = new Map<SampleName, ReturnType<typeof callsOf>>()
+  const calls = new Map<SampleName, ReturnType<typeof clientFor>>()
   const as = (person: SampleName) => {
-    if (!calls.has(person)) calls.set(person, callsOf(service, person))
+    if (!calls.has(person)) calls.set(person, clientFor(service, person))
     return calls.get(person)!
   }
   // Teammates who write by themselves would change the talk meanwhile.

@@ -1,9 +1,14 @@
-import { listIn, recordsIn, trimmedText } from '../../src/lib/checks.ts'
+import { listOrEmpty, recordsIn, trimmedText } from '../../src/lib/checks.ts'
 import type { SignupPaceGroup, SignupResponse, TeamSignup } from '../../src/lib/api/team-discussion.ts'
 import { people } from '../people.ts'
-import { expectedAt, regroup, sessionSummary, validAnswers } from '../teams/session-summary.ts'
+import {
+  changeSessionGroups,
+  expectedMembers,
+  sessionSummary,
+  validAnswers,
+} from '../teams/session-summary.ts'
 import { notifyOfDecline, notifyOfSession, sessionSnapshot } from '../teams/session-notices.ts'
-import { declineTeamSession, joinTeamSession, sessionWithId, undoAnswer } from '../teams/sessions.ts'
+import { declineTeamSession, joinTeamSession, removeSessionAnswer, sessionWithId } from '../teams/sessions.ts'
 import { managesTeam, type Team } from '../teams/teams.ts'
 import type { World } from '../world.ts'
 
@@ -27,7 +32,7 @@ interface SessionSignup {
 }
 export type Signup = TypedSignup | SessionSignup
 const isOfSession = (signup: Signup): signup is SessionSignup => 'teamTrainSetId' in signup
-export const asksTo = (signup: Signup | null, sessionId: unknown) =>
+export const isSignupForSession = (signup: Signup | null, sessionId: unknown) =>
   signup !== null && isOfSession(signup) && signup.teamTrainSetId === sessionId
 
 const LONGEST = { title: 40, place: 60, note: 120, groupName: 12, pace: 16 }
@@ -122,7 +127,7 @@ function sessionState(world: World, team: Team, { teamTrainSetId }: SessionSignu
     groups: groups.map(({ id, name, pace }) => ({ id, name, pace })),
     groupOf: (userId) => groups.find(({ groupId }) => groupId === assignments[userId])?.id ?? null,
     answers: validAnswers(world, session, team),
-    expected: expectedAt(session, team),
+    expected: expectedMembers(session, team),
     isOver,
     isWithdrawn,
   }
@@ -138,7 +143,7 @@ const coming = (answers: SignupState['answers']) =>
 // ---- Answering ----
 
 /** Stores an answer; an empty one withdraws the last. Returns null, or the reason why it can't be stored. */
-export function respond(
+export function answerSignup(
   world: World,
   team: Team,
   signup: Signup,
@@ -168,7 +173,7 @@ function answerSession(
   group: number | null,
 ): string | null {
   const session = sessionWithId(world, teamTrainSetId)
-  if (!answer) undoAnswer(world, session, userId)
+  if (!answer) removeSessionAnswer(world, session, userId)
   if (answer === 'DECLINED' && !declineTeamSession(world, session, userId))
     notifyOfDecline(world, team, session, userId)
   if (answer !== 'GOING') return null
@@ -193,7 +198,7 @@ export function changeGroups(
   if (isOfSession(signup) && !managesTeam(team, userId)) return 'permission-denied'
   const { expected, groupOf, groups: known, isWithdrawn } = signupState(world, team, signup)
   if (isWithdrawn) return 'signup-withdrawn'
-  const groups = groupsIn(listIn(wanted))
+  const groups = groupsIn(listOrEmpty(wanted))
   // If the card shows no groups, the session has none, or groups that don't fit on a card: they can't be changed here.
   const isWhole = !isOfSession(signup) || known.length > 0
   if (!isWhole || !areGroups(groups, 2)) return 'signup-groups-invalid'
@@ -204,7 +209,7 @@ export function changeGroups(
     const session = sessionWithId(world, signup.teamTrainSetId)
     const before = sessionSnapshot(world, session)
     const { groups: own } = sessionSummary(world, session)
-    regroup(
+    changeSessionGroups(
       session,
       groups.map(({ id, name }) => ({ id: own.find((one) => one.id === id)?.groupId, name })),
     )
@@ -251,7 +256,7 @@ export function signupFor(world: World, team: Team, signup: Signup, viewerId: nu
 }
 
 /** What people outside the team may see: no names. Null if the sign-up was withdrawn. */
-export function outlineOf(world: World, team: Team, signup: Signup) {
+export function publicSignupOf(world: World, team: Team, signup: Signup) {
   const now = signupState(world, team, signup)
   const { title, startAt, deadline, place, teamTrainSetId = null } = now.told
   return now.isWithdrawn

@@ -11,14 +11,14 @@ import { people } from '../people.ts'
 import { dayOf, type Activity } from '../runs/activity.ts'
 import { canSeeActivity, visibilityFor } from '../visibility/visibility.ts'
 import { activityCard, findActivity } from '../talk/cards.ts'
-import { forwardFrom } from '../talk/forwarding.ts'
+import { registerForwarding } from '../talk/forwarding.ts'
 import { reactionsFor } from '../talk/reactions.ts'
 import { changeDetector } from '../talk/shown-changes.ts'
 import { ownTeamSession } from '../teams/sessions.ts'
 import { managesTeam, teams, teamsOf, type Team } from '../teams/teams.ts'
 import type { TrainSet } from '../../src/lib/api/records.ts'
 import type { World } from '../world.ts'
-import { cardsOf, messageIn, talkOf, touchShown, type Message } from './messages.ts'
+import { cardsOf, markMessageAndQuotes, messageIn, talkOf, type Message } from './messages.ts'
 import { signupFor, signupState } from './signups.ts'
 
 /** A message as one member of the team sees it */
@@ -164,10 +164,10 @@ const NOBODY = 0
  * Marks messages as changed if the session or run that they show was changed or hidden elsewhere, or if its day has
  * ended.
  */
-export function touchChanged(world: World, team: Team) {
+export function markChangedDiscussionCards(world: World, team: Team) {
   const [anybody = 0] = team.members.keys()
   const follow = (message: Message, shown: unknown, first = shown) => {
-    if (hasChanged(message, shown, first)) touchShown(world, message)
+    if (hasChanged(message, shown, first)) markMessageAndQuotes(world, message)
   }
   for (const message of talkOf(world, team.id).messages) {
     const { signup, reference, segment } = message
@@ -178,7 +178,7 @@ export function touchChanged(world: World, team: Team) {
   }
 }
 
-forwardFrom('TEAM_DISCUSSION', (world, userId, messageId, teamId) => {
+registerForwarding('TEAM_DISCUSSION', (world, userId, messageId, teamId) => {
   const team = teams(world).find(({ id, members }) => id === teamId && members.has(userId))
   const message = team && messageIn(world, teamId, messageId)
   if (!message || message.deletedAt || isBlocked(world, userId, message.authorId)) return null

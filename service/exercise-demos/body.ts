@@ -1,19 +1,19 @@
 import {
   add,
-  bear,
-  between,
-  cos,
+  cosOfDegrees,
   cross,
   distance,
   dot,
   inFrame,
+  pointBetween,
   rotate,
+  rotatedFrame,
   scale,
   subtract,
-  unit,
+  unitVector,
   upright,
-  type Bearing,
   type Frame,
+  type Rotation,
   type Vec,
 } from './space.ts'
 
@@ -92,12 +92,12 @@ export interface ProppedArm {
 }
 export type Arm = PlacedArm | FreeArm | ProppedArm
 
-export interface Pose extends Bearing {
+export interface Pose extends Rotation {
   hips: Vec
   /** The chest against the pelvis */
-  spine?: Bearing
+  spine?: Rotation
   /** The head against the chest */
-  head?: Bearing
+  head?: Rotation
   arms: Pair<Arm>
   legs: Pair<Leg>
   /** Where loose hair falls */
@@ -147,8 +147,8 @@ const bothSides = <T>(make: (side: 1 | -1, index: 0 | 1) => T): Pair<T> => [
 /** The knee or elbow of a limb between two points. If they are too far apart for it, the limb is straight. */
 function joint(from: Vec, to: Vec, upper: number, lower: number, towards: Vec): Vec {
   const reach = Math.min(distance(from, to), (upper + lower) * 0.9995)
-  const along = unit(subtract(to, from))
-  const aside = unit(subtract(towards, scale(along, dot(towards, along))))
+  const along = unitVector(subtract(to, from))
+  const aside = unitVector(subtract(towards, scale(along, dot(towards, along))))
   const share = (upper ** 2 - lower ** 2 + reach ** 2) / (2 * reach)
   return add(from, scale(along, share), scale(aside, Math.sqrt(Math.max(upper ** 2 - share ** 2, 0))))
 }
@@ -174,7 +174,7 @@ function placedLeg({ ankle, toes, knee: towards }: PlacedLeg, hip: Vec, pelvis: 
   const bend = towards ?? pelvis.forward
   const knee = joint(hip, ankle, measures.thigh, measures.shank, bend)
   const hinge = cross(subtract(ankle, hip), bend)
-  return { hip, knee, ankle, toes: unit(toes), instep: unit(cross(hinge, toes)) }
+  return { hip, knee, ankle, toes: unitVector(toes), instep: unitVector(cross(hinge, toes)) }
 }
 
 function freeLeg(leg: FreeLeg, hip: Vec, pelvis: Frame, side: 1 | -1): BentLeg {
@@ -198,13 +198,13 @@ function placedArm(arm: PlacedArm, shoulder: Vec, middle: Vec, chest: Frame, sid
   const [front, up, out] = arm.elbow ?? [-0.5, -0.6, 0.5]
   const towards = inFrame(chest, [front, up, out * side])
   if (arm.flat) {
-    const fingers = unit(arm.flat)
+    const fingers = unitVector(arm.flat)
     const elbow = joint(shoulder, target, measures.upperArm, measures.forearm, towards)
     return { shoulder, elbow, wrist: target, fingers, grip: target }
   }
   const { upperArm, forearm, grip } = measures
   const elbow = joint(shoulder, target, upperArm, forearm + grip, towards)
-  const fingers = unit(subtract(target, elbow))
+  const fingers = unitVector(subtract(target, elbow))
   return { shoulder, elbow, wrist: add(elbow, scale(fingers, forearm)), fingers, grip: target }
 }
 
@@ -231,7 +231,7 @@ function bentLeg(leg: Leg, hip: Vec, pelvis: Frame, side: 1 | -1): BentLeg {
 
 function proppedArm({ prop, flat = [1, 0, 0] }: ProppedArm, shoulder: Vec): ArmJoints {
   const [x, , z] = shoulder
-  const fingers = unit(flat)
+  const fingers = unitVector(flat)
   const wrist =
     prop === 'hand' ? ([x, 0.045, z] as const) : add([x, 0.035, z], scale(fingers, measures.forearm))
   const elbow = joint(shoulder, wrist, measures.upperArm, measures.forearm, [-0.3, -1, 0])
@@ -241,17 +241,17 @@ function proppedArm({ prop, flat = [1, 0, 0] }: ProppedArm, shoulder: Vec): ArmJ
 /** How far a shoulder rises with its arm */
 function shrug(arm: Arm, neck: Vec, chest: Frame) {
   if ('prop' in arm) return 0
-  if (!('hand' in arm)) return Math.max(0, -cos(arm.swing) * cos(arm.aside ?? 0)) * 0.05
+  if (!('hand' in arm)) return Math.max(0, -cosOfDegrees(arm.swing) * cosOfDegrees(arm.aside ?? 0)) * 0.05
   const way = arm.onChest ? arm.hand[1] : dot(subtract(arm.hand, neck), chest.up)
   return Math.min(Math.max(way / 0.55, 0), 1) * 0.05
 }
 
 export function bodyOf(pose: Pose): Body {
-  const pelvis = bear(pose)
+  const pelvis = rotatedFrame(pose)
   const { roll = 0, lean = 0, tilt = 0, turn = 0 } = pose.spine ?? {}
-  const middle = bear({ roll: roll / 2, lean: lean / 2, tilt: tilt / 2, turn: turn / 2 }, pelvis)
-  const chest = bear(pose.spine ?? {}, pelvis)
-  const head = bear(pose.head ?? {}, chest)
+  const middle = rotatedFrame({ roll: roll / 2, lean: lean / 2, tilt: tilt / 2, turn: turn / 2 }, pelvis)
+  const chest = rotatedFrame(pose.spine ?? {}, pelvis)
+  const head = rotatedFrame(pose.head ?? {}, chest)
 
   const waist = add(pose.hips, scale(pelvis.up, 0.13))
   const ribs = add(waist, scale(middle.up, 0.12))
@@ -273,7 +273,7 @@ export function bodyOf(pose: Pose): Body {
       const joints = bentLeg(leg, hip, pelvis, side)
       const { ankle, toes, instep } = joints
       const ball = add(ankle, scale(toes, measures.ball), scale(instep, -measures.ankle))
-      return { ...joints, ball, tips: bendsToes(leg) ? unit([toes[0], 0, toes[2]]) : toes }
+      return { ...joints, ball, tips: bendsToes(leg) ? unitVector([toes[0], 0, toes[2]]) : toes }
     }),
     arms: bothSides((side, index) => {
       const arm = pose.arms[index]
@@ -293,15 +293,15 @@ export function bodyOf(pose: Pose): Body {
 /** Where the body's weight acts. */
 export function centreOfMass(body: Body): Vec {
   const parts: [share: number, place: Vec][] = [
-    [0.5, between(body.hips, body.neck)],
+    [0.5, pointBetween(body.hips, body.neck)],
     [0.08, add(body.neck, scale(body.head.up, 0.15))],
     ...body.legs.flatMap(({ hip, knee, ankle }): [number, Vec][] => [
-      [0.1, between(hip, knee, 0.43)],
-      [0.06, between(knee, ankle, 0.55)],
+      [0.1, pointBetween(hip, knee, 0.43)],
+      [0.06, pointBetween(knee, ankle, 0.55)],
     ]),
     ...body.arms.flatMap(({ shoulder, elbow, wrist }): [number, Vec][] => [
-      [0.027, between(shoulder, elbow)],
-      [0.023, between(elbow, wrist, 0.6)],
+      [0.027, pointBetween(shoulder, elbow)],
+      [0.023, pointBetween(elbow, wrist, 0.6)],
     ]),
   ]
   return add(...parts.map(([share, place]) => scale(place, share)))

@@ -39,14 +39,14 @@ export interface Part {
   svg: string
 }
 
-export interface Working {
+export interface WorkingMuscles {
   /** The muscles that do the work */
   works?: Muscle[]
   /** When only one side works */
   side?: 'right' | 'left'
 }
 
-export function drawFigure(body: Body, camera: Camera, { works = [], side }: Working): Part[] {
+export function drawFigure(body: Body, camera: Camera, { works = [], side }: WorkingMuscles): Part[] {
   const depth = (place: Vec) => project(place, camera)[2]
   const path = (rings: Rings, fill: string, rest = '') =>
     `<path d="${outline(rings, camera)}" fill="${fill}"${rest}/>`

@@ -1,6 +1,6 @@
 import type { ArmJoints, Body, LegJoints } from './body.ts'
-import { along, ball, type Ball } from './outline.ts'
-import { add, cross, inFrame, scale, subtract, unit, type Frame, type Vec } from './space.ts'
+import { ball, pointBeside, type Ball } from './outline.ts'
+import { add, cross, inFrame, scale, subtract, unitVector, type Frame, type Vec } from './space.ts'
 
 export type Rings = Ball[][]
 
@@ -25,15 +25,17 @@ export type Muscle =
 export type Muscles = Partial<Record<Muscle, { rings: Rings; facing?: Vec }>>
 
 /** Where a bent limb bulges: away from the inside of its bend. */
-const front = (from: Vec, to: Vec, hinge: Vec): Vec => unit(cross(hinge, subtract(to, from)))
+const front = (from: Vec, to: Vec, hinge: Vec): Vec => unitVector(cross(hinge, subtract(to, from)))
 
 export function legShapes({ hip, knee, ankle, toes, instep, tips }: LegJoints) {
-  const across = unit(cross(toes, instep))
+  const across = unitVector(cross(toes, instep))
   const thighFront = front(hip, knee, across)
   const shankFront = front(knee, ankle, across)
-  const thigh = (share: number, size: number, by = 0) => [ball(along(hip, knee, share, thighFront, by), size)]
+  const thigh = (share: number, size: number, by = 0) => [
+    ball(pointBeside(hip, knee, share, thighFront, by), size),
+  ]
   const shank = (share: number, size: number, by = 0) => [
-    ball(along(knee, ankle, share, shankFront, by), size),
+    ball(pointBeside(knee, ankle, share, shankFront, by), size),
   ]
   const shoe = (ahead: number, up: number, size: number) =>
     ball(add(ankle, scale(toes, ahead), scale(instep, up)), size)
@@ -79,8 +81,8 @@ export function legShapes({ hip, knee, ankle, toes, instep, tips }: LegJoints) {
 }
 
 export function armShapes({ shoulder, elbow, wrist, fingers }: ArmJoints) {
-  const upper = (share: number, size: number) => [ball(along(shoulder, elbow, share), size)]
-  const lower = (share: number, size: number) => [ball(along(elbow, wrist, share), size)]
+  const upper = (share: number, size: number) => [ball(pointBeside(shoulder, elbow, share), size)]
+  const lower = (share: number, size: number) => [ball(pointBeside(elbow, wrist, share), size)]
   const hand = (ahead: number, size: number) => [ball(add(wrist, scale(fingers, ahead)), size)]
   const skin: Rings = [
     upper(0, 0.052),
@@ -106,7 +108,7 @@ export function trunkShapes({ hips, waist, neck, pelvis, middle, chest }: Body) 
     ball(add(centre, inFrame(frame, [ahead, 0, -half])), size),
   ]
   const at = (centre: Vec, frame: Frame, offset: Vec) => add(centre, inFrame(frame, offset))
-  const ribs = along(waist, neck, 0.55)
+  const ribs = pointBeside(waist, neck, 0.55)
   const skin: Rings = [
     ring(at(hips, pelvis, [0, -0.02, 0]), pelvis, -0.014, 0.072, 0.094),
     ring(hips, pelvis, -0.02, 0.068, 0.1),

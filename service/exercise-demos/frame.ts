@@ -1,11 +1,11 @@
 import { bodyOf, type Body, type Pose } from './body.ts'
-import { drawFigure, drawThing, type Working } from './draw.ts'
+import { drawFigure, drawThing, type WorkingMuscles } from './draw.ts'
 import { armShapes, headShapes, silhouette } from './figure.ts'
 import { ball, outline, project, type Ball, type Camera } from './outline.ts'
-import { add, cos, scale, sin } from './space.ts'
+import { add, cosOfDegrees, scale, sinOfDegrees } from './space.ts'
 import type { Shape, Thing } from './things.ts'
 
-export interface Move extends Working {
+export interface Move extends WorkingMuscles {
   camera: Camera
   frames: Pose[]
   things?: Thing[]
@@ -23,7 +23,7 @@ function shadow({ hips, neck, legs, arms }: Body, camera: Camera): string {
   ]
   const around = joints.flatMap(([x, , z]) =>
     Array.from({ length: 12 }, (_, index) =>
-      ball([x + 0.12 * cos(index * 30), 0, z + 0.12 * sin(index * 30)], 0.002),
+      ball([x + 0.12 * cosOfDegrees(index * 30), 0, z + 0.12 * sinOfDegrees(index * 30)], 0.002),
     ),
   )
   return `<path d="${outline([around], camera)}" fill="#efeae0"/>`

@@ -1,13 +1,13 @@
 import { drawMove, type Move } from './frame.ts'
-import { arms } from './moves/arms.ts'
-import { floor } from './moves/floor.ts'
-import { hops } from './moves/hops.ts'
-import { jumps } from './moves/jumps.ts'
-import { legs } from './moves/legs.ts'
-import { stretches } from './moves/stretches.ts'
+import { armMoves } from './moves/arms.ts'
+import { floorMoves } from './moves/floor.ts'
+import { hopMoves } from './moves/hops.ts'
+import { jumpMoves } from './moves/jumps.ts'
+import { legMoves } from './moves/legs.ts'
+import { stretchMoves } from './moves/stretches.ts'
 
 export const demos = new Map<string, Move>(
-  Object.entries({ ...legs, ...floor, ...arms, ...stretches, ...hops, ...jumps }),
+  Object.entries({ ...legMoves, ...floorMoves, ...armMoves, ...stretchMoves, ...hopMoves, ...jumpMoves }),
 )
 
 const drawn = new Map<Move, string[]>()

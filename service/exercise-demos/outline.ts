@@ -1,4 +1,4 @@
-import { add, cos, scale, sin, type Vec } from './space.ts'
+import { add, cosOfDegrees, scale, sinOfDegrees, type Vec } from './space.ts'
 
 /** From where a move is seen: degrees by which the figure is turned towards us, and by which we look down on it. */
 export interface Camera {
@@ -8,11 +8,11 @@ export interface Camera {
 
 /** Coordinates to the right, down, and towards us */
 export function project([x, y, z]: Vec, { turn, above }: Camera): Vec {
-  const near = x * sin(turn) + z * cos(turn)
+  const near = x * sinOfDegrees(turn) + z * cosOfDegrees(turn)
   return [
-    x * cos(turn) - z * sin(turn),
-    near * sin(above) - y * cos(above),
-    near * cos(above) + y * sin(above),
+    x * cosOfDegrees(turn) - z * sinOfDegrees(turn),
+    near * sinOfDegrees(above) - y * cosOfDegrees(above),
+    near * cosOfDegrees(above) + y * sinOfDegrees(above),
   ]
 }
 
@@ -33,7 +33,7 @@ function skin(balls: Ball[], camera: Camera): string {
   })
   /** The index of the circle that reaches farthest in this direction */
   const outermost = (angle: number) => {
-    const [right, down] = [cos(angle), sin(angle)]
+    const [right, down] = [cosOfDegrees(angle), sinOfDegrees(angle)]
     let best = 0
     let furthest = -Infinity
     circles.forEach(({ x, y, size }, index) => {
@@ -56,7 +56,7 @@ function skin(balls: Ball[], camera: Camera): string {
   })
 
   const point = ({ x, y, size }: (typeof circles)[number], angle: number) =>
-    `${hundredths(x + size * cos(angle))} ${hundredths(y + size * sin(angle))}`
+    `${hundredths(x + size * cosOfDegrees(angle))} ${hundredths(y + size * sinOfDegrees(angle))}`
   const [first] = changes
   if (!first) {
     const only = circles[around[0]!]!
@@ -80,5 +80,5 @@ export function outline(rings: Ball[][], camera: Camera): string {
     .join('')
 }
 
-export const along = (from: Vec, to: Vec, share: number, aside: Vec = [0, 0, 0], by = 0): Vec =>
+export const pointBeside = (from: Vec, to: Vec, share: number, aside: Vec = [0, 0, 0], by = 0): Vec =>
   add(scale(from, 1 - share), scale(to, share), scale(aside, by))

@@ -11,18 +11,18 @@ export const cross = (a: Vec, b: Vec): Vec => [
   a[2] * b[0] - a[0] * b[2],
   a[0] * b[1] - a[1] * b[0],
 ]
-export const length = (v: Vec) => Math.hypot(...v)
-export const distance = (a: Vec, b: Vec) => length(subtract(a, b))
-export const unit = (v: Vec): Vec => scale(v, 1 / (length(v) || 1))
-export const between = (a: Vec, b: Vec, share = 0.5): Vec => add(scale(a, 1 - share), scale(b, share))
+export const vectorLength = (v: Vec) => Math.hypot(...v)
+export const distance = (a: Vec, b: Vec) => vectorLength(subtract(a, b))
+export const unitVector = (v: Vec): Vec => scale(v, 1 / (vectorLength(v) || 1))
+export const pointBetween = (a: Vec, b: Vec, share = 0.5): Vec => add(scale(a, 1 - share), scale(b, share))
 
 const radians = (degrees: number) => (degrees * Math.PI) / 180
-export const sin = (degrees: number) => Math.sin(radians(degrees))
-export const cos = (degrees: number) => Math.cos(radians(degrees))
+export const sinOfDegrees = (degrees: number) => Math.sin(radians(degrees))
+export const cosOfDegrees = (degrees: number) => Math.cos(radians(degrees))
 
 export function rotate(v: Vec, axis: Vec, degrees: number): Vec {
-  const along = scale(axis, dot(axis, v) * (1 - cos(degrees)))
-  return add(scale(v, cos(degrees)), scale(cross(axis, v), sin(degrees)), along)
+  const along = scale(axis, dot(axis, v) * (1 - cosOfDegrees(degrees)))
+  return add(scale(v, cosOfDegrees(degrees)), scale(cross(axis, v), sinOfDegrees(degrees)), along)
 }
 
 /** The directions of a part of the body, in the room's coordinates */
@@ -38,14 +38,17 @@ export const inFrame = (frame: Frame, [x, y, z]: Vec): Vec =>
   add(scale(frame.forward, x), scale(frame.up, y), scale(frame.right, z))
 
 /** Degrees. First rolled about its own length, then leaned forward, tilted to the right, and turned to the right. */
-export interface Bearing {
+export interface Rotation {
   roll?: number
   lean?: number
   tilt?: number
   turn?: number
 }
 
-export function bear({ roll = 0, lean = 0, tilt = 0, turn = 0 }: Bearing, from: Frame = upright): Frame {
+export function rotatedFrame(
+  { roll = 0, lean = 0, tilt = 0, turn = 0 }: Rotation,
+  from: Frame = upright,
+): Frame {
   const place = (v: Vec) => {
     const rolled = rotate(v, upright.up, -roll)
     const leaned = rotate(rolled, upright.right, -lean)

@@ -12,40 +12,50 @@ import {
   type Pose,
   type StandingLeg,
 } from './body.ts'
-import { add, bear, between, cos, scale, sin, subtract, type Bearing, type Vec } from './space.ts'
+import {
+  add,
+  cosOfDegrees,
+  pointBetween,
+  rotatedFrame,
+  scale,
+  sinOfDegrees,
+  subtract,
+  type Rotation,
+  type Vec,
+} from './space.ts'
 
-export const both = <T>(one: T): Pair<T> => [one, one]
+export const sameOnBothSides = <T>(one: T): Pair<T> => [one, one]
 
 const mirror = ([x, y, z]: Vec): Vec => [x, y, -z]
 
 /** Both hands at mirrored points. In the middle they hold one thing together. */
-export const hands = (place: Vec, rest: Partial<PlacedArm> = {}): Pair<PlacedArm> => [
+export const mirroredHands = (place: Vec, rest: Partial<PlacedArm> = {}): Pair<PlacedArm> => [
   { ...rest, hand: place },
   { ...rest, hand: mirror(place) },
 ]
 
-export const feet = (apart = 0.1, rest: Partial<StandingLeg> = {}): Pair<StandingLeg> => [
+export const feetApart = (apart = 0.1, rest: Partial<StandingLeg> = {}): Pair<StandingLeg> => [
   { out: 6, ...rest, foot: [0, 0, apart] },
   { out: 6, ...rest, foot: [0, 0, -apart] },
 ]
 
-export const wide = feet(0.13, { out: 16 })
+export const wideStance = feetApart(0.13, { out: 16 })
 
-export const hanging: FreeArm = { swing: 4, elbow: 14, aside: 9 }
+export const hangingArm: FreeArm = { swing: 4, elbow: 14, aside: 9 }
 const onHips: PlacedArm = { hand: [0.07, -0.42, 0.155], onChest: true, elbow: [-0.5, 0, 1] }
-export const handsOnHips = hands(onHips.hand, onHips)
+export const handsOnHips = mirroredHands(onHips.hand, onHips)
 /** As in running: the first arm in front, and the second behind. */
-export const running = (much = 1): Pair<FreeArm> => [
+export const runningArms = (much = 1): Pair<FreeArm> => [
   { swing: 42 * much, elbow: 95, inward: 15 },
   { swing: -48 * much, elbow: 85, aside: 8 },
 ]
-export const swap = <T>([right, left]: Pair<T>): Pair<T> => [left, right]
+export const swapSides = <T>([right, left]: Pair<T>): Pair<T> => [left, right]
 
-export interface Standing extends Bearing {
+export interface Standing extends Rotation {
   legs?: Pair<Leg>
   arms?: Pair<Arm>
-  spine?: Bearing
-  head?: Bearing
+  spine?: Rotation
+  head?: Rotation
   /** By how much the hips are lower than on straight legs */
   sink?: number
   /** Moves the hips from where the weight is balanced */
@@ -57,15 +67,15 @@ const stands = (leg: Leg): leg is StandingLeg => 'foot' in leg
 /** On the feet, with the weight over them and the hips as high as the legs allow. */
 export function stand(how: Standing = {}): Pose {
   const {
-    legs = feet(),
-    arms = both(hanging),
+    legs = feetApart(),
+    arms = sameOnBothSides(hangingArm),
     sink = 0.004,
     shift = [0, 0, 0],
     spine,
     head,
     ...bearing
   } = how
-  const pelvis = bear(bearing)
+  const pelvis = rotatedFrame(bearing)
   const lean = (bearing.lean ?? 0) + (spine?.lean ?? 0)
   const standing = legs.flatMap((leg, index) => {
     if (!stands(leg)) return []
@@ -102,7 +112,7 @@ export function stand(how: Standing = {}): Pose {
 }
 
 /** The same pose elsewhere: in the air, on a box, or further on. Hands at a fixed point stay there. */
-export function move(pose: Pose, by: Vec): Pose {
+export function movedPose(pose: Pose, by: Vec): Pose {
   const carry = (leg: Leg): Leg => {
     if (stands(leg)) return { ...leg, foot: add(leg.foot, by) }
     return 'ankle' in leg ? { ...leg, ankle: add(leg.ankle, by) } : leg
@@ -111,15 +121,15 @@ export function move(pose: Pose, by: Vec): Pose {
 }
 
 /** The same pose in the air, with flying hair */
-export function jump(pose: Pose, height: number, ahead = 0, aside = 0): Pose {
-  const { legs, ...rest } = move(pose, [ahead, height, aside])
+export function jumpingPose(pose: Pose, height: number, ahead = 0, aside = 0): Pose {
+  const { legs, ...rest } = movedPose(pose, [ahead, height, aside])
   const free = (leg: Leg): Leg => (stands(leg) ? { ...leg, inAir: true } : leg)
   return { ...rest, legs: [free(legs[0]), free(legs[1])], hair: [-0.4 * Math.sign(ahead), 0.8, 0] }
 }
 
-interface Lying extends Bearing {
-  spine?: Bearing
-  head?: Bearing
+interface Lying extends Rotation {
+  spine?: Rotation
+  head?: Rotation
   arms: Pair<Arm>
 }
 
@@ -127,11 +137,11 @@ const toShoulders = 0.455
 
 /** A straight body from the toes to the shoulders, face down; `shoulders` is their height. */
 export function plank({ shoulders, legs, ...rest }: { shoulders: number; legs?: Pair<Leg> } & Lying): Pose {
-  const toes = feet(0.07, { heel: 78, out: 0 })
+  const toes = feetApart(0.07, { heel: 78, out: 0 })
   const { ankle } = anklePlace(toes[0], 1)
   const leg = measures.thigh + measures.shank - 0.003
   const rise = (Math.asin((shoulders - ankle[1]) / (leg + toShoulders)) * 180) / Math.PI
-  const hips = add(ankle, [leg * cos(rise), leg * sin(rise), -ankle[2]])
+  const hips = add(ankle, [leg * cosOfDegrees(rise), leg * sinOfDegrees(rise), -ankle[2]])
   const lean = 90 - rise
   return { hips, lean, legs: legs ?? toes, head: { lean: -12 }, ...rest }
 }
@@ -144,7 +154,13 @@ export function supine({
   ...rest
 }: { height?: number; shoulders?: number; legs: Pair<Leg> } & Lying): Pose {
   const rise = (Math.asin((height - shoulders) / toShoulders) * 180) / Math.PI
-  return { hips: [toShoulders * cos(rise), height, 0], lean: -90 - rise, head: { lean: rise }, legs, ...rest }
+  return {
+    hips: [toShoulders * cosOfDegrees(rise), height, 0],
+    lean: -90 - rise,
+    head: { lean: rise },
+    legs,
+    ...rest,
+  }
 }
 
 /** Knees on the ground, at the origin. */
@@ -175,8 +191,8 @@ export function sidePlank({
   /** By how much the shoulders are lower, since the chest turns on the arm */
   lower?: number
   legs?: Pair<Leg>
-  spine?: Bearing
-  head?: Bearing
+  spine?: Rotation
+  head?: Rotation
   roll?: number
 } = {}): Pose {
   const shoulders = (arm === 'elbow' ? 0.317 : 0.56) + measures.shouldersHalf * 0.95 - lower
@@ -184,10 +200,10 @@ export function sidePlank({
   const leg = measures.thigh + measures.shank
   const rise = (Math.asin((shoulders - ankles) / (leg + toShoulders)) * 180) / Math.PI
   return {
-    hips: [leg * cos(rise), ankles + leg * sin(rise), 0],
+    hips: [leg * cosOfDegrees(rise), ankles + leg * sinOfDegrees(rise), 0],
     lean: 90 - rise,
     roll: 90,
-    legs: both({ hip: 0, aside: -4 }),
+    legs: sameOnBothSides({ hip: 0, aside: -4 }),
     arms: [top, { prop: arm, flat: [0.5, 0, 1] }],
     ...rest,
   }
@@ -202,8 +218,8 @@ export const sideLying = (rest: Omit<Pose, 'hips'>): Pose => ({
 })
 
 /** Four frames: the start, on the way, there, and on the way back. */
-export const phases = (at: (share: number) => Pose): Pose[] => [0, 0.5, 1, 0.45].map(at)
-export const mix = (from: number, to: number, share: number) => from + (to - from) * share
+export const framesOfMove = (at: (share: number) => Pose): Pose[] => [0, 0.5, 1, 0.45].map(at)
+export const interpolate = (from: number, to: number, share: number) => from + (to - from) * share
 /** Both hands on their way between two points, measured from the middle of the shoulders */
-export const handsMove = (from: Vec, to: Vec, share: number, elbow?: Vec) =>
-  hands(between(from, to, share), { onChest: true, elbow })
+export const handsBetween = (from: Vec, to: Vec, share: number, elbow?: Vec) =>
+  mirroredHands(pointBetween(from, to, share), { onChest: true, elbow })

@@ -1,6 +1,6 @@
 import type { Body } from './body.ts'
 import { ball, type Ball } from './outline.ts'
-import { add, between, cos, scale, sin, subtract, type Vec } from './space.ts'
+import { add, cosOfDegrees, pointBetween, scale, sinOfDegrees, subtract, type Vec } from './space.ts'
 
 export type Tone = 'iron' | 'steel' | 'wood' | 'woodTop' | 'woodSide' | 'band' | 'ball' | 'mat' | 'pen'
 
@@ -14,7 +14,8 @@ export interface Shape {
 /** Equipment that stands in the room or follows the body. `frame` is the index of the pose. */
 export type Thing = (body: Body, frame: number) => Shape[]
 
-export const line = (points: Vec[], size: number): Ball[][] => points.map((point) => [ball(point, size)])
+export const ballsAlong = (points: Vec[], size: number): Ball[][] =>
+  points.map((point) => [ball(point, size)])
 
 /** A box with a top and two sides; `at` is the middle of its floor. */
 export function box(at: Vec, [long, high, wide]: Vec): Thing {
@@ -32,7 +33,11 @@ export function box(at: Vec, [long, high, wide]: Vec): Thing {
 export function bench(at: Vec, long = 1.1, high = 0.42, wide = 0.3): Thing {
   const leg = (x: number, z: number): Shape => {
     const foot = add(at, [x * (long / 2 - 0.12), 0.02, z * (wide / 2 - 0.03)])
-    return { rings: line([foot, add(foot, [0, high - 0.08, 0])], 0.016), tone: 'steel', layer: 'behind' }
+    return {
+      rings: ballsAlong([foot, add(foot, [0, high - 0.08, 0])], 0.016),
+      tone: 'steel',
+      layer: 'behind',
+    }
   }
   const pad = box(add(at, [0, high - 0.09, 0]), [long, 0.09, wide])
   return (body, frame) => [leg(-1, -1), leg(1, -1), leg(-1, 1), leg(1, 1), ...pad(body, frame)]
@@ -47,20 +52,20 @@ export const mat = (at: Vec, long: number, wide: number): Thing => {
 
 export const band =
   (from: (body: Body) => Vec, to: (body: Body) => Vec): Thing =>
-  (body) => [{ rings: line([from(body), to(body)], 0.012), tone: 'band' }]
+  (body) => [{ rings: ballsAlong([from(body), to(body)], 0.012), tone: 'band' }]
 
 /** A loop of band around both legs, at a share of the way from knee to ankle. */
-export const loop =
+export const legBand =
   (share: number): Thing =>
   ({ legs: [right, left] }) => {
     const at = ({ knee, ankle, toes }: typeof right, out: number) =>
-      add(between(knee, ankle, share), scale(toes, 0.035), [0, 0, out])
-    return [{ rings: line([at(right, 0.035), at(left, -0.035)], 0.02), tone: 'band' }]
+      add(pointBetween(knee, ankle, share), scale(toes, 0.035), [0, 0, out])
+    return [{ rings: ballsAlong([at(right, 0.035), at(left, -0.035)], 0.02), tone: 'band' }]
   }
 
-export const post =
+export const verticalPole =
   (at: Vec, high = 2): Thing =>
-  () => [{ rings: line([at, add(at, [0, high, 0])], 0.022), tone: 'steel', layer: 'behind' }]
+  () => [{ rings: ballsAlong([at, add(at, [0, high, 0])], 0.022), tone: 'steel', layer: 'behind' }]
 
 export const wall = (x: number, high = 1.9, wide = 0.7): Thing => box([x - 0.04, 0, 0], [0.08, high, wide])
 
@@ -71,16 +76,16 @@ export const hurdle = (x: number, high: number, wide = 0.5, along: 'x' | 'z' = '
     return along === 'z' ? [x, y, out] : [x + out, y, 0]
   }
   return () => [
-    { rings: line([end(-1, 0.01), end(-1, high)], 0.012), tone: 'steel' },
-    { rings: line([end(-1, high), end(1, high)], 0.018), tone: 'steel' },
-    { rings: line([end(1, 0.01), end(1, high)], 0.012), tone: 'steel' },
+    { rings: ballsAlong([end(-1, 0.01), end(-1, high)], 0.012), tone: 'steel' },
+    { rings: ballsAlong([end(-1, high), end(1, high)], 0.018), tone: 'steel' },
+    { rings: ballsAlong([end(1, 0.01), end(1, high)], 0.012), tone: 'steel' },
   ]
 }
 
 const curve = (points: Vec[], size: number, parts: number, tone: Tone): Shape[] => {
   const each = Math.ceil(points.length / parts)
   return Array.from({ length: parts }, (_, part) => ({
-    rings: line(points.slice(part * each, (part + 1) * each + 1), size),
+    rings: ballsAlong(points.slice(part * each, (part + 1) * each + 1), size),
     tone,
   }))
 }
@@ -92,13 +97,13 @@ export const rope =
     const low = heights[frame]!
     const points = Array.from({ length: 25 }, (_, index): Vec => {
       const angle = index * 7.5
-      const [x, y, z] = between(right.grip, left.grip)
+      const [x, y, z] = pointBetween(right.grip, left.grip)
       const half = (right.grip[2] - left.grip[2]) / 2
-      const hang = sin(angle) ** 0.6
+      const hang = sinOfDegrees(angle) ** 0.6
       return [
         x + (hips[0] - x) * hang,
         y + (low - y) * hang,
-        z + half * 1.25 * cos(angle) * (1 + 0.25 * sin(angle)),
+        z + half * 1.25 * cosOfDegrees(angle) * (1 + 0.25 * sinOfDegrees(angle)),
       ]
     })
     return curve(points, 0.009, 6, 'band')
@@ -106,20 +111,20 @@ export const rope =
 
 /** A cable that runs from a pulley to a bar or handle in both hands. */
 export const machine = (pulley: Vec): Thing => {
-  const frame = post([pulley[0] + 0.1, 0, pulley[2]], Math.max(pulley[1], 1.2) + 0.05)
+  const frame = verticalPole([pulley[0] + 0.1, 0, pulley[2]], Math.max(pulley[1], 1.2) + 0.05)
   return (body, index) => {
     const [right, left] = body.arms
-    const grip = between(right.grip, left.grip)
+    const grip = pointBetween(right.grip, left.grip)
     const beyond = (hand: Vec) => add(hand, scale(subtract(hand, grip), 0.25))
     return [
       ...frame(body, index),
       {
-        rings: line([[pulley[0] + 0.1, pulley[1], pulley[2]], pulley], 0.03),
+        rings: ballsAlong([[pulley[0] + 0.1, pulley[1], pulley[2]], pulley], 0.03),
         tone: 'steel',
         layer: 'behind',
       },
-      { rings: line([pulley, grip], 0.007), tone: 'steel' },
-      { rings: line([beyond(right.grip), beyond(left.grip)], 0.014), tone: 'iron' },
+      { rings: ballsAlong([pulley, grip], 0.007), tone: 'steel' },
+      { rings: ballsAlong([beyond(right.grip), beyond(left.grip)], 0.014), tone: 'iron' },
     ]
   }
 }
@@ -127,4 +132,4 @@ export const machine = (pulley: Vec): Thing => {
 export const straps =
   (from: Vec): Thing =>
   ({ arms }) =>
-    arms.map(({ grip }) => ({ rings: line([from, grip], 0.009), tone: 'band' }))
+    arms.map(({ grip }) => ({ rings: ballsAlong([from, grip], 0.009), tone: 'band' }))

@@ -1,23 +1,23 @@
 import { ball, type Ball } from './outline.ts'
-import { add, between, cos, inFrame, scale, sin, type Vec } from './space.ts'
-import { line, type Shape, type Thing } from './things.ts'
+import { add, cosOfDegrees, inFrame, pointBetween, scale, sinOfDegrees, type Vec } from './space.ts'
+import { ballsAlong, type Shape, type Thing } from './things.ts'
 
 const disc = (middle: Vec, size: number): Ball[] =>
   Array.from({ length: 24 }, (_, index) =>
-    ball(add(middle, [size * cos(index * 15), size * sin(index * 15), 0]), 0.018),
+    ball(add(middle, [size * cosOfDegrees(index * 15), size * sinOfDegrees(index * 15), 0]), 0.018),
   )
 
 const barAt = (middle: Vec): Shape[] => {
   const end = (side: number, out = 0.6): Vec => add(middle, [0, 0, out * side])
   const plates = (side: number): Shape[] => [
     { rings: [disc(end(side, 0.5), 0.17)], tone: 'iron' },
-    { rings: line([end(side, 0.5), end(side)], 0.024), tone: 'steel' },
+    { rings: ballsAlong([end(side, 0.5), end(side)], 0.024), tone: 'steel' },
   ]
-  return [...plates(-1), { rings: line([end(-1), end(1)], 0.014), tone: 'steel' }, ...plates(1)]
+  return [...plates(-1), { rings: ballsAlong([end(-1), end(1)], 0.014), tone: 'steel' }, ...plates(1)]
 }
 
 /** A barbell in both hands. */
-export const barbell: Thing = ({ arms: [right, left] }) => barAt(between(right.grip, left.grip))
+export const barbell: Thing = ({ arms: [right, left] }) => barAt(pointBetween(right.grip, left.grip))
 /** A barbell across the shoulders. */
 export const barOnBack: Thing = ({ neck, chest }) => barAt(add(neck, inFrame(chest, [-0.08, -0.03, 0])))
 /** A barbell across the hips. */
@@ -52,7 +52,7 @@ const down: Vec = [0, -1, 0]
 export const kettlebell =
   (way?: Vec): Thing =>
   ({ arms: [right, left] }) =>
-    kettlebellAt(between(right.grip, left.grip), way ?? between(right.fingers, left.fingers))
+    kettlebellAt(pointBetween(right.grip, left.grip), way ?? pointBetween(right.fingers, left.fingers))
 export const kettlebells: Thing = ({ arms }) => arms.flatMap(({ grip }) => kettlebellAt(grip, down))
 export const kettlebellIn =
   (index: 0 | 1, way = down): Thing =>
@@ -63,6 +63,6 @@ export const kettlebellIn =
 export const medicineBall =
   (flying: Record<number, Vec> = {}, size = 0.12): Thing =>
   ({ arms: [right, left] }, frame) => {
-    const at = flying[frame] ?? between(right.grip, left.grip)
+    const at = flying[frame] ?? pointBetween(right.grip, left.grip)
     return [{ rings: [[ball(at, size)]], tone: 'ball' }]
   }

@@ -12,11 +12,11 @@ import { isRun } from '../runs/activity.ts'
 import { bestEfforts } from '../runs/efforts.ts'
 import { recoveryLimit } from '../runs/planned.ts'
 import { heartRateAt } from '../fitness.ts'
-import { isPresent } from './body.ts'
+import { isGlanceOfToday } from './body.ts'
 import { activitiesOf, activitiesOfDays, memoize, runsOfDays, type Glance } from './glance.ts'
 import { repsPace } from './runs.ts'
-import { isEasy, lastRun } from './which-run.ts'
-import { isNew, usualEasyPace } from './weeks.ts'
+import { isEasy, runInQuestion } from './which-run.ts'
+import { isNewRunner, usualEasyPace } from './weeks.ts'
 import { paceText, tableOf } from './words.ts'
 
 /** What the runner can do, by the best recent run, as on the first page, and by the profile */
@@ -81,7 +81,7 @@ const threshold = memoize((glance) => {
  * or has no pace, or if the glance is at an earlier day.
  */
 export function forecastOver(glance: Glance, km: number): number | null {
-  if (!isPresent(glance) || !threshold(glance)) return secondsOver(glance, km)
+  if (!isGlanceOfToday(glance) || !threshold(glance)) return secondsOver(glance, km)
   return Math.round(raceForecast(ratingOf(glance.world, glance.userId), km) ?? 0) || null
 }
 
@@ -103,7 +103,7 @@ function heartRateFor(glance: Glance, pace: number | null | undefined): number |
 
 const easyHeartRate = (glance: Glance) => heartRateFor(glance, pacesOf(glance, 'easy')[0])
 
-export function meFigures(glance: Glance) {
+export function abilityFigures(glance: Glance) {
   const easy = runsOfDays(glance, 28).filter((run) => isEasy(run) && run.entry.cadence)
   return {
     easyPace: easyPaceText(recentEquivalents(glance)),
@@ -193,14 +193,14 @@ export function resultFigures({ parsed: { km, seconds } }: Glance) {
 /** In seconds per kilometre; a smaller difference isn't clear. */
 const CLEARLY_FASTER = 5
 const isTooFast = (glance: Glance, pace: number | null | undefined) =>
-  Boolean(pace) && !isNew(glance) && pace! < (pacesOf(glance, 'easy')[0] ?? 0) - CLEARLY_FASTER
+  Boolean(pace) && !isNewRunner(glance) && pace! < (pacesOf(glance, 'easy')[0] ?? 0) - CLEARLY_FASTER
 
 export const abilitySituations = {
-  tooFast: (glance: Glance) => isTooFast(glance, lastRun(glance)?.entry.paceSecondsPerKm),
+  tooFast: (glance: Glance) => isTooFast(glance, runInQuestion(glance)?.entry.paceSecondsPerKm),
   easyTooFast: (glance: Glance) => isTooFast(glance, usualEasyPace(glance)),
   /** Faster than the interval pace that the best recent run suggests */
   fastReps: (glance: Glance) =>
     (repsPace(glance) ?? Infinity) < (pacesOf(glance, 'interval')[0] ?? 0) - CLEARLY_FASTER,
   /** The heart rate was no higher than on an easy run. */
-  calm: (glance: Glance) => (lastRun(glance)?.entry.heartRate ?? 0) <= (easyHeartRate(glance) ?? 0),
+  calm: (glance: Glance) => (runInQuestion(glance)?.entry.heartRate ?? 0) <= (easyHeartRate(glance) ?? 0),
 }

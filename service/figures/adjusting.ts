@@ -1,13 +1,18 @@
 import { shiftDateKey, type DateKey } from '../../src/lib/time.ts'
 import { isRuledOutBy, type AllowedTraining } from '../../src/training/body/injury.ts'
 import type { RunnerCalendar } from '../../src/training/days/runner-calendar.ts'
-import { plannedSession, remainingKm, wasRun, type PlannedSession } from '../../src/training/days/sessions.ts'
+import {
+  plannedSession,
+  remainingKm,
+  wasBegun,
+  type PlannedSession,
+} from '../../src/training/days/sessions.ts'
 import { activityEntryFromRecord } from '../../src/training/entries/activity-entries.ts'
 import { isPlannedRace, planEntryFromSchedule } from '../../src/training/entries/plan-entries.ts'
 import { PURPOSE_LABELS } from '../../src/training/load/training-days.ts'
-import { isOnHill } from '../../src/training/workout/hills.ts'
-import { keepsPlan } from './plan-answers.ts'
-import { allowedOn, longestKmOn, reasons } from './body.ts'
+import { mentionsHill } from '../../src/training/workout/hills.ts'
+import { keepsPlanDespite } from './plan-answers.ts'
+import { allowedOn, longestKmOn, reasonsForLessTraining } from './body.ts'
 import { calendarAt } from './glance-calendar.ts'
 import { memoize, type Glance } from './glance.ts'
 
@@ -20,7 +25,7 @@ const HARD = new Set(
   (['threshold', 'critical', 'interval', 'speed', 'sprint'] as const).map((effort) => PURPOSE_LABELS[effort]),
 )
 export const isHard = ({ isRun, isRace, effort, name }: PlannedSession): boolean =>
-  isRun && !isRace && (HARD.has(effort) || isOnHill(name))
+  isRun && !isRace && (HARD.has(effort) || mentionsHill(name))
 export const isLong = ({ name }: Pick<PlannedSession, 'name'>): boolean => /长距离|长跑/.test(name)
 
 export const isDemanding = (session: PlannedSession) =>
@@ -67,7 +72,7 @@ const MARATHON_FROM_KM = 40
 export function racesOf({ source, day }: RunnerCalendar): Race[] {
   const entered = [...new Set(source.soloTrainSets.filter(isPlannedRace).map(({ date }) => date))]
     .flatMap((date) => day(date).plans)
-    .filter((plan) => plan.isRace && (plan.outcome === 'ahead' || wasRun(plan)))
+    .filter((plan) => plan.isRace && (plan.outcome === 'ahead' || wasBegun(plan)))
     .map(({ plan: { id, date }, name, km, outcome, ran }) => ({
       date,
       name,
@@ -163,7 +168,7 @@ export function adjustSession(
 // ---- Of a runner ----
 
 export const races = memoize((glance) =>
-  racesOf(calendarAt(glance)).filter(({ about }) => !keepsPlan(glance, about)),
+  racesOf(calendarAt(glance)).filter(({ about }) => !keepsPlanDespite(glance, about)),
 )
 
 /** Is it the day of a race that was run, or one of the easy days after it? */
@@ -172,7 +177,7 @@ export const isAfterRace = (glance: Glance, day: DateKey): boolean =>
 
 /** Why today is easier than planned; the text only makes sense if it is. */
 export function whyEasy(glance: Glance): string {
-  const signal = reasons(glance).find((reason) => reason.signal)?.signal
+  const signal = reasonsForLessTraining(glance).find((reason) => reason.signal)?.signal
   if (signal) return signal.detail
   if (isAfterRace(glance, glance.today)) return '刚比完赛'
   return allowedOn(glance) === 'all' ? '快要比赛了' : '你说过不舒服'

@@ -6,12 +6,12 @@ import {
   toDateKey,
   type DateKey,
 } from '../../src/lib/time.ts'
-import { checkinOverallLabel, COUNTS_DAYS } from '../../src/body/status/checkin.ts'
-import { injuriesOf, injuryDays, isSameSite, restsOf } from '../body/injuries.ts'
+import { CHECKIN_VALID_DAYS, checkinOverallLabel } from '../../src/body/status/checkin.ts'
+import { injuriesOf, injuryBreaksOf, injuryDays, isSameSite } from '../body/injuries.ts'
 import { recoveryOf } from '../body/recovery.ts'
 import { latestCheckin } from '../body/status.ts'
 import {
-  isWorse,
+  isGettingWorse,
   lastCheckin,
   allowanceOf,
   leastAllowed,
@@ -24,23 +24,23 @@ import { people, todayOf } from '../people.ts'
 import { profileFormOf } from '../../src/profile/form.ts'
 import { profileOf } from '../profile/athlete-profile.ts'
 import { shoesOf } from '../training/shoes.ts'
-import { keepsPlan } from './plan-answers.ts'
+import { keepsPlanDespite } from './plan-answers.ts'
 import { memoize, runsOfDays, type Glance } from './glance.ts'
-import { BACK_DAYS, hasPlanSinceBreak, lastBreak } from './weeks.ts'
-import { hasWrongHeart, hasWrongLaps, isHard, lastRun } from './which-run.ts'
+import { DAYS_AFTER_BREAK, hasPlanSinceBreak, lastBreak } from './weeks.ts'
+import { hasWrongHeart, hasWrongLaps, isHard, runInQuestion } from './which-run.ts'
 import { dayText, tableOf } from './words.ts'
 
 /** The state of the body as its own pages show it, and the runner's shoes */
 
 /** Does the glance show today? Check-ins and measurements can't be looked up for earlier days. */
-export const isPresent = ({ world, userId, today }: Glance) => today === todayOf(world, userId)
+export const isGlanceOfToday = ({ world, userId, today }: Glance) => today === todayOf(world, userId)
 
 // ---- Sleep ----
 
 /** Only last night's counts. */
 const lastNight = memoize((glance) => {
   const { world, userId, today } = glance
-  if (!isPresent(glance)) return null
+  if (!isGlanceOfToday(glance)) return null
   const sleep = recoveryOf(world, userId).recovery.find(({ key }) => key === 'sleep')
   return sleep?.latest && sleep.latestDate === today ? sleep : null
 })
@@ -54,7 +54,7 @@ export function sleepFigures(glance: Glance) {
 
 const checkin = memoize((glance) => {
   const { world, userId, today, isOpen } = glance
-  const said = isPresent(glance) && !isOpen ? latestCheckin(world, userId) : null
+  const said = isGlanceOfToday(glance) && !isOpen ? latestCheckin(world, userId) : null
   if (!said) return null
   const day = toDateKey(said.at, people(world).get(userId)!.timezone)
   return { ...said, day, daysAgo: daysBetween(day, today) }
@@ -104,7 +104,7 @@ function ofInjuries(glance: Glance): Reason | null {
   if (!injury) return null
   const { id, status, events, startedOn, bodySite } = injury
   const site = shortSite(bodySite)
-  const [isStopped, hurtsMore] = [status === 'STOPPED', isWorse(injury)]
+  const [isStopped, hurtsMore] = [status === 'STOPPED', isGettingWorse(injury)]
   const since = `${site}从 ${monthDayLabel(startedOn)}起不舒服`
   return {
     allowed,
@@ -118,7 +118,7 @@ function ofInjuries(glance: Glance): Reason | null {
 }
 
 /** The most days with less training after an illness, or after some days without the usual training */
-export const MOST_DAYS_LESS = 7
+export const LONGEST_EASING_DAYS = 7
 
 /** How long the advice 先歇两天 applies */
 const REST_MS = 2 * 24 * 3600_000
@@ -129,7 +129,7 @@ function ofTalk(glance: Glance): Reason | null {
   const isKnown = openInjuries(glance).some((injury) => site && isSameSite({ bodySite: site }, injury))
   const isFresh = rests && !isKnown && glance.now.getTime() < at + REST_MS
   const { allowed } = allowanceOf([{ status: isFresh ? 'STOPPED' : site ? 'REDUCED' : 'NORMAL', painScore }])
-  const growing = to ? { from: shiftDateKey(to, -MOST_DAYS_LESS), to } : undefined
+  const growing = to ? { from: shiftDateKey(to, -LONGEST_EASING_DAYS), to } : undefined
   return allowed === 'all' && to ? { allowed: 'less', to, growing } : { allowed, growing }
 }
 
@@ -141,10 +141,10 @@ function hurtSomewhere(glance: Glance) {
 
 function ofCheckin(glance: Glance): Reason | null {
   const said = hurtSomewhere(glance)
-  if (!said || said.daysAgo > COUNTS_DAYS) return null
+  if (!said || said.daysAgo > CHECKIN_VALID_DAYS) return null
   return {
     allowed: 'no-run',
-    to: shiftDateKey(said.day, COUNTS_DAYS),
+    to: shiftDateKey(said.day, CHECKIN_VALID_DAYS),
     signal: {
       code: 'CHECKIN',
       title: '打卡说有伤在身',
@@ -177,33 +177,33 @@ function ofBreak(glance: Glance): Reason | null {
   return {
     allowed: 'less',
     to: shiftDateKey(backOn, EASY_DAYS_AFTER_BREAK - 1),
-    growing: { from: backOn, to: shiftDateKey(backOn, BACK_DAYS) },
+    growing: { from: backOn, to: shiftDateKey(backOn, DAYS_AFTER_BREAK) },
     signal: {
       code: 'RESTED',
       title,
       detail,
       about: `rested ${before}`,
-      until: shiftDateKey(backOn, BACK_DAYS + 1),
+      until: shiftDateKey(backOn, DAYS_AFTER_BREAK + 1),
     },
   }
 }
 
 /**
- * After some days without the usual training, the runner trains less for as many days, but at most `MOST_DAYS_LESS`.
+ * After some days without the usual training, the runner trains less for as many days, but at most `LONGEST_EASING_DAYS`.
  */
 function ofRest(glance: Glance): Reason | null {
   if (glance.isOpen || ofInjuries(glance) || ofBreak(glance)) return null
   const { world, userId, today } = glance
   const hurt = hurtSomewhere(glance)
   const [last] = [
-    ...(hurt ? [{ from: hurt.day, to: shiftDateKey(hurt.day, COUNTS_DAYS + 1) }] : []),
-    ...restsOf(world, userId),
+    ...(hurt ? [{ from: hurt.day, to: shiftDateKey(hurt.day, CHECKIN_VALID_DAYS + 1) }] : []),
+    ...injuryBreaksOf(world, userId),
     ...easedUntilHealed(glance),
   ]
     .flatMap(({ from, to }) => {
       if (!to || to > today) return []
       const days = daysBetween(from, to)
-      return { from, days, until: shiftDateKey(to, Math.min(days, MOST_DAYS_LESS)) }
+      return { from, days, until: shiftDateKey(to, Math.min(days, LONGEST_EASING_DAYS)) }
     })
     .filter(({ until }) => until > today)
     .sort((one, other) => other.until.localeCompare(one.until))
@@ -224,14 +224,14 @@ function ofRest(glance: Glance): Reason | null {
  */
 function asAnswered(glance: Glance, reason: Reason): Reason[] {
   const { allowed, signal } = reason
-  if (allowed === 'nothing' || !signal || !keepsPlan(glance, signal.about)) return [reason]
+  if (allowed === 'nothing' || !signal || !keepsPlanDespite(glance, signal.about)) return [reason]
   return allowed === 'no-run' && signal.code === 'INJURY' ? [{ ...reason, to: glance.today }] : []
 }
 
 /** All reasons to train less than planned. A new reason is a row here. */
 const REASONS = [ofInjuries, ofTalk, ofCheckin, ofBreak, ofRest]
 
-export const reasons = memoize((glance) =>
+export const reasonsForLessTraining = memoize((glance) =>
   REASONS.flatMap((reason) => reason(glance) ?? []).flatMap((reason) => asAnswered(glance, reason)),
 )
 
@@ -246,7 +246,9 @@ export const lastPredictableDay = (today: DateKey): DateKey => shiftDateKey(toda
 /** Pain can only rule out today's runs; on the days after, it means less training. */
 export function allowedOn(glance: Glance, day = glance.today): AllowedTraining {
   const { today } = glance
-  const those = reasons(glance).filter(({ to = lastPredictableDay(today) }) => day >= today && day <= to)
+  const those = reasonsForLessTraining(glance).filter(
+    ({ to = lastPredictableDay(today) }) => day >= today && day <= to,
+  )
   const allowed = leastAllowed(those.map((reason) => reason.allowed))
   return allowed === 'no-run' && day > today ? 'less' : allowed
 }
@@ -256,7 +258,7 @@ const FIRST_RUN_KM = 8
 /** The longest run allowed after a break or an illness: a kilometre more each day. Infinity if there was none. */
 export const longestKmOn = (glance: Glance, day: DateKey): number =>
   Math.min(
-    ...reasons(glance).flatMap(({ growing }) =>
+    ...reasonsForLessTraining(glance).flatMap(({ growing }) =>
       growing && day <= growing.to ? FIRST_RUN_KM + daysBetween(growing.from, day) : [],
     ),
   )
@@ -360,11 +362,11 @@ export const bodySituations = {
     return Boolean(most?.retireKm && most.totalKm >= most.retireKm)
   },
   hrSuspect(glance: Glance) {
-    const run = lastRun(glance)
+    const run = runInQuestion(glance)
     return run !== undefined && hasWrongHeart(run)
   },
   lapsOff(glance: Glance) {
-    const run = lastRun(glance)
+    const run = runInQuestion(glance)
     return run !== undefined && hasWrongLaps(run, glance)
   },
 }

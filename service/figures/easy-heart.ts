@@ -14,7 +14,7 @@ const paceOf = ({ entry }: Run) => entry.paceSecondsPerKm!
 const beatsOf = ({ entry }: Run) => entry.heartRate!
 
 /** Null if one of the two halves has too few runs */
-export const easyHeart = memoize((glance) => {
+export const easyHeartTrend = memoize((glance) => {
   const runs = easyFlatRuns(glance).filter(({ entry }) => entry.paceSecondsPerKm)
   const isRecent = ({ day }: Run) => daysBetween(day, glance.today) < FIVE_WEEKS
   const halves = [runs.filter((run) => !isRecent(run)), runs.filter(isRecent)] as const
@@ -42,8 +42,8 @@ export const easyHeart = memoize((glance) => {
 /** A difference of one beat doesn't count. */
 export const hasChanged = ({ change }: { change: number }) => Math.abs(change) > 1
 
-export function beatsFigures(glance: Glance) {
-  const heart = easyHeart(glance)
+export function easyHeartFigures(glance: Glance) {
+  const heart = easyHeartTrend(glance)
   if (!heart) return {}
   const usual = { pace: paceText(heart.pace), now: Math.round(heart.now) }
   if (!hasChanged(heart)) return usual

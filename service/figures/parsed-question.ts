@@ -34,7 +34,7 @@ export interface ParsedQuestion {
   pace: number | null
 
   // ---- A figure ----
-  turn: Turn | null
+  turn: RequestedFigure | null
   measure: Measure | null
   /** 每周, 哪个月 */
   unit: Unit | null
@@ -68,7 +68,7 @@ export type Measure = 'km' | 'time' | 'pace' | 'heart' | 'climb' | 'energy'
 export type Unit = 'day' | 'week' | 'month' | 'year'
 
 /** Which figure the question wants from the records; by default a sum */
-export type Turn =
+export type RequestedFigure =
   | 'sum'
   | 'count'
   /** 跑了没有 */

@@ -18,6 +18,7 @@ function answerTo({ world, userId, today }: Glance, about: string): Answer | und
   const answer = answers(world).get(userId)?.get(about)
   return answer && answer.until > today ? answer : undefined
 }
-export const isAnswered = (glance: Glance, about: string): boolean => answerTo(glance, about) !== undefined
-export const keepsPlan = (glance: Glance, about: string): boolean =>
+export const isReasonAnswered = (glance: Glance, about: string): boolean =>
+  answerTo(glance, about) !== undefined
+export const keepsPlanDespite = (glance: Glance, about: string): boolean =>
   answerTo(glance, about)?.keepsPlan === true

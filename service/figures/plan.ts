@@ -16,7 +16,7 @@ import { allowedOn } from './body.ts'
 import { adjustedSession, isAfterRace, isDemanding, isHard, whyEasy } from './adjusting.ts'
 import { calendarAt, DAYS_AHEAD } from './glance-calendar.ts'
 import { memoize, runsOfDays, type Glance } from './glance.ts'
-import { lastRun } from './which-run.ts'
+import { runInQuestion } from './which-run.ts'
 import { dateText, dayText, shortNumber, tableOf } from './words.ts'
 
 /** What is planned, read as the calendar reads it */
@@ -157,7 +157,7 @@ export const aheadFigures = (glance: Glance) => ({
 
 /** The session that the last run carried out */
 function planOfLastRun(glance: Glance): PlannedSession | undefined {
-  const planId = lastRun(glance)?.activity.item.trainResult.correspondingTrainSetId
+  const planId = runInQuestion(glance)?.activity.item.trainResult.correspondingTrainSetId
   const plan = planId && diaryOf(glance.world, glance.userId).trainSets.find(({ id }) => id === planId)
   return plan ? plannedSession(planEntryFromSchedule(plan, glance.today)) : undefined
 }

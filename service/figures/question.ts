@@ -70,7 +70,7 @@ export function paceNamed(question: string): number | null {
 }
 
 /** The text after 【存为教练笔记】; null if it only asks to save what was said before */
-export function noteTold(question: string): string | null {
+export function noteIn(question: string): string | null {
   const text = question.replace(/^.*?教练笔记】?[：:\s]*/, '').trim()
   return text && !/^(请|帮|把|存|整理)/.test(text) ? text : null
 }
@@ -78,7 +78,7 @@ export function noteTold(question: string): string | null {
 const REMEMBER = /^(请|帮我|你)*(要)?(记住|记一下|记下来?|记着|记得|别忘了)[，,：:\s]*/
 
 /** 周三晚上不能跑; null if nothing follows */
-export const factTold = (question: string): string | null =>
+export const factToRemember = (question: string): string | null =>
   question
     .trim()
     .replace(REMEMBER, '')

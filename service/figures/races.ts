@@ -59,7 +59,7 @@ const isPossible = (seconds: number, km: number) => seconds / km < WALKING && se
  * The target time in the question, and the forecast for the same distance. If the question names no distance, it is
  * that of the next race.
  */
-export const hoped = memoize((glance) => {
+export const requestedRaceTime = memoize((glance) => {
   const { parsed } = glance
   const wanted = parsed.seconds ?? (parsed.pace ?? 0) * (parsed.km ?? nextRace(glance)?.km ?? 0)
   if (!wanted) return null
@@ -159,8 +159,8 @@ export function raceFigures(glance: Glance) {
   }
 }
 
-export function hopedFigures(glance: Glance) {
-  const found = hoped(glance)
+export function requestedRaceTimeFigures(glance: Glance) {
+  const found = requestedRaceTime(glance)
   if (!found) return {}
   const { wanted, forecast, pace } = found
   return {
@@ -176,7 +176,7 @@ const DISTANCES = new Map([
 ])
 
 /** The time or the distance that follows from a pace in the question */
-export function sumFigures({ parsed: { pace, km, seconds } }: Glance) {
+export function paceResultFigures({ parsed: { pace, km, seconds } }: Glance) {
   if (!pace) return {}
   return {
     pace: paceText(pace),
@@ -198,7 +198,7 @@ const ofRace = (test: (race: Race, glance: Glance) => boolean) => (glance: Glanc
 
 export const raceSituations = {
   hopesFar(glance: Glance) {
-    const { wanted = 0, forecast = 0 } = hoped(glance) ?? {}
+    const { wanted = 0, forecast = 0 } = requestedRaceTime(glance) ?? {}
     return wanted < forecast * CLEARLY_FASTER
   },
   raceToday: ofRace(({ days }) => days === 0),

@@ -7,7 +7,16 @@ import type { Piece } from '../runs/outing.ts'
 import { segmentationOf } from '../runs/segmentation.ts'
 import { latestRun, runsOfDays, type Glance, type Run } from './glance.ts'
 import { piecesOnFoot } from './on-foot.ts'
-import { isEasy, isHard, isRace, lastRace, lastReps, lastRun, repsOf, sameRouteRuns } from './which-run.ts'
+import {
+  isEasy,
+  isHard,
+  isRace,
+  lastRace,
+  lastReps,
+  repsOf,
+  runInQuestion,
+  sameRouteRuns,
+} from './which-run.ts'
 import { dayText, paceText, shortNumber, tableOf } from './words.ts'
 
 // ---- Halves ----
@@ -53,7 +62,7 @@ export function halvesOf({ activity }: Run) {
 // ---- Figures ----
 
 export function lastRunFigures(glance: Glance) {
-  const run = lastRun(glance)
+  const run = runInQuestion(glance)
   if (!run) return {}
   const { entry, day } = run
   const halves = halvesOf(run)
@@ -117,7 +126,7 @@ export function lastRaceFigures(glance: Glance) {
   }
 }
 
-export function sameFigures(glance: Glance) {
+export function sameRouteFigures(glance: Glance) {
   const found = sameRouteRuns(glance)
   if (!found) return {}
   const { place, before, run } = found
@@ -187,7 +196,7 @@ function isLongestOfMonth(glance: Glance, run: Run): boolean {
 }
 
 const ofLastRun = (test: (run: Run, glance: Glance) => boolean) => (glance: Glance) => {
-  const run = lastRun(glance)
+  const run = runInQuestion(glance)
   return run !== undefined && test(run, glance)
 }
 

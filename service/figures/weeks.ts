@@ -8,7 +8,7 @@ import {
   type DateKey,
 } from '../../src/lib/time.ts'
 import { ratioBadge } from '../../src/home/load/figures.ts'
-import { settledDays } from '../../src/training/load/training-days.ts'
+import { markUnsettledDays } from '../../src/training/load/training-days.ts'
 import { latestLoadRatio } from '../../src/training/load/training-weeks.ts'
 import { dayOf, isRun, kilometresOf } from '../runs/activity.ts'
 import { loadTrend } from '../training/loads.ts'
@@ -33,11 +33,11 @@ const kmOf = (runs: readonly Run[]) => sumOf(runs.map(({ activity }) => kilometr
 const longestOf = (runs: readonly Run[]) => Math.max(0, ...runs.map(({ entry }) => entry.distanceKm ?? 0))
 
 /** Days since the first record; 0 before there is one */
-export const daysOfRecords = memoize((glance) => {
+export const daysSinceFirstActivity = memoize((glance) => {
   const [first] = activitiesOf(glance)
   return first ? daysBetween(dayOf(first), glance.today) + 1 : 0
 })
-export const isNew = (glance: Glance) => daysOfRecords(glance) < MONTH
+export const isNewRunner = (glance: Glance) => daysSinceFirstActivity(glance) < MONTH
 
 // ---- This week, and what is usual ----
 
@@ -57,9 +57,9 @@ export const usualEasyPace = memoize((glance) => {
   return paces.length ? sumOf(paces) / paces.length : null
 })
 
-export function usualFigures(glance: Glance) {
+export function usualWeekFigures(glance: Glance) {
   const runs = runsOfMonth(glance)
-  if (isNew(glance) || !runs.length) return {}
+  if (isNewRunner(glance) || !runs.length) return {}
   const perWeek = (count: number) => Math.round(count / 4)
   return {
     weekKm: shortNumber(kmOf(runs) / 4),
@@ -80,7 +80,7 @@ const loads = memoize((glance) => {
   const activities = activitiesOfDays(glance, LOAD_DAYS)
   return loadTrend(world, activities, { from: shiftDateKey(today, -20), to: today, today })
 })
-const loadRatio = memoize((glance) => latestLoadRatio(settledDays(loads(glance))).ratio)
+const loadRatio = memoize((glance) => latestLoadRatio(markUnsettledDays(loads(glance))).ratio)
 
 /** Each day's load, and the ratio as it stood then */
 export const dailyLoads = (glance: Glance) =>
@@ -135,9 +135,9 @@ export const trendFigures = (glance: Glance) => ({
 
 const BREAK_DAYS = 14
 /** How many days a break counts after it has ended */
-export const BACK_DAYS = 21
+export const DAYS_AFTER_BREAK = 21
 
-/** The last break, if it still lasts or ended at most `BACK_DAYS` ago */
+/** The last break, if it still lasts or ended at most `DAYS_AFTER_BREAK` ago */
 export const lastBreak = memoize((glance) => {
   const last = latestRun(glance)
   if (!last) return null
@@ -145,7 +145,7 @@ export const lastBreak = memoize((glance) => {
   if (since > BREAK_DAYS) return { days: since, before: last.day, isOver: false }
   const days = activitiesOf(glance).filter(isRun).map(dayOf)
   for (let index = days.length - 1; index > 0; index--) {
-    if (daysBetween(days[index]!, glance.today) > BACK_DAYS) return null
+    if (daysBetween(days[index]!, glance.today) > DAYS_AFTER_BREAK) return null
     const length = daysBetween(days[index - 1]!, days[index]!)
     if (length > BREAK_DAYS) return { days: length, before: days[index - 1]!, isOver: true }
   }
@@ -160,7 +160,7 @@ export function hasPlanSinceBreak(glance: Glance): boolean {
   )
 }
 
-export function beforeFigures(glance: Glance) {
+export function beforeBreakFigures(glance: Glance) {
   const found = lastBreak(glance)
   if (!found) return {}
   const from = shiftDateKey(found.before, 1 - MONTH)
@@ -169,7 +169,7 @@ export function beforeFigures(glance: Glance) {
   )
   return { km: Math.round(sumOf(runs.map(kilometresOf)) / 4) }
 }
-export const awayFigures = (glance: Glance) => ({ days: lastBreak(glance)?.days })
+export const breakFigures = (glance: Glance) => ({ days: lastBreak(glance)?.days })
 
 // ---- Weeks and years ----
 
@@ -221,11 +221,11 @@ export function closestFigures(glance: Glance) {
 /** False for runners with less than four weeks of records, or without a run in the last four */
 const ofMonth = (test: (runs: readonly Run[], glance: Glance) => boolean) => (glance: Glance) => {
   const runs = runsOfMonth(glance)
-  return !isNew(glance) && runs.length > 0 && test(runs, glance)
+  return !isNewRunner(glance) && runs.length > 0 && test(runs, glance)
 }
 
 export const weekSituations = {
-  new: isNew,
+  new: isNewRunner,
   away: (glance: Glance) => lastBreak(glance)?.isOver === false,
   back: (glance: Glance) => lastBreak(glance)?.isOver === true,
   heavy: (glance: Glance) => (loadRatio(glance) ?? 1) > 1.3,

@@ -119,7 +119,7 @@ export const IS_OF_KIND: Record<RunKind, (run: Run) => boolean> = {
 /**
  * The run that the question means by its day, name or kind, or that the conversation is about; otherwise the latest one
  */
-export const lastRun = memoize((glance): Run | undefined => {
+export const runInQuestion = memoize((glance): Run | undefined => {
   const { parsed, activityId } = glance
   const { name, kind, wrong } = parsed
   const day = dayNamed(glance)
@@ -137,7 +137,7 @@ export const lastRun = memoize((glance): Run | undefined => {
 })
 
 export const lastReps = memoize((glance) => {
-  const last = lastRun(glance)
+  const last = runInQuestion(glance)
   return last && repsOf(last).length ? last : latestRun(glance, (run) => repsOf(run).length > 0)
 })
 
@@ -147,14 +147,14 @@ const isAsLong = ({ entry }: Run, km: number) => Math.abs((entry.distanceKm ?? 0
 
 export const lastRace = memoize((glance) => {
   const { km } = glance.parsed
-  const last = lastRun(glance)
+  const last = runInQuestion(glance)
   const asLong = km ? latestRun(glance, (run) => isRace(run) && isAsLong(run, km)) : undefined
   return asLong ?? (last && isRace(last) ? last : latestRun(glance, isRace))
 })
 
 /** The latest easy run, and the one before it on the same route and at the same intensity */
 export const sameRouteRuns = memoize((glance): { place: string; before: Run; run: Run } | null => {
-  const last = lastRun(glance)
+  const last = runInQuestion(glance)
   const run = last && isEasy(last) ? last : latestRun(glance, isEasy)
   const course = run && courseOf(run)
   if (!course) return null

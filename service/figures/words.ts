@@ -39,7 +39,7 @@ const HAN = String.raw`\p{Script=Han}`
 const LATIN = '[0-9A-Za-z]'
 const SEAM = new RegExp(`(?<=${HAN})(?=${LATIN})|(?<=${LATIN})(?=${HAN})`, 'gu')
 /** Puts a space between Chinese and a digit or letter: 9 月 6 日 跑了 10.2 公里 */
-export const spaced = (text: string): string => text.replaceAll(SEAM, ' ')
+export const spaceMixedText = (text: string): string => text.replaceAll(SEAM, ' ')
 
 export const tableOf = (head: readonly string[], rows: readonly (readonly (string | number)[])[]): string =>
   [head, head.map(() => '---'), ...rows].map((cells) => `| ${cells.join(' | ')} |`).join('\n')

@@ -1,6 +1,6 @@
 import type { DirectMessageAccess } from '../../src/lib/api/friends.ts'
 import { areFriends, isBlockedBetween } from '../friendships.ts'
-import { teamsShared } from '../teams/teams.ts'
+import { commonTeams } from '../teams/teams.ts'
 import type { World } from '../world.ts'
 import { messagesBetween } from './messages.ts'
 
@@ -11,7 +11,7 @@ import { messagesBetween } from './messages.ts'
 export function accessOf(world: World, userId: number, other: number): DirectMessageAccess {
   if (areFriends(world, userId, other))
     return { level: 'FRIEND', canSend: true, canSendRich: true, waitingForReply: false }
-  const areTeammates = teamsShared(world, userId, other).length > 0 && !isBlockedBetween(world, userId, other)
+  const areTeammates = commonTeams(world, userId, other).length > 0 && !isBlockedBetween(world, userId, other)
   if (!areTeammates) return { level: 'NONE', canSend: false, canSendRich: false, waitingForReply: false }
   const said = messagesBetween(world, userId, other)
   const waitingForReply = said.length > 0 && said.every(({ from }) => from === userId)

@@ -4,11 +4,11 @@ import { readMessageNotices } from './notices.ts'
 import type { World } from '../world.ts'
 import { accessOf } from './access.ts'
 import {
+  markChangedChatCards,
+  markReadUpTo,
   messageFor,
   messagesBetween,
-  readUpTo,
   revisionNow,
-  touchChanged,
   type StoredMessage,
 } from './messages.ts'
 import { lastRunTogether } from './together.ts'
@@ -25,7 +25,7 @@ export function conversationPage(
   other: number,
   before?: number,
 ): DirectConversationPage {
-  touchChanged(world, userId, other)
+  markChangedChatCards(world, userId, other)
   const all = readable(world, userId, other)
   const earlier = before === undefined ? all : all.filter(({ id }) => id < before)
   const messages = earlier.slice(-PAGE_SIZE).map((message) => messageFor(world, userId, message))
@@ -48,8 +48,8 @@ export function conversationNews(
   other: number,
   since: number,
 ): DirectConversationPage {
-  touchChanged(world, userId, other)
-  if (readUpTo(world, userId, other, since)) readMessageNotices(world, userId, other)
+  markChangedChatCards(world, userId, other)
+  if (markReadUpTo(world, userId, other, since)) readMessageNotices(world, userId, other)
   return {
     access: accessOf(world, userId, other),
     cursor: String(revisionNow(world)),

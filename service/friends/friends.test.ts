@@ -8,7 +8,7 @@ import type {
 import type { TrainSet } from '../../src/lib/api/records.ts'
 import type { DirectMessage } from '../../src/lib/api/talk.ts'
 import { shiftDateKey, todayKey } from '../../src/lib/time.ts'
-import { callsOf } from '../../tests/support/people.ts'
+import { clientFor } from '../../tests/support/people.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
 import { sampleId, type SampleName } from '../people.ts'
 import { diaryOf } from '../training/diary.ts'
@@ -18,7 +18,7 @@ const { runner, friend, captain, stranger, guozian } = sampleId
 
 async function begin() {
   const service = await startOwnService()
-  const as = (name: SampleName) => callsOf(service, name)
+  const as = (name: SampleName) => clientFor(service, name)
   return { ...service, as, runner: as('runner') }
 }
 let sent = 0

@@ -10,8 +10,8 @@ import { areFriends } from '../friendships.ts'
 import { thoughtCardFor } from '../library/thoughts/records.ts'
 import { people } from '../people.ts'
 import type { Activity } from '../runs/activity.ts'
-import { findActivity, maySee } from '../talk/cards.ts'
-import { forwardFrom } from '../talk/forwarding.ts'
+import { canSeeRun, findActivity } from '../talk/cards.ts'
+import { registerForwarding } from '../talk/forwarding.ts'
 import { reactionsFor, type Reactions } from '../talk/reactions.ts'
 import { changeDetector } from '../talk/shown-changes.ts'
 import { isWithdrawn, sessionWithId } from '../teams/sessions.ts'
@@ -130,7 +130,7 @@ export const messageWithId = (world: World, userId: number, id: number): StoredM
   store(world).all.find((message) => message.id === id && (message.from === userId || message.to === userId))
 
 /** With whom somebody has ever spoken */
-export const partnersOf = (world: World, userId: number): Set<number> =>
+export const chatPartnersOf = (world: World, userId: number): Set<number> =>
   new Set(store(world).all.flatMap(({ from, to }) => (from === userId ? [to] : to === userId ? [from] : [])))
 
 export const invitesOf = (world: World, userId: number): StoredMessage[] =>
@@ -148,7 +148,7 @@ export const isUnreadBy = (userId: number) => (message: StoredMessage) =>
  * Marks the messages up to `revision`, which were on the screen, as read. True if there were any, and none is unread
  * any more.
  */
-export function readUpTo(world: World, userId: number, other: number, revision: number) {
+export function markReadUpTo(world: World, userId: number, other: number, revision: number) {
   const readAt = world.now().toISOString()
   const unread = messagesBetween(world, userId, other).filter(isUnreadBy(userId))
   const seen = unread.filter((message) => message.revision <= revision)
@@ -180,7 +180,7 @@ interface Found {
  * Whether the run's owner has sent it to the other person. As long as they are friends, both can open it and comment on
  * it.
  */
-export const wasSent = (world: World, one: number, other: number, { ownerId, activity }: Found) =>
+export const isRunSharedInChat = (world: World, one: number, other: number, { ownerId, activity }: Found) =>
   areFriends(world, one, other) &&
   messagesBetween(world, one, other).some(
     (said) =>
@@ -197,7 +197,8 @@ export function runInMessage(world: World, userId: number, message: StoredMessag
   if (!found || found.ownerId === userId) return found?.activity ?? null
   const isPrivate = found.activity.item.trainResult.visibility === 'PRIVATE'
   const isOpen =
-    !isPrivate && (wasSent(world, from, to, found) || maySee(world, userId, found.ownerId, found.activity))
+    !isPrivate &&
+    (isRunSharedInChat(world, from, to, found) || canSeeRun(world, userId, found.ownerId, found.activity))
   return isOpen ? found.activity : null
 }
 
@@ -218,7 +219,7 @@ function planFor(world: World, viewerId: number, planId: number): SharedPlanSumm
 const hasChanged = changeDetector()
 
 /** Marks messages as changed if the session or run that they show was changed or hidden elsewhere. */
-export function touchChanged(world: World, one: number, other: number) {
+export function markChangedChatCards(world: World, one: number, other: number) {
   for (const message of messagesBetween(world, one, other)) {
     const { from, to, planId } = message
     const state = [from, to].map((viewerId) =>
@@ -269,7 +270,7 @@ export const messageFor = (world: World, viewerId: number, message: StoredMessag
   replyTo: message.isRecalled ? null : answeredBy(world, viewerId, message),
 })
 
-forwardFrom('DIRECT_MESSAGE', (world, userId, messageId) => {
+registerForwarding('DIRECT_MESSAGE', (world, userId, messageId) => {
   const message = messageWithId(world, userId, messageId)
   if (!message || message.isRecalled) return null
   const peer = message.from === userId ? message.to : message.from

@@ -6,20 +6,20 @@ import {
   canFriendSeeTraining,
   friendIdsOf,
   friendPerson,
+  friendRequestsOf,
   friendSettings,
   isFoundBy,
   relationOf,
-  requestsOf,
 } from '../friendships.ts'
 import { people, todayOf } from '../people.ts'
 import { dayOf, isRun, kilometresOf, type Activity } from '../runs/activity.ts'
 import { canSeeActivity, visibilityFor, AS_FRIEND } from '../visibility/visibility.ts'
 import { activityCard } from '../talk/cards.ts'
-import { teammatesOf, teamsShared } from '../teams/teams.ts'
+import { commonTeams, teammatesOf } from '../teams/teams.ts'
 import { diaryOf } from '../training/diary.ts'
 import type { World } from '../world.ts'
 import { accessOf } from './access.ts'
-import { invitesOf, isUnreadBy, messageFor, messagesBetween, partnersOf } from './messages.ts'
+import { chatPartnersOf, invitesOf, isUnreadBy, messageFor, messagesBetween } from './messages.ts'
 
 /** Friends and conversations, as lists show them */
 
@@ -42,9 +42,9 @@ export function friendsOverview(world: World, userId: number): FriendsOverview {
     ids.map((other) => entryOf(world, userId, other)).sort(newestFirst)
   const friends = entriesOf(friendIdsOf(world, userId))
   const others = entriesOf(
-    [...partnersOf(world, userId)].filter((other) => accessOf(world, userId, other).level === 'TEAMMATE'),
+    [...chatPartnersOf(world, userId)].filter((other) => accessOf(world, userId, other).level === 'TEAMMATE'),
   )
-  const { incoming, outgoing } = requestsOf(world, userId)
+  const { incoming, outgoing } = friendRequestsOf(world, userId)
   const personsOf = (ids: readonly number[]) => ids.map((other) => friendPerson(world, userId, other))
   return {
     friends,
@@ -69,7 +69,7 @@ export function searchPeople(world: World, userId: number, words: string) {
 export const suggestedPeople = (world: World, userId: number) =>
   [...teammatesOf(world, userId)]
     .filter((other) => !relationOf(world, userId, other) && isFoundBy(world, other, userId))
-    .sort((one, other) => teamsShared(world, userId, other).length - teamsShared(world, userId, one).length)
+    .sort((one, other) => commonTeams(world, userId, other).length - commonTeams(world, userId, one).length)
     .slice(0, 12)
     .map((other) => friendPerson(world, userId, other))
 

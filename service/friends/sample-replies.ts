@@ -6,12 +6,12 @@ import samplePeople from '../data/people.json'
 import { areFriends, befriend, friendSettings, relationOf } from '../friendships.ts'
 import { people, sampleId, type SampleName } from '../people.ts'
 import { isSignedIn } from '../sign-in-sessions.ts'
-import { answerLater, scheduleLine, type Line } from '../talk/answering.ts'
+import { scheduleReplies, scheduleReply, type SendReply } from '../talk/answering.ts'
 import { worldPart, type World } from '../world.ts'
 import { accessOf } from './access.ts'
 import {
   changeMessage,
-  readUpTo,
+  markReadUpTo,
   revisionNow,
   saveMessage,
   type NewMessage,
@@ -55,7 +55,7 @@ export function answerInvite(world: World, invite: StoredMessage, response: Invi
   const { from, to, inviteAt } = invite
   notifyFriend(world, 'RUN_INVITE_RESPONSE', to, from, { response })
   if (response === 'GOING')
-    scheduleLine(world, Date.parse(inviteAt!) - HOUR, () => {
+    scheduleReply(world, Date.parse(inviteAt!) - HOUR, () => {
       const isAgreed = invite.inviteResponse === 'GOING' && areFriends(world, from, to)
       if (invite.isRecalled || !isAgreed) return
       for (const [one, other] of [
@@ -67,14 +67,14 @@ export function answerInvite(world: World, invite: StoredMessage, response: Invi
   return changeMessage(world, invite, { inviteResponse: response })
 }
 
-export function answerAsFriend(world: World, message: StoredMessage) {
+export function answerFriendMessage(world: World, message: StoredMessage) {
   const { from, to, kind } = message
   if (kind === 'AI' || !people(world).has(to)) return
   const speak =
-    (act: Line): Line =>
+    (act: SendReply): SendReply =>
     (at) => {
       if (isSignedIn(world, to) || accessOf(world, to, from).level === 'NONE') return
-      readUpTo(world, to, from, revisionNow(world))
+      markReadUpTo(world, to, from, revisionNow(world))
       act(at)
     }
   const say = (said: Omit<NewMessage, 'from' | 'to'>) =>
@@ -83,17 +83,17 @@ export function answerAsFriend(world: World, message: StoredMessage) {
       notifyFriend(world, 'DIRECT_MESSAGE', to, from)
     })
   if (kind === 'POKE') {
-    answerLater(world, [say({ kind, body: friendSettings(world, from).pokeSuffix || null })])
+    scheduleReplies(world, [say({ kind, body: friendSettings(world, from).pokeSuffix || null })])
     return
   }
   const lines = wordsOf(world, message).map((body) => say({ kind: 'TEXT', body }))
   const response = speak(() => message.inviteResponse ?? answerInvite(world, message, responseTo(message)))
-  answerLater(world, kind === 'RUN_INVITE' ? [response, ...lines] : lines)
+  scheduleReplies(world, kind === 'RUN_INVITE' ? [response, ...lines] : lines)
 }
 
 /** Sample people accept friend requests from teammates. */
-export function considerRequest(world: World, from: number, to: number) {
-  answerLater(world, [
+export function answerFriendRequest(world: World, from: number, to: number) {
+  scheduleReplies(world, [
     () => {
       const knows = accessOf(world, to, from).level === 'TEAMMATE'
       if (isSignedIn(world, to) || !knows || relationOf(world, to, from) !== 'INCOMING') return

@@ -5,9 +5,9 @@ import samples from '../data/direct.json'
 import { sampleId, todayOf, type SampleName } from '../people.ts'
 import { profileOf } from '../profile/athlete-profile.ts'
 import { isSignedIn } from '../sign-in-sessions.ts'
-import { scheduleLine } from '../talk/answering.ts'
+import { scheduleReply } from '../talk/answering.ts'
 import { activityCard } from '../talk/cards.ts'
-import { pictureOf } from '../talk/pictures.ts'
+import { samplePhotoOf } from '../talk/pictures.ts'
 import { placeName } from '../talk/places.ts'
 import { voiceNote } from '../talk/voices.ts'
 import { worldPart, type World } from '../world.ts'
@@ -64,7 +64,7 @@ function messagesFor(world: World, line: Line): Omit<NewMessage, 'from' | 'to'>[
   }
   if (voice) return [{ kind: 'VOICE', attachments: [voiceNote(world, voice, text ?? '')] }]
   const words: Omit<NewMessage, 'from' | 'to'>[] = body ? [{ kind: 'TEXT', body, isRecalled: recalled }] : []
-  if (photo) return [...words, { kind: 'MEDIA', attachments: [pictureOf(world, photo)] }]
+  if (photo) return [...words, { kind: 'MEDIA', attachments: [samplePhotoOf(world, photo)] }]
   if (sticker) return [...words, { kind: 'STICKER', sticker: { builtin: sticker } }]
   if (!invite) return words
   const invitation = {
@@ -110,7 +110,7 @@ export const startSampleTalks = worldPart('written-direct-messages', (world) => 
   )
   for (const { createdAt, from, say } of lines.sort((a, b) => a.createdAt.localeCompare(b.createdAt))) {
     if (createdAt <= now) say(createdAt <= readUntil ? createdAt : null)
-    else scheduleLine(world, Date.parse(createdAt), () => isSignedIn(world, from) || say(null))
+    else scheduleReply(world, Date.parse(createdAt), () => isSignedIn(world, from) || say(null))
   }
   return true
 })

@@ -3,16 +3,16 @@ import type { MediaType, MessageKind, MessageReplyRef } from '../../src/lib/api/
 import { finiteNumberOrNull, isWholeNumber, trimmedText } from '../../src/lib/checks.ts'
 import { answerPreviewText } from '../../src/talk/message-texts.ts'
 import { friendSettings } from '../friendships.ts'
-import { activityCard, placeCard, standingCard, statusCard } from '../talk/cards.ts'
+import { activityCard, placeCard, segmentRankCard, statusCard } from '../talk/cards.ts'
 import { askCoach, LONGEST_QUESTION } from '../talk/coach.ts'
-import { forwarded } from '../talk/forwarding.ts'
-import { stickerSent } from '../talk/stickers.ts'
+import { forwardedCard } from '../talk/forwarding.ts'
+import { stickerForMessage } from '../talk/stickers.ts'
 import { stretchOf } from '../talk/stretches.ts'
 import { ownTeamSession } from '../teams/sessions.ts'
-import { teamsShared } from '../teams/teams.ts'
+import { commonTeams } from '../teams/teams.ts'
 import type { World } from '../world.ts'
 import { accessOf } from './access.ts'
-import { answerAsFriend } from './sample-replies.ts'
+import { answerFriendMessage } from './sample-replies.ts'
 import {
   changeMessage,
   messagesBetween,
@@ -60,7 +60,7 @@ const MAKERS: Partial<Record<MessageKind, Maker>> = {
   MEDIA: withFiles('IMAGE', 'VIDEO'),
   VOICE: withFiles('AUDIO'),
   FILE: withFiles('FILE', 'IMAGE', 'VIDEO', 'AUDIO'),
-  STICKER: ({ world, from, sent }) => stickerSent(world, from, sent),
+  STICKER: ({ world, from, sent }) => stickerForMessage(world, from, sent),
   CHEER: ({ body }) => ({ body: body.slice(0, LONGEST_NOTE) || null }),
   POKE({ world, from, to }) {
     const since = new Date(world.now().getTime() - POKE_PAUSE).toISOString()
@@ -97,13 +97,13 @@ const MAKERS: Partial<Record<MessageKind, Maker>> = {
     return location ? { location } : 'location-invalid'
   },
   SEGMENT_PB({ world, from, sent }) {
-    const segmentPb = standingCard(world, sent.segmentId, from)
+    const segmentPb = segmentRankCard(world, sent.segmentId, from)
     return segmentPb ? { segmentPb } : 'segment-not-found'
   },
   STATUS({ world, from, to, sent }) {
     const userId = sent.statusUserId ?? from
     if (userId !== from && userId !== to) return 'status-card-not-allowed'
-    const card = statusCard(world, from, userId, userId === from ? undefined : teamsShared(world, from, to))
+    const card = statusCard(world, from, userId, userId === from ? undefined : commonTeams(world, from, to))
     return card ? { statusCard: card } : 'status-not-shared'
   },
   SEGMENT(submission) {
@@ -112,7 +112,7 @@ const MAKERS: Partial<Record<MessageKind, Maker>> = {
     return segment ? { segment } : 'training-activity-not-found'
   },
   FORWARD({ world, from, sent }) {
-    const forward = forwarded(world, from, sent)
+    const forward = forwardedCard(world, from, sent)
     return forward ? { forward } : 'message-not-found'
   },
 }
@@ -181,6 +181,6 @@ export function sendMessage(
     clientRequestId: sent.clientRequestId,
   })
   notifyFriend(world, 'DIRECT_MESSAGE', from, to)
-  answerAsFriend(world, message)
+  answerFriendMessage(world, message)
   return message
 }

@@ -1,13 +1,14 @@
-import { findActivity, maySee } from '../talk/cards.ts'
+import { canSeeRun, findActivity } from '../talk/cards.ts'
 import type { World } from '../world.ts'
-import { wasSent } from './messages.ts'
+import { isRunSharedInChat } from './messages.ts'
 
 /** The run, if one person may send it to the other: their own, or one that both can see, but never a private one */
 export function runToShare(world: World, from: number, to: number, id: unknown) {
   const found = findActivity(world, id)
   if (!found || found.activity.item.trainResult.visibility === 'PRIVATE') return null
   const { ownerId, activity } = found
-  const isSeenBy = (userId: number) => userId === ownerId || maySee(world, userId, ownerId, activity)
-  const isOpen = ownerId === from || (isSeenBy(from) && isSeenBy(to)) || wasSent(world, from, to, found)
+  const isSeenBy = (userId: number) => userId === ownerId || canSeeRun(world, userId, ownerId, activity)
+  const isOpen =
+    ownerId === from || (isSeenBy(from) && isSeenBy(to)) || isRunSharedInChat(world, from, to, found)
   return isOpen ? found : null
 }

@@ -4,9 +4,9 @@ import { friendPerson, isBlockedBetween } from '../friendships.ts'
 import { todayOf } from '../people.ts'
 import { dayOf, isRun, kilometresOf, type Activity } from '../runs/activity.ts'
 import { TEAM_SESSIONS } from '../runs/with-team.ts'
-import { activityCard, maySee } from '../talk/cards.ts'
+import { activityCard, canSeeRun } from '../talk/cards.ts'
 import { sessionsOfTeam } from '../teams/sessions.ts'
-import { teammatesOf, teamsShared } from '../teams/teams.ts'
+import { commonTeams, teammatesOf } from '../teams/teams.ts'
 import { diaryOf } from '../training/diary.ts'
 import type { World } from '../world.ts'
 
@@ -30,7 +30,7 @@ function runFor(world: World, userId: number, sessionId: number, day: DateKey): 
 
 export function lastRunTogether(world: World, userId: number, other: number): RunTogether | null {
   const today = todayOf(world, userId)
-  const sessions = teamsShared(world, userId, other)
+  const sessions = commonTeams(world, userId, other)
     .flatMap((team) =>
       sessionsOfTeam(world, team, shiftDateKey(today, -DAYS), today).map((session) => ({ team, session })),
     )
@@ -38,7 +38,7 @@ export function lastRunTogether(world: World, userId: number, other: number): Ru
   for (const { team, session } of sessions) {
     const mine = runFor(world, userId, session.id, session.date)
     const theirs = mine && runFor(world, other, session.id, session.date)
-    if (!theirs || !maySee(world, userId, other, theirs)) continue
+    if (!theirs || !canSeeRun(world, userId, other, theirs)) continue
     const [me, them] = [mine, theirs].map((activity) => activityCard(world, activity))
     const seconds = Math.min(me!.durationSeconds ?? 0, them!.durationSeconds ?? 0)
     return {

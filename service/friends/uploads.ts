@@ -1,5 +1,5 @@
 import type { ChatAttachment } from '../../src/lib/api/talk.ts'
-import { listIn } from '../../src/lib/checks.ts'
+import { listOrEmpty } from '../../src/lib/checks.ts'
 import { worldPart, type World } from '../world.ts'
 
 /** Files that people have uploaded for a message that they haven't sent yet */
@@ -9,12 +9,12 @@ const uploads = worldPart(
   () => new Map<number, { ownerId: number; about: ChatAttachment }>(),
 )
 
-export const keepUpload = (world: World, ownerId: number, about: ChatAttachment) =>
+export const saveChatUpload = (world: World, ownerId: number, about: ChatAttachment) =>
   void uploads(world).set(about.id, { ownerId, about })
 
 /** In the order in which they were asked for; null if one of them isn't the sender's */
 export function uploadsOf(world: World, ownerId: number, ids: unknown): ChatAttachment[] | null {
-  const wanted = listIn(ids)
+  const wanted = listOrEmpty(ids)
   const found = wanted.flatMap((id) => {
     const upload = uploads(world).get(id as number)
     return upload?.ownerId === ownerId ? [upload.about] : []

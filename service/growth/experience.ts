@@ -1,4 +1,9 @@
-import { DAILY, DAILY_CAP, ONCE, WEEKLY } from '../../src/growth/rules/rules.ts'
+import {
+  DAILY_CAP,
+  DAILY_EARNINGS,
+  ONE_TIME_EARNINGS,
+  WEEKLY_EARNINGS,
+} from '../../src/growth/rules/rules.ts'
 import { sumOf } from '../../src/lib/checks.ts'
 import {
   daysBetween,
@@ -34,19 +39,19 @@ export const growthRecords = worldPart('growth', (world) => ({
 export const targetOf = (world: World, userId: number) =>
   growthRecords(world).targets.get(userId) ?? USUAL_TARGET
 
-type DailyDeed = keyof typeof DAILY
-export interface Earned {
-  key: DailyDeed | keyof typeof WEEKLY | keyof typeof ONCE
+type DailyDeed = keyof typeof DAILY_EARNINGS
+export interface EarnedPoints {
+  key: DailyDeed | keyof typeof WEEKLY_EARNINGS | keyof typeof ONE_TIME_EARNINGS
   label: string
   points: number
   day: DateKey
 }
-export const isReward = ({ key }: Earned) => key in ONCE
+export const isOneTimeReward = ({ key }: EarnedPoints) => key in ONE_TIME_EARNINGS
 
 const idOf = ({ item }: Activity) => item.trainResult.id
 
 /** How often the runner did each thing that earns points on a day, as far as the records show */
-export function deedsOn(
+export function countDeedsOn(
   { world, userId }: Glance,
   day: DateKey,
   activities: readonly Activity[],
@@ -67,11 +72,11 @@ export function deedsOn(
   }
 }
 
-function earnedOn(glance: Glance, day: DateKey, activities: readonly Activity[]): Earned[] {
+function earnedOn(glance: Glance, day: DateKey, activities: readonly Activity[]): EarnedPoints[] {
   let remaining = DAILY_CAP
-  return Object.entries(deedsOn(glance, day, activities)).flatMap(([deed, count]) => {
+  return Object.entries(countDeedsOn(glance, day, activities)).flatMap(([deed, count]) => {
     const key = deed as DailyDeed
-    const { label, points, times } = DAILY[key]
+    const { label, points, times } = DAILY_EARNINGS[key]
     return Array.from({ length: Math.min(count, times) }, () => {
       const counted = Math.min(points, remaining)
       remaining -= counted
@@ -81,8 +86,8 @@ function earnedOn(glance: Glance, day: DateKey, activities: readonly Activity[])
 }
 
 /** The days on which a week reached its target. A changed target only applies to the current week. */
-function rhythms({ world, userId, today }: Glance, days: readonly DateKey[]): Earned[] {
-  const { label, points } = WEEKLY.week_rhythm
+function rhythms({ world, userId, today }: Glance, days: readonly DateKey[]): EarnedPoints[] {
+  const { label, points } = WEEKLY_EARNINGS.week_rhythm
   const trained = new Map<DateKey, number>()
   return days
     .filter((day) => {
@@ -123,15 +128,20 @@ export const growthOf = memoize((glance) => {
   for (const activity of all) byDay.set(dayOf(activity), [...(byDay.get(dayOf(activity)) ?? []), activity])
   const days = [...byDay.keys()]
   const { milestones, reached } = milestonesOf(all)
-  const reward = (key: keyof typeof ONCE, day: DateKey, stage = 0, label: string = ONCE[key].label) => ({
+  const reward = (
+    key: keyof typeof ONE_TIME_EARNINGS,
+    day: DateKey,
+    stage = 0,
+    label: string = ONE_TIME_EARNINGS[key].label,
+  ) => ({
     key,
     day,
     label,
-    points: ONCE[key].points[stage] ?? ONCE[key].points.at(-1)!,
+    points: ONE_TIME_EARNINGS[key].points[stage] ?? ONE_TIME_EARNINGS[key].points.at(-1)!,
   })
   const [week, month] = [firstStreak(days, 7), firstStreak(days, 30)]
   const span = Math.max(0, daysBetween(began, glance.today) + 1)
-  const earned: Earned[] = [
+  const earned: EarnedPoints[] = [
     ...Array.from({ length: span }, (_, at) => shiftDateKey(began, at)).flatMap((day) =>
       earnedOn(glance, day, byDay.get(day) ?? []),
     ),
@@ -149,4 +159,4 @@ export const growthOf = memoize((glance) => {
   }
 })
 
-export const pointsOf = (earned: readonly Earned[]) => sumOf(earned.map(({ points }) => points))
+export const pointsOf = (earned: readonly EarnedPoints[]) => sumOf(earned.map(({ points }) => points))

@@ -4,12 +4,12 @@ import type { ScheduleData } from '../../src/lib/api/records.ts'
 import { mondayOf, shiftDateKey } from '../../src/lib/time.ts'
 import { normalizeSportType } from '../../src/training/workout/sport.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
-import { callsOf } from '../../tests/support/people.ts'
+import { clientFor } from '../../tests/support/people.ts'
 import { sampleId, todayOf } from '../people.ts'
 
 test('progress and weekly report have the same runs as the calendar, and the points of the report add up', async () => {
   const service = await startOwnService()
-  const runner = callsOf(service, 'runner')
+  const runner = clientFor(service, 'runner')
   const today = todayOf(service.world, sampleId.runner)
   const from = mondayOf(today)
   const query = `dateFrom=${from}&dateTo=${shiftDateKey(from, 6)}&userId=${sampleId.runner}`
@@ -31,7 +31,7 @@ test('progress and weekly report have the same runs as the calendar, and the poi
 
 test('what a runner does earns points only as often as the rules allow, and none for others', async () => {
   const service = await startOwnService()
-  const [newcomer, runner] = [callsOf(service, 'newcomer'), callsOf(service, 'runner')]
+  const [newcomer, runner] = [clientFor(service, 'newcomer'), clientFor(service, 'runner')]
   const levels = async (call = newcomer) => (await call<GrowthSnapshot>('GET', '/growth/me')).data
   const others = await levels(runner)
   expect(await levels()).toMatchObject({ level: 1, spiritPower: 0, expToday: 0, comeback: null })
@@ -53,7 +53,7 @@ test('what a runner does earns points only as often as the rules allow, and none
 
 test('a runner who trains again after a break gets a notice until they have read it', async () => {
   const service = await startOwnService()
-  const luoyi = callsOf(service, 'luoyi')
+  const luoyi = clientFor(service, 'luoyi')
   const comeback = async () => (await luoyi<GrowthSnapshot>('GET', '/growth/me')).data.comeback
   expect(await comeback()).toBeNull()
   const today = todayOf(service.world, sampleId.luoyi)

@@ -1,5 +1,11 @@
 import type { GrowthProgress, GrowthSnapshot, GrowthTask } from '../../src/lib/api/growth.ts'
-import { DAILY, DAILY_CAP, experienceAt, levelWith, WEEKLY } from '../../src/growth/rules/rules.ts'
+import {
+  DAILY_CAP,
+  DAILY_EARNINGS,
+  experienceAt,
+  levelForExperience,
+  WEEKLY_EARNINGS,
+} from '../../src/growth/rules/rules.ts'
 import { sumOf } from '../../src/lib/checks.ts'
 import { daysBetween, mondayOf, shiftDateKey, WEEK_LENGTH, type DateKey } from '../../src/lib/time.ts'
 import { injuriesOf } from '../body/injuries.ts'
@@ -10,7 +16,7 @@ import { round } from '../numbers.ts'
 import { isRun, kilometresOf } from '../runs/activity.ts'
 import { teamsOf } from '../teams/teams.ts'
 import type { World } from '../world.ts'
-import { deedsOn, growthOf, growthRecords, isReward, pointsOf, targetOf } from './experience.ts'
+import { countDeedsOn, growthOf, growthRecords, isOneTimeReward, pointsOf, targetOf } from './experience.ts'
 import { followsPlan } from './milestones.ts'
 
 /** Where a runner's growth stands, and what there is to do for it today */
@@ -69,12 +75,12 @@ export function snapshotOf(world: World, userId: number): GrowthSnapshot {
   const comeback = comebackOf(glance)
   const isResting = recoveryReason(glance) === 'injury_stopped'
   return {
-    level: levelWith(pointsOf(earned)),
+    level: levelForExperience(pointsOf(earned)),
     spiritPower: pointsOf(earned),
     daoHeart: scoreOf(glance),
     resting: isResting,
     restingReason: isResting ? 'injury' : null,
-    expToday: pointsOf(today.filter((one) => !isReward(one))),
+    expToday: pointsOf(today.filter((one) => !isOneTimeReward(one))),
     expCapToday: DAILY_CAP,
     haloLevel: earned.filter(({ key }) => key === 'week_rhythm').length,
     comeback: comeback && { stage: comeback.stage, daysOff: comeback.daysOff },
@@ -84,17 +90,17 @@ export function snapshotOf(world: World, userId: number): GrowthSnapshot {
 
 // ---- What there is to do ----
 
-const remainingTimes = (key: keyof typeof DAILY, done: ReturnType<typeof deedsOn>) =>
-  Math.max(0, DAILY[key].times - (done[key] ?? 0))
+const remainingTimes = (key: keyof typeof DAILY_EARNINGS, done: ReturnType<typeof countDeedsOn>) =>
+  Math.max(0, DAILY_EARNINGS[key].times - (done[key] ?? 0))
 
-function tasksOf(glance: Glance, done: ReturnType<typeof deedsOn>): GrowthTask[] {
+function tasksOf(glance: Glance, done: ReturnType<typeof countDeedsOn>): GrowthTask[] {
   const [planned] = adjustedOn(glance, glance.today)
   const trained = growthOf(glance).byDay.get(glance.today)
-  const daily = (key: keyof typeof DAILY, task: Omit<GrowthTask, 'key'>): GrowthTask => ({
+  const daily = (key: keyof typeof DAILY_EARNINGS, task: Omit<GrowthTask, 'key'>): GrowthTask => ({
     key,
     category: 'daily',
     completed: Boolean(done[key]),
-    pointsPerStep: DAILY[key].points,
+    pointsPerStep: DAILY_EARNINGS[key].points,
     ...task,
   })
   const week = weekFrom(mondayOf(glance.today))
@@ -123,7 +129,7 @@ function tasksOf(glance: Glance, done: ReturnType<typeof deedsOn>): GrowthTask[]
             subtitle: '本周参加一次组队训练',
             category: 'weekly',
             completed: together.length > 0,
-            pointsPerStep: DAILY.team_run.points,
+            pointsPerStep: DAILY_EARNINGS.team_run.points,
             earnedPointsToday: pointsOf(together.filter(({ day }) => day === glance.today)),
           },
         ]
@@ -139,12 +145,16 @@ export function progressOf(world: World, userId: number): GrowthProgress {
   const { earned, milestones, byDay } = growthOf(glance)
   const { today } = glance
   const spiritPower = pointsOf(earned)
-  const level = levelWith(spiritPower)
+  const level = levelForExperience(spiritPower)
   const earnedToday = earned.filter(({ day }) => day === today)
-  const behaviour = pointsOf(earnedToday.filter((one) => !isReward(one)))
-  const done = deedsOn(glance, today, byDay.get(today) ?? [])
+  const behaviour = pointsOf(earnedToday.filter((one) => !isOneTimeReward(one)))
+  const done = countDeedsOn(glance, today, byDay.get(today) ?? [])
   const tasks = tasksOf(glance, done)
-  const optional = OPTIONAL.map((key) => ({ key, remainingToday: remainingTimes(key, done), ...DAILY[key] }))
+  const optional = OPTIONAL.map((key) => ({
+    key,
+    remainingToday: remainingTimes(key, done),
+    ...DAILY_EARNINGS[key],
+  }))
   const open = [
     ...tasks.filter(({ completed }) => !completed).map(({ pointsPerStep }) => pointsPerStep ?? 0),
     ...optional.map(({ points, remainingToday }) => points * remainingToday),
@@ -175,7 +185,7 @@ export function progressOf(world: World, userId: number): GrowthProgress {
     expToday: behaviour,
     expCapToday: DAILY_CAP,
     expTodayBehavior: behaviour,
-    expTodayOneOff: pointsOf(earnedToday.filter(isReward)),
+    expTodayOneOff: pointsOf(earnedToday.filter(isOneTimeReward)),
     dailyPotentialPoints: Math.min(DAILY_CAP - behaviour, sumOf(open)),
     recoveryMode: reason !== null,
     recoveryReason: reason,
@@ -196,7 +206,7 @@ export function progressOf(world: World, userId: number): GrowthProgress {
       {
         key: 'week_rhythm',
         title: `这周练满 ${target} 天`,
-        points: WEEKLY.week_rhythm.points,
+        points: WEEKLY_EARNINGS.week_rhythm.points,
         remainingToday: hasRhythm ? 0 : 1,
       },
     ],

@@ -1,6 +1,12 @@
 import type { WeeklyGrowthReport } from '../../src/lib/api/growth.ts'
 import { growthTierOf } from '../../src/growth/figures/tiers.ts'
-import { DAILY, experienceAt, levelWith, ONCE, WEEKLY } from '../../src/growth/rules/rules.ts'
+import {
+  DAILY_EARNINGS,
+  experienceAt,
+  levelForExperience,
+  ONE_TIME_EARNINGS,
+  WEEKLY_EARNINGS,
+} from '../../src/growth/rules/rules.ts'
 import { sumOf } from '../../src/lib/checks.ts'
 import { parseDurationSeconds } from '../../src/lib/durations.ts'
 import { mondayOf, shiftDateKey, WEEK_LENGTH } from '../../src/lib/time.ts'
@@ -9,11 +15,11 @@ import { PURPOSE_LABELS } from '../../src/training/load/training-days.ts'
 import { glanceAt } from '../figures/glance.ts'
 import { isRun, kilometresOf } from '../runs/activity.ts'
 import type { World } from '../world.ts'
-import { growthOf, pointsOf, type Earned } from './experience.ts'
+import { growthOf, pointsOf, type EarnedPoints } from './experience.ts'
 
-const LABELS = { ...DAILY, ...WEEKLY, ...ONCE }
+const LABELS = { ...DAILY_EARNINGS, ...WEEKLY_EARNINGS, ...ONE_TIME_EARNINGS }
 
-function breakdownOf(earned: readonly Earned[]) {
+function breakdownOf(earned: readonly EarnedPoints[]) {
   const keys = [...new Set(earned.map(({ key }) => key))]
   return keys
     .map((key) => ({
@@ -36,7 +42,7 @@ export function weeklyReportOf(world: World, userId: number): WeeklyGrowthReport
   const before = earned.filter(({ day }) => day < weekStart)
   const lastWeek = before.filter(({ day }) => day >= shiftDateKey(weekStart, -WEEK_LENGTH))
   const [points, pointsLastWeek] = [pointsOf(ofWeek), pointsOf(lastWeek)]
-  const level = levelWith(pointsOf(earned))
+  const level = levelForExperience(pointsOf(earned))
   const tier = growthTierOf(level)
   const days = Array.from({ length: WEEK_LENGTH }, (_, index) => {
     const date = shiftDateKey(weekStart, index)
@@ -56,7 +62,7 @@ export function weeklyReportOf(world: World, userId: number): WeeklyGrowthReport
     pointsLastWeek,
     delta: points - pointsLastWeek,
     breakdown: breakdownOf(ofWeek),
-    unlockedTierLabel: growthTierOf(levelWith(pointsOf(before))) === tier ? null : tier.label,
+    unlockedTierLabel: growthTierOf(levelForExperience(pointsOf(before))) === tier ? null : tier.label,
     levelNow: level,
     daysToNextLevel: pointsPerDay
       ? Math.ceil((experienceAt(level + 1) - pointsOf(earned)) / pointsPerDay)

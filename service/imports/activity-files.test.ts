@@ -1,8 +1,8 @@
 import { gzipSync } from 'node:zlib'
 import { expect, test } from 'vitest'
 import { fitFile, zipFile } from '../../tests/support/activity-files.ts'
-import { imported } from '../../tests/support/imported.ts'
-import { callsOf } from '../../tests/support/people.ts'
+import { importRuns } from '../../tests/support/imported.ts'
+import { clientFor } from '../../tests/support/people.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
 import type { TrainResultItem } from '../../src/lib/api/records.ts'
 
@@ -17,8 +17,8 @@ const list =
   '活动类型,日期,标题,距离,时间\n跑步,2013-05-01 07:00:00,晨跑,10.5,00:55:10\n跑步,2013-05-03 07:00:00,,5,bad\n'
 
 test('files from watches become runs, and a file that can’t be imported is refused with a reason', async () => {
-  const runner = callsOf(await startOwnService(), 'runner')
-  const results = await imported(runner, {
+  const runner = clientFor(await startOwnService(), 'runner')
+  const results = await importRuns(runner, {
     'run.fit': fitFile({ start, km: 3 }),
     'damaged.fit': fitFile({ start, km: 3 }).subarray(0, 400),
     'run.tcx': tcx(1),
@@ -42,11 +42,11 @@ test('files from watches become runs, and a file that can’t be imported is ref
   const path = `/statistic/train/${id}`
   await runner('PATCH', `${path}/name`, { name: '第一次跑 3 公里' })
   await runner('POST', `${path}/trim`, { keepFromSeconds: 90, keepToSeconds: 600 })
-  const [trimmed] = await imported(runner, { 'again.fit': fitFile({ start, km: 3 }) })
+  const [trimmed] = await importRuns(runner, { 'again.fit': fitFile({ start, km: 3 }) })
   expect(trimmed!.status).toBe('duplicate')
   await runner('POST', `${path}/untrim`)
 
-  const [again, longer] = await imported(runner, {
+  const [again, longer] = await importRuns(runner, {
     'again.fit': fitFile({ start, km: 3 }),
     'longer.fit': fitFile({ start, km: 4 }),
   })
@@ -67,14 +67,14 @@ test(
   'compressed files aren’t unpacked beyond the size limit, nor more than once',
   { timeout: 60_000 },
   async () => {
-    const runner = callsOf(await startOwnService(), 'runner')
+    const runner = clientFor(await startOwnService(), 'runner')
     const member = gzipSync(new Uint8Array(4 * 2 ** 20))
     const endless = Buffer.concat(Array.from({ length: 100 }, () => member))
     // The last four bytes claim that the content is only this long.
     endless.writeUInt32LE(1000, endless.length - 4)
     const nested = gzipSync(gzipSync(gzipSync(fitFile({ start }))))
     const started = process.memoryUsage.rss()
-    const results = await imported(runner, {
+    const results = await importRuns(runner, {
       'endless.fit': endless,
       'nested.fit': nested,
       'run.zip': zipFile({ 'run.fit': fitFile({ start }) }),

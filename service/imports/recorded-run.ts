@@ -2,7 +2,7 @@ import type { TrainSample } from '../../src/lib/api/records.ts'
 import { parseDurationSeconds } from '../../src/lib/durations.ts'
 import type { SportType } from '../../src/training/workout/sport.ts'
 import type { Activity } from '../runs/activity.ts'
-import { addByHand } from '../training/by-hand.ts'
+import { addManualActivity } from '../training/by-hand.ts'
 import { localTime, momentAt, utcOffsetAt } from '../clock.ts'
 import { activityWithId, addActivity, changeActivity, type Diary } from '../training/diary.ts'
 import type { Body } from '../fitness.ts'
@@ -100,7 +100,7 @@ function nameFor({ item }: Activity): string {
 function addTotals(diary: Diary, run: RecordedRun, startedAt: number, activityType: string, metres: number) {
   const { totals, kilocalories, samples } = run
   const offset = utcOffsetAt(startedAt, diary.zone)
-  return addByHand(diary, {
+  return addManualActivity(diary, {
     date: localTime(startedAt, offset).slice(0, 19),
     activityType,
     distanceKm: metres / 1000,

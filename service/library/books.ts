@@ -80,9 +80,9 @@ const bare = (text: string) => text.replaceAll(/\s+/g, '').toLowerCase()
  * The titles of chapters that contain the text in their title, or that explain the term it means. Empty if only the book
  * itself matches, null if nothing does.
  */
-export function matchOf(book: Book, text: string): string[] | null {
+export function matchingChapters(book: Book, text: string): string[] | null {
   const sought = bare(text)
-  const explaining = termMeant(text)?.chapters ?? []
+  const explaining = termForPhrase(text)?.chapters ?? []
   const chapters = book.chapters
     .map(({ title }) => title)
     .filter((title, index) => bare(title).includes(sought) || explaining.includes(`${book.id}/${index + 1}`))
@@ -106,7 +106,7 @@ export const summaryOf = (book: Book): LibraryBookSummary => {
 }
 
 /** Finds a term by a word that beginners type for it. The term's own name isn't such a word. */
-export const termMeant = (text: string) =>
+export const termForPhrase = (text: string) =>
   terms.find(
     ({ name, phrases }) => bare(name) !== bare(text) && phrases.some((one) => bare(one) === bare(text)),
   )

@@ -1,5 +1,5 @@
 import type { ConfirmedTopic, CrowdTagAnswer, CrowdTagRecord } from '../../src/lib/api/library.ts'
-import { listIn, oneOf } from '../../src/lib/checks.ts'
+import { knownValueOrNull, listOrEmpty } from '../../src/lib/checks.ts'
 import { todayOf } from '../people.ts'
 import { worldPart, type World } from '../world.ts'
 import type { Book } from './books.ts'
@@ -26,7 +26,7 @@ const termsAt = (book: Book, chapter: number | null) =>
 /** How many sample readers have confirmed the topic */
 const sampleConfirmations = (name: string, place: string) => (name.length * 5 + place.length * 3) % 9
 
-export function confirmedAt(world: World, book: Book, chapter: number | null): ConfirmedTopic[] {
+export function confirmedTopicsAt(world: World, book: Book, chapter: number | null): ConfirmedTopic[] {
   const place = placeOf(book, chapter)
   const said = [...(answers(world).get(place)?.values() ?? [])]
   const [main] = termsAt(book, chapter)
@@ -42,31 +42,31 @@ export function confirmedAt(world: World, book: Book, chapter: number | null): C
 }
 
 /** Chapters that explain no term aren't asked about, nor those on which the reader has already answered. */
-export function tagAt(world: World, userId: number, book: Book, chapter: number | null): CrowdTagRecord {
+export function crowdTagAt(world: World, userId: number, book: Book, chapter: number | null): CrowdTagRecord {
   const [main] = termsAt(book, chapter)
   const known = answers(world).get(placeOf(book, chapter))?.get(userId)
-  const confirmed = confirmedAt(world, book, chapter)
+  const confirmed = confirmedTopicsAt(world, book, chapter)
   if (!main || known) return { ask: null, confirmed, myAnswer: known?.answer ?? null }
   const choices = terms.filter(({ key }) => key !== main.key).map(({ key, name }) => ({ key, name }))
   return { ask: { name: main.name }, choices, confirmed, myAnswer: null }
 }
 
 /** Stores an answer. A string is the reason why it was refused. */
-export function answerTag(
+export function answerCrowdTag(
   world: World,
   userId: number,
   book: Book,
   chapter: number | null,
   sent: Record<string, unknown>,
 ): Pick<CrowdTagRecord, 'confirmed'> | string {
-  const answer = oneOf(ANSWERS, sent.answer)
+  const answer = knownValueOrNull(ANSWERS, sent.answer)
   if (!answer || !termsAt(book, chapter).length) return 'crowd-not-asked'
   const place = placeOf(book, chapter)
   const day = todayOf(world, userId)
   const today = [...answers(world)].filter(([at, said]) => at !== place && said.get(userId)?.day === day)
   if (today.length >= MOST_A_DAY) return 'crowd-daily-limit'
-  const picks = answer === 'MORE' ? listIn(sent.picks).map(String).slice(0, MOST_PICKS) : []
+  const picks = answer === 'MORE' ? listOrEmpty(sent.picks).map(String).slice(0, MOST_PICKS) : []
   const said = answers(world).get(place) ?? new Map<number, Answer>()
   answers(world).set(place, said.set(userId, { answer, picks, day }))
-  return { confirmed: confirmedAt(world, book, chapter) }
+  return { confirmed: confirmedTopicsAt(world, book, chapter) }
 }

@@ -2,12 +2,12 @@ import { expect, test } from 'vitest'
 import type { PersonalExplanation, ReadingMark } from '../../src/lib/api/reading.ts'
 import { AI_CONSENT_VERSION } from '../../src/lib/host/legal.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
-import { callsOf } from '../../tests/support/people.ts'
+import { clientFor } from '../../tests/support/people.ts'
 
 const passage = { book: '先跑慢', chapter: 0, quote: '轻松跑的标准是能整句说话。' }
 
 test('the coach explains a passage from the book, and it stays with the passage', async () => {
-  const runner = callsOf(await startOwnService(), 'runner')
+  const runner = clientFor(await startOwnService(), 'runner')
   const { data: mark } = await runner<ReadingMark>('POST', '/reading/explain', passage)
   expect(mark).toMatchObject({ kind: 'EXPLAIN', quote: passage.quote })
   expect(mark.note).toContain('轻松跑')
@@ -21,9 +21,9 @@ test('the coach explains a passage from the book, and it stays with the passage'
 test('the coach explains a passage by the runner’s own training, and says so if there is none yet', async () => {
   const service = await startOwnService()
   const agreed = { type: 'AI_DATA_PROCESSING', version: AI_CONSENT_VERSION, granted: true, client: 'WEB' }
-  await callsOf(service, 'newcomer')('POST', '/user/consents', agreed)
+  await clientFor(service, 'newcomer')('POST', '/user/consents', agreed)
   const explain = async (who: 'runner' | 'newcomer') =>
-    (await callsOf(service, who)<PersonalExplanation>('POST', '/reading/personal-explain', passage)).data
+    (await clientFor(service, who)<PersonalExplanation>('POST', '/reading/personal-explain', passage)).data
   const { explanation, contextSummary } = await explain('runner')
   expect(explanation).toMatch(/轻松跑.*\d:\d\d\/公里/)
   expect(contextSummary).toMatch(/近 4 周每周 [\d.]+ 公里/)

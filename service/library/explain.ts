@@ -47,7 +47,7 @@ export function explanationOf(passage: Passage): string {
 // ---- For one runner ----
 
 /** What the coach knows of the runner; empty where nothing is known */
-export interface Training {
+export interface RunnerTraining {
   /** The pace at which easy runs should be, and at which they were in the last four weeks */
   easyPace?: string
   ranEasy?: string
@@ -61,21 +61,21 @@ export interface Training {
   session?: string
 }
 
-const easy = ({ easyPace, ranEasy, runsTooFast }: Training) =>
+const easy = ({ easyPace, ranEasy, runsTooFast }: RunnerTraining) =>
   easyPace &&
   ranEasy &&
   (runsTooFast
     ? `你的轻松跑快了。该在 ${easyPace}，最近四周平均是 ${ranEasy}，慢下来这段话才用得上。`
     : `你的轻松跑就是这么跑的。最近四周平均 ${ranEasy}，正好在该有的范围里，照旧。`)
-const long = ({ longKm, weekKm }: Training) =>
+const long = ({ longKm, weekKm }: RunnerTraining) =>
   longKm &&
   `你最近四周最长跑过 ${longKm} 公里，平均一周 ${weekKm} 公里。先按这个长度来理解这段话，别按比赛的长度。`
-const hard = ({ hardRuns, thresholdPace }: Training) =>
+const hard = ({ hardRuns, thresholdPace }: RunnerTraining) =>
   hardRuns &&
   `你现在一周${hardRuns === 1 ? '一' : ` ${hardRuns} `}堂快的课${thresholdPace ? `，阈值在 ${thresholdPace}` : ''}。够了，把质量跑出来，不用再加。`
 
 /** The part of the runner's training with which explanations of a book begin; for all other books, the easy runs */
-const CONCERNS: Record<string, (training: Training) => string | number | undefined> = {
+const CONCERNS: Record<string, (training: RunnerTraining) => string | number | undefined> = {
   intervals: hard,
   strength: hard,
   recovery: hard,
@@ -84,7 +84,7 @@ const CONCERNS: Record<string, (training: Training) => string | number | undefin
   fuelling: long,
 }
 
-export function personalExplanationOf(passage: Passage, training: Training) {
+export function personalExplanationOf(passage: Passage, training: RunnerTraining) {
   const { day, session, thresholdPace, weekKm } = training
   const own = (CONCERNS[passage.book.id] ?? easy)(training) || easy(training) || long(training)
   if (!own)

@@ -7,12 +7,12 @@ import type {
   TrainingReadings,
 } from '../../src/lib/api/library.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
-import { callsOf } from '../../tests/support/people.ts'
+import { clientFor } from '../../tests/support/people.ts'
 
 test('a book is found by the title of a chapter, and each runner has their own shelf, reading position and marks', async () => {
   const service = await startOwnService()
-  const runner = callsOf(service, 'runner')
-  const friend = callsOf(service, 'friend')
+  const runner = clientFor(service, 'runner')
+  const friend = clientFor(service, 'friend')
   const listed = async (text: string) => {
     const { data } = await runner<{ books: LibraryBookSummary[] }>('GET', `/library?q=${text}`)
     return data.books.map(({ title, matchedChapters }) => [title, matchedChapters])
@@ -39,7 +39,7 @@ test('a book is found by the title of a chapter, and each runner has their own s
 })
 
 test('every topic leads into chapters that exist', async () => {
-  const call = callsOf(await startOwnService(), 'runner')
+  const call = clientFor(await startOwnService(), 'runner')
   const { data: topics } = await call<LibraryHotTopic[]>('GET', '/library/topics')
   expect(topics).toHaveLength(8)
   for (const { key } of topics) {
@@ -57,7 +57,7 @@ test('every topic leads into chapters that exist', async () => {
 test('readings for the week begin with the injury, and a newcomer gets one, too', async () => {
   const service = await startOwnService()
   const readingsOf = async (name: 'runner' | 'newcomer') =>
-    (await callsOf(service, name)<TrainingReadings>('GET', '/library/for-my-training')).data
+    (await clientFor(service, name)<TrainingReadings>('GET', '/library/for-my-training')).data
   const { picks, fallback, contextTags } = await readingsOf('runner')
   expect(fallback).toBe(false)
   expect(picks[0]).toMatchObject({ title: '停下来那几周', reason: expect.stringContaining('右膝') })
@@ -66,7 +66,7 @@ test('readings for the week begin with the injury, and a newcomer gets one, too'
 })
 
 test('a beginner’s word leads to the chapter that explains it', async () => {
-  const call = callsOf(await startOwnService(), 'runner')
+  const call = clientFor(await startOwnService(), 'runner')
   const { data } = await call<{ books: LibraryBookSummary[] }>('GET', '/library?q=乳酸阈')
   expect(data.books).toMatchObject([{ title: '组与组之间', matchedChapters: ['阈值是一条什么线'] }])
 })

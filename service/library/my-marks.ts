@@ -3,7 +3,7 @@ import { readerOf } from '../teams/reader.ts'
 import { worldPart, type World } from '../world.ts'
 import { bookWithKey, type Book } from './books.ts'
 import { textsMarkedBy } from './marks.ts'
-import { asBook, uploadFor } from './own/uploads.ts'
+import { uploadAsBook, uploadFor } from './own/uploads.ts'
 
 /** The passages that a runner marked, as they can be put on the reading desk */
 
@@ -33,7 +33,7 @@ async function textAt(world: World, userId: number, target: string): Promise<Tex
   const [, id, analysisPrefix, chapter] = /^upload:(\d+):(?:overview|(a?)(\d+))$/.exec(target) ?? []
   const upload = id && uploadFor(world, readerOf(world, userId), Number(id))
   if (upload) {
-    const book = asBook(upload, analysisPrefix ? 'analysis' : 'text')
+    const book = uploadAsBook(upload, analysisPrefix ? 'analysis' : 'text')
     return { book, chapter: chapter ? Number(chapter) : null, uploadId: upload.id }
   }
   const book = key && (await bookWithKey(key))

@@ -7,7 +7,7 @@ import type {
 import { clamp } from '../../src/lib/checks.ts'
 import { sampleId } from '../people.ts'
 import { worldPart, type World } from '../world.ts'
-import { confirmedAt } from './crowd.ts'
+import { confirmedTopicsAt } from './crowd.ts'
 import { bookTitled, books, summaryOf, topicsAt, type Book } from './books.ts'
 
 /** A runner's shelf, how far they have read each book, and their votes on its chapters */
@@ -59,7 +59,7 @@ export function shelfOf(world: World, userId: number): Shelf {
 }
 
 /** How many of `userIds` have begun the book, but not finished it */
-export function countReading(world: World, userIds: Iterable<number>, title: string): number {
+export function countBookReaders(world: World, userIds: Iterable<number>, title: string): number {
   const percents = [...userIds].map((userId) => shelves(world).get(userId)?.progress.get(title)?.percent ?? 0)
   return percents.filter((percent) => percent > 0 && percent < 100).length
 }
@@ -85,7 +85,7 @@ export function detailFor(world: World, userId: number, book: Book): LibraryBook
     ...summary,
     overview: book.overview,
     myVote: votes.get(voteKey(title, null)) ?? null,
-    confirmed: confirmedAt(world, book, null),
+    confirmed: confirmedTopicsAt(world, book, null),
     added: added.has(title) || null,
     progress: progress.get(title) ?? null,
     chapters: chapters.map((chapter, index) => ({
@@ -95,7 +95,7 @@ export function detailFor(world: World, userId: number, book: Book): LibraryBook
       chars: chapter.text.length,
       myVote: votes.get(voteKey(title, index)) ?? null,
       topics: topicsAt(book, index),
-      confirmed: confirmedAt(world, book, index),
+      confirmed: confirmedTopicsAt(world, book, index),
     })),
   }
 }
@@ -122,7 +122,13 @@ export function saveProgress(
   })
 }
 
-export function vote(world: World, userId: number, title: string, chapter: number | null, value: 1 | 0 | -1) {
+export function voteOnBook(
+  world: World,
+  userId: number,
+  title: string,
+  chapter: number | null,
+  value: 1 | 0 | -1,
+) {
   const { votes } = shelfOf(world, userId)
   if (value) votes.set(voteKey(title, chapter), value)
   else votes.delete(voteKey(title, chapter))

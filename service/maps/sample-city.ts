@@ -10,7 +10,7 @@ import {
   parkPath,
   spotToPoint,
   toPosition,
-  trace,
+  traceRoute,
   trackLane,
   type Point,
   type Spot,
@@ -65,7 +65,7 @@ const isOpenGround = (spot: Spot) =>
 /** The parts of a street that aren't in the park, the lake or the hill */
 function pieces(from: Spot, to: Spot): Spot[][] {
   const found: Spot[][] = [[]]
-  for (const spot of trace(from, to)) {
+  for (const spot of traceRoute(from, to)) {
     if (isOpenGround(spot)) found.at(-1)!.push(spot)
     else if (found.at(-1)!.length) found.push([])
   }
@@ -116,7 +116,7 @@ const contour = (height: number): Spot[] =>
     return at(away)
   })
 
-const bank = (across: number) => trace([-RIVER_END, across], [RIVER_END, across])
+const bank = (across: number) => traceRoute([-RIVER_END, across], [RIVER_END, across])
 
 /** Without the points that change a line by less than a metre */
 function thin(points: Point[]): Point[] {
@@ -144,13 +144,13 @@ function drawCity(): MapBackgroundFile {
     streets: draw(streets),
     lanes: draw(lanes),
     paths: draw([
-      trace([-7200, -EMBANKMENT], [7400, -EMBANKMENT]),
-      trace([-7200, EMBANKMENT], [7400, EMBANKMENT]),
+      traceRoute([-7200, -EMBANKMENT], [7400, -EMBANKMENT]),
+      traceRoute([-7200, EMBANKMENT], [7400, EMBANKMENT]),
       parkPath,
       lakePath,
       hillTrail,
     ]),
-    bridges: draw(BRIDGES.map((along) => trace([along, -EMBANKMENT], [along, EMBANKMENT]))),
+    bridges: draw(BRIDGES.map((along) => traceRoute([along, -EMBANKMENT], [along, EMBANKMENT]))),
     contours: [
       ...draw([30, 45, 60, 75, 90, 105, 120].map(contour)),
       encodePolyline(trackLane.map(toPosition)),

@@ -4,11 +4,11 @@ import { haversineMeters } from '../../src/maps/distance.ts'
 import { decodePolyline } from '../../src/maps/polyline.ts'
 import { mondayOf, shiftDateKey, todayKey } from '../../src/lib/time.ts'
 import type { ScheduleData } from '../../src/lib/api/records.ts'
-import { callsOf } from '../../tests/support/people.ts'
+import { clientFor } from '../../tests/support/people.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
 
 test('for repetitions a track is suggested, for an easy run a route', async () => {
-  const runner = callsOf(await startOwnService(), 'runner')
+  const runner = clientFor(await startOwnService(), 'runner')
   const today = todayKey()
   const range = `dateFrom=${today}&dateTo=${shiftDateKey(today, 28)}`
   const { soloTrainSets } = (await runner<ScheduleData>('GET', `/schedule/query?${range}`)).data!
@@ -23,7 +23,7 @@ test('for repetitions a track is suggested, for an easy run a route', async () =
 
 test('no line on a team’s map ends near a runner’s home', async () => {
   const service = await startOwnService()
-  const runner = callsOf(service, 'runner')
+  const runner = clientFor(service, 'runner')
   // On a Monday morning nobody has run yet.
   const sunday = shiftDateKey(mondayOf(todayKey()), -1)
   await runner('POST', '/sample/clock', { to: `${sunday}T20:00+08:00` })
@@ -38,7 +38,7 @@ test('no line on a team’s map ends near a runner’s home', async () => {
 })
 
 test('a GPX file becomes a course with its climbs; anything else is refused', async () => {
-  const runner = callsOf(await startOwnService(), 'veteran')
+  const runner = clientFor(await startOwnService(), 'veteran')
   const points = Array.from({ length: 61 }, (_, at) => {
     const height = 10 + Math.max(0, Math.min(at, 40) - 20) * 3
     return `<trkpt lat="${30.8 + at * 0.0009}" lon="117.4"><ele>${height}</ele></trkpt>`

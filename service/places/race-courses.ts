@@ -1,11 +1,11 @@
 import type { CourseSection, RaceCourse } from '../../src/lib/api/routes.ts'
 import { sumOf } from '../../src/lib/checks.ts'
 import { isPlannedRace } from '../../src/training/entries/plan-entries.ts'
-import { measuredTotals } from '../../src/training/workout/walk.ts'
+import { completeTotals } from '../../src/training/workout/walk.ts'
 import { sampleId, todayOf } from '../people.ts'
 import { toPoint, toPosition } from '../runs/city.ts'
-import { encodePolyline, readRoute } from '../runs/courses.ts'
-import { apart } from '../segments/paths.ts'
+import { encodePolyline, routeReader } from '../runs/courses.ts'
+import { distanceBetween } from '../segments/paths.ts'
 import { diaryOf } from '../training/diary.ts'
 import { worldPart, type World } from '../world.ts'
 import { analysisOf, type StoredAnalysis } from './analysis.ts'
@@ -61,7 +61,7 @@ function sectionsIn(profile: RaceCourse['profile']): StoredCourse['sections'] {
 function courseFrom(id: number, raceName: string, points: readonly CoursePoint[]): StoredCourse | null {
   const places = points.map(({ position }) => toPoint(position))
   let km = 0
-  const marks = places.map((place, at) => (km += at ? apart(place, places[at - 1]!) / 1000 : 0))
+  const marks = places.map((place, at) => (km += at ? distanceBetween(place, places[at - 1]!) / 1000 : 0))
   if (km < SHORTEST_KM) return null
   const every = Math.ceil(points.length / MOST_POINTS)
   const kept = points.flatMap((point, at) =>
@@ -95,8 +95,8 @@ function sampleCourses(world: World): StoredCourse[] {
   const race = diaryOf(world, sampleId.runner).trainSets.find(
     (set) => set.date >= today && isPlannedRace(set),
   )
-  const metres = 1000 * (measuredTotals(race?.details?.trainTask)?.km ?? 0)
-  const route = readRoute({ course: 'wholeRiver', metres })
+  const metres = 1000 * (completeTotals(race?.details?.trainTask)?.km ?? 0)
+  const route = routeReader({ course: 'wholeRiver', metres })
   const points = Array.from({ length: STEPS + 1 }, (_, step) => {
     const at = (step / STEPS) * metres
     return { position: toPosition(route.point(at)), height: route.height(at) }

@@ -4,8 +4,8 @@ import { medianOf } from '../../src/lib/checks.ts'
 import { shiftDateKey } from '../../src/lib/time.ts'
 import { todayOf } from '../people.ts'
 import { dayOf, isRun, joinedPieces, kilometresOf, type Activity } from '../runs/activity.ts'
-import { courseName, readRoute, type CourseName } from '../runs/courses.ts'
-import { apart } from '../segments/paths.ts'
+import { courseName, routeReader, type CourseName } from '../runs/courses.ts'
+import { distanceBetween } from '../segments/paths.ts'
 import { diaryOf } from '../training/diary.ts'
 import { worldPart, type World } from '../world.ts'
 import { analysisOf, type StoredAnalysis } from './analysis.ts'
@@ -63,12 +63,12 @@ export const routeName = ({ course, km }: RunRoute) =>
 function isLoop({ course, km }: RunRoute): boolean {
   if (!km) return true
   const metres = km * 1000
-  const { point } = readRoute({ course, metres })
-  return apart(point(metres / 4), point((3 * metres) / 4)) > 100
+  const { point } = routeReader({ course, metres })
+  return distanceBetween(point(metres / 4), point((3 * metres) / 4)) > 100
 }
 
 export const climbOf = ({ course, km }: RunRoute) =>
-  km ? Math.round(readRoute({ course, metres: km * 1000 }).ascent(km * 1000)) : 0
+  km ? Math.round(routeReader({ course, metres: km * 1000 }).ascent(km * 1000)) : 0
 
 export function describeRoute(route: RunRoute): CommonRoute {
   const last = route.runs.at(-1)!

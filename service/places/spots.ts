@@ -3,7 +3,7 @@ import { medianOf } from '../../src/lib/checks.ts'
 import { shiftDateKey } from '../../src/lib/time.ts'
 import { todayOf } from '../people.ts'
 import { dayOf, isRun } from '../runs/activity.ts'
-import { effortsOf, usualCourse } from '../segments/efforts.ts'
+import { defaultCourse, plausibleEffortsOf } from '../segments/efforts.ts'
 import { representedTeam } from '../segments/members.ts'
 import { nameIn } from '../segments/names.ts'
 import { segments, type Segment } from '../segments/segments.ts'
@@ -41,7 +41,7 @@ function recentRuns(world: World, userId: number) {
 
 function spotOn(world: World, userId: number, segment: Segment): TrainingSpot | null {
   const since = Date.parse(recentSince(world, userId))
-  const passes = effortsOf(world, userId, usualCourse(segment)).filter(
+  const passes = plausibleEffortsOf(world, userId, defaultCourse(segment)).filter(
     ({ run, startedAt }) => run && startedAt >= since,
   )
   const { length } = segment.way

@@ -4,7 +4,7 @@ import { mondayOf, shiftDateKey, zonedHour, type DateKey } from '../../src/lib/t
 import { todayOf } from '../people.ts'
 import { dayOf, isRun, kilometresOf, type Activity } from '../runs/activity.ts'
 import { toPosition, type Spot } from '../runs/city.ts'
-import { courseName, encodePolyline, readRoute } from '../runs/courses.ts'
+import { courseName, encodePolyline, routeReader } from '../runs/courses.ts'
 import { canSeeActivity, visibilityFor } from '../visibility/visibility.ts'
 import type { Team } from '../teams/teams.ts'
 import { diaryOf } from '../training/diary.ts'
@@ -23,7 +23,7 @@ const STEP_METRES = 20
 function lineOf(activity: Activity): string | null {
   const route = routeOfRun(activity)
   if (!route) return null
-  const { point } = readRoute(route)
+  const { point } = routeReader(route)
   /** The distance at which a run has first got away from `start`. Laps and hills can stay near it for long. */
   function leaving(start: number, step: number): number {
     const [along, across] = point(start)

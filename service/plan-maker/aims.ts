@@ -1,4 +1,4 @@
-import type { QualityKind } from './key-sessions.ts'
+import type { KeySessionKind } from './key-sessions.ts'
 
 /** What each race and goal requires */
 
@@ -6,7 +6,7 @@ import type { QualityKind } from './key-sessions.ts'
  * The longest repetition in minutes (at first, later, and in the end), and all repetitions together: as a share of the
  * week's kilometres, and at most in kilometres
  */
-export type Dose = [minutes: [number, number, number], share: number, mostKm: number]
+export type WorkDose = [minutes: [number, number, number], share: number, mostKm: number]
 
 export interface Aim {
   km?: number
@@ -51,9 +51,9 @@ export const AIMS: Record<string, Aim> = {
  * The kinds of hard sessions in the early and in the late weeks, the more important one first, and the dose of
  * repetitions at race pace
  */
-export const WORK: Record<
+export const KEY_SESSIONS_BY_RACE: Record<
   string,
-  { early: [QualityKind, QualityKind]; late: [QualityKind, QualityKind]; atRacePace?: Dose }
+  { early: [KeySessionKind, KeySessionKind]; late: [KeySessionKind, KeySessionKind]; atRacePace?: WorkDose }
 > = {
   '800 米': { early: ['threshold', 'hills'], late: ['reps', 'vo2'] },
   '1500 米': { early: ['threshold', 'hills'], late: ['vo2', 'reps'] },
@@ -79,7 +79,7 @@ export const WORK: Record<
   MAINTAIN: { early: ['threshold', 'vo2'], late: ['threshold', 'vo2'] },
 }
 /** For beginners, and after injuries and breaks */
-export const GENTLE_WORK: [QualityKind, QualityKind] = ['fartlek', 'threshold']
+export const GENTLE_WORK: [KeySessionKind, KeySessionKind] = ['fartlek', 'threshold']
 
 export const GOAL_AIMS: Record<string, string> = {
   FASTER: '跑得更快',

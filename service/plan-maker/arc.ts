@@ -65,7 +65,7 @@ type Weeks = Pick<Arc, 'weeks' | 'phases' | 'lightWeeks'>
 export const phaseOf = ({ phases }: Pick<Arc, 'phases'>, week: number) =>
   phases.find(({ endWeek }) => week <= endWeek)!
 
-export const isEasing = (phase: Phase) => phase === '减量' || phase === '比赛'
+export const isTaperOrRace = (phase: Phase) => phase === '减量' || phase === '比赛'
 
 /** A plan that is longer than one block is divided after a lighter week or at the end of a phase. */
 export function lastWeekOfBlock({ weeks, phases, lightWeeks }: Arc, first: number, longest: number): number {
@@ -89,7 +89,7 @@ const LEAST_LIGHT = { km: 6, share: 0.9 }
 
 /** Includes the weeks before a race, and the last week of a plan without one */
 export const isLighterWeek = (arc: Weeks, week: number) =>
-  isEasing(phaseOf(arc, week).name) || arc.lightWeeks.includes(week) || week === arc.weeks
+  isTaperOrRace(phaseOf(arc, week).name) || arc.lightWeeks.includes(week) || week === arc.weeks
 
 function riseTo(peakKm: number, arc: Weeks, runner: PlanRunner): number {
   const weeks = Array.from({ length: arc.weeks }, (_, index) => index + 1)
@@ -106,7 +106,7 @@ export function kmOfWeek(
 ): number {
   const share = returnRamp.shares[number - first]
   const reachedKm = usualKm || runner.weekKm * (returnRamp.shares.find(Boolean) ?? 1)
-  if (isEasing(phaseOf(arc, number).name)) return reachedKm * aim.taper[arc.weeks - number]!
+  if (isTaperOrRace(phaseOf(arc, number).name)) return reachedKm * aim.taper[arc.weeks - number]!
   if (share !== undefined) return runner.weekKm * share
   if (isLighterWeek(arc, number))
     return Math.max(reachedKm * LIGHT_SHARE, Math.min(reachedKm * LEAST_LIGHT.share, LEAST_LIGHT.km))

@@ -2,9 +2,16 @@ import { paceClockText } from '../../src/training/quantities.ts'
 import type { PlanFrame, PlannedSoFar, Week } from './frame.ts'
 import type { PlanSegment, PlanSession } from './records.ts'
 import { workKmOf } from './runs.ts'
-import { kmText, paceMarks } from './texts.ts'
-import { isEasing } from './arc.ts'
-import { caseOf, CASES, KEEPING, KINDS, PART_TRAINED, type QualityKind } from './key-sessions.ts'
+import { kmText, paceLimitsText } from './texts.ts'
+import { isTaperOrRace } from './arc.ts'
+import {
+  KEY_SESSION_KINDS,
+  LIGHTER_WEEK_REASONS,
+  PART_TRAINED,
+  REFERENCE_CASES,
+  referenceCaseOf,
+  type KeySessionKind,
+} from './key-sessions.ts'
 
 /** Key sessions and the reasons for them */
 
@@ -18,7 +25,7 @@ function progressionOf(work: PlanSegment, last: PlanSegment | undefined): string
   if (!more && !moreKm) {
     const isFaster = work.pace !== last.pace
     return isFaster
-      ? `量不变，配速换到 ${paceMarks(work.workPaceRange)}。`
+      ? `量不变，配速换到 ${paceLimitsText(work.workPaceRange)}。`
       : `和上次一样是 ${before}，跑得更省力就是进步。`
   }
   if (!moreKm) return `上次 ${last.repeat} 组，这次 ${work.repeat} 组，每组一样长。`
@@ -34,25 +41,25 @@ const filled = (text: string, figures: Record<string, string>) =>
  * kind.
  */
 export function asKeySession(
-  kind: QualityKind,
+  kind: KeySessionKind,
   session: PlanSession,
   week: Week,
   frame: PlanFrame,
   soFar: PlannedSoFar,
 ): PlanSession {
-  const { purpose, focus, stimulus, expected, invalidation, reasons } = KINDS[kind]
+  const { purpose, focus, stimulus, expected, invalidation, reasons } = KEY_SESSION_KINDS[kind]
   const part = session.segments!.find(({ segmentRole }) => segmentRole === 'work')!
   const isLong = kind === 'long' || kind === 'longRace'
   const workKm = kmText(workKmOf(part))
   const figures: Record<string, string> = {
     work: workText(part),
     workKm,
-    pace: paceMarks(part.workPaceRange),
+    pace: paceLimitsText(part.workPaceRange),
     threshold: paceClockText(frame.threshold)!,
     aim: frame.aimText,
     racePace: paceClockText(frame.racePace)!,
   }
-  const keeping = KEEPING[isEasing(week.phase) ? 'taper' : 'light'][isLong ? 0 : 1]!
+  const keeping = LIGHTER_WEEK_REASONS[isTaperOrRace(week.phase) ? 'taper' : 'light'][isLong ? 0 : 1]!
   const keepsOnly = week.isLighter && kind !== 'test'
   const before = week.designs.filter((design) => design.id.endsWith(`-${kind}`)).length
   const id = `w${week.number}${before ? `.${before + 1}` : ''}-${kind}`
@@ -67,7 +74,7 @@ export function asKeySession(
     soFar.counts[kind] = (soFar.counts[kind] ?? 0) + 1
     soFar.last[kind] = part
   }
-  const example = frame.request.wantsEliteCasebook ? CASES[kind] : undefined
+  const example = frame.request.wantsEliteCasebook ? REFERENCE_CASES[kind] : undefined
   const raceSegment = frame.aim.km ? PART_TRAINED[kind] : undefined
   const isBrief = frame.request.reasoningEffort === 'none'
   return {
@@ -80,6 +87,6 @@ export function asKeySession(
       workShape: { stimulus },
       detail: { dose: `这节课占 ${workKm}`, expected, invalidation },
     }),
-    ...(example && { casebookSource: caseOf(kind, example) }),
+    ...(example && { casebookSource: referenceCaseOf(kind, example) }),
   }
 }

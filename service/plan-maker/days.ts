@@ -10,15 +10,15 @@ import type { PlanRequest, PlanSession } from './records.ts'
 /** Decides what each day of a week is for. */
 
 export const weekdayOf = (date: DateKey) => weekdayIndex(date) + 1
-export const daysAfter = (weekday: number, later: number) => ((weekday + later - 1) % 7) + 1
+export const weekdayAfter = (weekday: number, later: number) => ((weekday + later - 1) % 7) + 1
 
-export type Role = 'rest' | 'free' | 'easy' | 'recovery' | 'quality' | 'long' | 'activation' | 'race'
+export type DayRole = 'rest' | 'free' | 'easy' | 'recovery' | 'quality' | 'long' | 'activation' | 'race'
 
-export interface Slot {
+export interface DayAssignment {
   date: DateKey
   weekday: number
   toRace: number
-  role: Role
+  role: DayRole
   profile?: PlanDayProfile
   sessions: PlanSession[]
 }
@@ -64,7 +64,7 @@ export function hardDaysOf(open: Map<number, PlanDayProfile>): {
   const wished = days.filter((day) => hasTag(open.get(day), 'QUALITY', 'DOUBLE_THRESHOLD'))
   const choices = days.map((long) => {
     const quality: number[] = []
-    for (const day of QUALITY_AFTER_LONG.map((later) => daysAfter(long, later))) {
+    for (const day of QUALITY_AFTER_LONG.map((later) => weekdayAfter(long, later))) {
       const isWanted = (wished.length ? wished : days).includes(day)
       if (isWanted && quality.length < 2 && quality.every((other) => isApart(other, day))) quality.push(day)
     }
@@ -88,10 +88,10 @@ const LEAST_SHARE_WITH_LONG = 0.6
 export function assignDays(
   { dates, km, qualities, backShare = 1 }: Week,
   { trainingDays, hardDays, request }: PlanFrame,
-): Slot[] {
+): DayAssignment[] {
   const hasLong = backShare >= LEAST_SHARE_WITH_LONG
   const quality = hardDays.quality.slice(0, qualities)
-  const roleOf = (weekday: number, toRace: number): Role => {
+  const roleOf = (weekday: number, toRace: number): DayRole => {
     if (toRace === 0) return 'race'
     if (toRace < 0 || !trainingDays.has(weekday)) return 'rest'
     if (!km) return 'free'
@@ -99,7 +99,7 @@ export function assignDays(
     if (hasLong && weekday === hardDays.long && toRace >= LONG_BEFORE_RACE) return 'long'
     return quality.includes(weekday) && toRace >= QUALITY_BEFORE_RACE ? 'quality' : 'easy'
   }
-  const slots = dates.map((date): Slot => {
+  const slots = dates.map((date): DayAssignment => {
     const weekday = weekdayOf(date)
     const toRace = request.raceDate ? daysBetween(date, request.raceDate) : Infinity
     return {
@@ -112,17 +112,17 @@ export function assignDays(
     }
   })
   // The day two days before a race is the first to stay free.
-  const rank = ({ weekday, toRace }: Slot) =>
+  const rank = ({ weekday, toRace }: DayAssignment) =>
     toRace === 2
       ? Infinity
-      : EASY_AFTER_LONG.findIndex((later) => daysAfter(hardDays.long, later) === weekday)
+      : EASY_AFTER_LONG.findIndex((later) => weekdayAfter(hardDays.long, later) === weekday)
   const easy = slots.filter(({ role }) => role === 'easy').sort((one, other) => rank(one) - rank(other))
   const others = slots.filter(({ role }) => ['long', 'quality', 'activation'].includes(role)).length
   easy.slice(Math.max(0, Math.round(runDaysAt(km)) - others)).forEach((slot) => (slot.role = 'free'))
   // If a week has only one easy day, it needs more kilometres than a recovery run.
   const hasOthers = slots.filter(({ role }) => role === 'easy').length > 1
   for (const slot of slots) {
-    const isAfterHard = [hardDays.long, ...quality].includes(daysAfter(slot.weekday, 6))
+    const isAfterHard = [hardDays.long, ...quality].includes(weekdayAfter(slot.weekday, 6))
     if (slot.role === 'easy' && hasOthers && isAfterHard && km >= RECOVERY_FROM_KM) slot.role = 'recovery'
   }
   return slots

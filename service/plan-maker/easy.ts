@@ -1,8 +1,17 @@
 import { sumOf } from '../../src/lib/checks.ts'
-import type { Slot } from './days.ts'
+import type { DayAssignment } from './days.ts'
 import type { PlanFrame, Week } from './frame.ts'
 import type { PlanSession } from './records.ts'
-import { easyStretch, LEAST_RUN_KM, middleOf, PACES, rangeOf, runOf, stretch, withStrides } from './runs.ts'
+import {
+  easyStretch,
+  LEAST_RUN_KM,
+  middleOf,
+  pacedSegment,
+  PACES,
+  rangeOf,
+  runOf,
+  withStrides,
+} from './runs.ts'
 
 /** Spreads the easy kilometres over easy days and second runs. None is dropped as long as any run can take it. */
 
@@ -23,12 +32,12 @@ const KINDS: Record<Kind, { weight: number; pace: keyof typeof PACES; mostMinute
 }
 
 interface EasyRun {
-  slot: Slot
+  slot: DayAssignment
   kind: Kind
   km: number
 }
 
-const isDouble = ({ role, profile, sessions }: Slot, { km }: Week) =>
+const isDouble = ({ role, profile, sessions }: DayAssignment, { km }: Week) =>
   profile?.maxSessions === 2 &&
   sessions.length < 2 &&
   km >= SECOND_RUN_FROM_KM &&
@@ -63,7 +72,12 @@ function shareOut(km: number, runs: readonly EasyRun[], longestKm: number, frame
  * As many runs as are long enough to be worthwhile, and shorter than the long run. If there are too many days, the first
  * ones of the week are left free.
  */
-function easyRunsIn(slots: readonly Slot[], leftKm: number, hasLong: boolean, week: Week): EasyRun[] {
+function easyRunsIn(
+  slots: readonly DayAssignment[],
+  leftKm: number,
+  hasLong: boolean,
+  week: Week,
+): EasyRun[] {
   const days = slots.filter(({ role }) => role === 'easy' || role === 'recovery')
   const worthKm = (runs: number) =>
     runs * LEAST_RUN_KM + (hasLong ? (runs > 1 ? LEAST_LONG_KM : LEAST_RUN_KM) : 0)
@@ -88,7 +102,7 @@ function sessionOf({ slot, kind, km }: EasyRun, hasStrides: boolean, frame: Plan
       coachIntent: `和第一练隔 ${slot.profile?.interSessionGapHours ?? 7} 小时，跑得比早上更慢`,
     },
   }
-  const segments = [stretch(km, rangeOf(frame.threshold, PACES.recovery), frame)]
+  const segments = [pacedSegment(km, rangeOf(frame.threshold, PACES.recovery), frame)]
   return runOf(segments, frame, { sessionRole: 'RECOVERY', ...words[kind] })
 }
 
@@ -97,7 +111,7 @@ function sessionOf({ slot, kind, km }: EasyRun, hasStrides: boolean, frame: Plan
  * the easy runs would become too short, more if they can't take the rest.
  */
 export function fillWithEasy(
-  slots: Slot[],
+  slots: DayAssignment[],
   leftKm: number,
   { longKm, mostKm }: { longKm: number; mostKm: number },
   week: Week,

@@ -4,7 +4,7 @@ import type { Aim, Phase } from './aims.ts'
 import type { ReturnRamp } from './return-to-running.ts'
 import { bandsOf } from './paces.ts'
 import type { Arc, PlanNote, PlanRequest, PlanRunner, PlanSegment } from './records.ts'
-import type { QualityKind } from './key-sessions.ts'
+import type { KeySessionKind } from './key-sessions.ts'
 
 /** The data that the parts of the plan maker share: about the plan, its earlier weeks, and one week */
 
@@ -36,8 +36,8 @@ export interface PlannedSoFar {
   lastKm?: number
   /** Whether the kilometres have increased since the last lighter week */
   hasGrown: boolean
-  counts: Partial<Record<QualityKind, number>>
-  last: Partial<Record<QualityKind, PlanSegment>>
+  counts: Partial<Record<KeySessionKind, number>>
+  last: Partial<Record<KeySessionKind, PlanSegment>>
 }
 
 export interface Week {

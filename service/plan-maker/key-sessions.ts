@@ -1,4 +1,4 @@
-import type { Dose } from './aims.ts'
+import type { WorkDose } from './aims.ts'
 
 /** The key sessions, in the coach's words */
 
@@ -6,7 +6,7 @@ interface KeyKind {
   purpose: string
   /** As shares of the threshold pace. Without it, the race pace is used; hills have no pace. */
   pace?: [fast: number, slow: number]
-  dose?: Dose
+  dose?: WorkDose
   /** The jog between repetitions; by default as long as the repetition */
   jogKm?: number
   focus: string
@@ -16,7 +16,7 @@ interface KeyKind {
   /** With placeholders for the runner's own figures */
   reasons: string[]
 }
-export type QualityKind =
+export type KeySessionKind =
   | 'fartlek'
   | 'hills'
   | 'threshold'
@@ -27,7 +27,7 @@ export type QualityKind =
   | 'longRace'
   | 'test'
 
-export const KINDS: Record<QualityKind, KeyKind> = {
+export const KEY_SESSION_KINDS: Record<KeySessionKind, KeyKind> = {
   fartlek: {
     purpose: '变速跑',
     pace: [1.02, 1.07],
@@ -146,7 +146,7 @@ export const KINDS: Record<QualityKind, KeyKind> = {
  * The reasons in lighter weeks and before races, when a session only keeps what was gained: first for long runs, then
  * for all others
  */
-export const KEEPING: Record<'light' | 'taper', string[]> = {
+export const LIGHTER_WEEK_REASONS: Record<'light' | 'taper', string[]> = {
   light: [
     '这周只跑 {work}，腿缓过来，下周才加得上去。',
     '这周收着练：{work}，配速还是 {pace}，身体记得住，又不添累。',
@@ -158,12 +158,12 @@ export const KEEPING: Record<'light' | 'taper', string[]> = {
 }
 
 /** The real service has a library of cases instead. */
-export const CASES: Partial<Record<QualityKind, [headline: string, event: string]>> = {
+export const REFERENCE_CASES: Partial<Record<KeySessionKind, [headline: string, event: string]>> = {
   threshold: ['阈值间歇从 1 公里一组加到 3 公里一组', '10 公里'],
   vo2: ['间歇的每一组都跑成同一个成绩', '5 公里'],
   longRace: ['长距离的最后三分之一跑比赛配速', '全程马拉松'],
 }
-export const caseOf = (kind: QualityKind, [headline, event]: [string, string]) => ({
+export const referenceCaseOf = (kind: KeySessionKind, [headline, event]: [string, string]) => ({
   caseId: `case-${kind}`,
   visibilityTier: 'anonymous',
   displayName: null,
@@ -172,7 +172,7 @@ export const caseOf = (kind: QualityKind, [headline, event]: [string, string]) =
   event,
 })
 
-export type ReferenceCase = ReturnType<typeof caseOf>
+export type ReferenceCase = ReturnType<typeof referenceCaseOf>
 /**
  * The share of the distance, the seconds per kilometre slower than the target pace (they even out over the race), and
  * what the part requires
@@ -183,7 +183,7 @@ export const RACE_PARTS: [id: string, label: string, share: number, offset: numb
   ['hold', '最难的一段', 0.26, 0, '步频不掉，只想下一公里'],
   ['finish', '收尾', 0.12, -3, '还有多少给多少'],
 ]
-export const PART_TRAINED: Partial<Record<QualityKind, string>> = {
+export const PART_TRAINED: Partial<Record<KeySessionKind, string>> = {
   race: 'cruise',
   threshold: 'cruise',
   vo2: 'finish',

@@ -3,7 +3,7 @@ import { paceClockText } from '../../src/training/quantities.ts'
 import type { PlanFrame } from './frame.ts'
 import { kmText } from './texts.ts'
 import { isLighterWeek } from './arc.ts'
-import { MUCH_LESS } from './week-note.ts'
+import { SHORT_WEEK_SHARE } from './week-note.ts'
 import type { PlanWeek } from './week.ts'
 
 /** The coach's notes on the whole plan */
@@ -44,7 +44,7 @@ function reachNote({ request, aim, aimText, runner, returnRamp }: PlanFrame, all
 }
 
 /** `weeks` are those of the block, `allWeeks` includes all weeks up to the race. */
-export function notesOn(
+export function planNotesFor(
   frame: PlanFrame,
   weeks: readonly PlanWeek[],
   allWeeks: readonly PlanWeek[],
@@ -63,7 +63,7 @@ export function notesOn(
       true,
     )
   }
-  if (usual && !runner.isAssumed && kmIn(usual) < runner.weekKm * MUCH_LESS) {
+  if (usual && !runner.isAssumed && kmIn(usual) < runner.weekKm * SHORT_WEEK_SHARE) {
     add(
       'KM_BEYOND_DAYS',
       `每周练 ${trainingDays.size} 天，放不下你平时的 ${kmText(runner.weekKm)}；这份计划保住重点课和长距离，想保住跑量就多留一天。`,

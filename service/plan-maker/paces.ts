@@ -1,9 +1,9 @@
-import { paceRecord } from '../../src/training/workout/coach-words.ts'
+import { storedPaceText } from '../../src/training/workout/coach-words.ts'
 import { ZONE_KEYS, zoneName } from '../../src/training/workout/zone-names.ts'
 import { readPaceAnchors, zone2PaceLimit } from '../../src/training/zones/anchors.ts'
 import { loadProfile, raceEffort, raceEffortOver } from '../fitness.ts'
 import type { PlanRunner } from './records.ts'
-import { kmText, paceSpan } from './texts.ts'
+import { kmText, paceRangeRecord } from './texts.ts'
 
 /** Each band starts one second after the faster one ends, so that there are no gaps. */
 export function bandsOf(threshold: number) {
@@ -14,8 +14,8 @@ export function bandsOf(threshold: number) {
     const [limit, fasterLimit] = [slowest[place], slowest[place + 1]]
     const slow = limit ? Math.round(limit) : null
     const fast = fasterLimit ? Math.round(fasterLimit) + 1 : null
-    const openText = slow ? `快于 ${paceRecord(slow)}` : `慢于 ${paceRecord(fast!)}`
-    const text = slow && fast ? paceSpan({ fast, slow }) : openText
+    const openText = slow ? `快于 ${storedPaceText(slow)}` : `慢于 ${storedPaceText(fast!)}`
+    const text = slow && fast ? paceRangeRecord({ fast, slow }) : openText
     return { key: zone, zone, name: zoneName(zone, 'RUNNING_PACE'), fast, slow, text }
   })
 }

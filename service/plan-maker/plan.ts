@@ -1,17 +1,17 @@
 import { shiftDateKey } from '../../src/lib/time.ts'
 import { paceClockText } from '../../src/training/quantities.ts'
-import { paceRecord } from '../../src/training/workout/coach-words.ts'
+import { storedPaceText } from '../../src/training/workout/coach-words.ts'
 import { AIMS, GOAL_AIMS, type Aim } from './aims.ts'
 import { returnRampOf } from './return-to-running.ts'
 import { hardDaysOf, trainingDaysOf, weekdayOf } from './days.ts'
 import type { PlanFrame, PlannedSoFar } from './frame.ts'
-import { notesOn } from './notes.ts'
+import { planNotesFor } from './notes.ts'
 import { anchorOf, bandsOf, racePaceOver } from './paces.ts'
 import { planWeek } from './purpose.ts'
 import type { PlanAdjustment, PlanDay, PlanRequest, PlanRunner } from './records.ts'
 import { designArc, lastWeekOfBlock, LONGEST_BLOCK_WEEKS, phaseOf } from './arc.ts'
 import { makeWeek } from './week.ts'
-import { caseOf, CASES, RACE_PARTS, type QualityKind } from './key-sessions.ts'
+import { RACE_PARTS, REFERENCE_CASES, referenceCaseOf, type KeySessionKind } from './key-sessions.ts'
 
 /** Training may use a target pace that is up to 3 % faster than the runner's ability. */
 const MOST_AHEAD = 0.97
@@ -30,7 +30,7 @@ function paceAnchorOf(
     tierLabel: anchor.tierLabel,
     source: anchor.source,
     z2Text: easy.text,
-    habitEasyText: runner.easyPace ? paceRecord(runner.easyPace) : null,
+    habitEasyText: runner.easyPace ? storedPaceText(runner.easyPace) : null,
     habitFasterSec: isFaster ? fasterSec : null,
     reminder: isFaster
       ? `你平时轻松跑在 ${paceClockText(runner.easyPace!)}，比有氧区间快 ${fasterSec} 秒；轻松日慢下来，重点课才跑得出来。`
@@ -57,7 +57,7 @@ export function raceModelOf({ km }: Pick<Aim, 'km'>) {
 function trainedBefore(days: readonly PlanDay[] = []): Pick<PlannedSoFar, 'counts' | 'last'> {
   const [counts, last]: [PlannedSoFar['counts'], PlannedSoFar['last']] = [{}, {}]
   for (const { designKeyId, segments } of days.flatMap(({ sessions }) => sessions)) {
-    const kind = designKeyId?.split('-')[1] as QualityKind | undefined
+    const kind = designKeyId?.split('-')[1] as KeySessionKind | undefined
     if (!kind) continue
     counts[kind] = (counts[kind] ?? 0) + 1
     last[kind] = segments?.find(({ segmentRole }) => segmentRole === 'work')
@@ -113,13 +113,13 @@ export function makePlan(request: PlanRequest, runner: PlanRunner) {
   frame.notes = frame.notes.filter(({ week }) => week === null || week <= last)
 
   const paceAnchor = paceAnchorOf(runner, anchor, bands[1]!)
-  notesOn(frame, weeks, allWeeks, paceAnchor.reminder)
-  const cases = (Object.keys(CASES) as QualityKind[]).flatMap((kind) => {
+  planNotesFor(frame, weeks, allWeeks, paceAnchor.reminder)
+  const cases = (Object.keys(REFERENCE_CASES) as KeySessionKind[]).flatMap((kind) => {
     const numbers = weeks
       .filter(({ intensityKeySessions: keys }) => keys.some(({ id }) => id.endsWith(`-${kind}`)))
       .map(({ week }) => week)
     return request.wantsEliteCasebook && numbers.length
-      ? [{ ...caseOf(kind, CASES[kind]!), weeks: numbers }]
+      ? [{ ...referenceCaseOf(kind, REFERENCE_CASES[kind]!), weeks: numbers }]
       : []
   })
   if (cases.length) {

@@ -1,9 +1,9 @@
 import { shiftDateKey } from '../../src/lib/time.ts'
-import { GENTLE_WORK, PHASES, WORK } from './aims.ts'
+import { GENTLE_WORK, KEY_SESSIONS_BY_RACE, PHASES } from './aims.ts'
 import { BEGINNER_KM } from './return-to-running.ts'
 import type { PlanFrame, PlannedSoFar, Week } from './frame.ts'
-import { isEasing, isLighterWeek, kmOfWeek, phaseOf } from './arc.ts'
-import type { QualityKind } from './key-sessions.ts'
+import { isLighterWeek, isTaperOrRace, kmOfWeek, phaseOf } from './arc.ts'
+import type { KeySessionKind } from './key-sessions.ts'
 
 /** Decides what a week is for, before its days are written. */
 
@@ -21,7 +21,7 @@ export function planWeek(number: number, frame: PlanFrame, soFar: PlannedSoFar):
   const dates = days.filter((date) => date >= request.startDate)
   const backShare = returnRamp.shares[number - first]
   const isReturning = backShare !== undefined
-  const isLighter = isEasing(phase) || (!isReturning && isLighterWeek(arc, number))
+  const isLighter = isTaperOrRace(phase) || (!isReturning && isLighterWeek(arc, number))
   const isLast = !aim.km && number === arc.weeks
   const isTest = isLast && request.goal !== 'FARTHER' && !isReturning && !runner.injury
   const wholeKm = kmOfWeek(number, frame, soFar)
@@ -68,12 +68,12 @@ export function kindsOf(
   { phase, qualities, isLighter, isLongRace, backShare }: Week,
   { request, runner }: PlanFrame,
   { counts }: PlannedSoFar,
-): QualityKind[] {
-  const work = WORK[request.raceProject ?? request.goal ?? '']!
-  const choose = (): [QualityKind, QualityKind] => {
+): KeySessionKind[] {
+  const work = KEY_SESSIONS_BY_RACE[request.raceProject ?? request.goal ?? '']!
+  const choose = (): [KeySessionKind, KeySessionKind] => {
     const isGentle = runner.weekKm < BEGINNER_KM || backShare !== undefined
     if (isGentle || (runner.injury && phase === '累积')) return GENTLE_WORK
-    if (isEasing(phase) && work.atRacePace) return ['race', 'race']
+    if (isTaperOrRace(phase) && work.atRacePace) return ['race', 'race']
     if (runner.injury) return ['threshold', work.atRacePace ? 'race' : 'fartlek']
     return phase === '累积' ? work.early : work.late
   }
@@ -86,6 +86,6 @@ export function kindsOf(
 export function themeOf({ number, phase, backShare, isTest, isLighter }: Week): string {
   if (backShare !== undefined) return '一点点跑回来'
   if (isTest) return '收一收，测一测'
-  if (isLighter && !isEasing(phase)) return '调整周，让身体跟上'
+  if (isLighter && !isTaperOrRace(phase)) return '调整周，让身体跟上'
   return PHASES[phase][(number - 1) % PHASES[phase].length]!
 }

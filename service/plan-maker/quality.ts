@@ -1,22 +1,22 @@
 import { clamp, sumOf } from '../../src/lib/checks.ts'
-import { WORK } from './aims.ts'
+import { KEY_SESSIONS_BY_RACE } from './aims.ts'
 import type { PlanFrame } from './frame.ts'
 import type { PlanSegment } from './records.ts'
 import {
   easyStretch,
   HILL_SHARE,
-  jog,
+  jogSegment,
   longShareAt,
   middleOf,
-  partsOf,
+  pacedSegment,
   RACE_LEEWAY,
   rangeOf,
   runDaysOf,
   runOf,
-  stretch,
+  workAndJogsOf,
 } from './runs.ts'
 import { roundTo } from './texts.ts'
-import { KINDS, type QualityKind } from './key-sessions.ts'
+import { KEY_SESSION_KINDS, type KeySessionKind } from './key-sessions.ts'
 
 /** Repetitions, whose number, length and pace grow from one session to the next */
 
@@ -58,11 +58,13 @@ interface Dosing {
   mostMinutes?: number
 }
 
-export function qualityRun(kind: QualityKind, dosing: Dosing, frame: PlanFrame) {
+export function qualityRun(kind: KeySessionKind, dosing: Dosing, frame: PlanFrame) {
   const { count, usualKm, dosage, weekKm, longKm, roomKm, mostMinutes = Infinity } = dosing
-  const { pace, dose, jogKm } = KINDS[kind]
+  const { pace, dose, jogKm } = KEY_SESSION_KINDS[kind]
   const [minutes, share, mostKm] =
-    dose ?? WORK[frame.request.raceProject ?? '']?.atRacePace ?? KINDS.threshold.dose!
+    dose ??
+    KEY_SESSIONS_BY_RACE[frame.request.raceProject ?? '']?.atRacePace ??
+    KEY_SESSION_KINDS.threshold.dose!
   // After the last step, the last three are repeated in turn.
   const place = count < LADDER.length ? count : LADDER.length - 3 + (count % 3)
   const { length, isFaster, ...step } = LADDER[place]!
@@ -75,16 +77,16 @@ export function qualityRun(kind: QualityKind, dosing: Dosing, frame: PlanFrame) 
   const drills = frame.request.wantsTechnique === false ? [] : DRILLS
   const make = (repeat: number, distanceKm: number, isShort = false) => {
     const target = isFaster ? { fast: range.fast, slow: middleOf(range) } : range
-    const paced = stretch(distanceKm, target, frame, {
+    const paced = pacedSegment(distanceKm, target, frame, {
       segmentRole: 'work',
       repeat,
-      recovery: jog(jogKm ?? distanceKm),
+      recovery: jogSegment(jogKm ?? distanceKm),
     })
     // Hill repetitions have no target pace.
     const { pace: _pace, paceBand: _band, workPaceRange: _range, ...byFeel } = paced
     const runDays = Math.max(2, runDaysOf(weekKm, frame))
     const fairKm = (weekKm * (1 - longShareAt(runDays))) / (runDays - 1)
-    const left = Math.min(fairKm, longKm) - sumOf(partsOf([paced], frame).map(({ km }) => km))
+    const left = Math.min(fairKm, longKm) - sumOf(workAndJogsOf([paced], frame).map(({ km }) => km))
     const leastKm = Math.max(AROUND.leastKm, weekKm * AROUND.leastShare)
     const aroundKm = isShort ? AROUND.leastKm : clamp(left, leastKm, AROUND.mostKm)
     const around = (share: number, role: 'warmup' | 'cooldown') =>

@@ -6,7 +6,7 @@ import { runDaysAt } from './days.ts'
 import type { PlanFrame, PlannedSoFar, Week } from './frame.ts'
 import { EASY_SHARE, racePaceOver } from './paces.ts'
 import type { PlanSegment, PlanSession, Range } from './records.ts'
-import { paceSpan, roundTo } from './texts.ts'
+import { paceRangeRecord, roundTo } from './texts.ts'
 import { LIGHT_SHARE } from './arc.ts'
 
 /** Builds runs from stretches at one pace, given as shares of the threshold pace. */
@@ -24,7 +24,7 @@ export const rangeOf = (pace: number, [fast, slow]: readonly [number, number]): 
 })
 
 /** A stretch with a range of paces, which never extends beyond the zone of its middle */
-export function stretch(
+export function pacedSegment(
   km: number,
   range: Range,
   { bands }: Pick<PlanFrame, 'bands'>,
@@ -33,7 +33,7 @@ export function stretch(
   const band = bands.find(({ fast }) => fast !== null && middleOf(range) >= fast) ?? bands.at(-1)!
   const fast = Math.max(Math.round(range.fast), band.fast ?? 0)
   const slow = Math.min(Math.round(range.slow), band.slow ?? Infinity)
-  const text = paceSpan({ fast, slow })
+  const text = paceRangeRecord({ fast, slow })
   const paces = { pace: text, paceBand: band.text, workPaceRange: { fast, slow, text } }
   return { zone: band.zone, distanceKm: roundTo(km, 0.1), ...paces, ...more }
 }
@@ -41,13 +41,16 @@ export const easyStretch = (
   km: number,
   frame: Pick<PlanFrame, 'bands' | 'threshold'>,
   segmentRole?: PlanSegment['segmentRole'],
-) => stretch(km, rangeOf(frame.threshold, PACES.easy), frame, segmentRole && { segmentRole })
-export const jog = (distanceKm: number) => ({ zone: 'Z1', mode: 'jog', distanceKm })
+) => pacedSegment(km, rangeOf(frame.threshold, PACES.easy), frame, segmentRole && { segmentRole })
+export const jogSegment = (distanceKm: number) => ({ zone: 'Z1', mode: 'jog', distanceKm })
 
 export const workKmOf = ({ distanceKm = 0, repeat = 1 }: PlanSegment) => distanceKm * repeat
 
 /** The work and the jogs of a run, each with its kilometres, pace and minutes */
-export const partsOf = (segments: readonly PlanSegment[], { threshold }: Pick<PlanFrame, 'threshold'>) =>
+export const workAndJogsOf = (
+  segments: readonly PlanSegment[],
+  { threshold }: Pick<PlanFrame, 'threshold'>,
+) =>
   segments.flatMap((segment) => {
     const { workPaceRange, recovery } = segment
     const pace = workPaceRange ? middleOf(workPaceRange) : threshold * HILL_SHARE
@@ -63,7 +66,9 @@ export const loadOf = (sessions: readonly PlanSession[], frame: Pick<PlanFrame, 
   Math.round(
     sumOf(
       sessions.flatMap(({ segments = [] }) =>
-        partsOf(segments, frame).map(({ minutes, pace }) => minutes * loadPerMinute(frame.threshold / pace)),
+        workAndJogsOf(segments, frame).map(
+          ({ minutes, pace }) => minutes * loadPerMinute(frame.threshold / pace),
+        ),
       ),
     ),
   )
@@ -74,7 +79,7 @@ export function runOf(
   more: Partial<PlanSession>,
 ): PlanSession {
   const { zone, pace, paceBand } = segments.find(({ segmentRole }) => segmentRole === 'work') ?? segments[0]!
-  const parts = partsOf(segments, frame)
+  const parts = workAndJogsOf(segments, frame)
   return {
     slot: '',
     activityType: 'RUN',
@@ -102,7 +107,7 @@ const LONGEST_IN_RACE_WEEK = 0.6
  * The longest run that the week allows. It grows from the longest recent run; after a break or injury it returns with
  * the weekly kilometres.
  */
-export function mostKmOf(
+export function longestRunKm(
   week: Week,
   { aim, runner, threshold }: PlanFrame,
   { reachedKm }: PlannedSoFar,
@@ -121,7 +126,7 @@ const LONG_RACE_FROM_KM = 20
 const longRaceShareAt = lineThrough([40, 0.48], [60, 0.39], [85, 0.37], [120, 0.3])
 const WHOLE_KM_FROM = 12
 /** Rounded to half kilometres; longer runs to whole ones */
-export const wholeRun = (km: number) => roundTo(km, km < WHOLE_KM_FROM ? 0.5 : 1)
+export const roundedRunKm = (km: number) => roundTo(km, km < WHOLE_KM_FROM ? 0.5 : 1)
 
 /** The length of the long run, as the number of running days suggests */
 export function longKmOf({ km, wholeKm, isLighter, backShare }: Week, frame: PlanFrame): number {
@@ -135,7 +140,7 @@ export function longKmOf({ km, wholeKm, isLighter, backShare }: Week, frame: Pla
 
 export function longRun(km: number, raceKm: number, frame: PlanFrame): PlanSession {
   if (!raceKm) return runOf([easyStretch(km, frame, 'work')], frame, {})
-  const race = stretch(raceKm, rangeOf(frame.racePace, RACE_LEEWAY), frame, { segmentRole: 'work' })
+  const race = pacedSegment(raceKm, rangeOf(frame.racePace, RACE_LEEWAY), frame, { segmentRole: 'work' })
   return runOf(
     [easyStretch(km - raceKm - 1, frame, 'warmup'), race, easyStretch(1, frame, 'cooldown')],
     frame,
@@ -149,7 +154,7 @@ export function testRun(frame: PlanFrame): PlanSession {
     (trainingDays.get(hardDays.long)!.maxDurationMin ?? Infinity) < 60 || runner.weekKm < BEGINNER_KM
   const km = runner.weekKm < 25 || isShort ? 3 : 5
   const range = rangeOf(racePaceOver(km, frame.threshold), RACE_LEEWAY)
-  const test = stretch(km, range, frame, { segmentRole: 'work' })
+  const test = pacedSegment(km, range, frame, { segmentRole: 'work' })
   return runOf(
     [easyStretch(isShort ? 1 : 2, frame, 'warmup'), test, easyStretch(1, frame, 'cooldown')],
     frame,
@@ -159,12 +164,12 @@ export function testRun(frame: PlanFrame): PlanSession {
 
 export function raceRun(frame: PlanFrame): PlanSession {
   const pace = rangeOf(frame.request.targetPaceSecPerKm ?? frame.racePace, [0.995, 1.005])
-  const race = stretch(0, pace, frame, { segmentRole: 'work', distanceKm: frame.aim.km! })
+  const race = pacedSegment(0, pace, frame, { segmentRole: 'work', distanceKm: frame.aim.km! })
   return runOf([race], frame, { purpose: '比赛' })
 }
 
 /** `km` includes the strides and the jogs between them. */
 export const withStrides = (km: number, repeat: number, frame: PlanFrame) => [
   easyStretch(km - (2 * repeat - 1) / 10, frame),
-  stretch(0.1, rangeOf(frame.threshold, PACES.strides), frame, { repeat, recovery: jog(0.1) }),
+  pacedSegment(0.1, rangeOf(frame.threshold, PACES.strides), frame, { repeat, recovery: jogSegment(0.1) }),
 ]

@@ -1,6 +1,6 @@
 import type { InjuryRegion } from '../../src/training/body/injury.ts'
 import { weekdayName } from '../../src/training/format.ts'
-import { daysAfter, type Slot } from './days.ts'
+import { weekdayAfter, type DayAssignment } from './days.ts'
 import type { PlanFrame, Week } from './frame.ts'
 import type { PlanRunner, PlanSession, Wish } from './records.ts'
 
@@ -131,17 +131,17 @@ const ride = (): PlanSession => ({
  * Adds what the runner wants besides running. Without a choice, they get strength training, and what their age or injury
  * requires.
  */
-export function addOtherTraining(slots: Slot[], week: Week, frame: PlanFrame) {
+export function addOtherTraining(slots: DayAssignment[], week: Week, frame: PlanFrame) {
   const { request, runner, hardDays, notes } = frame
   const isHealing = runner.injury !== undefined && week.backShare !== undefined
-  const hasRoom = ({ role, toRace, profile, sessions }: Slot) =>
+  const hasRoom = ({ role, toRace, profile, sessions }: DayAssignment) =>
     role !== 'rest' && toRace > 2 && sessions.length < (request.dayProfiles ? profile!.maxSessions : 2)
-  const isBeforeHard = ({ weekday }: Slot) =>
-    [hardDays.long, ...hardDays.quality].includes(daysAfter(weekday, 1))
+  const isBeforeHard = ({ weekday }: DayAssignment) =>
+    [hardDays.long, ...hardDays.quality].includes(weekdayAfter(weekday, 1))
   const place = (session: PlanSession, isLight: boolean) => {
-    const costOf = (slot: Slot) =>
+    const costOf = (slot: DayAssignment) =>
       slot.sessions.length * 2 + (isLight ? 0 : (isBeforeHard(slot) ? 4 : 0) + (slot.role === 'long' ? 9 : 0))
-    const isNew = ({ sessions }: Slot) =>
+    const isNew = ({ sessions }: DayAssignment) =>
       sessions.every(({ activityType }) => activityType !== session.activityType)
     const [best] = slots
       .filter((slot) => hasRoom(slot) && isNew(slot))

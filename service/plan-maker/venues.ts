@@ -1,5 +1,5 @@
 import type { PlanSession } from './records.ts'
-import type { QualityKind } from './key-sessions.ts'
+import type { KeySessionKind } from './key-sessions.ts'
 
 /** How the venue of a day changes its session */
 
@@ -7,7 +7,7 @@ interface Place {
   /** Not suitable for long runs */
   isNarrow?: boolean
   /** Sessions that aren't possible there, each with its replacement */
-  instead?: Partial<Record<QualityKind, QualityKind>>
+  instead?: Partial<Record<KeySessionKind, KeySessionKind>>
   words: string
 }
 
@@ -25,7 +25,7 @@ type Venue = string | undefined
 
 export const isNarrow = (venue: Venue): boolean => PLACES[venue ?? '']?.isNarrow ?? false
 
-export const kindPossibleAt = (venue: Venue, kind: QualityKind): QualityKind =>
+export const kindPossibleAt = (venue: Venue, kind: KeySessionKind): KeySessionKind =>
   PLACES[venue ?? '']?.instead?.[kind] ?? kind
 
 export function adaptToVenue<Session extends PlanSession>(venue: Venue, session: Session): Session {

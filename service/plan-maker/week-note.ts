@@ -12,7 +12,7 @@ const isSpecial = ({ designKeyId = '' }: PlanSession) => /-(?!long$|test$)\w+$/.
 const TELLING_PERCENT = 10
 
 /** If the available days hold less than this share of a usual week, a note says so. */
-export const MUCH_LESS = 0.85
+export const SHORT_WEEK_SHARE = 0.85
 
 function raceWeekNote(runKm: number, aimText: string) {
   const forRace = `力气都留给${/^\d/.test(aimText) ? ' ' : ''}${aimText}。`
@@ -44,7 +44,7 @@ function afterInjuryNote(runKm: number, { number }: Week, site: string) {
 function firstNote(runKm: number, { isAssumed, weekKm }: PlanFrame['runner']) {
   const km = kmText(runKm)
   if (isAssumed) return `还不知道你平时跑多少，这周跑 ${km}，宁可少一点；跑完觉得轻松，就对了。`
-  return runKm < weekKm * MUCH_LESS
+  return runKm < weekKm * SHORT_WEEK_SHARE
     ? `能练的这几天放得下 ${km}，比你平时每周 ${kmText(weekKm)}少，先把节奏稳下来。`
     : `从你平时每周 ${kmText(weekKm)}的量起步，这周 ${km}，先把节奏稳下来。`
 }

@@ -3,7 +3,7 @@ import { loadPerMinute } from '../fitness.ts'
 import type { Phase } from './aims.ts'
 import { BEGINNER_KM } from './return-to-running.ts'
 import { addOtherTraining } from './strength.ts'
-import { assignDays, hasTag, type Slot } from './days.ts'
+import { assignDays, hasTag, type DayAssignment } from './days.ts'
 import { fillWithEasy } from './easy.ts'
 import type { PlanFrame, PlannedSoFar, Week } from './frame.ts'
 import { asKeySession } from './as-key-session.ts'
@@ -15,13 +15,13 @@ import type { PlanDay, PlanSession } from './records.ts'
 import {
   LEAST_RUN_KM,
   loadOf,
+  longestRunKm,
   longKmOf,
   longRun,
-  mostKmOf,
   raceRun,
+  roundedRunKm,
   runOf,
   testRun,
-  wholeRun,
   withStrides,
 } from './runs.ts'
 import { kmText, roundTo } from './texts.ts'
@@ -43,7 +43,7 @@ const DOUBLE_THRESHOLD = { fromKm: 80, first: 0.6, second: 0.5 }
 const DOSAGE: Record<Phase, number> = { 累积: 0.65, 转化: 0.65, 减量: 0.6, 比赛: 0.4 }
 
 function addQuality(
-  slots: Slot[],
+  slots: DayAssignment[],
   longKm: number,
   raceKm: number,
   week: Week,
@@ -81,7 +81,7 @@ const kmIn = (sessions: readonly PlanSession[]) => sumOf(sessions.map(({ distanc
 
 const ACTIVATION_KM = 3
 
-function addActivation(slots: readonly Slot[], { isCalm }: Week, frame: PlanFrame) {
+function addActivation(slots: readonly DayAssignment[], { isCalm }: Week, frame: PlanFrame) {
   const { runner } = frame
   const day = slots.find(({ role }) => role === 'activation')
   if (!day || isCalm || runner.weekKm < BEGINNER_KM || runner.injury) return
@@ -93,10 +93,10 @@ function addActivation(slots: readonly Slot[], { isCalm }: Week, frame: PlanFram
 /** The longest that any run and the long run may be, the length of the long run, and the part of it at race pace */
 function lengthsIn(week: Week, frame: PlanFrame, soFar: PlannedSoFar) {
   const { aim, trainingDays, hardDays, threshold } = frame
-  const mostKm = mostKmOf(week, frame, soFar)
+  const mostKm = longestRunKm(week, frame, soFar)
   const minutes = trainingDays.get(hardDays.long)!.maxDurationMin ?? Infinity
   const mostLongKm = Math.min(mostKm, (minutes * 60) / (EASY_SHARE * threshold))
-  const longKm = wholeRun(Math.min(mostLongKm, longKmOf(week, frame)))
+  const longKm = roundedRunKm(Math.min(mostLongKm, longKmOf(week, frame)))
   if (!week.isLongRace) return { mostKm, mostLongKm, longKm, raceKm: 0 }
   const shorterKm = roundTo(longKm * LONG_RACE_SHORTER, 0.5)
   const raceKm = Math.min(shorterKm * (aim.longRace ?? LONG_RACE_INSTEAD), week.km * MOST_HARD_IN_LONG)
@@ -104,7 +104,7 @@ function lengthsIn(week: Week, frame: PlanFrame, soFar: PlannedSoFar) {
 }
 
 /** Writes the hard days first, then the remaining easy kilometres, then strength and cross-training. */
-function fillDays(slots: Slot[], week: Week, frame: PlanFrame, soFar: PlannedSoFar) {
+function fillDays(slots: DayAssignment[], week: Week, frame: PlanFrame, soFar: PlannedSoFar) {
   const long = slots.find(({ role }) => role === 'long')
   const { mostKm, mostLongKm, longKm, raceKm } = lengthsIn(week, frame, soFar)
   addQuality(slots, longKm, raceKm, week, frame, soFar)
@@ -116,7 +116,7 @@ function fillDays(slots: Slot[], week: Week, frame: PlanFrame, soFar: PlannedSoF
   const hasLong = long !== undefined && !hasTest
   const restKm = fillWithEasy(slots, leftKm, { longKm: hasLong ? longKm : 0, mostKm }, week, frame)
   if (hasLong) {
-    const km = wholeRun(Math.min(mostLongKm, Math.max(restKm, LEAST_RUN_KM)))
+    const km = roundedRunKm(Math.min(mostLongKm, Math.max(restKm, LEAST_RUN_KM)))
     const kind = week.isLongRace ? 'longRace' : 'long'
     long.sessions.push(asKeySession(kind, longRun(km, raceKm, frame), week, frame, soFar))
   }
@@ -157,7 +157,7 @@ export function makeWeek(week: Week, frame: PlanFrame, soFar: PlannedSoFar) {
   const weekDoseNote = weekNoteOf(week, trained, race !== undefined, frame, soFar)
   remember(week, trained, soFar)
 
-  const isHard = ({ role }: Slot) => role === 'long' || role === 'quality'
+  const isHard = ({ role }: DayAssignment) => role === 'long' || role === 'quality'
   const keySlot = race ?? slots.filter(isHard).at(-1)
   const [key] = keySlot?.sessions ?? []
   const [weekPlannedLoad, weekRaceLoad] = [loadOf(trained, frame), loadOf(race?.sessions ?? [], frame)]

@@ -3,22 +3,22 @@ import type { ScheduleData } from '../../src/lib/api/records.ts'
 import { mondayOf, shiftDateKey, type DateKey } from '../../src/lib/time.ts'
 import { treeDistanceKm } from '../../src/training/workout/walk.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
-import { callsOf } from '../../tests/support/people.ts'
+import { clientFor } from '../../tests/support/people.ts'
 import { addInjuryEvent, changeInjuryStatus, injuriesOf, type Injury } from '../body/injuries.ts'
 import { sampleId, todayOf } from '../people.ts'
-import type { easingNow } from './adaptive.ts'
+import type { easierDaysOffer } from './adaptive.ts'
 
 /** On Sunday morning, before a long run. The plan was made without the injured knee and the races that tests add. */
 async function begin() {
   const service = await startOwnService()
   const { world } = service
   const userId = sampleId.runner
-  const call = callsOf(service, 'runner')
+  const call = clientFor(service, 'runner')
   const sunday = shiftDateKey(mondayOf(todayOf(world, userId)), 6)
   const clockTo = (day: DateKey) => call('POST', '/sample/clock', { to: `${day}T06:00:00+08:00` })
   await clockTo(sunday)
   const state = async (method = 'GET', path = 'current') =>
-    (await call<ReturnType<typeof easingNow>>(method, `/ai/plan-adaptive/${path}`)).data
+    (await call<ReturnType<typeof easierDaysOffer>>(method, `/ai/plan-adaptive/${path}`)).data
   const on = async (from: DateKey, to = from) =>
     (await call<ScheduleData>('GET', `/schedule/query?dateFrom=${from}&dateTo=${to}`)).data.soloTrainSets
   const knee = injuriesOf(world, userId)[0]!

@@ -2,13 +2,13 @@ import { sumOf } from '../../src/lib/checks.ts'
 import { daysBetween, mondayOf, monthDayLabel, shiftDateKey, type DateKey } from '../../src/lib/time.ts'
 import type { TrainSetDetails } from '../../src/lib/api/records.ts'
 import type { PlannedSession } from '../../src/training/days/sessions.ts'
-import { ENOUGH_FOR_TODAY, shareOf } from '../../src/training/entries/likeness.ts'
+import { completedShareOf, ENOUGH_DONE_SHARE } from '../../src/training/entries/likeness.ts'
 import { datesFrom } from '../../src/training/load/training-weeks.ts'
 import { amountNotInName, sessionFacts } from '../../src/training/session/facts.ts'
 import { treeDistanceKm } from '../../src/training/workout/walk.ts'
-import { hadToRestOn } from '../body/injuries.ts'
+import { wasRunningRuledOut } from '../body/injuries.ts'
 import { isOnWatch } from '../devices/coros-sessions.ts'
-import { answers, isAnswered, keepsPlan } from '../figures/plan-answers.ts'
+import { answers, isReasonAnswered, keepsPlanDespite } from '../figures/plan-answers.ts'
 import {
   adjustedSession,
   easyDaysAround,
@@ -17,7 +17,13 @@ import {
   whyEasy,
   type Race,
 } from '../figures/adjusting.ts'
-import { lastPredictableDay, mayRun, reasons, restsWithoutInjury, type Signal } from '../figures/body.ts'
+import {
+  lastPredictableDay,
+  mayRun,
+  reasonsForLessTraining,
+  restsWithoutInjury,
+  type Signal,
+} from '../figures/body.ts'
 import { calendarAt } from '../figures/glance-calendar.ts'
 import { glanceAt, runsOfDays, type Glance } from '../figures/glance.ts'
 import { unfinishedOn } from '../figures/plan.ts'
@@ -25,8 +31,8 @@ import { dayText, shortNumber } from '../figures/words.ts'
 import { diaryOf } from '../training/diary.ts'
 import { worldPart, type World } from '../world.ts'
 import { changeDays, unfinishedTrainSets, type DayChange } from './day-changes.ts'
-import { easedOf, whatWasEased, writtenEasier, type EasedSession } from './easing.ts'
-import { daysOf, planOn, type KeptPlan } from './library.ts'
+import { easedSessionsOf, easedSessionsText, easierDetails, type EasedSession } from './easing.ts'
+import { daysOf, planOn, type SavedPlan } from './library.ts'
 
 /** Offers easier days if the body, a race, or what was actually run speaks against the plan. */
 
@@ -57,10 +63,11 @@ const wasMostlyRun = (glance: Glance, { plan }: PlannedSession) =>
     .day(plan.date)
     .claims.some(
       ({ plan: claimed, run }) =>
-        claimed.plan.id === plan.id && shareOf(claimed.entry.details, run.entry.raw) > ENOUGH_FOR_TODAY,
+        claimed.plan.id === plan.id &&
+        completedShareOf(claimed.entry.details, run.entry.raw) > ENOUGH_DONE_SHARE,
     )
 
-function signalsOfRuns(glance: Glance, kept: KeptPlan): Signal[] {
+function signalsOfRuns(glance: Glance, kept: SavedPlan): Signal[] {
   const { today } = glance
   const weekAgo = shiftDateKey(today, -DAYS_BACK)
   const first = daysOf(kept)[0]!.date
@@ -68,7 +75,7 @@ function signalsOfRuns(glance: Glance, kept: KeptPlan): Signal[] {
   const since = first > weekAgo ? first : weekAgo
   const planned = daysOf(kept).filter(({ date }) => date >= since && date < today)
   const missed = datesFrom(since, daysBetween(since, today))
-    .filter((day) => !hadToRestOn(glance.world, kept.userId, day) && !isAfterRace(glance, day))
+    .filter((day) => !wasRunningRuledOut(glance.world, kept.userId, day) && !isAfterRace(glance, day))
     .flatMap((day) => unfinishedOn(glance, day))
     // A session that was changed or dropped because of a race wasn't missed.
     .filter((session) => adjustedSession(glance, session).session === session)
@@ -103,20 +110,20 @@ function signalsOfRuns(glance: Glance, kept: KeptPlan): Signal[] {
 const daysUntil = (first: DateKey, last: DateKey) => datesFrom(first, daysBetween(first, last) + 1)
 
 /** Other sessions on these days stay as they are. */
-function dayChanges(kept: KeptPlan, glance: Glance, eased: readonly EasedSession[]): DayChange[] {
+function dayChanges(kept: SavedPlan, glance: Glance, eased: readonly EasedSession[]): DayChange[] {
   const diary = diaryOf(glance.world, kept.userId)
   return [...new Set(eased.map(({ date }) => date))].map((date) => {
     const before = unfinishedTrainSets(diary, date).flatMap(({ details }) => details ?? [])
     const after = before.flatMap((details) => {
       const change = eased.find((one) => one.before.plan.details === details)
-      return change ? writtenEasier(kept, glance, change) : details
+      return change ? easierDetails(kept, glance, change) : details
     })
     return { date, before, after }
   })
 }
 
 /** The coach's draft if the runner asks for less training: for the next days, or for next week */
-export function easierDays(world: World, userId: number, isNextWeek = false): DayChange[] {
+export function draftEasierDays(world: World, userId: number, isNextWeek = false): DayChange[] {
   const glance = glanceAt(world, userId)
   const { today } = glance
   const kept = planOn(world, userId, today)
@@ -124,7 +131,7 @@ export function easierDays(world: World, userId: number, isNextWeek = false): Da
   const dates = isNextWeek
     ? datesFrom(shiftDateKey(mondayOf(today), 7))
     : daysUntil(today, lastPredictableDay(today))
-  return dayChanges(kept, glance, easedOf(kept, glance, dates, true))
+  return dayChanges(kept, glance, easedSessionsOf(kept, glance, dates, true))
 }
 
 // ---- Offer and answer ----
@@ -141,9 +148,10 @@ function situationOf(world: World, userId: number) {
    * If today is still to be eased although the runner has accepted it, they have restored the day. Then the offer comes
    * again.
    */
-  const isDue = easedOf(kept, glance, [today], false).length > 0
-  const isNew = ({ about }: Signal) => !(isDue ? keepsPlan(glance, about) : isAnswered(glance, about))
-  const ofBody = reasons(glance)
+  const isDue = easedSessionsOf(kept, glance, [today], false).length > 0
+  const isNew = ({ about }: Signal) =>
+    !(isDue ? keepsPlanDespite(glance, about) : isReasonAnswered(glance, about))
+  const ofBody = reasonsForLessTraining(glance)
     .flatMap(({ signal }) => signal ?? [])
     .filter(isNew)
   const ofRuns = signalsOfRuns(glance, kept).filter(isNew)
@@ -153,7 +161,7 @@ function situationOf(world: World, userId: number) {
     .map(easyDaysAround)
     .flatMap(({ from, to }) => (from <= soon ? to : []))
   const dates = daysUntil(today, [soon, ...lastDays].sort().at(-1)!)
-  const eased = easedOf(kept, glance, dates, ofRuns.length > 0)
+  const eased = easedSessionsOf(kept, glance, dates, ofRuns.length > 0)
   const racesConsidered = new Set(eased.flatMap(({ race }) => race ?? []))
   const signals = [...ofBody, ...ofRuns, ...Array.from(racesConsidered, (race) => raceSignal(race, today))]
   return { glance, kept, signals, eased }
@@ -215,7 +223,7 @@ function stateOf(situation: Situation) {
   // The app can't remove a session from the watch.
   const isSent = eased.some(({ before }) => isOnWatch(world, userId, before.plan))
   const rationale =
-    whatWasEased(eased, glance.today, restDays) +
+    easedSessionsText(eased, glance.today, restDays) +
     (isSent ? '手表上还有原来那节，改完请在高驰日历里删掉。' : '')
   return {
     trigger: { eligible: days.length > 0, planId: kept.id, summaryLine, signals },
@@ -234,7 +242,7 @@ function stateOf(situation: Situation) {
 }
 
 /** If today's session changes, the offer is generated even if the runner didn't request it. */
-export function easingNow(world: World, userId: number, isRequested = false) {
+export function easierDaysOffer(world: World, userId: number, isRequested = false) {
   const situation = situationOf(world, userId)
   if (situation && (isRequested || situation.eased.some(({ date }) => date === situation.glance.today)))
     shown(world).set(userId, JSON.stringify(daysShown(situation)))
@@ -242,7 +250,7 @@ export function easingNow(world: World, userId: number, isRequested = false) {
   return stateOf(situation)
 }
 
-export function answerEasing(world: World, userId: number, isWanted: boolean): DateKey[] {
+export function answerEasierDaysOffer(world: World, userId: number, isWanted: boolean): DateKey[] {
   const situation = situationOf(world, userId)
   if (!situation) return []
   const { kept, signals, eased, glance } = situation

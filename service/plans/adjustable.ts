@@ -1,12 +1,12 @@
 import type { TrainSetDetails, TrainTaskNode } from '../../src/lib/api/records.ts'
 import { singleRepeatBlock } from '../../src/training/workout/tree.ts'
-import type { Adjustable, DraftedSession } from './draft.ts'
+import type { AdjustableFields, DraftedSession } from './draft.ts'
 
 /** What can be adjusted in a drafted session before it is put into the calendar */
 
 const RECOVERY_NAMES: Record<string, string> = { 慢跑恢复: '恢复', 走: '走', 原地休息: '原地恢复' }
 
-export function adjustableOf({ details }: DraftedSession): Adjustable {
+export function adjustableOf({ details }: DraftedSession): AdjustableFields {
   const block = singleRepeatBlock(details.trainTask)
   const { paceRange } = details
   const pace = paceRange ? { paceRange: paceRange.replace('-', '–') } : {}

@@ -13,13 +13,13 @@ import type { World } from '../world.ts'
 import {
   changeDays,
   changesAnything,
-  followCalendar,
   isUnchangedSince,
   refreshChanges,
-  replaceableOn,
-  undoExchange,
+  replaceableSessions,
+  undoReplacement,
   unfinishedTrainSets,
-  type Exchange,
+  updatePlansFromCalendar,
+  type CalendarReplacement,
 } from './day-changes.ts'
 import type { DraftedSession, PlanDraft } from './draft.ts'
 import { toPlanSession } from '../runs/plan-sessions.ts'
@@ -40,18 +40,18 @@ function addSessions(
   userId: number,
   sessions: readonly DraftedSession[],
   isInstead: boolean,
-): Exchange {
+): CalendarReplacement {
   const diary = diaryOf(world, userId)
-  const replaced = isInstead ? replaceableOn(diary, sessions) : []
+  const replaced = isInstead ? replaceableSessions(diary, sessions) : []
   removeTrainSets(diary, replaced)
   const created = sessions.map((session) => planSession(diary, session)!)
-  followCalendar(world, userId, { source: 'CHAT' })
+  updatePlansFromCalendar(world, userId, { source: 'CHAT' })
   return { created, replaced }
 }
 
 /** Other sessions on the same days, which the runner may want to remove */
 const sessionsBeside = (diary: Diary, created: readonly TrainSet[]) =>
-  replaceableOn(diary, created)
+  replaceableSessions(diary, created)
     .filter((session) => !created.includes(session))
     .map(({ id, date, details }) => {
       const facts = sessionFacts(details)
@@ -124,13 +124,13 @@ export function undoDraft(world: World, draft: PlanDraft) {
   const { userId, teamId, applied } = draft
   const team = teams(world).find(({ id }) => id === teamId)
   if (teamId) cancelForTeam(world, applied!.created)
-  else undoExchange(world, userId, applied!)
+  else undoReplacement(world, userId, applied!)
   if (team) for (const session of applied!.created) notifyOfWithdrawal(world, team, session, userId)
   backToDraft(draft)
 }
 
 /** If the runner has restored all changed days one by one, the changes become a draft again. */
-export function noticeRestored(world: World, draft: PlanDraft) {
+export function reopenRestoredDraft(world: World, draft: PlanDraft) {
   const { userId, changes, applied } = draft
   if (!changes || !applied) return
   const diary = diaryOf(world, userId)

@@ -10,15 +10,15 @@ import { sessionTotalKm } from '../../src/training/session/texts.ts'
 import { isPlannedRace } from '../../src/training/entries/plan-entries.ts'
 import { treeDistanceKm } from '../../src/training/workout/walk.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
-import { callsOf } from '../../tests/support/people.ts'
+import { clientFor } from '../../tests/support/people.ts'
 import { sampleId, todayOf } from '../people.ts'
-import type { easingNow } from './adaptive.ts'
+import type { easierDaysOffer } from './adaptive.ts'
 import { pastedSessions } from './pasted-sessions.ts'
 
 /** The runner follows one plan, and has another version of it. */
 async function begin() {
   const service = await startOwnService()
-  const call = callsOf(service, 'runner')
+  const call = clientFor(service, 'runner')
   const today = todayOf(service.world, sampleId.runner)
   const versions = async () => (await call<PlanVersion[]>('GET', '/ai/plan-skeletons')).data
   const [followed, other] = (await versions()).map(({ id }) => id)
@@ -36,7 +36,7 @@ async function begin() {
   return { call, today, followed: followed!, other: other!, versions, weeksOf, daysOf, dayOf, calendar, hard }
 }
 
-type AdaptiveState = ReturnType<typeof easingNow>
+type AdaptiveState = ReturnType<typeof easierDaysOffer>
 
 const datesOf = (days: readonly { date: DateKey }[]) => [...new Set(days.map(({ date }) => date))].sort()
 const trained = ({ isRestDay }: PlanDay) => !isRestDay
@@ -230,7 +230,7 @@ test('a plan that is confirmed three days late counts as applied, and its past d
 
 test('a race that is added before anybody has opened the plan doesn’t count as a change of the plan', async () => {
   const service = await startOwnService()
-  const call = callsOf(service, 'runner')
+  const call = clientFor(service, 'runner')
   const date = shiftDateKey(todayOf(service.world, sampleId.runner), 9)
   await call('PUT', '/ai/athlete-profile/races/mine', {
     planRace: true,

@@ -1,13 +1,13 @@
 import type { TrainSet, TrainSetDetails } from '../../src/lib/api/records.ts'
 import type { DateKey } from '../../src/lib/time.ts'
 import { todayOf } from '../people.ts'
-import { diaryOf, replace } from '../training/diary.ts'
+import { diaryOf, replaceRecord } from '../training/diary.ts'
 import { removeTrainSets } from '../training/linking.ts'
 import { planSession } from '../training/sessions.ts'
 import type { World } from '../world.ts'
-import { dayIn, rewrite } from './changes.ts'
-import { followCalendar, isRace, replaceableOn } from './day-changes.ts'
-import { daysOf, plansOf, type KeptPlan } from './library.ts'
+import { changePlanDays, planDayOn } from './changes.ts'
+import { isRace, replaceableSessions, updatePlansFromCalendar } from './day-changes.ts'
+import { daysOf, plansOf, type SavedPlan } from './library.ts'
 import type { PlanDay, PlanSession } from '../plan-maker/records.ts'
 import { detailsOf, toPlanSession } from '../runs/plan-sessions.ts'
 
@@ -15,7 +15,7 @@ import { detailsOf, toPlanSession } from '../runs/plan-sessions.ts'
  * Puts a whole plan into the calendar, restores single days, and updates sessions that the runner edits in the plan.
  */
 
-export const weekOf = ({ plan }: KeptPlan, date: string) =>
+export const weekOf = ({ plan }: SavedPlan, date: string) =>
   plan.weeks.find(({ days }) => days.some((day) => day.date === date))!
 
 /**
@@ -24,7 +24,7 @@ export const weekOf = ({ plan }: KeptPlan, date: string) =>
  */
 export function writeSession(
   world: World,
-  { userId, trainSetIds }: KeptPlan,
+  { userId, trainSetIds }: SavedPlan,
   date: DateKey,
   details: TrainSetDetails,
 ): { written: TrainSet; race: TrainSet | undefined } {
@@ -32,7 +32,7 @@ export function writeSession(
   const isRaceRun = toPlanSession(details).purpose === '比赛'
   const race = isRaceRun ? diary.trainSets.find((one) => one.date === date && isRace(one)) : undefined
   const written = race
-    ? replace(diary.trainSets, race, {
+    ? replaceRecord(diary.trainSets, race, {
         ...race,
         details: { ...details, ...race.details, planCoach: details.planCoach },
       })
@@ -41,13 +41,13 @@ export function writeSession(
   return { written, race }
 }
 
-function writeDay(world: World, kept: KeptPlan, { date, sessions }: Pick<PlanDay, 'date' | 'sessions'>) {
+function writeDay(world: World, kept: SavedPlan, { date, sessions }: Pick<PlanDay, 'date' | 'sessions'>) {
   for (const session of sessions)
     writeSession(world, kept, date, detailsOf(kept, weekOf(kept, date), session))
 }
 
 /** None of its sessions from today on is in the calendar any more, so it can be applied again. */
-function isReplaced(world: World, kept: KeptPlan): boolean {
+function isReplaced(world: World, kept: SavedPlan): boolean {
   const today = todayOf(world, kept.userId)
   const { trainSets } = diaryOf(world, kept.userId)
   return (
@@ -56,12 +56,12 @@ function isReplaced(world: World, kept: KeptPlan): boolean {
   )
 }
 
-export function applyPlan(world: World, kept: KeptPlan) {
+export function applyPlan(world: World, kept: SavedPlan) {
   const today = todayOf(world, kept.userId)
   const days = daysOf(kept)
   const coming = days.filter(({ date }) => date >= today)
   const diary = diaryOf(world, kept.userId)
-  removeTrainSets(diary, replaceableOn(diary, coming))
+  removeTrainSets(diary, replaceableSessions(diary, coming))
   for (const day of coming) writeDay(world, kept, day)
   for (const other of plansOf(world, kept.userId))
     if (other.status === 'APPLIED' && isReplaced(world, other)) other.status = 'DRAFT'
@@ -77,18 +77,18 @@ export function applyPlan(world: World, kept: KeptPlan) {
   }
 }
 
-const unfinishedOf = (world: World, kept: KeptPlan) =>
+const unfinishedOf = (world: World, kept: SavedPlan) =>
   diaryOf(world, kept.userId).trainSets.filter(
     ({ id, correspondingTrainResultId }) => kept.trainSetIds.has(id) && !correspondingTrainResultId,
   )
 
 /** Removes a plan's sessions from the calendar, except those that were done. */
-export const withdrawPlan = (world: World, kept: KeptPlan) =>
+export const withdrawPlan = (world: World, kept: SavedPlan) =>
   removeTrainSets(diaryOf(world, kept.userId), unfinishedOf(world, kept))
 
 /** Restores a day as it was first planned. Returns null, or an error code if that isn't possible. */
-export function restoreDay(world: World, kept: KeptPlan, date: string): string | null {
-  const [now, first] = [dayIn(kept.plan, date), dayIn(kept.first, date)]
+export function restoreDay(world: World, kept: SavedPlan, date: string): string | null {
+  const [now, first] = [planDayOn(kept.plan, date), planDayOn(kept.first, date)]
   if (!now || !first) return 'plan-day-not-in-multi-week-plan'
   if (now === first) return 'plan-day-not-adjusted'
   if (date < todayOf(world, kept.userId)) return 'plan-day-in-past'
@@ -98,16 +98,19 @@ export function restoreDay(world: World, kept: KeptPlan, date: string): string |
     )
     removeTrainSets(diaryOf(world, kept.userId), unfinished)
     writeDay(world, kept, first)
-    followCalendar(world, kept.userId, { source: 'RESTORE' })
+    updatePlansFromCalendar(world, kept.userId, { source: 'RESTORE' })
   } else
-    rewrite(kept, new Map([[date, first.sessions]]), { source: 'RESTORE', at: world.now().toISOString() })
+    changePlanDays(kept, new Map([[date, first.sessions]]), {
+      source: 'RESTORE',
+      at: world.now().toISOString(),
+    })
   return null
 }
 
 /** Updates the calendar's session after it was edited in the plan. Returns how many have changed. */
 export function refreshSession(
   world: World,
-  kept: KeptPlan,
+  kept: SavedPlan,
   date: string,
   before: PlanSession,
   after: PlanSession,
@@ -116,7 +119,8 @@ export function refreshSession(
   const own = unfinishedOf(world, kept).find(
     (one) => one.date === date && toPlanSession(one.details!) === before,
   )
-  if (own) replace(diary.trainSets, own, { ...own, details: detailsOf(kept, weekOf(kept, date), after) })
+  if (own)
+    replaceRecord(diary.trainSets, own, { ...own, details: detailsOf(kept, weekOf(kept, date), after) })
   return own ? 1 : 0
 }
 
@@ -125,7 +129,7 @@ export function planPositionOf(world: World, userId: number, trainSetId: number)
   const kept = plansOf(world, userId).find(({ trainSetIds }) => trainSetIds.has(trainSetId))
   const { trainSets } = diaryOf(world, userId)
   const date = trainSets.find(({ id }) => id === trainSetId)?.date
-  const day = kept && date ? dayIn(kept.plan, date) : undefined
+  const day = kept && date ? planDayOn(kept.plan, date) : undefined
   if (!kept || !date || !day) return null
   const own = trainSets.filter((one) => one.date === date && kept.trainSetIds.has(one.id))
   const { raceDate, raceProject, paceBandTable, raceModel } = kept.plan

@@ -4,11 +4,11 @@ import type { PlanDay, PlanSegment, PlanSession } from '../plan-maker/records.ts
 import { loadOf, middleOf } from '../plan-maker/runs.ts'
 import { kmText, roundTo } from '../plan-maker/texts.ts'
 import type { PlanWeek } from '../plan-maker/week.ts'
-import type { KeptPlan } from './library.ts'
+import type { SavedPlan } from './library.ts'
 
 /** Recalculates distance, load and note of a week whose days have changed. */
 
-type Paced = Pick<KeptPlan, 'plan' | 'threshold'>
+type Paced = Pick<SavedPlan, 'plan' | 'threshold'>
 
 export function pacesOf({ pace, workPaceRange, zone }: PlanSegment, { plan }: Pick<Paced, 'plan'>) {
   if (workPaceRange?.text === pace) return workPaceRange

@@ -1,13 +1,13 @@
 import type { TrainSet } from '../../src/lib/api/records.ts'
 import type { DateKey } from '../../src/lib/time.ts'
-import type { KeptPlan } from './library.ts'
+import type { SavedPlan } from './library.ts'
 import type { PlanDay, PlanSession } from '../plan-maker/records.ts'
 import { toPlanSession, withCalendarDetails } from '../runs/plan-sessions.ts'
 import { recalculatedWeek } from './changed-week.ts'
 
 /** A plan records every change of a day: what was planned before and after, the source, and the reason. */
 
-export interface Change {
+export interface PlanChangeOrigin {
   source: 'CHAT' | 'CALENDAR' | 'SELF' | 'RESTORE' | 'ADAPTIVE'
   reason?: string
   at: string
@@ -16,7 +16,7 @@ export interface Change {
 const isSame = (one: readonly PlanSession[], other: readonly PlanSession[]) =>
   one.length === other.length && one.every((session, index) => session === other[index])
 
-export const dayIn = ({ weeks }: KeptPlan['plan'], date: DateKey): PlanDay | undefined =>
+export const planDayOn = ({ weeks }: SavedPlan['plan'], date: DateKey): PlanDay | undefined =>
   weeks.flatMap(({ days }) => days).find((day) => day.date === date)
 
 /** Days that the runner edits in the plan aren't marked as adjusted: such edits are marked in their sessions. */
@@ -24,7 +24,7 @@ function dayAfter(
   before: PlanDay,
   first: PlanDay,
   sessions: PlanSession[],
-  { source, reason = '', at }: Change,
+  { source, reason = '', at }: PlanChangeOrigin,
 ): PlanDay {
   if (isSame(sessions, first.sessions)) return first
   const day = { ...before, sessions, isRestDay: !sessions.length }
@@ -34,16 +34,16 @@ function dayAfter(
 }
 
 /** Changes the plan's days and records it. Returns false if nothing differs. */
-export function rewrite(
-  kept: KeptPlan,
+export function changePlanDays(
+  kept: SavedPlan,
   sessionsOn: ReadonlyMap<DateKey, PlanSession[]>,
-  change: Change,
+  change: PlanChangeOrigin,
 ): boolean {
   const { plan, first } = kept
   const days = [...sessionsOn].flatMap(([date, sessions]) => {
-    const before = dayIn(plan, date)
+    const before = planDayOn(plan, date)
     if (!before || isSame(before.sessions, sessions)) return []
-    return [{ before, after: dayAfter(before, dayIn(first, date)!, sessions, change) }]
+    return [{ before, after: dayAfter(before, planDayOn(first, date)!, sessions, change) }]
   })
   if (!days.length) return false
   const { source, reason = '', at } = change
@@ -69,13 +69,13 @@ export function rewrite(
 
 /** Updates the plan's days from its sessions in the calendar. */
 export const updateFromCalendar = (
-  kept: KeptPlan,
+  kept: SavedPlan,
   trainSets: readonly TrainSet[],
   dates: readonly DateKey[],
-  change: Change,
+  change: PlanChangeOrigin,
 ) => {
   const own = trainSets.filter(({ id }) => kept.trainSetIds.has(id))
   const sessionsOn = (day: DateKey) =>
     own.flatMap(({ date, details }) => (date === day && details ? [toPlanSession(details)] : []))
-  return rewrite(kept, new Map(dates.map((date) => [date, sessionsOn(date)])), change)
+  return changePlanDays(kept, new Map(dates.map((date) => [date, sessionsOn(date)])), change)
 }

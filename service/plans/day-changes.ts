@@ -6,8 +6,8 @@ import { toPlanSession } from '../runs/plan-sessions.ts'
 import { removeTrainSets } from '../training/linking.ts'
 import { planSession } from '../training/sessions.ts'
 import type { World } from '../world.ts'
-import { updateFromCalendar, type Change } from './changes.ts'
-import { daysOf, planOn, plansOf, type KeptPlan } from './library.ts'
+import { updateFromCalendar, type PlanChangeOrigin } from './changes.ts'
+import { daysOf, planOn, plansOf, type SavedPlan } from './library.ts'
 
 /** Changes the sessions of days in the calendar, and updates the plans to which they belong. */
 
@@ -19,7 +19,7 @@ export interface DayChange {
 }
 
 /** The sessions that were added to the calendar, and those that were removed for them */
-export interface Exchange {
+export interface CalendarReplacement {
   created: readonly TrainSet[]
   replaced: readonly TrainSet[]
 }
@@ -76,7 +76,7 @@ export const unfinishedTrainSets = ({ trainSets }: Diary, day: DateKey) =>
 export const isRace = ({ details }: TrainSet) => Boolean(details?.raceGoalId)
 
 /** The sessions that a plan may replace: those still to do, except the runner's own races */
-export const replaceableOn = (diary: Diary, days: readonly { date: DateKey }[]) =>
+export const replaceableSessions = (diary: Diary, days: readonly { date: DateKey }[]) =>
   [...new Set(days.map(({ date }) => date))]
     .flatMap((day) => unfinishedTrainSets(diary, day))
     .filter((session) => !isRace(session))
@@ -86,7 +86,10 @@ export const replaceableOn = (diary: Diary, days: readonly { date: DateKey }[]) 
  * sessions may be moved. All others stay as planned, for instance days that were over before. If only a part of the
  * plan was confirmed, a session that is removed from the calendar no longer counts as put into it.
  */
-function daysInCalendar({ status, trainSetIds, first }: KeptPlan, trainSets: readonly TrainSet[]): DateKey[] {
+function daysInCalendar(
+  { status, trainSetIds, first }: SavedPlan,
+  trainSets: readonly TrainSet[],
+): DateKey[] {
   const isWhole = status === 'APPLIED'
   const standing = new Set(trainSets.map(({ id }) => id))
   if (!isWhole) for (const id of trainSetIds.keys()) if (!standing.has(id)) trainSetIds.delete(id)
@@ -97,10 +100,10 @@ function daysInCalendar({ status, trainSetIds, first }: KeptPlan, trainSets: rea
 }
 
 /** Updates the runner's plans. Call it after every change of the calendar. */
-export function followCalendar(
+export function updatePlansFromCalendar(
   world: World,
   userId: number,
-  { source, reason }: Pick<Change, 'source' | 'reason'> = { source: 'CALENDAR' },
+  { source, reason }: Pick<PlanChangeOrigin, 'source' | 'reason'> = { source: 'CALENDAR' },
 ) {
   const { trainSets } = diaryOf(world, userId)
   const change = { source, reason, at: world.now().toISOString() }
@@ -113,8 +116,8 @@ export function changeDays(
   world: World,
   userId: number,
   changes: readonly Pick<DayChange, 'date' | 'after'>[],
-  change: Pick<Change, 'source' | 'reason'>,
-): Exchange {
+  change: Pick<PlanChangeOrigin, 'source' | 'reason'>,
+): CalendarReplacement {
   const diary = diaryOf(world, userId)
   const createdAt = world.now().toISOString()
   const exchanges = changes.map(({ date, after }) => {
@@ -136,7 +139,7 @@ export function changeDays(
   const placeOf = ({ details }: TrainSet) => (details ? inOrder.indexOf(details) : -1)
   diary.trainSets.sort((one, other) => placeOf(one) - placeOf(other))
   for (const { id, date } of created) planOn(world, userId, date)?.trainSetIds.set(id, date)
-  followCalendar(world, userId, change)
+  updatePlansFromCalendar(world, userId, change)
   return { created, replaced }
 }
 
@@ -144,7 +147,11 @@ export function changeDays(
  * Is everything as the exchange has left it? Not if a session was done, moved or changed since, if a day that it
  * emptied has sessions again, or if one of its days is over.
  */
-export function isUnchangedSince(world: World, userId: number, { created, replaced }: Exchange): boolean {
+export function isUnchangedSince(
+  world: World,
+  userId: number,
+  { created, replaced }: CalendarReplacement,
+): boolean {
   const today = todayOf(world, userId)
   const diary = diaryOf(world, userId)
   const emptied = replaced.filter(({ date }) => !created.some((session) => session.date === date))
@@ -156,9 +163,9 @@ export function isUnchangedSince(world: World, userId: number, { created, replac
 }
 
 /** Undoes an exchange. Other sessions that were added since stay. */
-export function undoExchange(world: World, userId: number, { created, replaced }: Exchange) {
+export function undoReplacement(world: World, userId: number, { created, replaced }: CalendarReplacement) {
   const diary = diaryOf(world, userId)
   removeTrainSets(diary, created)
   diary.trainSets.push(...replaced)
-  followCalendar(world, userId, { source: 'RESTORE' })
+  updatePlansFromCalendar(world, userId, { source: 'RESTORE' })
 }

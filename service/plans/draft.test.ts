@@ -2,11 +2,11 @@ import { expect, test } from 'vitest'
 import type { ScheduleData } from '../../src/lib/api/records.ts'
 import { mondayOf, shiftDateKey } from '../../src/lib/time.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
-import { callsOf } from '../../tests/support/people.ts'
+import { clientFor } from '../../tests/support/people.ts'
 import { sampleId, todayOf } from '../people.ts'
 import { draftPlan } from './draft.ts'
 import { firstWeek } from './first-weeks.ts'
-import { nextWeeks } from './next-weeks.ts'
+import { draftFirstPlanWeeks } from './next-weeks.ts'
 import { pastedSessions } from './pasted-sessions.ts'
 
 const answer = (questionId: string, ...optionIds: string[]) => ({
@@ -33,12 +33,12 @@ test.each([
 
 test('a drafted plan replaces the future sessions when it is applied, which is possible only once', async () => {
   const service = await startOwnService()
-  const runner = callsOf(service, 'runner')
+  const runner = clientFor(service, 'runner')
   const userId = sampleId.runner
   const today = todayOf(service.world, userId)
   const startDate = shiftDateKey(mondayOf(today), 7)
   const request = { startDate, goal: 'BASE', goalWeeks: 4, weeklyTrainableDays: 5 }
-  const sessions = nextWeeks(service.world, userId, request)
+  const sessions = draftFirstPlanWeeks(service.world, userId, request)
   const [from, to] = [sessions[0]!.date, sessions.at(-1)!.date]
   const planned = async () =>
     (
@@ -54,7 +54,7 @@ test('a drafted plan replaces the future sessions when it is applied, which is p
 
   const id = draftPlan(service.world, { userId, sessions, isWritten: false })
   const apply = () => runner('POST', `/ai/generated-plans/${id}/apply`)
-  expect(await callsOf(service, 'captain')('POST', `/ai/generated-plans/${id}/apply`)).toMatchObject({
+  expect(await clientFor(service, 'captain')('POST', `/ai/generated-plans/${id}/apply`)).toMatchObject({
     msg: 'generated-plan-not-found',
   })
   expect(await apply()).toMatchObject({ code: 200, data: { sameDayOthers: [] } })

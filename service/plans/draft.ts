@@ -4,8 +4,8 @@ import { shiftDateKey, type DateKey } from '../../src/lib/time.ts'
 import { managesTeam, teamsOf } from '../teams/teams.ts'
 import { diaryOf } from '../training/diary.ts'
 import { worldPart, type World } from '../world.ts'
-import { canUndo, noticeRestored } from './applying.ts'
-import { refreshChanges, type DayChange, type Exchange } from './day-changes.ts'
+import { canUndo, reopenRestoredDraft } from './applying.ts'
+import { refreshChanges, type CalendarReplacement, type DayChange } from './day-changes.ts'
 import { newPlanId } from './library.ts'
 
 /** Plans that the coach has drafted. The runner's calendar knows nothing of them until they are applied. */
@@ -18,7 +18,7 @@ export interface DraftedSession {
 }
 
 /** What may still be changed of a single session before it is put into the calendar */
-export interface Adjustable {
+export interface AdjustableFields {
   reps?: { value: number; min: number; max: number }
   paceRange?: string
   recoveryMode?: string
@@ -37,9 +37,9 @@ export interface PlanDraft {
   /** It changes days that are planned already. */
   changes?: { reason: string; days: readonly DayChange[] }
   /** For a single session. It is added to what is planned, unless the runner wants it to replace that. */
-  adjustable?: Adjustable
+  adjustable?: AdjustableFields
   /** What applying it has changed, and the draft before the runner chose a part of it */
-  applied?: Exchange & { drafted: Pick<PlanDraft, 'sessions' | 'changes'> }
+  applied?: CalendarReplacement & { drafted: Pick<PlanDraft, 'sessions' | 'changes'> }
 }
 
 const drafts = worldPart('plan-drafts', () => new Map<number, PlanDraft>())
@@ -53,7 +53,7 @@ export const planDraftOf = (world: World, userId: number, id: number): PlanDraft
   if (!draft) return undefined
   const isTheirs = draft.teamId ? teamOfDraft(world, userId, draft) : draft.userId === userId
   if (!isTheirs) return undefined
-  noticeRestored(world, draft)
+  reopenRestoredDraft(world, draft)
   return draft
 }
 
@@ -72,7 +72,7 @@ export const hasOpenDraft = (world: World, ownerId: number, today: DateKey): boo
   )
 
 /** Only a team's managers decide on its drafts. */
-export function mayDecide(world: World, userId: number, draft: PlanDraft): boolean {
+export function canDecideDraft(world: World, userId: number, draft: PlanDraft): boolean {
   const team = teamOfDraft(world, userId, draft)
   return team ? managesTeam(team, userId) : draft.userId === userId
 }
@@ -102,7 +102,7 @@ function scopeOf(world: World, viewerId: number, draft: PlanDraft) {
         scopeType: 'TEAM',
         teamId: team.id,
         teamName: team.name,
-        canManage: mayDecide(world, viewerId, draft),
+        canManage: canDecideDraft(world, viewerId, draft),
       }
     : { scopeType: 'PERSONAL' }
 }
@@ -114,7 +114,7 @@ const asDrafted = ({ details, participants }: DraftedSession) =>
 
 export function recordOfDraft(world: World, viewerId: number, draft: PlanDraft): GeneratedPlanRecord {
   const { id, status, sessions, isWritten, changes, adjustable } = draft
-  const mayUndo = mayDecide(world, viewerId, draft) && canUndo(world, draft)
+  const mayUndo = canDecideDraft(world, viewerId, draft) && canUndo(world, draft)
   const common = { id, status, canUndo: mayUndo, ...scopeOf(world, viewerId, draft) }
   if (changes) return { ...common, planResultJson: changesOf(world, draft) }
   const days: PlanDraftDay[] = []

@@ -4,16 +4,16 @@ import type { ScheduleData } from '../../src/lib/api/records.ts'
 import type { CheckinOverall, PainTrend } from '../../src/lib/api/status.ts'
 import { mondayOf, shiftDateKey } from '../../src/lib/time.ts'
 import { runnerCalendar } from '../../src/training/days/runner-calendar.ts'
-import { leadOf } from '../../src/training/days/lead.ts'
+import { dayLeadOf } from '../../src/training/days/lead.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
-import { callsOf } from '../../tests/support/people.ts'
+import { clientFor } from '../../tests/support/people.ts'
 import { addInjuryEvent, changeInjuryStatus, injuriesOf } from '../body/injuries.ts'
 import { bodyStatusOf, saveCheckin } from '../body/status.ts'
 import { conversationOf } from '../coach/talk/earlier.ts'
 import { glanceAt } from '../figures/glance.ts'
 import { adjustedOn, isHard } from '../figures/plan.ts'
 import { sampleId, todayOf } from '../people.ts'
-import { answerEasing, easingNow } from './adaptive.ts'
+import { answerEasierDaysOffer, easierDaysOffer } from './adaptive.ts'
 import { restoreDay } from './calendar.ts'
 import { planOn } from './library.ts'
 
@@ -34,7 +34,7 @@ async function begin() {
   const service = await startOwnService()
   const { world } = service
   const userId = sampleId.runner
-  const call = callsOf(service, 'runner')
+  const call = clientFor(service, 'runner')
   const monday = shiftDateKey(mondayOf(todayOf(world, userId)), 7)
   const knee = injuriesOf(world, userId)[0]!
   const addRace = (day: number, distanceKm: number) =>
@@ -62,7 +62,7 @@ async function begin() {
     adjustedOn(glanceAt(world, userId), today).find(({ isRun }) => isRun)?.km ?? 0
   /** The run that the home page offers in place of the planned one; undefined if it offers no change */
   function offeredKm(today: string) {
-    const day = easingNow(world, userId).pending?.days.find(({ date }) => date === today)
+    const day = easierDaysOffer(world, userId).pending?.days.find(({ date }) => date === today)
     return day && Number(/([\d.]+) 公里/.exec(day.afterSummary)?.[1] ?? 0)
   }
   /**
@@ -104,7 +104,7 @@ test('the home page sends nobody running who mustn’t run, and the coach recomm
     for (const knee of KNEES) {
       hurt(knee)
       const calendar = runnerCalendar(training, today, { id: userId, joined: '' })
-      const { session, isRuledOut } = leadOf(calendar.day(today), bodyStatusOf(world, userId).status, 0)
+      const { session, isRuledOut } = dayLeadOf(calendar.day(today), bodyStatusOf(world, userId).status, 0)
       const planned = session?.km ?? 0
       told.push({
         morning: `${today} ${knee.join(' ')}`,
@@ -128,14 +128,14 @@ test('if the runner keeps to the plan, the coach recommends the same, as long as
   // A day on which repetitions are planned
   const { today } = await wakeOn(2)
   hurt(KNEES[0])
-  answerEasing(world, userId, false)
+  answerEasierDaysOffer(world, userId, false)
   const planned = coachKm(today)
   hurt(KNEES[2])
   expect(coachKm(today)).toBeLessThan(planned)
-  answerEasing(world, userId, false)
+  answerEasierDaysOffer(world, userId, false)
   expect(coachKm(today)).toBe(planned)
   hurt(KNEES[4])
-  answerEasing(world, userId, false)
+  answerEasierDaysOffer(world, userId, false)
   expect(coachKm(today)).toBe(0)
 })
 
@@ -144,7 +144,7 @@ test('if the runner restores an eased day, both 微调 and the coach recommend t
   const { today } = await wakeOn(2)
   hurt(KNEES[2])
   const eased = offeredKm(today)
-  expect(answerEasing(world, userId, true)).toContain(today)
+  expect(answerEasierDaysOffer(world, userId, true)).toContain(today)
   expect(offeredKm(today)).toBeUndefined()
   restoreDay(world, planOn(world, userId, today)!, today)
   expect([offeredKm(today), coachKm(today)]).toEqual([eased, eased])
@@ -178,7 +178,7 @@ test.each([
     const injuries = [{ injuryId: data.id, painScore: 1, trend: 'BETTER' as const }]
     saveCheckin(world, userId, { overall: 'GOOD', note: null, injuries })
     await call('PUT', `/injuries/${data.id}/status`, { status: 'RECOVERED' })
-    expect(easingNow(world, userId).trigger?.signals.map(({ code }) => code)).toEqual(['RESTED'])
+    expect(easierDaysOffer(world, userId).trigger?.signals.map(({ code }) => code)).toEqual(['RESTED'])
     expect(mayTrainHard()).toBe(false)
     const hardDays: number[] = []
     for (let day = 10; day < 24; day++) {
@@ -214,11 +214,13 @@ test.each<[string, boolean, number, (runner: Runner) => unknown]>([
     await live(runner)
     const { today } = await wakeOn(sunday)
     const asked = coachKm(today)
-    answerEasing(world, userId, false)
+    answerEasierDaysOffer(world, userId, false)
     expect(asked < coachKm(today)).toBe(isShorter)
     await run(today, 5)
     await wakeOn(sunday + 4)
-    expect(easingNow(world, userId).trigger?.signals.some(({ code }) => code === 'RESTED')).not.toBe(true)
+    expect(easierDaysOffer(world, userId).trigger?.signals.some(({ code }) => code === 'RESTED')).not.toBe(
+      true,
+    )
   },
 )
 
@@ -253,10 +255,10 @@ test.each(['entered', 'not entered'])(
     const { today } = await wakeOn(0)
     await run(today, 42.2)
     expect(await longest(1, 5)).toBeLessThanOrEqual(5)
-    easingNow(world, userId, true)
-    expect(answerEasing(world, userId, true)).not.toEqual([])
+    easierDaysOffer(world, userId, true)
+    expect(answerEasierDaysOffer(world, userId, true)).not.toEqual([])
     expect(await longest(6, 14)).toBeLessThanOrEqual(5)
-    expect(easingNow(world, userId).trigger).toBeNull()
+    expect(easierDaysOffer(world, userId).trigger).toBeNull()
     expect(mayTrainHard()).toBe(false)
     await run(todayOf(world, userId), 5)
     expect(await longest(15, 21)).toBeGreaterThan(EASY_KM)

@@ -13,10 +13,10 @@ import { allowedOn } from '../figures/body.ts'
 import type { Glance } from '../figures/glance.ts'
 import { unfinishedOn } from '../figures/plan.ts'
 import { dayText, shortNumber } from '../figures/words.ts'
-import { PACES, rangeOf, runOf, stretch } from '../plan-maker/runs.ts'
+import { pacedSegment, PACES, rangeOf, runOf } from '../plan-maker/runs.ts'
 import { detailsOf, toPlanSession } from '../runs/plan-sessions.ts'
 import { weekOf } from './calendar.ts'
-import type { KeptPlan } from './library.ts'
+import type { SavedPlan } from './library.ts'
 
 /** The sessions of a plan that are made easier or dropped, and the text that tells the runner */
 
@@ -39,8 +39,8 @@ function adjustedForLess(glance: Glance, session: PlannedSession): AdjustedSessi
 /**
  * The plan's sessions that change. Set `isLess` if there are more reasons for less training than the body and races.
  */
-export const easedOf = (
-  { trainSetIds }: KeptPlan,
+export const easedSessionsOf = (
+  { trainSetIds }: SavedPlan,
   glance: Glance,
   dates: readonly DateKey[],
   isLess: boolean,
@@ -67,12 +67,12 @@ function ownWords(before: PlannedSession): TrainSetDetails {
 }
 
 /** The easier session for the calendar, at the plan's paces; empty if it is dropped */
-export function writtenEasier(kept: KeptPlan, glance: Glance, eased: EasedSession): TrainSetDetails[] {
+export function easierDetails(kept: SavedPlan, glance: Glance, eased: EasedSession): TrainSetDetails[] {
   const { date, before, session } = eased
   if (!session) return []
   const frame = { bands: kept.plan.paceBandTable, threshold: kept.threshold }
   const pace = rangeOf(frame.threshold, PACES[isRecovery(session) ? 'recovery' : 'easy'])
-  const run = runOf([stretch(session.km, pace, frame, { segmentRole: 'work' })], frame, {
+  const run = runOf([pacedSegment(session.km, pace, frame, { segmentRole: 'work' })], frame, {
     purpose: session.name,
     sessionRole: isRecovery(session) ? 'RECOVERY' : 'SUPPORT',
     slot: toPlanSession(before.plan.details!).slot,
@@ -95,7 +95,7 @@ function changeText({ date, before, session, race }: EasedSession, restDays: Rea
 }
 
 /** 周三、周五的强度课换成轻松跑；今天的长距离从 28 公里减到 17 公里。 On `restDays` no session is left. */
-export function whatWasEased(
+export function easedSessionsText(
   eased: readonly EasedSession[],
   today: DateKey,
   restDays: ReadonlySet<DateKey>,

@@ -12,7 +12,7 @@ import { earlierPlans } from '../runs/earlier-plans.ts'
 
 /** The plans that runners have requested. Another request for the same weeks adds a new version beside the first. */
 
-export interface KeptPlan extends MadePlan {
+export interface SavedPlan extends MadePlan {
   id: number
   userId: number
   createdAt: string
@@ -38,7 +38,7 @@ const keptPlan = (
   request: PlanRequest,
   made: MadePlan,
   createdAt = world.now().toISOString(),
-): KeptPlan => ({
+): SavedPlan => ({
   ...made,
   id: newPlanId(world),
   userId,
@@ -51,13 +51,13 @@ const keptPlan = (
   isRated: false,
 })
 
-export const daysOf = ({ plan }: Pick<KeptPlan, 'plan'>) => plan.weeks.flatMap(({ days }) => days)
+export const daysOf = ({ plan }: Pick<SavedPlan, 'plan'>) => plan.weeks.flatMap(({ days }) => days)
 
 /**
  * The plans that a sample runner has from the beginning. The current one is compared with the calendar as it was then,
  * whenever somebody first looks at it.
  */
-function samplePlansOf(world: World, userId: number): KeptPlan[] {
+function samplePlansOf(world: World, userId: number): SavedPlan[] {
   const runner = SAMPLE_RUNNERS[people(world).get(userId)?.name as SampleName]
   const { planned, begunAt, zone } = diaryOf(world, userId)
   const today = toDateKey(begunAt, zone)
@@ -81,26 +81,26 @@ function samplePlansOf(world: World, userId: number): KeptPlan[] {
   })
 }
 
-const libraries = worldPart('plan-library', () => new Map<number, KeptPlan[]>())
+const libraries = worldPart('plan-library', () => new Map<number, SavedPlan[]>())
 
 /** The oldest first */
-export function plansOf(world: World, userId: number): KeptPlan[] {
+export function plansOf(world: World, userId: number): SavedPlan[] {
   let own = libraries(world).get(userId)
   if (!own) libraries(world).set(userId, (own = samplePlansOf(world, userId)))
   return own
 }
 
-export const planWithId = (world: World, userId: number, id: number): KeptPlan | undefined =>
+export const planWithId = (world: World, userId: number, id: number): SavedPlan | undefined =>
   plansOf(world, userId).find((plan) => plan.id === id)
 
-export function savePlan(world: World, userId: number, request: PlanRequest, made: MadePlan): KeptPlan {
+export function savePlan(world: World, userId: number, request: PlanRequest, made: MadePlan): SavedPlan {
   const kept = keptPlan(world, userId, request, made)
   plansOf(world, userId).push(kept)
   return kept
 }
 
 /** The applied plan to which a day belongs; if there are several, the newest */
-export const planOn = (world: World, userId: number, day: DateKey): KeptPlan | undefined =>
+export const planOn = (world: World, userId: number, day: DateKey): SavedPlan | undefined =>
   [...plansOf(world, userId)]
     .reverse()
     .find((kept) => kept.status === 'APPLIED' && daysOf(kept).some(({ date }) => date === day))
@@ -108,13 +108,13 @@ export const planOn = (world: World, userId: number, day: DateKey): KeptPlan | u
 // ---- As the client reads them ----
 
 /** The same for all blocks and versions of one long plan */
-const arcKeyOf = ({ arc, plan }: KeptPlan) =>
+const arcKeyOf = ({ arc, plan }: SavedPlan) =>
   [plan.raceProject ?? plan.goal, plan.raceDate ?? arc.weeks, arc.startDate].join(' ')
 
-const segmentOf = (plan: KeptPlan) => `${arcKeyOf(plan)} ${plan.firstWeekNumber}`
+const segmentOf = (plan: SavedPlan) => `${arcKeyOf(plan)} ${plan.firstWeekNumber}`
 
 /** The newest first */
-export function versionsOf(plans: readonly KeptPlan[]): PlanVersion[] {
+export function versionsOf(plans: readonly SavedPlan[]): PlanVersion[] {
   const newestFirst = [...plans].reverse()
   return newestFirst.map((kept) => {
     const { id, arc, plan, firstWeekNumber, lastWeekNumber, createdAt, status, isRated } = kept
@@ -140,7 +140,7 @@ export function versionsOf(plans: readonly KeptPlan[]): PlanVersion[] {
 }
 
 export const recordOfPlan = (
-  { id, status, plan, isRated }: KeptPlan,
+  { id, status, plan, isRated }: SavedPlan,
   canUndo: boolean,
 ): GeneratedPlanRecord => ({
   id,

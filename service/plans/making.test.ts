@@ -4,13 +4,13 @@ import type { JobEvent, JobStatus } from '../../src/lib/api/jobs.ts'
 import { parsePlanSkeleton } from '../../src/lib/api/plan-skeleton.ts'
 import { shiftDateKey } from '../../src/lib/time.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
-import { callsOf } from '../../tests/support/people.ts'
+import { clientFor } from '../../tests/support/people.ts'
 import { sampleId, todayOf } from '../people.ts'
 import { startSession } from '../sign-in-sessions.ts'
 
 async function begin() {
   const service = await startOwnService()
-  const call = callsOf(service, 'veteran')
+  const call = clientFor(service, 'veteran')
   const today = todayOf(service.world, sampleId.veteran)
   const { token } = startSession(service.world, sampleId.veteran)
   const marathon: PlanRequest = {

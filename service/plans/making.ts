@@ -1,8 +1,8 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import { sumOf } from '../../src/lib/checks.ts'
 import { formatClockDuration } from '../../src/training/format.ts'
-import { paceRecord } from '../../src/training/workout/coach-words.ts'
-import { changeJob, isOver, startJob, type Job } from '../jobs.ts'
+import { storedPaceText } from '../../src/training/workout/coach-words.ts'
+import { changeJob, isJobOver, startJob, type Job } from '../jobs.ts'
 import { notify } from '../notices.ts'
 import { worldPart, type World } from '../world.ts'
 import { conflictIn } from './request-faults.ts'
@@ -11,7 +11,7 @@ import { AIMS, GOAL_AIMS } from '../plan-maker/aims.ts'
 import { distanceName } from '../plan-maker/paces.ts'
 import { makePlan, type MadePlan } from '../plan-maker/plan.ts'
 import type { PlanRequest, PlanRunner } from '../plan-maker/records.ts'
-import { runnerFor, weeksOfLate } from './runner.ts'
+import { planRunnerFor, recentWeeklyKm } from './runner.ts'
 
 /**
  * Makes a plan step by step, so that the runner can watch: first what is known about them, then the phases, then one
@@ -65,7 +65,7 @@ async function waitInQueue(world: World, job: Job, effort?: string) {
   const settings = planMaking(world)
   let { ahead } = settings
   settings.ahead = 0
-  for (; ahead > 0 && !isOver(job); ahead--) {
+  for (; ahead > 0 && !isJobOver(job); ahead--) {
     changeJob(job, { queue: estimateQueue(world, effort, ahead) })
     await pauseAt(world, 'queue')
     await pause(SECONDS_EACH * 1000 * settings.pace)
@@ -83,7 +83,7 @@ function factsOn(request: PlanRequest, runner: PlanRunner, weeks: readonly numbe
   const aim = raceProject ?? GOAL_AIMS[goal!]!
   const facts: [label: string, value: string | number | false | undefined][] = [
     ['平时每周跑量', !isAssumed && `${weekKm} 公里/周`],
-    ['阈值配速', thresholdPace && paceRecord(thresholdPace)],
+    ['阈值配速', thresholdPace && storedPaceText(thresholdPace)],
     ['最长一次', !isAssumed && `${longestKm} 公里`],
     ['目标', km && pace ? `${aim} 目标 ${formatClockDuration(km * pace)}` : aim],
     ['近几周跑量', weeks.some(Boolean) && `${weeks.map(Math.round).reverse().join(' / ')} km`],
@@ -186,9 +186,9 @@ export function startPlanSkeleton(world: World, userId: number, request: PlanReq
   settings.failure = ''
   const inLine = (job: Job) => waitInQueue(world, job, request.reasoningEffort)
   return startJob(world, { type: PLAN_JOB, ownerId: userId, waitForTurn: inLine }, async (tell) => {
-    const runner = runnerFor(world, userId, request)
+    const runner = planRunnerFor(world, userId, request)
     const made = makePlan({ blockWeeks: BLOCK_WEEKS, ...request }, runner)
-    const weeks = request.analyzeHistory === false ? [] : weeksOfLate(world, userId)
+    const weeks = request.analyzeHistory === false ? [] : recentWeeklyKm(world, userId)
     const conflict = failure ? { code: failure } : conflictIn(request)
     for (const { name, seconds, payload } of stepsOf(made, factsOn(request, runner, weeks, made))) {
       await pause(seconds * 1000 * settings.pace * effortOf(request.reasoningEffort))

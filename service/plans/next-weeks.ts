@@ -5,31 +5,31 @@ import { todayOf } from '../people.ts'
 import { detailsOf } from '../runs/plan-sessions.ts'
 import type { World } from '../world.ts'
 import type { DraftedSession } from './draft.ts'
-import { runnerFor } from './runner.ts'
+import { planRunnerFor } from './runner.ts'
 
 /** How many weeks a beginner needs for each race */
 const LEAST_WEEKS: Record<string, number> = { 全程马拉松: 16, 半程马拉松: 12, '10 公里': 8 }
-export const leastWeeks = (race: string): number => LEAST_WEEKS[race] ?? 6
+export const leastWeeksForRace = (race: string): number => LEAST_WEEKS[race] ?? 6
 
 /**
  * Is it too late for a plan? The race is no later than its first day, or nothing is known about the runner's training
  * and a beginner would need more weeks.
  */
-export function isTooNear(world: World, userId: number, request: PlanRequest): boolean {
+export function isTooLateForPlan(world: World, userId: number, request: PlanRequest): boolean {
   const { startDate, raceDate, raceProject } = request
   if (!raceDate) return false
-  const isNear = daysBetween(todayOf(world, userId), raceDate) < 7 * leastWeeks(raceProject!)
-  return raceDate <= startDate || (isNear && runnerFor(world, userId, request).isAssumed === true)
+  const isNear = daysBetween(todayOf(world, userId), raceDate) < 7 * leastWeeksForRace(raceProject!)
+  return raceDate <= startDate || (isNear && planRunnerFor(world, userId, request).isAssumed === true)
 }
 
 /** The first weeks of a plan for a race or goal, as the coach drafts them */
-export function nextWeeks(
+export function draftFirstPlanWeeks(
   world: World,
   userId: number,
   request: PlanRequest,
   weeks = Infinity,
 ): DraftedSession[] {
-  const made = makePlan(request, runnerFor(world, userId, request))
+  const made = makePlan(request, planRunnerFor(world, userId, request))
   return made.plan.weeks
     .slice(0, weeks)
     .flatMap((week) =>

@@ -5,9 +5,9 @@ import { todayOf } from '../people.ts'
 import { diaryOf } from '../training/diary.ts'
 import { worldPart, type World } from '../world.ts'
 import { weekOf, writeSession } from './calendar.ts'
-import { dayIn, rewrite } from './changes.ts'
-import { isUnchangedSince, undoExchange, type Exchange } from './day-changes.ts'
-import { daysOf, type KeptPlan } from './library.ts'
+import { changePlanDays, planDayOn } from './changes.ts'
+import { isUnchangedSince, undoReplacement, type CalendarReplacement } from './day-changes.ts'
+import { daysOf, type SavedPlan } from './library.ts'
 import type { PlanSession } from '../plan-maker/records.ts'
 import { calendarDetailsOf, detailsOf, toPlanSession } from '../runs/plan-sessions.ts'
 
@@ -27,22 +27,23 @@ const waiting = worldPart('plan-proposals', () => ({ all: [] as Proposal[], next
 export const proposalsOf = (world: World, userId: number): Proposal[] =>
   waiting(world).all.filter((proposal) => proposal.userId === userId)
 
-const ofPlan = (world: World, { id }: KeptPlan) =>
+const ofPlan = (world: World, { id }: SavedPlan) =>
   waiting(world).all.filter(({ generatedPlanId }) => generatedPlanId === id)
 
 const daysIn = (proposals: readonly Proposal[]) => new Set(proposals.map(({ date }) => date)).size
 
-export function takeBack(world: World, proposals: readonly Proposal[]): number {
+export function withdrawProposals(world: World, proposals: readonly Proposal[]): number {
   const records = waiting(world)
   records.all = records.all.filter((proposal) => !proposals.includes(proposal))
   return daysIn(proposals)
 }
 
-export const takeBackProposals = (world: World, kept: KeptPlan) => takeBack(world, ofPlan(world, kept))
+export const withdrawPlanProposals = (world: World, kept: SavedPlan) =>
+  withdrawProposals(world, ofPlan(world, kept))
 
 /** Proposes all days from today on that aren't in the calendar yet. Returns how many there are. */
-export function propose(world: World, kept: KeptPlan): number {
-  takeBackProposals(world, kept)
+export function proposePlanSessions(world: World, kept: SavedPlan): number {
+  withdrawPlanProposals(world, kept)
   const records = waiting(world)
   const { userId, id: generatedPlanId } = kept
   const today = todayOf(world, userId)
@@ -62,18 +63,18 @@ export function propose(world: World, kept: KeptPlan): number {
   return daysIn(ofPlan(world, kept))
 }
 
-export interface Confirmation extends Exchange {
+export interface Confirmation extends CalendarReplacement {
   /** The proposals that were confirmed */
   proposals: readonly Proposal[]
 }
-const idsOf = ({ created }: Exchange) => created.map(({ id }) => id)
+const idsOf = ({ created }: CalendarReplacement) => created.map(({ id }) => id)
 
 /** Returns the ids of the new sessions: the confirmation can be undone with them. */
-export function confirm(world: World, kept: KeptPlan, proposals: readonly Proposal[]) {
+export function confirmProposals(world: World, kept: SavedPlan, proposals: readonly Proposal[]) {
   const written = proposals.map(({ date, details }) => writeSession(world, kept, date, details))
   const created = written.map((one) => one.written)
   const replaced = written.flatMap(({ race }) => race ?? [])
-  takeBack(world, proposals)
+  withdrawProposals(world, proposals)
   if (proposals.length) kept.confirmations = [...kept.confirmations, { created, replaced, proposals }]
   // The plan is applied once no day from today on is waiting. Past days that were never confirmed don't count.
   const today = todayOf(world, kept.userId)
@@ -82,10 +83,14 @@ export function confirm(world: World, kept: KeptPlan, proposals: readonly Propos
 }
 
 /** The confirmation that added these sessions; without ids, all confirmations of the plan */
-const confirmationsOf = ({ confirmations }: KeptPlan, trainSetIds?: readonly number[]) =>
+const confirmationsOf = ({ confirmations }: SavedPlan, trainSetIds?: readonly number[]) =>
   trainSetIds ? confirmations.filter((one) => String(idsOf(one)) === String(trainSetIds)) : confirmations
 
-export function canUndoConfirmations(world: World, kept: KeptPlan, trainSetIds?: readonly number[]): boolean {
+export function canUndoConfirmations(
+  world: World,
+  kept: SavedPlan,
+  trainSetIds?: readonly number[],
+): boolean {
   const meant = confirmationsOf(kept, trainSetIds)
   return meant.length > 0 && meant.every((one) => isUnchangedSince(world, kept.userId, one))
 }
@@ -94,41 +99,41 @@ export function canUndoConfirmations(world: World, kept: KeptPlan, trainSetIds?:
  * Undoes confirmations: the same sessions are proposed again. Rejected proposals stay rejected, and other sessions that
  * were added since stay in the calendar.
  */
-export function undoConfirmations(world: World, kept: KeptPlan, trainSetIds?: readonly number[]) {
+export function undoConfirmations(world: World, kept: SavedPlan, trainSetIds?: readonly number[]) {
   const meant = confirmationsOf(kept, trainSetIds)
   kept.confirmations = kept.confirmations.filter((one) => !meant.includes(one))
   kept.status = 'DRAFT'
   for (const one of meant) {
     for (const id of idsOf(one)) kept.trainSetIds.delete(id)
-    undoExchange(world, kept.userId, one)
+    undoReplacement(world, kept.userId, one)
     waiting(world).all.push(...one.proposals)
   }
 }
 
-export function confirmDays(world: World, kept: KeptPlan, from = '', to = '9999-12-31') {
+export function confirmDays(world: World, kept: SavedPlan, from = '', to = '9999-12-31') {
   const today = todayOf(world, kept.userId)
   const meant = ofPlan(world, kept).filter(({ date }) => date >= today && date >= from && date <= to)
-  return confirm(world, kept, meant)
+  return confirmProposals(world, kept, meant)
 }
 
 /** Stores the runner's changes in the proposal and in the plan. */
 export function changeProposal(
   world: World,
-  kept: KeptPlan,
+  kept: SavedPlan,
   proposal: Proposal,
   details: TrainSetDetails,
 ): Proposal {
   const { date, ordinal } = proposal
   const planSession = toPlanSession(details)
-  const sessions = dayIn(kept.plan, date)!.sessions.map((one, at) => (at === ordinal ? planSession : one))
-  rewrite(kept, new Map([[date, sessions]]), { source: 'CALENDAR', at: world.now().toISOString() })
+  const sessions = planDayOn(kept.plan, date)!.sessions.map((one, at) => (at === ordinal ? planSession : one))
+  changePlanDays(kept, new Map([[date, sessions]]), { source: 'CALENDAR', at: world.now().toISOString() })
   return Object.assign(proposal, { details, planSession })
 }
 
 /** Updates a proposal after its session was edited in the plan. Returns how many have changed. */
 export function refreshProposal(
   world: World,
-  kept: KeptPlan,
+  kept: SavedPlan,
   date: DateKey,
   index: number,
   session: PlanSession,

@@ -2,17 +2,17 @@ import type { DateKey } from '../../src/lib/time.ts'
 import { paceClockText } from '../../src/training/quantities.ts'
 import { makePlan, type MadePlan } from '../plan-maker/plan.ts'
 import type { PlanDay, PlanSegment, PlanSession } from '../plan-maker/records.ts'
-import { runOf, stretch } from '../plan-maker/runs.ts'
-import { paceMarks } from '../plan-maker/texts.ts'
+import { pacedSegment, runOf } from '../plan-maker/runs.ts'
+import { paceLimitsText } from '../plan-maker/texts.ts'
 import type { PlanWeek } from '../plan-maker/week.ts'
 import { todayOf } from '../people.ts'
 import { thresholdOf } from '../profile/threshold.ts'
 import { detailsOf, toPlanSession } from '../runs/plan-sessions.ts'
-import { diaryOf, replace } from '../training/diary.ts'
+import { diaryOf, replaceRecord } from '../training/diary.ts'
 import type { World } from '../world.ts'
 import { weekOf } from './calendar.ts'
 import { unfinishedTrainSets } from './day-changes.ts'
-import { daysOf, plansOf, type KeptPlan } from './library.ts'
+import { daysOf, plansOf, type SavedPlan } from './library.ts'
 import { proposalsOf, refreshProposal } from './proposals.ts'
 
 /** After the runner's threshold has changed, the sessions from today on stay the same, but get new paces. */
@@ -34,7 +34,7 @@ function sessionsRepaced(before: Paces, { threshold, racePace, plan }: MadePlan)
       const { workPaceRange: range, distanceKm = 0 } = segment
       if (!range) return segment
       const share = isAtRacePace(session, segment) ? racePace / before.racePace : threshold / before.threshold
-      const paced = stretch(distanceKm, { fast: range.fast * share, slow: range.slow * share }, frame)
+      const paced = pacedSegment(distanceKm, { fast: range.fast * share, slow: range.slow * share }, frame)
       return { ...segment, ...paced, distanceKm }
     })
     const { zone, pace, paceBand, durationMin } = runOf(now, frame, {})
@@ -56,12 +56,15 @@ function paceReplacer(days: readonly PlanDay[], repaced: Repaced, before: Paces,
   for (const session of days.flatMap(({ sessions }) => sessions))
     for (const [index, { workPaceRange }] of (session.segments ?? []).entries())
       if (workPaceRange)
-        texts.set(paceMarks(workPaceRange), paceMarks(repaced(session).segments![index]!.workPaceRange))
+        texts.set(
+          paceLimitsText(workPaceRange),
+          paceLimitsText(repaced(session).segments![index]!.workPaceRange),
+        )
   const longestFirst = [...texts.keys()].sort((one, other) => other.length - one.length)
   return (text: string) => text.replaceAll(new RegExp(longestFirst.join('|'), 'g'), (old) => texts.get(old)!)
 }
 
-function repace(world: World, kept: KeptPlan, now: MadePlan, today: DateKey) {
+function repace(world: World, kept: SavedPlan, now: MadePlan, today: DateKey) {
   const before = { threshold: kept.threshold, racePace: kept.racePace }
   const repaced = sessionsRepaced(before, now)
   const days = new Map<PlanDay, PlanDay>()
@@ -89,7 +92,7 @@ function repace(world: World, kept: KeptPlan, now: MadePlan, today: DateKey) {
     }
   }
   const { paceAnchor, paceBandTable } = now.plan
-  const planNow = (plan: KeptPlan['plan']) => ({
+  const planNow = (plan: SavedPlan['plan']) => ({
     ...plan,
     paceAnchor,
     paceBandTable,
@@ -110,11 +113,11 @@ function repace(world: World, kept: KeptPlan, now: MadePlan, today: DateKey) {
       if (!session || repaced(session) === session) continue
       const { planCoach, paceRange, trainTask } = detailsOf(kept, weekOf(kept, date), repaced(session))
       const after = { ...details, planCoach, paceRange, trainTask }
-      replace(diary.trainSets, trainSet, { ...trainSet, details: after })
+      replaceRecord(diary.trainSets, trainSet, { ...trainSet, details: after })
     }
 }
 
-export function followThresholdInPlans(world: World, userId: number) {
+export function updatePlanPaces(world: World, userId: number) {
   const threshold = thresholdOf(world, userId)
   const today = todayOf(world, userId)
   for (const kept of plansOf(world, userId)) {

@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest'
 import { mondayOf, shiftDateKey } from '../../src/lib/time.ts'
 import { fitFile } from '../../tests/support/activity-files.ts'
-import { imported } from '../../tests/support/imported.ts'
+import { importRuns } from '../../tests/support/imported.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
-import { callsOf } from '../../tests/support/people.ts'
+import { clientFor } from '../../tests/support/people.ts'
 import { makePlan } from '../plan-maker/plan.ts'
 import { sampleId, todayOf } from '../people.ts'
-import { runnerFor } from './runner.ts'
+import { planRunnerFor } from './runner.ts'
 
 /** The plan is requested on the Sunday of her first week. The runs were on Tuesday, Thursday and Saturday. */
 test.each<[string, number[], { weekKm: number; longestKm: number; firstLongKm: number }]>([
@@ -16,14 +16,14 @@ test.each<[string, number[], { weekKm: number; longestKm: number; firstLongKm: n
   ['a whole week', [4.5, 5, 10.4], { weekKm: 20, longestKm: 10.4, firstLongKm: 9.5 }],
 ])('a first plan is based on the first week’s runs: %s', async (_, runs, { firstLongKm, ...known }) => {
   const service = await startOwnService()
-  const call = callsOf(service, 'newcomer')
+  const call = clientFor(service, 'newcomer')
   const sunday = shiftDateKey(mondayOf(todayOf(service.world, sampleId.newcomer)), 6)
   await call('POST', '/sample/clock', { to: `${sunday}T20:00:00+08:00` })
   const files = runs.map((km, index) => {
     const start = new Date(`${shiftDateKey(sunday, 2 * index - 5)}T07:00:00+08:00`)
     return [`${index}.fit`, fitFile({ start, km, pace: 430 })]
   })
-  if (files.length) await imported(call, Object.fromEntries(files))
+  if (files.length) await importRuns(call, Object.fromEntries(files))
   const startDate = shiftDateKey(sunday, 1)
   const request = {
     startDate,
@@ -31,7 +31,7 @@ test.each<[string, number[], { weekKm: number; longestKm: number; firstLongKm: n
     raceDate: shiftDateKey(startDate, 83),
     weeklyTrainableDays: 4,
   }
-  const runner = runnerFor(service.world, sampleId.newcomer, request)
+  const runner = planRunnerFor(service.world, sampleId.newcomer, request)
   expect(runner).toMatchObject(known)
   const [week] = makePlan(request, runner).plan.weeks
   const lengths = week!.days.flatMap(({ sessions }) => sessions).map(({ distanceKm = 0 }) => distanceKm)

@@ -5,7 +5,7 @@ import { parseClockTime } from '../../src/training/ability/estimate.ts'
 import { injuryRegionOf, shortSite } from '../../src/training/body/sites.ts'
 import { injuriesOf } from '../body/injuries.ts'
 import { glanceAt, runsOfDays, type Glance, type Run } from '../figures/glance.ts'
-import { daysOfRecords, lastBreak } from '../figures/weeks.ts'
+import { daysSinceFirstActivity, lastBreak } from '../figures/weeks.ts'
 import { METRES, profileOf } from '../profile/athlete-profile.ts'
 import { thresholdOf } from '../profile/threshold.ts'
 import type { World } from '../world.ts'
@@ -37,7 +37,7 @@ function weeksBefore(distances: readonly DatedDistance[], day: DateKey): number[
   })
 }
 
-export function weeksOfLate(world: World, userId: number): number[] {
+export function recentWeeklyKm(world: World, userId: number): number[] {
   const glance = glanceAt(world, userId)
   return weeksBefore(distancesOf(runsOfDays(glance, 7 * (WEEKS_BACK + 1))), glance.today)
 }
@@ -113,7 +113,7 @@ function pauseOf(glance: Glance): (NonNullable<PlanRunner['pause']> & { lastDay:
 /** A plan that begins after more days than this doesn't consider today's injury. */
 const DAYS_TO_HEAL = 28
 
-export function runnerFor(
+export function planRunnerFor(
   world: World,
   userId: number,
   request: Pick<PlanRequest, 'weeklyTrainableDays'> & Partial<PlanRequest>,
@@ -141,7 +141,7 @@ export function runnerFor(
   const known = volumes.find(({ weekKm }) => weekKm)
   const assumed = assumedVolume(weeklyTrainableDays, longestOf(bests))
   // After one or two first runs, nobody knows the usual week yet, but the longest run is known.
-  const isFirst = !planned.length && daysOfRecords(glance) < FIRST_DAYS
+  const isFirst = !planned.length && daysSinceFirstActivity(glance) < FIRST_DAYS
   const isLittle = !known || (isFirst && known.weekKm < assumed.weekKm)
   const volume = isLittle
     ? { ...assumed, longestKm: Math.max(assumed.longestKm, known?.longestKm ?? 0) }

@@ -3,7 +3,7 @@ import { toHalfWidth } from '../../src/lib/typed-text.ts'
 import { parseClockTime } from '../../src/training/ability/estimate.ts'
 
 /** 4:30 and its like are clear; 4.30 and 430 may mean something else. */
-export function readingOf(typed: string): PaceReading {
+export function parseTypedPace(typed: string): PaceReading {
   const text = toHalfWidth(typed)
     .replaceAll(/\s|\/?(km|公里|千米)$|秒$/gi, '')
     .replaceAll(/分钟?/g, ':')

@@ -2,7 +2,7 @@ import type { TrainSetDetails } from '../../src/lib/api/records.ts'
 import { isRecord } from '../../src/lib/checks.ts'
 import { isDateKey, type DateKey } from '../../src/lib/time.ts'
 import { raceGoalDistanceKm, raceGoalFormRow } from '../../src/training/races/race-goals.ts'
-import { replace, type Diary } from '../training/diary.ts'
+import { replaceRecord, type Diary } from '../training/diary.ts'
 import type { StoredGoal, StoredProfile } from './athlete-profile.ts'
 
 /** Puts the profile's races into the calendar. */
@@ -36,12 +36,12 @@ function putInCalendar(diary: Diary, goal: StoredGoal) {
       },
     },
   }
-  if (session) replace(diary.trainSets, session, { ...session, date, details })
+  if (session) replaceRecord(diary.trainSets, session, { ...session, date, details })
   else diary.trainSets.push({ id: diary.nextTrainSetId++, ownerId: diary.userId, date, details })
 }
 
 /** Updates the calendar after the goals have changed. Past races stay in it, even if their goal is deleted. */
-export function followGoals(
+export function updateRacesInCalendar(
   diary: Diary,
   before: readonly StoredGoal[],
   now: readonly StoredGoal[],
@@ -63,7 +63,7 @@ export function followGoals(
 /** Adds or changes one race of the profile. */
 export function storeGoal(diary: Diary, { raceGoals }: StoredProfile, goal: StoredGoal) {
   const stored = raceGoals.find(({ goalId }) => goalId === goal.goalId)
-  if (stored) replace(raceGoals, stored, goal)
+  if (stored) replaceRecord(raceGoals, stored, goal)
   else raceGoals.push(goal)
   putInCalendar(diary, goal)
 }
@@ -72,7 +72,7 @@ export function storeGoal(diary: Diary, { raceGoals }: StoredProfile, goal: Stor
 export function undoGoal({ raceGoals }: StoredProfile, goalId: string, previous: unknown): boolean {
   const stored = raceGoals.find((goal) => goal.goalId === goalId)
   if (isRecord(previous)) {
-    if (stored) replace(raceGoals, stored, previous)
+    if (stored) replaceRecord(raceGoals, stored, previous)
     else raceGoals.push(previous)
     return true
   }

@@ -4,28 +4,29 @@ import type { TrainResultItem } from '../../src/lib/api/records.ts'
 import { shiftDateKey } from '../../src/lib/time.ts'
 import { raceForecast } from '../../src/training/races/forecast.ts'
 import { fitFile } from '../../tests/support/activity-files.ts'
-import { imported } from '../../tests/support/imported.ts'
+import { importRuns } from '../../tests/support/imported.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
-import { callsOf } from '../../tests/support/people.ts'
+import { clientFor } from '../../tests/support/people.ts'
 import { anchorOf } from '../plan-maker/paces.ts'
 import { sampleId, todayOf } from '../people.ts'
-import { runnerFor } from '../plans/runner.ts'
+import { planRunnerFor } from '../plans/runner.ts'
 
 async function beginner() {
   const service = await startOwnService()
   const { world } = service
-  const call = callsOf(service, 'newcomer')
+  const call = clientFor(service, 'newcomer')
   const today = todayOf(world, sampleId.newcomer)
   const run = async (daysAgo: number, km: number, pace: number) => {
     const start = new Date(`${shiftDateKey(today, -daysAgo)}T07:00:00+08:00`)
-    const [item] = await imported(call, { [`${daysAgo}.fit`]: fitFile({ start, km, pace }) })
+    const [item] = await importRuns(call, { [`${daysAgo}.fit`]: fitFile({ start, km, pace }) })
     return item!.trainData!.trainResult.id
   }
   const seen = async (id: number) => {
     const { data } = await call<TrainResultItem>('GET', `/statistic/train/${id}`)
     return { lt2: data.loadProfile!.lt2_pace_sec_per_km as number, zone: data.summary!.dominantZone }
   }
-  const planned = () => anchorOf(runnerFor(world, sampleId.newcomer, { weeklyTrainableDays: 4 })).threshold
+  const planned = () =>
+    anchorOf(planRunnerFor(world, sampleId.newcomer, { weeklyTrainableDays: 4 })).threshold
   const profile = async () => (await call<AthleteProfile>('GET', '/ai/athlete-profile')).data
   const save = (changes: AthleteProfile) => call('PUT', '/ai/athlete-profile', changes)
   return { run, seen, planned, profile, save }

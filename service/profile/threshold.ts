@@ -50,7 +50,7 @@ const DAYS_FOLLOWING = 90
  * Updates the zones of runs. Those that come from a file always follow the runner's threshold. Those of a watch only do
  * if the profile has a new one.
  */
-export function followThreshold(world: World, userId: number, isNew = false) {
+export function applyThreshold(world: World, userId: number, isNew = false) {
   const threshold = thresholdOf(world, userId)
   if (!threshold) return
   const diary = diaryOf(world, userId)

@@ -1,11 +1,16 @@
 import type { Context } from 'hono'
 import { fail, ok, refuse, type Routes, type ServiceContext, type ServiceEnv } from '../responses.ts'
-import { correctLaps, repairHeartRate, revert, withoutAutoCorrection } from '../corrections/apply.ts'
-import { correct } from '../corrections/correct.ts'
+import {
+  correctHeartRate,
+  correctLaps,
+  revertCorrection,
+  withoutAutoCorrection,
+} from '../corrections/apply.ts'
+import { changeCorrections } from '../corrections/correct.ts'
 import {
   applyCorrection,
-  correctionDraft,
   discardCorrection,
+  findCorrectionDraft,
   recordOfCorrection,
   revertDraft,
   type CorrectionKind,
@@ -42,14 +47,14 @@ const routes: Routes = (api) => {
     `${path}/trim`,
     answerWith((diary, activity, { keepFromSeconds, keepToSeconds }) => {
       const trim = trimTo(activity, keepFromSeconds, keepToSeconds)
-      return typeof trim === 'string' ? trim : detailOf(correct(diary, activity, { trim }))
+      return typeof trim === 'string' ? trim : detailOf(changeCorrections(diary, activity, { trim }))
     }),
   )
   api.post(
     `${path}/untrim`,
     answerWith((diary, activity) => {
       if (!activity.corrections?.trim) return 'train-result-not-trimmed'
-      return trimFault(activity) ?? detailOf(correct(diary, activity, { trim: undefined }))
+      return trimFault(activity) ?? detailOf(changeCorrections(diary, activity, { trim: undefined }))
     }),
   )
 
@@ -83,12 +88,12 @@ const routes: Routes = (api) => {
   api.post(
     `${path}/heart-rate-corrections`,
     answerWith((diary, activity, { windows }, world) =>
-      repairHeartRate(world, diary, activity, 'USER', windows),
+      correctHeartRate(world, diary, activity, 'USER', windows),
     ),
   )
   api.post('/sample/repair-heart-rate', async (c) => {
     const activity = ownActivity(c, (await c.req.json()).trainResultId)!
-    return ok(c, repairHeartRate(c.get('world'), ownDiary(c), activity, 'AUTO'))
+    return ok(c, correctHeartRate(c.get('world'), ownDiary(c), activity, 'AUTO'))
   })
 
   api.get('/user/heart-rate-auto-correction', (c) =>
@@ -106,7 +111,7 @@ const routes: Routes = (api) => {
   const corrections = (kind: CorrectionKind, name: string) => {
     const one = `/statistic/train/${name}-corrections/:id{[0-9]+}`
     const draftIn = (c: Context<ServiceEnv, '/:id'>) =>
-      correctionDraft(c.get('world'), userIdOf(c), kind, Number(c.req.param('id')))
+      findCorrectionDraft(c.get('world'), userIdOf(c), kind, Number(c.req.param('id')))
     type Draft = NonNullable<ReturnType<typeof draftIn>>
     /** If `act` returns a text, it is the code of a refusal. */
     const withDraft =
@@ -140,7 +145,7 @@ const routes: Routes = (api) => {
       const id = Number(c.req.param('id'))
       const draft = draftIn(c)
       if (draft && revertDraft(c.get('world'), draft)) return ok(c, recordOfCorrection(c.get('world'), draft))
-      const activity = draft ? undefined : revert(ownDiary(c), kind, id)
+      const activity = draft ? undefined : revertCorrection(ownDiary(c), kind, id)
       if (!activity) return refuse(c, `${name}-correction-not-applied`)
       return ok(c, { id, trainResultId: activity.item.trainResult.id, status: 'REVERTED' })
     })

@@ -3,8 +3,8 @@ import type { FileNotes, ImportResultItem } from '../../src/lib/api/activity-fil
 import { ok, refuse, type Routes, type ServiceContext } from '../responses.ts'
 import { importFile, importRun } from '../imports/files.ts'
 import { importHealth } from '../imports/health.ts'
-import { isOver, jobs, startJob } from '../jobs.ts'
-import { followThreshold, thresholdOf } from '../profile/threshold.ts'
+import { isJobOver, jobs, startJob } from '../jobs.ts'
+import { applyThreshold, thresholdOf } from '../profile/threshold.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
 import { ownDiary } from '../training/own-diary.ts'
 import { activityWithId, detailOf } from '../training/diary.ts'
@@ -29,7 +29,7 @@ const routes: Routes = (api) => {
   api.post('/statistic/train/import/jobs', async (c) => {
     const world = c.get('world')
     const ownerId = userIdOf(c)
-    const waiting = jobs(world).all.filter((job) => job.ownerId === ownerId && !isOver(job))
+    const waiting = jobs(world).all.filter((job) => job.ownerId === ownerId && !isJobOver(job))
     if (waiting.length >= LONGEST_QUEUE) return refuse(c, 'train-import-queue-full')
     const { files, record } = await formOf(c)
     if (!files.length) return refuse(c, 'invalid-request')
@@ -39,7 +39,7 @@ const routes: Routes = (api) => {
       for (const [place, file] of files.entries()) {
         await pause(MS_EACH)
         items.push(await importFile(ownDiary(c), file, notes[place], thresholdOf(world, ownerId)))
-        followThreshold(world, ownerId)
+        applyThreshold(world, ownerId)
         tell('import_progress', JSON.stringify({ totalCount: files.length, doneCount: items.length }))
       }
       tell('import_summary', JSON.stringify({ result: { totalCount: files.length, items } }))
@@ -54,7 +54,7 @@ const routes: Routes = (api) => {
     const diary = ownDiary(c)
     const activity = await importRun(diary, files[0], record, String(day ?? ''), thresholdOf(world, userId))
     if (typeof activity === 'string') return refuse(c, activity)
-    followThreshold(world, userId)
+    applyThreshold(world, userId)
     return ok(c, detailOf(activityWithId(diary, activity.item.trainResult.id)!))
   })
 

@@ -1,7 +1,7 @@
 import { fail, ok, refuse, type Routes } from '../responses.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
 import { ownActivity } from '../training/own-diary.ts'
-import { addNote, changeNote, notesOn, readNote, removeNote } from '../training/notes.ts'
+import { addNote, changeNote, notesOn, parseNoteInput, removeNote } from '../training/notes.ts'
 
 /** The caller's notes on moments of their own activities. */
 const routes: Routes = (api) => {
@@ -12,7 +12,7 @@ const routes: Routes = (api) => {
     return ok(c, { content: notesOn(c.get('world'), activity.item.trainResult.id) })
   })
   api.post(ofActivity, async (c) => {
-    const note = readNote(await c.req.json())
+    const note = parseNoteInput(await c.req.json())
     const activity = ownActivity(c)
     if (!activity) return fail(c, 404, 'train-result-not-found')
     if (!note) return refuse(c, 'invalid-request')
@@ -22,7 +22,7 @@ const routes: Routes = (api) => {
 
   const single = '/statistic/train/notes/:noteId{[0-9]+}'
   api.put(single, async (c) => {
-    const note = readNote(await c.req.json())
+    const note = parseNoteInput(await c.req.json())
     if (!note) return refuse(c, 'invalid-request')
     const changed = changeNote(c.get('world'), userIdOf(c), Number(c.req.param('noteId')), note)
     return changed ? ok(c, changed) : fail(c, 404, 'note-not-found')

@@ -3,14 +3,14 @@ import { isDateKey } from '../../src/lib/time.ts'
 import { asRecordList } from '../../src/training/races/race-goals.ts'
 import { ok, refuse, type Routes, type ServiceContext } from '../responses.ts'
 import { todayOf } from '../people.ts'
-import { followThresholdInPlans } from '../plans/repacing.ts'
+import { updatePlanPaces } from '../plans/repacing.ts'
 import { profileOf, saveProfile, storeProfile } from '../profile/athlete-profile.ts'
 import { orvPowerTable } from '../profile/orv-power.ts'
 import { anchorPromptOf, dismissedPrompts } from '../profile/pace-anchor.ts'
-import { readingOf } from '../profile/pace-reading.ts'
-import { followGoals, storeGoal, undoGoal } from '../profile/races.ts'
+import { parseTypedPace } from '../profile/pace-reading.ts'
+import { storeGoal, undoGoal, updateRacesInCalendar } from '../profile/races.ts'
 import { profileFault } from '../profile/rules.ts'
-import { followThreshold, thresholdOf } from '../profile/threshold.ts'
+import { applyThreshold, thresholdOf } from '../profile/threshold.ts'
 import { derivedProfile } from '../profile/derived-profile.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
 import { ownDiary } from '../training/own-diary.ts'
@@ -19,8 +19,8 @@ const routes: Routes = (api) => {
   const answer = (c: ServiceContext) => ok(c, derivedProfile(c.get('world'), userIdOf(c)))
 
   function thresholdChanged(c: ServiceContext) {
-    followThreshold(c.get('world'), userIdOf(c), true)
-    followThresholdInPlans(c.get('world'), userIdOf(c))
+    applyThreshold(c.get('world'), userIdOf(c), true)
+    updatePlanPaces(c.get('world'), userIdOf(c))
   }
 
   api.get('/ai/athlete-profile', answer)
@@ -33,7 +33,7 @@ const routes: Routes = (api) => {
     if (fault) return refuse(c, fault)
     const raceGoals = asRecordList(body.raceGoals)
     const before = profileOf(world, userIdOf(c))
-    followGoals(ownDiary(c), before.raceGoals, raceGoals, today)
+    updateRacesInCalendar(ownDiary(c), before.raceGoals, raceGoals, today)
     const threshold = thresholdOf(world, userIdOf(c))
     saveProfile(world, userIdOf(c), { ...body, raceGoals })
     if (thresholdOf(world, userIdOf(c)) !== threshold) thresholdChanged(c)
@@ -69,7 +69,7 @@ const routes: Routes = (api) => {
   })
 
   api.get('/ai/athlete-profile/orv-power-table', (c) => ok(c, { rows: orvPowerTable() }))
-  api.get('/ai/athlete-profile/pace-reading', (c) => ok(c, readingOf(c.req.query('text') ?? '')))
+  api.get('/ai/athlete-profile/pace-reading', (c) => ok(c, parseTypedPace(c.req.query('text') ?? '')))
 
   api.put('/ai/athlete-profile/races/:goalId', async (c) => {
     const body = await c.req.json()
@@ -84,7 +84,7 @@ const routes: Routes = (api) => {
     const before = [...profile.raceGoals]
     const isUndone = undoGoal(profile, c.req.param('goalId'), previous)
     // A race that is gone leaves the calendar too.
-    followGoals(ownDiary(c), before, profile.raceGoals, todayOf(c.get('world'), userIdOf(c)))
+    updateRacesInCalendar(ownDiary(c), before, profile.raceGoals, todayOf(c.get('world'), userIdOf(c)))
     return isUndone ? ok(c) : refuse(c, 'training-goal-not-found')
   })
 }

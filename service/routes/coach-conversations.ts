@@ -1,23 +1,23 @@
 import { fail, ok, refuse, type Routes, type ServiceContext } from '../responses.ts'
-import { attach, attachedPicture, discard } from '../coach/talk/attachments.ts'
+import { attachedPicture, attachPicture, discardPicture } from '../coach/talk/attachments.ts'
 import { newConversation } from '../coach/conversation.ts'
 import {
+  conversationEtagOf,
   conversationsOf,
+  conversationSummaryOf,
   extrasOf,
-  headOf,
   mentionsOf,
-  pageOf,
+  messagePageOf,
   recordOf,
-  tagOf,
 } from '../coach/talk/conversations.ts'
-import { putOnDesk } from '../coach/desk/desk.ts'
-import { prepareEarlierTalks } from '../coach/talk/earlier.ts'
+import { addToDesk } from '../coach/desk/desk.ts'
+import { prepareEarlierConversations } from '../coach/talk/earlier.ts'
 import { withConversation } from '../coach/talk/own-conversation.ts'
 import { skillsFor } from '../coach/talk/skills.ts'
 import { stopTurn } from '../coach/talk/turns.ts'
 import { uploadedPicture } from '../files.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
-import { unpublish } from '../shares.ts'
+import { unpublishShare } from '../shares.ts'
 
 /**
  * The conversations with the coach; what he says in them is in `coach-turns.ts`. The list takes `limit`, and `before` with
@@ -29,7 +29,7 @@ const routes: Routes = (api) => {
   const own = (c: ServiceContext) => conversationsOf(c.get('world'), userIdOf(c))
 
   api.use(`${all}/*`, async (c, next) => {
-    await prepareEarlierTalks(c.get('world'), userIdOf(c))
+    await prepareEarlierConversations(c.get('world'), userIdOf(c))
     await next()
   })
   api.get(all, (c) => {
@@ -39,7 +39,7 @@ const routes: Routes = (api) => {
     const page = conversations.slice(from, limit ? from + Number(limit) : undefined)
     return ok(
       c,
-      page.map((conversation) => headOf(c.get('world'), conversation)),
+      page.map((conversation) => conversationSummaryOf(c.get('world'), conversation)),
     )
   })
 
@@ -48,7 +48,7 @@ const routes: Routes = (api) => {
     const { contextRef = null, sources = [] } = await c.req.json()
     const conversation = newConversation(world, userIdOf(c), { contextRef })
     for (const source of sources) {
-      const problem = await putOnDesk(world, conversation, source)
+      const problem = await addToDesk(world, conversation, source)
       if (problem) return refuse(c, problem)
     }
     own(c).push(conversation)
@@ -63,7 +63,7 @@ const routes: Routes = (api) => {
     one,
     withConversation((c, conversation) => {
       const record = recordOf(c.get('world'), conversation, Number(c.req.query('limit')) || undefined)
-      const tag = tagOf(record)
+      const tag = conversationEtagOf(record)
       c.header('ETag', tag)
       return c.req.header('If-None-Match') === tag ? c.body(null, 304) : ok(c, record)
     }),
@@ -72,7 +72,7 @@ const routes: Routes = (api) => {
     `${one}/messages`,
     withConversation((c, conversation) => {
       const { limit, ...place } = c.req.query()
-      return ok(c, pageOf(conversation, { ...place, limit: Number(limit) || Infinity }))
+      return ok(c, messagePageOf(conversation, { ...place, limit: Number(limit) || Infinity }))
     }),
   )
   api.get(
@@ -86,7 +86,7 @@ const routes: Routes = (api) => {
       const { title } = await c.req.json()
       if (typeof title !== 'string' || !title.trim()) return refuse(c, 'invalid-request')
       Object.assign(conversation, { title: title.trim(), titleSource: 'MANUAL' })
-      return ok(c, headOf(c.get('world'), conversation))
+      return ok(c, conversationSummaryOf(c.get('world'), conversation))
     }),
   )
 
@@ -95,7 +95,7 @@ const routes: Routes = (api) => {
     withConversation(async (c, conversation) => {
       const conversations = own(c)
       conversations.splice(conversations.indexOf(conversation), 1)
-      unpublish(c.get('world'), { kind: 'conversation', id: conversation.id, userId: userIdOf(c) })
+      unpublishShare(c.get('world'), { kind: 'conversation', id: conversation.id, userId: userIdOf(c) })
       await stopTurn(c.get('world'), conversation)
       return ok(c)
     }),
@@ -108,14 +108,16 @@ const routes: Routes = (api) => {
     withConversation(async (c, conversation) => {
       const picture = await uploadedPicture(c)
       if (typeof picture === 'string') return refuse(c, picture)
-      return ok(c, await attach(c.get('world'), conversation, picture))
+      return ok(c, await attachPicture(c.get('world'), conversation, picture))
     }),
   )
   const attachment = `${one}/attachments/:attachmentId{[0-9]+}`
   const attachmentId = (c: ServiceContext) => Number(c.req.param('attachmentId'))
   api.delete(
     attachment,
-    withConversation((c, conversation) => ok(c, discard(c.get('world'), conversation, attachmentId(c)))),
+    withConversation((c, conversation) =>
+      ok(c, discardPicture(c.get('world'), conversation, attachmentId(c))),
+    ),
   )
   api.get(
     `${attachment}/content`,

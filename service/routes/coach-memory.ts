@@ -1,6 +1,6 @@
 import { ok, refuse, type Routes, type ServiceContext } from '../responses.ts'
 import { conversationsOf } from '../coach/talk/conversations.ts'
-import { keepNote, memoryOf, proposeNote, rememberFact } from '../coach/cards/memory.ts'
+import { memoryOf, proposeNote, rememberFact, saveCoachNote } from '../coach/cards/memory.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
 
 /** What the coach remembers about the runner, and the notes that he keeps. */
@@ -96,7 +96,7 @@ const routes: Routes = (api) => {
     if (draft?.status !== 'PENDING') return refuse(c, 'coach-note-draft-not-found')
     const { text } = await c.req.json()
     if (text !== undefined && !textIn({ text })) return refuse(c, 'coach-note-text-required')
-    return ok(c, keepNote(c.get('world'), userIdOf(c), draft, textIn({ text }) || undefined))
+    return ok(c, saveCoachNote(c.get('world'), userIdOf(c), draft, textIn({ text }) || undefined))
   })
   api.post(`${drafts}/:draftId/dismiss`, (c) => {
     const draft = draftIn(c)

@@ -1,7 +1,7 @@
 import { ok, type Routes } from '../responses.ts'
 import { conversationsOf } from '../coach/talk/conversations.ts'
 import { conversationOf } from '../coach/talk/earlier.ts'
-import { manner } from '../coach/manner.ts'
+import { coachManner } from '../coach/manner.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
 
 const BETWEEN_QUESTIONS = 60_000
@@ -20,7 +20,9 @@ const BETWEEN_QUESTIONS = 60_000
  * event with `POST cut {path: '*chat-stream', after: 60, times: 1}`, and is refused with `POST refuse`.
  */
 const routes: Routes = (api) => {
-  api.post('/sample/coach', async (c) => ok(c, Object.assign(manner(c.get('world')), await c.req.json())))
+  api.post('/sample/coach', async (c) =>
+    ok(c, Object.assign(coachManner(c.get('world')), await c.req.json())),
+  )
 
   api.post('/sample/coach-conversation', async (c) => {
     const world = c.get('world')

@@ -1,7 +1,7 @@
 import { resolveMemberVariant } from '../../src/training/entries/team-plans.ts'
 import { ok, refuse, type Routes, type ServiceContext } from '../responses.ts'
 import { bindingsOf, unbind } from '../devices/bindings.ts'
-import { sendingStatus, sendSessions, sessionsAhead } from '../devices/coros-sessions.ts'
+import { sendSessions, upcomingSessions, watchSyncStatus } from '../devices/coros-sessions.ts'
 import { sendWorkout } from '../devices/coros-workouts.ts'
 import { syncWatch } from '../devices/watch-runs.ts'
 import { todayOf } from '../people.ts'
@@ -16,7 +16,7 @@ function toSend(c: ServiceContext, from: string, to: string) {
   const today = todayOf(world, userId)
   const withTeams = teamSessionsOf(world, userId, from > today ? from : today, to)
   return [
-    ...sessionsAhead(world, userId, from, to),
+    ...upcomingSessions(world, userId, from, to),
     ...withTeams.map((session) => resolveMemberVariant(session, userId)),
   ].sort((a, b) => a.date.localeCompare(b.date))
 }
@@ -38,14 +38,16 @@ const routes: Routes = (api) => {
   api.get('/coros/plan-import', (c) => {
     const { from = '', to = '' } = c.req.query()
     const reason = refusal(c)
-    return reason ? refuse(c, reason) : ok(c, sendingStatus(c.get('world'), userIdOf(c), toSend(c, from, to)))
+    return reason
+      ? refuse(c, reason)
+      : ok(c, watchSyncStatus(c.get('world'), userIdOf(c), toSend(c, from, to)))
   })
   api.post('/coros/plan-import', async (c) => {
     const { from, to, trainSetIds } = await c.req.json()
     const sessions = toSend(c, from, to)
     const reason = refusal(c) ?? sendSessions(c.get('world'), userIdOf(c), sessions, trainSetIds)
     if (reason) return refuse(c, reason)
-    return ok(c, sendingStatus(c.get('world'), userIdOf(c), sessions))
+    return ok(c, watchSyncStatus(c.get('world'), userIdOf(c), sessions))
   })
 
   api.post('/coros/scheduled-workouts', async (c) => {

@@ -1,4 +1,4 @@
-import { filesOf, packing, zipStream } from '../account/data-export.ts'
+import { filesOf, runningDataExports, zipStream } from '../account/data-export.ts'
 import { refuse, type Routes } from '../responses.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
 
@@ -8,8 +8,8 @@ const WHO = ['Cookie', 'Authorization', 'X-KLVR-Session-Mode', 'X-Sample-World']
 const routes: Routes = (api) => {
   api.get('/user/data-export', (c) => {
     const [world, userId] = [c.get('world'), userIdOf(c)]
-    if (packing(world).has(userId)) return refuse(c, 'data-export-in-progress')
-    packing(world).add(userId)
+    if (runningDataExports(world).has(userId)) return refuse(c, 'data-export-in-progress')
+    runningDataExports(world).add(userId)
 
     // Headers that weren't sent are left out, because an empty one would name another world.
     const headers = WHO.flatMap((name): [string, string][] => {
@@ -21,7 +21,7 @@ const routes: Routes = (api) => {
       if (code !== 200) throw new Error(`${path}: ${msg}`)
       return data
     }
-    const body = zipStream(filesOf(world, userId, read), () => packing(world).delete(userId))
+    const body = zipStream(filesOf(world, userId, read), () => runningDataExports(world).delete(userId))
     return c.body(body, 200, { 'Content-Type': 'application/zip' })
   })
 }

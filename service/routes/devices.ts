@@ -10,14 +10,14 @@ import {
   pendingAuthorization,
   redeemAuthCode,
   startAuthorization,
-  takeTicket,
+  useBindingTicket,
   type Authorization,
 } from '../devices/authorizations.ts'
 import { bindingOf, completeBinding, PARTNERS } from '../devices/complete-binding.ts'
 import { removeSyncedRuns, startSync, syncWatch } from '../devices/watch-runs.ts'
 import { personNamed, todayOf } from '../people.ts'
 import { publicRoute, userIdOf } from '../sign-in-sessions.ts'
-import { closeLinks } from './schedule.ts'
+import { unpublishActivity } from './schedule.ts'
 
 const VENDORS = ['garmin', 'coros', 'huawei', 'suunto', 'zepp', 'polar'] as const
 
@@ -91,7 +91,7 @@ const binding: Routes = (api) => {
       unbind(own(c), vendor)
       const isWhole = c.req.query('deleteData') === 'true'
       for (const run of isWhole ? removeSyncedRuns(c.get('world'), userIdOf(c), vendor) : [])
-        closeLinks(c, run)
+        unpublishActivity(c, run)
       return ok(c)
     })
   }
@@ -151,7 +151,7 @@ const handoff: Routes = (api) => {
   })
   api.post('/device-binding/handoff/start', publicRoute, async (c) => {
     const { ticket, webHost } = await c.req.json()
-    const issued = takeTicket(c.get('world'), ticket, 'start')
+    const issued = useBindingTicket(c.get('world'), ticket, 'start')
     if (!issued) return refuse(c, 'device-binding-handoff-invalid')
     const isChina = issued.vendor === 'garmin-cn'
     const permission = startAuthorization(c.get('world'), {
@@ -164,7 +164,7 @@ const handoff: Routes = (api) => {
   })
   api.post('/device-binding/handoff/complete', publicRoute, async (c) => {
     const { ticket, ...answer } = await c.req.json()
-    const issued = takeTicket(c.get('world'), ticket, 'complete')
+    const issued = useBindingTicket(c.get('world'), ticket, 'complete')
     if (!issued) return refuse(c, 'device-binding-handoff-invalid')
     const vendor = issued.vendor === 'garmin-cn' ? 'garmin' : (issued.vendor as Vendor)
     const permission = redeemAuthCode(c.get('world'), issued.userId, vendor, answer)

@@ -1,6 +1,6 @@
 import type { MessageReplyRef } from '../../src/lib/api/talk.ts'
 import { directReportReasons } from '../../src/lib/api/friends.ts'
-import { oneOf } from '../../src/lib/checks.ts'
+import { knownValueOrNull } from '../../src/lib/checks.ts'
 import { messagePreviewText } from '../../src/talk/transcript.ts'
 import { hasAgreed } from '../consents.ts'
 import { ok, refuse, type Routes, type ServiceContext } from '../responses.ts'
@@ -20,18 +20,18 @@ import {
 import { notifyFriend } from '../friends/notices.ts'
 import { runInvites } from '../friends/overview.ts'
 import { sendMessage } from '../friends/sending.ts'
-import { keepUpload } from '../friends/uploads.ts'
+import { saveChatUpload } from '../friends/uploads.ts'
 import { startSampleTalks } from '../friends/sample-talks.ts'
 import { isBlockedBetween } from '../friendships.ts'
 import { people, personNamed } from '../people.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
-import { sendDueLines } from '../talk/answering.ts'
-import { react } from '../talk/reactions.ts'
-import { dropSticker, keepSticker, stickersOf } from '../talk/stickers.ts'
-import { takeAttachment } from '../talk/uploads.ts'
-import { voiceNote, wordsOf } from '../talk/voices.ts'
+import { sendDueReplies } from '../talk/answering.ts'
+import { toggleReaction } from '../talk/reactions.ts'
+import { dropSticker, saveSticker, stickersOf } from '../talk/stickers.ts'
+import { storeAttachment } from '../talk/uploads.ts'
+import { voiceNote, voiceNoteText } from '../talk/voices.ts'
 import { ownTeamSession } from '../teams/sessions.ts'
-import { teamsShared } from '../teams/teams.ts'
+import { commonTeams } from '../teams/teams.ts'
 import { detailOf } from '../training/diary.ts'
 import type { World } from '../world.ts'
 
@@ -41,7 +41,7 @@ const LARGEST_STICKER = 5 * 2 ** 20
 const quotedFrom =
   (world: World, userId: number, other: number) =>
   (id: number): MessageReplyRef | null => {
-    for (const team of teamsShared(world, userId, other)) {
+    for (const team of commonTeams(world, userId, other)) {
       const message = messageIn(world, team.id, id)
       if (!message || message.deletedAt) continue
       const authorName = people(world).get(message.authorId)?.nickname
@@ -58,7 +58,7 @@ const routes: Routes = (api) => {
 
   api.use('/direct-messages/*', async (c, next) => {
     startSampleTalks(c.get('world'))
-    sendDueLines(c.get('world'))
+    sendDueReplies(c.get('world'))
     await next()
   })
 
@@ -89,9 +89,9 @@ const routes: Routes = (api) => {
   })
 
   api.post('/direct-messages/attachments', async (c) => {
-    const attachment = await takeAttachment(c, 'direct')
+    const attachment = await storeAttachment(c, 'direct')
     if (typeof attachment === 'string') return refuse(c, attachment)
-    keepUpload(c.get('world'), userIdOf(c), attachment)
+    saveChatUpload(c.get('world'), userIdOf(c), attachment)
     return ok(c, attachment)
   })
 
@@ -121,14 +121,16 @@ const routes: Routes = (api) => {
     `${one}/reaction`,
     ofMessage(async (c, message) => {
       const { emoji } = await c.req.json()
-      return react(message.reactions, userIdOf(c), emoji) ? changed(c, message) : refuse(c, 'invalid-request')
+      return toggleReaction(message.reactions, userIdOf(c), emoji)
+        ? changed(c, message)
+        : refuse(c, 'invalid-request')
     }),
   )
   api.post(
     `${one}/report`,
     ofMessage(async (c, message) => {
       const { reason } = await c.req.json()
-      const isKnown = oneOf(Object.keys(directReportReasons), reason)
+      const isKnown = knownValueOrNull(Object.keys(directReportReasons), reason)
       return isKnown && message.from !== userIdOf(c) ? ok(c) : refuse(c, 'invalid-request')
     }),
   )
@@ -137,7 +139,7 @@ const routes: Routes = (api) => {
     ofMessage((c, message) => {
       const [voice] = message.attachments ?? message.forward?.attachments ?? []
       if (voice?.mediaType !== 'AUDIO') return refuse(c, 'transcribe-failed')
-      const transcript = wordsOf(c.get('world'), voice.id)
+      const transcript = voiceNoteText(c.get('world'), voice.id)
       if (!transcript) return refuse(c, 'transcribe-empty')
       return changed(c, message, { attachments: [{ ...voice, transcript }] })
     }),
@@ -174,7 +176,7 @@ const routes: Routes = (api) => {
   api.post(
     `${one}/invite-response`,
     ofMessage(async (c, message) => {
-      const response = oneOf(['GOING', 'DECLINED'] as const, (await c.req.json()).response)
+      const response = knownValueOrNull(['GOING', 'DECLINED'] as const, (await c.req.json()).response)
       if (!response || message.kind !== 'RUN_INVITE' || message.to !== userIdOf(c))
         return refuse(c, 'invalid-request')
       return ok(c, messageFor(c.get('world'), userIdOf(c), answerInvite(c.get('world'), message, response)))
@@ -184,8 +186,8 @@ const routes: Routes = (api) => {
   // ---- Stickers ----
 
   const stickers = '/direct-messages/stickers'
-  const kept = (c: ServiceContext, object: Parameters<typeof keepSticker>[2]) => {
-    const sticker = keepSticker(c.get('world'), userIdOf(c), object)
+  const kept = (c: ServiceContext, object: Parameters<typeof saveSticker>[2]) => {
+    const sticker = saveSticker(c.get('world'), userIdOf(c), object)
     return typeof sticker === 'string' ? refuse(c, sticker) : ok(c, sticker)
   }
   api.get(stickers, (c) => ok(c, stickersOf(c.get('world'), userIdOf(c))))

@@ -1,8 +1,8 @@
-import { provideAgreedRuns } from '../agreed-runs.ts'
+import { setAgreedRunsSource } from '../agreed-runs.ts'
 import type { FriendSettings } from '../../src/lib/api/friends.ts'
 import { isRecord, trimmedText } from '../../src/lib/checks.ts'
 import { ok, refuse, type Routes, type ServiceContext } from '../responses.ts'
-import { considerRequest } from '../friends/sample-replies.ts'
+import { answerFriendRequest } from '../friends/sample-replies.ts'
 import { notifyFriend, readRequestNotices } from '../friends/notices.ts'
 import {
   friendProfile,
@@ -29,7 +29,7 @@ import {
 } from '../friendships.ts'
 import { people } from '../people.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
-import { sendDueLines } from '../talk/answering.ts'
+import { sendDueReplies } from '../talk/answering.ts'
 import { diaryOf } from '../training/diary.ts'
 
 const LONGEST_REQUEST = 80
@@ -49,7 +49,7 @@ function settingsIn(body: unknown): Partial<FriendSettings> | null {
   }
 }
 
-provideAgreedRuns((world, userId) => {
+setAgreedRunsSource((world, userId) => {
   startSampleTalks(world)
   return runInvites(world, userId)
 })
@@ -60,7 +60,7 @@ const routes: Routes = (api) => {
 
   api.get('/friends', (c) => {
     startSampleTalks(c.get('world'))
-    sendDueLines(c.get('world'))
+    sendDueReplies(c.get('world'))
     return ok(c, friendsOverview(c.get('world'), userIdOf(c)))
   })
   api.get('/friends/search', (c) => ok(c, searchPeople(c.get('world'), userIdOf(c), c.req.query('q') ?? '')))
@@ -94,7 +94,7 @@ const routes: Routes = (api) => {
     if (relation === 'INCOMING') return accept(c)
     requestFriendship(world, userId, other, trimmedText(message).slice(0, LONGEST_REQUEST) || null)
     if (!relation) notifyFriend(world, 'FRIEND_REQUEST', userId, other)
-    considerRequest(world, userId, other)
+    answerFriendRequest(world, userId, other)
     return ok(c, { relation: 'OUTGOING' })
   })
 

@@ -2,14 +2,14 @@ import type { Context } from 'hono'
 import { fail, ok, refuse, type Routes, type ServiceContext, type ServiceEnv } from '../responses.ts'
 import { applyDraft, canUndo, undoDraft } from '../plans/applying.ts'
 import { applyPlan, withdrawPlan } from '../plans/calendar.ts'
-import { mayDecide, planDraftOf, recordOfDraft } from '../plans/draft.ts'
-import { planWithId, plansOf, recordOfPlan, type KeptPlan } from '../plans/library.ts'
+import { canDecideDraft, planDraftOf, recordOfDraft } from '../plans/draft.ts'
+import { planWithId, plansOf, recordOfPlan, type SavedPlan } from '../plans/library.ts'
 import {
   canUndoConfirmations,
   confirmDays,
-  propose,
-  takeBackProposals,
+  proposePlanSessions,
   undoConfirmations,
+  withdrawPlanProposals,
 } from '../plans/proposals.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
 
@@ -21,12 +21,12 @@ const routes: Routes = (api) => {
   const unknown = (c: ServiceContext) => fail(c, 404, 'generated-plan-not-found')
 
   const withPlan =
-    (answer: (c: Context<ServiceEnv, '/:id'>, kept: KeptPlan) => Response | Promise<Response>) =>
+    (answer: (c: Context<ServiceEnv, '/:id'>, kept: SavedPlan) => Response | Promise<Response>) =>
     (c: Context<ServiceEnv, '/:id'>) => {
       const kept = planWithId(c.get('world'), userIdOf(c), idIn(c))
       return kept ? answer(c, kept) : unknown(c)
     }
-  const withOpenPlan = (answer: (c: Context<ServiceEnv, '/:id'>, kept: KeptPlan) => unknown) =>
+  const withOpenPlan = (answer: (c: Context<ServiceEnv, '/:id'>, kept: SavedPlan) => unknown) =>
     withPlan((c, kept) =>
       kept.status === 'DRAFT' ? ok(c, answer(c, kept)) : refuse(c, 'generated-plan-not-draft'),
     )
@@ -42,10 +42,10 @@ const routes: Routes = (api) => {
     const draft = draftIn(c)
     if (!draft)
       return withOpenPlan((_, kept) => {
-        takeBackProposals(c.get('world'), kept)
+        withdrawPlanProposals(c.get('world'), kept)
         return applyPlan(c.get('world'), kept)
       })(c)
-    if (!mayDecide(c.get('world'), userIdOf(c), draft)) return fail(c, 402, 'unauthorized')
+    if (!canDecideDraft(c.get('world'), userIdOf(c), draft)) return fail(c, 402, 'unauthorized')
     if (draft.status !== 'DRAFT') return refuse(c, 'generated-plan-not-draft')
     const choices = JSON.parse((await c.req.text()) || '{}')
     const applied = applyDraft(c.get('world'), draft, choices)
@@ -63,7 +63,7 @@ const routes: Routes = (api) => {
     const draft = draftIn(c)
     if (!draft) return undoConfirmed(c)
     const world = c.get('world')
-    if (!mayDecide(world, userIdOf(c), draft)) return fail(c, 402, 'unauthorized')
+    if (!canDecideDraft(world, userIdOf(c), draft)) return fail(c, 402, 'unauthorized')
     if (draft.status !== 'APPLIED') return refuse(c, 'generated-plan-not-applied')
     if (!canUndo(world, draft)) return refuse(c, 'generated-plan-changed-since')
     undoDraft(world, draft)
@@ -73,7 +73,7 @@ const routes: Routes = (api) => {
     const drafted = draftIn(c)
     const draft = drafted ?? planWithId(c.get('world'), userIdOf(c), idIn(c))
     if (!draft) return unknown(c)
-    if (drafted && !mayDecide(c.get('world'), userIdOf(c), drafted)) return fail(c, 402, 'unauthorized')
+    if (drafted && !canDecideDraft(c.get('world'), userIdOf(c), drafted)) return fail(c, 402, 'unauthorized')
     if (draft.status !== 'DRAFT') return refuse(c, 'generated-plan-not-draft')
     draft.status = 'REJECTED'
     return ok(c)
@@ -81,7 +81,7 @@ const routes: Routes = (api) => {
 
   api.post(
     `${one}/propose`,
-    withOpenPlan((c, kept) => ({ written: propose(c.get('world'), kept) })),
+    withOpenPlan((c, kept) => ({ written: proposePlanSessions(c.get('world'), kept) })),
   )
   api.post(
     `${one}/confirm`,
@@ -92,13 +92,13 @@ const routes: Routes = (api) => {
   )
   api.delete(
     `${one}/proposals`,
-    withPlan((c, kept) => ok(c, { deleted: takeBackProposals(c.get('world'), kept) })),
+    withPlan((c, kept) => ok(c, { deleted: withdrawPlanProposals(c.get('world'), kept) })),
   )
   api.delete(
     one,
     withPlan((c, kept) => {
       const world = c.get('world')
-      takeBackProposals(world, kept)
+      withdrawPlanProposals(world, kept)
       withdrawPlan(world, kept)
       const plans = plansOf(world, kept.userId)
       plans.splice(plans.indexOf(kept), 1)

@@ -1,7 +1,7 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import type { Context } from 'hono'
 import { fail, ok, type Routes, type ServiceEnv } from '../responses.ts'
-import { changeJob, isOver, jobs, type Job } from '../jobs.ts'
+import { changeJob, isJobOver, jobs, type Job } from '../jobs.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
 import { eventStream, HEARTBEAT_MS, nextChange } from '../streams.ts'
 
@@ -50,7 +50,7 @@ const routes: Routes = (api) => {
   api.put(
     '/jobs/:id/cancel',
     tellOf((job) => {
-      if (!isOver(job)) changeJob(job, { status: 'CANCELED', queue: null })
+      if (!isJobOver(job)) changeJob(job, { status: 'CANCELED', queue: null })
       return { status: job.status }
     }),
   )
@@ -79,7 +79,7 @@ async function* framesOf(job: Job, seen: number, silentMs: number) {
     if (event) {
       seen = event.id
       yield frame('progress', JSON.stringify(event), event.id)
-    } else if (isOver(job)) break
+    } else if (isJobOver(job)) break
     else if (status !== known) yield frame('status', (known = status))
     else if (!(await nextChange(job, HEARTBEAT_MS))) yield ': still at it\n\n'
   }

@@ -2,13 +2,13 @@ import type { TeamReadingDesk } from '../../src/lib/api/chapter-recommendations.
 import { trimmedText } from '../../src/lib/checks.ts'
 import { ok, refuse, type Routes, type ServiceContext } from '../responses.ts'
 import { books, bookWithKey } from '../library/books.ts'
-import { readableBy, recordOf } from '../library/own/uploads.ts'
+import { readableUploads, recordOf } from '../library/own/uploads.ts'
 import {
   hasRecommended,
   recommendationItems,
   recommendationsFor,
 } from '../library/recommendations/recommended.ts'
-import { countReading, shelfOf } from '../library/shelf.ts'
+import { countBookReaders, shelfOf } from '../library/shelf.ts'
 import { thoughtFor } from '../library/thoughts/records.ts'
 import { thoughtsFor } from '../library/thoughts/thoughts.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
@@ -68,12 +68,12 @@ const routes: Routes = (api) => {
     const isHere = <T extends { teams?: readonly { id: number }[] }>({ teams = [] }: T) =>
       teams.some(({ id }) => id === team.id)
     const readers = [...team.members.keys()].filter((userId) =>
-      books.some(({ title }) => countReading(world, [userId], title) > 0),
+      books.some(({ title }) => countBookReaders(world, [userId], title) > 0),
     )
     const said = thoughtsFor(world, userIdOf(c)).filter(({ teamIds }) => teamIds.includes(team.id))
     return ok<TeamReadingDesk>(c, {
       activeReaders: readers.length,
-      sharedUploads: readableBy(world, reader(c))
+      sharedUploads: readableUploads(world, reader(c))
         .map((upload) => recordOf(world, upload, reader(c)))
         .filter((upload) => upload.status === 'READY' && isHere(upload))
         .map(({ id, title, author, chapterCount }) => ({ id, title, author, chapterCount })),

@@ -8,7 +8,7 @@ import { formatOf } from '../library/own/files.ts'
 import {
   addUpload,
   analyze,
-  readableBy,
+  readableUploads,
   recognize,
   recordOf,
   removeUpload,
@@ -46,7 +46,7 @@ const routes: Routes = (api) => {
   const agreed = (c: ServiceContext) => hasAgreed(c.get('world'), userIdOf(c), 'AI_DATA_PROCESSING')
 
   api.get('/library/uploads', (c) => {
-    const all = readableBy(c.get('world'), reader(c)).map((upload) =>
+    const all = readableUploads(c.get('world'), reader(c)).map((upload) =>
       recordOf(c.get('world'), upload, reader(c)),
     )
     return ok(c, { mine: all.filter(({ mine }) => mine), shared: all.filter(({ mine }) => !mine) })

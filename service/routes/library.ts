@@ -1,23 +1,23 @@
 import type { BookProgress } from '../../src/lib/api/library.ts'
-import { asksOf, citedBy, passageCited } from '../coach/talk/cited-books.ts'
+import { bookQuestionsOf, citedBy, passageOfCitation } from '../coach/talk/cited-books.ts'
 import { glanceAt } from '../figures/glance.ts'
 import { readingsFor } from '../figures/readings.ts'
 import { ok, refuse, type Routes, type ServiceContext } from '../responses.ts'
-import { books, bookTitled, hotTopics, matchOf, termMeant, topicCard } from '../library/books.ts'
-import { answerTag, tagAt } from '../library/crowd.ts'
+import { books, bookTitled, hotTopics, matchingChapters, termForPhrase, topicCard } from '../library/books.ts'
+import { answerCrowdTag, crowdTagAt } from '../library/crowd.ts'
 import {
-  countReading,
+  countBookReaders,
   detailFor,
   isInLibrary,
   putOnShelf,
   saveProgress,
   summaryFor,
   trainingShelf,
-  vote,
+  voteOnBook,
 } from '../library/shelf.ts'
-import { onShelf } from '../library/own/uploads.ts'
+import { uploadsOnShelf } from '../library/own/uploads.ts'
 import { recommendationItems, recommendationsFor } from '../library/recommendations/recommended.ts'
-import { discussedFor } from '../library/thoughts/thoughts.ts'
+import { countThoughtsByBook } from '../library/thoughts/thoughts.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
 import { readerOf } from '../teams/reader.ts'
 import { teammatesOf } from '../teams/teams.ts'
@@ -31,10 +31,10 @@ const routes: Routes = (api) => {
     const isMine = c.req.query('mine') === 'true'
     const [world, userId] = caller(c)
     const teammates = teammatesOf(world, userId)
-    const discussed = discussedFor(world, userId)
+    const discussed = countThoughtsByBook(world, userId)
     const found = books.flatMap((book) => {
-      const matchedChapters = text ? matchOf(book, text) : []
-      const teammatesReading = countReading(world, teammates, book.title)
+      const matchedChapters = text ? matchingChapters(book, text) : []
+      const teammatesReading = countBookReaders(world, teammates, book.title)
       return matchedChapters
         ? [
             {
@@ -60,7 +60,7 @@ const routes: Routes = (api) => {
     return chapter ? ok(c, { analysis: chapter.text }) : refuse(c, 'library-chapter-not-found')
   })
 
-  api.get('/library/book/asks', (c) => ok(c, asksOf(...caller(c), c.req.query('title') ?? '')))
+  api.get('/library/book/asks', (c) => ok(c, bookQuestionsOf(...caller(c), c.req.query('title') ?? '')))
 
   for (const isOn of [true, false]) {
     api.post(`/library/shelf${isOn ? '' : '/remove'}`, async (c) => {
@@ -81,7 +81,7 @@ const routes: Routes = (api) => {
   api.post('/library/vote', async (c) => {
     const { title, chapter, vote: value } = await c.req.json()
     if (!isInLibrary(title) || ![1, 0, -1].includes(value)) return refuse(c, 'library-book-not-found')
-    vote(...caller(c), title, chapter ?? null, value)
+    voteOnBook(...caller(c), title, chapter ?? null, value)
     return ok(c, { rewriting: false })
   })
 
@@ -107,7 +107,7 @@ const routes: Routes = (api) => {
   })
   api.get('/library/crowd/term', (c) => {
     const phrase = c.req.query('q')?.trim() ?? ''
-    const term = termMeant(phrase)
+    const term = termForPhrase(phrase)
     return ok(c, term ? { phrase, topicKey: term.topic ?? term.key, topicName: term.name } : null)
   })
   api.post('/library/crowd/term', async (c) => {
@@ -118,25 +118,25 @@ const routes: Routes = (api) => {
   api.get('/library/crowd/tag', (c) => {
     const book = bookTitled(c.req.query('title') ?? '')
     const chapter = c.req.query('chapter')
-    return ok(c, book ? tagAt(...caller(c), book, chapter ? Number(chapter) : null) : null)
+    return ok(c, book ? crowdTagAt(...caller(c), book, chapter ? Number(chapter) : null) : null)
   })
   api.post('/library/crowd/tag', async (c) => {
     const { title, chapter, ...sent } = await c.req.json<Record<string, unknown>>()
     const book = isInLibrary(title) && bookTitled(title)
     if (!book) return refuse(c, 'library-book-not-found')
-    const answered = answerTag(...caller(c), book, typeof chapter === 'number' ? chapter : null, sent)
+    const answered = answerCrowdTag(...caller(c), book, typeof chapter === 'number' ? chapter : null, sent)
     return typeof answered === 'string' ? refuse(c, answered) : ok(c, answered)
   })
 
   api.post('/langchain/citation-shelf/digest', async (c) => {
-    const passage = passageCited(...caller(c), await c.req.json())
+    const passage = passageOfCitation(...caller(c), await c.req.json())
     return passage ? ok(c, { digest: passage.text }) : refuse(c, 'quoted-source-not-found')
   })
   api.get('/langchain/citation-shelf', (c) =>
     ok(c, {
       books: [
         ...trainingShelf(...caller(c), citedBy(...caller(c))),
-        ...onShelf(c.get('world'), readerOf(...caller(c))),
+        ...uploadsOnShelf(c.get('world'), readerOf(...caller(c))),
       ],
     }),
   )

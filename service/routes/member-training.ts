@@ -16,7 +16,7 @@ import { ownTeam } from '../teams/team-access.ts'
 import { teamSessionsOf } from '../teams/sessions.ts'
 import type { Team } from '../teams/teams.ts'
 import { activityWithId, detailOf, diaryOf, scheduleBetween } from '../training/diary.ts'
-import { coverageOf, halfDailyLoads, loadTrend, type DateRange } from '../training/loads.ts'
+import { activityDatesOf, halfDailyLoads, loadTrend, type DateRange } from '../training/loads.ts'
 import { notesOn } from '../training/notes.ts'
 import { proofsOf } from '../training/proofs.ts'
 
@@ -125,7 +125,7 @@ const stamina = (c: ServiceContext, { userId, activities: seen, today }: OtherRu
     staminaScores: staminaScores(world, userId, days).map((score) => ({ ...score, ledgerSummary: null })),
     timezone: people(world).get(userId)!.timezone,
     age: ageOnDate(profileOf(world, userId), today),
-    firstActivityDate: coverageOf(seen).firstActivityDate,
+    firstActivityDate: activityDatesOf(seen).firstActivityDate,
   } satisfies SharedStamina
 }
 

@@ -1,10 +1,10 @@
 import { ok, refuse, type Routes, type ServiceContext } from '../responses.ts'
 import { remindOfSignups } from '../discussion/reminders.ts'
-import { inboxOf, noticesOf, notify, readAll } from '../notices.ts'
+import { inboxOf, markAllNoticesRead, noticesOf, notify } from '../notices.ts'
 import { personNamed } from '../people.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
 import { notifyFollower } from '../visibility/following.ts'
-import { sendDueLines } from '../talk/answering.ts'
+import { sendDueReplies } from '../talk/answering.ts'
 import { notifyOfSession, sessionSnapshot } from '../teams/session-notices.ts'
 import { planForTeam, teamSessionsOf } from '../teams/sessions.ts'
 import { teams } from '../teams/teams.ts'
@@ -12,7 +12,7 @@ import { fillInboxes } from '../sample-notices.ts'
 
 function ownNotices(c: ServiceContext) {
   fillInboxes(c.get('world'))
-  sendDueLines(c.get('world'))
+  sendDueReplies(c.get('world'))
   remindOfSignups(c.get('world'))
   return noticesOf(c.get('world'), userIdOf(c))
 }
@@ -33,7 +33,7 @@ const routes: Routes = (api) => {
 
   api.post('/notification/read-all', (c) => {
     fillInboxes(c.get('world'))
-    readAll(c.get('world'), userIdOf(c))
+    markAllNoticesRead(c.get('world'), userIdOf(c))
     return ok(c)
   })
 

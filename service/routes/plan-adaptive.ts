@@ -1,19 +1,19 @@
 import { ok, refuse, type Routes } from '../responses.ts'
-import { answerEasing, easingNow } from '../plans/adaptive.ts'
+import { answerEasierDaysOffer, easierDaysOffer } from '../plans/adaptive.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
 
 /** Easier days that the service suggests because of the body, a race or too much running, and the runner's answer */
 const routes: Routes = (api) => {
   const path = '/ai/plan-adaptive'
-  api.get(`${path}/current`, (c) => ok(c, easingNow(c.get('world'), userIdOf(c))))
-  api.post(`${path}/generate`, (c) => ok(c, easingNow(c.get('world'), userIdOf(c), true)))
+  api.get(`${path}/current`, (c) => ok(c, easierDaysOffer(c.get('world'), userIdOf(c))))
+  api.post(`${path}/generate`, (c) => ok(c, easierDaysOffer(c.get('world'), userIdOf(c), true)))
 
   api.post(`${path}/:planId{[0-9]+}/accept`, (c) => {
-    const changedDates = answerEasing(c.get('world'), userIdOf(c), true)
+    const changedDates = answerEasierDaysOffer(c.get('world'), userIdOf(c), true)
     return changedDates.length ? ok(c, { changedDates }) : refuse(c, 'plan-day-changes-stale')
   })
   api.post(`${path}/:planId{[0-9]+}/dismiss`, (c) => {
-    answerEasing(c.get('world'), userIdOf(c), false)
+    answerEasierDaysOffer(c.get('world'), userIdOf(c), false)
     return ok(c)
   })
 }

@@ -3,8 +3,8 @@ import { isRecord } from '../../src/lib/checks.ts'
 import { fail, ok, refuse, type Routes } from '../responses.ts'
 import { ownActivity, ownDiary } from '../training/own-diary.ts'
 import { activityWithId } from '../training/diary.ts'
-import { decideWithTeam, matchWithTeam, pendingMatches } from '../teams/plan-match.ts'
-import { putOffLastRun } from '../training/plan-match.ts'
+import { decideTeamMatch, matchWithTeam, pendingMatches } from '../teams/plan-match.ts'
+import { moveSessionBeforeLastRun } from '../training/plan-match.ts'
 
 /**
  * Which planned session each of the caller's runs belongs to.
@@ -13,7 +13,7 @@ import { putOffLastRun } from '../training/plan-match.ts'
  */
 const routes: Routes = (api) => {
   const path = '/statistic/train/:id{[0-9]+}/plan-match'
-  api.post('/sample/put-off-run', (c) => ok(c, putOffLastRun(ownDiary(c))))
+  api.post('/sample/put-off-run', (c) => ok(c, moveSessionBeforeLastRun(ownDiary(c))))
 
   api.get('/statistic/train/plan-match/pending', (c) => ok(c, pendingMatches(c.get('world'), ownDiary(c))))
 
@@ -32,7 +32,7 @@ const routes: Routes = (api) => {
     const activity = activityWithId(diary, id)
     if (!activity) return fail(c, 404, 'train-result-not-found')
     if (!isRecord(decision)) return refuse(c, 'invalid-request')
-    const refusal = decideWithTeam(world, diary, activity, decision as unknown as PlanMatchAction)
+    const refusal = decideTeamMatch(world, diary, activity, decision as unknown as PlanMatchAction)
     return refusal ? refuse(c, refusal) : ok(c, matchWithTeam(world, diary, activityWithId(diary, id)!))
   })
 }

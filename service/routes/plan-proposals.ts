@@ -3,7 +3,13 @@ import { isRecord } from '../../src/lib/checks.ts'
 import { fail, ok, refuse, type Routes, type ServiceEnv } from '../responses.ts'
 import { todayOf } from '../people.ts'
 import { planWithId } from '../plans/library.ts'
-import { changeProposal, confirm, proposalsOf, takeBack, type Proposal } from '../plans/proposals.ts'
+import {
+  changeProposal,
+  confirmProposals,
+  proposalsOf,
+  withdrawProposals,
+  type Proposal,
+} from '../plans/proposals.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
 
 const routes: Routes = (api) => {
@@ -29,12 +35,12 @@ const routes: Routes = (api) => {
       const world = c.get('world')
       if (proposal.date < todayOf(world, userIdOf(c))) return refuse(c, 'historical-trainset')
       const kept = planWithId(world, userIdOf(c), proposal.generatedPlanId)!
-      return ok(c, confirm(world, kept, [proposal]))
+      return ok(c, confirmProposals(world, kept, [proposal]))
     }),
   )
   api.delete(
     one,
-    withProposal((c, proposal) => ok(c, { deleted: takeBack(c.get('world'), [proposal]) })),
+    withProposal((c, proposal) => ok(c, { deleted: withdrawProposals(c.get('world'), [proposal]) })),
   )
   api.patch(
     one,

@@ -1,6 +1,6 @@
 import { ACCESS_KEY_HEADER } from '../../src/lib/api/connections.ts'
 import { isDateKey } from '../../src/lib/time.ts'
-import { apiKeysOf, holderOf, keyFault, makeApiKey, revokeApiKey } from '../account/api-keys.ts'
+import { apiKeysOf, findActiveApiKey, keyFault, makeApiKey, revokeApiKey } from '../account/api-keys.ts'
 import { fail, ok, refuse, type Routes } from '../responses.ts'
 import { publicRoute, userIdOf } from '../sign-in-sessions.ts'
 import { diaryOf, scheduleBetween } from '../training/diary.ts'
@@ -20,7 +20,7 @@ const routes: Routes = (api) => {
   })
 
   api.get('/public/v1/activities', publicRoute, (c) => {
-    const holder = holderOf(c.get('world'), c.req.header(ACCESS_KEY_HEADER) ?? '')
+    const holder = findActiveApiKey(c.get('world'), c.req.header(ACCESS_KEY_HEADER) ?? '')
     if (!holder) return fail(c, 401, 'invalid-access-key')
     if (!holder.scopes.includes('user:read')) return fail(c, 403, 'missing-scope')
     const { dateFrom, dateTo } = c.req.query()

@@ -1,8 +1,8 @@
 import type { SourceScope } from '../../src/lib/api/coach.ts'
-import { oneOf } from '../../src/lib/checks.ts'
+import { knownValueOrNull } from '../../src/lib/checks.ts'
 import { ok, refuse, type Routes, type ServiceContext } from '../responses.ts'
 import type { Conversation } from '../coach/conversation.ts'
-import { changeSource, putOnDesk, sourceRecordOf, type DeskSource } from '../coach/desk/desk.ts'
+import { addToDesk, changeSource, sourceRecordOf, type DeskSource } from '../coach/desk/desk.ts'
 import { withConversation } from '../coach/talk/own-conversation.ts'
 import { markRecordOf, ownMarksOf } from '../library/my-marks.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
@@ -17,7 +17,7 @@ const routes: Routes = (api) => {
   api.post(
     `${one}/sources`,
     withConversation(async (c, conversation) => {
-      const problem = await putOnDesk(c.get('world'), conversation, await c.req.json())
+      const problem = await addToDesk(c.get('world'), conversation, await c.req.json())
       return problem ? refuse(c, problem) : tell(c, conversation)
     }),
   )
@@ -44,7 +44,7 @@ const routes: Routes = (api) => {
     `${one}/source-scope`,
     withConversation(async (c, conversation) => {
       const { sourceScope } = await c.req.json()
-      const scope = oneOf<SourceScope>(['BOOK_AND_TRAINING', 'STRICT_BOOK'], sourceScope)
+      const scope = knownValueOrNull<SourceScope>(['BOOK_AND_TRAINING', 'STRICT_BOOK'], sourceScope)
       if (!scope) return refuse(c, 'unknown-source-scope')
       conversation.sourceScope = scope
       return ok(c)

@@ -1,5 +1,5 @@
-import type { CitationKey, ReadingMark, UploadText } from '../../src/lib/api/reading.ts'
-import { oneOf, trimmedText } from '../../src/lib/checks.ts'
+import type { CitationKey, ReadingMark, UploadTextKind } from '../../src/lib/api/reading.ts'
+import { knownValueOrNull, trimmedText } from '../../src/lib/checks.ts'
 import {
   bookKeyOf,
   citationMarkTarget,
@@ -7,12 +7,12 @@ import {
 } from '../../src/library/teammate-recommendations.ts'
 import { hasAgreed } from '../consents.ts'
 import { ok, refuse, type Routes, type ServiceContext } from '../responses.ts'
-import { passageCited } from '../coach/talk/cited-books.ts'
+import { passageOfCitation } from '../coach/talk/cited-books.ts'
 import { placeOf } from '../coach/desk/passages.ts'
-import { abilitySituations, meFigures, thresholdToday } from '../figures/ability.ts'
+import { abilityFigures, abilitySituations, thresholdToday } from '../figures/ability.ts'
 import { glanceAt } from '../figures/glance.ts'
 import { nextHardFigures } from '../figures/plan.ts'
-import { usualFigures } from '../figures/weeks.ts'
+import { usualWeekFigures } from '../figures/weeks.ts'
 import { paceText } from '../figures/words.ts'
 import { bookTitled } from '../library/books.ts'
 import {
@@ -20,22 +20,22 @@ import {
   passageIn,
   personalExplanationOf,
   type Passage,
-  type Training,
+  type RunnerTraining,
 } from '../library/explain.ts'
 import { addMark, marksIn, removeMark } from '../library/marks.ts'
-import { asBook, uploadFor } from '../library/own/uploads.ts'
-import { uploadTarget } from '../library/thoughts/records.ts'
+import { uploadAsBook, uploadFor } from '../library/own/uploads.ts'
+import { uploadedTextKey } from '../library/thoughts/records.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
 import { readerOf } from '../teams/reader.ts'
 
 const MOST_TARGETS = 300
 const LONGEST_QUOTE = 2000
 
-function trainingOf(c: ServiceContext): Training {
+function trainingOf(c: ServiceContext): RunnerTraining {
   const glance = glanceAt(c.get('world'), userIdOf(c))
-  const { easyPace: ranEasy, hard: hardRuns, weekKm, longKm } = usualFigures(glance)
+  const { easyPace: ranEasy, hard: hardRuns, weekKm, longKm } = usualWeekFigures(glance)
   return {
-    easyPace: meFigures(glance).easyPace,
+    easyPace: abilityFigures(glance).easyPace,
     ranEasy,
     runsTooFast: abilitySituations.easyTooFast(glance),
     thresholdPace: paceText(thresholdToday(glance)),
@@ -62,7 +62,7 @@ const routes: Routes = (api) => {
 
   const markSent = async (c: ServiceContext) => {
     const sent = await c.req.json()
-    const kind = oneOf(['HIGHLIGHT', 'BOLD', 'EXPLAIN'] as const, sent.kind)
+    const kind = knownValueOrNull(['HIGHLIGHT', 'BOLD', 'EXPLAIN'] as const, sent.kind)
     const [target, quote] = [trimmedText(sent.target), trimmedText(sent.quote)]
     return kind && target && quote && quote.length <= LONGEST_QUOTE ? { target, mark: { kind, quote } } : null
   }
@@ -90,7 +90,7 @@ const routes: Routes = (api) => {
   type Sent = Partial<CitationKey> & {
     book?: unknown
     uploadId?: unknown
-    part?: UploadText
+    part?: UploadTextKind
     chapter?: number | null
     quote?: unknown
   }
@@ -105,15 +105,15 @@ const routes: Routes = (api) => {
     const upload = uploadFor(c.get('world'), readerOf(c.get('world'), userIdOf(c)), Number(uploadId))
     if (!upload) return null
     const place = part === 'overview' ? null : (chapter ?? 0)
-    const book = asBook(upload, part === 'analysis' ? 'analysis' : 'text')
+    const book = uploadAsBook(upload, part === 'analysis' ? 'analysis' : 'text')
     return {
       passage: passageIn(book, place, trimmedText(quote)),
-      target: () => uploadTarget(upload.id, part === 'text' ? 'original' : part, place),
+      target: () => uploadedTextKey(upload.id, part === 'text' ? 'original' : part, place),
     }
   }
 
   function readIn(c: ServiceContext, { book: title, chapter = null, quote, ...citation }: Sent): Read | null {
-    const cited = citation.cite ? passageCited(c.get('world'), userIdOf(c), citation) : null
+    const cited = citation.cite ? passageOfCitation(c.get('world'), userIdOf(c), citation) : null
     const book = bookTitled(cited?.title ?? trimmedText(title))
     if (!book) return null
     const place = cited ? cited.chapter - 1 : chapter

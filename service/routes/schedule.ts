@@ -3,15 +3,15 @@ import type { TrainResult } from '../../src/lib/api/records.ts'
 import { isDateKey, type DateKey } from '../../src/lib/time.ts'
 import { fail, ok, refuse, type Routes, type ServiceContext, type ServiceEnv } from '../responses.ts'
 import { people, todayOf } from '../people.ts'
-import { followCalendar } from '../plans/day-changes.ts'
+import { updatePlansFromCalendar } from '../plans/day-changes.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
-import { unpublish } from '../shares.ts'
+import { unpublishShare } from '../shares.ts'
 import { dayOf, type Activity } from '../runs/activity.ts'
 import { withLoadSource } from '../profile/athlete-profile.ts'
 import { sessionsInCalendar, takesPartIn } from '../teams/sessions.ts'
 import { bestEffortsOf } from '../profile/best-efforts.ts'
 import { bodyStatusOf } from '../body/status.ts'
-import { addByHand, isHandEntry } from '../training/by-hand.ts'
+import { addManualActivity, isManualEntry } from '../training/by-hand.ts'
 import {
   activityWithId,
   changeActivity,
@@ -22,8 +22,14 @@ import {
   type Diary,
 } from '../training/diary.ts'
 import { effortsAtDistance } from '../runs/efforts.ts'
-import { coverageOf, halfDailyLoads, loadTrend, summingUp, type DateRange } from '../training/loads.ts'
-import { merge, mergeFault, unmerge } from '../training/merging.ts'
+import {
+  activityDatesOf,
+  halfDailyLoads,
+  loadTrend,
+  loadTrendDelay,
+  type DateRange,
+} from '../training/loads.ts'
+import { mergeDiaryActivities, mergeFault, splitMergedActivity } from '../training/merging.ts'
 import { ownDiary } from '../training/own-diary.ts'
 import { generateName } from '../training/naming.ts'
 import {
@@ -58,7 +64,7 @@ const idsIn = (value: unknown): number[] =>
 const planned: Routes = (api) => {
   api.use('/schedule/trainset/*', async (c, next) => {
     await next()
-    followCalendar(c.get('world'), userIdOf(c))
+    updatePlansFromCalendar(c.get('world'), userIdOf(c))
   })
   api.post('/schedule/trainset', async (c) => {
     const trainSet = planSession(ownDiary(c), await c.req.json())
@@ -122,9 +128,9 @@ const withActivity =
 const LONGEST_NAME = 128
 
 /** Closes the links to a run that was hidden or deleted, and to the runs that were merged into it. */
-export function closeLinks(c: ServiceContext, { item, parts = [] }: Activity) {
-  unpublish(c.get('world'), { kind: 'activity', id: item.trainResult.id, userId: userIdOf(c) })
-  for (const part of parts) closeLinks(c, part)
+export function unpublishActivity(c: ServiceContext, { item, parts = [] }: Activity) {
+  unpublishShare(c.get('world'), { kind: 'activity', id: item.trainResult.id, userId: userIdOf(c) })
+  for (const part of parts) unpublishActivity(c, part)
 }
 
 const finished: Routes = (api) => {
@@ -138,7 +144,7 @@ const finished: Routes = (api) => {
   api.delete(
     path,
     withActivity((c, diary, activity) => {
-      closeLinks(c, activity)
+      unpublishActivity(c, activity)
       return ok(c, removeActivity(diary, activity))
     }),
   )
@@ -149,7 +155,7 @@ const finished: Routes = (api) => {
       const changes = changesIn(await c.req.json())
       return withActivity((_, diary, activity) => {
         if (!changes) return refuse(c, refusal)
-        if (changes.visibility === 'PRIVATE') closeLinks(c, activity)
+        if (changes.visibility === 'PRIVATE') unpublishActivity(c, activity)
         return ok(c, detailOf(changeActivity(diary, activity, changes)))
       })(c)
     }
@@ -177,7 +183,9 @@ const finished: Routes = (api) => {
 
   api.post('/statistic/train/manual', async (c) => {
     const entry = await c.req.json()
-    return isHandEntry(entry) ? ok(c, addByHand(ownDiary(c), entry).item) : refuse(c, 'invalid-request')
+    return isManualEntry(entry)
+      ? ok(c, addManualActivity(ownDiary(c), entry).item)
+      : refuse(c, 'invalid-request')
   })
 
   api.post('/statistic/train/merge', async (c) => {
@@ -186,7 +194,7 @@ const finished: Routes = (api) => {
     const activities = idsIn(ids).map((id) => activityWithId(diary, id))
     if (activities.includes(undefined)) return fail(c, 404, 'train-result-not-found')
     const fault = mergeFault(activities as Activity[])
-    return fault ? refuse(c, fault) : ok(c, merge(diary, activities as Activity[]).item)
+    return fault ? refuse(c, fault) : ok(c, mergeDiaryActivities(diary, activities as Activity[]).item)
   })
 
   api.post(
@@ -195,7 +203,7 @@ const finished: Routes = (api) => {
       if (!activity.parts) return refuse(c, 'train-result-not-merged')
       return ok(
         c,
-        unmerge(diary, activity).map(({ item }) => item),
+        splitMergedActivity(diary, activity).map(({ item }) => item),
       )
     }),
   )
@@ -254,12 +262,12 @@ const routes: Routes = (api) => {
   )
   /** POST stale-load-trend {days: 3}  the last three days are still being summed up; 0 ends it */
   api.post('/sample/stale-load-trend', async (c) => {
-    summingUp(c.get('world')).daysBehind = (await c.req.json()).days
+    loadTrendDelay(c.get('world')).daysBehind = (await c.req.json()).days
     return ok(c)
   })
   api.get(
     '/statistic/train/coverage',
-    fromDiary(({ activities }) => coverageOf(activities)),
+    fromDiary(({ activities }) => activityDatesOf(activities)),
   )
   api.get('/statistic/best-efforts', (c) =>
     fromDiary(({ userId }, today) => bestEffortsOf(c.get('world'), userId, today))(c),

@@ -1,5 +1,5 @@
 import type { BoardPeriod, SegmentAttempt } from '../../src/lib/api/segments.ts'
-import { oneOf } from '../../src/lib/checks.ts'
+import { knownValueOrNull } from '../../src/lib/checks.ts'
 import { ok, refuse, type Routes } from '../responses.ts'
 import { boardOf } from '../segments/boards.ts'
 import {
@@ -9,7 +9,7 @@ import {
   knownSegment,
   requestedAttempt,
 } from '../segments/segment-access.ts'
-import { effortsOf, usualCourse } from '../segments/efforts.ts'
+import { defaultCourse, plausibleEffortsOf } from '../segments/efforts.ts'
 import { joinSegment, leaveSegment, viewerOf } from '../segments/members.ts'
 import { reviewStatusFor } from '../segments/reviews.ts'
 import { attemptTrack } from '../segments/tracks.ts'
@@ -38,7 +38,7 @@ const routes: Routes = (api) => {
     return ok(
       c,
       boardOf(c.get('world'), requestedSegment(c)!, viewer, {
-        period: oneOf<BoardPeriod>(['WEEK', 'MONTH', 'YEAR'], period) ?? 'ALL',
+        period: knownValueOrNull<BoardPeriod>(['WEEK', 'MONTH', 'YEAR'], period) ?? 'ALL',
         distance: Number(distance) || null,
         direction: direction === 'BACKWARD' ? 'BACKWARD' : 'FORWARD',
       }),
@@ -46,11 +46,11 @@ const routes: Routes = (api) => {
   })
   api.get(`${SEGMENT_PATH}/my-attempts`, (c) => {
     const segment = requestedSegment(c)!
-    const attempts = effortsOf(c.get('world'), userIdOf(c), usualCourse(segment))
+    const attempts = plausibleEffortsOf(c.get('world'), userIdOf(c), defaultCourse(segment))
     return ok(
       c,
       attempts
-        .filter((effort) => !reviewStatusFor(c.get('world'), usualCourse(segment), effort, () => 0))
+        .filter((effort) => !reviewStatusFor(c.get('world'), defaultCourse(segment), effort, () => 0))
         .map(({ run, startedAt, millis, reps }): SegmentAttempt => ({
           trainResultId: run?.activity.item.trainResult.id ?? null,
           startedAt: new Date(startedAt).toISOString(),

@@ -1,7 +1,7 @@
 import { ok, refuse, type Routes } from '../responses.ts'
-import { describe } from '../segments/boards.ts'
+import { segmentRecordFor } from '../segments/boards.ts'
 import { afterPreparing, requestedTeam } from '../segments/segment-access.ts'
-import { createSegment, findTogether } from '../segments/making.ts'
+import { createSegment, findSharedStretches } from '../segments/making.ts'
 import { viewerOf } from '../segments/members.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
 
@@ -10,7 +10,9 @@ const routes: Routes = (api) => {
   api.post('/segments', afterPreparing, async (c) => {
     const [world, userId] = [c.get('world'), userIdOf(c)]
     const made = createSegment(world, userId, await c.req.json())
-    return typeof made === 'string' ? refuse(c, made) : ok(c, describe(world, made, viewerOf(world, userId)))
+    return typeof made === 'string'
+      ? refuse(c, made)
+      : ok(c, segmentRecordFor(world, made, viewerOf(world, userId)))
   })
   // There is nothing to refresh: efforts are looked up for each request.
   api.post('/segments/refresh', (c) => ok(c))
@@ -19,7 +21,7 @@ const routes: Routes = (api) => {
     const team = requestedTeam(c, teamId)
     if (!team) return refuse(c, 'member-not-in-team')
     const ids = Array.isArray(activityIds) ? activityIds.filter(Number.isSafeInteger) : []
-    return ok(c, findTogether(c.get('world'), team, ids))
+    return ok(c, findSharedStretches(c.get('world'), team, ids))
   })
 }
 

@@ -10,9 +10,9 @@ import {
   requestedAttempts,
   requestedAttempt,
 } from '../segments/segment-access.ts'
-import { usualCourse } from '../segments/efforts.ts'
+import { defaultCourse } from '../segments/efforts.ts'
 import { nameFor, viewerOf } from '../segments/members.ts'
-import { isReported, review, reviewOf, reviewStatusFor } from '../segments/reviews.ts'
+import { isReported, reviewOf, reviewStatusFor, saveEffortReview } from '../segments/reviews.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
 import { managesTeam } from '../teams/teams.ts'
 
@@ -23,7 +23,7 @@ const routes: Routes = (api) => {
   api.get(`${SEGMENT_PATH}/reviews`, (c) => {
     const [world, team, segment] = [c.get('world'), requestedTeam(c), requestedSegment(c)!]
     if (!team || !managesTeam(team, userIdOf(c))) return refuse(c, 'team-admin-required')
-    const [viewer, course] = [viewerOf(world, userIdOf(c), team), usualCourse(segment)]
+    const [viewer, course] = [viewerOf(world, userIdOf(c), team), defaultCourse(segment)]
     const { ranked, held } = rankingOn(world, course, viewer)
     const doubted = ranked.filter(
       (effort) => isReported(world, segment, effort) && reviewOf(world, segment, effort)?.teamId === team.id,
@@ -50,8 +50,11 @@ const routes: Routes = (api) => {
     requestedAttempt(c) ? next() : refuse(c, 'segment-attempt-not-found'),
   )
   const isOwn = (c: ServiceContext) => requestedAttempt(c)!.userId === userIdOf(c)
-  const change = (c: ServiceContext, what: Parameters<typeof review>[3], attempt = requestedAttempt(c)!) =>
-    review(c.get('world'), requestedSegment(c)!, attempt, what)
+  const change = (
+    c: ServiceContext,
+    what: Parameters<typeof saveEffortReview>[3],
+    attempt = requestedAttempt(c)!,
+  ) => saveEffortReview(c.get('world'), requestedSegment(c)!, attempt, what)
 
   api.post(`${reviewed}/report`, async (c) => {
     const { teamId, reason } = await c.req.json()
@@ -93,7 +96,7 @@ const routes: Routes = (api) => {
     const attempts = requestedAttempts(c)
     const doubted =
       attempts.find((one) => isReported(world, segment, one)) ??
-      attempts.find((one) => reviewStatusFor(world, usualCourse(segment), one, () => 0))
+      attempts.find((one) => reviewStatusFor(world, defaultCourse(segment), one, () => 0))
     change(c, { status: approve === true ? 'APPROVED' : 'REVOKED' }, doubted)
     return ok(c)
   })

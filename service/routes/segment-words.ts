@@ -1,16 +1,16 @@
 import { ok, refuse, type Routes } from '../responses.ts'
 import { SEGMENT_PATH, requestedTeam, requestedSegment, knownSegment } from '../segments/segment-access.ts'
-import { effortsOf, usualCourse } from '../segments/efforts.ts'
+import { defaultCourse, plausibleEffortsOf } from '../segments/efforts.ts'
 import {
-  comment,
+  addSegmentComment,
   commentsIn,
   deleteComment,
   isTag,
   namesIn,
-  propose,
-  setTag,
+  proposeSegmentName,
+  setSegmentTag,
   tagsOf,
-  vote,
+  voteForName,
 } from '../segments/names.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
 
@@ -23,8 +23,8 @@ const routes: Routes = (api) => {
     const { tag, on } = await c.req.json()
     const [world, segment, userId] = [c.get('world'), requestedSegment(c)!, userIdOf(c)]
     if (!isTag(tag)) return refuse(c, 'segment-tag-invalid')
-    if (!effortsOf(world, userId, usualCourse(segment)).length) return refuse(c, 'segment-not-run')
-    setTag(world, segment, userId, tag, on === true)
+    if (!plausibleEffortsOf(world, userId, defaultCourse(segment)).length) return refuse(c, 'segment-not-run')
+    setSegmentTag(world, segment, userId, tag, on === true)
     return ok(c, tagsOf(world, segment, userId))
   })
 
@@ -38,14 +38,14 @@ const routes: Routes = (api) => {
     const { teamId, name } = await c.req.json()
     const [world, segment, team] = [c.get('world'), requestedSegment(c)!, requestedTeam(c, teamId)]
     if (!team) return refuse(c, 'member-not-in-team')
-    const fault = propose(world, segment, team, userIdOf(c), name)
+    const fault = proposeSegmentName(world, segment, team, userIdOf(c), name)
     return fault ? refuse(c, fault) : ok(c, namesIn(world, segment, team, userIdOf(c)))
   })
   api.post(`${SEGMENT_PATH}/names/:nameId{[0-9]+}/vote`, async (c) => {
     const { teamId, on } = await c.req.json()
     const [world, segment, team] = [c.get('world'), requestedSegment(c)!, requestedTeam(c, teamId)]
     if (!team) return refuse(c, 'member-not-in-team')
-    return vote(world, segment, team, userIdOf(c), Number(c.req.param('nameId')), on === true)
+    return voteForName(world, segment, team, userIdOf(c), Number(c.req.param('nameId')), on === true)
       ? ok(c, namesIn(world, segment, team, userIdOf(c)))
       : refuse(c, 'segment-name-not-found')
   })
@@ -60,7 +60,7 @@ const routes: Routes = (api) => {
     const { teamId, body } = await c.req.json()
     const [world, segment, team] = [c.get('world'), requestedSegment(c)!, requestedTeam(c, teamId)]
     if (!team) return refuse(c, 'member-not-in-team')
-    return comment(world, segment, team, userIdOf(c), body)
+    return addSegmentComment(world, segment, team, userIdOf(c), body)
       ? ok(c, commentsIn(world, segment, team, userIdOf(c)))
       : refuse(c, 'segment-comment-invalid')
   })

@@ -3,16 +3,16 @@ import { addMessage } from '../discussion/messages.ts'
 import { startSampleDiscussions } from '../discussion/sample-talks.ts'
 import { notify } from '../notices.ts'
 import { toPoint } from '../runs/city.ts'
-import { describe } from '../segments/boards.ts'
+import { segmentRecordFor } from '../segments/boards.ts'
 import { afterPreparing, requestedSegment, requestedTeam } from '../segments/segment-access.ts'
 import { fitnessOf } from '../segments/fitness.ts'
 import { nameFor, viewerOf } from '../segments/members.ts'
 import { nameIn } from '../segments/names.ts'
-import { apart } from '../segments/paths.ts'
+import { distanceBetween } from '../segments/paths.ts'
 import { feedFor, highlightsOf, momentsOf, noticesFor } from '../segments/results.ts'
 import { segments } from '../segments/segments.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
-import { standingCard } from '../talk/cards.ts'
+import { segmentRankCard } from '../talk/cards.ts'
 import { ownActivity } from '../training/own-diary.ts'
 import { worldPart } from '../world.ts'
 
@@ -34,8 +34,8 @@ const routes: Routes = (api) => {
     const centre = latitude && longitude ? toPoint([Number(longitude), Number(latitude)]) : null
     const reach = Number(radiusKm ?? 5) * 1000
     const found = segments(world)
-      .filter(({ way }) => !centre || way.points.some((point) => apart(point, centre) <= reach))
-      .map((segment) => describe(world, segment, viewer))
+      .filter(({ way }) => !centre || way.points.some((point) => distanceBetween(point, centre) <= reach))
+      .map((segment) => segmentRecordFor(world, segment, viewer))
       // A team's segments are those that were created for it, and those that a member has run.
       .filter(({ sourceTeamId, validResultCount }) => !team || sourceTeamId === team.id || validResultCount)
     return ok(c, found)
@@ -84,7 +84,7 @@ const routes: Routes = (api) => {
       createdAt: world.now().toISOString(),
       kind: 'SEGMENT_PB',
       segmentPb: {
-        ...standingCard(world, segment.id, userIdOf(c), team)!,
+        ...segmentRankCard(world, segment.id, userIdOf(c), team)!,
         recommended: true,
         teamRunners: highlight?.teamRunners,
         teamRecentRuns: highlight?.recentRuns,

@@ -4,7 +4,7 @@ import { ok, refuse, type Routes, type ServiceContext } from '../responses.ts'
 import { conversationsOf } from '../coach/talk/conversations.ts'
 import { people } from '../people.ts'
 import { publicRoute, userIdOf } from '../sign-in-sessions.ts'
-import { publish, shareAt, unpublish, type Share } from '../shares.ts'
+import { publishShare, shareAt, unpublishShare, type Share } from '../shares.ts'
 import { ownTeamSession } from '../teams/sessions.ts'
 import { allowStrangers, eligibilityFor, joinSharedSession } from '../teams/shared-sessions.ts'
 import { ownActivity, ownDiary } from '../training/own-diary.ts'
@@ -101,7 +101,7 @@ const routes: Routes = (api) => {
     if (!Object.hasOwn(SHOWN, kind)) return refuse(c, 'share-not-supported')
     const shown = await SHOWN[kind]!(c, id)
     if (typeof shown === 'string') return refuse(c, shown)
-    const { token, snapshot, createdAt, updatedAt } = publish(c.get('world'), {
+    const { token, snapshot, createdAt, updatedAt } = publishShare(c.get('world'), {
       kind,
       id,
       userId: userIdOf(c),
@@ -110,7 +110,7 @@ const routes: Routes = (api) => {
     return ok(c, { shareToken: token, enabled: true, snapshot, createdAt, updatedAt })
   })
   api.delete(path, (c) => {
-    const isClosed = unpublish(c.get('world'), { ...named(c), userId: userIdOf(c) })
+    const isClosed = unpublishShare(c.get('world'), { ...named(c), userId: userIdOf(c) })
     return isClosed ? ok(c) : refuse(c, 'share-not-found')
   })
 

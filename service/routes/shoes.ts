@@ -7,8 +7,8 @@ import { isRun } from '../runs/activity.ts'
 import {
   activityShoeOf,
   addShoe,
-  makeDefault,
   removeShoe,
+  setDefaultShoe,
   shoeFault,
   shoeRecordsOf,
   shoesOf,
@@ -62,7 +62,7 @@ const routes: Routes = (api) => {
     onShoe((c, shoe) => {
       if (shoe.retired) return refuse(c, 'shoe-retired')
       const isOn = c.req.query('on') === 'true'
-      if (isOn || shoe.defaultShoe) makeDefault(ownShelf(c), isOn ? shoe : null)
+      if (isOn || shoe.defaultShoe) setDefaultShoe(ownShelf(c), isOn ? shoe : null)
       return ok(c, ownShoes(c))
     }),
   )

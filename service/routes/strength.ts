@@ -1,7 +1,7 @@
 import { ok, refuse, type Routes, type ServiceContext } from '../responses.ts'
 import { todayOf } from '../people.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
-import { isStrengthLog, loggedAs, saveStrengthLog, strengthRecords } from '../strength/logs.ts'
+import { isStrengthLog, loggedActivityId, saveStrengthLog, strengthRecords } from '../strength/logs.ts'
 import { strengthSummary } from '../strength/summary.ts'
 
 const MOST_DAYS = 366
@@ -16,7 +16,7 @@ const routes: Routes = (api) => {
     return ok(c, strengthSummary(strengthRecords(c.get('world'), userIdOf(c), days), days))
   })
   api.get('/strength/draft-status', (c) => {
-    const trainResultId = loggedAs(c.get('world'), userIdOf(c), c.req.query('draftId'))
+    const trainResultId = loggedActivityId(c.get('world'), userIdOf(c), c.req.query('draftId'))
     return ok(c, { recorded: trainResultId !== null, trainResultId })
   })
 
@@ -25,7 +25,7 @@ const routes: Routes = (api) => {
     const world = c.get('world')
     const userId = userIdOf(c)
     if (!isStrengthLog(log, todayOf(world, userId))) return refuse(c, 'invalid-request')
-    const stored = loggedAs(world, userId, log.draftId)
+    const stored = loggedActivityId(world, userId, log.draftId)
     return ok(c, {
       trainResultId: stored ?? saveStrengthLog(world, userId, log),
       alreadyThere: stored !== null,

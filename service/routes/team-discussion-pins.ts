@@ -1,6 +1,12 @@
 import { ok, type Routes, type ServiceContext } from '../responses.ts'
-import { changing, DISCUSSION_PATH, forMembers, MESSAGE_PATH, show } from '../discussion/calls.ts'
-import { take, talkOf } from '../discussion/messages.ts'
+import {
+  changeRequestedMessage,
+  DISCUSSION_PATH,
+  forMembers,
+  MESSAGE_PATH,
+  messageForViewer,
+} from '../discussion/calls.ts'
+import { firstOrLastMessages, talkOf } from '../discussion/messages.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
 import { ownTeam } from '../teams/team-access.ts'
 import { managesTeam } from '../teams/teams.ts'
@@ -8,18 +14,21 @@ import { managesTeam } from '../teams/teams.ts'
 const MOST_PINS = 5
 
 const pinsOf = (c: ServiceContext) =>
-  take(talkOf(c.get('world'), ownTeam(c)!.id).messages, MOST_PINS, 'end', ({ pinnedAt, deletedAt }) =>
-    Boolean(pinnedAt && !deletedAt),
+  firstOrLastMessages(
+    talkOf(c.get('world'), ownTeam(c)!.id).messages,
+    MOST_PINS,
+    'end',
+    ({ pinnedAt, deletedAt }) => Boolean(pinnedAt && !deletedAt),
   ).sort((one, other) => other.pinnedAt!.localeCompare(one.pinnedAt!))
 
 /** Pinned messages of a team's discussion */
 const routes: Routes = (api) => {
-  api.get(`${DISCUSSION_PATH}/pins`, forMembers, (c) => ok(c, pinsOf(c).map(show(c))))
+  api.get(`${DISCUSSION_PATH}/pins`, forMembers, (c) => ok(c, pinsOf(c).map(messageForViewer(c))))
 
   api.put(
     `${MESSAGE_PATH}/pin`,
     forMembers,
-    changing((c, message) => {
+    changeRequestedMessage((c, message) => {
       const isPinned = c.req.query('pinned') === 'true'
       if (!managesTeam(ownTeam(c)!, userIdOf(c))) return 'permission-denied'
       if (isPinned && !message.pinnedAt && pinsOf(c).length >= MOST_PINS) return 'too-many-pins'

@@ -1,7 +1,7 @@
 import { ok, refuse, type Routes } from '../responses.ts'
-import { addDueMessages, changing, forMembers, MESSAGE_PATH } from '../discussion/calls.ts'
+import { addDueMessages, changeRequestedMessage, forMembers, MESSAGE_PATH } from '../discussion/calls.ts'
 import { messageIn } from '../discussion/messages.ts'
-import { changeGroups, outlineOf, respond } from '../discussion/signups.ts'
+import { answerSignup, changeGroups, publicSignupOf } from '../discussion/signups.ts'
 import { mayDelete } from '../discussion/view.ts'
 import { publicRoute, userIdOf } from '../sign-in-sessions.ts'
 import { ownTeam } from '../teams/team-access.ts'
@@ -21,7 +21,7 @@ const routes: Routes = (api) => {
       return refuse(c, 'signup-members-only')
     const message = messageIn(world, teamId, Number(c.req.param('messageId')))
     if (!team || !message?.signup || message.deletedAt) return refuse(c, 'signup-not-found')
-    const outline = outlineOf(world, team, message.signup)
+    const outline = publicSignupOf(world, team, message.signup)
     if (!outline && !member) return refuse(c, 'signup-not-found')
     return ok(c, { ...outline, teamName: team.name, teamAvatarObject: team.avatarObject, member })
   })
@@ -29,9 +29,9 @@ const routes: Routes = (api) => {
   api.put(
     `${MESSAGE_PATH}/signup`,
     forMembers,
-    changing(async (c, { signup }) =>
+    changeRequestedMessage(async (c, { signup }) =>
       signup
-        ? respond(c.get('world'), ownTeam(c)!, signup, userIdOf(c), await c.req.json())
+        ? answerSignup(c.get('world'), ownTeam(c)!, signup, userIdOf(c), await c.req.json())
         : 'message-not-found',
     ),
   )
@@ -39,7 +39,7 @@ const routes: Routes = (api) => {
   api.put(
     `${MESSAGE_PATH}/signup-groups`,
     forMembers,
-    changing(async (c, message) => {
+    changeRequestedMessage(async (c, message) => {
       if (!message.signup) return 'message-not-found'
       if (!mayDelete(message, ownTeam(c)!, userIdOf(c))) return 'permission-denied'
       return changeGroups(

@@ -3,24 +3,24 @@ import { trimmedText } from '../../src/lib/checks.ts'
 import { ok, refuse, type Routes, type ServiceContext } from '../responses.ts'
 import {
   addDueMessages,
-  changing,
+  changeRequestedMessage,
   DISCUSSION_PATH,
   forMembers,
   MESSAGE_PATH,
+  messageForViewer,
   requestedMessage,
-  show,
   visibleTo,
 } from '../discussion/calls.ts'
 import { digestOf } from '../discussion/digest.ts'
-import { keepUpload, lastChange, take, talkOf } from '../discussion/messages.ts'
-import { post, withdraw } from '../discussion/posting.ts'
+import { firstOrLastMessages, lastChange, saveDiscussionUpload, talkOf } from '../discussion/messages.ts'
+import { postToDiscussion, withdrawMessage } from '../discussion/posting.ts'
 import { referencesFor } from '../discussion/references.ts'
-import { mayDelete, mayEdit, personIn, titleOf, touchChanged } from '../discussion/view.ts'
+import { markChangedDiscussionCards, mayDelete, mayEdit, personIn, titleOf } from '../discussion/view.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
 import { talkManner } from '../talk/answering.ts'
-import { react } from '../talk/reactions.ts'
-import { takeAttachment } from '../talk/uploads.ts'
-import { wordsOf } from '../talk/voices.ts'
+import { toggleReaction } from '../talk/reactions.ts'
+import { storeAttachment } from '../talk/uploads.ts'
+import { voiceNoteText } from '../talk/voices.ts'
 import { ownTeam } from '../teams/team-access.ts'
 import { teamsOf, type Team } from '../teams/teams.ts'
 
@@ -35,7 +35,7 @@ const routes: Routes = (api) => {
     // For new members, everything from before counts as read.
     if (!read.has(userId)) read.set(userId, messages.at(-1)?.id ?? 0)
     const isVisible = visibleTo(c)
-    return take(messages, Infinity, 'start', (message) => {
+    return firstOrLastMessages(messages, Infinity, 'start', (message) => {
       const isNew = message.id > read.get(userId)! && message.authorId !== userId
       return isNew && !message.deletedAt && isVisible(message)
     })
@@ -52,19 +52,24 @@ const routes: Routes = (api) => {
     const team = ownTeam(c)!
     const { beforeId, afterId, updatedSince, limit: asked } = c.req.query()
     const limit = Math.min(LARGEST_PAGE, Number(asked) || PAGE)
-    touchChanged(world, team)
+    markChangedDiscussionCards(world, team)
     const { messages } = talkOf(world, team.id)
     const isVisible = visibleTo(c)
     const wanted = updatedSince
-      ? take(
+      ? firstOrLastMessages(
           messages,
           Infinity,
           'start',
           (message) => message.change > Number(updatedSince) && isVisible(message),
         )
       : afterId
-        ? take(messages, limit, 'start', (message) => message.id > Number(afterId) && isVisible(message))
-        : take(
+        ? firstOrLastMessages(
+            messages,
+            limit,
+            'start',
+            (message) => message.id > Number(afterId) && isVisible(message),
+          )
+        : firstOrLastMessages(
             messages,
             limit,
             'end',
@@ -73,10 +78,11 @@ const routes: Routes = (api) => {
     const first = wanted[0]?.id ?? 0
     const unread = unreadBy(c, team)
     const page: DiscussionPage = {
-      items: wanted.map(show(c)),
+      items: wanted.map(messageForViewer(c)),
       cursor: String(lastChange(world)),
       hasMoreBefore:
-        take(messages, 1, 'end', (message) => message.id < first && isVisible(message)).length > 0,
+        firstOrLastMessages(messages, 1, 'end', (message) => message.id < first && isVisible(message))
+          .length > 0,
       firstUnreadMessageId: unread[0]?.id ?? null,
       unreadCount: unread.length,
     }
@@ -84,25 +90,25 @@ const routes: Routes = (api) => {
   })
 
   api.post(`${DISCUSSION_PATH}/attachments`, forMembers, async (c) => {
-    const attachment = await takeAttachment(c, 'discussion')
+    const attachment = await storeAttachment(c, 'discussion')
     if (typeof attachment === 'string') return refuse(c, attachment)
-    return ok(c, keepUpload(c.get('world'), ownTeam(c)!.id, userIdOf(c), attachment))
+    return ok(c, saveDiscussionUpload(c.get('world'), ownTeam(c)!.id, userIdOf(c), attachment))
   })
   api.post(`${DISCUSSION_PATH}/messages`, forMembers, async (c) => {
-    const said = post(c.get('world'), ownTeam(c)!, userIdOf(c), await c.req.json())
-    return typeof said === 'string' ? refuse(c, said) : ok(c, show(c)(said))
+    const said = postToDiscussion(c.get('world'), ownTeam(c)!, userIdOf(c), await c.req.json())
+    return typeof said === 'string' ? refuse(c, said) : ok(c, messageForViewer(c)(said))
   })
 
   // ---- One message ----
 
   api.get(MESSAGE_PATH, forMembers, (c) => {
     const message = requestedMessage(c)
-    return message ? ok(c, show(c)(message)) : refuse(c, 'message-not-found')
+    return message ? ok(c, messageForViewer(c)(message)) : refuse(c, 'message-not-found')
   })
   api.patch(
     MESSAGE_PATH,
     forMembers,
-    changing(async (c, message) => {
+    changeRequestedMessage(async (c, message) => {
       const body = trimmedText((await c.req.json()).body)
       if (!mayEdit(message, userIdOf(c))) return 'permission-denied'
       if (!body || body.length > 2000) return 'invalid-request'
@@ -112,25 +118,25 @@ const routes: Routes = (api) => {
   api.delete(
     MESSAGE_PATH,
     forMembers,
-    changing((c, message) => {
+    changeRequestedMessage((c, message) => {
       if (!mayDelete(message, ownTeam(c)!, userIdOf(c))) return 'permission-denied'
-      withdraw(c.get('world'), ownTeam(c)!, message, userIdOf(c))
+      withdrawMessage(c.get('world'), ownTeam(c)!, message, userIdOf(c))
     }),
   )
   api.put(
     `${MESSAGE_PATH}/reaction`,
     forMembers,
-    changing(async (c, { reactions }) => {
+    changeRequestedMessage(async (c, { reactions }) => {
       const { emoji } = await c.req.json()
-      return react(reactions, userIdOf(c), emoji) ? null : 'invalid-reaction'
+      return toggleReaction(reactions, userIdOf(c), emoji) ? null : 'invalid-reaction'
     }),
   )
   api.post(
     `${MESSAGE_PATH}/transcribe`,
     forMembers,
-    changing((c, message) => {
+    changeRequestedMessage((c, message) => {
       const [voice] = message.attachments
-      const transcript = voice && wordsOf(c.get('world'), voice.id)
+      const transcript = voice && voiceNoteText(c.get('world'), voice.id)
       if (!transcript) return 'transcribe-empty'
       message.attachments = [{ ...voice, transcript }]
     }),
@@ -138,7 +144,7 @@ const routes: Routes = (api) => {
   api.post(
     `${MESSAGE_PATH}/kb-submit`,
     forMembers,
-    changing((c, message) => {
+    changeRequestedMessage((c, message) => {
       const id = Number(c.req.query('attachmentId'))
       message.attachments = message.attachments.map((file) =>
         !id || file.id === id ? { ...file, kbStatus: 'SUBMITTED' } : file,
@@ -160,7 +166,7 @@ const routes: Routes = (api) => {
     const isVisible = visibleTo(c)
     const [world, team] = [c.get('world'), ownTeam(c)!]
     const found = words
-      ? take(talkOf(world, team.id).messages, LARGEST_PAGE, 'end', (message) => {
+      ? firstOrLastMessages(talkOf(world, team.id).messages, LARGEST_PAGE, 'end', (message) => {
           const text = `${message.body ?? ''} ${titleOf(world, team, message) ?? ''} ${message.ai?.question ?? ''}`
           return !message.deletedAt && isVisible(message) && text.toLowerCase().includes(words)
         })
@@ -175,7 +181,7 @@ const routes: Routes = (api) => {
     const world = c.get('world')
     const team = ownTeam(c)!
     const isVisible = visibleTo(c)
-    const missed = take(
+    const missed = firstOrLastMessages(
       talkOf(world, team.id).messages,
       Infinity,
       'start',

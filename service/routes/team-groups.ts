@@ -3,11 +3,11 @@ import { ok, refuse, type Routes, type ServiceContext } from '../responses.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
 import { managersOnly, membersOnly, ownTeam } from '../teams/team-access.ts'
 import {
-  assign,
+  assignToGroup,
   createGroup,
   removeGroup,
   renameGroup,
-  showGroups,
+  setGroupsVisible,
   visibleGroups,
 } from '../teams/training-groups.ts'
 import type { Team } from '../teams/teams.ts'
@@ -34,12 +34,12 @@ const routes: Routes = (api) => {
   api.put(
     `${path}/assignment`,
     managersOnly,
-    change((world, team, { groupId, userIds }) => assign(world, team, groupId, userIds)),
+    change((world, team, { groupId, userIds }) => assignToGroup(world, team, groupId, userIds)),
   )
   api.put(
     `${path}/visibility`,
     managersOnly,
-    change((world, team, { visibleToMembers }) => showGroups(world, team, visibleToMembers)),
+    change((world, team, { visibleToMembers }) => setGroupsVisible(world, team, visibleToMembers)),
   )
   const single = `${path}/:groupId{[0-9]+}`
   api.put(

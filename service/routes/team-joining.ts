@@ -1,4 +1,4 @@
-import { isRecord, listIn, trimmedText } from '../../src/lib/checks.ts'
+import { isRecord, listOrEmpty, trimmedText } from '../../src/lib/checks.ts'
 import { TEAM_RECRUITMENT_LIMITS as LIMITS } from '../../src/training/teams/recruitment.ts'
 import { ok, refuse, type Routes, type ServiceContext } from '../responses.ts'
 import { people, personCard } from '../people.ts'
@@ -7,18 +7,18 @@ import { managersOnly, ownTeam } from '../teams/team-access.ts'
 import {
   answerInvitation,
   askToJoin,
+  createInviteCode,
   decideRequest,
-  invite,
-  isFoundBy,
+  inviteToTeam,
   joinByCode,
   joinRecords,
-  newCode,
+  matchesTeamSearch,
+  pendingJoinRequests,
   recruitingTeamFor,
   recruitingTeams,
-  requestsTo,
   teamWithCode,
 } from '../teams/joining.ts'
-import { managesTeam, sizeOf, teams, teamsOf, type Team } from '../teams/teams.ts'
+import { managesTeam, teams, teamSizeOf, teamsOf, type Team } from '../teams/teams.ts'
 import { diaryOf } from '../training/diary.ts'
 
 /** How somebody finds a team and comes into it. */
@@ -49,7 +49,7 @@ const routes: Routes = (api) => {
     if (!words) return refuse(c, 'invalid-request')
     return found(
       c,
-      recruitingTeams(c.get('world')).filter((team) => isFoundBy(team, words)),
+      recruitingTeams(c.get('world')).filter((team) => matchesTeamSearch(team, words)),
     )
   })
 
@@ -61,7 +61,7 @@ const routes: Routes = (api) => {
       string,
       string,
     ]
-    const chosen = listIn(tags).map(trimmedText).filter(Boolean)
+    const chosen = listOrEmpty(tags).map(trimmedText).filter(Boolean)
     const isShort =
       pitch.length <= LIMITS.pitch && city.length <= LIMITS.city && contact.length <= LIMITS.contact
     const areFew = chosen.length <= LIMITS.tagCount && chosen.every((tag) => tag.length <= LIMITS.tag)
@@ -83,7 +83,9 @@ const routes: Routes = (api) => {
     if (!team) return refuse(c, 'team-not-found')
     return done(c, askToJoin(c.get('world'), team, userIdOf(c), await bodyOf(c)))
   })
-  api.get(`${path}/join-requests`, managersOnly, (c) => ok(c, requestsTo(c.get('world'), ownTeam(c)!.id)))
+  api.get(`${path}/join-requests`, managersOnly, (c) =>
+    ok(c, pendingJoinRequests(c.get('world'), ownTeam(c)!.id)),
+  )
 
   const decide = (isWelcome: boolean) => (c: ServiceContext) => {
     const world = c.get('world')
@@ -110,12 +112,12 @@ const routes: Routes = (api) => {
     return ok(c, { content: content.reverse() })
   })
   api.post(`${path}/invitations`, managersOnly, async (c) => {
-    const invitees = listIn((await bodyOf(c)).content)
+    const invitees = listOrEmpty((await bodyOf(c)).content)
       .filter(isRecord)
       .map(({ invitee }) => Number(invitee))
     if (!invitees.length) return refuse(c, 'invalid-request')
     for (const invitee of invitees) {
-      const fault = invite(c.get('world'), ownTeam(c)!, userIdOf(c), invitee)
+      const fault = inviteToTeam(c.get('world'), ownTeam(c)!, userIdOf(c), invitee)
       if (fault) return refuse(c, fault)
     }
     return ok(c)
@@ -141,7 +143,7 @@ const routes: Routes = (api) => {
   const codes = `${path}/invite-code`
   const none = { code: null, useCount: 0 }
   api.get(codes, managersOnly, (c) => ok(c, joinRecords(c.get('world')).codes.get(ownTeam(c)!.id) ?? none))
-  api.post(codes, managersOnly, (c) => ok(c, newCode(c.get('world'), ownTeam(c)!)))
+  api.post(codes, managersOnly, (c) => ok(c, createInviteCode(c.get('world'), ownTeam(c)!)))
   api.delete(codes, managersOnly, (c) => {
     joinRecords(c.get('world')).codes.delete(ownTeam(c)!.id)
     return ok(c)
@@ -152,7 +154,7 @@ const routes: Routes = (api) => {
     if (!team) return refuse(c, 'invite-code-invalid')
     const { id: teamId, name, description, avatarObject, members } = team
     const alreadyMember = members.has(c.get('userId') ?? 0)
-    return ok(c, { teamId, name, memberCount: sizeOf(team), description, avatarObject, alreadyMember })
+    return ok(c, { teamId, name, memberCount: teamSizeOf(team), description, avatarObject, alreadyMember })
   })
   api.post('/team/invite-code/join', async (c) => {
     const team = teamWithCode(c.get('world'), (await bodyOf(c)).code)

@@ -8,13 +8,13 @@ import { userIdOf } from '../sign-in-sessions.ts'
 import { canSeeActivity, visibilityFor } from '../visibility/visibility.ts'
 import { ownTeam } from '../teams/team-access.ts'
 import { visibleGroups } from '../teams/training-groups.ts'
-import { activityWithId, diaryOf, seriesOf } from '../training/diary.ts'
+import { activitySamplesOf, activityWithId, diaryOf } from '../training/diary.ts'
 
 /** Seconds of each whole kilometre */
 function kmPaces({ outings }: Activity): number[] {
   const paces: number[] = []
   let last: number | null = null
-  for (const { timestamp, distance } of seriesOf(outings)) {
+  for (const { timestamp, distance } of activitySamplesOf(outings)) {
     const at = Date.parse(String(timestamp)) / 1000
     last ??= at
     if ((distance ?? 0) < (paces.length + 1) * 1000) continue

@@ -8,9 +8,9 @@ import {
   sessionSnapshot,
 } from '../teams/session-notices.ts'
 import { resultsOfTeam } from '../visibility/team-results.ts'
-import { matchedRecords, withProgress } from '../visibility/plan-progress.ts'
+import { matchedRecords, withMemberProgress } from '../visibility/plan-progress.ts'
 import { membersOnly, ownTeam } from '../teams/team-access.ts'
-import { learnPaces, usualPace } from '../teams/paces.ts'
+import { saveUsualPaces, usualPace } from '../teams/paces.ts'
 import { leaveNote, notesOnSession, removeNote } from '../teams/plan-notes.ts'
 import {
   cancelForTeam,
@@ -45,7 +45,7 @@ const routes: Routes = (api) => {
     if (!team) return refuse(c, 'member-not-in-team')
     if (!isDateKey(dateFrom) || !isDateKey(dateTo) || dateTo < dateFrom) return fail(c, 400, 'range-invalid')
     const sessions = sessionsOfTeam(world, team, dateFrom, dateTo)
-    const teamTrainSets = withPlanProgress ? sessions.map(withProgress(world, userId, team)) : sessions
+    const teamTrainSets = withPlanProgress ? sessions.map(withMemberProgress(world, userId, team)) : sessions
     const trainResults = withResults === 'false' ? [] : resultsOfTeam(world, userId, team, dateFrom, dateTo)
     return ok(c, { teamTrainSets, trainResults })
   })
@@ -69,7 +69,7 @@ const routes: Routes = (api) => {
     if (!managesTeam(team, userIdOf(c))) return refuse(c, 'team-admin-required')
     const session = createTeamSession(c.get('world'), team, body)
     if (typeof session === 'string') return refuse(c, session)
-    learnPaces(c.get('world'), team.id, body.paceDefaults)
+    saveUsualPaces(c.get('world'), team.id, body.paceDefaults)
     notifyOfSession(c.get('world'), team, session, userIdOf(c))
     return ok(c, session)
   })
@@ -82,7 +82,7 @@ const routes: Routes = (api) => {
       const body = await bodyOf(c)
       const changed = editTeamSession(c.get('world'), team, session, body)
       if (typeof changed === 'string') return refuse(c, changed)
-      learnPaces(c.get('world'), team.id, body.paceDefaults)
+      saveUsualPaces(c.get('world'), team.id, body.paceDefaults)
       notifyOfSession(c.get('world'), team, changed, userId, before)
       return ok(c, changed)
     }),

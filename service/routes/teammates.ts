@@ -3,14 +3,14 @@ import { ok, refuse, type Routes, type ServiceContext } from '../responses.ts'
 import { people } from '../people.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
 import { follow, follows, unfollow } from '../visibility/following.ts'
-import { remarksOf } from '../visibility/remarks.ts'
-import { teamsShared } from '../teams/teams.ts'
+import { privateNamesOf } from '../visibility/remarks.ts'
+import { commonTeams } from '../teams/teams.ts'
 
 const LONGEST_REMARK = 50
 
 /** What somebody privately calls others, and which teammates they follow */
 const routes: Routes = (api) => {
-  const ownRemarks = (c: ServiceContext) => remarksOf(c.get('world'), userIdOf(c))
+  const ownRemarks = (c: ServiceContext) => privateNamesOf(c.get('world'), userIdOf(c))
   api.get('/user/remarks', (c) =>
     ok(
       c,
@@ -32,7 +32,7 @@ const routes: Routes = (api) => {
   const otherIn = (c: ServiceContext) => Number(c.req.param('userId'))
   api.get(`${followed}/status`, (c) => ok(c, follows(c.get('world'), userIdOf(c), otherIn(c))))
   api.post(followed, (c) => {
-    if (!teamsShared(c.get('world'), userIdOf(c), otherIn(c)).length) return refuse(c, 'not-teammates')
+    if (!commonTeams(c.get('world'), userIdOf(c), otherIn(c)).length) return refuse(c, 'not-teammates')
     follow(c.get('world'), userIdOf(c), otherIn(c))
     return ok(c)
   })

@@ -11,13 +11,13 @@ import { endInvitations } from '../teams/session-notices.ts'
 import { addTag, removeTag, tagsOf } from '../teams/participant-tags.ts'
 import {
   createTeam,
-  dissolve,
-  handOver,
+  dissolveTeam,
   leaveTeam,
   managesTeam,
   outranks,
   ownsTeam,
   teamsOf,
+  transferTeam,
   type Team,
 } from '../teams/teams.ts'
 import type { World } from '../world.ts'
@@ -97,7 +97,7 @@ const routes: Routes = (api) => {
     const team = ownTeam(c)!
     if (team.members.size > 1) return refuse(c, 'team-not-empty')
     endSharing(c.get('world'), userIdOf(c), team.id)
-    dissolve(c.get('world'), team)
+    dissolveTeam(c.get('world'), team)
     return ok(c)
   })
 
@@ -170,7 +170,7 @@ const routes: Routes = (api) => {
     if (!ownsTeam(team, userIdOf(c))) return refuse(c, 'not-authorized')
     if (successor === userIdOf(c)) return refuse(c, 'cannot-transfer-to-self')
     if (!team.members.has(successor)) return refuse(c, 'member-not-found')
-    handOver(team, userIdOf(c), successor)
+    transferTeam(team, userIdOf(c), successor)
     tellOfRole(c.get('world'), team, successor, '群主')
     return ok(c)
   })

@@ -1,20 +1,20 @@
 import { THOUGHT_REPORT_REASONS, type ThoughtScope } from '../../src/lib/api/thoughts.ts'
-import { oneOf, trimmedText } from '../../src/lib/checks.ts'
+import { knownValueOrNull, trimmedText } from '../../src/lib/checks.ts'
 import { ok, refuse, type Routes, type ServiceContext } from '../responses.ts'
-import { addMessage, talkOf, touch } from '../discussion/messages.ts'
+import { addMessage, markMessageChanged, talkOf } from '../discussion/messages.ts'
 import { startSampleDiscussions } from '../discussion/sample-talks.ts'
 import { changeMessage, messagesBetween, saveMessage } from '../friends/messages.ts'
 import { notifyFriend } from '../friends/notices.ts'
 import { startSampleTalks } from '../friends/sample-talks.ts'
 import { bookTitled } from '../library/books.ts'
-import { countReadingUpload, uploadFor } from '../library/own/uploads.ts'
-import { countReading } from '../library/shelf.ts'
+import { countUploadReaders, uploadFor } from '../library/own/uploads.ts'
+import { countBookReaders } from '../library/shelf.ts'
 import { arenaOf } from '../library/thoughts/arena.ts'
 import { LONGEST_COMMENT, postThought } from '../library/thoughts/posting.ts'
 import { commentFor, publicThoughtOf, thoughtFor } from '../library/thoughts/records.ts'
 import {
   addComment,
-  isIn,
+  isInScope,
   nameOf,
   removeThought,
   sharedVia,
@@ -54,7 +54,7 @@ function postInConversations(
 function markAsChanged(world: World, { id, authorId, teamIds, friendIds }: Thought) {
   for (const teamId of teamIds)
     for (const message of talkOf(world, teamId).messages)
-      if (message.thought?.thoughtId === id) touch(world, message)
+      if (message.thought?.thoughtId === id) markMessageChanged(world, message)
   for (const friendId of friendIds)
     for (const message of messagesBetween(world, authorId, friendId))
       if (message.thought?.thoughtId === id) changeMessage(world, message)
@@ -83,14 +83,14 @@ const routes: Routes = (api) => {
     Promise.all(thoughts.map((thought) => thoughtFor(...caller(c), thought)))
 
   api.get(path, async (c) => {
-    const scope = oneOf(SCOPES, c.req.query('scope')) ?? 'all'
+    const scope = knownValueOrNull(SCOPES, c.req.query('scope')) ?? 'all'
     const before = Number(c.req.query('before') ?? Infinity)
     const topicKey = c.req.query('topicKey')
     const all = thoughtsFor(...caller(c)).filter(
       (thought) =>
         thought.id < before &&
         (!topicKey || thought.topicKey === topicKey) &&
-        isIn(...caller(c), thought, scope),
+        isInScope(...caller(c), thought, scope),
     )
     const page = all.slice(0, PAGE)
     return ok(c, { items: await recordsOf(c, page), nextBefore: all.length > PAGE ? page.at(-1)!.id : null })
@@ -106,12 +106,12 @@ const routes: Routes = (api) => {
     if (upload)
       return ok(c, {
         thoughts: await about((one) => one.uploadId === uploadId),
-        teammatesReading: countReadingUpload(upload, teammates),
+        teammatesReading: countUploadReaders(upload, teammates),
       })
     const book = bookTitled(c.req.query('title') ?? '')
     return ok(c, {
       thoughts: book ? await about((one) => one.book === book) : [],
-      teammatesReading: book ? countReading(world, teammates, book.title) : 0,
+      teammatesReading: book ? countBookReaders(world, teammates, book.title) : 0,
     })
   })
 
@@ -194,7 +194,7 @@ const routes: Routes = (api) => {
     api.post(`${target}/report`, async (c) => {
       const { reason } = await c.req.json<{ reason?: unknown }>()
       if (!find(c)) return refuse(c, 'thought-not-found')
-      return oneOf(REASONS, reason) ? ok(c) : refuse(c, 'invalid-request')
+      return knownValueOrNull(REASONS, reason) ? ok(c) : refuse(c, 'invalid-request')
     })
   }
 }

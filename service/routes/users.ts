@@ -1,6 +1,6 @@
 import { createMiddleware } from 'hono/factory'
 import { isRecord } from '../../src/lib/checks.ts'
-import { readChanges, registrationFault } from '../account/details.ts'
+import { parseDetailChanges, registrationFault } from '../account/details.ts'
 import { setPassword } from '../account/passwords.ts'
 import { fail, ok, refuse, type Routes, type ServiceEnv } from '../responses.ts'
 import { injuriesOf } from '../body/injuries.ts'
@@ -66,7 +66,7 @@ const routes: Routes = (api) => {
   })
 
   api.put(account, ownAccount, async (c) => {
-    const changes = readChanges(await c.req.json())
+    const changes = parseDetailChanges(await c.req.json())
     return typeof changes === 'string' ? refuse(c, changes) : ok(c, Object.assign(personOf(c), changes))
   })
 

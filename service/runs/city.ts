@@ -38,7 +38,7 @@ export const spotToPoint = ([along, across]: Spot): Point =>
   turned(along, across + bend(along) * Math.exp(-Math.abs(across) / 1800))
 
 /** The route through these spots, in steps short enough to follow every bend */
-export function trace(...spots: Spot[]): Spot[] {
+export function traceRoute(...spots: Spot[]): Spot[] {
   const way = spots.slice(0, 1)
   for (const [index, [along, across]] of spots.slice(1).entries()) {
     const [fromAlong, fromAcross] = spots[index]!
@@ -75,7 +75,7 @@ export const parkPath = ring(PARK, 1960, 580)
 export const lakePath = ring(LAKE, 2760, 1660)
 /** From the last street around the hill to its top */
 export const hillTrail: Spot[] = [
-  ...trace([2600, 1500], [3450, 1900]),
+  ...traceRoute([2600, 1500], [3450, 1900]),
   ...Array.from({ length: 61 }, (_, step): Spot => {
     const [left, angle] = [1 - step / 60, Math.PI * (1.2 - step / 24)]
     return [HILL[0] + 950 * left * Math.cos(angle), HILL[1] + 950 * left * Math.sin(angle)]

@@ -7,7 +7,7 @@ import {
   parkPath,
   spotToPoint,
   toPosition,
-  trace,
+  traceRoute,
   trackLane,
   type Point,
   type Position,
@@ -17,8 +17,8 @@ import { ridgeHeights, ridgeTrail } from './mountains.ts'
 
 /** The courses that runners use. Each returns to its start, where every run on it begins. */
 
-const round = (...spots: Spot[]) => trace(...spots, spots[0]!)
-const thereAndBack = (...spots: Spot[]) => trace(...spots, ...spots.slice(0, -1).reverse())
+const round = (...spots: Spot[]) => traceRoute(...spots, spots[0]!)
+const thereAndBack = (...spots: Spot[]) => traceRoute(...spots, ...spots.slice(0, -1).reverse())
 
 const [, west, middle, east, farEast] = BRIDGES
 /** Over two bridges: down one bank and up the other */
@@ -142,7 +142,7 @@ function wayOf({ course: name, metres }: Route) {
 }
 
 /** How far along the course a run turns back, and how far along it ends. Both include whole rounds. */
-export function turnsOf(route: Route): { furthest: number; end: number } {
+export function turningPointOf(route: Route): { furthest: number; end: number } {
   const { inRounds, turn } = wayOf(route)
   return { furthest: inRounds + turn, end: inRounds }
 }
@@ -171,7 +171,7 @@ function grown(way: ReturnType<typeof wayOf>, run: number, table: number[], back
 }
 
 /** The positions, elevations and climbs of a route after any number of metres */
-export function readRoute(route: Route) {
+export function routeReader(route: Route) {
   const way = wayOf(route)
   const { course } = way
   return {
@@ -236,7 +236,7 @@ function drawn({ course, metres }: Route): Route {
 }
 
 function positionsOn(route: Route): Position[] {
-  const course = readRoute(route)
+  const course = routeReader(route)
   const steps = Math.max(24, Math.min(100, Math.ceil(route.metres / 150)))
   return Array.from({ length: steps + 1 }, (_, step) =>
     toPosition(course.point((step / steps) * route.metres)),

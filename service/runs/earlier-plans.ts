@@ -63,7 +63,7 @@ export function earlierPlans(runner: SampleRunner, monday: DateKey): EarlierPlan
   return own.get(monday)!
 }
 
-export const planFollowed = (runner: SampleRunner, monday: DateKey): MadePlan | undefined =>
+export const currentSamplePlan = (runner: SampleRunner, monday: DateKey): MadePlan | undefined =>
   earlierPlans(runner, monday).at(-1)?.made
 
 /** The plan's sessions on a day: none after it ends, undefined before it begins or without a plan */

@@ -1,12 +1,12 @@
 import { shiftDateKey, type DateKey } from '../../src/lib/time.ts'
 import type { MadePlan } from '../plan-maker/plan.ts'
-import { planFollowed, sessionsOn } from './earlier-plans.ts'
+import { currentSamplePlan, sessionsOn } from './earlier-plans.ts'
 import { seededRandom, type Random } from '../random.ts'
 import { utcOffsetOn } from '../clock.ts'
-import { HABITS, PHASE_KM, phaseOf, raceIn, type Outcome, type SampleRunner } from './runners.ts'
+import { HABITS, PHASE_KM, phaseOf, raceMetresIn, type Outcome, type SampleRunner } from './runners.ts'
 import type { Watch } from './outing.ts'
 import { sessionFor, type Session, type SessionKind } from './sessions.ts'
-import { runWithTeam } from './with-team.ts'
+import { teamSessionFor } from './with-team.ts'
 
 /** One session of a runner: what was intended, and what came of it */
 export interface PlannedOuting {
@@ -88,7 +88,7 @@ function* weekOf(
   const threshold = Number((runner.threshold(life) * (1.05 - 0.05 * form)).toFixed(1))
   const phase = setback === 'injured' ? 'injured' : phaseOf(runner, week)
   const weekKm = runner.weekKm(life) * PHASE_KM[phase]
-  const raceMetres = raceIn(runner, week)
+  const raceMetres = raceMetresIn(runner, week)
   for (const [weekday, day] of HABITS[runner.habit][phase].entries()) {
     const date = shiftDateKey(monday, weekday)
     const race = raceMetres ? { metres: raceMetres, name: raceName(raceMetres, date) } : undefined
@@ -96,7 +96,7 @@ function* weekOf(
     const kinds: SessionKind[] = [instead ?? day ?? []].flat()
     const asked = instead || kinds.includes('race') ? undefined : sessionsOn(plan, date)
     const sessions = asked ?? kinds.map((kind) => sessionFor(kind, { weekKm, week, threshold, race }))
-    const joint = race && kinds.includes('race') ? null : runWithTeam(userId, week, weekday)
+    const joint = race && kinds.includes('race') ? null : teamSessionFor(userId, week, weekday)
     const isDouble = sessions.length > 1
     for (const session of sessions)
       yield { date, weekday, session, threshold, isDouble, isGivenUp: joint !== null }
@@ -106,7 +106,7 @@ function* weekOf(
 }
 
 /** Week by week, from the first recorded to the last planned one. `monday` is this week's. */
-export function* occasionsOf(
+export function* plannedOutingsOf(
   runner: SampleRunner,
   userId: number,
   monday: DateKey,
@@ -114,7 +114,7 @@ export function* occasionsOf(
 ): Generator<PlannedOuting> {
   const setbacks = setbacksOf(runner, seededRandom(userId))
   const { from: firstPlanned = Infinity, to: lastWeek = runner.until ?? 0 } = runner.planned ?? {}
-  const plan = planFollowed(runner, monday)
+  const plan = currentSamplePlan(runner, monday)
   /** 1 after steady training. A week of illness or injury lowers it quickly; it recovers more slowly. */
   let form = 1
   for (let week = 1 - runner.weeks; week <= lastWeek; week++) {

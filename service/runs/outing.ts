@@ -1,7 +1,7 @@
 import type { TrainSample } from '../../src/lib/api/records.ts'
 import type { SegmentRole } from '../../src/training/zones/segmentation.ts'
 import { seededRandom, type Random } from '../random.ts'
-import { readRoute, type Route } from './courses.ts'
+import { routeReader, type Route } from './courses.ts'
 import { heartRateAt, loadPerMinute, stepsAt, type Body } from '../fitness.ts'
 import type { Session } from './sessions.ts'
 
@@ -150,7 +150,7 @@ export const slopeFactor = (ascent: number, descent: number, metres: number) =>
  * How many heartbeats per minute a slope adds: two for each per cent beyond the first, three in the heat. Downhill
  * removes only one.
  */
-export function slopeBeats(rise: number, heat: number): number {
+export function extraBeatsOnSlope(rise: number, heat: number): number {
   const felt = Math.max(0, 100 * Math.abs(rise) - 1)
   return rise > 0 ? felt * (2 + heat) : -felt
 }
@@ -194,7 +194,7 @@ export function piecesOf(outing: Outing): Piece[] {
   if (outing.recorded) return outing.recorded.pieces
   const { seed, sport, route, threshold, body, heat, watch } = outing
   const random = seededRandom(seed)
-  const way = route && readRoute(route)
+  const way = route && routeReader(route)
   const canPause = isSteadyRun(outing)
   const total = outing.steps.reduce((sum, { metres }) => sum + metres, 0)
   let exactSeconds = 0
@@ -217,7 +217,7 @@ export function piecesOf(outing: Outing): Piece[] {
     const seconds = Math.max(1, Math.round(exactSeconds) - timed)
 
     const drift = 5 * heat + (8 + 5 * heat) * (elapsed / 3600) * effort
-    const climb = metres ? slopeBeats((ascent - descent) / metres, heat) : 0
+    const climb = metres ? extraBeatsOnSlope((ascent - descent) / metres, heat) : 0
     const heartTo = Math.min(body.maxHeartRate - 2, heartRateAt(effort, body) + drift + climb)
     const pause = canPause && !step.seconds && to < total && random.chance(0.06) ? random.whole(18, 55) : 0
     const piece: Piece = {

@@ -233,16 +233,16 @@ export const PHASE_KM: Record<Phase, number> = {
 }
 
 /** The length of the race in a week, in metres; null if there is none */
-export function raceIn({ races, weeks }: SampleRunner, week: number): number | null {
+export function raceMetresIn({ races, weeks }: SampleRunner, week: number): number | null {
   const turn = (races.next - week) / races.every
   if (!Number.isInteger(turn) || turn < 0 || week < 12 - weeks) return null
   return races.metres[turn % races.metres.length]!
 }
 
 export function phaseOf(runner: SampleRunner, week: number): Phase {
-  const isMarathonIn = (other: number) => (raceIn(runner, other) ?? 0) > 30_000
-  if (raceIn(runner, week)) return 'race'
-  if (raceIn(runner, week - 1) || isMarathonIn(week - 2)) return 'ease'
+  const isMarathonIn = (other: number) => (raceMetresIn(runner, other) ?? 0) > 30_000
+  if (raceMetresIn(runner, week)) return 'race'
+  if (raceMetresIn(runner, week - 1) || isMarathonIn(week - 2)) return 'ease'
   if (isMarathonIn(week + 1) || isMarathonIn(week + 2)) return 'taper'
   if ((runner.races.next - week) % 4 === 1) return 'ease'
   return (week + 50_000) % 5 === 2 ? 'base' : 'build'

@@ -3,11 +3,11 @@ import { sumOf } from '../../src/lib/checks.ts'
 import { round } from '../numbers.ts'
 import { seededRandom, type Random } from '../random.ts'
 import { toPosition } from './city.ts'
-import { readRoute } from './courses.ts'
+import { routeReader } from './courses.ts'
 import {
+  extraBeatsOnSlope,
   HEART_LAG,
   piecesOf,
-  slopeBeats,
   slopeFactor,
   type Outing,
   type Piece,
@@ -90,7 +90,7 @@ export function samplesOf(outing: Outing, distanceBefore = 0): TrainSample[] {
     }))
   }
   const random = seededRandom(outing.seed ^ 0x5eed)
-  const way = outing.route && readRoute(outing.route)
+  const way = outing.route && routeReader(outing.route)
   /** The slope: metres up for each metre forward */
   const riseAt = (metres: number) => {
     const rise = way ? (way.height(metres) - way.height(Math.max(0, metres - STRIDES))) / STRIDES : 0
@@ -127,11 +127,11 @@ export function samplesOf(outing: Outing, distanceBefore = 0): TrainSample[] {
   for (const piece of piecesOf(outing)) {
     const speeds = speedsOf(piece, speed, sway, riseAt)
     const seconds = Array.from(speeds, (_, second) => second)
-    const evenClimb = slopeBeats((piece.ascent - piece.descent) / (piece.metres || 1), outing.heat)
+    const evenClimb = extraBeatsOnSlope((piece.ascent - piece.descent) / (piece.metres || 1), outing.heat)
     const heartRates = wholeWithSum(
       seconds.map((second) => {
         const rise = riseAt(piece.startM + (piece.metres * second) / piece.seconds)
-        climb += (slopeBeats(rise, outing.heat) - climb) * (1 - HEART_LAG)
+        climb += (extraBeatsOnSlope(rise, outing.heat) - climb) * (1 - HEART_LAG)
         const even = piece.heartTo + (piece.heartFrom - piece.heartTo) * HEART_LAG ** (second + 1)
         return even + climb - evenClimb + pulse()
       }),

@@ -65,10 +65,10 @@ const wholeKm = (km: number, least = 5) => Math.max(least, Math.round(km)) * 100
 const takeTurns = <T>(choices: readonly T[], week: number): T =>
   choices[((week % choices.length) + choices.length) % choices.length]!
 
-export const warmup = (metres: number): Step => ({ role: 'WARMUP', effort: 0.785, metres })
-export const cooldown = (metres: number): Step => ({ role: 'COOLDOWN', effort: 0.72, metres })
-export const work = (metres: number, effort: number): Step => ({ role: 'WORK', effort, metres })
-export const jog = (metres: number): Step => ({ role: 'RECOVERY', effort: 0.64, metres })
+export const warmupStep = (metres: number): Step => ({ role: 'WARMUP', effort: 0.785, metres })
+export const cooldownStep = (metres: number): Step => ({ role: 'COOLDOWN', effort: 0.72, metres })
+export const hardStep = (metres: number, effort: number): Step => ({ role: 'WORK', effort, metres })
+export const jogStep = (metres: number): Step => ({ role: 'RECOVERY', effort: 0.64, metres })
 
 const run = (session: Omit<Session, 'kind' | 'sport'>) => ({ sport: 'RUN' as const, ...session })
 type Made = Omit<Session, 'kind'>
@@ -90,7 +90,7 @@ function intervals({ weekKm, week }: SessionConditions): Made {
     purpose: isCritical ? '临界配速' : '最大摄氧量间歇',
     description: `${isCritical ? '临界配速' : '间歇课'}，每组之间慢跑 400 米，最后一组不慢于第一组。`,
     category: '无氧阈值',
-    parts: [warmup(2500), { times, steps: [work(metres, effort), jog(400)] }, cooldown(2000)],
+    parts: [warmupStep(2500), { times, steps: [hardStep(metres, effort), jogStep(400)] }, cooldownStep(2000)],
     drills: [
       { name: '原地弹跳', category: '爆发力', sets: 3, reps: 10, restS: 60, cue: '脚踝绷紧，落地短促' },
       { name: '高抬腿', sets: 2, durationS: 20 },
@@ -105,7 +105,7 @@ const together = () =>
     purpose: '最大摄氧量间歇',
     description: '跑团一起练，按配速分组，每组之间慢跑 400 米。',
     category: '无氧阈值',
-    parts: [warmup(2500), { times: 6, steps: [work(1000, 1.07), jog(400)] }, cooldown(2000)],
+    parts: [warmupStep(2500), { times: 6, steps: [hardStep(1000, 1.07), jogStep(400)] }, cooldownStep(2000)],
   })
 
 function repeats({ weekKm }: SessionConditions): Made {
@@ -117,7 +117,7 @@ function repeats({ weekKm }: SessionConditions): Made {
     category: '速度',
     parts: [
       { role: 'WARMUP', effort: 0.785, seconds: 900 },
-      { times, steps: [work(400, 1.155), { role: 'RECOVERY', effort: 0, seconds: 90 }] },
+      { times, steps: [hardStep(400, 1.155), { role: 'RECOVERY', effort: 0, seconds: 90 }] },
       { role: 'COOLDOWN', effort: 0.72, seconds: 600 },
     ],
   })
@@ -130,7 +130,7 @@ function tempo({ weekKm }: SessionConditions): Made {
     purpose: '节奏跑',
     description: '节奏跑，稳在阈值配速，说得出短句。',
     category: '有氧阈值',
-    parts: [warmup(2000), work(metres, 0.984), cooldown(2000)],
+    parts: [warmupStep(2000), hardStep(metres, 0.984), cooldownStep(2000)],
   })
 }
 
@@ -141,7 +141,7 @@ const cruise = () =>
     purpose: '节奏跑',
     description: '长段节奏跑，每段之间慢跑 600 米。',
     category: '有氧阈值',
-    parts: [warmup(2000), { times: 3, steps: [work(4000, 0.985), jog(600)] }, cooldown(1500)],
+    parts: [warmupStep(2000), { times: 3, steps: [hardStep(4000, 0.985), jogStep(600)] }, cooldownStep(1500)],
   })
 
 const shortRepeats = () =>
@@ -150,7 +150,7 @@ const shortRepeats = () =>
     purpose: '重复跑',
     description: '重复跑，放松着跑快，慢跑 200 米回到起点。',
     category: '速度',
-    parts: [warmup(2500), { times: 20, steps: [work(200, 1.2), jog(200)] }, cooldown(1500)],
+    parts: [warmupStep(2500), { times: 20, steps: [hardStep(200, 1.2), jogStep(200)] }, cooldownStep(1500)],
   })
 
 const PARK_RACE_METRES = 5000
@@ -191,7 +191,7 @@ const catalogue = {
       purpose: '恢复',
       description: '恢复跑，宁慢勿快，跑完比出门时松快。',
       category: '恢复',
-      parts: [work(wholeKm(weekKm * 0.1), 0.705)],
+      parts: [hardStep(wholeKm(weekKm * 0.1), 0.705)],
     }),
   easy: ({ weekKm }) =>
     run({
@@ -199,7 +199,7 @@ const catalogue = {
       purpose: '有氧基础',
       description: '有氧基础跑，全程能聊天。',
       category: '有氧',
-      parts: [work(wholeKm(weekKm * 0.155), 0.805)],
+      parts: [hardStep(wholeKm(weekKm * 0.155), 0.805)],
     }),
   hills: ({ weekKm }) =>
     run({
@@ -207,7 +207,7 @@ const catalogue = {
       purpose: '有氧基础',
       description: '有氧基础跑，上坡收着步子，下坡不砸。',
       category: '有氧',
-      parts: [work(wholeKm(weekKm * 0.14), 0.8)],
+      parts: [hardStep(wholeKm(weekKm * 0.14), 0.8)],
       course: 'hill',
     }),
   long: ({ weekKm }) =>
@@ -216,7 +216,7 @@ const catalogue = {
       purpose: '长距离耐力',
       description: '前半程收着跑，每 5 公里补一次水。',
       category: '有氧',
-      parts: [work(wholeKm(Math.min(weekKm * 0.333, 34), 8), 0.795)],
+      parts: [hardStep(wholeKm(Math.min(weekKm * 0.333, 34), 8), 0.795)],
     }),
   strides: ({ weekKm }) =>
     run({
@@ -225,9 +225,9 @@ const catalogue = {
       description: '有氧基础跑，最后 6 组放开步子。',
       category: '有氧',
       parts: [
-        warmup(wholeKm(weekKm * 0.13, 4)),
-        { times: 6, steps: [work(100, 1.34), jog(100)] },
-        cooldown(1000),
+        warmupStep(wholeKm(weekKm * 0.13, 4)),
+        { times: 6, steps: [hardStep(100, 1.34), jogStep(100)] },
+        cooldownStep(1000),
       ],
     }),
   intervals,
@@ -242,7 +242,7 @@ const catalogue = {
       purpose: '赛前激活',
       description: '热身后 4 组 200 米，把腿叫醒就收。',
       category: '热身',
-      parts: [warmup(3000), { times: 4, steps: [work(200, 1.12), jog(200)] }, cooldown(400)],
+      parts: [warmupStep(3000), { times: 4, steps: [hardStep(200, 1.12), jogStep(200)] }, cooldownStep(400)],
     }),
   warmup: ({ race }) =>
     run({
@@ -250,7 +250,7 @@ const catalogue = {
       purpose: '热身',
       description: null,
       category: '热身',
-      parts: [work(2000, 0.74)],
+      parts: [hardStep(2000, 0.74)],
       course: raceCourse(race!.metres),
     }),
   race: ({ race, threshold }) =>
@@ -259,7 +259,7 @@ const catalogue = {
       purpose: '比赛',
       description: null,
       category: null,
-      parts: [work(race!.metres, raceEffortOver(race!.metres, threshold))],
+      parts: [hardStep(race!.metres, raceEffortOver(race!.metres, threshold))],
       course: raceCourse(race!.metres),
     }),
   parkRace: ({ threshold }) =>
@@ -268,7 +268,7 @@ const catalogue = {
       purpose: '比赛',
       description: null,
       category: null,
-      parts: [work(PARK_RACE_METRES, raceEffortOver(PARK_RACE_METRES, threshold))],
+      parts: [hardStep(PARK_RACE_METRES, raceEffortOver(PARK_RACE_METRES, threshold))],
       course: 'park',
     }),
   strength({ week }) {
@@ -288,7 +288,7 @@ const catalogue = {
       purpose: '山地超长距离',
       description: null,
       category: null,
-      parts: [work(75_000, 0.525)],
+      parts: [hardStep(75_000, 0.525)],
       course: 'ridge',
     }),
   ride: ({ weekKm }) => ({
@@ -297,7 +297,7 @@ const catalogue = {
     purpose: '有氧交叉训练',
     description: null,
     category: '有氧',
-    parts: [work(wholeKm(weekKm * 0.4, 18), 0.74)],
+    parts: [hardStep(wholeKm(weekKm * 0.4, 18), 0.74)],
   }),
 } satisfies Record<string, (conditions: SessionConditions) => Made>
 

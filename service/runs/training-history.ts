@@ -4,7 +4,7 @@ import { PACE_LOAD_METHOD } from '../../src/training/zones/intensity-distributio
 import type { Activity } from './activity.ts'
 import { courseName } from './courses.ts'
 import { simulateOuting } from './simulate-outing.ts'
-import { occasionsOf, type PlannedOuting } from './occasions.ts'
+import { plannedOutingsOf, type PlannedOuting } from './occasions.ts'
 import type { Outing } from './outing.ts'
 import { completionOf, sessionDetails } from './planned.ts'
 import { recordOf } from './record.ts'
@@ -84,7 +84,7 @@ export function* generateHistory(
     return activity
   }
 
-  for (const occasion of occasionsOf(runner, userId, mondayOf(today), zone)) {
+  for (const occasion of plannedOutingsOf(runner, userId, mondayOf(today), zone)) {
     yield
     const trainSet = occasion.isPlanned ? plan(occasion) : null
     if (occasion.date >= today || occasion.outcome === 'missed') continue

@@ -4,7 +4,7 @@ import type { SignupResponse } from '../../src/lib/api/team-discussion.ts'
 import { sampleId, type SampleName } from '../people.ts'
 import type { CourseName } from './courses.ts'
 import { SAMPLE_RUNNERS } from './runners.ts'
-import { cooldown, jog, warmup, work, type Session, type SessionKind } from './sessions.ts'
+import { cooldownStep, hardStep, jogStep, warmupStep, type Session, type SessionKind } from './sessions.ts'
 
 /** The sessions of the sample teams: who takes part, where and when, and how much each group does */
 
@@ -80,13 +80,13 @@ const EFFORTS: Record<number, number> = { 400: 1.155, 800: 1.085, 1000: 1.07 }
 
 function partsOf(amount: Amount, place: number): Session['parts'] {
   // No single pace suits everybody on an easy run.
-  if ('km' in amount) return [{ ...work(amount.km[place]! * 1000, 0.795), pace: null }]
+  if ('km' in amount) return [{ ...hardStep(amount.km[place]! * 1000, 0.795), pace: null }]
   const { metres, times } = amount
-  const rest = metres === 400 ? { role: 'RECOVERY' as const, effort: 0, seconds: 90 } : jog(400)
+  const rest = metres === 400 ? { role: 'RECOVERY' as const, effort: 0, seconds: 90 } : jogStep(400)
   return [
-    warmup(2000),
-    { times: times[place]!, steps: [work(metres, EFFORTS[metres]!), rest] },
-    cooldown(1500),
+    warmupStep(2000),
+    { times: times[place]!, steps: [hardStep(metres, EFFORTS[metres]!), rest] },
+    cooldownStep(1500),
   ]
 }
 
@@ -169,7 +169,7 @@ export const TEAM_SESSIONS = written.map(({ at, kind, teamId, groups, name, text
 })
 
 /** The session that somebody runs with a team on that day, in the version of their group */
-export function runWithTeam(userId: number, week: number, weekday: number) {
+export function teamSessionFor(userId: number, week: number, weekday: number) {
   const isOwn = (person: SampleName) => sampleId[person] === userId
   for (const { id, versions, changed, ...day } of TEAM_SESSIONS) {
     if (day.week !== week || day.weekday !== weekday) continue

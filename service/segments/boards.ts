@@ -17,14 +17,21 @@ import { diaryOf } from '../training/diary.ts'
 import type { World } from '../world.ts'
 import {
   allEffortsOf,
-  effortsOf,
+  defaultCourse,
   metresOf,
+  plausibleEffortsOf,
   TRACK_DISTANCES,
-  usualCourse,
   type Course,
   type Effort,
 } from './efforts.ts'
-import { hasJoined, knows, nameFor, representedTeam, visibleRunners, type Viewer } from './members.ts'
+import {
+  hasJoined,
+  isSelfOrTeammate,
+  nameFor,
+  representedTeam,
+  visibleRunners,
+  type Viewer,
+} from './members.ts'
 import { nameIn } from './names.ts'
 import { turnedBackOn } from './passes.ts'
 import { isReported, reviewOf, reviewStatusFor } from './reviews.ts'
@@ -47,7 +54,7 @@ function startOf(world: World, period: BoardPeriod, viewerId: number): number {
 
 // ---- The ranking ----
 
-export const fastest = (efforts: readonly Effort[]): Effort | undefined =>
+export const fastestEffort = (efforts: readonly Effort[]): Effort | undefined =>
   efforts.reduce<Effort | undefined>(
     (best, one) => (best && best.millis <= one.millis ? best : one),
     undefined,
@@ -58,7 +65,9 @@ function recordWithout(world: World, course: Course, userId: number): number {
   const others = [...people(world).keys()].filter(
     (other) => other !== userId && hasJoined(world, course.segment, other),
   )
-  return Math.min(...others.map((other) => fastest(effortsOf(world, other, course))?.millis ?? Infinity))
+  return Math.min(
+    ...others.map((other) => fastestEffort(plausibleEffortsOf(world, other, course))?.millis ?? Infinity),
+  )
 }
 
 interface Ranking {
@@ -111,8 +120,8 @@ function measured(segment: Segment, runners: readonly number[]) {
   }
 }
 
-export function describe(world: World, segment: Segment, viewer: Viewer): TrainingSegment {
-  const course = usualCourse(segment)
+export function segmentRecordFor(world: World, segment: Segment, viewer: Viewer): TrainingSegment {
+  const course = defaultCourse(segment)
   const { ranked, without } = rankingOn(world, course, viewer)
   const own = ranked.findIndex(({ userId }) => userId === viewer.id)
   const team = viewer.team ?? representedTeam(world, segment, viewer.id)
@@ -134,7 +143,7 @@ export function describe(world: World, segment: Segment, viewer: Viewer): Traini
     participantCount: ranked.length + without.length,
     validResultCount: ranked.length,
     personalRank: own < 0 ? null : own + 1,
-    personalBestMillis: fastest(effortsOf(world, viewer.id, course))?.millis ?? null,
+    personalBestMillis: fastestEffort(plausibleEffortsOf(world, viewer.id, course))?.millis ?? null,
     joined: hasJoined(world, segment, viewer.id),
     representedTeamId: representedTeam(world, segment, viewer.id)?.id ?? null,
     sourceTeamId: segment.sourceTeamId,
@@ -151,7 +160,7 @@ interface BoardWish {
 
 function entryOf(world: World, segment: Segment, viewer: Viewer, effort: Effort, place: number) {
   const { userId, millis, stopped, lane } = effort
-  const isKnown = knows(viewer, userId)
+  const isKnown = isSelfOrTeammate(viewer, userId)
   return {
     userId,
     rank: place + 1,
@@ -179,7 +188,7 @@ function notCounted(world: World, { segment }: Course, userId: number, since: nu
 
 export function boardOf(world: World, segment: Segment, viewer: Viewer, wish: BoardWish): SegmentBoard {
   const since = startOf(world, wish.period, viewer.id)
-  const usual = usualCourse(segment)
+  const usual = defaultCourse(segment)
   const isTrack = segment.kind === 'TRACK_400'
   const distance = isTrack ? (wish.distance ?? usual.distance) : null
   const direction = segment.back ? wish.direction : 'FORWARD'
@@ -193,7 +202,7 @@ export function boardOf(world: World, segment: Segment, viewer: Viewer, wish: Bo
     validResult: true,
   })
   return {
-    segment: describe(world, segment, viewer),
+    segment: segmentRecordFor(world, segment, viewer),
     entries: ranked.map((effort, place) => entryOf(world, segment, viewer, effort, place)),
     participants: [
       ...ranked.map(({ userId }) => participant(userId)),
@@ -206,7 +215,7 @@ export function boardOf(world: World, segment: Segment, viewer: Viewer, wish: Bo
         })),
     ],
     held: held
-      .filter(({ effort }) => knows(viewer, effort.userId))
+      .filter(({ effort }) => isSelfOrTeammate(viewer, effort.userId))
       .map(({ effort, status }) => ({
         trainResultId: runOf(effort)!,
         status,

@@ -34,7 +34,7 @@ export interface Course {
 export const TRACK_DISTANCES = [400, 800, 1000, 1500, 3000, 5000, 10_000]
 
 /** As lists show a segment */
-export const usualCourse = (segment: Segment): Course => ({
+export const defaultCourse = (segment: Segment): Course => ({
   segment,
   direction: 'FORWARD',
   distance: segment.kind === 'TRACK_400' ? 400 : null,
@@ -139,9 +139,9 @@ export function allEffortsOf(world: World, userId: number, course: Course): Effo
 }
 
 /** Those on foot, one for each run */
-export const effortsOf = (world: World, userId: number, course: Course): Effort[] =>
+export const plausibleEffortsOf = (world: World, userId: number, course: Course): Effort[] =>
   allEffortsOf(world, userId, course).filter(({ millis }) => isPlausible(course, millis))
 
 /** What a watch recorded there during a drive */
-export const drivesOf = (world: World, userId: number, course: Course): Effort[] =>
+export const vehicleEffortsOf = (world: World, userId: number, course: Course): Effort[] =>
   allEffortsOf(world, userId, course).filter(({ millis }) => !isPlausible(course, millis))

@@ -1,7 +1,7 @@
 import type { SegmentFitnessRow } from '../../src/lib/api/segments.ts'
 import { medianOf } from '../../src/lib/checks.ts'
 import type { World } from '../world.ts'
-import { effortsOf, usualCourse, type Effort } from './efforts.ts'
+import { defaultCourse, plausibleEffortsOf, type Effort } from './efforts.ts'
 import { representedTeam } from './members.ts'
 import { nameIn } from './names.ts'
 import { segments } from './segments.ts'
@@ -23,7 +23,7 @@ export function fitnessOf(world: World, userId: number): SegmentFitnessRow[] {
   return segments(world)
     .filter(({ sport, kind }) => sport === 'RUN' && kind !== 'TRACK_400')
     .flatMap((segment): SegmentFitnessRow[] => {
-      const passes = effortsOf(world, userId, usualCourse(segment)).filter(
+      const passes = plausibleEffortsOf(world, userId, defaultCourse(segment)).filter(
         ({ startedAt, run }) => run && startedAt >= since,
       )
       if (!passes.length) return []

@@ -1,6 +1,6 @@
 import { finiteNumberOrNull, trimmedText } from '../../src/lib/checks.ts'
 import type { Activity } from '../runs/activity.ts'
-import { courseName, readRoute } from '../runs/courses.ts'
+import { courseName, routeReader } from '../runs/courses.ts'
 import type { Outing } from '../runs/outing.ts'
 import { teamsOf, type Team } from '../teams/teams.ts'
 import { activityWithId, diaryOf } from '../training/diary.ts'
@@ -8,9 +8,9 @@ import { runnerOfActivity } from '../runs/training-history.ts'
 import type { World } from '../world.ts'
 import { joinSegment } from './members.ts'
 import { passesOver, trackOf } from './passes.ts'
-import { apart, partOf, pointOn, type Path } from './paths.ts'
+import { distanceBetween, pathSection, pointOn, type Path } from './paths.ts'
 import { addSegment, isLoop, segments, type Segment } from './segments.ts'
-import { isHidden } from './zones.ts'
+import { isInPrivacyZone } from './zones.ts'
 
 /** New segments: cut from a run by its runner, or found where teammates ran together */
 
@@ -19,7 +19,7 @@ const LONGEST_NAME = 80
 const MOST_OWN = 20
 
 function climbBetween({ recorded, route }: Outing, from: number, to: number): number {
-  if (!recorded) return readRoute(route!).ascent(to) - readRoute(route!).ascent(from)
+  if (!recorded) return routeReader(route!).ascent(to) - routeReader(route!).ascent(from)
   const heights = recorded.samples
     .filter(({ distance }) => distance! >= from && distance! <= to)
     .flatMap(({ elevationMeters }) => elevationMeters ?? [])
@@ -37,7 +37,7 @@ function shapeOf(
 ): Pick<Segment, 'way' | 'gain' | 'kind'> {
   const gain = climbBetween(outing, from, to)
   const isHill = gain >= LEAST_CLIMB && gain / (to - from) >= STEEP
-  return { way: partOf(track, from, to), gain, kind: isHill ? 'HILL' : null }
+  return { way: pathSection(track, from, to), gain, kind: isHill ? 'HILL' : null }
 }
 
 /** Metres that a watch and the summary may differ by */
@@ -79,7 +79,7 @@ export function createSegment(world: World, userId: number, wish: Wish): Segment
   const { outing, track, start } = part
   const [from, to] = [asked - start, Math.min(end - start, track.length)]
   if (to - from < SHORTEST) return 'segment-range-invalid'
-  if ([from, to].some((metres) => isHidden(world, userId, pointOn(track, metres))))
+  if ([from, to].some((metres) => isInPrivacyZone(world, userId, pointOn(track, metres))))
     return 'segment-in-privacy-zone'
   if (segments(world).filter(({ creatorId }) => creatorId === userId).length >= MOST_OWN)
     return 'segment-creation-limit'
@@ -103,7 +103,7 @@ const SHORTEST_FOUND = 400
 /** Leaves out ends that are in the privacy zone of one of the runners. */
 function shownPart(world: World, runners: readonly number[], track: Path, length: number) {
   const isOpen = (metres: number) =>
-    !runners.some((userId) => isHidden(world, userId, pointOn(track, metres)))
+    !runners.some((userId) => isInPrivacyZone(world, userId, pointOn(track, metres)))
   let [from, to] = [0, length]
   while (from < to && !isOpen(from)) from += track.spacing
   while (to > from && !isOpen(to)) to -= track.spacing
@@ -117,11 +117,11 @@ const NEAR = 35
 /** Whether existing segments already cover most of it */
 function isKnown(world: World, { points }: Path): boolean {
   const known = segments(world).flatMap(({ sport, way }) => (sport === 'RUN' ? way.points : []))
-  const near = points.filter((point) => known.some((other) => apart(point, other) <= NEAR))
+  const near = points.filter((point) => known.some((other) => distanceBetween(point, other) <= NEAR))
   return near.length > points.length / 2
 }
 
-export function findTogether(world: World, team: Team, activityIds: readonly number[]) {
+export function findSharedStretches(world: World, team: Team, activityIds: readonly number[]) {
   const runs = activityIds.flatMap((id) => {
     const userId = runnerOfActivity(id)
     const activity = team.members.has(userId) && activityWithId(diaryOf(world, userId), id)

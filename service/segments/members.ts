@@ -2,7 +2,7 @@ import { preferencesOf } from '../account/preferences.ts'
 import { people, sampleId, type SampleName } from '../people.ts'
 import { teammatesOf, teamsOf, type Team } from '../teams/teams.ts'
 import { worldPart, type World } from '../world.ts'
-import { effortsOf, usualCourse } from './efforts.ts'
+import { defaultCourse, plausibleEffortsOf } from './efforts.ts'
 import { sampleDetailsOf, segments, type Segment } from './segments.ts'
 
 /** Who takes part in a segment's board, for which team, and who sees whom there */
@@ -35,7 +35,7 @@ export function hasJoined(world: World, segment: Segment, userId: number): boole
   if (choice) return choice.joined
   return (
     preferencesOf(world, userId).segmentAutoJoin !== false &&
-    effortsOf(world, userId, usualCourse(segment)).length > 0
+    plausibleEffortsOf(world, userId, defaultCourse(segment)).length > 0
   )
 }
 
@@ -67,20 +67,22 @@ export const viewerOf = (world: World, id: number, team: Team | null = null): Vi
   teammates: teammatesOf(world, id),
 })
 
-export const knows = ({ id, teammates }: Viewer, userId: number) => id === userId || teammates.has(userId)
+export const isSelfOrTeammate = ({ id, teammates }: Viewer, userId: number) =>
+  id === userId || teammates.has(userId)
 
 /** Those who may appear on the board */
 export function visibleRunners(world: World, viewer: Viewer): number[] {
   if (viewer.team) return [...viewer.team.members.keys()]
   return [...people(world).keys()].filter(
-    (userId) => knows(viewer, userId) || preferencesOf(world, userId).segmentGlobalVisible !== false,
+    (userId) =>
+      isSelfOrTeammate(viewer, userId) || preferencesOf(world, userId).segmentGlobalVisible !== false,
   )
 }
 
 /** Strangers only see the first character. */
 export function nameFor(world: World, viewer: Viewer, userId: number): string {
   const nickname = people(world).get(userId)?.nickname ?? ''
-  return knows(viewer, userId)
+  return isSelfOrTeammate(viewer, userId)
     ? (viewer.team?.nicknames.get(userId) ?? nickname)
     : `${[...nickname][0] ?? ''}**`
 }

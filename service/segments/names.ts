@@ -71,7 +71,7 @@ export const tagsOf = (world: World, segment: Segment, userId: number): SegmentT
     return { tag, count, shown: count >= ENOUGH, mine: said?.by.has(userId) ?? false }
   })
 
-export function setTag(world: World, segment: Segment, userId: number, tag: string, on: boolean) {
+export function setSegmentTag(world: World, segment: Segment, userId: number, tag: string, on: boolean) {
   const { tags } = cardOf(world, segment)
   const said = tags.get(tag) ?? { others: 0, by: new Set<number>() }
   tags.set(tag, said)
@@ -106,7 +106,13 @@ export const nameIn = (world: World, segment: Segment, team: Team): string | nul
   proposalsIn(world, segment, team).find(({ votes }) => votes.size >= ENOUGH_VOTES)?.name ?? null
 
 /** Returns why the name can't be proposed, or null. */
-export function propose(world: World, segment: Segment, team: Team, userId: number, text: unknown) {
+export function proposeSegmentName(
+  world: World,
+  segment: Segment,
+  team: Team,
+  userId: number,
+  text: unknown,
+) {
   const name = trimmedText(text)
   if (!name || [...name].length > LONGEST_NAME) return 'segment-name-invalid'
   const proposals = proposalsIn(world, segment, team)
@@ -121,7 +127,14 @@ export function propose(world: World, segment: Segment, team: Team, userId: numb
   return null
 }
 
-export function vote(world: World, segment: Segment, team: Team, userId: number, id: number, on: boolean) {
+export function voteForName(
+  world: World,
+  segment: Segment,
+  team: Team,
+  userId: number,
+  id: number,
+  on: boolean,
+) {
   const votes = proposalsIn(world, segment, team).find((proposal) => proposal.id === id)?.votes
   if (on) votes?.add(userId)
   else votes?.delete(userId)
@@ -148,7 +161,13 @@ export const commentsIn = (world: World, segment: Segment, team: Team, userId: n
       canDelete: mayDelete(team, userId, from),
     }))
 
-export function comment(world: World, segment: Segment, team: Team, from: number, body: unknown): boolean {
+export function addSegmentComment(
+  world: World,
+  segment: Segment,
+  team: Team,
+  from: number,
+  body: unknown,
+): boolean {
   const text = trimmedText(body)
   if (!text || [...text].length > LONGEST_COMMENT) return false
   const at = world.now().getTime()

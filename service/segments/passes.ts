@@ -1,10 +1,10 @@
 import { sumOf } from '../../src/lib/checks.ts'
 import { joinedPieces } from '../runs/activity.ts'
 import { toPoint } from '../runs/city.ts'
-import { COURSES, courseLength, readRoute, turnsOf, type CourseName } from '../runs/courses.ts'
+import { COURSES, courseLength, routeReader, turningPointOf, type CourseName } from '../runs/courses.ts'
 import { piecesOf, type Outing } from '../runs/outing.ts'
-import { seriesOf } from '../training/diary.ts'
-import { findAlong, partOf, pathAlong, pathThrough, reversed, type Path, type Span } from './paths.ts'
+import { activitySamplesOf } from '../training/diary.ts'
+import { findPasses, pathAlong, pathSection, pathThrough, reversed, type Path, type Span } from './paths.ts'
 
 /**
  * Finds out who ran over a way, and when. Sample runs follow a dozen courses, so each way is searched for on these only
@@ -110,7 +110,7 @@ function unrolled(course: CourseName, beyond: number): Path {
   let path = courseWays.get(key)
   if (!path) {
     const metres = rounds * courseLength(course)
-    courseWays.set(key, (path = pathAlong(metres, readRoute({ course, metres }).point)))
+    courseWays.set(key, (path = pathAlong(metres, routeReader({ course, metres }).point)))
   }
   return path
 }
@@ -125,8 +125,8 @@ function placesOf(way: Path): Map<CourseName, OnCourse | null> {
         const length = courseLength(course)
         const path = unrolled(course, way.length)
         const inFirstRound = ({ from }: Span) => from < length - 1
-        const ahead = findAlong(path, way).filter(inFirstRound)
-        const back = findAlong(path, reversed(way)).filter(inFirstRound)
+        const ahead = findPasses(path, way).filter(inFirstRound)
+        const back = findPasses(path, reversed(way)).filter(inFirstRound)
         return [course, ahead.length || back.length ? { length, ahead, back } : null]
       }),
     )
@@ -143,7 +143,7 @@ function coursesWithEnds(way: Path): ReadonlySet<CourseName> {
   if (!found) {
     const third = way.length / 3
     const isWhole = [...placesOf(way).values()].some(Boolean)
-    const ends = isWhole ? [] : [partOf(way, 0, third), partOf(way, 2 * third, way.length)]
+    const ends = isWhole ? [] : [pathSection(way, 0, third), pathSection(way, 2 * third, way.length)]
     found = new Set(COURSES.filter((course) => ends.some((end) => placesOf(end).get(course))))
     turnings.set(way, found)
   }
@@ -156,7 +156,7 @@ const SLACK = 10
 function spansOnCourse(way: Path, route: NonNullable<Outing['route']>): Span[] {
   const found = placesOf(way).get(route.course)
   if (!found) return []
-  const { furthest, end } = turnsOf(route)
+  const { furthest, end } = turningPointOf(route)
   const spans: Span[] = []
   for (let start = 0; start < furthest; start += found.length) {
     for (const { from, to } of found.ahead)
@@ -188,7 +188,7 @@ function recordedTrack({ recorded }: Outing): Path | null {
 export function trackOf(outing: Outing): Path | null {
   if (!outing.recorded) {
     const { route } = outing
-    return route && pathAlong(route.metres, readRoute(route).point)
+    return route && pathAlong(route.metres, routeReader(route).point)
   }
   let track = tracks.get(outing)
   if (track === undefined) tracks.set(outing, (track = recordedTrack(outing)))
@@ -204,7 +204,7 @@ function spansOf(way: Path, outing: Outing): Span[] {
   const { recorded, route } = outing
   if (!recorded && placesOf(way).get(route!.course)) return spansOnCourse(way, route!)
   const track = trackOf(outing)
-  return track ? findAlong(track, way) : []
+  return track ? findPasses(track, way) : []
 }
 
 export function passesOver(way: Path, outing: Outing): Pass[] {
@@ -233,7 +233,7 @@ const merged = new WeakMap<readonly Outing[], Joined>()
 function join(parts: readonly Outing[]): Joined {
   let joined = merged.get(parts)
   if (!joined) {
-    const recorded = { pieces: joinedPieces(parts), samples: seriesOf(parts) }
+    const recorded = { pieces: joinedPieces(parts), samples: activitySamplesOf(parts) }
     let metres = 0
     const joints = parts.slice(0, -1).map(({ steps }) => (metres += sumOf(steps.map((step) => step.metres))))
     merged.set(parts, (joined = { whole: { ...parts[0]!, recorded }, joints }))
@@ -254,7 +254,7 @@ export function passesAcross(way: Path, parts: readonly Outing[]): { outing: Out
 export function turnedBackOn(way: Path, { recorded, route }: Outing): boolean {
   const found = !recorded && route ? placesOf(way).get(route.course) : null
   if (!found) return false
-  const { furthest } = turnsOf(route!)
+  const { furthest } = turningPointOf(route!)
   return found.ahead.some(({ from, to }) => {
     const begun = (furthest - from) % found.length
     return begun > (to - from) / 2 && begun < to - from - SLACK && furthest > from

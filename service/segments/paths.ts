@@ -29,7 +29,7 @@ export function pathAlong(length: number, pointAt: (metres: number) => Point): P
   }
 }
 
-export const apart = ([east, north]: Point, [otherEast, otherNorth]: Point) =>
+export const distanceBetween = ([east, north]: Point, [otherEast, otherNorth]: Point) =>
   Math.hypot(east - otherEast, north - otherNorth)
 
 /** @param given the metres at which each point was reached; without them, the points are joined by straight lines. */
@@ -37,7 +37,7 @@ export function pathThrough(points: readonly Point[], given?: readonly number[])
   const metres = given ?? [0]
   if (!given)
     for (const [index, point] of points.slice(1).entries())
-      (metres as number[]).push(metres[index]! + apart(point, points[index]!))
+      (metres as number[]).push(metres[index]! + distanceBetween(point, points[index]!))
   const start = metres[0]!
   let next = 1
   return pathAlong(metres.at(-1)! - start, (at) => {
@@ -48,7 +48,7 @@ export function pathThrough(points: readonly Point[], given?: readonly number[])
   })
 }
 
-export const partOf = (path: Path, from: number, to: number) =>
+export const pathSection = (path: Path, from: number, to: number) =>
   pathAlong(to - from, (metres) => pointOn(path, from + metres))
 
 export const reversed = ({ points, ...path }: Path): Path => ({ ...path, points: [...points].reverse() })
@@ -68,9 +68,9 @@ const STRETCH = 0.08
 /** The metres at which the path passes the place, searched for near the point with this index */
 function passing(path: Path, index: number, place: Point): number {
   const [before, after] = [Math.max(0, index - 1), Math.min(path.points.length - 1, index + 1)]
-  let nearest = { metres: index * path.spacing, distance: apart(path.points[index]!, place) }
+  let nearest = { metres: index * path.spacing, distance: distanceBetween(path.points[index]!, place) }
   for (let at = before * path.spacing; at <= after * path.spacing; at += 1) {
-    const distance = apart(pointOn(path, at), place)
+    const distance = distanceBetween(pointOn(path, at), place)
     if (distance < nearest.distance) nearest = { metres: at, distance }
   }
   return nearest.metres
@@ -82,7 +82,7 @@ function visits({ points }: Path, place: Point, within: number, from = 0, to = p
   let best = within
   let at = -1
   for (let index = from; index <= to; index++) {
-    const distance = apart(points[index]!, place)
+    const distance = distanceBetween(points[index]!, place)
     if (distance < best) [best, at] = [distance, index]
     else if (at >= 0 && distance >= within) {
       found.push(at)
@@ -99,7 +99,7 @@ function coverage(path: Path, { from, to }: Span, way: Path, within: number): nu
   for (let step = 0; step <= steps; step++) {
     const share = step / steps
     const place = pointOn(way, share * way.length)
-    if (apart(pointOn(path, from + share * (to - from)), place) <= within) beside++
+    if (distanceBetween(pointOn(path, from + share * (to - from)), place) <= within) beside++
   }
   return beside / (steps + 1)
 }
@@ -107,7 +107,7 @@ function coverage(path: Path, { from, to }: Span, way: Path, within: number): nu
 const LEAST_COVERAGE = 0.9
 
 /** Every time that the path leads over the whole way, from its start to its end and without a short cut */
-export function findAlong(path: Path, way: Path): Span[] {
+export function findPasses(path: Path, way: Path): Span[] {
   const within = Math.min(BESIDE, way.length / 6)
   const [start, end] = [way.points[0]!, way.points.at(-1)!]
   return visits(path, start, within).flatMap((index) => {

@@ -2,7 +2,7 @@ import { setImmediate } from 'node:timers/promises'
 import { people, sampleId, todayOf } from '../people.ts'
 import { prepareHistory } from '../training/diary.ts'
 import type { World } from '../world.ts'
-import { effortsOf, usualCourse } from './efforts.ts'
+import { defaultCourse, plausibleEffortsOf } from './efforts.ts'
 import { segments } from './segments.ts'
 
 const prepared = new Map<string, Promise<void>>()
@@ -22,7 +22,7 @@ async function prepareAll(world: World) {
   for (const userId of people(world).keys()) {
     await prepareHistory(world, userId)
     for (const segment of segments(world)) {
-      effortsOf(world, userId, usualCourse(segment))
+      plausibleEffortsOf(world, userId, defaultCourse(segment))
       await setImmediate()
     }
   }

@@ -9,8 +9,8 @@ import type {
 import { preferencesOf } from '../account/preferences.ts'
 import type { Activity } from '../runs/activity.ts'
 import type { World } from '../world.ts'
-import { describe, fastest, rankingOn } from './boards.ts'
-import { effortsOf, usualCourse, type Effort } from './efforts.ts'
+import { fastestEffort, rankingOn, segmentRecordFor } from './boards.ts'
+import { defaultCourse, plausibleEffortsOf, type Effort } from './efforts.ts'
 import { hasJoined, nameFor, representedTeam, viewerOf, visibleRunners, type Viewer } from './members.ts'
 import { nameIn } from './names.ts'
 import { reviewStatusFor } from './reviews.ts'
@@ -27,10 +27,10 @@ const nameOf = (world: World, segment: Segment, { team }: Viewer) =>
 
 /** The efforts of all participants, without those that don't count; the oldest first */
 function history(world: World, segment: Segment, viewer: Viewer): Effort[] {
-  const course = usualCourse(segment)
+  const course = defaultCourse(segment)
   return visibleRunners(world, viewer)
     .filter((userId) => hasJoined(world, segment, userId))
-    .flatMap((userId) => effortsOf(world, userId, course))
+    .flatMap((userId) => plausibleEffortsOf(world, userId, course))
     .filter((effort) => !reviewStatusFor(world, course, effort, () => 0))
     .sort((one, other) => endOf(one) - endOf(other))
 }
@@ -103,7 +103,7 @@ export function noticesFor(world: World, userId: number, days: number): SegmentN
   const notices = segments(world).flatMap((segment): SegmentNotice[] => {
     if (!hasJoined(world, segment, userId)) return []
     const viewer = viewerOf(world, userId, representedTeam(world, segment, userId) ?? null)
-    const { ranked } = rankingOn(world, usualCourse(segment), viewer)
+    const { ranked } = rankingOn(world, defaultCourse(segment), viewer)
     const place = ranked.findIndex((effort) => effort.userId === userId)
     const own = ranked[place]
     if (!own) return []
@@ -122,8 +122,8 @@ export function noticesFor(world: World, userId: number, days: number): SegmentN
       at: new Date(endOf(other)).toISOString(),
     })
     const bestBefore = (effort: Effort) =>
-      fastest(
-        effortsOf(world, effort.userId, usualCourse(segment)).filter(
+      fastestEffort(
+        plausibleEffortsOf(world, effort.userId, defaultCourse(segment)).filter(
           ({ startedAt }) => startedAt < effort.startedAt,
         ),
       )?.millis
@@ -169,18 +169,18 @@ export function noticesFor(world: World, userId: number, days: number): SegmentN
 export function momentsOf(world: World, userId: number, { item }: Activity): SegmentMoment[] {
   const { id } = item.trainResult
   const moments = segments(world).flatMap((segment) => {
-    const efforts = effortsOf(world, userId, usualCourse(segment))
+    const efforts = plausibleEffortsOf(world, userId, defaultCourse(segment))
     const effort = efforts.find((one) => runIdOf(one) === id)
-    if (!effort || reviewStatusFor(world, usualCourse(segment), effort, () => 0)) return []
+    if (!effort || reviewStatusFor(world, defaultCourse(segment), effort, () => 0)) return []
     const joined = hasJoined(world, segment, userId)
     const team = representedTeam(world, segment, userId)
     const viewer = viewerOf(world, userId, team ?? null)
-    const { ranked } = rankingOn(world, usualCourse(segment), viewer)
+    const { ranked } = rankingOn(world, defaultCourse(segment), viewer)
     const place = ranked.findIndex((one) => one.userId === userId)
     const result = results(joined ? history(world, segment, viewer) : efforts).find(
       (one) => one.effort === effort,
     )
-    const best = fastest(efforts.filter(({ startedAt }) => startedAt < effort.startedAt))
+    const best = fastestEffort(efforts.filter(({ startedAt }) => startedAt < effort.startedAt))
     const moment: SegmentMoment = {
       segmentId: segment.id,
       segmentName: nameOf(world, segment, viewer),
@@ -219,13 +219,13 @@ export function highlightsOf(world: World, viewer: Viewer, most: number): Segmen
   const since = world.now().getTime() - RECENT_DAYS * DAY
   return segments(world)
     .flatMap((segment): SegmentHighlight[] => {
-      const { ranked } = rankingOn(world, usualCourse(segment), viewer)
+      const { ranked } = rankingOn(world, defaultCourse(segment), viewer)
       const [leader] = ranked
       if (ranked.length < 2 || !leader) return []
       const recentRuns = history(world, segment, viewer).filter(({ startedAt }) => startedAt >= since).length
       return [
         {
-          segment: describe(world, segment, viewer),
+          segment: segmentRecordFor(world, segment, viewer),
           teamRunners: ranked.length,
           recentRuns,
           leaderName: nameFor(world, viewer, leader.userId),

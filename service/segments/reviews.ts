@@ -1,7 +1,7 @@
 import type { ReviewStatus } from '../../src/lib/api/segments.ts'
 import { sampleId } from '../people.ts'
 import { worldPart, type World } from '../world.ts'
-import { effortsOf, isPlausible, usualCourse, type Course, type Effort } from './efforts.ts'
+import { defaultCourse, isPlausible, plausibleEffortsOf, type Course, type Effort } from './efforts.ts'
 import { segmentWithId, type Segment } from './segments.ts'
 
 /** What keeps an effort from the board, or makes somebody check it */
@@ -24,14 +24,14 @@ const ASKED_ON = 14
 
 const reviews = worldPart('segment-reviews', (world) => {
   const segment = segmentWithId(world, ASKED_ON)!
-  const last = effortsOf(world, sampleId.runner, usualCourse(segment)).at(-1)
+  const last = plausibleEffortsOf(world, sampleId.runner, defaultCourse(segment)).at(-1)
   return new Map<string, Review>(last && [[keyOf(segment, last), { status: 'PENDING' }]])
 })
 
 export const reviewOf = (world: World, segment: Segment, effort: Effort): Review | undefined =>
   reviews(world).get(keyOf(segment, effort))
 
-export function review(world: World, segment: Segment, effort: Effort, change: Review) {
+export function saveEffortReview(world: World, segment: Segment, effort: Effort, change: Review) {
   const key = keyOf(segment, effort)
   reviews(world).set(key, { ...reviews(world).get(key), ...change })
 }

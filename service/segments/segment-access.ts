@@ -4,8 +4,8 @@ import { runnerOfActivity } from '../runs/training-history.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
 import { teamsOf } from '../teams/teams.ts'
 import { prepareHistories } from './prepare-histories.ts'
-import { drivesOf, effortsOf, usualCourse, type Effort } from './efforts.ts'
-import { hasJoined, knows, viewerOf } from './members.ts'
+import { defaultCourse, plausibleEffortsOf, vehicleEffortsOf, type Effort } from './efforts.ts'
+import { hasJoined, isSelfOrTeammate, viewerOf } from './members.ts'
 import { segmentWithId, type Segment } from './segments.ts'
 
 /** Finds what a request about segments names, if the caller may see it. */
@@ -36,11 +36,11 @@ export const requestedAttempts = (c: ServiceContext): Effort[] => {
   const trainResultId = Number(c.req.param('trainResultId'))
   const [world, userId, owner] = [c.get('world'), userIdOf(c), runnerOfActivity(trainResultId)]
   const segment = requestedSegment(c)!
-  if (!people(world).has(owner) || !knows(viewerOf(world, userId), owner)) return []
+  if (!people(world).has(owner) || !isSelfOrTeammate(viewerOf(world, userId), owner)) return []
   if (owner !== userId && !hasJoined(world, segment, owner)) return []
-  const course = usualCourse(segment)
+  const course = defaultCourse(segment)
   const ways = segment.back ? [course, { ...course, direction: 'BACKWARD' as const }] : [course]
-  return [effortsOf, drivesOf]
+  return [plausibleEffortsOf, vehicleEffortsOf]
     .flatMap((read) => ways.flatMap((way) => read(world, owner, way)))
     .filter(({ run }) => run?.activity.item.trainResult.id === trainResultId)
 }

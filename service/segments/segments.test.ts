@@ -7,11 +7,11 @@ import type {
   TrainingSegment,
 } from '../../src/lib/api/segments.ts'
 import type { ScheduleData, TrainResultItem } from '../../src/lib/api/records.ts'
-import { imported } from '../../tests/support/imported.ts'
+import { importRuns } from '../../tests/support/imported.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
-import { callsOf } from '../../tests/support/people.ts'
+import { clientFor } from '../../tests/support/people.ts'
 
-type Call = ReturnType<typeof callsOf>
+type Call = ReturnType<typeof clientFor>
 
 const ROUND_THE_LAKE = 2
 const boardFor = async (call: Call, segmentId = ROUND_THE_LAKE, query = 'teamId=501') =>
@@ -22,7 +22,7 @@ const standing = async (call: Call, segmentId?: number) => {
 }
 
 test('an effort disappears from the board when its run is hidden, trimmed or deleted', async () => {
-  const runner = callsOf(await startOwnService(), 'runner')
+  const runner = clientFor(await startOwnService(), 'runner')
   const best = (await standing(runner))!
   const run = `/statistic/train/${best.run}`
 
@@ -41,7 +41,7 @@ test('an effort disappears from the board when its run is hidden, trimmed or del
 })
 
 test('an effort still counts if its run is trimmed outside the segment', async () => {
-  const runner = callsOf(await startOwnService(), 'runner')
+  const runner = clientFor(await startOwnService(), 'runner')
   const best = (await standing(runner))!
   await runner('POST', `/statistic/train/${best.run}/trim`, { keepFromSeconds: 2, keepToSeconds: 1e4 })
   const after = (await standing(runner))!
@@ -50,7 +50,7 @@ test('an effort still counts if its run is trimmed outside the segment', async (
 })
 
 test('an effort during which the watch was stopped counts once the two activities are merged', async () => {
-  const runner = callsOf(await startOwnService(), 'runner')
+  const runner = clientFor(await startOwnService(), 'runner')
   const first = (await boardFor(runner)).entries.find(({ currentUser }) => currentUser)!
   const best = (await standing(runner))!
   const { data } = await runner<TrainResultItem>('GET', `/statistic/train/${best.run}`)
@@ -70,7 +70,7 @@ test('an effort during which the watch was stopped counts once the two activitie
     return ['timestamp,distance,latitude,longitude', ...rows].join('\n')
   }
   await runner('DELETE', `/statistic/train/${best.run}`)
-  const parts = await imported(runner, {
+  const parts = await importRuns(runner, {
     'before.csv': recorded(end - best.millis - MINUTE, halfway),
     'after.csv': recorded(halfway, end + MINUTE),
   })
@@ -85,7 +85,7 @@ test('an effort during which the watch was stopped counts once the two activitie
 
 test('only runners who have joined are on a board, and strangers don’t see their names', async () => {
   const service = await startOwnService()
-  const [runner, captain] = [callsOf(service, 'runner'), callsOf(service, 'captain')]
+  const [runner, captain] = [clientFor(service, 'runner'), clientFor(service, 'captain')]
   const names = async (call: Call, query?: string) =>
     (await boardFor(call, ROUND_THE_LAKE, query)).entries.map(({ displayName }) => displayName)
   expect(await names(captain)).toContain('林越')
@@ -104,7 +104,7 @@ test('only runners who have joined are on a board, and strangers don’t see the
 
 test('a new segment ranks everybody who has run there, but can’t start in a privacy zone', async () => {
   const service = await startOwnService()
-  const [runner, captain] = [callsOf(service, 'runner'), callsOf(service, 'captain')]
+  const [runner, captain] = [clientFor(service, 'runner'), clientFor(service, 'captain')]
   const { data } = await runner<ScheduleData>('GET', '/schedule/query?dateFrom=2000-01-01&dateTo=2100-01-01')
   const run = data.trainResults
     .filter(
@@ -131,7 +131,7 @@ test('a new segment ranks everybody who has run there, but can’t start in a pr
 })
 
 test('a segment with a turning point has a board, too', async () => {
-  const runner = callsOf(await startOwnService(), 'runner')
+  const runner = clientFor(await startOwnService(), 'runner')
   const { data: ways } = await runner<CommonRoute[]>('GET', '/routes/mine')
   const { key, name } = ways.find(({ track }) => !track)!
   const { data: known } = await runner<RouteDetail>('GET', `/routes/mine/${key}`)
@@ -150,7 +150,7 @@ test('a segment with a turning point has a board, too', async () => {
 
 test('a reported attempt stays on the board until a manager rejects it', async () => {
   const service = await startOwnService()
-  const [runner, captain] = [callsOf(service, 'runner'), callsOf(service, 'captain')]
+  const [runner, captain] = [clientFor(service, 'runner'), clientFor(service, 'captain')]
   const [first] = (await boardFor(runner)).entries
   const review = `/segments/${ROUND_THE_LAKE}/reviews/${first!.trainResultId}`
   await runner('POST', `${review}/report`, { teamId: 501, reason: '像是骑的' })
@@ -170,7 +170,7 @@ test('a reported attempt stays on the board until a manager rejects it', async (
 test('a drive home over a segment doesn’t count, and leaves the runner’s time on foot as it was', async () => {
   const FINISHED_BY_CAR = 15
   const service = await startOwnService()
-  const [runner, captain] = [callsOf(service, 'runner'), callsOf(service, 'captain')]
+  const [runner, captain] = [clientFor(service, 'runner'), clientFor(service, 'captain')]
   const board = () => boardFor(runner, FINISHED_BY_CAR)
   const onFoot = (await standing(runner, FINISHED_BY_CAR))!
   const [drive] = (await board()).held!

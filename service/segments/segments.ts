@@ -1,9 +1,9 @@
 import type { SegmentDirection, SegmentKind } from '../../src/lib/api/segments.ts'
 import written from '../data/segments.json'
-import { heightOf, spotToPoint, toPosition, trace, type Spot } from '../runs/city.ts'
-import { courseLength, encodePolyline, readRoute, type CourseName } from '../runs/courses.ts'
+import { heightOf, spotToPoint, toPosition, traceRoute, type Spot } from '../runs/city.ts'
+import { courseLength, encodePolyline, routeReader, type CourseName } from '../runs/courses.ts'
 import { worldPart, type World } from '../world.ts'
-import { apart, pathAlong, pathThrough, pointOn, reversed, type Path } from './paths.ts'
+import { distanceBetween, pathAlong, pathThrough, pointOn, reversed, type Path } from './paths.ts'
 
 /** A named stretch. It never changes; results and comments are stored elsewhere. */
 export interface Segment {
@@ -28,7 +28,8 @@ type WrittenSegment = (typeof written.segments)[number]
 
 /** A way is a loop if its ends are at most so many metres apart. */
 const LOOP = 40
-export const isLoop = ({ length, points }: Path) => length > 300 && apart(points[0]!, points.at(-1)!) <= LOOP
+export const isLoop = ({ length, points }: Path) =>
+  length > 300 && distanceBetween(points[0]!, points.at(-1)!) <= LOOP
 
 const MOST_POINTS = 120
 
@@ -51,12 +52,12 @@ const climbOf = (heights: readonly number[]) =>
 
 function wayWritten({ way }: WrittenSegment): Pick<Segment, 'way' | 'gain'> {
   if (way.spots) {
-    const spots = trace(...(way.spots as unknown as Spot[]))
+    const spots = traceRoute(...(way.spots as unknown as Spot[]))
     return { way: pathThrough(spots.map(spotToPoint)), gain: climbOf(spots.map(heightOf)) }
   }
   const course = way.course as CourseName
   const { from = 0, to = courseLength(course) } = way
-  const { point, ascent } = readRoute({ course, metres: Math.max(to, courseLength(course)) })
+  const { point, ascent } = routeReader({ course, metres: Math.max(to, courseLength(course)) })
   return { way: pathAlong(to - from, (metres) => point(from + metres)), gain: ascent(to) - ascent(from) }
 }
 

@@ -3,7 +3,7 @@ import { encodePolyline } from '../runs/courses.ts'
 import { toPoint, type Position } from '../runs/city.ts'
 import { samplesOf } from '../runs/samples.ts'
 import type { Effort } from './efforts.ts'
-import { apart } from './paths.ts'
+import { distanceBetween } from './paths.ts'
 import type { Segment } from './segments.ts'
 
 /** How one attempt followed the segment, without the rest of the run */
@@ -23,7 +23,7 @@ export function attemptTrack(segment: Segment, { run, millis }: Effort): Attempt
   const { points } = segment.way
   const beside = track.filter((position) => {
     const place = toPoint(position)
-    return points.some((point) => apart(point, place) <= BESIDE)
+    return points.some((point) => distanceBetween(point, place) <= BESIDE)
   })
   return {
     segmentPolyline: segment.polyline,

@@ -7,7 +7,7 @@ import { dayOf } from '../runs/activity.ts'
 import { diaryOf } from '../training/diary.ts'
 import { worldPart, type World } from '../world.ts'
 import { trackOf } from './passes.ts'
-import { apart } from './paths.ts'
+import { distanceBetween } from './paths.ts'
 
 /** Privacy zones, such as around one's home: no segment begins or ends in them. */
 
@@ -19,8 +19,8 @@ export const zonesOf = (world: World, userId: number): PrivacyZone[] =>
 const centreOf = ({ longitude, latitude }: Pick<PrivacyZone, 'longitude' | 'latitude'>) =>
   toPoint([longitude, latitude])
 
-export const isHidden = (world: World, userId: number, place: Point): boolean =>
-  zonesOf(world, userId).some((zone) => apart(centreOf(zone), place) <= zone.radiusMeters)
+export const isInPrivacyZone = (world: World, userId: number, place: Point): boolean =>
+  zonesOf(world, userId).some((zone) => distanceBetween(centreOf(zone), place) <= zone.radiusMeters)
 
 const MOST = 3
 const RADII = [300, 500, 1000]
@@ -58,12 +58,12 @@ export function suggestZones(world: World, userId: number): PrivacyZoneSuggestio
   for (const activity of diaryOf(world, userId).activities) {
     const place = dayOf(activity) >= since && activity.outings[0] && trackOf(activity.outings[0])?.points[0]
     if (!place) continue
-    const known = starts.find((start) => apart(start.place, place) <= NEIGHBOURHOOD)
+    const known = starts.find((start) => distanceBetween(start.place, place) <= NEIGHBOURHOOD)
     if (known) known.count++
     else starts.push({ place, count: 1 })
   }
   return starts
-    .filter(({ place, count }) => count >= OFTEN && !isHidden(world, userId, place))
+    .filter(({ place, count }) => count >= OFTEN && !isInPrivacyZone(world, userId, place))
     .sort((one, other) => other.count - one.count)
     .slice(0, MOST_SUGGESTIONS)
     .map(({ place, count }) => {

@@ -9,7 +9,7 @@ import {
 } from '../../src/training/strength/category.ts'
 import { todayOf } from '../people.ts'
 import { dayOf, type Activity } from '../runs/activity.ts'
-import { addByHand } from '../training/by-hand.ts'
+import { addManualActivity } from '../training/by-hand.ts'
 import { activityWithId, changeActivity, diaryOf, trainSetWithId, type Diary } from '../training/diary.ts'
 import { feedbackOf } from '../training/feedback.ts'
 import { linkRuns } from '../training/linking.ts'
@@ -56,7 +56,7 @@ export function strengthRecords(world: World, userId: number, days: number): Str
 }
 
 /** The id of the activity that was created from this draft; null if there is none any more */
-export function loggedAs(world: World, userId: number, draftId: unknown): number | null {
+export function loggedActivityId(world: World, userId: number, draftId: unknown): number | null {
   const log = logsOf(world, userId).find((one) => one.draftId === draftId)
   return log && activityWithId(diaryOf(world, userId), log.trainResultId) ? log.trainResultId : null
 }
@@ -109,7 +109,7 @@ const recordedByWatch = (world: World, diary: Diary, { date, kind }: StrengthLog
 
 function addManually(diary: Diary, log: StrengthLogPayload): Activity {
   const { date, startTime, title, kind, durationMin, note } = log
-  const activity = addByHand(diary, {
+  const activity = addManualActivity(diary, {
     date: `${date}T${startTime ?? '00:00'}`,
     activityType: kind === 'STRENGTH' ? kind : 'OTHER',
     name: title,

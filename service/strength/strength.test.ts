@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { startOwnService } from '../../tests/support/own-service.ts'
-import { callsOf } from '../../tests/support/people.ts'
+import { clientFor } from '../../tests/support/people.ts'
 import type { StrengthLogPayload, StrengthRecord, StrengthSummary } from '../../src/lib/api/strength.ts'
 import { shiftDateKey } from '../../src/lib/time.ts'
 import { sampleId, todayOf } from '../people.ts'
@@ -32,7 +32,7 @@ const logOn = (date: string, changes: Partial<StrengthLogPayload> = {}): Strengt
 
 async function begin() {
   const service = await startOwnService()
-  const call = callsOf(service, 'runner')
+  const call = clientFor(service, 'runner')
   await call('GET', '/strength/records')
   const diary = diaryOf(service.world, sampleId.runner)
   const today = todayOf(service.world, sampleId.runner)

@@ -7,7 +7,7 @@ import { worldPart, type World } from '../world.ts'
  */
 
 /** Adds a message; `at` is the time at which it was due. */
-export type Line = (at: string) => void
+export type SendReply = (at: string) => void
 
 const SECOND = 1000
 
@@ -20,30 +20,30 @@ export const talkManner = worldPart('talk-manner', () => ({
 
 const scheduled = worldPart('talk-lines', () => ({
   /** By their time */
-  waiting: [] as { at: number; say: Line }[],
+  waiting: [] as { at: number; say: SendReply }[],
   random: seededRandom(7),
 }))
 
-export function scheduleLine(world: World, at: number, say: Line) {
+export function scheduleReply(world: World, at: number, say: SendReply) {
   const { waiting } = scheduled(world)
   const later = waiting.findIndex((line) => line.at > at)
   waiting.splice(later < 0 ? waiting.length : later, 0, { at, say })
 }
 
 /** Schedules messages: the first after 4 to 15 seconds, each further one 3 to 10 seconds after the one before. */
-export function answerLater(world: World, lines: readonly Line[]) {
+export function scheduleReplies(world: World, lines: readonly SendReply[]) {
   const { answers, pace } = talkManner(world)
   if (!answers) return
   const { random } = scheduled(world)
   let at = world.now().getTime()
   for (const [index, say] of lines.entries()) {
     at += SECOND * pace * (index ? random.between(3, 10) : random.between(4, 15))
-    scheduleLine(world, at, say)
+    scheduleReply(world, at, say)
   }
 }
 
 /** Call it before a conversation is read or written to. */
-export function sendDueLines(world: World) {
+export function sendDueReplies(world: World) {
   const { waiting } = scheduled(world)
   const now = world.now().getTime()
   while (waiting.length && waiting[0]!.at <= now) {

@@ -12,8 +12,8 @@ import { sharedBodyOf } from '../body/status.ts'
 import { people } from '../people.ts'
 import type { Activity } from '../runs/activity.ts'
 import { runnerOfActivity } from '../runs/training-history.ts'
-import { fastest, rankingOn } from '../segments/boards.ts'
-import { effortsOf, usualCourse } from '../segments/efforts.ts'
+import { fastestEffort, rankingOn } from '../segments/boards.ts'
+import { defaultCourse, plausibleEffortsOf } from '../segments/efforts.ts'
 import { nameFor, viewerOf } from '../segments/members.ts'
 import { segmentWithId } from '../segments/segments.ts'
 import { canSeeActivity, visibilityFor } from '../visibility/visibility.ts'
@@ -68,12 +68,12 @@ export function segmentCard(world: World, segmentId: unknown, senderId: number):
     segmentId: segment.id,
     name: segment.name,
     distanceMeters: Math.round(segment.way.length),
-    bestMillis: fastest(effortsOf(world, senderId, usualCourse(segment)))?.millis ?? null,
+    bestMillis: fastestEffort(plausibleEffortsOf(world, senderId, defaultCourse(segment)))?.millis ?? null,
   }
 }
 
 /** Adds the sender's rank in the team, or among everybody. */
-export function standingCard(
+export function segmentRankCard(
   world: World,
   segmentId: unknown,
   senderId: number,
@@ -82,7 +82,7 @@ export function standingCard(
   const card = segmentCard(world, segmentId, senderId)
   if (!card) return null
   const viewer = viewerOf(world, senderId, team)
-  const { ranked } = rankingOn(world, usualCourse(segmentWithId(world, card.segmentId)!), viewer)
+  const { ranked } = rankingOn(world, defaultCourse(segmentWithId(world, card.segmentId)!), viewer)
   const index = ranked.findIndex(({ userId }) => userId === senderId)
   const [leader] = ranked
   return {
@@ -117,7 +117,7 @@ export function statusCard(
 }
 
 /** Somebody may see the run, as a friend, through a team, or because it is theirs. */
-export const maySee = (world: World, userId: number, ownerId: number, activity: Activity): boolean =>
+export const canSeeRun = (world: World, userId: number, ownerId: number, activity: Activity): boolean =>
   canSeeActivity(visibilityFor(world, userId, ownerId), activity)
 
 type Source = Pick<

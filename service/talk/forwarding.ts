@@ -19,10 +19,10 @@ type Finder = (
 
 const finders: Partial<Record<'TEAM_DISCUSSION' | 'DIRECT_MESSAGE', Finder>> = {}
 
-export const forwardFrom = (talk: keyof typeof finders, find: Finder) => void (finders[talk] = find)
+export const registerForwarding = (talk: keyof typeof finders, find: Finder) => void (finders[talk] = find)
 
 /** Reads the fields that the client sends: a message of a discussion comes with its team. */
-export function forwarded(
+export function forwardedCard(
   world: World,
   userId: number,
   { forwardMessageId, forwardTeamId }: Record<string, unknown>,

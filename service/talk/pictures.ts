@@ -45,7 +45,7 @@ function draw(caption: string): string {
   return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${WIDTH} ${HEIGHT}" width="${WIDTH}" height="${HEIGHT}"><defs><linearGradient id="s" x2="0" y2="1"><stop stop-color="${above}"/><stop offset="1" stop-color="${below}"/></linearGradient></defs><path fill="url(#s)" d="M0 0H${WIDTH}V${HEIGHT}H0z"/><path fill="#5d7f84" opacity=".5" d="M0 ${water}H${WIDTH}V${HEIGHT}H0z"/>${things.filter(Boolean).join('')}</svg>`
 }
 
-export const pictureOf = (world: World, caption: string): ChatAttachment => {
+export const samplePhotoOf = (world: World, caption: string): ChatAttachment => {
   const bytes = new TextEncoder().encode(draw(caption)).buffer
   return {
     id: newAttachmentId(world),

@@ -8,7 +8,7 @@ const places: Readonly<Record<string, { name: string; spot: number[]; note: stri
 
 export const placeName = (id: string | undefined): string | null => (id && places[id]?.name) || null
 
-export function placeCalled(id: string): ChatLocation | null {
+export function chatLocationOf(id: string): ChatLocation | null {
   const known = places[id]
   if (!known) return null
   const [longitude, latitude] = toPosition(spotToPoint(known.spot as unknown as Spot))

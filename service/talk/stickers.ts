@@ -11,7 +11,7 @@ const stickers = worldPart('stickers', () => ({ nextId: 1, byOwner: new Map<numb
 export const stickersOf = (world: World, userId: number): readonly ChatSticker[] =>
   stickers(world).byOwner.get(userId) ?? []
 
-export function keepSticker(
+export function saveSticker(
   world: World,
   userId: number,
   object: ChatSticker['object'],
@@ -33,7 +33,7 @@ export const dropSticker = (world: World, userId: number, id: number) =>
 
 const STICKER_PATH = /^[a-z0-9_-]{1,40}\/[\w.-]{1,80}\.(?:png|gif|webp|jpe?g)$/
 
-export function stickerSent(
+export function stickerForMessage(
   world: World,
   userId: number,
   { builtinSticker: builtin, stickerId }: { builtinSticker?: unknown; stickerId?: unknown },

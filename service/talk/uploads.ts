@@ -1,5 +1,5 @@
 import type { ChatAttachment, MediaType } from '../../src/lib/api/talk.ts'
-import { oneOf } from '../../src/lib/checks.ts'
+import { knownValueOrNull } from '../../src/lib/checks.ts'
 import { isBlockedFileName } from '../../src/talk/rules.ts'
 import type { ServiceContext } from '../responses.ts'
 import { storeFile } from '../files.ts'
@@ -22,13 +22,13 @@ function mediaOf(file: File, wanted: MediaType | null): MediaType {
 }
 
 /** The file in a multipart body's part `file`, stored, or what is wrong with it */
-export async function takeAttachment(c: ServiceContext, caseName: string): Promise<ChatAttachment | string> {
+export async function storeAttachment(c: ServiceContext, caseName: string): Promise<ChatAttachment | string> {
   const { file, ...fields } = await c.req.parseBody()
   if (!(file instanceof File)) return 'invalid-request'
   if (isBlockedFileName(file.name)) return 'file-type-blocked'
   if (file.size > LARGEST) return 'attachment-too-large'
   const durationMs = Number(fields.durationMs ?? c.req.query('durationMs')) || null
-  const mediaType = mediaOf(file, oneOf(MEDIA, c.req.query('mediaType')))
+  const mediaType = mediaOf(file, knownValueOrNull(MEDIA, c.req.query('mediaType')))
   if (mediaType === 'AUDIO' && (durationMs ?? 0) > LONGEST_VOICE) return 'voice-duration-invalid'
   const world = c.get('world')
   return {

@@ -1,5 +1,5 @@
 import type { ChatAttachment } from '../../src/lib/api/talk.ts'
-import { manner } from '../coach/manner.ts'
+import { coachManner } from '../coach/manner.ts'
 import { storeBytes } from '../files.ts'
 import { worldPart, type World } from '../world.ts'
 import { newAttachmentId } from './uploads.ts'
@@ -55,5 +55,5 @@ export function voiceNote(world: World, seconds: number, text: string): ChatAtta
 }
 
 /** The text of a voice note, empty for silence; for all that users record it is the same. */
-export const wordsOf = (world: World, attachmentId: number): string =>
-  texts(world).get(attachmentId) ?? manner(world).hears
+export const voiceNoteText = (world: World, attachmentId: number): string =>
+  texts(world).get(attachmentId) ?? coachManner(world).hears

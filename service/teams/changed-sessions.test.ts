@@ -4,12 +4,12 @@ import type { ActivityPlanMatch } from '../../src/lib/api/plan-match.ts'
 import type { TrainResultItem, TrainSet } from '../../src/lib/api/records.ts'
 import { shiftDateKey, todayKey } from '../../src/lib/time.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
-import { callsOf } from '../../tests/support/people.ts'
+import { clientFor } from '../../tests/support/people.ts'
 import { sampleId } from '../people.ts'
 
 async function begin() {
   const service = await startOwnService()
-  const [hemiao, captain] = [callsOf(service, 'hemiao'), callsOf(service, 'captain')]
+  const [hemiao, captain] = [clientFor(service, 'hemiao'), clientFor(service, 'captain')]
   const { data: session } = await captain<TrainSet>('POST', '/team/schedule/trainset', {
     teamId: 501,
     date: todayKey(),
@@ -97,7 +97,7 @@ test('a session that was run can’t be deleted or moved to another day, but can
 
 test('a follower gets one notice of each run of a teammate, as long as the runs are shared', async () => {
   const service = await startOwnService()
-  const [hemiao, liangdong] = [callsOf(service, 'hemiao'), callsOf(service, 'liangdong')]
+  const [hemiao, liangdong] = [clientFor(service, 'hemiao'), clientFor(service, 'liangdong')]
   const heard = async () => {
     await hemiao('GET', '/notification/unread-count')
     const { data } = await hemiao<{ records: AppNotification[] }>('GET', '/notification/list?size=50')
@@ -112,7 +112,7 @@ test('a follower gets one notice of each run of a teammate, as long as the runs 
       durationSeconds: 1800,
     })
   const path = `/subscription/${sampleId.liangdong}`
-  expect(await callsOf(service, 'stranger')('POST', path)).toMatchObject({ msg: 'not-teammates' })
+  expect(await clientFor(service, 'stranger')('POST', path)).toMatchObject({ msg: 'not-teammates' })
   await hemiao('POST', path)
   await run('晨跑')
   expect([await heard(), await heard()]).toEqual([1, 1])

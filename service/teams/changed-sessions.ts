@@ -20,9 +20,9 @@ const changes = worldPart('changed-team-sessions', () => {
   return new Map<string, TrainSetDetails>(written)
 })
 
-export const changeOf = (world: World, sessionId: number, userId: number): TrainSetDetails | null =>
+export const memberVersionOf = (world: World, sessionId: number, userId: number): TrainSetDetails | null =>
   changes(world).get(keyOf(sessionId, userId)) ?? null
 
-export function saveChange(world: World, sessionId: number, userId: number, details: TrainSetDetails) {
+export function saveMemberVersion(world: World, sessionId: number, userId: number, details: TrainSetDetails) {
   changes(world).set(keyOf(sessionId, userId), details)
 }

@@ -2,11 +2,11 @@ import { randomInt } from 'node:crypto'
 import type { JoinRequest, RecruitingTeam } from '../../src/lib/api/team.ts'
 import { isRecord } from '../../src/lib/checks.ts'
 import writtenTeams from '../data/teams.json'
-import { markAnswered, notify } from '../notices.ts'
+import { markQuestionAnswered, notify } from '../notices.ts'
 import { people, sampleId, type SampleName } from '../people.ts'
 import { worldPart, type World } from '../world.ts'
 import { photosOf } from './photos.ts'
-import { managersOf, sizeOf, teams, type Team } from './teams.ts'
+import { managersOf, teams, teamSizeOf, type Team } from './teams.ts'
 
 /** The ways into a team: a request, an invitation, or a code that lets people in at once */
 
@@ -49,18 +49,18 @@ function letIn(world: World, team: Team, userId: number) {
   for (const request of requests)
     if (request.teamId === team.id && request.requesterId === userId && request.status === 'PENDING') {
       request.status = 'APPROVED'
-      markAnswered(world, 'TEAM_JOIN_REQUEST', 'requestId', request.id)
+      markQuestionAnswered(world, 'TEAM_JOIN_REQUEST', 'requestId', request.id)
     }
   for (const invitation of invitations)
     if (invitation.teamId === team.id && invitation.invitee === userId && invitation.status === 'SEND') {
       invitation.status = 'ACCEPT'
-      markAnswered(world, 'TEAM_INVITATION', 'id', invitation.id)
+      markQuestionAnswered(world, 'TEAM_INVITATION', 'id', invitation.id)
     }
 }
 
 // ---- Requests ----
 
-export const requestsTo = (world: World, teamId: number): StoredJoinRequest[] =>
+export const pendingJoinRequests = (world: World, teamId: number): StoredJoinRequest[] =>
   joinRecords(world)
     .requests.filter((request) => request.teamId === teamId && request.status === 'PENDING')
     .map((request) => ({
@@ -77,7 +77,7 @@ export function askToJoin(world: World, team: Team, userId: number, input: unkno
   if (!isShort(intro) || !isShort(note)) return 'invalid-request'
   if (team.members.has(userId)) return 'member-in-team'
   if (!team.recruitment.open) return 'team-join-requests-closed'
-  if (requestsTo(world, team.id).some(({ requesterId }) => requesterId === userId))
+  if (pendingJoinRequests(world, team.id).some(({ requesterId }) => requesterId === userId))
     return 'join-request-pending'
   const records = joinRecords(world)
   const request: StoredJoinRequest = {
@@ -116,7 +116,7 @@ export function decideRequest(
 ): string | null {
   if (request.status !== 'PENDING') return 'join-request-not-pending'
   request.status = isWelcome ? 'APPROVED' : 'REJECTED'
-  markAnswered(world, 'TEAM_JOIN_REQUEST', 'requestId', request.id)
+  markQuestionAnswered(world, 'TEAM_JOIN_REQUEST', 'requestId', request.id)
   if (!isWelcome || !people(world).has(request.requesterId)) return null
   letIn(world, team, request.requesterId)
   notify(world, request.requesterId, {
@@ -130,7 +130,7 @@ export function decideRequest(
 // ---- Invitations ----
 
 /** Null when it is done, else why not */
-export function invite(world: World, team: Team, invitor: number, invitee: number): string | null {
+export function inviteToTeam(world: World, team: Team, invitor: number, invitee: number): string | null {
   if (!people(world).has(invitee)) return 'user-not-found'
   if (team.members.has(invitee)) return 'member-in-team'
   const records = joinRecords(world)
@@ -155,7 +155,7 @@ export function answerInvitation(
   if (!team) return 'invitation-not-found'
   if (invitation.status !== 'SEND') return 'invitation-not-pending'
   invitation.status = answer
-  markAnswered(world, 'TEAM_INVITATION', 'id', invitation.id)
+  markQuestionAnswered(world, 'TEAM_INVITATION', 'id', invitation.id)
   if (answer === 'ACCEPT') letIn(world, team, invitation.invitee)
   return null
 }
@@ -165,7 +165,7 @@ export function answerInvitation(
 /** Without characters that look alike: 0, 1, I and O */
 const SIGNS = '23456789ABCDEFGHJKLMNPQRSTUVWXYZ'
 
-export function newCode(world: World, team: Team) {
+export function createInviteCode(world: World, team: Team) {
   const code = Array.from({ length: 8 }, () => SIGNS[randomInt(SIGNS.length)]).join('')
   const made = { code, useCount: 0, madeAt: world.now().toISOString() }
   joinRecords(world).codes.set(team.id, made)
@@ -195,7 +195,7 @@ export function recruitingTeamFor(
   knowsRunner: boolean,
 ): RecruitingTeam {
   const { id, name, avatarObject, description, recruitment, reasons, members } = team
-  const isWaiting = requestsTo(world, id).some(({ requesterId }) => requesterId === userId)
+  const isWaiting = pendingJoinRequests(world, id).some(({ requesterId }) => requesterId === userId)
   return {
     id,
     name,
@@ -204,7 +204,7 @@ export function recruitingTeamFor(
     pitch: recruitment.pitch,
     description,
     city: recruitment.city,
-    memberCount: sizeOf(team),
+    memberCount: teamSizeOf(team),
     contact: recruitment.contact,
     tags: recruitment.tags,
     reasons: knowsRunner ? [...reasons] : [],
@@ -214,5 +214,5 @@ export function recruitingTeamFor(
 
 export const recruitingTeams = (world: World) => teams(world).filter(({ recruitment }) => recruitment.open)
 
-export const isFoundBy = ({ name, recruitment: { city, tags } }: Team, words: string): boolean =>
+export const matchesTeamSearch = ({ name, recruitment: { city, tags } }: Team, words: string): boolean =>
   [name, city, ...tags].some((text) => text?.toLowerCase().includes(words))

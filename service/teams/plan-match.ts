@@ -6,9 +6,15 @@ import { resolveMemberVariant } from '../../src/training/entries/team-plans.ts'
 import { dayOf, type Activity } from '../runs/activity.ts'
 import { activityWithId, changeActivity, type Diary } from '../training/diary.ts'
 import { linkToTeamSession } from '../training/linking.ts'
-import { decide, isMatchOpen, matchOf, matchPlan, MOST_DAYS_APART } from '../training/plan-match.ts'
+import {
+  decidePlanMatch,
+  isMatchOpen,
+  matchOf,
+  matchPlanOf,
+  MOST_DAYS_APART,
+} from '../training/plan-match.ts'
 import type { World } from '../world.ts'
-import { changeOf, saveChange } from './changed-sessions.ts'
+import { memberVersionOf, saveMemberVersion } from './changed-sessions.ts'
 import { notifyOfChange } from './session-notices.ts'
 import { ownTeamSession, takesPartIn, teamSessionsOf } from './sessions.ts'
 
@@ -32,8 +38,8 @@ export function matchWithTeam(world: World, diary: Diary, activity: Activity): A
   const { correspondingTeamTrainSetId: linkedId } = activity.item.trainResult
   const session = linkedId ? ownTeamSession(world, diary.userId, linkedId)?.session : undefined
   if (!match || !session) return match
-  const plan = matchPlan(resolveMemberVariant(session, diary.userId))
-  const changed = changeOf(world, session.id, diary.userId)
+  const plan = matchPlanOf(resolveMemberVariant(session, diary.userId))
+  const changed = memberVersionOf(world, session.id, diary.userId)
   return {
     ...match,
     band: 'AUTO',
@@ -56,7 +62,7 @@ export const pendingMatches = (world: World, diary: Diary): ActivityPlanMatch[] 
     .reverse()
 
 /** Carries the decision out, or returns why it can't be. */
-export function decideWithTeam(
+export function decideTeamMatch(
   world: World,
   diary: Diary,
   activity: Activity,
@@ -66,7 +72,7 @@ export function decideWithTeam(
   if (!match) return 'plan-match-invalid-plan'
   if (decision.revision !== match.revision) return 'plan-match-stale'
   if (decision.teamId) return linkToTeam(world, diary, activity, match, decision)
-  const refusal = decide(world, diary, activity, match, decision)
+  const refusal = decidePlanMatch(world, diary, activity, match, decision)
   const standing = activityWithId(diary, activity.item.trainResult.id)!
   const wasTeamSession = !refusal && standing.item.trainResult.correspondingTeamTrainSetId
   if (wasTeamSession && decision.action !== 'DISMISS')
@@ -90,10 +96,10 @@ function linkToTeam(
   if (Math.abs(daysBetween(session.date, dayOf(activity))) > MOST_DAYS_APART)
     return 'plan-match-outside-date-window'
   if (action === 'CHANGE') {
-    if (changeOf(world, planId, userId)) return 'plan-match-already-changed'
+    if (memberVersionOf(world, planId, userId)) return 'plan-match-already-changed'
     if (!isRecord(details)) return 'invalid-request'
     // Members can record once what they really ran, and the team's managers are notified.
-    saveChange(world, planId, userId, details)
+    saveMemberVersion(world, planId, userId, details)
     notifyOfChange(world, team, session, userId, trimmedText(details.name))
   } else if (action !== 'SELECT' && action !== 'CONFIRM') return 'invalid-request'
   linkToTeamSession(diary, planId, [changeActivity(diary, activity, { markedUnplanned: null })])

@@ -4,7 +4,7 @@ import type { MemberStatusBoard } from '../../src/lib/api/status.ts'
 import type { JoinRequest, TeamInviteCode } from '../../src/lib/api/team.ts'
 import type { TrainingGroups } from '../../src/lib/api/training-groups.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
-import { callsOf } from '../../tests/support/people.ts'
+import { clientFor } from '../../tests/support/people.ts'
 import { sampleId, type SampleName } from '../people.ts'
 
 const TEAM = '/team/501'
@@ -12,7 +12,7 @@ const everybody = ['captain', 'admin', 'member', 'stranger'] as const
 
 async function begin() {
   const service = await startOwnService()
-  const as = (name: SampleName) => callsOf(service, name)
+  const as = (name: SampleName) => clientFor(service, name)
   return { as, ...Object.fromEntries(everybody.map((name) => [name, as(name)])) } as Record<
     (typeof everybody)[number],
     ReturnType<typeof as>

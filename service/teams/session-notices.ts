@@ -5,7 +5,7 @@ import { inboxOf, notify } from '../notices.ts'
 import { people } from '../people.ts'
 import type { World } from '../world.ts'
 import { sessionSummary } from './session-summary.ts'
-import { seekingGroup } from './sessions.ts'
+import { displacedMembers } from './sessions.ts'
 import { managersOf, type Team } from './teams.ts'
 
 const nameOf = ({ details }: TrainSet) => details?.name ?? null
@@ -22,7 +22,7 @@ const notifierFor =
 /** Everybody who is told about changes: those who come, and those who lost their place and haven't answered since */
 const listeners = (world: World, session: TrainSet): number[] => [
   ...(session.engagedUsers ?? []),
-  ...seekingGroup(world, session),
+  ...displacedMembers(world, session),
 ]
 /** Must be taken before the session changes, for `notifyOfSession`. */
 export const sessionSnapshot = (world: World, session: TrainSet) => ({

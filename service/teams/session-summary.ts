@@ -3,7 +3,7 @@ import type { TrainSet } from '../../src/lib/api/records.ts'
 import { shiftDateKey } from '../../src/lib/time.ts'
 import { invitationOf, signupDetails } from '../../src/sharing/signup/draft.ts'
 import { worldPart, type World } from '../world.ts'
-import { answersTo } from './signup-answers.ts'
+import { sessionAnswers } from './signup-answers.ts'
 import { isWithdrawn } from './sessions.ts'
 import type { Team } from './teams.ts'
 
@@ -45,13 +45,13 @@ export function sessionSummary(world: World, session: TrainSet) {
 
 // ---- Former members no longer count as coming ----
 
-export const expectedAt = ({ engagedUsers }: TrainSet, { members }: Team): number[] =>
+export const expectedMembers = ({ engagedUsers }: TrainSet, { members }: Team): number[] =>
   (engagedUsers ?? []).filter((userId) => members.has(userId))
 
 /** Without answers that the list contradicts, because the captain has changed it since, and those of former members */
 export function validAnswers(world: World, session: TrainSet, team: Team) {
-  const expected = expectedAt(session, team)
-  return [...answersTo(world, session)].flatMap(([userId, { response }]) => {
+  const expected = expectedMembers(session, team)
+  return [...sessionAnswers(world, session)].flatMap(([userId, { response }]) => {
     const holds = team.members.has(userId) && expected.includes(userId) === (response === 'GOING')
     return holds ? [[userId, response] as const] : []
   })
@@ -60,7 +60,7 @@ export function validAnswers(world: World, session: TrainSet, team: Team) {
 // ---- Its groups ----
 
 /** Members stay in their groups; a new group gets the training of the one before it. */
-export function regroup(session: TrainSet, wanted: readonly { id?: string; name: string }[]) {
+export function changeSessionGroups(session: TrainSet, wanted: readonly { id?: string; name: string }[]) {
   const groups = session.details!.teamPlanGroups!
   const before = groups.variants ?? []
   const variants: typeof before = []

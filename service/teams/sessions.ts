@@ -1,11 +1,11 @@
 import type { TrainSet, TrainSetDetails } from '../../src/lib/api/records.ts'
 import { isDateKey, type DateKey } from '../../src/lib/time.ts'
-import type { Exchange } from '../plans/day-changes.ts'
-import { isRecord, listIn } from '../../src/lib/checks.ts'
+import type { CalendarReplacement } from '../plans/day-changes.ts'
+import { isRecord, listOrEmpty } from '../../src/lib/checks.ts'
 import { todayOf } from '../people.ts'
 import { diaryOf } from '../training/diary.ts'
 import { worldPart, type World } from '../world.ts'
-import { answersTo, saveAnswer, updateAnswers } from './signup-answers.ts'
+import { saveAnswer, sessionAnswers, updateAnswers } from './signup-answers.ts'
 import { teamsOf, type Team } from './teams.ts'
 import { sampleSessions } from './sample-sessions.ts'
 
@@ -93,7 +93,7 @@ export function planForTeam(
   { id: teamId, members }: Team,
   sessions: readonly { date: DateKey; details: TrainSetDetails }[],
   { defaultEngagedUsers = [], participantOverrides = [] }: Participants,
-): Exchange | string {
+): CalendarReplacement | string {
   const participantsOf = (date: DateKey, place: number) => {
     const ordinal = sessions.slice(0, place).filter((earlier) => earlier.date === date).length
     const own = participantOverrides.find((one) => one.date === date && one.ordinal === ordinal)
@@ -151,7 +151,7 @@ function assigned(
 }
 
 /** Those who lost their place because the groups changed, and haven't answered since */
-export const seekingGroup = (world: World, { id }: TrainSet): number[] => {
+export const displacedMembers = (world: World, { id }: TrainSet): number[] => {
   const { invited, displaced } = planned(world)
   return [...(displaced.get(id) ?? [])].filter((userId) => invited.get(id)?.has(userId))
 }
@@ -217,8 +217,8 @@ export function declineTeamSession(world: World, session: TrainSet, userId: numb
 }
 
 /** As if they had never answered: they get back the place that the captain gave them. */
-export function undoAnswer(world: World, session: TrainSet, userId: number) {
-  const answers = answersTo(world, session)
+export function removeSessionAnswer(world: World, session: TrainSet, userId: number) {
+  const answers = sessionAnswers(world, session)
   if (!answers.has(userId)) return
   const { place } = answers.get(userId)!
   answers.delete(userId)
@@ -254,7 +254,7 @@ function parseSession({ members }: Team, body: unknown): SessionInput | string {
   const isKnown = (groupId: string) => variants.some(({ id }) => id === groupId)
   if (!Object.values(assignments).every(isKnown)) return 'invalid-plan-group-assignment'
   const inGroups = Object.keys(assignments).map(Number)
-  const chosen = Array.isArray(body.engagedUsers) ? listIn(body.engagedUsers).map(Number) : undefined
+  const chosen = Array.isArray(body.engagedUsers) ? listOrEmpty(body.engagedUsers).map(Number) : undefined
   const engagedUsers = details.teamPlanGroups ? inGroups : chosen
   return { date: body.date, details, engagedUsers: engagedUsers?.filter((id) => members.has(id)) }
 }
@@ -314,7 +314,7 @@ export function editTeamSession(
   }
   const { all, displaced } = planned(world)
   all.splice(all.indexOf(session), 1, changed)
-  displaced.set(changed.id, new Set([...seekingGroup(world, session), ...displacedBy(session, changed)]))
+  displaced.set(changed.id, new Set([...displacedMembers(world, session), ...displacedBy(session, changed)]))
   inviteToGroups(world, team, changed)
   updateAnswers(world, session, changed)
   return changed

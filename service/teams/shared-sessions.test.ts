@@ -3,12 +3,12 @@ import type { TrainSet } from '../../src/lib/api/records.ts'
 import type { PlanShareEligibility } from '../../src/lib/api/shares.ts'
 import { shiftDateKey, todayKey } from '../../src/lib/time.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
-import { callsOf } from '../../tests/support/people.ts'
+import { clientFor } from '../../tests/support/people.ts'
 import { sampleId, type SampleName } from '../people.ts'
 
 async function begin(changes: Partial<TrainSet> = {}) {
   const service = await startOwnService()
-  const as = (person: SampleName) => callsOf(service, person)
+  const as = (person: SampleName) => clientFor(service, person)
   const { data: session } = await as('captain')<TrainSet>('POST', '/team/schedule/trainset', {
     teamId: 501,
     date: todayKey(),

@@ -2,10 +2,10 @@ import type { PlanShareEligibility } from '../../src/lib/api/shares.ts'
 import type { TrainSet } from '../../src/lib/api/records.ts'
 import { people } from '../people.ts'
 import type { Share } from '../shares.ts'
-import { groupsShown } from '../training/share-snapshots.ts'
+import { sharedGroupsOf } from '../training/share-snapshots.ts'
 import type { World } from '../world.ts'
 import { sessionSummary, validAnswers } from './session-summary.ts'
-import { joinByCode, joinRecords, newCode, teamWithCode } from './joining.ts'
+import { createInviteCode, joinByCode, joinRecords, teamWithCode } from './joining.ts'
 import { joinTeamSession, mayJoin, ownTeamSession } from './sessions.ts'
 import { managesTeam, type Team } from './teams.ts'
 
@@ -14,7 +14,7 @@ import { managesTeam, type Team } from './teams.ts'
 /** Only managers can let strangers into the team. That takes an invite code, which they can replace. */
 export function allowStrangers(world: World, team: Team, userId: number): boolean {
   if (!managesTeam(team, userId)) return false
-  if (!joinRecords(world).codes.has(team.id)) newCode(world, team)
+  if (!joinRecords(world).codes.has(team.id)) createInviteCode(world, team)
   return true
 }
 
@@ -52,7 +52,7 @@ function groupsOf(world: World, { nicknames }: Team, session: TrainSet, isMember
     Object.keys(assignments)
       .filter((userId) => assignments[userId] === groupId)
       .map((userId) => nicknames.get(Number(userId)) ?? people(world).get(Number(userId))?.nickname ?? '')
-  return groupsShown(session).map((group) => ({ ...group, members: isMember ? namesIn(group.id) : null }))
+  return sharedGroupsOf(session).map((group) => ({ ...group, members: isMember ? namesIn(group.id) : null }))
 }
 
 export function eligibilityFor(world: World, share: Share, asking: number | null): PlanShareEligibility {

@@ -32,7 +32,7 @@ const written = () =>
   )
 const store = worldPart('session-answers', written)
 
-export function answersTo(world: World, { id }: Pick<TrainSet, 'id'>): Answers {
+export function sessionAnswers(world: World, { id }: Pick<TrainSet, 'id'>): Answers {
   const all = store(world)
   if (!all.has(id)) all.set(id, new Map())
   return all.get(id)!
@@ -40,7 +40,7 @@ export function answersTo(world: World, { id }: Pick<TrainSet, 'id'>): Answers {
 
 /** Call it before the list changes. */
 export function saveAnswer(world: World, session: TrainSet, userId: number, response: SignupResponse) {
-  const answers = answersTo(world, session)
+  const answers = sessionAnswers(world, session)
   const known = answers.get(userId)
   const place = known ? known.place : placeOf(session, userId)
   answers.delete(userId)
@@ -49,7 +49,7 @@ export function saveAnswer(world: World, session: TrainSet, userId: number, resp
 
 /** If the captain puts somebody on the list, or takes them off it, their earlier answer no longer counts. */
 export function updateAnswers(world: World, before: TrainSet, now: TrainSet) {
-  const answers = answersTo(world, now)
+  const answers = sessionAnswers(world, now)
   for (const [userId, answer] of answers) {
     const [was, is] = [placeOf(before, userId), placeOf(now, userId)]
     if (was === is) continue

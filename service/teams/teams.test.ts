@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { GeneratedPlanRecord } from '../../src/lib/api/generated-plans.ts'
 import type { ScheduleData, TrainResultItem } from '../../src/lib/api/records.ts'
 import { shiftDateKey } from '../../src/lib/time.ts'
-import { callsOf } from '../../tests/support/people.ts'
+import { clientFor } from '../../tests/support/people.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
 import { sampleId, todayOf } from '../people.ts'
 import { draftPlan } from '../plans/draft.ts'
@@ -15,9 +15,9 @@ test('members see a draft for their team, only managers decide about it, and onl
   const id = draftPlan(service.world, { userId, teamId: 501, sessions, isWritten: false })
   const one = `/ai/generated-plans/${id}`
   const [member, admin, friend] = [
-    callsOf(service, 'member'),
-    callsOf(service, 'admin'),
-    callsOf(service, 'friend'),
+    clientFor(service, 'member'),
+    clientFor(service, 'admin'),
+    clientFor(service, 'friend'),
   ]
   const apply = (...ids: number[]) => ({ defaultEngagedUsers: ids, participantOverrides: [] })
 

@@ -66,7 +66,7 @@ export const teams = worldPart('teams', () => writtenTeams.teams.map(teamWritten
 export const teamsOf = (world: World, userId: number): Team[] =>
   teams(world).filter(({ members }) => members.has(userId))
 
-export const teamsShared = (world: World, one: number, other: number): Team[] =>
+export const commonTeams = (world: World, one: number, other: number): Team[] =>
   teamsOf(world, one).filter(({ members }) => members.has(other))
 
 /** Everybody else in the person's teams, each once */
@@ -88,7 +88,7 @@ export const mayRespondToInjuries = (team: Team, userId: number): boolean =>
 export const outranks = ({ members }: Team, one: number, other: number): boolean =>
   RANKS[members.get(one) ?? 'MEMBER'] > RANKS[members.get(other) ?? 'MEMBER']
 
-export const sizeOf = ({ members, unseen }: Team): number => members.size + unseen
+export const teamSizeOf = ({ members, unseen }: Team): number => members.size + unseen
 
 /** The captain, then the admins */
 export const managersOf = (world: World, { members }: Team) =>
@@ -123,7 +123,7 @@ export function createTeam(
   return team
 }
 
-export function dissolve(world: World, team: Team) {
+export function dissolveTeam(world: World, team: Team) {
   const all = teams(world)
   all.splice(all.indexOf(team), 1)
 }
@@ -131,11 +131,11 @@ export function dissolve(world: World, team: Team) {
 /** The team forgets everything about the person. A team without members is dissolved. */
 export function leaveTeam(world: World, team: Team, userId: number) {
   for (const known of [team.members, team.nicknames, team.remarks, team.carers]) known.delete(userId)
-  if (!team.members.size) dissolve(world, team)
+  if (!team.members.size) dissolveTeam(world, team)
 }
 
 /** The new captain takes over, the old one stays as an admin. */
-export function handOver({ members, carers: injuryResponders }: Team, from: number, to: number) {
+export function transferTeam({ members, carers: injuryResponders }: Team, from: number, to: number) {
   members.set(to, 'OWNER')
   members.set(from, 'ADMIN')
   injuryResponders.add(from)

@@ -1,5 +1,5 @@
 import type { TrainingGroups } from '../../src/lib/api/training-groups.ts'
-import { listIn } from '../../src/lib/checks.ts'
+import { listOrEmpty } from '../../src/lib/checks.ts'
 import writtenTeams from '../data/teams.json'
 import { sampleId, type SampleName } from '../people.ts'
 import { worldPart, type World } from '../world.ts'
@@ -76,9 +76,9 @@ const nameFault = ({ all }: Groups, name: unknown, id?: number): string | null =
 }
 
 /** Null when it is done, else why not */
-export function assign(world: World, team: Team, groupId: unknown, userIds: unknown): string | null {
+export function assignToGroup(world: World, team: Team, groupId: unknown, userIds: unknown): string | null {
   const { all } = groupsIn(world, team.id)
-  const wanted = listIn(userIds).map(Number)
+  const wanted = listOrEmpty(userIds).map(Number)
   const group = all.find(({ id }) => id === groupId)
   if (groupId !== null && !group) return 'training-group-not-found'
   if (!wanted.every((id) => team.members.has(id))) return 'member-not-in-team'
@@ -92,10 +92,10 @@ export function createGroup(world: World, team: Team, name: unknown, userIds: un
   const fault = nameFault(groups, name)
   if (fault) return fault
   if (groups.all.length >= MOST) return 'training-group-limit-reached'
-  if (!listIn(userIds).every((id) => team.members.has(Number(id)))) return 'member-not-in-team'
+  if (!listOrEmpty(userIds).every((id) => team.members.has(Number(id)))) return 'member-not-in-team'
   const id = everyTeams(world).nextId++
   groups.all.push({ id, name: String(name).trim(), userIds: [] })
-  return assign(world, team, id, userIds)
+  return assignToGroup(world, team, id, userIds)
 }
 
 export function renameGroup(world: World, team: Team, id: number, name: unknown): string | null {
@@ -114,7 +114,7 @@ export function removeGroup(world: World, team: Team, id: number): string | null
   return null
 }
 
-export function showGroups(world: World, team: Team, isOpen: unknown): string | null {
+export function setGroupsVisible(world: World, team: Team, isOpen: unknown): string | null {
   if (typeof isOpen !== 'boolean') return 'invalid-request'
   groupsIn(world, team.id).isOpen = isOpen
   return null

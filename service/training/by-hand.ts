@@ -22,7 +22,7 @@ interface HandEntry {
 
 const TIME_OF_DAY = /^T([01]\d|2[0-3]):[0-5]\d(:[0-5]\d)?$/
 
-export function isHandEntry(entry: Record<string, unknown>): entry is Record<string, unknown> & HandEntry {
+export function isManualEntry(entry: Record<string, unknown>): entry is Record<string, unknown> & HandEntry {
   const { date, setType, activityType, name, description } = entry
   const { activeKilocalories, distanceKm, durationSeconds, trainLoad } = entry
   const texts = [setType, activityType, name, description]
@@ -53,7 +53,7 @@ function summaryOf({
   }
 }
 
-export function addByHand(diary: Diary, entry: HandEntry): Activity {
+export function addManualActivity(diary: Diary, entry: HandEntry): Activity {
   const { date, setType, activityType, name, description, activeKilocalories, distanceKm, durationSeconds } =
     entry
   const reading = date.length < 19 ? `${date}:00` : date

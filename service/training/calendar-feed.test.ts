@@ -3,12 +3,12 @@ import { injuryForm, injuryPayload } from '../../src/body/injuries/injury-form.t
 import type { TrainSet } from '../../src/lib/api/records.ts'
 import { shiftDateKey, todayKey } from '../../src/lib/time.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
-import { callsOf } from '../../tests/support/people.ts'
+import { clientFor } from '../../tests/support/people.ts'
 import { sampleId } from '../people.ts'
 
 test('a subscribed calendar has the runner’s sessions with a team, at their current time and place', async () => {
   const service = await startOwnService()
-  const [hemiao, captain] = [callsOf(service, 'hemiao'), callsOf(service, 'captain')]
+  const [hemiao, captain] = [clientFor(service, 'hemiao'), clientFor(service, 'captain')]
   const { token } = (await hemiao<{ token: string }>('POST', '/schedule/calendar-feed')).data
   const eventNow = async () => {
     const feed = await (await fetch(`${service.url}/api/calendar/${token}.ics`)).text()
@@ -39,7 +39,7 @@ test('a subscribed calendar has the runner’s sessions with a team, at their cu
 
 test('a subscribed calendar says 今天不练 beside today’s run if it would hurt too much', async () => {
   const service = await startOwnService()
-  const call = callsOf(service, 'newcomer')
+  const call = clientFor(service, 'newcomer')
   const { token } = (await call<{ token: string }>('POST', '/schedule/calendar-feed')).data
   for (const date of [todayKey(), shiftDateKey(todayKey(), 1)])
     await call('POST', '/schedule/trainset', { date, details: { activityType: 'RUN', name: '河边跑' } })

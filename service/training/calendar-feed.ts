@@ -1,6 +1,6 @@
 import type { TrainSet } from '../../src/lib/api/records.ts'
 import { shiftDateKey, toDateKey, type DateKey } from '../../src/lib/time.ts'
-import { calendarText, compactDate, textLine } from '../../src/capture/ical.ts'
+import { icalDate, icalFileText, icalTextLine } from '../../src/capture/ical.ts'
 import { amountNotInName, sessionFacts } from '../../src/training/session/facts.ts'
 import { invitationOf } from '../../src/sharing/signup/draft.ts'
 import { planEntryDescription } from '../../src/training/entries/plan-entries.ts'
@@ -16,7 +16,7 @@ export const calendarFeeds = worldPart('calendar-feeds', () => new Map<number, s
 const DAYS_BACK = 30
 
 function daysOf(date: DateKey) {
-  return [`DTSTART;VALUE=DATE:${compactDate(date)}`, `DTEND;VALUE=DATE:${compactDate(shiftDateKey(date, 1))}`]
+  return [`DTSTART;VALUE=DATE:${icalDate(date)}`, `DTEND;VALUE=DATE:${icalDate(shiftDateKey(date, 1))}`]
 }
 /**
  * A team's session with a start time becomes an event at that time. Its `slot` (morning or afternoon) is left out,
@@ -24,11 +24,11 @@ function daysOf(date: DateKey) {
  */
 function meetingOf(session: TrainSet) {
   const { startAt, place } = invitationOf(session)
-  const when = startAt ? [`DTSTART:${compactDate(new Date(startAt).toISOString())}`] : daysOf(session.date)
+  const when = startAt ? [`DTSTART:${icalDate(new Date(startAt).toISOString())}`] : daysOf(session.date)
   return [
     ...when,
-    ...(place ? [textLine('LOCATION', place)] : []),
-    textLine('DESCRIPTION', planEntryDescription({ ...session.details, ...(startAt && { slot: null }) })),
+    ...(place ? [icalTextLine('LOCATION', place)] : []),
+    icalTextLine('DESCRIPTION', planEntryDescription({ ...session.details, ...(startAt && { slot: null }) })),
   ]
 }
 
@@ -43,8 +43,8 @@ function eventOf(session: TrainSet, stamp: string, isRuledOut: boolean): string[
     `DTSTAMP:${stamp}`,
     ...(teamId
       ? meetingOf(session)
-      : [...daysOf(date), textLine('DESCRIPTION', planEntryDescription(details))]),
-    textLine(
+      : [...daysOf(date), icalTextLine('DESCRIPTION', planEntryDescription(details))]),
+    icalTextLine(
       'SUMMARY',
       [isRuledOut && '今天不练', name, amountNotInName(name, facts)].filter(Boolean).join(' · '),
     ),
@@ -70,10 +70,10 @@ export function feedOf(
 ): string {
   const { trainSets, zone } = diaryOf(world, userId)
   const since = shiftDateKey(toDateKey(world.now(), zone), -DAYS_BACK)
-  const stamp = compactDate(world.now().toISOString())
-  return calendarText([
+  const stamp = icalDate(world.now().toISOString())
+  return icalFileText([
     'PRODID:-//Strivon//Training//CN',
-    textLine('X-WR-CALNAME', 'Strivon 课表'),
+    icalTextLine('X-WR-CALNAME', 'Strivon 课表'),
     'REFRESH-INTERVAL;VALUE=DURATION:PT30M',
     ...[...trainSets, ...withTeams]
       .filter(({ date, details }) => date >= since && !details?.planSkipped)

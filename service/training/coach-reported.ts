@@ -1,7 +1,7 @@
 import { isRecord } from '../../src/lib/checks.ts'
 import { isDateKey } from '../../src/lib/time.ts'
 import { worldPart, type World } from '../world.ts'
-import { addByHand } from './by-hand.ts'
+import { addManualActivity } from './by-hand.ts'
 import { activityWithId, changeActivity, diaryOf } from './diary.ts'
 
 /** Training that runners reported to the coach, by the id of the draft from which it was saved */
@@ -9,21 +9,21 @@ import { activityWithId, changeActivity, diaryOf } from './diary.ts'
 const reported = worldPart('chat-reported', () => new Map<string, { userId: number; activityId: number }>())
 
 /** The id of the activity; null if this draft wasn't saved, or if the activity was deleted since */
-export function reportedAs(world: World, userId: number, draftId: unknown): number | null {
+export function reportedActivityId(world: World, userId: number, draftId: unknown): number | null {
   const known = reported(world).get(String(draftId))
   const isThere = known?.userId === userId && activityWithId(diaryOf(world, userId), known.activityId)
   return isThere ? known.activityId : null
 }
 
-export function report(world: World, userId: number, body: unknown) {
+export function saveReportedActivity(world: World, userId: number, body: unknown) {
   if (!isRecord(body) || !isDateKey(body.date) || typeof body.draftId !== 'string') return null
   const { draftId, date, startTime, activityType, note } = body
   const [distanceKm, durationSeconds] = [Number(body.distanceKm) || 0, Number(body.durationSeconds) || 0]
   if (!distanceKm && !durationSeconds) return null
-  const before = reportedAs(world, userId, draftId)
+  const before = reportedActivityId(world, userId, draftId)
   if (before) return { trainResultId: before, alreadyThere: true }
   const diary = diaryOf(world, userId)
-  const activity = addByHand(diary, {
+  const activity = addManualActivity(diary, {
     date: `${date}T${typeof startTime === 'string' ? startTime : '00:00'}`,
     activityType: String(activityType),
     ...(typeof note === 'string' && { description: note }),

@@ -138,7 +138,7 @@ export function scheduleBetween({ activities, trainSets }: Diary, from: DateKey,
   }
 }
 
-export function seriesOf(outings: readonly Outing[]): TrainSample[] {
+export function activitySamplesOf(outings: readonly Outing[]): TrainSample[] {
   let metres = 0
   return outings.flatMap((outing) => {
     const samples = samplesOf(outing, metres)
@@ -167,7 +167,7 @@ export function detailOf(activity: Activity): TrainResultItem {
   return {
     trainResult: {
       ...item.trainResult,
-      data: seriesOf(outings),
+      data: activitySamplesOf(outings),
       nativeMetricsJson: {
         ...nativeMetricsJson,
         totalDistanceMeters,
@@ -182,7 +182,7 @@ export function detailOf(activity: Activity): TrainResultItem {
 
 // ---- Writing ----
 
-export function replace<T>(records: T[], record: T, changed: T): T {
+export function replaceRecord<T>(records: T[], record: T, changed: T): T {
   records.splice(records.indexOf(record), 1, changed)
   return changed
 }
@@ -206,5 +206,5 @@ export const changeActivity = (
 ): Activity => {
   const { trainResult, summary } = activity.item
   const item = { trainResult: { ...trainResult, ...changes }, summary }
-  return replace(activities, activity, { ...activity, item })
+  return replaceRecord(activities, activity, { ...activity, item })
 }

@@ -1,4 +1,4 @@
-import { changeActivity, replace, trainSetWithId, type Diary } from './diary.ts'
+import { changeActivity, replaceRecord, trainSetWithId, type Diary } from './diary.ts'
 import type { Activity } from '../runs/activity.ts'
 import { completionOf } from '../runs/planned.ts'
 import { pairKey } from '../../src/training/days/claims.ts'
@@ -14,7 +14,7 @@ export function updateCompletion(diary: Diary, trainSetId: number | null | undef
   if (!trainSet) return
   const done = diary.activities.filter(carriesOut(trainSetId))
   const completionPercentage = done.length ? completionOf(trainSet.details, done) : null
-  replace(diary.trainSets, trainSet, {
+  replaceRecord(diary.trainSets, trainSet, {
     ...trainSet,
     correspondingTrainResultId: done[0]?.item.trainResult.id ?? null,
     completionPercentage,
@@ -22,7 +22,7 @@ export function updateCompletion(diary: Diary, trainSetId: number | null | undef
   for (const activity of done) {
     const { trainResult, summary } = activity.item
     const item = { trainResult, summary: { ...summary, completePercentage: completionPercentage } }
-    replace(diary.activities, activity, { ...activity, item })
+    replaceRecord(diary.activities, activity, { ...activity, item })
   }
 }
 
@@ -55,7 +55,7 @@ export function unlinkRuns(diary: Diary, trainSetId: number, activities: readonl
   for (const activity of activities.filter(carriesOut(trainSetId))) {
     rememberUnlinked(diary, activity, trainSetId)
     const { trainResult, summary } = activity.item
-    replace(diary.activities, activity, {
+    replaceRecord(diary.activities, activity, {
       ...activity,
       item: {
         trainResult: { ...trainResult, correspondingTrainSetId: null },

@@ -30,13 +30,13 @@ export interface DateRange {
   today: DateKey
 }
 
-export const coverageOf = (activities: readonly Activity[]) => ({
+export const activityDatesOf = (activities: readonly Activity[]) => ({
   firstActivityDate: activities.length ? dayOf(activities[0]!) : null,
   lastActivityDate: activities.length ? dayOf(activities.at(-1)!) : null,
 })
 
 /** Every day from the first activity to `last`. `since` leaves out earlier days, because few callers need all years. */
-export function daysUntil(activities: readonly Activity[], last: DateKey, since: DateKey = ''): Day[] {
+export function dailyLoadsUntil(activities: readonly Activity[], last: DateKey, since: DateKey = ''): Day[] {
   if (!activities.length) return []
   const begun = dayOf(activities[0]!)
   const first = since > begun ? since : begun
@@ -68,7 +68,7 @@ const SILENT_DAYS = 6
 const bandFields = (bands: readonly number[]) =>
   Object.fromEntries(Object.keys(LOAD_BANDS).map((field, band) => [field, round(bands[band] ?? 0, 1)]))
 
-export const heaviest = (activities: readonly Activity[]): Activity | undefined =>
+export const hardestActivity = (activities: readonly Activity[]): Activity | undefined =>
   [...activities].sort((a, b) => paceLoadOf(b) - paceLoadOf(a))[0]
 
 function dayFigures({ activities, load, bands }: Day) {
@@ -81,7 +81,7 @@ function dayFigures({ activities, load, bands }: Day) {
     movingTimeMin: round(minutes, 1),
     dailyLoad: round(load, 1),
     ...bandFields(bands),
-    dominantPurpose: heaviest(activities)?.item.summary?.dominantPurpose ?? null,
+    dominantPurpose: hardestActivity(activities)?.item.summary?.dominantPurpose ?? null,
     intensityContributions: activities.map(({ item, bandLoads }) => ({
       activityId: item.trainResult.id,
       ...bandFields(bandLoads),
@@ -132,14 +132,14 @@ function ratioFigures(days: readonly Day[], index: number) {
 }
 
 /** For tests: how many of the latest days aren't included in the trend yet */
-export const summingUp = worldPart('load-trend', () => ({ daysBehind: 0 }))
+export const loadTrendDelay = worldPart('load-trend', () => ({ daysBehind: 0 }))
 
 /** One entry for each day. Days before the first activity and future days have no figures. */
 export function loadTrend(world: World, activities: readonly Activity[], { from, to, today }: DateRange) {
-  const { daysBehind } = summingUp(world)
-  const days = daysUntil(activities, today, shiftDateKey(from, -WARM_UP_DAYS))
+  const { daysBehind } = loadTrendDelay(world)
+  const days = dailyLoadsUntil(activities, today, shiftDateKey(from, -WARM_UP_DAYS))
   const first = days[0]?.date ?? today
-  const { firstActivityDate } = coverageOf(activities)
+  const { firstActivityDate } = activityDatesOf(activities)
   const daysKnown = firstActivityDate ? daysBetween(firstActivityDate, today) + 1 : 0
   const trendDay = (date: DateKey) => {
     const index = daysBetween(first, date)

@@ -37,7 +37,7 @@ const planOf = ({ item }: Activity) => item.trainResult.correspondingTrainSetId
 /**
  * The longest part gives the name. It also gives description and session if it has them, otherwise another part does.
  */
-export function merge(diary: Diary, activities: readonly Activity[]): Activity {
+export function mergeDiaryActivities(diary: Diary, activities: readonly Activity[]): Activity {
   const parts = inOrder(activities)
   const main = parts.reduce((most, part) => (kilometresOf(part) > kilometresOf(most) ? part : most))
   const { userId, name, nameSource } = main.item.trainResult
@@ -69,7 +69,7 @@ export function merge(diary: Diary, activities: readonly Activity[]): Activity {
 }
 
 /** Restores the parts as they were, but without links to sessions that were deleted since. */
-export function unmerge(diary: Diary, merged: Activity): Activity[] {
+export function splitMergedActivity(diary: Diary, merged: Activity): Activity[] {
   diary.activities = diary.activities.filter((activity) => activity !== merged)
   for (const part of merged.parts!) {
     addActivity(diary, part)

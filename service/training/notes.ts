@@ -12,7 +12,7 @@ const notes = worldPart('activity-notes', () => ({ nextId: 1, all: [] as StoredN
 
 const LONGEST_NOTE = 2000
 
-export function readNote(body: unknown): Omit<TrainNote, 'id'> | null {
+export function parseNoteInput(body: unknown): Omit<TrainNote, 'id'> | null {
   if (!isRecord(body) || !isAtLeastZero(body.offsetSeconds)) return null
   const { offsetSeconds, note = null, metrics = null } = body
   if (note !== null && (typeof note !== 'string' || note.length > LONGEST_NOTE)) return null

@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { callsOf } from '../../tests/support/people.ts'
+import { clientFor } from '../../tests/support/people.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
 import type { ActivityPlanMatch, PlanMatchAction } from '../../src/lib/api/plan-match.ts'
 import { shiftDateKey } from '../../src/lib/time.ts'
 import { sampleId } from '../people.ts'
 import { activityWithId, diaryOf, trainSetWithId, type Diary } from './diary.ts'
-import { putOffLastRun } from './plan-match.ts'
+import { moveSessionBeforeLastRun } from './plan-match.ts'
 
 beforeEach(() => void vi.setSystemTime('2026-12-23T12:00:00+08:00'))
 afterEach(() => void vi.useRealTimers())
@@ -13,8 +13,8 @@ afterEach(() => void vi.useRealTimers())
 async function begin() {
   const service = await startOwnService()
   const diary = diaryOf(service.world, sampleId.runner)
-  const { activityId, sessionId } = putOffLastRun(diary)
-  const call = callsOf(service, 'runner')
+  const { activityId, sessionId } = moveSessionBeforeLastRun(diary)
+  const call = clientFor(service, 'runner')
   const matchOf = async (id: number) =>
     (await call<ActivityPlanMatch>('GET', `/statistic/train/${id}/plan-match`)).data
   const say = async (body: Partial<PlanMatchAction>) => {

@@ -3,12 +3,12 @@ import type { ActivityPlanMatch, MatchPlan, PlanMatchAction } from '../../src/li
 import { type TrainSet } from '../../src/lib/api/records.ts'
 import { isRecord } from '../../src/lib/checks.ts'
 import { daysBetween, shiftDateKey } from '../../src/lib/time.ts'
-import { fitOf, MAYBE_SAME, SURELY_SAME } from '../../src/training/entries/likeness.ts'
+import { CERTAIN_MATCH, matchScoreOf, POSSIBLE_MATCH } from '../../src/training/entries/likeness.ts'
 import { normalizeSportType } from '../../src/training/workout/sport.ts'
 import { todayOf } from '../people.ts'
 import { worldPart, type World } from '../world.ts'
 import { dayOf, type Activity } from '../runs/activity.ts'
-import { changeActivity, replace, trainSetWithId, withLaps, type Diary } from './diary.ts'
+import { changeActivity, replaceRecord, trainSetWithId, withLaps, type Diary } from './diary.ts'
 import { linkRuns, unlinkRuns } from './linking.ts'
 
 /**
@@ -47,15 +47,15 @@ function likeliest(diary: Diary, sessions: readonly TrainSet[], activity: Activi
   const run = withLaps(activity)
   const candidates = sessions
     .filter((session) => isStillOpen(diary, session, activity))
-    .map((session) => ({ session, fit: Math.min(fitOf(session.details, run), SURELY_SAME) }))
-    .filter(({ fit }) => fit >= MAYBE_SAME)
+    .map((session) => ({ session, fit: Math.min(matchScoreOf(session.details, run), CERTAIN_MATCH) }))
+    .filter(({ fit }) => fit >= POSSIBLE_MATCH)
   candidates.sort((a, b) => b.fit - a.fit || daysApart(a.session, activity) - daysApart(b.session, activity))
   return candidates[0]?.session
 }
 
 // ---- The match ----
 
-export const matchPlan = ({ id, teamId, date, details }: TrainSet): MatchPlan => ({
+export const matchPlanOf = ({ id, teamId, date, details }: TrainSet): MatchPlan => ({
   id,
   teamId: teamId ?? null,
   name: details?.name ?? null,
@@ -85,7 +85,7 @@ export function matchOf(
   const session = linked ?? (isTaken ? undefined : likeliest(diary, around, activity))
   const isSameDay = session?.date === dayOf(activity)
   const canStillChange = isMatchOpen(world, diary, activity)
-  const fits = session !== undefined && fitOf(session.details, withLaps(activity)) >= SURELY_SAME
+  const fits = session !== undefined && matchScoreOf(session.details, withLaps(activity)) >= CERTAIN_MATCH
   const change = linked && verdict?.change?.originalPlan.id === linked.id ? verdict.change : null
   // Null means that a link was removed, so the runner has decided, too.
   const isUndecided = !verdict && correspondingTrainSetId === undefined
@@ -101,10 +101,10 @@ export function matchOf(
     notificationPending: isWaiting,
     notificationKind: isWaiting ? 'NEW' : null,
     activityDate: dayOf(activity),
-    plan: session ? matchPlan(session) : null,
+    plan: session ? matchPlanOf(session) : null,
     originalPlan: change?.originalPlan ?? null,
     changedPlan: change?.changedPlan ?? null,
-    alternatives: around.map(matchPlan),
+    alternatives: around.map(matchPlanOf),
   }
   return { ...match, revision: createHash('sha256').update(JSON.stringify(match)).digest('hex').slice(0, 16) }
 }
@@ -112,7 +112,7 @@ export function matchOf(
 // ---- What the runner says ----
 
 /** Applies the runner's decision about their own sessions. Returns an error code, or null. */
-export function decide(
+export function decidePlanMatch(
   world: World,
   diary: Diary,
   activity: Activity,
@@ -143,7 +143,7 @@ export function decide(
   if (action === 'CHANGE' && !match.canChange) return 'plan-match-change-unavailable'
   if (action === 'CHANGE' && !isRecord(details)) return 'invalid-request'
 
-  const originalPlan = matchPlan(session)
+  const originalPlan = matchPlanOf(session)
   const changedPlan = { ...originalPlan, name: details?.name, details }
   say({ confirmedId: session.id, ...(action === 'CHANGE' && { change: { originalPlan, changedPlan } }) })
   linkRuns(diary, session.id, [changeActivity(diary, activity, { markedUnplanned: null })])
@@ -155,13 +155,13 @@ export function decide(
 /**
  * Moves the session of the latest linked run to the day before, and unlinks them, so that the runner is asked about it.
  */
-export function putOffLastRun(diary: Diary) {
+export function moveSessionBeforeLastRun(diary: Diary) {
   const isPlanned = ({ item: { trainResult } }: Activity) =>
     trainResult.activityType === 'RUN' && trainSetWithId(diary, trainResult.correspondingTrainSetId ?? 0)
   const run = diary.activities.filter(isPlanned).at(-1)!
   const session = trainSetWithId(diary, run.item.trainResult.correspondingTrainSetId!)!
   const plan = { date: shiftDateKey(session.date, -1), correspondingTrainResultId: null }
-  replace(diary.trainSets, session, { ...session, ...plan, completionPercentage: null })
+  replaceRecord(diary.trainSets, session, { ...session, ...plan, completionPercentage: null })
   changeActivity(diary, run, { correspondingTrainSetId: undefined })
   return { activityId: run.item.trainResult.id, sessionId: session.id }
 }

@@ -3,12 +3,12 @@ import type { ScheduleData, TrainResultItem } from '../../src/lib/api/records.ts
 import type { RepComparison } from '../../src/lib/api/segments.ts'
 import { buildRepStructure } from '../../src/training/zones/reps.ts'
 import { segmentationOf } from '../../src/training/zones/segmentation.ts'
-import { callsOf } from '../../tests/support/people.ts'
+import { clientFor } from '../../tests/support/people.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
 
 test('reps are compared with the last time on the same track', async () => {
   const service = await startOwnService()
-  const call = callsOf(service, 'runner')
+  const call = clientFor(service, 'runner')
   const { data } = await call<ScheduleData>('GET', '/schedule/query?dateFrom=2000-01-01&dateTo=2100-01-01')
   const onTrack = data.trainResults.filter(({ trainResult }) => /^\d+ × 400 米$/.test(trainResult.name!))
   const [previous, latest] = onTrack.slice(-2).map(({ trainResult }) => trainResult)
@@ -29,7 +29,7 @@ test('reps are compared with the last time on the same track', async () => {
 
   expect((await compare(onTrack[0]!.trainResult.id)).data).toBeNull()
   expect(
-    await callsOf(service, 'friend')('GET', `/segments/rep-compare?trainResultId=${latest!.id}`),
+    await clientFor(service, 'friend')('GET', `/segments/rep-compare?trainResultId=${latest!.id}`),
   ).toMatchObject({
     status: 404,
   })

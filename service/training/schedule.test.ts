@@ -3,7 +3,7 @@ import { request } from 'node:http'
 import { expect, test } from 'vitest'
 import type { ScheduleData, TrainResultItem, TrainSet } from '../../src/lib/api/records.ts'
 import { shiftDateKey, todayKey } from '../../src/lib/time.ts'
-import { callsOf } from '../../tests/support/people.ts'
+import { clientFor } from '../../tests/support/people.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
 import { sampleId } from '../people.ts'
 import { startSession } from '../sign-in-sessions.ts'
@@ -11,14 +11,14 @@ import { changeActivity, diaryOf } from './diary.ts'
 
 const day = (shift: number) => shiftDateKey(todayKey(), shift)
 
-type Call = ReturnType<typeof callsOf>
+type Call = ReturnType<typeof clientFor>
 
 const schedule = async (call: Call, from: number, to: number) =>
   (await call<ScheduleData>('GET', `/schedule/query?dateFrom=${day(from)}&dateTo=${day(to)}`)).data
 
 test('everybody sees and changes their own training only', async () => {
   const service = await startOwnService()
-  const [runner, friend] = [callsOf(service, 'runner'), callsOf(service, 'friend')]
+  const [runner, friend] = [clientFor(service, 'runner'), clientFor(service, 'friend')]
   const { trainResults, soloTrainSets } = await schedule(runner, -14, 7)
   const activity = `/statistic/train/${trainResults[0]!.trainResult.id}`
   const session = `/schedule/trainset/${soloTrainSets.at(-1)!.id}`
@@ -34,7 +34,7 @@ test('everybody sees and changes their own training only', async () => {
     status: 400,
     msg: 'range-invalid',
   })
-  expect(await schedule(callsOf(service, 'newcomer'), -3000, 100)).toEqual({
+  expect(await schedule(clientFor(service, 'newcomer'), -3000, 100)).toEqual({
     soloTrainSets: [],
     teamTrainSets: [],
     trainResults: [],
@@ -42,7 +42,7 @@ test('everybody sees and changes their own training only', async () => {
 })
 
 test('a session can be planned, moved, linked to runs, unlinked and deleted', async () => {
-  const call = callsOf(await startOwnService(), 'runner')
+  const call = clientFor(await startOwnService(), 'runner')
   const details = {
     activityType: 'RUN',
     name: '有氧跑',
@@ -88,7 +88,7 @@ test('a session can be planned, moved, linked to runs, unlinked and deleted', as
 
 test('a request whose body arrives slowly doesn’t undo what was changed meanwhile', async () => {
   const service = await startOwnService()
-  const call = callsOf(service, 'runner')
+  const call = clientFor(service, 'runner')
   const before = (await schedule(call, -30, 0)).trainResults
   const path = `/statistic/train/${before[0]!.trainResult.id}`
   const { token } = startSession(service.world, sampleId.runner)
@@ -109,7 +109,7 @@ test('a request whose body arrives slowly doesn’t undo what was changed meanwh
 
 test('a warm-up can be merged with its race, and splitting them restores both', async () => {
   const service = await startOwnService()
-  const call = callsOf(service, 'runner')
+  const call = clientFor(service, 'runner')
   const isWarmup = ({ trainResult }: TrainResultItem) => trainResult.name === '赛前热身'
   const details = { description: '起跑压住了', correspondingTeamTrainSetId: 7 }
   const diary = diaryOf(service.world, sampleId.runner)
@@ -151,7 +151,7 @@ test('a warm-up can be merged with its race, and splitting them restores both', 
 })
 
 test('a manual entry counts as training with an unknown load', async () => {
-  const call = callsOf(await startOwnService(), 'newcomer')
+  const call = clientFor(await startOwnService(), 'newcomer')
   const entry = { date: `${day(-1)}T18:30:00`, activityType: 'RUN', distanceKm: 10, durationSeconds: 3000 }
   expect((await call('POST', '/statistic/train/manual', { ...entry, distanceKm: 'far' })).msg).toBe(
     'invalid-request',
@@ -181,7 +181,7 @@ test('a manual entry counts as training with an unknown load', async () => {
 })
 
 test('a request without a body is refused as invalid', async () => {
-  const call = callsOf(await startOwnService(), 'runner')
+  const call = clientFor(await startOwnService(), 'runner')
   for (const body of [undefined, null]) {
     expect(await call('POST', '/statistic/train/merge', body)).toMatchObject({ status: 400 })
   }

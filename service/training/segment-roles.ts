@@ -1,7 +1,7 @@
 import type { SegmentRole } from '../../src/training/zones/segmentation.ts'
 import type { Activity } from '../runs/activity.ts'
 import { ROLES, segmentationOf } from '../runs/segmentation.ts'
-import { activityWithId, replace, type Diary } from './diary.ts'
+import { activityWithId, replaceRecord, type Diary } from './diary.ts'
 import { updateCompletion } from './linking.ts'
 
 export const isRole = (value: unknown): value is SegmentRole => ROLES.includes(value as SegmentRole)
@@ -19,7 +19,7 @@ export function setSegmentRole(
 
   const { [segment.roleKey!]: _, ...others } = activity.roles ?? {}
   const roles = role ? { ...others, [segment.roleKey!]: role } : others
-  replace(diary.activities, activity, { ...activity, roles })
+  replaceRecord(diary.activities, activity, { ...activity, roles })
   updateCompletion(diary, activity.item.trainResult.correspondingTrainSetId)
   return activityWithId(diary, activity.item.trainResult.id)
 }

@@ -1,7 +1,7 @@
 import type { TrainSet, TrainSetDetails } from '../../src/lib/api/records.ts'
 import { isRecord } from '../../src/lib/checks.ts'
 import { isDateKey, type DateKey } from '../../src/lib/time.ts'
-import { replace, trainSetWithId, type Diary } from './diary.ts'
+import { replaceRecord, trainSetWithId, type Diary } from './diary.ts'
 
 /** Planned sessions as runners write and change them */
 
@@ -48,5 +48,5 @@ export function changeSession(diary: Diary, id: number, body: unknown, today: Da
   // A missed session may still be moved to today or later.
   if (trainSet.date < today) return 'cannot-update-historical-trainset'
   if (stored.correspondingTrainResultId) return 'cannot-update-today-having-result'
-  return replace(diary.trainSets, stored, trainSet)
+  return replaceRecord(diary.trainSets, stored, trainSet)
 }

@@ -3,7 +3,7 @@ import type { TrainSetDetails } from '../../src/lib/api/records.ts'
 import { METRES_PER_DEGREE } from '../../src/maps/distance.ts'
 import { decodePolyline } from '../../src/maps/polyline.ts'
 import { encodePolyline } from '../runs/courses.ts'
-import { planSnapshot, withoutEnds } from './share-snapshots.ts'
+import { planSnapshot, withoutRouteEnds } from './share-snapshots.ts'
 
 test('a shared route lacks 200 metres at both ends, even if its line has few points', () => {
   const metre = 1 / METRES_PER_DEGREE
@@ -11,12 +11,12 @@ test('a shared route lacks 200 metres at both ends, even if its line has few poi
     [0, 0],
     [0, 1000 * metre],
   ])
-  const [[from], [to]] = decodePolyline(withoutEnds(line)) as [[number, number], [number, number]]
+  const [[from], [to]] = decodePolyline(withoutRouteEnds(line)) as [[number, number], [number, number]]
   expect([from / metre, to / metre].map((at) => Math.round(at / 10) * 10).sort((a, b) => a - b)).toEqual([
     200, 800,
   ])
   expect(
-    withoutEnds(
+    withoutRouteEnds(
       encodePolyline([
         [0, 0],
         [0, 390 * metre],
@@ -35,7 +35,7 @@ test('a shared route that passes the runner’s home in between doesn’t show i
     [900, 0],
     [0, 40],
   ].map(([x, y]) => [x! * metre, y! * metre])
-  const shown = decodePolyline(withoutEnds(encodePolyline([door, ...round, ...round, door] as never)))
+  const shown = decodePolyline(withoutRouteEnds(encodePolyline([door, ...round, ...round, door] as never)))
   expect(shown.length).toBeGreaterThan(3)
   const distances = shown.map(([north, east]) => Math.hypot(north, east) / metre)
   expect(Math.min(...distances)).toBeGreaterThanOrEqual(199)

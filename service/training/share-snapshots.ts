@@ -42,7 +42,7 @@ function withSteps(track: TrackPoint[]): { point: TrackPoint; isOwn: boolean }[]
  * The longest part of a route that stays away from its start and end. Cutting off both ends wouldn't do, because
  * runners often pass their home again in between. Empty if nothing is left
  */
-export function withoutEnds(polyline: string): string {
+export function withoutRouteEnds(polyline: string): string {
   const track = decodePolyline(polyline)
   const ends = [track[0]!, track.at(-1)!]
   const stretches: ReturnType<typeof withSteps>[] = [[]]
@@ -71,7 +71,7 @@ const FIGURES: Record<string, (item: TrainResultItem) => Partial<ActivityShareSn
   route: () => ({}),
 }
 
-export interface ShownOptions {
+export interface SnapshotOptions {
   fields?: unknown
   caption?: unknown
   showName?: unknown
@@ -81,7 +81,7 @@ export interface ShownOptions {
 
 export function activitySnapshot(
   item: TrainResultItem,
-  { fields: wanted, caption, showName, hideRouteEnds }: ShownOptions,
+  { fields: wanted, caption, showName, hideRouteEnds }: SnapshotOptions,
   ownerName: string,
 ): ActivityShareSnapshot {
   const requested = Array.isArray(wanted) ? wanted : ['distance', 'duration', 'pace']
@@ -94,7 +94,7 @@ export function activitySnapshot(
     date,
     fields,
     ...Object.assign({}, ...fields.map((field) => FIGURES[field]!(item))),
-    ...(line && { routePolyline: hideRouteEnds === false ? line : withoutEnds(line) }),
+    ...(line && { routePolyline: hideRouteEnds === false ? line : withoutRouteEnds(line) }),
     ...(typeof caption === 'string' &&
       caption.trim() && { caption: caption.trim().slice(0, LONGEST_CAPTION) }),
     ...(showName === true && { ownerName }),
@@ -146,7 +146,7 @@ const prescriptionOf = (details: TrainSetDetails | null | undefined): TrainSetDe
   planAuxiliary: details?.planAuxiliary?.map(({ why: _why, note: _note, ...exercise }) => exercise),
 })
 
-export const groupsShown = (plan: TrainSet): SharedPlanGroup[] =>
+export const sharedGroupsOf = (plan: TrainSet): SharedPlanGroup[] =>
   (plan.details?.teamPlanGroups?.variants ?? []).map((group) => ({
     id: group.id,
     name: group.name,
@@ -157,5 +157,5 @@ export const planSnapshot = (plan: TrainSet): PlanShareSnapshot => ({
   sourceType: plan.teamId ? 'TEAM_PLAN' : 'SOLO_PLAN',
   date: plan.date.slice(0, 10),
   details: prescriptionOf(plan.details),
-  groups: groupsShown(plan),
+  groups: sharedGroupsOf(plan),
 })

@@ -140,7 +140,7 @@ export function shoeFault({ name, startedOn, retireKm }: ShoeInput): string | nu
 }
 
 /** At most one shoe is the default; null means none. */
-export function makeDefault({ shoes }: ShoeRecords, chosen: Shoe | null) {
+export function setDefaultShoe({ shoes }: ShoeRecords, chosen: Shoe | null) {
   for (const shoe of shoes) shoe.defaultShoe = shoe === chosen
 }
 
@@ -160,7 +160,7 @@ export function addShoe(
   }
   const shelf = shoeRecordsOf(world, userId)
   shelf.shoes.unshift(shoe)
-  if (isDefault) makeDefault(shelf, shoe)
+  if (isDefault) setDefaultShoe(shelf, shoe)
   return shoe
 }
 

@@ -1,6 +1,6 @@
 import { notify } from '../notices.ts'
 import { people, sampleId } from '../people.ts'
-import { teamsShared } from '../teams/teams.ts'
+import { commonTeams } from '../teams/teams.ts'
 import { diaryOf } from '../training/diary.ts'
 import { worldPart, type World } from '../world.ts'
 import { canSeeActivity, visibilityFor } from './visibility.ts'
@@ -30,7 +30,7 @@ export const unfollow = (world: World, userId: number, other: number) =>
 /** Adds the notices about new activities. Call it before somebody's notices are counted. */
 export function notifyFollower(world: World, userId: number) {
   for (const [other, lastId] of following(world).get(userId) ?? []) {
-    const [team] = teamsShared(world, userId, other)
+    const [team] = commonTeams(world, userId, other)
     const visibility = visibilityFor(world, userId, other)
     const isNew = ({ item }: { item: { trainResult: { id: number } } }) => item.trainResult.id > lastId
     const runs = team

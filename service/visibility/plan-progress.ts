@@ -12,7 +12,7 @@ import { sampleId, todayOf } from '../people.ts'
 import { dayOf, isRun, kilometresOf, LOAD_BANDS, type Activity } from '../runs/activity.ts'
 import { completionOf } from '../runs/planned.ts'
 import { TEAM_SESSIONS } from '../runs/with-team.ts'
-import { changeOf } from '../teams/changed-sessions.ts'
+import { memberVersionOf } from '../teams/changed-sessions.ts'
 import { sessionsInCalendar } from '../teams/sessions.ts'
 import type { Team } from '../teams/teams.ts'
 import { activityWithId, diaryOf, scheduleBetween } from '../training/diary.ts'
@@ -70,7 +70,7 @@ function progressOf(world: World, viewerId: number, team: Team, session: TrainSe
     const counted = all.filter((activity) => !isHiddenFrom(visibility, activity))
     const done = all.filter((activity) => canSeeActivity(visibility, activity))
     const isTold = done.length > 0
-    const changedDetails = changeOf(world, session.id, userId)
+    const changedDetails = memberVersionOf(world, session.id, userId)
     const bands = Object.keys(LOAD_BANDS).map((band, place) => [
       band,
       sumOf(done.map(({ bandLoads }) => bandLoads[place] ?? 0)),
@@ -103,7 +103,7 @@ function totalsOf(progress: readonly MemberPlanProgress[]): MatchedTotals {
   }
 }
 
-export const withProgress =
+export const withMemberProgress =
   (world: World, viewerId: number, team: Team) =>
   (session: TrainSet): TrainSet => {
     const memberProgress = progressOf(world, viewerId, team, session)

@@ -7,7 +7,7 @@ const remarks = worldPart(
 )
 
 /** What somebody privately calls others, by their user ids */
-export function remarksOf(world: World, userId: number): Map<number, string> {
+export function privateNamesOf(world: World, userId: number): Map<number, string> {
   const all = remarks(world)
   const own = all.get(userId) ?? new Map<number, string>()
   all.set(userId, own)

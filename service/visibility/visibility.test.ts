@@ -7,7 +7,7 @@ import type { LoadTrend } from '../../src/lib/api/schedule.ts'
 import type { BodyStatus } from '../../src/lib/api/status.ts'
 import type { DiscussionMessage, DiscussionPage } from '../../src/lib/api/team-discussion.ts'
 import { shiftDateKey, todayKey } from '../../src/lib/time.ts'
-import { callsOf } from '../../tests/support/people.ts'
+import { clientFor } from '../../tests/support/people.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
 import { sampleId, type SampleName } from '../people.ts'
 import type { Activity } from '../runs/activity.ts'
@@ -18,7 +18,7 @@ const RIVER = 501
 
 async function begin() {
   const service = await startOwnService()
-  const as = (name: SampleName) => callsOf(service, name)
+  const as = (name: SampleName) => clientFor(service, name)
   const body = (call: ReturnType<typeof as>) =>
     call<BodyStatus>('GET', `/status/users/${sampleId.runner}/body`)
   const people = {

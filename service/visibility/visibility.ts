@@ -4,7 +4,7 @@ import { sharingOf } from './health-sharing.ts'
 import { profileOf } from '../profile/athlete-profile.ts'
 import type { Activity } from '../runs/activity.ts'
 import { sessionWithId } from '../teams/sessions.ts'
-import { mayRespondToInjuries, teamsShared, type Team } from '../teams/teams.ts'
+import { commonTeams, mayRespondToInjuries, type Team } from '../teams/teams.ts'
 import { sharingLevel } from './training-sharing.ts'
 import type { World } from '../world.ts'
 
@@ -48,7 +48,7 @@ export function visibilityFor(
 ): Visibility {
   const isOwn = viewerId === ownerId
   const teams =
-    through?.filter(({ members }) => members.has(ownerId)) ?? teamsShared(world, viewerId, ownerId)
+    through?.filter(({ members }) => members.has(ownerId)) ?? commonTeams(world, viewerId, ownerId)
   const asFriend = !through?.length && canFriendSeeTraining(world, ownerId, viewerId)
   const { summary, nights, injuries } = sharingOf(world, ownerId)
   const areTeammates = teams.length > 0

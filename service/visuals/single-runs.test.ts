@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { readQuestion } from '../coach/parsing/read.ts'
 import { replyTo } from '../coach/reply.ts'
-import { knownByHeart } from '../coach/texts/scripts.ts'
+import { scriptForExactText } from '../coach/texts/scripts.ts'
 import { figure } from '../coach/computed/figures.ts'
 import { dayText } from '../figures/words.ts'
 import { glanceAt, latestRun } from '../figures/glance.ts'
@@ -35,7 +35,7 @@ test('the picture shows the session that the coach’s answer describes', () => 
 test('the run that is drawn against an earlier one is the one that the coach’s answer refers to', () => {
   const question = '和同一条路的上次比快了还是慢了'
   const glance = asks('runner', question)
-  const { run } = replyTo({ glance, script: knownByHeart(question)!, mayRead: true })
+  const { run } = replyTo({ glance, script: scriptForExactText(question)!, mayRead: true })
   expect(ghostRace.draw(glance)!.context).toContain(monthDayLabel(run!.day))
 })
 

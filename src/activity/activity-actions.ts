@@ -1,8 +1,8 @@
 import { onScopeDispose, ref, type Ref } from 'vue'
-import { useCalendarEntryActions, withUndo } from '@/training/changing/entry-actions'
+import { undoToastOptions, useCalendarEntryActions } from '@/training/changing/entry-actions'
 import {
   ACTIVITY_CHANGE_TEXTS,
-  CHANGE_FAILED,
+  CHANGE_FAILED_TEXT,
   TRAIN_RESULT_ERROR_TEXTS,
 } from '@/training/changing/schedule-errors'
 import { useAiConsent } from '@/lib/account/consent'
@@ -14,7 +14,7 @@ import { wait } from '@/lib/requests/transport'
 import { useWrite } from '@/lib/requests/write'
 import { toast } from '@/lib/toast'
 import { dayOfActivity, invalidateTraining } from '@/training/reading'
-import { readAgainAfterFailure, toastChange } from './change-toast'
+import { invalidateAfterFailure, toastChange } from './change-toast'
 import { activityTrimOf } from './corrections/trim/trim'
 
 const POLL_MS = 2500
@@ -24,7 +24,7 @@ const MOST_POLLS = 36
 const GONE = 'train-result-not-found'
 
 /** It was deleted, here or elsewhere: there is nothing to try again. */
-export const isGone = (failure: unknown) => businessCodeOf(failure) === GONE
+export const meansActivityDeleted = (failure: unknown) => businessCodeOf(failure) === GONE
 
 /** What a runner changes about one activity as a whole. */
 export function useActivityActions(activity: Ref<TrainResultItem | undefined>) {
@@ -34,7 +34,7 @@ export function useActivityActions(activity: Ref<TrainResultItem | undefined>) {
     failed: '更新名称失败',
     texts: TRAIN_RESULT_ERROR_TEXTS,
     needsRecord: true,
-    onFailed: (failure, activityId) => isGone(failure) && invalidateTraining({ activityId }),
+    onFailed: (failure, activityId) => meansActivityDeleted(failure) && invalidateTraining({ activityId }),
   })
 
   /** Resolves to false if saving failed; an empty or unchanged name isn't sent and counts as saved. */
@@ -111,10 +111,10 @@ export function useActivityActions(activity: Ref<TrainResultItem | undefined>) {
   }
 
   const { write: sendUntrim, isSending: isUntrimming } = useWrite(scheduleApi.untrimTrainData, {
-    failed: CHANGE_FAILED,
+    failed: CHANGE_FAILED_TEXT,
     texts: ACTIVITY_CHANGE_TEXTS,
     needsRecord: true,
-    onFailed: (_, activityId) => readAgainAfterFailure({ activityId }),
+    onFailed: (_, activityId) => invalidateAfterFailure({ activityId }),
   })
   async function untrim(id: number) {
     const answer = await sendUntrim(id)
@@ -126,7 +126,7 @@ export function useActivityActions(activity: Ref<TrainResultItem | undefined>) {
   function showTrimmed(record: TrainResultItem) {
     const wasWhole = !activityTrimOf(activity.value?.trainResult.nativeMetricsJson)
     void invalidateTraining({ record })
-    toastChange('已裁剪', withUndo(wasWhole ? () => untrim(record.trainResult.id) : undefined))
+    toastChange('已裁剪', undoToastOptions(wasWhole ? () => untrim(record.trainResult.id) : undefined))
   }
 
   return {

@@ -1,5 +1,5 @@
 import type { TrainResult } from '@/lib/api/records'
 
 /** Who sees a run, and the notes on it */
-export const audienceOf = ({ visibility }: Pick<TrainResult, 'visibility'>) =>
+export const audienceText = ({ visibility }: Pick<TrainResult, 'visibility'>) =>
   visibility === 'PRIVATE' ? '仅自己可见' : '团队可见'

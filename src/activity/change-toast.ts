@@ -15,5 +15,5 @@ export function toastChange(text: string, options: Pick<ToastOptions, 'action'> 
 }
 
 /** After a failed change: perhaps only the answer was lost and the run did change, so it is read again. */
-export const readAgainAfterFailure = (change: TrainingChange) =>
+export const invalidateAfterFailure = (change: TrainingChange) =>
   navigator.onLine && void invalidateTraining(change)

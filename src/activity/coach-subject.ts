@@ -4,7 +4,7 @@ import { isUnderReview } from '@/lib/host/review'
 import { personName } from '@/lib/person-name'
 import { monthDayLabel } from '@/lib/time'
 import { activityTitle } from '@/training/activity/title'
-import { dayOfActivity, usePerson, useSubject, type Activity } from '@/training/reading'
+import { dayOfActivity, useOtherPerson, useSubject, type Activity } from '@/training/reading'
 
 /**
  * What the coach is asked about on an activity's page: the runner's own activity or a teammate's. Null for a friend's,
@@ -12,7 +12,7 @@ import { dayOfActivity, usePerson, useSubject, type Activity } from '@/training/
  */
 export function useCoachSubject(activity: () => Activity | undefined) {
   const { otherRunner } = useSubject()
-  const { data: person } = usePerson()
+  const { data: person } = useOtherPerson()
   return computed((): Pick<DockRequest, 'about' | 'label'> | null => {
     const run = activity()
     const teamId = otherRunner.value?.teamId ?? undefined

@@ -10,4 +10,4 @@ export function useWidthInEms(line: Readonly<Ref<HTMLElement | null>>) {
 }
 
 /** The width of a digit, in ems */
-export const DIGIT = 0.64
+export const DIGIT_WIDTH_EM = 0.64

@@ -11,10 +11,10 @@ import {
   type WeekRange,
 } from '@/lib/time'
 import { datesFrom } from '@/training/load/training-weeks'
-import { blockAt, blocksIn, trainingWithin, useTrainingBlocks } from '@/training/reading'
+import { trainingBlockAt, trainingBlocksIn, trainingWithin, useTrainingBlocks } from '@/training/reading'
 import { unknownDay, type RunnerCalendar } from '@/training/days/runner-calendar'
 import { useAdjustedDays } from '@/training/days/own-days'
-import { agreedRuns, useRunInvites } from '@/training/together/with-friends'
+import { invitedRuns, useRunInvites } from '@/training/together/with-friends'
 import { useCoachProposals } from './proposals/useCoachProposals'
 
 export const WEEKS_BACK = 12
@@ -60,7 +60,7 @@ function createCalendar(chosen: Ref<DateKey | null>) {
       dateTo: shiftDateKey(from.value, (WEEKS_AROUND + 1) * WEEK_LENGTH - 1),
     }
     const month = { dateFrom: `${today.value.slice(0, 7)}-01`, dateTo: `${today.value.slice(0, 7)}-31` }
-    const all = [around, month, lookedAt.value].flatMap((range) => (range ? blocksIn(range) : []))
+    const all = [around, month, lookedAt.value].flatMap((range) => (range ? trainingBlocksIn(range) : []))
     const now = [...new Map(all.map((block) => [block.dateFrom, block])).values()]
     const isSame =
       before?.length === now.length && now.every((block, at) => block.dateFrom === before[at]!.dateFrom)
@@ -81,14 +81,14 @@ function createCalendar(chosen: Ref<DateKey | null>) {
   })
   const coach = useCoachProposals(today, (date, proposals) =>
     adjusted(
-      calendars.value.get(blockAt(date).dateFrom)?.day(date) ?? unknownDay(date, today.value),
+      calendars.value.get(trainingBlockAt(date).dateFrom)?.day(date) ?? unknownDay(date, today.value),
       proposals,
     ),
   )
   const dayAt = coach.dayAt
 
   const { data: invites, isFetched: hasInvites } = useRunInvites()
-  const runs = computed(() => agreedRuns(invites.value ?? []))
+  const runs = computed(() => invitedRuns(invites.value ?? []))
   const { isPending: mayWait } = useTimeoutFn(() => {}, LONGEST_WAIT_MS)
 
   const sources = computed<readonly ScheduleData[]>(() =>

@@ -1,4 +1,4 @@
-import { sharpnessFor, withPage } from './page'
+import { pixelRatioFor, withHiddenPage } from './page'
 
 /**
  * Makes a picture of an element as it looks on the page, with its fonts, theme, pictures and charts. Give the element
@@ -44,12 +44,12 @@ export async function capture(
   const size = { width: element.offsetWidth, height: element.offsetHeight }
   const context = await createContext(element, {
     ...size,
-    scale: sharpnessFor(size),
+    scale: pixelRatioFor(size),
     style: UNSCALED,
     fetchFn: pictureFromElsewhere,
     onCloneEachNode: keepLineEnds,
   })
-  const canvas = await withPage('<!doctype html>', 0, ({ ownerDocument }) => {
+  const canvas = await withHiddenPage('<!doctype html>', 0, ({ ownerDocument }) => {
     // The copy leaves out default styles. Firefox only reports them in a page that has loaded.
     context.sandbox = ownerDocument.defaultView!.frameElement as HTMLIFrameElement
     return domToCanvas(context)

@@ -10,7 +10,7 @@ import { isAndroidApp, isInMiniProgram, isNativeApp, nativePlugins } from '@/lib
  * `refused`: the mini-program couldn't take the file and has already told the runner. Null: the runner closed the
  * sheet.
  */
-export type HandedOver = 'native' | 'web-share' | 'download' | 'album' | 'mini-program' | 'refused' | null
+export type ExportResult = 'native' | 'web-share' | 'download' | 'album' | 'mini-program' | 'refused' | null
 
 const LINK_LIFE_MS = 1000
 
@@ -83,7 +83,7 @@ async function unlessClosed<T>(way: Promise<T>): Promise<T | null> {
   }
 }
 
-async function openBrowserSheet(file: Blob, name: string, title: string): Promise<HandedOver> {
+async function openBrowserSheet(file: Blob, name: string, title: string): Promise<ExportResult> {
   const files = [new File([file], name, { type: file.type })]
   if (!navigator.canShare?.({ files })) return download(file, name)
   try {
@@ -98,7 +98,7 @@ async function openBrowserSheet(file: Blob, name: string, title: string): Promis
 
 // ---- Sharing and saving ----
 
-export async function shareFile(file: Blob, name: string, title: string): Promise<HandedOver> {
+export async function shareFile(file: Blob, name: string, title: string): Promise<ExportResult> {
   if (isInMiniProgram()) return saveInMiniProgram(file, name)
   return unlessClosed((isNativeApp() ? openPhoneSheet : openBrowserSheet)(file, name, title))
 }
@@ -116,7 +116,7 @@ export const shareLink = async ({ title, text, url }: { title: string; text?: st
 }
 
 /** Saves to the device's files. The native app has no downloads; its share sheet has an entry for saving. */
-export async function saveFile(file: Blob, name: string, title = name): Promise<HandedOver> {
+export async function saveFile(file: Blob, name: string, title = name): Promise<ExportResult> {
   return isNativeApp() || isInMiniProgram() ? shareFile(file, name, title) : download(file, name)
 }
 
@@ -138,7 +138,7 @@ async function saveToAlbum(picture: Blob, name: string): Promise<'album'> {
 }
 
 /** Saves to the photo album in the native app, elsewhere as a file. */
-export async function savePicture(picture: Blob, name: string): Promise<HandedOver> {
+export async function savePicture(picture: Blob, name: string): Promise<ExportResult> {
   if (!isNativeApp()) return saveFile(picture, name)
   try {
     return await saveToAlbum(picture, name)

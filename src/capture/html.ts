@@ -12,7 +12,7 @@ export const escapeHtml = (value: unknown): string =>
   String(value ?? '').replaceAll(/[&<>"']/g, (character) => ENTITIES[character]!)
 
 /** Removes control characters and lone surrogates: a single one makes the whole XML file invalid. */
-export const fitForXml = (text: string): string =>
+export const validXmlText = (text: string): string =>
   text.replaceAll(/[^\t\n\r\u0020-\uD7FF\uE000-\uFFFD\u{10000}-\u{10FFFF}]/gu, '')
 
 /** A class, because no parsed JSON can be an instance of it */
@@ -32,7 +32,7 @@ export const html = (parts: TemplateStringsArray, ...values: unknown[]): Markup 
   new Markup(parts.reduce((text, part, index) => text + written(values[index - 1]) + part))
 
 /** A complete page with its own styles */
-export const wholePage = (page: {
+export const pageHtml = (page: {
   title: string
   styles: string
   body: Markup

@@ -28,12 +28,12 @@ function folded(line: string): string {
   }).join('')
 }
 
-export const textLine = (name: string, text: string) => `${name}:${escaped(text)}`
+export const icalTextLine = (name: string, text: string) => `${name}:${escaped(text)}`
 
 /** For example 20270104 or 20270104T061500Z */
-export const compactDate = (text: string) => text.replaceAll(/[-:]|\.\d+/g, '')
+export const icalDate = (text: string) => text.replaceAll(/[-:]|\.\d+/g, '')
 
-export const calendarText = (lines: readonly string[]): string =>
+export const icalFileText = (lines: readonly string[]): string =>
   ['BEGIN:VCALENDAR', 'VERSION:2.0', 'CALSCALE:GREGORIAN', 'METHOD:PUBLISH', ...lines, 'END:VCALENDAR']
     .map((line) => folded(line) + LINE_END)
     .join('')

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
-import { sharpnessFor } from './page'
+import { pixelRatioFor } from './page'
 
 test.each([
   ['a poster', 600, 900, 2, 2],
   ['two months of training', 1120, 4800, 2, 1.76],
   ['a year', 1120, 24_000, 0.68, 0.68],
 ])('%s is as sharp as the device can draw it', (_, width, height, elsewhere, onApple) => {
-  expect(sharpnessFor({ width, height }, false)).toBeCloseTo(elsewhere, 1)
-  expect(sharpnessFor({ width, height }, true)).toBeCloseTo(onApple, 1)
+  expect(pixelRatioFor({ width, height }, false)).toBeCloseTo(elsewhere, 1)
+  expect(pixelRatioFor({ width, height }, true)).toBeCloseTo(onApple, 1)
 })

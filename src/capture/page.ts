@@ -1,9 +1,9 @@
-import { fitForXml } from './html'
+import { validXmlText } from './html'
 import { blocksOnSheets, pdfOfJpegs, SHEET_HEIGHT, SHEET_WIDTH } from './jpeg-pdf'
 
 /** Lays out a separate, invisible page, and makes pictures or a PDF of it. */
 
-export interface LongWork {
+export interface ProgressOptions {
   signal?: AbortSignal
   onProgress?: (done: number, total: number) => void
 }
@@ -11,7 +11,7 @@ export interface LongWork {
 const PATIENCE_MS = 3000
 
 /** No script runs in the page, because it contains texts by many people. */
-export async function withPage<T>(
+export async function withHiddenPage<T>(
   page: string,
   width: number,
   work: (body: HTMLElement) => T | Promise<T>,
@@ -65,14 +65,14 @@ const MOST_PIXELS = 10_000 ** 2
 const MOST_PIXELS_OF_APPLE = 4096 ** 2
 
 /** Canvas pixels for each CSS pixel: fewer if the picture would be too large for the device */
-export function sharpnessFor({ width, height }: Pick<Area, 'width' | 'height'>, onApple = isAppleTouch()) {
+export function pixelRatioFor({ width, height }: Pick<Area, 'width' | 'height'>, onApple = isAppleTouch()) {
   const most = onApple ? MOST_PIXELS_OF_APPLE : MOST_PIXELS
   return Math.min(SHARPNESS, LONGEST_SIDE / Math.max(width, height), Math.sqrt(most / (width * height)))
 }
 
 /** An SVG that contains the page and shows only `place` */
 function drawingOf({ documentElement: root }: Document, { left, top, width, height }: Area): string {
-  const page = fitForXml(new XMLSerializer().serializeToString(root))
+  const page = validXmlText(new XMLSerializer().serializeToString(root))
     // Within an SVG, `:root` is no longer the page.
     .replaceAll(/<style[^]*?<\/style>/g, (styles) => styles.replaceAll(':root', 'html'))
   return `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}" viewBox="${left} ${top} ${width} ${height}"><foreignObject width="${root.clientWidth}" height="${root.scrollHeight}">${page}</foreignObject></svg>`
@@ -82,14 +82,14 @@ async function pictureOfArea(
   page: Document,
   place: Area,
   type: 'image/png' | 'image/jpeg',
-  { signal, onProgress }: LongWork,
+  { signal, onProgress }: ProgressOptions,
 ): Promise<Blob> {
   const drawing = new Image()
   drawing.src = `data:image/svg+xml;charset=utf-8,${encodeURIComponent(drawingOf(page, place))}`
   await drawing.decode()
   signal?.throwIfAborted()
   onProgress?.(1, 2)
-  const sharpness = sharpnessFor(place)
+  const sharpness = pixelRatioFor(place)
   const canvas = document.createElement('canvas')
   canvas.width = Math.floor(place.width * sharpness)
   canvas.height = Math.floor(place.height * sharpness)
@@ -120,8 +120,8 @@ async function pictureOfArea(
   return picture
 }
 
-export const pictureOfPage = (page: string, { width, ...work }: LongWork & { width: number }) =>
-  withPage(page, width, ({ ownerDocument }) => {
+export const pictureOfPage = (page: string, { width, ...work }: ProgressOptions & { width: number }) =>
+  withHiddenPage(page, width, ({ ownerDocument }) => {
     // Unlike `scrollHeight`, this leaves out the empty space below a short page.
     const height = Math.ceil(ownerDocument.documentElement.getBoundingClientRect().height)
     return pictureOfArea(ownerDocument, { left: 0, top: 0, width, height }, 'image/png', work)
@@ -135,8 +135,8 @@ const stayWithNext = /^(?:header|h2)$/i
  * Each child of the body is kept in one piece. A `header` or `h2` stays on the same sheet as what follows it, the class
  * `month-page` ends a sheet, and what is taller than a sheet is scaled down.
  */
-export const pdfOfPage = (page: string, { title, signal, onProgress }: LongWork & { title: string }) =>
-  withPage(page, SHEET_WIDTH, async (body) => {
+export const pdfOfPage = (page: string, { title, signal, onProgress }: ProgressOptions & { title: string }) =>
+  withHiddenPage(page, SHEET_WIDTH, async (body) => {
     const blocks = Array.from(body.children) as HTMLElement[]
     const tops = [...blocks.map((block) => block.getBoundingClientRect().top), body.scrollHeight]
     const sheets = blocksOnSheets(

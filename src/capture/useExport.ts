@@ -1,5 +1,5 @@
 import { onScopeDispose, ref } from 'vue'
-import type { LongWork } from './page'
+import type { ProgressOptions } from './page'
 
 /** Runs one long export at a time, with its progress. It stops on request, and when its view closes. */
 export function useExport() {
@@ -9,7 +9,7 @@ export function useExport() {
   let stopping: AbortController | null = null
 
   /** Null if it was stopped, or if another one is running */
-  async function run<T>(work: (asked: Required<LongWork>) => Promise<T>): Promise<T | null> {
+  async function run<T>(work: (asked: Required<ProgressOptions>) => Promise<T>): Promise<T | null> {
     if (isRunning.value) return null
     const { signal } = (stopping = new AbortController())
     isRunning.value = true

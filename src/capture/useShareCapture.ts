@@ -1,6 +1,6 @@
 import { nextTick, ref } from 'vue'
 import { capture, type CaptureOptions } from './element'
-import { savePicture, shareFile, type HandedOver } from './hand-over'
+import { savePicture, shareFile, type ExportResult } from './hand-over'
 
 /** Shares or saves an element as a picture. Disable the buttons while `exporting`. */
 export function useShareCapture() {
@@ -32,7 +32,7 @@ export function useShareCapture() {
       name: string,
       title: string,
       options?: CaptureOptions,
-    ): Promise<HandedOver> =>
+    ): Promise<ExportResult> =>
       exporting.value
         ? null
         : whileExporting(async () => shareFile(await renderCard(element, options), name, title)),
@@ -40,7 +40,7 @@ export function useShareCapture() {
       element: () => HTMLElement | null,
       name: string,
       options?: CaptureOptions,
-    ): Promise<HandedOver> => {
+    ): Promise<ExportResult> => {
       if (exporting.value) throw new Error('export-in-progress')
       return whileExporting(async () => savePicture(await renderCard(element, options), name))
     },

@@ -136,12 +136,12 @@ export function autoAxisRange(
 // ---- Ends set by the runner ----
 
 const WITHOUT_VALUES = { min: 0, max: 1 }
-export const NOT_SET: ManualBounds = { lower: null, upper: null }
+export const AUTOMATIC_BOUNDS: ManualBounds = { lower: null, upper: null }
 
 export function axisBounds(
   range: AxisRange | null,
   { floorAtZero, grid }: AxisRules,
-  { lower, upper }: ManualBounds = NOT_SET,
+  { lower, upper }: ManualBounds = AUTOMATIC_BOUNDS,
 ): Bounds {
   const { min, max } = range?.auto ?? WITHOUT_VALUES
   const top = max > min ? max : min + 1
@@ -158,7 +158,7 @@ export function axisBounds(
 }
 
 /** How far the runner can move the ends */
-export function controlRange(range: AxisRange | null, { step }: AxisRules): Bounds {
+export function adjustableRange(range: AxisRange | null, { step }: AxisRules): Bounds {
   const { auto, full } = range ?? { auto: WITHOUT_VALUES, full: WITHOUT_VALUES }
   const min = Math.min(full.min, auto.min)
   return { min, max: Math.max(full.max, auto.max, min + 2 * step) }

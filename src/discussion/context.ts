@@ -1,9 +1,9 @@
 import { inject, provide, type InjectionKey } from 'vue'
 import type { DiscussionMessage } from '@/lib/api/team-discussion'
 import type { Sending } from '@/talk/sending/useSending'
-import type { Acts } from './acting/useActs'
+import type { DiscussionActs } from './acting/useDiscussionActs'
 import type { MessageWrites } from './acting/useMessageWrites'
-import type { Viewers } from './viewers/useViewers'
+import type { Viewers } from './viewers/useDiscussionDialogs'
 
 /** What the rows of a discussion know of it, and can do */
 export interface DiscussionContext {
@@ -14,7 +14,7 @@ export interface DiscussionContext {
   readonly highlight: string
   nameOf: (userId: number, fallback: string) => string
   openMember: (userId: number) => void
-  acts: Acts
+  acts: DiscussionActs
   writes: MessageWrites
   viewers: Viewers
   sending: Sending

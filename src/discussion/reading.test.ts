@@ -2,12 +2,12 @@ import { mount } from '@vue/test-utils'
 import { createPinia } from 'pinia'
 import { afterEach, expect, test } from 'vitest'
 import { shallowRef } from 'vue'
-import { callsOf } from '../../tests/support/people.ts'
+import { clientFor } from '../../tests/support/people.ts'
 import { startService } from '../../tests/support/service.ts'
 import { signInPage, signOutPage } from '../../tests/support/client.ts'
 import { discussionApi, discussionKey, type DiscussionMessage } from '@/lib/api/team-discussion'
 import { cacheAnswer } from '@/lib/requests/read'
-import { cachedTalk, cacheMessage, loadAt, loadTalk } from './reading'
+import { cachedTalk, cacheMessage, loadTalk, loadTalkAt } from './reading'
 import { useDiscussion, type Discussion } from './useDiscussion'
 
 const TEAM = 501
@@ -25,7 +25,7 @@ const path = `/team/${TEAM}/discussion/messages`
 test('a member’s message that was stored just before the runner’s own still arrives, once and in order', async () => {
   const service = await startService()
   await signInPage('runner')
-  const captain = callsOf(service, 'captain')
+  const captain = clientFor(service, 'captain')
   await captain('POST', '/sample/talk', { answers: false })
   await loadAndCache()
 
@@ -47,7 +47,7 @@ test('a member’s message that was stored just before the runner’s own still 
 test('an older message that changed before it was loaded shows later changes, too', async () => {
   const service = await startService()
   await signInPage('runner')
-  const captain = callsOf(service, 'captain')
+  const captain = clientFor(service, 'captain')
   await captain('POST', '/sample/talk', { answers: false })
   let talk!: Discussion
   const frame = shallowRef({ isFollowing: true, followNewest() {} })
@@ -74,7 +74,7 @@ test('an older message that changed before it was loaded shows later changes, to
 test('after 170 missed messages, the first unread one is known and can be loaded at once', async () => {
   const service = await startService()
   await signInPage('runner')
-  const captain = callsOf(service, 'captain')
+  const captain = clientFor(service, 'captain')
   await captain('POST', '/sample/talk', { answers: false })
   await discussionApi.markDiscussionRead(TEAM, (await loadAndCache()).reachedId)
   const { data: first } = await captain<DiscussionMessage>('POST', path, { body: '第 0 条' })
@@ -86,7 +86,7 @@ test('after 170 missed messages, the first unread one is known and can be loaded
 
   const talk = await loadAndCache()
   expect(talk).toMatchObject({ unreadCount: 170, firstUnreadId: first.id, hasOlder: true })
-  const { data } = await loadAt(TEAM, { around: String(first.id) })
+  const { data } = await loadTalkAt(TEAM, { around: String(first.id) })
   expect(data).toMatchObject({ hasOlder: true, hasNewer: true })
   const ids = data.messages.map(({ id }) => id)
   expect(ids).toContain(first.id)

@@ -10,7 +10,7 @@ import { unwrapEnvelope, type ApiEnvelope } from '@/lib/requests/envelope'
 import { queryClient } from '@/lib/requests/read'
 import { onAccountChange, runnerId } from '@/lib/session'
 import { touchRecentTarget } from '@/talk/forward/targets'
-import { withUpdates, type LoadedMessages } from '@/talk/log/loaded-messages'
+import { withUpdatedMessages, type LoadedMessages } from '@/talk/log/loaded-messages'
 import type { MessageAnchor } from '@/talk/log/useLog'
 import { mergeMessagesById } from '@/talk/transcript'
 
@@ -31,7 +31,7 @@ export interface TeamTalk extends LoadedMessages<DiscussionMessage> {
 }
 
 const withMessages = (loaded: TeamTalk, news: readonly DiscussionMessage[]): TeamTalk =>
-  withUpdates(loaded, news, mergeMessagesById)
+  withUpdatedMessages(loaded, news, mergeMessagesById)
 
 const PAGE = 40
 const LARGEST_PAGE = 100
@@ -46,7 +46,11 @@ const answer = <T>(data: T): ApiEnvelope<T> => ({ code: 200, data })
 // ---- Older messages ----
 
 /** Loads messages on one side of a given one, or on both sides, however old it is. */
-export async function loadAt(teamId: number, { before, after, around }: MessageAnchor, background = false) {
+export async function loadTalkAt(
+  teamId: number,
+  { before, after, around }: MessageAnchor,
+  background = false,
+) {
   const [end, start] = [around ?? before, around ?? after].map((id) => (id === undefined ? null : Number(id)))
   const [older, newer] = await Promise.all([
     end === null ? null : read(teamId, { beforeId: around ? end! + 1 : end!, limit: PAGE }, background),

@@ -2,7 +2,7 @@ import { mount } from '@vue/test-utils'
 import { createPinia } from 'pinia'
 import { afterEach, expect, test } from 'vitest'
 import { shallowRef } from 'vue'
-import { callsOf } from '../../tests/support/people.ts'
+import { clientFor } from '../../tests/support/people.ts'
 import { startService } from '../../tests/support/service.ts'
 import { signInPage, signOutPage } from '../../tests/support/client.ts'
 import { discussionApi } from '@/lib/api/team-discussion'
@@ -16,7 +16,7 @@ afterEach(signOutPage)
 test('messages that come while the runner reads further up are unread until they return to the end', async () => {
   const service = await startService()
   await signInPage('runner')
-  const captain = callsOf(service, 'captain')
+  const captain = clientFor(service, 'captain')
   await captain('POST', '/sample/talk', { answers: false })
   // Nothing is new, so that it opens at its end.
   await discussionApi.markDiscussionRead(TEAM, (await loadTalk(TEAM)).data.reachedId)
@@ -38,7 +38,7 @@ test('messages that come while the runner reads further up are unread until they
 })
 
 test('a runner who opens the discussion for one message is led to it, even if others are unread', async () => {
-  const captain = callsOf(await startService(), 'captain')
+  const captain = clientFor(await startService(), 'captain')
   await signInPage('runner')
   await captain('POST', '/sample/talk', { answers: false })
   const say = async (body: string) =>

@@ -9,7 +9,7 @@ import type { UnsentMessage } from '@/talk/sending/talks'
 import { useSending } from '@/talk/sending/useSending'
 import { buildTranscriptItems, insertUnreadMarker, type TranscriptItem } from '@/talk/transcript'
 import { teamTalk } from './open'
-import { loadAt, loadTalk, showMessage } from './reading'
+import { loadTalk, loadTalkAt, showMessage } from './reading'
 import { fromUnsent } from './rows/as-direct-message'
 import { useUnread } from './useUnread'
 
@@ -18,7 +18,7 @@ const ANSWER_MS = 2000
 /** How long an answer of the coach is loaded again every two seconds */
 const ANSWERING_MS = 90_000
 
-export interface Row {
+export interface DiscussionRow {
   key: string
   item: TranscriptItem<DiscussionMessage>
   unsent?: UnsentMessage
@@ -32,7 +32,7 @@ export function useDiscussion(
   const log = useLog({
     key: () => discussionKey(teamId),
     load: () => loadTalk(teamId),
-    loadAt: (anchor) => loadAt(teamId, anchor),
+    loadAt: (anchor) => loadTalkAt(teamId, anchor),
     every: POLL_MS,
   })
   const { data: talk, messages } = log
@@ -71,7 +71,7 @@ export function useDiscussion(
     const waiting = new Map(unsent.value.map(({ one, message }) => [message.id, one]))
     const outgoing = log.isApart.value ? [] : unsent.value.map(({ message }) => message)
     const items = buildTranscriptItems([...messages.value, ...outgoing])
-    return insertUnreadMarker(items, unread.firstNewId.value).map((item): Row =>
+    return insertUnreadMarker(items, unread.firstNewId.value).map((item): DiscussionRow =>
       item.type === 'message'
         ? { key: keyOf(item.message), item, unsent: waiting.get(item.message.id) }
         : { key: item.id, item },

@@ -2,7 +2,7 @@ import { useDocumentVisibility } from '@vueuse/core'
 import { computed, onScopeDispose, ref, watch, watchEffect, type Ref } from 'vue'
 import { discussionApi, discussionUnreadKey } from '@/lib/api/team-discussion'
 import { invalidate } from '@/lib/requests/read'
-import { useShown } from '@/lib/shown'
+import { useIsShown } from '@/lib/shown'
 import { trackEvent } from '@/lib/telemetry'
 import { toast } from '@/lib/toast'
 import { soughtInTeam } from './open'
@@ -25,7 +25,7 @@ interface Reading {
  * for a certain message. Only what was on the screen counts as read.
  */
 export function useUnread({ teamId, talk, readAt, refetch, openAt, isFollowing }: Reading) {
-  const isShown = useShown()
+  const isShown = useIsShown()
   const visibility = useDocumentVisibility()
   const isLooking = computed(() => isShown.value && visibility.value === 'visible')
 

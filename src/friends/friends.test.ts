@@ -2,7 +2,7 @@ import { mount } from '@vue/test-utils'
 import { afterEach, expect, test } from 'vitest'
 import { ref, watch } from 'vue'
 import { sampleId } from '../../service/people.ts'
-import { callsOf } from '../../tests/support/people.ts'
+import { clientFor } from '../../tests/support/people.ts'
 import { watchRequests } from '../../tests/support/requests.ts'
 import { startService } from '../../tests/support/service.ts'
 import { signInPage, signOutPage } from '../../tests/support/client.ts'
@@ -18,7 +18,7 @@ afterEach(signOutPage)
 async function begin() {
   const service = await startService()
   await signInPage('runner')
-  const other = callsOf(service, 'friend')
+  const other = clientFor(service, 'friend')
   const chat = `/direct-messages/${runner}`
   return {
     other,

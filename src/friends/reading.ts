@@ -9,7 +9,7 @@ import { onAccountChange } from '@/lib/session'
 const overviewKey = [...friendsKey, 'overview']
 
 /** Reads everything about friends again, also open chats. */
-export const friendsChanged = () => invalidate(...friendsKey)
+export const invalidateFriends = () => invalidate(...friendsKey)
 
 /** The one whose chat stands on the screen: nothing in it counts as unread. */
 export const chatOnScreen = ref<number | null>(null)

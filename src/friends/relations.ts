@@ -1,4 +1,4 @@
-import type { FriendPerson, Relation } from '@/lib/api/friends'
+import type { FriendPerson, FriendRelation } from '@/lib/api/friends'
 
 /** What somebody is to the runner, as text and as the next step */
 
@@ -27,14 +27,14 @@ export function requestText(person: FriendPerson, friendWord: string): string {
 
 export type RelationAction = 'chat' | 'request' | 'accept' | 'none'
 
-const ACTIONS: Record<Relation, { label: string; action: RelationAction; primary: boolean }> = {
+const ACTIONS: Record<FriendRelation, { label: string; action: RelationAction; primary: boolean }> = {
   FRIEND: { label: '发消息', action: 'chat', primary: false },
   OUTGOING: { label: '已申请', action: 'none', primary: false },
   INCOMING: { label: '同意', action: 'accept', primary: true },
 }
 const TO_BE = { label: '加好友', action: 'request', primary: true } as const
 
-export const friendRelationAction = (relation: Relation | null | undefined) =>
+export const friendRelationAction = (relation: FriendRelation | null | undefined) =>
   (relation && ACTIONS[relation]) || TO_BE
 
 /** How far both ran this week, in percent of the longer distance */

@@ -1,5 +1,5 @@
 import { reactive } from 'vue'
-import { friendsApi, friendsKey, type FriendPerson, type Relation } from '@/lib/api/friends'
+import { friendsApi, friendsKey, type FriendPerson, type FriendRelation } from '@/lib/api/friends'
 import { useWrite } from '@/lib/requests/write'
 import { toast } from '@/lib/toast'
 import { useSectTerms } from '@/training/teams/vocabulary'
@@ -41,20 +41,20 @@ export function useFriendship() {
     }
   }
 
-  function tell(person: FriendPerson, relation: Relation | undefined) {
+  function tell(person: FriendPerson, relation: FriendRelation | undefined) {
     const isFriend = relation === 'FRIEND'
     toast.success(
       isFriend ? `已与${friendName(person)}成为${name('friend')}` : `已发${name('friendRequest')}`,
     )
   }
 
-  async function ask(person: FriendPerson, message?: string): Promise<Relation | null> {
+  async function ask(person: FriendPerson, message?: string): Promise<FriendRelation | null> {
     const answer = await once(person, (id) => asking.write(id, message))
     if (!answer) return null
     tell(person, answer.data?.relation)
     return answer.data?.relation ?? 'OUTGOING'
   }
-  async function accept(person: FriendPerson): Promise<Relation | null> {
+  async function accept(person: FriendPerson): Promise<FriendRelation | null> {
     const answer = await once(person, (id) => accepting.write(id))
     if (answer) tell(person, 'FRIEND')
     return answer && 'FRIEND'

@@ -3,12 +3,12 @@ import { haloRingsOf } from './figures/halo'
 import { growthTierOf, nextGrowthTier } from './figures/tiers'
 import { growthWeekOf } from './page/week'
 import { buildGrowthPosterModel } from './poster/model'
-import { progress } from './test-progress'
-import { ALL_LEVELS, experienceAt, levelWith } from './rules/rules'
+import { sampleProgress } from './test-progress'
+import { ALL_LEVELS_TOTAL, experienceAt, levelForExperience } from './rules/rules'
 
 test('the level for some experience, and the experience for a level, follow the table', () => {
-  expect(ALL_LEVELS).toEqual({ total: 3123, days: 52 })
-  expect([0, 6, 7, 62, 63, 482, 483, 3122, 3123, 9999].map(levelWith)).toEqual([
+  expect(ALL_LEVELS_TOTAL).toEqual({ total: 3123, days: 52 })
+  expect([0, 6, 7, 62, 63, 482, 483, 3122, 3123, 9999].map(levelForExperience)).toEqual([
     1, 1, 2, 9, 10, 39, 40, 99, 100, 100,
   ])
   expect([1, 10, 40, 100].map(experienceAt)).toEqual([0, 63, 483, 3123])
@@ -30,7 +30,7 @@ test('each level has a form of the mascot, and no form follows the last one', ()
 })
 
 test('what the service doesn’t send about the days of a week is taken from its other answers', () => {
-  const week = growthWeekOf(progress, '2026-03-01')
+  const week = growthWeekOf(sampleProgress, '2026-03-01')
   expect(week.map(({ date }) => date.slice(8)).join()).toBe('23,24,25,26,27,28,01')
   expect(week.filter(({ trained }) => trained).map(({ label }) => label)).toEqual(['一', '三', '日'])
   expect(week.some(({ isFuture }) => isFuture)).toBe(false)

@@ -1,7 +1,7 @@
 import type { GrowthProgress } from '@/lib/api/growth'
 
 /** For tests: a Sunday, with three days of training in its week */
-export const progress: GrowthProgress = {
+export const sampleProgress: GrowthProgress = {
   level: 10,
   spiritPower: 65,
   currentLevelExp: 63,

@@ -4,7 +4,7 @@ import { innerPages, type PageKey, type ViewKey } from '@/lib/navigation'
 import { publishNews } from '@/lib/news'
 import { invalidate } from '@/lib/requests/read'
 import { contentOf, idIn } from './notices/notice'
-import { noticesArrived, useNewestNotices, useUnreadCount } from './reading'
+import { invalidateNotices, useNewestNotices, useUnreadCount } from './reading'
 
 /** The view on the screen, and the page that is open over it */
 export interface OnScreen {
@@ -38,7 +38,7 @@ function isSeen({ type, content }: AppNotification, { view, over }: OnScreen): b
  */
 export function useArrivals(onScreen: () => OnScreen) {
   const { data: unreadCount } = useUnreadCount()
-  watch(unreadCount, (now, before) => before !== undefined && now !== before && noticesArrived())
+  watch(unreadCount, (now, before) => before !== undefined && now !== before && invalidateNotices())
 
   const { data: newest } = useNewestNotices()
   let lastId: number | null = null

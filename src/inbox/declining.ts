@@ -1,6 +1,6 @@
 import { notificationApi, noticesKey, type AppNotification } from '@/lib/api/notifications'
 import { teamScheduleApi } from '@/lib/api/team-schedule'
-import { outbox, type Delivery } from '@/lib/outbox'
+import { outbox, type OutboxDelivery } from '@/lib/outbox'
 import { rawErrorMessage } from '@/lib/requests/envelope'
 import { invalidate } from '@/lib/requests/read'
 import { isDateKey, todayKey } from '@/lib/time'
@@ -40,7 +40,7 @@ export function declineSession(notice: AppNotification) {
   })
 }
 
-export const delivery: Delivery<DeclinedSession> = {
+export const delivery: OutboxDelivery<DeclinedSession> = {
   async send({ trainSetId, noticeId }) {
     toast.dismiss(entryIdOf(noticeId))
     const answer = await teamScheduleApi.leaveTeamTrainSet(trainSetId)

@@ -10,18 +10,18 @@ import { openLibraryThought } from '@/library/thoughts/open'
 import { openSegmentReport } from '@/segments/open'
 import { openTeam, openTeamPlan } from '@/teams/open'
 import { readOwnTeams } from '@/training/teams/own-teams'
-import { asksForAnswer, contentOf, idIn, type Content } from './notices/notice'
+import { asksForAnswer, contentOf, idIn, type NoticeContent } from './notices/notice'
 
 /**
  * What the inbox does for a notice that is opened: it shows an injury over itself, or closes before another view opens.
  */
-export interface Desk {
+export interface InboxActions {
   showInjury: (injuryId: number) => void
   close: () => void
 }
-type Destination = (desk: Desk) => unknown
+type Destination = (desk: InboxActions) => unknown
 
-const toRun = (content: Content): Destination | null => {
+const toRun = (content: NoticeContent): Destination | null => {
   const id = idIn(content, 'trainResultId')
   if (!id) return null
   return ({ close }) => {
@@ -30,7 +30,7 @@ const toRun = (content: Content): Destination | null => {
   }
 }
 
-function toMembersOnly(content: Content, open: (teamId: number) => unknown): Destination | null {
+function toMembersOnly(content: NoticeContent, open: (teamId: number) => unknown): Destination | null {
   const teamId = idIn(content, 'teamId')
   if (!teamId) return null
   return async ({ close }) => {
@@ -40,28 +40,28 @@ function toMembersOnly(content: Content, open: (teamId: number) => unknown): Des
     open(teamId)
   }
 }
-const toTeam = (page?: string) => (content: Content) =>
+const toTeam = (page?: string) => (content: NoticeContent) =>
   toMembersOnly(content, (teamId) => openTeam(teamId, page))
 
 /** The session may have been moved since then; the team's week finds its present day. */
-const toSession = (content: Content): Destination | null => {
+const toSession = (content: NoticeContent): Destination | null => {
   const { date } = content
   const planId = idIn(content, 'trainSetId')
   if (!planId || !isDateKey(date)) return toTeam('week')(content)
   return toMembersOnly(content, (teamId) => openTeamPlan({ teamId, planId, date }))
 }
 
-const toInjury = (content: Content): Destination | null => {
+const toInjury = (content: NoticeContent): Destination | null => {
   const injuryId = idIn(content, 'injuryId')
   return injuryId ? ({ showInjury }) => showInjury(injuryId) : null
 }
 
 /** Opens the message itself, if the notice has its id. */
-const toDiscussion = (content: Content): Destination | null =>
+const toDiscussion = (content: NoticeContent): Destination | null =>
   toMembersOnly(content, (teamId) => openDiscussion(teamId, idIn(content, 'messageId')))
 
 /** Friend requests are answered among the friends, not in a chat. */
-const toFriend = (content: Content): Destination | null => {
+const toFriend = (content: NoticeContent): Destination | null => {
   const userId = idIn(content, 'fromUserId')
   const asksToBeFriends = content.event === 'FRIEND_REQUEST'
   if (!userId && !asksToBeFriends) return null
@@ -72,7 +72,7 @@ const toFriend = (content: Content): Destination | null => {
   }
 }
 
-const toThought = (content: Content): Destination | null => {
+const toThought = (content: NoticeContent): Destination | null => {
   const thoughtId = idIn(content, 'thoughtId')
   if (!thoughtId) return null
   return ({ close }) => {
@@ -96,7 +96,7 @@ const toGrowth = (): Destination => (desk) => {
   openGrowth()
 }
 
-const DESTINATIONS: Record<string, (content: Content) => Destination | null> = {
+const DESTINATIONS: Record<string, (content: NoticeContent) => Destination | null> = {
   TEAM_ACTIVITY_UPLOADED: toRun,
   TEAM_PLAN_JOINED: toSession,
   TEAM_PLAN_CHANGED: toSession,

@@ -14,7 +14,7 @@ export const useUnreadCount = () =>
 
 export const useNewestNotices = () => useRead(...newestNotices)
 
-export const noticesArrived = () => Promise.all([invalidate(...newestNotices[0]), invalidate(...ALL)])
+export const invalidateNotices = () => Promise.all([invalidate(...newestNotices[0]), invalidate(...ALL)])
 
 async function loadPage(_: number | null, size: number, page: number) {
   const answer = await notificationApi.list({ page, size })

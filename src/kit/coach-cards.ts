@@ -1,6 +1,6 @@
 import { newMessage } from '@/coach/conversation/records'
 import type { ChatMessage, FormAnswer } from '@/lib/api/coach'
-import { turn } from './coach-turns'
+import { sampleTurn } from './coach-turns'
 
 /** The coach's cards, each in its own conversation */
 
@@ -93,19 +93,19 @@ const lap = (number: number, recordedMeters: number, originalPace: string, corre
   correctedPace,
 })
 
-export const CARDS: Record<string, ChatMessage[]> = {
-  可以看吗: turn('昨天练得怎么样？', '先问一句。', {}, asks(CONSENT)),
-  选一个: turn('明天练什么？', '看你想怎么过这一天。', {}, asks(CHOICE)),
-  几个问题: turn('帮我排一周', '先不排强度，问你三件事。', {}, asks(FORM)),
+export const CARD_MESSAGES: Record<string, ChatMessage[]> = {
+  可以看吗: sampleTurn('昨天练得怎么样？', '先问一句。', {}, asks(CONSENT)),
+  选一个: sampleTurn('明天练什么？', '看你想怎么过这一天。', {}, asks(CHOICE)),
+  几个问题: sampleTurn('帮我排一周', '先不排强度，问你三件事。', {}, asks(FORM)),
   答过了: [
-    ...turn('昨天练得怎么样？', '先问一句。', {}, asks(CONSENT)),
+    ...sampleTurn('昨天练得怎么样？', '先问一句。', {}, asks(CONSENT)),
     answered('可以看', { optionIds: ['yes'] }),
   ],
   说了别的: [
-    ...turn('帮我排一周', '先不排强度，问你三件事。', {}, asks(FORM)),
+    ...sampleTurn('帮我排一周', '先不排强度，问你三件事。', {}, asks(FORM)),
     newMessage('user', '算了，先歇两天', { id: 'else' }),
   ],
-  动作: turn(
+  动作: sampleTurn(
     '力量怎么练？',
     '一周两次，两个动作就够。',
     {},
@@ -115,7 +115,7 @@ export const CARDS: Record<string, ChatMessage[]> = {
       move('calf-raise', '提踵', '小腿', '前脚掌踩实，慢慢踮到顶'),
     ),
   ),
-  要删的课: turn(
+  要删的课: sampleTurn(
     '这两天出差，课都拿掉',
     '拿掉这两堂，别的不动。',
     {},
@@ -124,7 +124,7 @@ export const CARDS: Record<string, ChatMessage[]> = {
       items: [planned(1, 5, '节奏跑', '12 公里'), planned(2, 7, '长距离', '26 公里')],
     }),
   ),
-  补记: turn(
+  补记: sampleTurn(
     '补两次没带表的',
     '照你说的写成草稿了。',
     {},
@@ -136,7 +136,7 @@ export const CARDS: Record<string, ChatMessage[]> = {
       ],
     }),
   ),
-  修正心率: turn(
+  修正心率: sampleTurn(
     '心率不对',
     '是有一段不像真的。',
     {},
@@ -148,7 +148,7 @@ export const CARDS: Record<string, ChatMessage[]> = {
       maxBpm: { before: 184, after: 166 },
     }),
   ),
-  校正圈距: turn(
+  校正圈距: sampleTurn(
     '圈距不对',
     '手表把圈量短了。',
     {},
@@ -161,7 +161,7 @@ export const CARDS: Record<string, ChatMessage[]> = {
       laps: [lap(1, 1031, '3:46', '3:53'), lap(2, 1028, '3:46', '3:52'), lap(3, 1058, '3:35', '3:47')],
     }),
   ),
-  回复队员: turn(
+  回复队员: sampleTurn(
     '跟小周说一声收到',
     '写好了，你点了才发。',
     {},
@@ -177,7 +177,7 @@ export const CARDS: Record<string, ChatMessage[]> = {
       current: { bodySite: '右膝', status: 'REDUCED' },
     }),
   ),
-  记住的: turn('周三晚上我只有 50 分钟', '记下了。', {}, [
+  记住的: sampleTurn('周三晚上我只有 50 分钟', '记下了。', {}, [
     ...handed('rememberFact', { status: 'remembered', text: '周三晚上只有 50 分钟' }),
     ...handed('suggestMemory', { status: 'suggested', suggestionId: 'kit', text: '不爱在跑步机上跑' }),
     ...handed('suggestCoachNote', {
@@ -186,7 +186,7 @@ export const CARDS: Record<string, ChatMessage[]> = {
       text: '长距离最后 8 公里跑马拉松配速，连着两公里慢于 4:35 就改回轻松跑。',
     }),
   ]),
-  还在画: turn(
+  还在画: sampleTurn(
     '画张图看看',
     '图在画，先说结论：没有掉速。',
     {},
@@ -200,7 +200,7 @@ const session = (purpose: string, zone: string, distanceKm: number) => ({
   distanceKm,
   segments: [{ zone, distanceKm }],
 })
-export const DRAFT = {
+export const PLAN_DRAFT = {
   id: 1,
   planResultJson: {
     planStructured: {

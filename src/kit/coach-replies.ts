@@ -32,7 +32,7 @@ const source = (book: string, place: string, digest: string): MessageSource => (
   sourceLine: null,
   libraryDelisted: null,
 })
-export const SOURCES = [
+export const SAMPLE_SOURCES = [
   source(
     '组与组之间',
     '第 2 章 最后一组定成败',
@@ -40,7 +40,7 @@ export const SOURCES = [
   ),
 ]
 
-export const REPLIES = {
+export const SAMPLE_REPLIES = {
   短答: `先歇两天，周四再跑。
 
 负荷比 1.35，这周堆得快了。跑的时候膝盖疼不超过 3 分，第二天早上也没更疼，下次才多跑一点。
@@ -105,5 +105,5 @@ export const REPLIES = {
 /** Some 20,000 characters, with a table on every screen */
 export const LONG_REPLY = Array.from(
   { length: 44 },
-  (_, week) => `## 第 ${week + 1} 周\n\n${REPLIES[week % 2 ? '间歇' : '长信']}`,
+  (_, week) => `## 第 ${week + 1} 周\n\n${SAMPLE_REPLIES[week % 2 ? '间歇' : '长信']}`,
 ).join('\n\n')

@@ -1,7 +1,7 @@
 import type { ChatMessage } from '@/lib/api/coach'
 import { newMessage } from '@/coach/conversation/records'
 import { shiftDateKey, todayKey } from '@/lib/time'
-import { REPLIES, SOURCES } from './coach-replies'
+import { SAMPLE_REPLIES, SAMPLE_SOURCES } from './coach-replies'
 
 /** Conversations as the service keeps them, and an answer as it arrives. */
 
@@ -64,7 +64,7 @@ const work = (uses: readonly ToolUse[]): ChatMessage[] => {
   ]
 }
 
-export const turn = (
+export const sampleTurn = (
   question: string,
   answer: string,
   more: Partial<ChatMessage> = {},
@@ -72,35 +72,40 @@ export const turn = (
 ): ChatMessage[] => [
   newMessage('user', question, { id: idOf('question') }),
   ...(uses.length ? work(uses) : []),
-  newMessage('assistant', answer, { id: idOf('answer'), sources: SOURCES, ...more }),
+  newMessage('assistant', answer, { id: idOf('answer'), sources: SAMPLE_SOURCES, ...more }),
 ]
 
 export const CONVERSATION: ChatMessage[] = [
-  ...turn('膝盖有点疼，还能跑吗？', REPLIES.短答, {}, TOOL_USES.slice(1, 3)),
-  ...turn(
+  ...sampleTurn('膝盖有点疼，还能跑吗？', SAMPLE_REPLIES.短答, {}, TOOL_USES.slice(1, 3)),
+  ...sampleTurn(
     '昨天的间歇为什么越跑越慢？',
-    `${REPLIES.间歇}\n\n## 可以接着问\n- 下次第一组怎么压住？\n- 这周还能再上一次强度吗？`,
+    `${SAMPLE_REPLIES.间歇}\n\n## 可以接着问\n- 下次第一组怎么压住？\n- 这周还能再上一次强度吗？`,
     {},
     TOOL_USES,
   ),
 ]
 
-export const ENDINGS: Record<string, ChatMessage[]> = {
-  停下了: turn('帮我看看这个月', '这个月跑了 286 公里，比上个月多', { stopped: true }, TOOL_USES.slice(0, 3)),
-  没答完: turn(
+export const INCOMPLETE_ANSWERS: Record<string, ChatMessage[]> = {
+  停下了: sampleTurn(
+    '帮我看看这个月',
+    '这个月跑了 286 公里，比上个月多',
+    { stopped: true },
+    TOOL_USES.slice(0, 3),
+  ),
+  没答完: sampleTurn(
     '帮我看看这个月',
     'AI 服务连接刚刚中断了。我没有拿到可靠结果，请重试这条问题。',
     { id: undefined, localOnly: true },
     [TOOL_USES[0]!, { name: 'rememberFact', result: '{"error":"unavailable"}' }],
   ),
-  没有回答: turn('帮我看看这个月', '', {}, TOOL_USES.slice(2, 3)),
+  没有回答: sampleTurn('帮我看看这个月', '', {}, TOOL_USES.slice(2, 3)),
 }
 
 export const longConversation = (count: number): ChatMessage[] =>
   Array.from({ length: count }, (_, index) =>
-    turn(
+    sampleTurn(
       `第 ${index + 1} 个问题：这周怎么跑？`,
-      Object.values(REPLIES)[index % 3]!,
+      Object.values(SAMPLE_REPLIES)[index % 3]!,
       {},
       TOOL_USES.slice(index % 3),
     ),
@@ -127,7 +132,7 @@ const called = (id: string, { name, settings = {} }: ToolUse): object => ({
   arguments: JSON.stringify(settings),
 })
 
-export const ARRIVALS: Arrival[] = [
+export const ANSWER_EVENTS: Arrival[] = [
   [300, 'step.start', { step: 0 }],
   [200, 'reasoning.delta', { content: '她问的是昨天那堂间歇。先看每组的配速，' }],
   [900, 'reasoning.delta', { content: '再看看这几天累不累。' }],
@@ -152,4 +157,4 @@ export const ARRIVALS: Arrival[] = [
     },
   ],
 ]
-export const ARRIVING_ANSWER = `${REPLIES.间歇}\n\n可以接着问：\n- 下次第一组怎么压住？\n- 心率 176 算不算高？`
+export const STREAMED_ANSWER = `${SAMPLE_REPLIES.间歇}\n\n可以接着问：\n- 下次第一组怎么压住？\n- 心率 176 算不算高？`

@@ -1,5 +1,5 @@
 /** Calls `ring` after `ms` without a `restart`. */
-export function alarm(ms: number, ring: (ms: number) => void) {
+export function restartableTimer(ms: number, ring: (ms: number) => void) {
   let timer = setTimeout(ring, ms, ms)
   return {
     restart() {

@@ -3,15 +3,17 @@
 export const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
-export const listIn = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : [])
-export const recordsIn = (value: unknown) => listIn(value).filter(isRecord)
+export const listOrEmpty = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : [])
+export const recordsIn = (value: unknown) => listOrEmpty(value).filter(isRecord)
 
 /** The text of a field, trimmed; empty if the field holds anything but text */
 export const trimmedText = (value: unknown): string => (typeof value === 'string' ? value.trim() : '')
 
 /** Null for any other value */
-export const oneOf = <Known extends string>(known: readonly Known[], value: unknown): Known | null =>
-  known.find((one) => one === value) ?? null
+export const knownValueOrNull = <Known extends string>(
+  known: readonly Known[],
+  value: unknown,
+): Known | null => known.find((one) => one === value) ?? null
 
 export const finiteNumberOrNull = (value: unknown): number | null =>
   typeof value === 'number' && Number.isFinite(value) ? value : null

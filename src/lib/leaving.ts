@@ -7,7 +7,7 @@ import {
   shallowRef,
   type InjectionKey,
 } from 'vue'
-import { useShown } from './shown'
+import { useIsShown } from './shown'
 
 /**
  * Unsaved work is registered here once. Everything that leads away asks first: tabs, Back, links, addresses, a dialog's
@@ -15,23 +15,23 @@ import { useShown } from './shown'
  */
 
 /** Returns `true`, not a promise, if nothing is unsaved, so that the page changes at once. */
-export type MayLeave = () => true | Promise<boolean>
+export type LeaveGuard = () => true | Promise<boolean>
 
-const pageGuards = new Set<MayLeave>()
+const pageGuards = new Set<LeaveGuard>()
 /** The guards of each layer around a component, the outermost layer first */
-const LAYER_GUARDS: InjectionKey<readonly Set<MayLeave>[]> = Symbol('layer-guards')
+const LAYER_GUARDS: InjectionKey<readonly Set<LeaveGuard>[]> = Symbol('layer-guards')
 
 /** `mayLeave` is asked before the page or a layer around the component closes, while the component is on the screen. */
-export function guardPage(mayLeave: MayLeave) {
-  const isShown = useShown()
+export function guardPage(mayLeave: LeaveGuard) {
+  const isShown = useIsShown()
   const guardSets = [pageGuards, ...(hasInjectionContext() ? inject(LAYER_GUARDS, []) : [])]
-  const guard: MayLeave = () => !isShown.value || mayLeave()
+  const guard: LeaveGuard = () => !isShown.value || mayLeave()
   for (const guards of guardSets) guards.add(guard)
   if (getCurrentScope()) onScopeDispose(() => guardSets.forEach((guards) => guards.delete(guard)))
 }
 
 /** Asks the newest guard first, and stops at the first no. */
-function askAll(guards: ReadonlySet<MayLeave>): true | Promise<boolean> {
+function askAll(guards: ReadonlySet<LeaveGuard>): true | Promise<boolean> {
   const waiting = [...guards].reverse()
   function ask(): true | Promise<boolean> {
     for (let guard = waiting.shift(); guard; guard = waiting.shift()) {
@@ -46,8 +46,8 @@ function askAll(guards: ReadonlySet<MayLeave>): true | Promise<boolean> {
 export const mayLeavePage = () => askAll(pageGuards)
 
 /** For layers that close without leaving the page, such as dialogs: asks only the guards inside the layer. */
-export function useLayerGuard(): MayLeave {
-  const guards = new Set<MayLeave>()
+export function useLayerGuard(): LeaveGuard {
+  const guards = new Set<LeaveGuard>()
   provide(LAYER_GUARDS, [...inject(LAYER_GUARDS, []), guards])
   return () => askAll(guards)
 }

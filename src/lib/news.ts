@@ -1,7 +1,7 @@
 import { getCurrentScope, onScopeDispose } from 'vue'
 
 /** `any`: something has changed. `perhaps`: the answers are some minutes old, so something may have changed. */
-export type Certainty = 'any' | 'perhaps'
+export type ChangeCertainty = 'any' | 'perhaps'
 
 /**
  * Tells the rooms that something changed at the service without a write of this page: the page came back, a new day
@@ -12,11 +12,11 @@ export interface News {
   /** Runs and sessions: `recent` if only the last days can have changed */
   training: 'recent' | 'any'
   /** The runner's profile and settings, and what the coach remembers about them */
-  profile: Certainty
+  profile: ChangeCertainty
   /** The members of the runner's teams, and the answers to requests to join one */
-  teams: Certainty
+  teams: ChangeCertainty
   /** Replies to an injury of the runner or a team mate */
-  injuries: Certainty
+  injuries: ChangeCertainty
 }
 type Subject = keyof News
 type Reader = (what: never) => unknown

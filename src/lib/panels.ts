@@ -31,7 +31,7 @@ export interface Panel<Request extends object = object> {
 /** A new object each time any panel is opened */
 export const requestedPanel = shallowRef<object | null>(null)
 /** How many opened panels are still being loaded */
-export const loadingPanels = ref(0)
+export const loadingPanelCount = ref(0)
 
 export function definePanel<Request extends object>(
   name: string,
@@ -47,8 +47,8 @@ export function definePanel<Request extends object>(
     desk: defineAsyncComponent(load),
     open: (wanted) => {
       request.value = requestedPanel.value = { ...wanted } as Request
-      loadingPanels.value += 1
-      const arrive = () => void (loadingPanels.value -= 1)
+      loadingPanelCount.value += 1
+      const arrive = () => void (loadingPanelCount.value -= 1)
       load().then(arrive, arrive)
     },
   }

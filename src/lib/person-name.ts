@@ -1,5 +1,5 @@
 /** The names of a person; each kind of record has some of them. */
-export interface Named {
+export interface PersonNames {
   /** The runner's own name for them, which nobody else sees */
   remark?: string | null
   /** Their name in the team */
@@ -14,13 +14,14 @@ export interface Named {
 
 const BY_PRIORITY = ['remark', 'groupNickname', 'nickname', 'username', 'displayName', 'name'] as const
 
-const nameFrom = (person: Named | null | undefined, fields: readonly (keyof Named)[]): string =>
+const nameFrom = (person: PersonNames | null | undefined, fields: readonly (keyof PersonNames)[]): string =>
   fields.map((field) => person?.[field]?.trim()).find(Boolean) ?? ''
 
 /** What somebody is called on the runner's own screen; empty if no name is known */
-export const personName = (person: Named | null | undefined) => nameFrom(person, BY_PRIORITY)
+export const personName = (person: PersonNames | null | undefined) => nameFrom(person, BY_PRIORITY)
 
 /**
  * The name for anything that leaves the screen: copied, sent or captured. It is never the runner's private `remark`.
  */
-export const nameForOthers = (person: Named | null | undefined) => nameFrom(person, BY_PRIORITY.slice(1))
+export const nameForOthers = (person: PersonNames | null | undefined) =>
+  nameFrom(person, BY_PRIORITY.slice(1))

@@ -3,8 +3,8 @@ import { isRecord } from './checks'
 import {
   STORAGE_KEYS,
   STORED_CACHES,
-  type Ending,
   type StorageKey,
+  type StorageLifetime,
   type STORED_DATABASES,
 } from './storage-keys'
 import { readStoredJson, storedKeys, writeStored } from './storage'
@@ -51,7 +51,7 @@ export function readSaved(name: string): unknown {
 
 // ---- Removing what is stored; `storage-keys.ts` says when ----
 
-const ROWS = (Object.keys(STORAGE_KEYS) as Ending[]).flatMap((ending) =>
+const ROWS = (Object.keys(STORAGE_KEYS) as StorageLifetime[]).flatMap((ending) =>
   STORAGE_KEYS[ending].map((row) => {
     const pattern = row.replace('{runner}', String.raw`(?<runner>\d+|null|anon)`).replaceAll(/\{\w+\}/g, '.+')
     return { ending, pattern: new RegExp(`^${pattern}$`) }
@@ -61,7 +61,7 @@ const ROWS = (Object.keys(STORAGE_KEYS) as Ending[]).flatMap((ending) =>
 interface StoredEntry {
   key: StorageKey
   area: 'local' | 'session'
-  ending: Ending
+  ending: StorageLifetime
   /** The owner's id, if the key has it */
   runner?: string
 }

@@ -20,7 +20,7 @@ const signOutResets = new Set<(runner: number) => unknown>()
 export const onSignOut = (forget: (runner: number) => unknown) => void signOutResets.add(forget)
 
 /** For a sign-out or a deleted account, not for an expired session. */
-export function signOutHere() {
+export function signOutAndForget() {
   const runner = runnerId.value
   markSignedOut()
   if (runner !== null) runAll(signOutResets, runner)

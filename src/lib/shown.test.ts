@@ -1,11 +1,11 @@
 import { mount } from '@vue/test-utils'
 import { expect, test } from 'vitest'
 import { defineComponent, h, KeepAlive, nextTick, ref, type Ref } from 'vue'
-import { useShown } from './shown'
+import { useIsShown } from './shown'
 
 test('a component that loads into a view that was left counts as hidden until the runner is back', async () => {
   let isShown!: Readonly<Ref<boolean>>
-  const Late = defineComponent(() => ((isShown = useShown()), () => null))
+  const Late = defineComponent(() => ((isShown = useIsShown()), () => null))
   const [isHere, hasCome] = [ref(true), ref(false)]
   const View = defineComponent(() => () => h('div', hasCome.value ? h(Late) : 'loading'))
   const Other = defineComponent(() => () => h('i'))

@@ -14,7 +14,7 @@ import {
 const SHOWN_AROUND: InjectionKey<ComputedRef<boolean>> = Symbol('shown')
 
 /** Whether the component is on the screen: a kept-alive view lives on while it is hidden, and so does a kept tab. */
-export function useShown(): ComputedRef<boolean> {
+export function useIsShown(): ComputedRef<boolean> {
   // A component that loads late may be created in a view that is hidden already.
   let left = getCurrentInstance()
   while (left && !left.isDeactivated) left = left.parent
@@ -30,8 +30,8 @@ export function useShown(): ComputedRef<boolean> {
 }
 
 /** For components that hide their content without unmounting it */
-export function provideShown(isOnShow: () => boolean) {
-  const isShown = useShown()
+export function provideIsShown(isOnShow: () => boolean) {
+  const isShown = useIsShown()
   provide(
     SHOWN_AROUND,
     computed(() => isShown.value && isOnShow()),
@@ -39,7 +39,7 @@ export function provideShown(isOnShow: () => boolean) {
 }
 
 /** True until the view is left for the first time, so that entrance animations don't repeat when the runner returns. */
-export function useArrival() {
+export function useIsFirstVisit() {
   const isArriving = ref(true)
   onDeactivated(() => {
     isArriving.value = false

@@ -123,9 +123,9 @@ export const STORED_CACHES = {
 /** Databases of files that wait to be sent. The code that stores them removes them at sign-out, and after 30 days. */
 export const STORED_DATABASES = ['strivon-import', 'strivon-outbox'] as const
 
-export type Ending = keyof typeof STORAGE_KEYS
+export type StorageLifetime = keyof typeof STORAGE_KEYS
 
 type Filled<Row extends string> = Row extends `${infer Before}{${string}}${infer After}`
   ? `${Before}${string}${Filled<After>}`
   : Row
-export type StorageKey = Filled<(typeof STAYS | (typeof STORAGE_KEYS)[Ending])[number]>
+export type StorageKey = Filled<(typeof STAYS | (typeof STORAGE_KEYS)[StorageLifetime])[number]>

@@ -1,7 +1,7 @@
-export const TABS = [
+export const LIBRARY_TABS = [
   { value: 'store', label: '逛书店' },
   { value: 'feed', label: '书友圈' },
   { value: 'mine', label: '我的书架' },
   { value: 'uploads', label: '上传的书' },
 ] as const
-export type LibraryTab = (typeof TABS)[number]['value']
+export type LibraryTab = (typeof LIBRARY_TABS)[number]['value']

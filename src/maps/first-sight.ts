@@ -8,7 +8,7 @@ let observer: IntersectionObserver | null = null
  * Calls `greet` once, when the element comes near the screen, with the shorter of its sides in pixels. Returns a
  * function that stops waiting.
  */
-export function onFirstSight(element: Element, greet: Greet): () => void {
+export function whenNearScreen(element: Element, greet: Greet): () => void {
   if (typeof IntersectionObserver === 'undefined') {
     greet(USUAL_SIZE)
     return () => {}

@@ -46,7 +46,7 @@ export function decodePolyline(text: string | null | undefined): TrackPoint[] {
 export const decodePolylineLngLat = (text: string | null | undefined): LngLatPoint[] =>
   decodePolyline(text).map(([latitude, longitude]) => [longitude, latitude])
 
-export const toTenth = (value: number) => Math.round(value * 10) / 10
+export const toOneDecimal = (value: number) => Math.round(value * 10) / 10
 
 /** `padding` is the margin on both ends of the track's longer side. Null if there are fewer than two points. */
 export function pathToSvgPolyline(points: TrackPoint[], size = 100, padding = 14): SvgPolyline | null {
@@ -64,7 +64,7 @@ export function pathToSvgPolyline(points: TrackPoint[], size = 100, padding = 14
   }))
   return {
     points: drawn.map(({ x, y }) => `${x.toFixed(1)},${y.toFixed(1)}`).join(' '),
-    start: { x: toTenth(drawn[0]!.x), y: toTenth(drawn[0]!.y) },
+    start: { x: toOneDecimal(drawn[0]!.x), y: toOneDecimal(drawn[0]!.y) },
     length: Math.ceil(lengthOf(drawn)),
   }
 }

@@ -12,7 +12,7 @@ const outlines = new Map<string, TrackPoint[]>()
 onAccountChange(() => outlines.clear())
 
 /** Outlines whose drawing animation has been shown; it isn't repeated when their row returns. */
-export const drawnOutlines = new WeakSet<TrackPoint[]>()
+export const animatedOutlines = new WeakSet<TrackPoint[]>()
 
 /** A route with just the points that a small drawing needs */
 export function routeOutline(polyline: string | null): TrackPoint[] {

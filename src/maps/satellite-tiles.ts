@@ -1,5 +1,5 @@
 import { gcj02OffsetPoints } from './coordinates'
-import { boundsOf, lengthOf, toTenth, type TrackPoint } from './polyline'
+import { boundsOf, lengthOf, toOneDecimal, type TrackPoint } from './polyline'
 import { routeOutline } from './route-outline'
 import { lngLatToWorldPixel, TILE_SIZE } from './world-pixels'
 
@@ -49,13 +49,13 @@ export function routeTileLayout(points: TrackPoint[], padding = 14, margin = 0.3
   const side = span / Math.max(0.2, 1 - (2 * padding) / 100)
   const left = (west + east - side) / 2
   const top = (north + south - side) / 2
-  const drawn = line.map(([x, y]) => ({ x: toTenth(x - left), y: toTenth(y - top) }))
+  const drawn = line.map(([x, y]) => ({ x: toOneDecimal(x - left), y: toOneDecimal(y - top) }))
   return {
     viewBox: `0 0 ${side.toFixed(1)} ${side.toFixed(1)}`,
     tiles: tilesOver(left, top, side, side * margin, zoom),
     points: drawn.map(({ x, y }) => `${x},${y}`).join(' '),
     start: drawn[0]!,
-    startRadius: toTenth(side * 0.026),
+    startRadius: toOneDecimal(side * 0.026),
     length: Math.ceil(lengthOf(line.map(([x, y]) => ({ x, y })))),
   }
 }
@@ -73,8 +73,8 @@ function tilesOver(left: number, top: number, side: number, margin: number, zoom
     for (let row = firstRow; row <= lastRow; row++) {
       tiles.push({
         href: satelliteTileUrl(x, row, zoom),
-        x: toTenth(column * TILE_SIZE - left),
-        y: toTenth(row * TILE_SIZE - top),
+        x: toOneDecimal(column * TILE_SIZE - left),
+        y: toOneDecimal(row * TILE_SIZE - top),
       })
     }
   }

@@ -2,7 +2,7 @@ import { computed, type ComputedRef } from 'vue'
 import type { AiPlanSession } from '@/lib/api/plan-sessions'
 import { sumOf } from '@/lib/checks'
 import type { DateKey, WeekRange } from '@/lib/time'
-import { settledBy, unknownDay, type CalendarDay } from '@/training/days/runner-calendar'
+import { unknownDay, withOutcomesOn, type CalendarDay } from '@/training/days/runner-calendar'
 import { useAdjustedDays } from '@/training/days/own-days'
 import { isDone, plannedSession, type PlannedSession } from '@/training/days/sessions'
 import { activityEntryFromRecord } from '@/training/entries/activity-entries'
@@ -62,7 +62,7 @@ export function withOutcomes(
     return index < 0 ? { ...own, outcome: isPast ? 'missed' : 'ahead' } : candidates.splice(index, 1)[0]!
   })
   const unmatched = records.filter((record) => !plans.includes(record))
-  const settled = settledBy(calendarDay, unmatched)
+  const settled = withOutcomesOn(calendarDay, unmatched)
   return records.map((record) => settled[unmatched.indexOf(record)] ?? record)
 }
 

@@ -3,14 +3,14 @@ import { createPinia } from 'pinia'
 import { expect, test } from 'vitest'
 import { nextTick } from 'vue'
 import { signInPage } from '../../tests/support/client.ts'
-import { callsOf } from '../../tests/support/people.ts'
+import { clientFor } from '../../tests/support/people.ts'
 import { startService } from '../../tests/support/service.ts'
 import { profileKey, type AthleteProfile } from '@/lib/api/profile'
 import { invalidate } from '@/lib/requests/read'
 import ProfileDialog from './ProfileDialog.vue'
 
 async function open(props: InstanceType<typeof ProfileDialog>['$props'] = {}) {
-  const call = callsOf(await startService(), 'runner')
+  const call = clientFor(await startService(), 'runner')
   const read = async () => (await call<AthleteProfile>('GET', '/ai/athlete-profile')).data
   const write = async (fields: AthleteProfile) =>
     call('PUT', '/ai/athlete-profile', { ...(await read()), ...fields })

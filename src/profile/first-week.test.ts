@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { raceGoalsFromProfile } from '@/training/races/race-goals'
-import { aimOf, aimText, firstWeekQuestion } from './first-week'
+import { firstWeekQuestion, profileGoalOf, profileGoalText } from './first-week'
 
 const TODAY = '2026-12-24'
 const half = (targetRaceDate: string) => ({ raceType: '半程马拉松', targetRaceDate })
@@ -11,7 +11,7 @@ test.each([
   [[half('')], '当前目标「半程马拉松」', '，参考跑力约 47.5，目标是半程马拉松。'],
   [[half('2026-12-01')], '当前目标「提升体能」', '，参考跑力约 47.5。'],
 ])('the goals %o are summed up as %s', (goals, summary, facts) => {
-  const aim = aimOf(raceGoalsFromProfile(goals, TODAY), TODAY)
-  expect(aimText(aim)).toBe(summary)
+  const aim = profileGoalOf(raceGoalsFromProfile(goals, TODAY), TODAY)
+  expect(profileGoalText(aim)).toBe(summary)
   expect(firstWeekQuestion(aim, 47.5, false)).toContain(`我刚建好了训练档案${facts}请按我刚校准的 5 档配速`)
 })

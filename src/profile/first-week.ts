@@ -3,7 +3,7 @@ import { raceGoalStatusGroup, type RaceGoalForm } from '@/training/races/race-go
 
 /** What a new profile leads to, and the first question to the coach that follows from it */
 
-export interface Aim {
+export interface ProfileGoal {
   name: string
   isRace: boolean
   /** Null if there is no race with a date ahead */
@@ -11,7 +11,7 @@ export interface Aim {
 }
 
 /** Expects the goals in their order, the next race first. */
-export function aimOf(goals: readonly RaceGoalForm[], today: DateKey): Aim {
+export function profileGoalOf(goals: readonly RaceGoalForm[], today: DateKey): ProfileGoal {
   const race = goals.find((goal) => raceGoalStatusGroup(goal, today) < 2)
   if (!race) return { name: '提升体能', isRace: false, weeks: null }
   const days = race.targetRaceDate ? daysBetween(today, race.targetRaceDate) : 0
@@ -22,10 +22,14 @@ export function aimOf(goals: readonly RaceGoalForm[], today: DateKey): Aim {
   }
 }
 
-export const aimText = ({ name, weeks }: Aim) =>
+export const profileGoalText = ({ name, weeks }: ProfileGoal) =>
   weeks ? `距「${name}」约 ${weeks} 周` : `当前目标「${name}」`
 
-export function firstWeekQuestion({ name, isRace, weeks }: Aim, vdot: number | undefined, hasRuns: boolean) {
+export function firstWeekQuestion(
+  { name, isRace, weeks }: ProfileGoal,
+  vdot: number | undefined,
+  hasRuns: boolean,
+) {
   const facts = [
     '我刚建好了训练档案',
     vdot && `参考跑力约 ${vdot}`,

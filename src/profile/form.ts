@@ -153,10 +153,10 @@ export function profileFormOf(profile: AthleteProfile, today: DateKey): AthleteP
 // ---- To what is stored ----
 
 /** Null for an empty text, NaN for one that is no number. */
-export const numberIn = (text: string) => (text.trim() ? parseTypedNumber(text) : null)
+export const parseOptionalNumber = (text: string) => (text.trim() ? parseTypedNumber(text) : null)
 
 const wholeIn = (text: string) => {
-  const number = numberIn(text)
+  const number = parseOptionalNumber(text)
   return number === null ? null : Math.round(number)
 }
 const textOrNull = (text: string) => text.trim() || null
@@ -184,8 +184,8 @@ export function buildProfilePayload(form: AthleteProfileForm, stored: AthletePro
     watchAccount: stored.watchAccount ?? null,
     age: wholeIn(form.age),
     birthDate: textOrNull(form.birthDate),
-    heightCm: numberIn(form.heightCm),
-    weightKg: numberIn(form.weightKg),
+    heightCm: parseOptionalNumber(form.heightCm),
+    weightKg: parseOptionalNumber(form.weightKg),
     trainingStart: stored.trainingStart ?? null,
     sportBackground: stored.sportBackground ?? null,
     restingHeartRate: wholeIn(form.restingHeartRate),
@@ -203,7 +203,7 @@ export function buildProfilePayload(form: AthleteProfileForm, stored: AthletePro
     ),
     strengthMetrics: mergeProfileSection(
       stored.strengthMetrics,
-      { squatKg: numberIn(form.squatKg), deadliftKg: numberIn(form.deadliftKg) },
+      { squatKg: parseOptionalNumber(form.squatKg), deadliftKg: parseOptionalNumber(form.deadliftKg) },
       ['squat_kg', 'deadlift_kg'],
     ),
     injuryStatus: stored.injuryStatus ?? null,

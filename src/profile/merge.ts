@@ -1,4 +1,4 @@
-import { isSame, newer } from '@/lib/form'
+import { isSame, mergeValue } from '@/lib/form'
 import type { RaceGoalForm } from '@/training/races/race-goals'
 import { PROFILE_FIELDS, type AthleteProfileForm } from './form'
 
@@ -8,13 +8,13 @@ import { PROFILE_FIELDS, type AthleteProfileForm } from './form'
  */
 
 function mergeRaces(typed: RaceGoalForm[], before: RaceGoalForm[], now: RaceGoalForm[]): RaceGoalForm[] {
-  if (isSame(typed, before) || isSame(before, now)) return newer(typed, before, now)
+  if (isSame(typed, before) || isSame(before, now)) return mergeValue(typed, before, now)
   const withId = (races: RaceGoalForm[], id: unknown) =>
     id === undefined ? undefined : races.find(({ extra }) => extra.goalId === id)
   const kept = typed.flatMap((race) => {
     const old = withId(before, race.extra.goalId)
     if (!old) return race
-    return newer<RaceGoalForm | undefined>(race, old, withId(now, race.extra.goalId)) ?? []
+    return mergeValue<RaceGoalForm | undefined>(race, old, withId(now, race.extra.goalId)) ?? []
   })
   const added = now.filter(
     ({ extra: { goalId } }) => goalId !== undefined && !withId(before, goalId) && !withId(typed, goalId),
@@ -30,9 +30,9 @@ export function mergeProfileForms(
   return {
     ...typed,
     ...Object.fromEntries(
-      PROFILE_FIELDS.map((field) => [field, newer(typed[field], before[field], now[field])]),
+      PROFILE_FIELDS.map((field) => [field, mergeValue(typed[field], before[field], now[field])]),
     ),
-    lsdStrategies: newer(typed.lsdStrategies, before.lsdStrategies, now.lsdStrategies),
+    lsdStrategies: mergeValue(typed.lsdStrategies, before.lsdStrategies, now.lsdStrategies),
     raceGoals: mergeRaces(typed.raceGoals, before.raceGoals, now.raceGoals),
   }
 }

@@ -54,5 +54,5 @@ export const labelOf = (options: readonly Option[], value: string) =>
   options.find((option) => option.value === value)?.label
 
 /** Adds the value, or removes it. The list keeps the order in which its values were chosen. */
-export const toggled = (chosen: readonly string[], value: string) =>
+export const toggleValue = (chosen: readonly string[], value: string) =>
   chosen.includes(value) ? chosen.filter((one) => one !== value) : [...chosen, value]

@@ -3,7 +3,7 @@ import { createPinia } from 'pinia'
 import { afterEach, expect, test } from 'vitest'
 import { defineComponent, h, type Component } from 'vue'
 import { signInPage, signOutPage } from '../../tests/support/client.ts'
-import { callsOf } from '../../tests/support/people.ts'
+import { clientFor } from '../../tests/support/people.ts'
 import { startService } from '../../tests/support/service.ts'
 import type { SampleName } from '../../service/people.ts'
 import type { AthleteProfile, PaceAnchorPrompt } from '@/lib/api/profile'
@@ -14,7 +14,7 @@ import { useProfileReview } from './review/useProfileReview'
 afterEach(signOutPage)
 
 async function show(component: Component, name: SampleName) {
-  const call = callsOf(await startService(), name)
+  const call = clientFor(await startService(), name)
   await signInPage(name)
   const view = () => mount(component, { global: { plugins: [createPinia()] }, attachTo: document.body })
   return { call, view, shown: view() }

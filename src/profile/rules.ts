@@ -1,6 +1,6 @@
 import type { DateKey } from '@/lib/time'
 import { validateRaceGoal } from '@/training/races/race-goals'
-import { numberIn, PERSONAL_BESTS, type AthleteProfileForm, type ProfileField } from './form'
+import { parseOptionalNumber, PERSONAL_BESTS, type AthleteProfileForm, type ProfileField } from './form'
 
 /** Values that can't be true. The form checks them before it is sent, and the service refuses them with codes. */
 
@@ -28,7 +28,7 @@ const HEART_RATES_CROSSED = '最大心率需要高于静息心率'
 
 function numberMistake(field: NumberField, form: AthleteProfileForm): string {
   const { label, min, max, isWhole }: NumberRule = NUMBER_RULES[field]
-  const value = numberIn(form[field])
+  const value = parseOptionalNumber(form[field])
   if (value === null || (value >= min && value <= max && (!isWhole || Number.isInteger(value)))) return ''
   return isWhole ? `${label}需要是 ${min}-${max} 之间的整数` : `${label}需要在 ${min}-${max} 之间`
 }
@@ -60,8 +60,8 @@ export function profileMistakes(
     const mistake = numberMistake(field, form)
     if (mistake) mistakes[field] = mistake
   }
-  const resting = numberIn(form.restingHeartRate)
-  const max = numberIn(form.maxHeartRate)
+  const resting = parseOptionalNumber(form.restingHeartRate)
+  const max = parseOptionalNumber(form.maxHeartRate)
   if (resting !== null && max !== null && Math.round(max) <= Math.round(resting))
     mistakes.maxHeartRate = HEART_RATES_CROSSED
   return mistakes

@@ -1,9 +1,9 @@
 import { onActivated, onBeforeUnmount, onDeactivated, onMounted, type Ref } from 'vue'
 import { pageScrollY } from '@/lib/host/layers'
-import { shiftPage } from '@/lib/host/viewport'
+import { scrollPageBy } from '@/lib/host/viewport'
 
 /** By how many pixels something is off its place on the screen; null when it is gone. */
-export type Distance = () => number | null
+export type MeasureOffset = () => number | null
 
 /**
  * The heights on the screen at which to look for a row: first just below the pinned headers, then further down, if
@@ -24,8 +24,8 @@ const isPageHeld = () => pageScrollY() !== window.scrollY
  * anchoring isn't available everywhere, and fails if parts of a list change their own height.
  */
 export function useScrollAnchoring(list: Readonly<Ref<HTMLElement | null>>, onLook: (at: Element) => void) {
-  let goal: Distance | null = null
-  let pressed: Distance | null = null
+  let goal: MeasureOffset | null = null
+  let pressed: MeasureOffset | null = null
   let row: Element | null = null
   /** Its position on the page, which scrolling doesn't change */
   let position = 0
@@ -50,7 +50,7 @@ export function useScrollAnchoring(list: Readonly<Ref<HTMLElement | null>>, onLo
   function settle() {
     if (!list.value || isPageHeld()) return
     const moved = pressed?.() ?? goal?.() ?? (row?.isConnected ? positionOf(row) - position : 0)
-    if (Math.abs(moved) >= 1) shiftPage(moved)
+    if (Math.abs(moved) >= 1) scrollPageBy(moved)
     settledAt = window.scrollY
     row = elementInSight()
     if (!row) return
@@ -98,7 +98,7 @@ export function useScrollAnchoring(list: Readonly<Ref<HTMLElement | null>>, onLo
   onBeforeUnmount(stop)
 
   return {
-    hold(at: Distance) {
+    hold(at: MeasureOffset) {
       goal = at
       pressed = null
       settle()

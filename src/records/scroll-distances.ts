@@ -1,6 +1,6 @@
 import type { DateKey } from '@/lib/time'
 import { pageScrollY } from '@/lib/host/layers'
-import { blockAt } from '@/training/reading'
+import { trainingBlockAt } from '@/training/reading'
 
 /** By how much the page must scroll to show today, or another week of the list. */
 
@@ -36,7 +36,7 @@ export function distanceToToday(thisMonday: DateKey): number {
  * start of their block.
  */
 export function distanceToWeek(monday: DateKey): number | null {
-  const block = document.querySelector(`[data-weeks-from="${blockAt(monday).dateFrom}"]`)
+  const block = document.querySelector(`[data-weeks-from="${trainingBlockAt(monday).dateFrom}"]`)
   const weeks = Array.from(block?.querySelectorAll<HTMLElement>('[data-week-key]') ?? [])
   const target = weeks.find(({ dataset }) => dataset.weekKey! <= monday) ?? block
   return target && distanceTo(target)

@@ -3,9 +3,9 @@ import { createPinia, setActivePinia } from 'pinia'
 import { defineComponent, h } from 'vue'
 import { expect, test, vi } from 'vitest'
 import { scheduleApi } from '@/lib/api/schedule'
-import { blockAt, invalidateTraining } from '@/training/reading'
+import { invalidateTraining, trainingBlockAt } from '@/training/reading'
 import { mondayOf, shiftDateKey, todayKey } from '@/lib/time'
-import { callsOf } from '../../tests/support/people.ts'
+import { clientFor } from '../../tests/support/people.ts'
 import { signInPage } from '../../tests/support/client.ts'
 import { startService } from '../../tests/support/service.ts'
 import RecordsList from './RecordsList.vue'
@@ -25,7 +25,7 @@ async function openList() {
   )
   await expect.poll(() => list.blocks.value.every(({ isLoaded }) => isLoaded)).toBe(true)
   const askedFor = () => ask.mock.calls.splice(0).map(([{ dateFrom }]) => dateFrom)
-  return { list, askedFor, veteran: callsOf(service, 'veteran') }
+  return { list, askedFor, veteran: clientFor(service, 'veteran') }
 }
 
 const weeksAgo = (weeks: number) => shiftDateKey(mondayOf(todayKey()), -7 * weeks)
@@ -33,7 +33,7 @@ const weeksAgo = (weeks: number) => shiftDateKey(mondayOf(todayKey()), -7 * week
 test('jumping to an old week reads only the block that is missing, and a change reads only its own block again', async () => {
   const { list, askedFor } = await openList()
   askedFor()
-  const { dateFrom } = blockAt(weeksAgo(260))
+  const { dateFrom } = trainingBlockAt(weeksAgo(260))
   list.jumpToDate(weeksAgo(260))
   expect(list.goal.value).toEqual({ monday: weeksAgo(260) })
   expect(list.selectedMonth.value).toBe(weeksAgo(260).slice(0, 7))

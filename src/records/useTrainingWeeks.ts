@@ -8,7 +8,7 @@ import { daysBetween, shiftDateKey, WEEK_LENGTH, type DateKey, type WeekRange } 
 import { unknownDay, withoutSettled } from '@/training/days/runner-calendar'
 import { useOwnDays } from '@/training/days/own-days'
 import { buildTrainingEntries, reuseUnchanged, type TrainingEntry } from '@/training/entries/entries'
-import { blockAt, blocksIn, trainingWithin, useTrainingBlocks } from '@/training/reading'
+import { trainingBlockAt, trainingBlocksIn, trainingWithin, useTrainingBlocks } from '@/training/reading'
 
 const WEEKS_AHEAD = 8
 
@@ -26,7 +26,9 @@ export function useTrainingWeeks() {
   const lastDay = computed(() => shiftDateKey(thisMonday.value, (WEEKS_AHEAD + 1) * WEEK_LENGTH - 1))
   /** The list never becomes shorter. */
   const oldestDay = ref(shiftDateKey(thisMonday.value, -4 * WEEK_LENGTH))
-  const ranges = computed(() => blocksIn({ dateFrom: oldestDay.value, dateTo: lastDay.value }).reverse())
+  const ranges = computed(() =>
+    trainingBlocksIn({ dateFrom: oldestDay.value, dateTo: lastDay.value }).reverse(),
+  )
 
   // ---- Reading ----
 
@@ -45,7 +47,7 @@ export function useTrainingWeeks() {
   )
   const parts = computed(() => {
     if (!isOpened.value) return []
-    const latest = shiftDateKey(blockAt(thisMonday.value).dateFrom, -1)
+    const latest = shiftDateKey(trainingBlockAt(thisMonday.value).dateFrom, -1)
     return ranges.value.filter(({ dateFrom, dateTo }) => dateTo >= latest || wanted.value.has(dateFrom))
   })
   const reads = useTrainingBlocks(parts)
@@ -107,7 +109,7 @@ export function useTrainingWeeks() {
     weeksBack: computed(() => daysBetween(ranges.value.at(-1)!.dateFrom, thisMonday.value) / WEEK_LENGTH + 1),
     blocks,
     todaysDay: computed(() => {
-      const answer = readOf.value.get(blockAt(today.value).dateFrom)?.data
+      const answer = readOf.value.get(trainingBlockAt(today.value).dateFrom)?.data
       return answer ? calendarOf(answer).day(today.value) : unknownDay(today.value, today.value)
     }),
     entries,
@@ -118,7 +120,7 @@ export function useTrainingWeeks() {
     /** Extends the list back to this day, and reads its weeks. */
     reach(day: DateKey) {
       if (day < oldestDay.value) oldestDay.value = day
-      want(blockAt(day).dateFrom)
+      want(trainingBlockAt(day).dateFrom)
     },
     loadEarlier() {
       oldestDay.value = shiftDateKey(ranges.value.at(-1)!.dateFrom, -1)

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
-import { withYears } from './years'
+import { withYearHeadings } from './years'
 
 const block = { dateFrom: '2025-12-15', dateTo: '2026-01-11' }
 const partsOf = (mondays: string[], thisMonday = '2026-03-09', firstDay = '') =>
-  withYears(
+  withYearHeadings(
     mondays.map((key) => ({ key })),
     block,
     thisMonday,

@@ -7,7 +7,7 @@ export const yearOfWeek = (monday: DateKey): string => shiftDateKey(monday, WEEK
  * The weeks of a block, newest first, with the heading of a past year above its last week, even if that week is empty.
  * Years that ended before the first day have no heading.
  */
-export function withYears<Week extends { key: DateKey }>(
+export function withYearHeadings<Week extends { key: DateKey }>(
   weeks: readonly Week[],
   { dateFrom, dateTo }: WeekRange,
   thisMonday: DateKey,

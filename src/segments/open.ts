@@ -13,25 +13,25 @@ export interface SegmentRequest {
 export const segmentPanel = definePanel<SegmentRequest>('segment', () => import('./SegmentDesk.vue'))
 export const openSegment = segmentPanel.open
 
-export interface MakingRequest {
+export interface SegmentMakingRequest {
   /** The team that the runner represents on the new segment */
   teamId?: number | null
 }
-export const makingPanel = definePanel<MakingRequest>(
+export const segmentMakingPanel = definePanel<SegmentMakingRequest>(
   'segment-making',
   () => import('./making/MakingDesk.vue'),
 )
 /** Cuts a new segment out of one of the runner's own runs. */
-export const openSegmentMaking = makingPanel.open
+export const openSegmentMaking = segmentMakingPanel.open
 
 export const segmentPrivacyPanel = definePanel('segment-privacy', () => import('./privacy/PrivacyDesk.vue'))
 export const openSegmentPrivacy = () => segmentPrivacyPanel.open()
 
-export interface ReportRequest {
+export interface SegmentReportRequest {
   /** The team whose boards the segments of the report open with */
   teamId?: number | null
 }
-export const segmentReportPanel = definePanel<ReportRequest>(
+export const segmentReportPanel = definePanel<SegmentReportRequest>(
   'segment-report',
   () => import('./hub/WeeklyReportDesk.vue'),
 )

@@ -30,7 +30,7 @@ export function drawnTrackOf(polyline: string | null | undefined): Track {
 const STEP_METRES = 20
 
 /** Long runs only have a point every few hundred metres. With points added in between, they can be cut anywhere. */
-export function withSteps(track: readonly TrackPoint[]): TrackPoint[] {
+export function interpolateTrack(track: readonly TrackPoint[]): TrackPoint[] {
   return track.flatMap((point, index): TrackPoint[] => {
     const before = track[index - 1]
     if (!before) return [point]

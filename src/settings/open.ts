@@ -7,4 +7,4 @@ export const settingsPanel = definePanel('settings', () => import('./sheet/Setti
 export const openSettings = () => settingsPanel.open()
 
 /** Settings of the app itself, which the shell provides; only in the Android app */
-export const appSettings = shallowRef<Component | null>(null)
+export const androidAppSettings = shallowRef<Component | null>(null)

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { buildActivityShareModel, shareCardFileName } from './card/model'
-import { inCharacters } from './poster/words'
+import { chineseNumber } from './poster/words'
 import { shareTokenIn } from './public/token'
 
 test('a card shows the chosen fields of the snapshot, except for values that aren’t numbers', () => {
@@ -33,5 +33,5 @@ test.each([
 })
 
 test('days are written in Chinese characters', () => {
-  expect([3, 10, 12, 20, 31].map(inCharacters)).toEqual(['三', '十', '十二', '二十', '三十一'])
+  expect([3, 10, 12, 20, 31].map(chineseNumber)).toEqual(['三', '十', '十二', '二十', '三十一'])
 })

@@ -1,13 +1,13 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { expect, test, vi } from 'vitest'
 import { signInPage } from '../../tests/support/client.ts'
-import { callsOf } from '../../tests/support/people.ts'
+import { clientFor } from '../../tests/support/people.ts'
 import { startService } from '../../tests/support/service.ts'
 import { useAiConsent } from '@/lib/account/consent'
 import { PRIVACY_POLICY_VERSION } from '@/lib/host/legal'
 import { publishNews } from '@/lib/news'
 import { markSignedOut } from '@/lib/session'
-import { asksNoConsent, consentSettled } from './consent-state'
+import { consentSettled, isConsentPromptDone } from './consent-state'
 import ConsentGate from './ConsentGate.vue'
 
 const press = (label: string) =>
@@ -24,7 +24,7 @@ test('somebody who agrees at the first start of the native app is not asked agai
   // The service has answered that it knows of no consent.
   await expect.poll(() => useAiConsent().aiConsentGranted.value).toBe(false)
 
-  await callsOf(service, 'newcomer')('POST', '/sample/delay', { path: '/user/consents', ms: 100 })
+  await clientFor(service, 'newcomer')('POST', '/sample/delay', { path: '/user/consents', ms: 100 })
   press('同意')
   await flushPromises()
   expect(terms()).toBeUndefined()
@@ -32,7 +32,7 @@ test('somebody who agrees at the first start of the native app is not asked agai
 })
 
 test('an error shown to one runner is gone when the next one signs in', async () => {
-  const runner = callsOf(await startService(), 'runner')
+  const runner = clientFor(await startService(), 'runner')
   await runner('POST', '/user/consents', {
     type: 'PRIVACY_POLICY',
     version: PRIVACY_POLICY_VERSION,
@@ -57,11 +57,11 @@ test('an error shown to one runner is gone when the next one signs in', async ()
 })
 
 test('if the service can’t say whether a runner has agreed, invitations don’t wait for it, and it is asked again later', async () => {
-  const runner = callsOf(await startService(), 'runner')
+  const runner = clientFor(await startService(), 'runner')
   await runner('POST', '/sample/refuse', { path: '/user/consents', msg: 'busy', times: 1 })
   await signInPage('runner')
   mount(ConsentGate, { props: { loggedIn: true } })
-  await expect.poll(() => asksNoConsent.value).toBe(true)
+  await expect.poll(() => isConsentPromptDone.value).toBe(true)
   expect([consentSettled.value, terms()]).toEqual([false, undefined])
 
   publishNews('profile', 'any')

@@ -25,20 +25,21 @@ import { applyStoredFontScale } from '@/ui/font-scale'
 import App from './App.vue'
 import { reportNativeAppVersion } from './app-version'
 import { createAuthRecoveryRetry } from './auth-recovery'
-import { arriveByLink, followLinks } from './links'
-import { watchWriting } from './renewal/page-in-use'
+import { followLinks, openLinkedPage } from './links'
+import { watchTextInput } from './renewal/page-in-use'
 
 async function forgetOld() {
   removeExpired()
   if (await hasDatabase('strivon-outbox')) await (await import('@/lib/outbox/files')).dropFiles([])
-  if (await hasDatabase('strivon-import')) await (await import('@/devices/import/saved-files')).dropOldFiles()
+  if (await hasDatabase('strivon-import'))
+    await (await import('@/devices/import/saved-files')).deleteOldFiles()
 }
 
 /** Prepares the platform and shows the page, while the service is asked who is signed in. */
 export async function bootstrapApp() {
   installReviewClock()
   captureMiniProgramEntryFlag()
-  watchWriting()
+  watchTextInput()
   installStaleChunkReload()
   applyColorMode()
   applyStoredFontScale()
@@ -49,7 +50,7 @@ export async function bootstrapApp() {
   void reportNativeAppVersion()
   connectTelemetry((path, request) => sessionFetchQuiet(API_BASE_URL + path, request))
 
-  if (await arriveByLink()) return
+  if (await openLinkedPage()) return
   const renewal = isNativeApp() ? await import('./renewal') : null
   await renewal?.initLiveUpdate()
   if (renewal) onSignOut(async () => (await import('@/capture/hand-over')).deleteExportedFiles())
@@ -77,7 +78,7 @@ export async function bootstrapApp() {
 
   await restored
   void followLinks()
-  renewal?.stayCurrent()
+  renewal?.startAppUpdates()
   const retry = createAuthRecoveryRetry(
     () => user.initAuth(),
     () => user.authRecoveryPending && !user.isAuthenticated && !user.loading,

@@ -9,7 +9,7 @@ export const consentSettled = ref(false)
  * No question about consent is open. Also true if the service couldn't say whether the runner has agreed, so that
  * invitations needn't wait.
  */
-export const asksNoConsent = ref(false)
+export const isConsentPromptDone = ref(false)
 
 /** The texts on the page are older than those the service requires. */
 const OUTDATED = 'consent-version-outdated'

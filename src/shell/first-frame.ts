@@ -12,8 +12,8 @@ import './landing/scenes/enter.css'
 const OPENS_FOR_KEY = 'strivon:opens-for'
 
 /** Whether a runner was signed in on this device when the page was last used. */
-export const opensForRunner = () => readStored(OPENS_FOR_KEY) === 'runner'
-export const rememberWhoOpens = (isRunner: boolean) => writeStored(OPENS_FOR_KEY, isRunner ? 'runner' : null)
+export const wasSignedInLast = () => readStored(OPENS_FOR_KEY) === 'runner'
+export const rememberSignedIn = (isRunner: boolean) => writeStored(OPENS_FOR_KEY, isRunner ? 'runner' : null)
 
 type FirstFrame = HTMLElement & { pressed?: HTMLElement[] }
 

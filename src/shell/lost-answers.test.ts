@@ -6,7 +6,7 @@ import { toast as notices } from 'vue-sonner'
 import { books } from '../../service/library/books.ts'
 import type { SampleName } from '../../service/people.ts'
 import { signInPage, signOutPage } from '../../tests/support/client.ts'
-import { callsOf } from '../../tests/support/people.ts'
+import { clientFor } from '../../tests/support/people.ts'
 import { startService } from '../../tests/support/service.ts'
 import ProofUpload from '@/activity/overview/ProofUpload.vue'
 import ManualEntry from '@/devices/import/manual/ManualEntry.vue'
@@ -314,7 +314,7 @@ test.each(FORMS)(
     await write()
     const before = await stored()
     expect(before).toHaveLength(1)
-    await callsOf(service, person)('POST', '/sample/cut', { path, method: 'POST', times: 1 })
+    await clientFor(service, person)('POST', '/sample/cut', { path, method: 'POST', times: 1 })
     await write()
     const after = await stored()
     expect(after).toHaveLength(2)

@@ -4,11 +4,11 @@ import { teamTalk } from '@/discussion/open'
 import { friendsTalk } from '@/friends/open'
 import { declinedSessions } from '@/inbox/open'
 import type { OutboxKind } from '@/lib/outbox'
-import { strengthLogs } from '@/strength/log/open'
+import { strengthLogOutbox } from '@/strength/log/open'
 
 /** What is sent by itself once there is a network, whichever screen is open */
 export const OUTBOX_KINDS = [
-  strengthLogs,
+  strengthLogOutbox,
   activityImports,
   ...friendsTalk.kinds,
   ...teamTalk.kinds,

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { extractFollowUpQuestions, streamedBody } from '@/lib/coach/next-questions'
 import { textToCopy } from '@/coach/messages/actions/copied-text'
 import { citationLabel } from '@/coach/reply/citations/citation'
-import { coachReading } from '@/coach/reply/coach-marks'
+import { coachMarkdownRules } from '@/coach/reply/coach-marks'
 import { parseLedgerSummary } from '@/home/form/status-texts'
 import { formatIsoDurationClock } from '@/lib/durations'
 import { decodePolyline } from '@/maps/polyline'
@@ -37,7 +37,7 @@ const readers: Record<string, (text: string) => unknown> = {
   growingBody: streamedBody,
   textToCopy,
   citationLabel,
-  cleanCoachText: coachReading.clean!,
+  cleanCoachText: coachMarkdownRules.clean!,
 }
 const LENGTH = 60_000
 const texts = [' ', '\n', '0', '(', '[', '《', '[](', '<a', 'x1', '1:23 ', '3×', '/', '。']

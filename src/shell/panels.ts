@@ -19,7 +19,7 @@ import { planChangesPanel } from '@/plans/changes/open'
 import { planSessionPanel } from '@/plans/session/open'
 import { planSharePanel } from '@/sharing/plan/open'
 import { profilePanel } from '@/profile/open'
-import { makingPanel, segmentPanel, segmentPrivacyPanel, segmentReportPanel } from '@/segments/open'
+import { segmentMakingPanel, segmentPanel, segmentPrivacyPanel, segmentReportPanel } from '@/segments/open'
 import { apiKeysPanel, securityPanel } from '@/settings/access/open'
 import { settingsPanel } from '@/settings/open'
 import { strengthLogPanel } from '@/strength/log/open'
@@ -52,7 +52,7 @@ export const PANELS = [
   planSharePanel,
   inboxPanel,
   settingsPanel,
-  makingPanel,
+  segmentMakingPanel,
   segmentPrivacyPanel,
   segmentReportPanel,
   segmentPanel,

@@ -20,7 +20,7 @@ export function loadPlace({ view, inner = innerPageOf(view) }: Pick<NamedPlace, 
 }
 
 /** The view shows a conversation. */
-export const isTalk = (view: ViewKey): boolean =>
+export const showsConversation = (view: ViewKey): boolean =>
   Boolean(VIEWS[view].isChat || VIEWS[view].talksWithin?.test(innerPageOf(view) ?? ''))
 
 /** `#/records`, `#/groups/501/members`, `#/records/activity/42/team/501`, `#/home/book/…` */

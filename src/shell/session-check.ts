@@ -1,6 +1,6 @@
 import { computed, ref, watch } from 'vue'
 import { useUserStore } from '@/lib/account/user'
-import { opensForRunner, rememberWhoOpens } from './first-frame'
+import { rememberSignedIn, wasSignedInLast } from './first-frame'
 
 const PATIENCE_MS = 3000
 
@@ -10,7 +10,7 @@ const PATIENCE_MS = 3000
  */
 export function useSessionCheck(loadApp: () => Promise<unknown>) {
   const user = useUserStore()
-  const isUnchecked = ref(opensForRunner())
+  const isUnchecked = ref(wasSignedInLast())
   const isPatient = ref(true)
 
   watch(
@@ -20,7 +20,7 @@ export function useSessionCheck(loadApp: () => Promise<unknown>) {
     },
     { immediate: true, flush: 'sync' },
   )
-  watch(() => user.isLoggedIn || isUnchecked.value, rememberWhoOpens, { immediate: true })
+  watch(() => user.isLoggedIn || isUnchecked.value, rememberSignedIn, { immediate: true })
   // If no answer comes, the wait lasts for `PATIENCE_MS`, or until the app has loaded if that takes longer.
   const patience = new Promise((resolve) => setTimeout(resolve, PATIENCE_MS))
   void Promise.all([patience, isUnchecked.value && loadApp()]).then(() => {

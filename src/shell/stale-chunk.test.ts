@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest'
-import { watchWriting } from './renewal/page-in-use'
+import { watchTextInput } from './renewal/page-in-use'
 import { installStaleChunkReload, reloadOnStaleChunk } from './stale-chunk'
 
 const staleChunk = new TypeError('Failed to fetch dynamically imported module: /assets/HomeView-old.js')
@@ -17,7 +17,7 @@ test('a missing chunk reloads the page, at most once in half a minute', () => {
 
 test('unsaved text delays the reload until it is gone', async () => {
   vi.useFakeTimers()
-  watchWriting()
+  watchTextInput()
   const field = document.body.appendChild(document.createElement('textarea'))
   field.dispatchEvent(new Event('beforeinput', { bubbles: true }))
   field.value = '左腿有点紧'

@@ -3,7 +3,7 @@ import { useSectTerms } from '@/training/teams/vocabulary'
 import { VIEWS } from './views'
 
 /** The names of the views. Runners can choose what teams are called. */
-export function useTabNames() {
+export function useViewNames() {
   const { name } = useSectTerms()
   return (view: ViewKey): string =>
     view === 'groups' ? name('jianghu') : (VIEWS[view].tab?.[0] ?? VIEWS[view].name ?? '')

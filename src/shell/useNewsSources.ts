@@ -9,7 +9,7 @@ import { noticesKey } from '@/lib/api/notifications'
 import { isNativeApp } from '@/lib/host/native'
 import { useAppViewport } from '@/lib/host/viewport'
 import { innerPages } from '@/lib/navigation'
-import { onNews, publishNews, type Certainty } from '@/lib/news'
+import { onNews, publishNews, type ChangeCertainty } from '@/lib/news'
 import { invalidate } from '@/lib/requests/read'
 import { useReturnToPage } from '@/lib/returning'
 import { runnerId } from '@/lib/session'
@@ -30,7 +30,7 @@ export function useNewsSources(onScreen: () => OnScreen) {
   const { isOnline } = useAppViewport()
   let readAt = Date.now()
   /** Reads again what may have changed unnoticed. Without a network it does nothing, and runs once that is back. */
-  function readAgain(certainty: Certainty) {
+  function readAgain(certainty: ChangeCertainty) {
     if (!isOnline.value) return
     readAt = Date.now()
     publishNews('training', 'recent')

@@ -13,7 +13,7 @@ import {
 import { runnerId } from '@/lib/session'
 import { isSamePage, openPageOf } from './pages'
 import { hashToPlace, innerPageOf, loadPlace, placeToHash, type NamedPlace, type Place } from './routes'
-import { isOffered, START_VIEW } from './views'
+import { isViewAvailable, START_VIEW } from './views'
 
 const KEPT = 'place'
 
@@ -55,7 +55,7 @@ export function usePlace() {
   }
 
   watch(requestedView, async (wanted) => {
-    if (!wanted || !isOffered(wanted.view) || !(await go({ view: wanted.view, over: null }))) return
+    if (!wanted || !isViewAvailable(wanted.view) || !(await go({ view: wanted.view, over: null }))) return
     if (wanted.request) Object.assign(requests, { [wanted.view]: wanted.request })
   })
   watch(requestedPage, async (wanted) => {

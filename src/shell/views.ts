@@ -3,7 +3,7 @@ import type { Component } from 'vue'
 import { isUnderReview } from '@/lib/host/review'
 import type { ViewKey, ViewRequests } from '@/lib/navigation'
 import { TRAINING_PAGES } from '@/records/pages'
-import { loadPage } from '@/teams/pages'
+import { preloadPage } from '@/teams/pages'
 import { lazyView } from './lazy'
 
 interface ViewRow<View extends ViewKey = ViewKey> {
@@ -56,7 +56,7 @@ export const VIEWS: { readonly [View in ViewKey]: ViewRow<View> } = {
   },
   groups: {
     load: () => import('@/teams/GroupsView.vue'),
-    loadPage: (page) => loadPage(page.split('/')[1] ?? ''),
+    loadPage: (page) => preloadPage(page.split('/')[1] ?? ''),
     address: 'groups',
     pagesWithin: /^(find|friends(\/[1-9]\d{0,14})?|[1-9]\d{0,14}\/[a-z]+)$/,
     talksWithin: /^(friends\/\d+|\d+\/discussion)$/,
@@ -82,10 +82,10 @@ export const VIEWS: { readonly [View in ViewKey]: ViewRow<View> } = {
 
 export const VIEW_KEYS = Object.keys(VIEWS) as ViewKey[]
 const isReview = isUnderReview()
-export const isOffered = (view: ViewKey) => !isReview || Boolean(VIEWS[view].isReviewed)
+export const isViewAvailable = (view: ViewKey) => !isReview || Boolean(VIEWS[view].isReviewed)
 export const TABS = VIEW_KEYS.flatMap((key) => {
   const { tab } = VIEWS[key]
-  return tab && isOffered(key) ? [{ key, label: tab[0], icon: tab[1] }] : []
+  return tab && isViewAvailable(key) ? [{ key, label: tab[0], icon: tab[1] }] : []
 })
 
 /** Where a runner arrives, and where a plain address leads. */

@@ -4,7 +4,7 @@ import type { TrainSet } from '@/lib/api/records'
 import { strengthConditioningApi, strengthKeys } from '@/lib/api/strength'
 import { mondayOf, shiftDateKey, WEEK_LENGTH, type DateKey } from '@/lib/time'
 import { useOwnDays } from '@/training/days/own-days'
-import { wasRun } from '@/training/days/sessions'
+import { wasBegun } from '@/training/days/sessions'
 import { recordActivityDate } from '@/training/entries/activity-entries'
 import { useSubject, useTraining } from '@/training/reading'
 import { normalizeSportType } from '@/training/workout/sport'
@@ -65,7 +65,7 @@ export function useStrengthDays() {
   const isLogged = (plan: TrainSet) => loggedDays.value.has(keyOf(plan.date, strengthCategoryOf(plan)))
   function isDone(plan: TrainSet): boolean {
     const session = sessionOf(plan)
-    return (session && wasRun(session)) || isLogged(plan)
+    return (session && wasBegun(session)) || isLogged(plan)
   }
   /**
    * A session that only the watch recorded can still be logged. Until the logs have loaded, nobody knows whether a

@@ -15,10 +15,10 @@ export const useLastTeam = () =>
   )
 
 /** Teams or friends */
-export type Side = 'teams' | 'friends'
+export type GroupsTab = 'teams' | 'friends'
 const SIDE = 'groups.segment'
-export const lastSide = (): Side => (readStored(SIDE) === 'friends' ? 'friends' : 'teams')
-export const saveSide = (side: Side) => writeStored(SIDE, side)
+export const lastGroupsTab = (): GroupsTab => (readStored(SIDE) === 'friends' ? 'friends' : 'teams')
+export const saveGroupsTab = (side: GroupsTab) => writeStored(SIDE, side)
 
 const pageKey = (teamId: number) => `klvr.team-workspace.${teamId}.section` as const
 const isPage = (key: string | null) => TEAM_PAGES.some((page) => page.key === key)
@@ -28,5 +28,5 @@ export function lastPageOf(teamId: number): string {
   return stored !== null && isPage(stored) ? stored : TEAM_PAGES[0]!.key
 }
 export const savePageOf = (teamId: number, page: string) => writeStored(pageKey(teamId), page, 'session')
-export const pageNamed = (teamId: number, page: string | undefined) =>
+export const pageToOpen = (teamId: number, page: string | undefined) =>
   page !== undefined && isPage(page) ? page : lastPageOf(teamId)

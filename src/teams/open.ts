@@ -12,10 +12,13 @@ import { readOwnTeams } from '@/training/teams/own-teams'
 
 /** How other rooms open a team */
 
-export interface JoinRequest {
+export interface JoinPanelRequest {
   code?: string
 }
-export const joinTeamPanel = definePanel<JoinRequest>('join-team', () => import('./joining/JoinDesk.vue'))
+export const joinTeamPanel = definePanel<JoinPanelRequest>(
+  'join-team',
+  () => import('./joining/JoinDesk.vue'),
+)
 export const openJoinByCode = (code?: string) => joinTeamPanel.open({ code })
 
 /** Without `page`, the team opens where the runner left it. */
@@ -51,7 +54,7 @@ export function openTeamPlan(plan: TeamPlanRef) {
 }
 
 /** Call this after the runner has joined, created, left or deleted a team. */
-export const ownTeamsChanged = () =>
+export const invalidateOwnTeams = () =>
   Promise.all([invalidate(...ownTeamsKey), invalidate(...foundTeamsKey), invalidate('health-sharing')])
 
 /** Opens the team of a link. The link alone makes nobody a member: others get the search for teams. */

@@ -28,4 +28,4 @@ export const TEAM_PAGES: readonly {
   { key: 'segments', name: '赛段', term: 'segment', page: pageOf('segments') },
 ]
 /** Loads the code of a page while the runner's teams are still being read. */
-export const loadPage = (key: string) => loads[key as keyof typeof loads]?.().catch(() => {})
+export const preloadPage = (key: string) => loads[key as keyof typeof loads]?.().catch(() => {})

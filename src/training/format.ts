@@ -46,7 +46,7 @@ export const formatRoundedInteger = (value: MaybeNumber): string =>
   orDash(value, (number) => String(Math.round(number)))
 
 /** −24 with a real minus; dates and ranges keep their hyphens. */
-export const withMinus = (text: string): string => text.replace(/(^|\s)-(?=\d)/g, '$1−')
+export const withMinusSigns = (text: string): string => text.replace(/(^|\s)-(?=\d)/g, '$1−')
 
 // ---- Times of notes and events ----
 

@@ -95,7 +95,7 @@ export const paceClockText = (secondsPerKm: MaybeNumber): string | null =>
   paceWithoutUnit(secondsPerKm, 'open') || null
 
 /** 3'50"–3'55" /公里: rows show the closing marks that large figures leave out. */
-export const paceInRow = ({ value, unit }: Quantity, withUnit = true): string =>
+export const rowPaceText = ({ value, unit }: Quantity, withUnit = true): string =>
   [value.replace(/'\d\d/g, '$&"'), withUnit && unit].filter(Boolean).join(' ')
 
 /** 5'05" in lists; a dash for a missing pace */

@@ -1,13 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { effectScope, ref } from 'vue'
-import { useHovering } from './hovering'
+import { useOpenOnHover } from './hovering'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
 function popup() {
   const open = ref(false)
-  const { ofTrigger, ofPopup } = effectScope().run(() => useHovering(open, () => true))!
+  const { ofTrigger, ofPopup } = effectScope().run(() => useOpenOnHover(open, () => true))!
   const mouse = { pointerType: 'mouse' } as PointerEvent
   const enter = () => void (ofTrigger.onPointermove(mouse), vi.advanceTimersByTime(250))
   const leave = () => void (ofTrigger.onPointerleave(mouse), vi.advanceTimersByTime(200))

@@ -10,7 +10,7 @@ let closeOther: (() => void) | null = null
  * Opens a popup when the mouse points at its trigger, and closes it when the mouse leaves, unless a press keeps it
  * open. On touch screens only a press opens it.
  */
-export function useHovering(open: Ref<boolean>, isWanted: () => boolean) {
+export function useOpenOnHover(open: Ref<boolean>, isWanted: () => boolean) {
   const isKept = ref(true)
   let timer: ReturnType<typeof setTimeout> | undefined
   const wait = () => clearTimeout(timer)

@@ -6,7 +6,7 @@ import {
   useNativeRefreshBlock,
 } from '@/lib/host/layers'
 import { pageChange } from '@/lib/leaving'
-import { useShown } from '@/lib/shown'
+import { useIsShown } from '@/lib/shown'
 
 /**
  * Connects a floating element with the page. While open it handles Back, and a modal one stops the page from scrolling.
@@ -21,7 +21,7 @@ export function useFloating(
     onLeave = onBack,
   }: { modal?: boolean; takesBack?: () => boolean; onBack: () => void; onLeave?: () => void },
 ) {
-  const isShown = useShown()
+  const isShown = useIsShown()
   const leave = () => {
     if (isOpen()) onLeave()
   }

@@ -39,7 +39,7 @@ function offsetBeside(dialog: HTMLElement): number | null {
 }
 
 /** Keeps toasts off the dialog's buttons until the returned function is called. */
-export function keepClearOfToasts(dialog: HTMLElement, offsetOf = offsetBeside): () => void {
+export function keepToastsOffButtons(dialog: HTMLElement, offsetOf = offsetBeside): () => void {
   // In a hidden view the dialog has no height.
   const measure = () => offsets.set(dialog, dialog.offsetHeight ? offsetOf(dialog) : null)
   const sizes = typeof ResizeObserver === 'undefined' ? null : new ResizeObserver(measure)
@@ -52,11 +52,11 @@ export function keepClearOfToasts(dialog: HTMLElement, offsetOf = offsetBeside):
 }
 
 /** Keeps toasts above a bar of buttons at the lower edge, as long as the bar exists. */
-export function useClearOfToasts(bar: Readonly<Ref<HTMLElement | null>>) {
+export function useToastsAboveBar(bar: Readonly<Ref<HTMLElement | null>>) {
   watch(
     bar,
     (element, _before, onCleanup) => {
-      if (element) onCleanup(keepClearOfToasts(element, offsetAbove))
+      if (element) onCleanup(keepToastsOffButtons(element, offsetAbove))
     },
     { flush: 'post' },
   )

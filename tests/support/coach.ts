@@ -1,6 +1,6 @@
 import { newConversation, type Conversation } from '../../service/coach/conversation.ts'
 import type { Exchange } from '../../service/coach/exchange.ts'
-import { answerIn } from '../../service/coach/talk/earlier.ts'
+import { addEarlierExchange } from '../../service/coach/talk/earlier.ts'
 import { sampleId, type SampleName } from '../../service/people.ts'
 import type { World } from '../../service/world.ts'
 
@@ -19,10 +19,10 @@ const shownIn = ({ steps }: Exchange): string[] =>
  * Starts a conversation. The result asks a question in it, and returns what the coach says and the names of what he
  * shows.
  */
-export function talkWith(world: World, name: SampleName, given: Partial<Conversation> = {}) {
+export function startConversation(world: World, name: SampleName, given: Partial<Conversation> = {}) {
   const conversation = newConversation(world, sampleId[name], { mayRead: true, ...given })
   return (question: string): string => {
-    const exchange = answerIn(world, conversation, { at: world.now().getTime(), question })
+    const exchange = addEarlierExchange(world, conversation, { at: world.now().getTime(), question })
     const [said] = exchange.text.split('可以接着问')
     return [said!.trim(), ...shownIn(exchange)].join('\n')
   }

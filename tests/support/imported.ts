@@ -1,11 +1,11 @@
 import { vi } from 'vitest'
 import type { ImportResultItem } from '../../src/lib/api/activity-files.ts'
 import type { JobEvent } from '../../src/lib/api/jobs.ts'
-import type { callsOf } from './people.ts'
+import type { clientFor } from './people.ts'
 
 /** Imports these files as runs, and returns the result of each. */
-export async function imported(
-  runner: ReturnType<typeof callsOf>,
+export async function importRuns(
+  runner: ReturnType<typeof clientFor>,
   files: Record<string, string | Uint8Array>,
 ) {
   const form = new FormData()

@@ -67,7 +67,7 @@ export const test = base.extend<{ meetsPrompts: boolean; tapsHastily: boolean }>
 })
 
 /** Opens the app as one of the sample people. */
-export async function arrive(page: Page, person: SampleName, address = '/') {
+export async function openAppAs(page: Page, person: SampleName, address = '/') {
   await page.request.post('/api/sample/sign-in', { data: { person } })
   // Otherwise a fresh browser would first build the landing page.
   await page.addInitScript(() => {
@@ -128,7 +128,7 @@ export async function runWithRoute(page: Page) {
 }
 
 /** What is inaccessible on the page as it is now, each with the first element concerned */
-export async function obstaclesOn(page: Page) {
+export async function accessibilityFaultsOn(page: Page) {
   // Otherwise animations far from the screen would never finish.
   const drawn = await page.addStyleTag({ content: '* { content-visibility: visible !important }' })
   // Text that is still fading in has no contrast yet.

@@ -6,7 +6,7 @@ import type { ApiEnvelope } from '../../src/lib/requests/envelope'
  *   const captain = callsOf(await startService(), 'captain')
  *   const { code, data } = await captain('GET', '/team/my')
  */
-export function callsOf({ url }: { url: string }, person: SampleName) {
+export function clientFor({ url }: { url: string }, person: SampleName) {
   async function send(method: string, path: string, body?: unknown, token?: string) {
     const isForm = body instanceof FormData
     const answer = await fetch(`${url}/api${path}`, {

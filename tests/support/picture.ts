@@ -3,7 +3,7 @@ import { defineComponent, h, type Component, type Ref } from 'vue'
 import { provideVisualActionHost } from '@/visuals/frame/action'
 
 /** Mounts a picture as in the coach's latest answer, in which its buttons can ask him. */
-export function openPicture(picture: Component, kind: string, data: Ref<Record<string, unknown>>) {
+export function mountPicture(picture: Component, kind: string, data: Ref<Record<string, unknown>>) {
   const sent: string[] = []
   const host = defineComponent(() => {
     provideVisualActionHost({

@@ -3,7 +3,7 @@ import type { Page } from '@playwright/test'
 import { decodeQR } from 'qr/decode.js'
 
 /** Reads the QR code of a saved picture, as a phone would. */
-export async function scan(page: Page, picture: string): Promise<string> {
+export async function readQrCode(page: Page, picture: string): Promise<string> {
   const file = (await readFile(picture)).toString('base64')
   const { width, height, dots } = await page.evaluate(async (base64) => {
     const image = new Image()

@@ -21,7 +21,7 @@ function askForWorld(method: string, path: string) {
 }
 
 /**
- * Starts a local service with a fresh world, and gives the test's page its address. `callsOf` reads and changes what
+ * Starts a local service with a fresh world, and gives the test's page its address. `clientFor` reads and changes what
  * isn't on the page, also with `/sample/…`.
  */
 export async function startService() {

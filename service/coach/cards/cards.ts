@@ -1,35 +1,42 @@
 import { randomUUID } from 'node:crypto'
 import type { FormAnswerEntry } from '../../../src/lib/api/coach.ts'
-import { isPresent, mayRun } from '../../figures/body.ts'
+import { isGlanceOfToday, mayRun } from '../../figures/body.ts'
 import type { Glance } from '../../figures/glance.ts'
-import { factTold, noteTold } from '../../figures/question.ts'
-import { questionForms, type Answer, type Week } from '../texts/scripts.ts'
-import { canCorrectLaps, canRepairHeart, proposeHeartRate, proposeLaps } from './corrections.ts'
+import { factToRemember, noteIn } from '../../figures/question.ts'
+import { questionForms, type Answer, type DraftedWeek } from '../texts/scripts.ts'
+import { canCorrectHeartRate, canCorrectLaps, proposeHeartRate, proposeLaps } from './corrections.ts'
 import {
   canChangePlan,
-  canDraftSingle,
+  canDraftSession,
+  canProposeRemoval,
   changePlan,
-  draftSingle,
-  hasUnwanted,
+  draftSession,
   proposeRemoval,
 } from './days.ts'
 import { canRemoveGoal, canSaveGoal, removeGoal, saveGoal } from './goals.ts'
 import {
-  answerMate,
-  canAnswerMate,
-  canReportMate,
+  canReportMateInjury,
+  canRespondToMateInjury,
   draftInjury,
   draftInjuryChange,
-  hasInjuryNews,
-  reportMate,
-  tellsInjury,
+  reportMateInjury,
+  reportsInjury,
+  reportsInjuryChange,
+  respondToMateInjury,
 } from './injuries.ts'
 import { proposeNote, rememberFact, suggestFact } from './memory.ts'
-import { movesShown } from './moves.ts'
-import { canGrowPlan, canStartPlan, draftSessions, growPlan, hasSessions, startPlan } from './plans.ts'
-import { proposeActivity, proposeStrength, tellsAmount, tellsExercises } from './records.ts'
-import { canWriteForTeam, draftForTeam, looksAfterTeam, startTeamWeek } from './teams.ts'
-import { canSend, canSendOne, proposeWorkout, proposeWorkouts } from './watch.ts'
+import { strengthMoveDemos } from './moves.ts'
+import {
+  canStartPlan,
+  canStartRacePlan,
+  draftSessions,
+  hasSessions,
+  startPlan,
+  startRacePlan,
+} from './plans.ts'
+import { proposeActivity, proposeStrength, reportsActivity, reportsStrength } from './records.ts'
+import { canDraftForTeam, draftForTeam, managesAnyTeam, startTeamWeek } from './teams.ts'
+import { canSendOneWorkout, canSendWorkouts, proposeWorkout, proposeWorkouts } from './watch.ts'
 
 /**
  * What the coach sends with an answer besides words, by the tool that makes it. For a new kind of draft, add its tool
@@ -48,7 +55,7 @@ interface Card {
   /** The name of the form, if it is a question card */
   form?: string
   /** The week to draft if the runner neither typed sessions nor answered a question card */
-  week?: Week
+  week?: DraftedWeek
 }
 
 interface Tool {
@@ -60,11 +67,11 @@ interface Tool {
 
 /** Tools that use the records as they are now, and so are no help with an earlier question. */
 const now = (draft: (glance: Glance) => object, isPossible: (glance: Glance) => boolean): Tool => ({
-  isPossible: ({ glance }) => isPresent(glance) && isPossible(glance),
+  isPossible: ({ glance }) => isGlanceOfToday(glance) && isPossible(glance),
   draft: ({ glance }) => draft(glance),
 })
 
-const noteFor = ({ glance, principle }: Drafting) => noteTold(glance.parsed.text) ?? principle
+const noteFor = ({ glance, principle }: Drafting) => noteIn(glance.parsed.text) ?? principle
 
 const tools: Record<string, Tool | undefined> = {
   askAthlete: {
@@ -82,32 +89,32 @@ const tools: Record<string, Tool | undefined> = {
     isPossible: ({ glance, formAnswers }) => canStartPlan(glance, formAnswers),
     draft: ({ glance, formAnswers, week }) => startPlan(glance, formAnswers, week === 'next'),
   },
-  generateRacePlan: now(growPlan, (glance) => mayRun(glance) && canGrowPlan(glance)),
-  generateTeamTrainingPlan: now(startTeamWeek, looksAfterTeam),
-  draftTeamPlanFromProvidedSessions: now(draftForTeam, canWriteForTeam),
+  generateRacePlan: now(startRacePlan, (glance) => mayRun(glance) && canStartRacePlan(glance)),
+  generateTeamTrainingPlan: now(startTeamWeek, managesAnyTeam),
+  draftTeamPlanFromProvidedSessions: now(draftForTeam, canDraftForTeam),
   changeMyPlan: now(changePlan, canChangePlan),
-  draftSingleSession: now(draftSingle, canDraftSingle),
-  proposeScheduleRemoval: now(proposeRemoval, hasUnwanted),
-  proposeManualActivity: now(proposeActivity, tellsAmount),
-  proposeStrengthConditioningActivity: now(proposeStrength, tellsExercises),
-  proposeHeartRateCorrection: now(proposeHeartRate, canRepairHeart),
+  draftSingleSession: now(draftSession, canDraftSession),
+  proposeScheduleRemoval: now(proposeRemoval, canProposeRemoval),
+  proposeManualActivity: now(proposeActivity, reportsActivity),
+  proposeStrengthConditioningActivity: now(proposeStrength, reportsStrength),
+  proposeHeartRateCorrection: now(proposeHeartRate, canCorrectHeartRate),
   proposeLapCorrection: now(proposeLaps, canCorrectLaps),
-  recordMyInjury: now(draftInjury, tellsInjury),
-  updateMyInjury: now(draftInjuryChange, hasInjuryNews),
-  recordTeamMemberInjury: now(reportMate, canReportMate),
-  respondToTeamMemberInjury: now(answerMate, canAnswerMate),
-  proposeCorosWorkout: now(proposeWorkout, (glance) => mayRun(glance) && canSendOne(glance)),
-  proposeCorosWorkouts: now(proposeWorkouts, (glance) => mayRun(glance) && canSend(glance)),
+  recordMyInjury: now(draftInjury, reportsInjury),
+  updateMyInjury: now(draftInjuryChange, reportsInjuryChange),
+  recordTeamMemberInjury: now(reportMateInjury, canReportMateInjury),
+  respondToTeamMemberInjury: now(respondToMateInjury, canRespondToMateInjury),
+  proposeCorosWorkout: now(proposeWorkout, (glance) => mayRun(glance) && canSendOneWorkout(glance)),
+  proposeCorosWorkouts: now(proposeWorkouts, (glance) => mayRun(glance) && canSendWorkouts(glance)),
   saveTrainingGoal: now(saveGoal, canSaveGoal),
   removeTrainingGoal: now(removeGoal, canRemoveGoal),
-  lookupStrengthMove: { isPossible: () => true, draft: ({ glance }) => movesShown(glance) },
+  lookupStrengthMove: { isPossible: () => true, draft: ({ glance }) => strengthMoveDemos(glance) },
   rememberFact: {
-    isPossible: ({ glance }) => factTold(glance.parsed.text) !== null,
-    draft: ({ glance }) => rememberFact(glance, factTold(glance.parsed.text)!),
+    isPossible: ({ glance }) => factToRemember(glance.parsed.text) !== null,
+    draft: ({ glance }) => rememberFact(glance, factToRemember(glance.parsed.text)!),
   },
   suggestMemory: now(
-    (glance) => suggestFact(glance, factTold(glance.parsed.text)!),
-    ({ parsed }) => factTold(parsed.text) !== null,
+    (glance) => suggestFact(glance, factToRemember(glance.parsed.text)!),
+    ({ parsed }) => factToRemember(parsed.text) !== null,
   ),
   suggestCoachNote: {
     isPossible: (drafting) => noteFor(drafting) !== null,

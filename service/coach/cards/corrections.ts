@@ -5,9 +5,9 @@ import { draftCorrection, heartRateChanges } from '../../corrections/drafts.ts'
 import { heartRateState, previewHeartRate } from '../../corrections/heart-rates.ts'
 import { lapCorrectionState, matchLaps, previewLaps } from '../../corrections/lap-distances.ts'
 import { diaryOf } from '../../training/diary.ts'
-import { lastRun } from '../../figures/which-run.ts'
+import { runInQuestion } from '../../figures/which-run.ts'
 import type { Glance } from '../../figures/glance.ts'
-import { reportedLapMeters, reportedStretch } from '../changes/reported.ts'
+import { reportedLapMeters, secondsWithWrongHeartRate } from '../changes/reported.ts'
 
 /** Drafts corrections of a run. */
 
@@ -15,17 +15,17 @@ import { reportedLapMeters, reportedStretch } from '../changes/reported.ts'
 
 /** Where the watch seems to have counted steps instead of heartbeats, else the part that the runner names */
 function wrongStretches(glance: Glance): CorrectionWindow[] {
-  const run = lastRun(glance)
+  const run = runInQuestion(glance)
   if (!run) return []
   const { suspected } = heartRateState(run.activity)
-  const toSecond = reportedStretch(glance)
+  const toSecond = secondsWithWrongHeartRate(glance)
   const windows = suspected?.length ? suspected : toSecond ? [{ fromSecond: 0, toSecond }] : []
   return typeof previewHeartRate(run.activity, windows) === 'string' ? [] : windows
 }
-export const canRepairHeart = (glance: Glance) => wrongStretches(glance).length > 0
+export const canCorrectHeartRate = (glance: Glance) => wrongStretches(glance).length > 0
 
 export function proposeHeartRate(glance: Glance) {
-  const { activity } = lastRun(glance)!
+  const { activity } = runInQuestion(glance)!
   const windows = wrongStretches(glance)
   const preview = heartRateChanges(activity, windows)
   const correctionId = draftCorrection(glance.world, activity, { kind: 'heartRate', windows, preview })
@@ -54,7 +54,7 @@ export function proposeHeartRate(glance: Glance) {
 // ---- Laps ----
 
 function lapPlan(glance: Glance) {
-  const run = lastRun(glance)
+  const run = runInQuestion(glance)
   if (!run) return null
   const { activity } = run
   const state = lapCorrectionState(diaryOf(glance.world, glance.userId), activity)

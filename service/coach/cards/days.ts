@@ -3,8 +3,8 @@ import type { Glance } from '../../figures/glance.ts'
 import { draftPlan } from '../../plans/draft.ts'
 import { adjustableOf } from '../../plans/adjustable.ts'
 import { planChanges } from '../changes/plan-changes.ts'
-import { sessionWanted } from '../changes/wanted-session.ts'
-import { sessionsMeant } from '../changes/which-sessions.ts'
+import { wantedSessionDraft } from '../changes/wanted-session.ts'
+import { requestedSessions } from '../changes/which-sessions.ts'
 
 /** Drafts for single days: changed sessions, an additional one, some that are removed */
 
@@ -18,21 +18,21 @@ export function changePlan(glance: Glance) {
   return { status: 'draft', generatedPlanId, dayCount: days.length }
 }
 
-export const canDraftSingle = (glance: Glance) => sessionWanted(glance) !== null
+export const canDraftSession = (glance: Glance) => wantedSessionDraft(glance) !== null
 
-export function draftSingle(glance: Glance) {
+export function draftSession(glance: Glance) {
   const { world, userId } = glance
-  const session = sessionWanted(glance)!
+  const session = wantedSessionDraft(glance)!
   const adjustable = adjustableOf(session)
   const generatedPlanId = draftPlan(world, { userId, sessions: [session], isWritten: false, adjustable })
   return { status: 'draft', generatedPlanId }
 }
 
-export const hasUnwanted = (glance: Glance) => sessionsMeant(glance).length > 0
+export const canProposeRemoval = (glance: Glance) => requestedSessions(glance).length > 0
 
 export const proposeRemoval = (glance: Glance) => ({
   status: 'draft',
-  items: sessionsMeant(glance).map(({ day, session }) => ({
+  items: requestedSessions(glance).map(({ day, session }) => ({
     trainSetId: session.plan.id,
     date: day,
     weekday: weekdayName(day),

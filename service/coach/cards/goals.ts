@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto'
 import type { Glance } from '../../figures/glance.ts'
 import { profileOf, type StoredGoal } from '../../profile/athlete-profile.ts'
-import { followGoals } from '../../profile/races.ts'
+import { updateRacesInCalendar } from '../../profile/races.ts'
 import { diaryOf } from '../../training/diary.ts'
-import { enteredFigures, raceWished } from '../changes/races.ts'
+import { enteredFigures, requestedGoalChange } from '../changes/races.ts'
 
 /** Saves and removes races and target times. That happens at once; the card can undo it. */
 
@@ -12,13 +12,13 @@ function replaceGoal({ world, userId, today }: Glance, before: StoredGoal | null
   const goals = [...profile.raceGoals]
   const place = before ? goals.indexOf(before) : goals.length
   profile.raceGoals.splice(place, 1, ...(after ? [after] : []))
-  followGoals(diaryOf(world, userId), goals, profile.raceGoals, today)
+  updateRacesInCalendar(diaryOf(world, userId), goals, profile.raceGoals, today)
 }
 
-export const canSaveGoal = (glance: Glance) => Boolean(raceWished(glance)?.after)
+export const canSaveGoal = (glance: Glance) => Boolean(requestedGoalChange(glance)?.after)
 
 export function saveGoal(glance: Glance) {
-  const { before, after } = raceWished(glance)!
+  const { before, after } = requestedGoalChange(glance)!
   const goalId = String(before?.goalId ?? `race-${randomUUID()}`)
   const { name, day } = enteredFigures(glance)
   const isSameDay = before?.targetRaceDate === after!.targetRaceDate
@@ -31,10 +31,10 @@ export function saveGoal(glance: Glance) {
   }
 }
 
-export const canRemoveGoal = (glance: Glance) => raceWished(glance)?.after === null
+export const canRemoveGoal = (glance: Glance) => requestedGoalChange(glance)?.after === null
 
 export function removeGoal(glance: Glance) {
-  const { before } = raceWished(glance)!
+  const { before } = requestedGoalChange(glance)!
   const { name } = enteredFigures(glance)
   replaceGoal(glance, before, null)
   return { status: 'removed', goalRef: String(before!.goalId), text: name, previous: before }

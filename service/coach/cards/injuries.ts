@@ -21,7 +21,7 @@ const mustStop = (glance: Glance) =>
   !mayRunWith([{ status: 'REDUCED', painScore: glance.parsed.painScore }])
 
 /** A question alone leads to an answer, not to a record. */
-export const tellsInjury = (glance: Glance) =>
+export const reportsInjury = (glance: Glance) =>
   glance.parsed.site !== null && noteOfInjury(glance) !== '' && !isOfOthers(glance.parsed)
 
 export function draftInjury(glance: Glance) {
@@ -61,7 +61,7 @@ const stateOf = ({ bodySite, status, startedOn, note }: Injury) => ({
 })
 const newStatus = (status: InjuryStatus) => ({ status, statusLabel: injuryStatusLabel(status) })
 
-export function hasInjuryNews(glance: Glance): boolean {
+export function reportsInjuryChange(glance: Glance): boolean {
   const injury = injuryMeant(glance)
   return Boolean(injury && (noteOfInjury(glance) || reportedStatus(glance, injury) !== injury.status))
 }
@@ -88,8 +88,9 @@ function mateNamed({ world, userId, parsed }: Glance) {
     : null
 }
 
-export const canReportMate = (glance: Glance) => glance.parsed.site !== null && mateNamed(glance) !== null
-export const reportMate = (glance: Glance) => ({
+export const canReportMateInjury = (glance: Glance) =>
+  glance.parsed.site !== null && mateNamed(glance) !== null
+export const reportMateInjury = (glance: Glance) => ({
   ...draftInjury(glance),
   action: 'MEMBER_CREATE',
   ...mateNamed(glance)!,
@@ -101,7 +102,7 @@ function injuryOfMate(glance: Glance): Injury | undefined {
     ? injuriesOf(glance.world, mate.memberUserId).find(({ status }) => status !== 'RECOVERED')
     : undefined
 }
-export const canAnswerMate = (glance: Glance) => injuryOfMate(glance) !== undefined
+export const canRespondToMateInjury = (glance: Glance) => injuryOfMate(glance) !== undefined
 
 const STATUSES: [asked: RegExp, status: InjuryStatus][] = [
   [/停练|停跑/, 'STOPPED'],
@@ -109,7 +110,7 @@ const STATUSES: [asked: RegExp, status: InjuryStatus][] = [
   [/照常/, 'NORMAL'],
 ]
 
-export function answerMate(glance: Glance) {
+export function respondToMateInjury(glance: Glance) {
   const { text: question } = glance.parsed
   const { memberUserId, memberName } = mateNamed(glance)!
   const injury = injuryOfMate(glance)!

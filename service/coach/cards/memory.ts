@@ -104,7 +104,7 @@ export function proposeNote({ world, userId }: Owner, text: string) {
   return { status: 'suggested', suggestionId, text }
 }
 
-export function keepNote(world: World, userId: number, draft: CoachNoteDraftRecord, text = draft.text) {
+export function saveCoachNote(world: World, userId: number, draft: CoachNoteDraftRecord, text = draft.text) {
   const noteId = memories(world).nextId++
   Object.assign(draft, { status: 'APPROVED', text })
   memoryOf(world, userId).notes.unshift(newNote(noteId, text, world.now().toISOString()))

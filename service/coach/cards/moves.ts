@@ -50,7 +50,7 @@ const USUAL = 3
 const movesNamed = ({ parsed }: Glance) => MOVES.filter(({ name }) => parsed.text.includes(name))
 
 /** Those that the question names, else what every runner needs */
-export function movesShown(glance: Glance) {
+export function strengthMoveDemos(glance: Glance) {
   const named = movesNamed(glance)
   const shown = named.length ? named : MOVES.slice(0, USUAL)
   return shown.map((move) => ({ demo: { kind: 'strength_move', matched: 'found', ...move } }))

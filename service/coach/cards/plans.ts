@@ -14,12 +14,12 @@ import { requestFault } from '../../plans/request-faults.ts'
 import { draftPlan } from '../../plans/draft.ts'
 import { comebackWeek, firstWeek, returnWeek } from '../../plans/first-weeks.ts'
 import { PLAN_JOB, startPlanSkeleton } from '../../plans/making.ts'
-import { isTooNear, leastWeeks, nextWeeks } from '../../plans/next-weeks.ts'
+import { draftFirstPlanWeeks, isTooLateForPlan, leastWeeksForRace } from '../../plans/next-weeks.ts'
 import { pastedSessions } from '../../plans/pasted-sessions.ts'
-import { adjustedDetails, usualOf } from '../changes/wanted-session.ts'
-import { manner } from '../manner.ts'
-import { plain } from '../parsing/plain.ts'
-import type { Week } from '../texts/scripts.ts'
+import { adjustedDetails, usualTrainingOf } from '../changes/wanted-session.ts'
+import { coachManner } from '../manner.ts'
+import { normalizeQuestion } from '../parsing/plain.ts'
+import type { DraftedWeek } from '../texts/scripts.ts'
 
 /** Drafts plans: short ones at once, weeks in a job. */
 
@@ -34,7 +34,7 @@ const carefully = (answers: FormAnswers): FormAnswers =>
 /**
  * From the answers to a question card, or from the sessions that the runner typed; no runs for those who mustn't run
  */
-function sessionsFor(glance: Glance, answers: FormAnswers, week?: Week) {
+function sessionsFor(glance: Glance, answers: FormAnswers, week?: DraftedWeek) {
   const { parsed, today } = glance
   const isHurt = answers.some(({ questionId }) => questionId === 'pain' || questionId === 'can')
   if (isHurt) return returnWeek(answers, today, mayRun(glance))
@@ -42,11 +42,11 @@ function sessionsFor(glance: Glance, answers: FormAnswers, week?: Week) {
   if (week === 'comeback') return comebackWeek(today)
   return answers.length
     ? firstWeek(carefully(answers), today)
-    : pastedSessions(parsed.text, today, usualOf(glance).threshold)
+    : pastedSessions(parsed.text, today, usualTrainingOf(glance).threshold)
 }
 export const hasSessions = (...given: Parameters<typeof sessionsFor>) => sessionsFor(...given).length > 0
 
-export function draftSessions(glance: Glance, answers: FormAnswers, week?: Week) {
+export function draftSessions(glance: Glance, answers: FormAnswers, week?: DraftedWeek) {
   const { world, userId } = glance
   const sessions = sessionsFor(glance, answers, week)
   const generatedPlanId = draftPlan(world, { userId, sessions, isWritten: !answers.length && !week })
@@ -72,10 +72,10 @@ const STEPS = [
 ]
 const STEP_MS = 1500
 
-export function draftInJob({ world, userId }: Glance, draft: Parameters<typeof draftPlan>[1]) {
+export function startDraftJob({ world, userId }: Glance, draft: Parameters<typeof draftPlan>[1]) {
   const { id, status } = startJob(world, { type: 'plan_generate', ownerId: userId }, async (tell) => {
     for (const step of STEPS) {
-      await pause(STEP_MS * manner(world).pace)
+      await pause(STEP_MS * coachManner(world).pace)
       tell(`plan.engine.${step}`, {})
     }
     const resultId = draftPlan(world, draft)
@@ -113,13 +113,13 @@ function raceFromCard({ today }: Glance, answers: FormAnswers): Race | null {
   const raceProject = RACES[optionIn(answers, 'distance')]
   if (!raceProject) return null
   const said = answers.find(({ questionId }) => questionId === 'date')?.text ?? ''
-  const [raceDate] = daysNamed(plain(said), today, 'future')
-  return { raceProject, raceDate: raceDate ?? shiftDateKey(today, 7 * leastWeeks(raceProject)) }
+  const [raceDate] = daysNamed(normalizeQuestion(said), today, 'future')
+  return { raceProject, raceDate: raceDate ?? shiftDateKey(today, 7 * leastWeeksForRace(raceProject)) }
 }
 
 /** The weeks of a plan without a race, and the most that are drafted without a question card */
 const FEW_WEEKS = 4
-const daysAWeek = (glance: Glance) => clamp(usualOf(glance).runs, 3, 7)
+const daysAWeek = (glance: Glance) => clamp(usualTrainingOf(glance).runs, 3, 7)
 
 function requestFor(glance: Glance, answers: FormAnswers): PlanRequest {
   const race = answers.length ? raceFromCard(glance, answers) : nextRaceAsRequest(glance)
@@ -133,16 +133,16 @@ function requestFor(glance: Glance, answers: FormAnswers): PlanRequest {
 }
 
 export const canStartPlan = (glance: Glance, answers: FormAnswers): boolean =>
-  mayRun(glance) && !isTooNear(glance.world, glance.userId, requestFor(glance, answers))
+  mayRun(glance) && !isTooLateForPlan(glance.world, glance.userId, requestFor(glance, answers))
 
 export function startPlan(glance: Glance, answers: FormAnswers, isOneWeek = false) {
   const { world, userId } = glance
   const weeks = isOneWeek ? 1 : answers.length ? undefined : FEW_WEEKS
-  const sessions = nextWeeks(world, userId, requestFor(glance, answers), weeks).map((session) => ({
+  const sessions = draftFirstPlanWeeks(world, userId, requestFor(glance, answers), weeks).map((session) => ({
     ...session,
     details: adjustedDetails(glance, session),
   }))
-  return draftInJob(glance, { userId, sessions, isWritten: false })
+  return startDraftJob(glance, { userId, sessions, isWritten: false })
 }
 
 // ---- Race plans, which are made week by week ----
@@ -155,13 +155,13 @@ function racePlanRequest(glance: Glance) {
   return { startDate: glance.today, weeklyTrainableDays: daysAWeek(glance), ...race }
 }
 
-export function canGrowPlan(glance: Glance): boolean {
+export function canStartRacePlan(glance: Glance): boolean {
   const { world, userId, today } = glance
   const request = racePlanRequest(glance)
   return request !== null && !requestFault(request, today) && !hasActiveJob(world, PLAN_JOB, userId)
 }
 
-export function growPlan(glance: Glance) {
+export function startRacePlan(glance: Glance) {
   const request = racePlanRequest(glance)!
   const { id, type, status } = startPlanSkeleton(glance.world, glance.userId, request)
   return { status, jobType: type, jobId: id, startDate: request.startDate, raceDate: request.raceDate }

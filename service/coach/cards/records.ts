@@ -48,7 +48,7 @@ function draftActivity(glance: Glance, { date, sport, label, km, seconds, startT
   }
 }
 
-export const tellsAmount = (glance: Glance) => reportedActivities(glance).length > 0
+export const reportsActivity = (glance: Glance) => reportedActivities(glance).length > 0
 export const proposeActivity = (glance: Glance) => ({
   status: 'draft',
   items: reportedActivities(glance).map((told) => draftActivity(glance, told)),
@@ -59,7 +59,7 @@ export const proposeActivity = (glance: Glance) => ({
 const USUAL_MINUTES = 40
 const USUAL_EFFORT = 6
 
-export const tellsExercises = (glance: Glance) => reportedStrength(glance).exercises.length > 0
+export const reportsStrength = (glance: Glance) => reportedStrength(glance).exercises.length > 0
 
 export function proposeStrength(glance: Glance) {
   const { parsed, today } = glance

@@ -6,8 +6,13 @@ import { draftPlan, type DraftedSession } from '../../plans/draft.ts'
 import { teamWeek } from '../../plans/team-week.ts'
 import { pastedSessions } from '../../plans/pasted-sessions.ts'
 import { managesTeam, teamsOf, type Team } from '../../teams/teams.ts'
-import { dayWanted, sessionFrom, usualOf, wantedOf } from '../changes/wanted-session.ts'
-import { draftInJob } from './plans.ts'
+import {
+  dayForWantedSession,
+  sessionFrom,
+  usualTrainingOf,
+  wantedSessionOf,
+} from '../changes/wanted-session.ts'
+import { startDraftJob } from './plans.ts'
 
 /** Drafts plans for a team, if the runner manages one. */
 
@@ -15,14 +20,14 @@ function teamMeant({ world, userId, parsed }: Glance): Team | undefined {
   const own = teamsOf(world, userId).filter((team) => managesTeam(team, userId))
   return own.find(({ name }) => parsed.text.includes(name)) ?? own[0]
 }
-export const looksAfterTeam = (glance: Glance) => teamMeant(glance) !== undefined
+export const managesAnyTeam = (glance: Glance) => teamMeant(glance) !== undefined
 
 export function startTeamWeek(glance: Glance) {
   const { world, userId, today } = glance
   const team = teamMeant(glance)!
   const { everybody, running, fit } = membersToInvite(world, team, userId)
   const sessions = teamWeek(today, everybody, fit, running)
-  return draftInJob(glance, { userId, teamId: team.id, sessions, isWritten: false })
+  return startDraftJob(glance, { userId, teamId: team.id, sessions, isWritten: false })
 }
 
 /** No pace fits a whole team. */
@@ -37,13 +42,13 @@ const byFeel = (node: TrainTaskNode): TrainTaskNode => ({
 
 /** 给队里周四加一堂间歇: members who mustn't run aren't invited, and injured ones not to anything fast. */
 function sessionWished(glance: Glance): DraftedSession {
-  const details = sessionFrom(glance, wantedOf(glance))
+  const details = sessionFrom(glance, wantedSessionOf(glance))
   const { everybody, running, fit } = membersToInvite(glance.world, teamMeant(glance)!, glance.userId)
   const isFast = /×|坡|节奏/.test(details.name ?? '')
   const userIds = isFast ? fit : running
   const reason = isFast ? '有伤还没好的先不上强度' : '有伤不能跑的先不排'
   return {
-    date: dayWanted(glance),
+    date: dayForWantedSession(glance),
     details: {
       ...details,
       trainTask: details.trainTask && byFeel(details.trainTask),
@@ -57,11 +62,11 @@ function sessionWished(glance: Glance): DraftedSession {
 /** The sessions that were typed, else the one that was asked for */
 function sessionsFor(glance: Glance): DraftedSession[] {
   const { parsed, today } = glance
-  const written = pastedSessions(parsed.text, today, usualOf(glance).threshold)
+  const written = pastedSessions(parsed.text, today, usualTrainingOf(glance).threshold)
   return written.length || parsed.wish?.does !== 'add' ? written : [sessionWished(glance)]
 }
 
-export const canWriteForTeam = (glance: Glance) => looksAfterTeam(glance) && sessionsFor(glance).length > 0
+export const canDraftForTeam = (glance: Glance) => managesAnyTeam(glance) && sessionsFor(glance).length > 0
 
 export function draftForTeam(glance: Glance) {
   const { world, userId } = glance

@@ -6,21 +6,21 @@ import { datesFrom } from '../../../src/training/load/training-weeks.ts'
 import { bindingsOf } from '../../devices/bindings.ts'
 import { draftWorkout } from '../../devices/coros-workouts.ts'
 import { plannedAhead } from '../../figures/plan.ts'
-import { daysMeant } from '../changes/which-sessions.ts'
+import { requestedDays } from '../changes/which-sessions.ts'
 import type { Glance } from '../../figures/glance.ts'
 
 /** Sessions that the coach has made ready for the watch */
 
 /** The planned runs, without races, on the days that the question names, else in the next seven days */
 function dueFor(glance: Glance) {
-  const meant = daysMeant(glance)
+  const meant = requestedDays(glance)
   const days = meant.length ? meant : datesFrom(glance.today)
   return plannedAhead(glance).filter(
     ({ day, session }) => session.isRun && !session.isRace && days.includes(day),
   )
 }
 
-export function canSend(glance: Glance) {
+export function canSendWorkouts(glance: Glance) {
   const { connected, needsReauth } = bindingsOf(glance.world, glance.userId).coros
   return connected && !needsReauth && dueFor(glance).length > 0
 }
@@ -36,7 +36,7 @@ function summaryOf({ facts }: PlannedSession): string[] {
   ].filter((line) => typeof line === 'string' && line !== '') as string[]
 }
 
-export const canSendOne = (glance: Glance) => canSend(glance) && dueFor(glance).length === 1
+export const canSendOneWorkout = (glance: Glance) => canSendWorkouts(glance) && dueFor(glance).length === 1
 
 function draftsFor(glance: Glance) {
   const { world, userId } = glance

@@ -7,11 +7,11 @@ import { adjustedSession } from '../../figures/adjusting.ts'
 import { memoize, type Glance } from '../../figures/glance.ts'
 import { adjustedOn, isHard, isOfTeam, plannedAhead, sessionText, unfinishedOn } from '../../figures/plan.ts'
 import { dayText, shortNumber } from '../../figures/words.ts'
-import { plannedMoves, swappedDays, wantedDay } from './other-day.ts'
+import { plannedMoves, requestedDayFor, swappedDays } from './other-day.ts'
 import { easesPlan, planChanges } from './plan-changes.ts'
 import { kmOf } from './resized.ts'
 import { asksGentle, wantsOtherSport } from './wanted-session.ts'
-import { daysMeant, freeDay, sessionAskedAbout, sessionsMeant } from './which-sessions.ts'
+import { freeDayForSession, requestedDays, requestedSessions, sessionAskedAbout } from './which-sessions.ts'
 
 /** Figures for what the coach says about a draft. They are read from the draft, so that they agree with its card. */
 
@@ -38,7 +38,7 @@ const takenBy = memoize((glance) => {
 })
 
 export function moveFigures(glance: Glance) {
-  const [due] = sessionsMeant(glance)
+  const [due] = requestedSessions(glance)
   if (!due) return {}
   const [move] = plannedMoves(glance)
   const taken = takenBy(glance)
@@ -56,7 +56,7 @@ export function changeFigures(glance: Glance) {
   const days = planChanges(glance)
   if (!days) return {}
   const kmIn = (side: 'before' | 'after') => sumOf(days.flatMap((day) => day[side]).map(kmOf))
-  const meant = sessionsMeant(glance).map(({ session }) => session.km)
+  const meant = requestedSessions(glance).map(({ session }) => session.km)
   const before = meant.length ? sumOf(meant) : kmIn('before')
   return {
     days: days.map(({ date }) => dayText(date, glance.today)).join('、'),
@@ -76,7 +76,7 @@ export function swapFigures(glance: Glance) {
 /** The sessions of the only day that the question names, unless it is the day of the next session */
 export function dayFigures(glance: Glance) {
   const { today } = glance
-  const [day, another] = daysMeant(glance)
+  const [day, another] = requestedDays(glance)
   if (!day || another || day === plannedAhead(glance).find((due) => due.day > today)?.day) return {}
   const name = dayText(day, today)
   const session = adjustedOn(glance, day).map(sessionText).join('、')
@@ -86,11 +86,11 @@ export function dayFigures(glance: Glance) {
 /** Asked from the training portrait, 近 16 周共 32 次: the kind of session, and a day for one more */
 export function kindFigures(glance: Glance) {
   const [, weeks, count] = /近\s*(\d+)\s*周共\s*(\d+)\s*次/.exec(glance.parsed.text) ?? []
-  const day = freeDay(glance)
+  const day = freeDayForSession(glance)
   return { name: glance.parsed.name, day: day && dayText(day, glance.today), weeks, count }
 }
 
-export function askedSessionText(glance: Glance): string | undefined {
+export function requestedSessionText(glance: Glance): string | undefined {
   const due = sessionAskedAbout(glance)
   const session = due && adjustedSession(glance, due.session).session
   return session ? sessionText(session) : undefined
@@ -112,7 +112,7 @@ function movesBesideHard(glance: Glance): boolean {
 export const changeSituations = {
   movesWeekly: (glance: Glance) => glance.parsed.wish?.isWeekly === true && planChanges(glance) !== null,
   movesHard: (glance: Glance) =>
-    sessionsMeant(glance)
+    requestedSessions(glance)
       .slice(0, 1)
       .some(({ session }) => isHard(session)),
   movesBesideHard,
@@ -120,14 +120,14 @@ export const changeSituations = {
   /** The wanted day has a run already, so the session goes to another. */
   movesElsewhere(glance: Glance) {
     const [move] = plannedMoves(glance)
-    const wanted = move && wantedDay(glance, move.day)
+    const wanted = move && requestedDayFor(glance, move.day)
     return wanted !== undefined && wanted !== move!.to
   },
-  meansOne: (glance: Glance) => sessionsMeant(glance).length === 1 && !easesPlan(glance),
-  meansSeveral: (glance: Glance) => sessionsMeant(glance).length > 1 && !easesPlan(glance),
+  meansOne: (glance: Glance) => requestedSessions(glance).length === 1 && !easesPlan(glance),
+  meansSeveral: (glance: Glance) => requestedSessions(glance).length > 1 && !easesPlan(glance),
   /** 这周的间歇, in a week that has none */
   noneSuch: (glance: Glance) =>
-    !sessionsMeant(glance).length && daysMeant(glance).length > 0 && glance.parsed.kind !== null,
+    !requestedSessions(glance).length && requestedDays(glance).length > 0 && glance.parsed.kind !== null,
   /** The change makes it longer, as in 4 组改 5 组. */
   grows(glance: Glance) {
     const { before, after } = changeFigures(glance)

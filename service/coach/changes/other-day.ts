@@ -3,7 +3,7 @@ import type { PlannedSession } from '../../../src/training/days/sessions.ts'
 import { memoize, type Glance } from '../../figures/glance.ts'
 import { isLong } from '../../figures/adjusting.ts'
 import { isHard, unfinishedOn, type DatedSession } from '../../figures/plan.ts'
-import { sessionsMeant } from './which-sessions.ts'
+import { requestedSessions } from './which-sessions.ts'
 
 /** Finds the days to which planned sessions move. */
 
@@ -31,7 +31,7 @@ function newDayFor(glance: Glance, { day, session }: DatedSession): DateKey | un
  * 周五 means the next Friday. It means the Friday of the session's own week if the session is more than three days after
  * that, or if every week is to change. 下周 means the same weekday of next week.
  */
-export function wantedDay({ parsed, today }: Glance, from: DateKey): DateKey | undefined {
+export function requestedDayFor({ parsed, today }: Glance, from: DateKey): DateKey | undefined {
   const { to, byDays, isWeekly } = parsed.wish ?? {}
   if (byDays) return shiftDateKey(from, byDays)
   if (!to) return undefined
@@ -53,13 +53,13 @@ export interface Move extends DatedSession {
 /** All sessions meant on the first of the days move, those on other days only if all are to move. */
 export const plannedMoves = memoize((glance): Move[] => {
   const { parsed, today } = glance
-  const all = sessionsMeant(glance)
+  const all = requestedSessions(glance)
   const isOfAll = parsed.isAll === true || parsed.wish?.isWeekly === true
   const dues = all.filter(({ day }) => isOfAll || day === all[0]!.day)
   const lead = dues.find(({ session }) => session.isRun) ?? dues[0]
   const free = lead && newDayFor(glance, lead)
   const moves = dues.flatMap((due): Move[] => {
-    const wanted = wantedDay(glance, due.day)
+    const wanted = requestedDayFor(glance, due.day)
     const to = wanted && !fillsBusyDay(glance, due, wanted) ? wanted : free
     const isPossible =
       to && to >= today && to !== due.day && !unfinishedOn(glance, to).some(({ isRace }) => isRace)

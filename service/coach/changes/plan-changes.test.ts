@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { readDayChanges } from '../../../src/coach/cards/plan/day-changes.ts'
 import { sessionsText } from '../../../src/coach/cards/plan/draft-session.ts'
 import { tweakQuestion } from '../../../src/plans/session/tweak.ts'
-import { talkWith } from '../../../tests/support/coach.ts'
+import { startConversation } from '../../../tests/support/coach.ts'
 import { injuriesOf, removeInjury } from '../../body/injuries.ts'
 import type { WishAction } from '../../figures/parsed-question.ts'
 import { glanceAt } from '../../figures/glance.ts'
@@ -14,7 +14,7 @@ import { createWorld } from '../../world.ts'
 import { newConversation } from '../conversation.ts'
 import { readQuestion } from '../parsing/read.ts'
 import { wishIn } from '../parsing/wish.ts'
-import { answerIn } from '../talk/earlier.ts'
+import { addEarlierExchange } from '../talk/earlier.ts'
 import { changeFigures, changeSituations } from './figures.ts'
 import { planChanges } from './plan-changes.ts'
 
@@ -38,7 +38,7 @@ function glanceOf(does: WishAction, question: string, from = world) {
 /** What the card shows of the draft that he hands over: each changed day, before and after */
 function cardOf(question: string, from = world): string[] {
   const conversation = newConversation(from, sampleId.runner, { mayRead: true })
-  const { steps } = answerIn(from, conversation, { at: from.now().getTime(), question })
+  const { steps } = addEarlierExchange(from, conversation, { at: from.now().getTime(), question })
   const card = steps.flatMap(({ calls }) => calls).find(({ name }) => name === 'changeMyPlan')
   const draft = card && planDraftOf(from, sampleId.runner, JSON.parse(card.result).generatedPlanId)
   const changes = draft?.changes?.days ?? []
@@ -129,7 +129,7 @@ test.each([
   '把昵称改成小李',
 ])('“%s” asks for no change, so nothing is drafted or saved', (question) => {
   const shown = /changeMyPlan|draft|generate|propose|TrainingGoal/
-  expect(talkWith(createWorld(), 'runner')(question)).not.toMatch(shown)
+  expect(startConversation(createWorld(), 'runner')(question)).not.toMatch(shown)
 })
 
 test('the coach names the draft’s length and pace, and the total before and after', () => {

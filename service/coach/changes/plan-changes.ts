@@ -7,22 +7,22 @@ import { adjustedSession } from '../../figures/adjusting.ts'
 import { mayRun } from '../../figures/body.ts'
 import { memoize, type Glance } from '../../figures/glance.ts'
 import { isHard, type DatedSession } from '../../figures/plan.ts'
-import { easierDays } from '../../plans/adaptive.ts'
+import { draftEasierDays } from '../../plans/adaptive.ts'
 import type { DayChange } from '../../plans/day-changes.ts'
 import { draftDays, type DraftedDays } from './drafted-days.ts'
 import { plannedMoves, swappedDays } from './other-day.ts'
 import {
-  becomes,
   kmOf,
-  longerBy,
+  lengthenedSession,
   repeatsIn,
-  resized,
+  resizedSession,
+  resizedValue,
   roundedKm,
-  withoutOldNotes,
-  type Size,
+  updateSessionNotes,
+  type SizeChange,
 } from './resized.ts'
 import { adjustedDetails, sessionFrom } from './wanted-session.ts'
-import { daysMeant, sessionsMeant } from './which-sessions.ts'
+import { requestedDays, requestedSessions } from './which-sessions.ts'
 
 /** Drafts the changes that a question asks for, and no others. */
 
@@ -31,7 +31,7 @@ const runsIn = (dues: readonly DatedSession[]) => dues.filter(({ session }) => s
 
 // ---- Shorter, longer ----
 
-const sizeOf = ({ parsed: { wish, pace } }: Glance): Size => ({
+const sizeOf = ({ parsed: { wish, pace } }: Glance): SizeChange => ({
   amount: wish?.amount ?? null,
   isMore: wish?.does === 'more',
   pace: wish?.session?.pace ?? pace,
@@ -44,19 +44,19 @@ const A_TENTH: Amount = { value: 10, unit: 'percent', isBy: true }
  * 本周跑量降 10%: shared out over the runs without repeats by their length; the longest one takes what rounding leaves. Hard
  * runs never become longer.
  */
-function resizeWhole(days: DraftedDays, runs: readonly DatedSession[], size: Size) {
+function resizeWhole(days: DraftedDays, runs: readonly DatedSession[], size: SizeChange) {
   const lengthOf = (dues: readonly DatedSession[]) => sumOf(dues.map((due) => kmOf(detailsOf(due))))
   const even = runs
     .filter((due) => !repeatsIn(detailsOf(due)) && !(size.isMore && isHard(due.session)))
     .sort((one, other) => one.session.km - other.session.km)
-  let left = becomes(lengthOf(runs), { ...size, amount: size.amount ?? A_TENTH }) - lengthOf(runs)
+  let left = resizedValue(lengthOf(runs), { ...size, amount: size.amount ?? A_TENTH }) - lengthOf(runs)
   for (const [place, due] of even.entries()) {
     const details = detailsOf(due)
     const km = kmOf(details)
     const wanted = km * (1 + left / lengthOf(even.slice(place)))
     const more = roundedKm(Math.max(LEAST_KM, wanted)) - km
     left -= more
-    days.replace(due.day, details, withoutOldNotes(longerBy(details, more), details))
+    days.replace(due.day, details, updateSessionNotes(lengthenedSession(details, more), details))
   }
 }
 
@@ -66,7 +66,7 @@ function resizeWhole(days: DraftedDays, runs: readonly DatedSession[], size: Siz
 function resize(glance: Glance, days: DraftedDays) {
   const size = sizeOf(glance)
   const { unit, isBy, value = 0 } = size.amount ?? {}
-  const runs = runsIn(sessionsMeant(glance))
+  const runs = runsIn(requestedSessions(glance))
   const isOfAll = unit === 'km' ? isBy || runs.every(({ session }) => session.km < value) : unit === 'percent'
   if (runs.length > 1 && (isOfAll || (!unit && !size.pace))) return resizeWhole(days, runs, size)
   const hard = unit === 'secondsPerKm' ? runs.filter(({ session }) => isHard(session)) : []
@@ -74,7 +74,7 @@ function resize(glance: Glance, days: DraftedDays) {
     const left =
       unit === 'secondsPerKm' || size.pace ? due.session : adjustedSession(glance, due.session).session
     // If an injury or a race makes this run easier anyway, it becomes that easier run.
-    const made = left && left !== due.session ? left.plan.details : resized(detailsOf(due), size)
+    const made = left && left !== due.session ? left.plan.details : resizedSession(detailsOf(due), size)
     if (made) days.replace(due.day, detailsOf(due), made)
   }
 }
@@ -86,7 +86,7 @@ function move(glance: Glance, days: DraftedDays) {
   const size = sizeOf(glance)
   for (const due of plannedMoves(glance)) {
     days.move(detailsOf(due), due.day, due.to)
-    const made = (size.amount ?? size.pace) ? resized(detailsOf(due), size) : null
+    const made = (size.amount ?? size.pace) ? resizedSession(detailsOf(due), size) : null
     if (made) days.replace(due.to, detailsOf(due), made)
   }
 }
@@ -95,7 +95,7 @@ function move(glance: Glance, days: DraftedDays) {
 function replace(glance: Glance, days: DraftedDays) {
   const wanted = glance.parsed.wish?.session
   if (!wanted) return
-  const all = sessionsMeant(glance)
+  const all = requestedSessions(glance)
   const runs = runsIn(all)
   for (const due of runs.length ? runs : all) {
     const details = detailsOf(due)
@@ -114,9 +114,9 @@ export const easesPlan = ({ parsed }: Glance): boolean =>
 
 function easierPlan(glance: Glance): DayChange[] {
   const { world, userId, today } = glance
-  const meant = daysMeant(glance)
+  const meant = requestedDays(glance)
   const isNext = meant.length > 0 && meant[0]! > shiftDateKey(mondayOf(today), 6)
-  return easierDays(world, userId, isNext).filter(({ date }) => !meant.length || meant.includes(date))
+  return draftEasierDays(world, userId, isNext).filter(({ date }) => !meant.length || meant.includes(date))
 }
 
 function changesOf(glance: Glance): DayChange[] {

@@ -2,10 +2,10 @@ import { shiftDateKey, type DateKey } from '../../../src/lib/time.ts'
 import { raceGoalDistanceKm, raceGoalFormRow } from '../../../src/training/races/race-goals.ts'
 import { formatClockDuration } from '../../../src/training/format.ts'
 import { memoize, type Glance } from '../../figures/glance.ts'
-import { hoped } from '../../figures/races.ts'
+import { requestedRaceTime } from '../../figures/races.ts'
 import { dayText } from '../../figures/words.ts'
 import { profileOf, raceOver, type StoredGoal } from '../../profile/athlete-profile.ts'
-import { placeOfRace, saysOff } from './reported.ts'
+import { placeOfRace, saysCancelled } from './reported.ts'
 
 /** What a question changes about the runner's races: a target time, another day, a new race, one that is off */
 
@@ -22,7 +22,7 @@ function raceMeant({ world, userId, today, parsed }: Glance, km: number | null):
   return fitting.find((goal) => isNamed(String(goal.targetRaceDate))) ?? fitting[0]
 }
 
-export interface RaceWish {
+export interface RaceGoalChange {
   /** The race as it was; null if it is new */
   before: StoredGoal | null
   /** Null if the race is off */
@@ -31,7 +31,7 @@ export interface RaceWish {
 
 const DISTANCES: Record<number, string> = { 21.0975: '半马', 42.195: '马拉松' }
 
-function entered(glance: Glance): RaceWish | null {
+function entered(glance: Glance): RaceGoalChange | null {
   const { parsed, today } = glance
   const { km, seconds, wish } = parsed
   const day = [...parsed.ahead, wish?.to].find((period) => period?.of === 'day' && period.from > today)
@@ -47,12 +47,12 @@ function entered(glance: Glance): RaceWish | null {
 }
 
 /** Null if the question names too little to save anything */
-export const raceWished = memoize((glance): RaceWish | null => {
+export const requestedGoalChange = memoize((glance): RaceGoalChange | null => {
   const { parsed, today } = glance
   const { does, to, byDays } = parsed.wish ?? {}
   if (does === 'enter') return entered(glance)
   if (does === 'goal') {
-    const hope = hoped(glance)
+    const hope = requestedRaceTime(glance)
     const before = hope && raceMeant(glance, hope.km)
     const targetResult = hope && formatClockDuration(hope.wanted)
     return before ? { before, after: { ...before, targetResult, targetMode: 'time' } } : null
@@ -65,11 +65,11 @@ export const raceWished = memoize((glance): RaceWish | null => {
     return date > today && (byDays ?? to?.of === 'day')
       ? { before, after: { ...before, targetRaceDate: date } }
       : null
-  return saysOff(glance) ? { before, after: null } : null
+  return saysCancelled(glance) ? { before, after: null } : null
 })
 
 export function enteredFigures(glance: Glance) {
-  const { before, after } = raceWished(glance) ?? {}
+  const { before, after } = requestedGoalChange(glance) ?? {}
   const race = after ?? before
   return race ? { name: nameOf(race), day: dayText(String(race.targetRaceDate), glance.today) } : {}
 }

@@ -112,7 +112,7 @@ export const saysCannotRun = ({ parsed }: Glance): boolean =>
 // ---- What the watch got wrong ----
 
 /** 前 10 分钟的心率不准, in seconds */
-export const reportedStretch = ({ parsed }: Glance): number | null =>
+export const secondsWithWrongHeartRate = ({ parsed }: Glance): number | null =>
   Number(/前\s*(\d+)\s*分钟/.exec(parsed.text)?.[1]) * 60 || null
 
 /** 一圈 407 米, if the runner used an outer lane */
@@ -128,4 +128,5 @@ export const placeOfRace = ({ parsed }: Glance): string =>
   )?.[1] ?? ''
 
 /** 比赛改期了 doesn't say that it is off. */
-export const saysOff = ({ parsed }: Glance): boolean => /取消|不[跑去参比]|退|弃|删|拿掉/.test(parsed.text)
+export const saysCancelled = ({ parsed }: Glance): boolean =>
+  /取消|不[跑去参比]|退|弃|删|拿掉/.test(parsed.text)

@@ -9,7 +9,7 @@ import { withOverride } from '../../plans/adjustable.ts'
 
 /** Changes a planned run as the runner wants it: its length, its repeats or its pace. */
 
-export interface Size {
+export interface SizeChange {
   amount: Amount | null
   isMore: boolean
   /** Seconds a kilometre */
@@ -19,7 +19,7 @@ export interface Size {
 const SOME = { less: 0.8, more: 1.1 }
 
 /** 减到 24 names the new value, 减掉 6 the difference. Without an amount it becomes a fifth less, or a tenth more. */
-export function becomes(now: number, { amount, isMore }: Size): number {
+export function resizedValue(now: number, { amount, isMore }: SizeChange): number {
   if (!amount) return now * (isMore ? SOME.more : SOME.less)
   const value = amount.unit === 'percent' ? (now * amount.value) / 100 : amount.value
   return amount.isBy ? now + (isMore ? value : -value) : value
@@ -45,7 +45,7 @@ function withKm(task: TrainTaskNode, more: number): TrainTaskNode {
 }
 
 /** @param more kilometres, negative if the run becomes shorter; interval sessions get more or fewer repeats. */
-export function longerBy(details: TrainSetDetails, more: number): TrainSetDetails {
+export function lengthenedSession(details: TrainSetDetails, more: number): TrainSetDetails {
   const repeats = repeatsIn(details)
   if (repeats) {
     const each = treeDistanceKm({ kind: 'GROUP', children: repeats.steps })
@@ -63,24 +63,24 @@ export const roundedKm = (km: number) => (km > 10 ? Math.round(km) : Math.round(
 /** A change that would make a run more than twice as long as planned is ignored. */
 const MOST = 2
 
-function withAmount(details: TrainSetDetails, size: Size): TrainSetDetails {
+function withAmount(details: TrainSetDetails, size: SizeChange): TrainSetDetails {
   const { amount, isMore } = size
   const km = kmOf(details)
   const sets = singleRepeatBlock(details.trainTask)?.repeats
   if (sets && (amount ? amount.unit === 'reps' : repeatsIn(details))) {
-    const reps = amount ? becomes(sets, size) : sets + (isMore ? 1 : -1)
+    const reps = amount ? resizedValue(sets, size) : sets + (isMore ? 1 : -1)
     return reps > 0 && reps !== sets ? withOverride(details, { reps }) : details
   }
   const minutesPerKm = amount?.unit === 'minutes' ? paceOf(details) / 60 : 1
   if (!km || !minutesPerKm || amount?.unit === 'reps') return details
-  const wanted = becomes(km * minutesPerKm, size) / minutesPerKm
+  const wanted = resizedValue(km * minutesPerKm, size) / minutesPerKm
   const rounded = amount?.unit === 'km' ? wanted : roundedKm(wanted)
-  return rounded > 0 && rounded <= km * MOST ? longerBy(details, round(rounded - km, 1)) : details
+  return rounded > 0 && rounded <= km * MOST ? lengthenedSession(details, round(rounded - km, 1)) : details
 }
 
 // ---- Faster, slower ----
 
-function withPace(details: TrainSetDetails, { amount, isMore, pace }: Size): TrainSetDetails {
+function withPace(details: TrainSetDetails, { amount, isMore, pace }: SizeChange): TrainSetDetails {
   const isPace = amount?.unit === 'secondsPerKm'
   const wanted = isPace && !amount.isBy ? amount.value : pace
   const by = isPace ? (isMore ? -amount.value : amount.value) : 0
@@ -94,7 +94,7 @@ function withPace(details: TrainSetDetails, { amount, isMore, pace }: Size): Tra
 }
 
 /** Drops the plan's notes on the session, which are about its old length and pace, and adapts its duration. */
-export function withoutOldNotes(details: TrainSetDetails, before: TrainSetDetails): TrainSetDetails {
+export function updateSessionNotes(details: TrainSetDetails, before: TrainSetDetails): TrainSetDetails {
   if (details === before || !details.planCoach) return details
   const secondsOf = (one: TrainSetDetails) => kmOf(one) * paceOf(one)
   const { detail: _, progression: __, durationMin, ...notes } = details.planCoach
@@ -103,8 +103,8 @@ export function withoutOldNotes(details: TrainSetDetails, before: TrainSetDetail
 }
 
 /** Null if nothing would change */
-export function resized(details: TrainSetDetails, size: Size): TrainSetDetails | null {
+export function resizedSession(details: TrainSetDetails, size: SizeChange): TrainSetDetails | null {
   const isOfPace = size.amount ? size.amount.unit === 'secondsPerKm' : size.pace !== null
   const made = withPace(isOfPace ? details : withAmount(details, size), size)
-  return made === details ? null : withoutOldNotes(made, details)
+  return made === details ? null : updateSessionNotes(made, details)
 }

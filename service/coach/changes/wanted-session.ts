@@ -11,7 +11,7 @@ import { memoize, runsOfDays, type Glance } from '../../figures/glance.ts'
 import type { DraftedSession } from '../../plans/draft.ts'
 import { sessionDetails } from '../../runs/planned.ts'
 import { isRepeats, sessionFor, type Session, type SessionKind } from '../../runs/sessions.ts'
-import { freeDay } from './which-sessions.ts'
+import { freeDayForSession } from './which-sessions.ts'
 
 /** Builds a session that the runner asks for, as the calendar stores it. */
 
@@ -19,7 +19,7 @@ import { freeDay } from './which-sessions.ts'
 const BEGINNER = { weekKm: 15, runs: 3, threshold: 390 }
 
 /** What the last four weeks were like */
-export const usualOf = memoize((glance) => {
+export const usualTrainingOf = memoize((glance) => {
   const runs = runsOfDays(glance, 28)
   return {
     weekKm: sumOf(runs.map(({ entry }) => entry.distanceKm ?? 0)) / 4 || BEGINNER.weekKm,
@@ -74,7 +74,7 @@ function nameOf({ kind, name, parts }: Session, { km, minutes, pace }: WantedSes
 /** 换成 800 米 leaves as many repeats as there were. */
 export function sessionFrom(glance: Glance, wanted: WantedSession, repsBefore?: number): TrainSetDetails {
   const { sport, minutes, metres, kind } = wanted
-  const { weekKm, threshold } = usualOf(glance)
+  const { weekKm, threshold } = usualTrainingOf(glance)
   const other = sport && OTHER_SPORTS[sport]
   if (other) return { ...sessionDetails(beside(other, minutes ?? 45), threshold, 0), activityType: sport }
   const meant = sport === 'STRENGTH' ? 'strength' : metres ? 'intervals' : (kind && KINDS[kind]) || 'easy'
@@ -94,7 +94,7 @@ export function adjustedDetails(glance: Glance, { date, details }: DraftedSessio
 // ---- An additional session ----
 
 /** From the wish, or if that names no session, from the rest of the question */
-export function wantedOf({ parsed }: Glance): WantedSession {
+export function wantedSessionOf({ parsed }: Glance): WantedSession {
   const { sport, kind, km, seconds, pace, wish } = parsed
   const minutes = seconds && Math.round(seconds / 60)
   return wish?.session ?? { sport, kind, km, pace, minutes, reps: null, metres: null }
@@ -104,24 +104,24 @@ const isRun = ({ sport }: WantedSession) => sport === null || sport === 'RUN'
 
 /** What the runner asks for is no run, or an easy one. */
 export function asksGentle(glance: Glance): boolean {
-  const wanted = wantedOf(glance)
+  const wanted = wantedSessionOf(glance)
   return !isRun(wanted) || ((wanted.kind ?? 'easy') === 'easy' && wanted.reps === null)
 }
-export const wantsOtherSport = (glance: Glance): boolean => !isRun(wantedOf(glance))
+export const wantsOtherSport = (glance: Glance): boolean => !isRun(wantedSessionOf(glance))
 
 /** The day that is named, else one that is free for it */
-export function dayWanted(glance: Glance): DateKey {
+export function dayForWantedSession(glance: Glance): DateKey {
   const { parsed, today } = glance
   const named = [parsed.wish?.to, ...parsed.ahead].find(
     (period) => period?.of === 'day' && period.from >= today,
   )
-  return named?.from ?? freeDay(glance) ?? shiftDateKey(today, 1)
+  return named?.from ?? freeDayForSession(glance) ?? shiftDateKey(today, 1)
 }
 
 /** Null if it would be a run, and the runner mustn't run */
-export const sessionWanted = memoize((glance): DraftedSession | null => {
-  const wanted = wantedOf(glance)
+export const wantedSessionDraft = memoize((glance): DraftedSession | null => {
+  const wanted = wantedSessionOf(glance)
   if (isRun(wanted) && !mayRun(glance)) return null
-  const session = { date: dayWanted(glance), details: sessionFrom(glance, wanted) }
+  const session = { date: dayForWantedSession(glance), details: sessionFrom(glance, wanted) }
   return { ...session, details: adjustedDetails(glance, session) }
 })

@@ -15,7 +15,7 @@ import { isHard, ownPlannedAhead, plannedAhead, unfinishedOn, type DatedSession 
  * The days that a question means, from today on. If it names the only days left for running, the rest of their week is
  * meant.
  */
-export const daysMeant = memoize(({ parsed, today }): DateKey[] => {
+export const requestedDays = memoize(({ parsed, today }): DateKey[] => {
   const days = parsed.ahead.flatMap(({ from, to }) => datesFrom(from, daysBetween(from, to) + 1))
   const meant = parsed.wish?.others
     ? datesFrom(mondayOf(days[0] ?? today)).filter((day) => days.length && !days.includes(day))
@@ -24,8 +24,8 @@ export const daysMeant = memoize(({ parsed, today }): DateKey[] => {
 })
 
 /** For an additional session: the first day without a run, and without a hard session on the day before or after */
-export function freeDay(glance: Glance): DateKey | undefined {
-  const named = daysMeant(glance)
+export function freeDayForSession(glance: Glance): DateKey | undefined {
+  const named = requestedDays(glance)
   const isQuiet = (day: DateKey) =>
     !unfinishedOn(glance, day).some(({ isRun }) => isRun) &&
     [-1, 1].every((distance) => !unfinishedOn(glance, shiftDateKey(day, distance)).some(isHard))
@@ -74,7 +74,7 @@ function namedIn({ name, kind, sport, km, wish }: ParsedQuestion) {
 function chosenFrom(dues: readonly DatedSession[], glance: Glance): DatedSession[] {
   const { isAll, ahead: periods, wish } = glance.parsed
   const { name, kind, sport, km } = namedIn(glance.parsed)
-  const days = daysMeant(glance)
+  const days = requestedDays(glance)
   const among = periods.length ? dues.filter(({ day }) => days.includes(day)) : dues
   const called = among.filter(
     ({ session }) => session.name === name || (km && Math.abs(session.km - km) < 0.5),
@@ -98,7 +98,7 @@ function nextOne({ parsed }: Glance, dues: readonly DatedSession[]): DatedSessio
 }
 
 /** Sessions of the runner's own plan, without races: the coach changes no others. */
-export const sessionsMeant = memoize((glance): DatedSession[] => {
+export const requestedSessions = memoize((glance): DatedSession[] => {
   const own = ownPlannedAhead(glance).filter(({ session }) => !session.isRace)
   const chosen = chosenFrom(own, glance)
   return chosen.length ? chosen : nextOne(glance, own)

@@ -1,15 +1,15 @@
 import type { Glance } from '../../figures/glance.ts'
-import { spaced } from '../../figures/words.ts'
+import { spaceMixedText } from '../../figures/words.ts'
 import type { ComputedAnswer } from '../texts/scripts.ts'
 import { mateBodyAnswer, mateRecordsAnswer } from './mates.ts'
 import { plannedAnswer } from './planned.ts'
 import { ownRecordsAnswer } from './records.ts'
 import {
   invitedAnswer,
-  mateComingAnswer,
-  teamComingAnswer,
+  mateAttendanceAnswer,
+  teamAttendanceAnswer,
   teamFastestAnswer,
-  teamHurtAnswer,
+  teamInjuriesAnswer,
   teamNextAnswer,
   teamRankingAnswer,
 } from './team.ts'
@@ -20,16 +20,16 @@ const answers: Record<ComputedAnswer, (glance: Glance) => string[] | null> = {
   records: ownRecordsAnswer,
   planned: plannedAnswer,
   teamNext: teamNextAnswer,
-  teamComing: teamComingAnswer,
+  teamComing: teamAttendanceAnswer,
   teamRanking: teamRankingAnswer,
   teamFastest: teamFastestAnswer,
-  teamHurt: teamHurtAnswer,
+  teamHurt: teamInjuriesAnswer,
   mateRecords: mateRecordsAnswer,
   mateBody: mateBodyAnswer,
-  mateComing: mateComingAnswer,
+  mateComing: mateAttendanceAnswer,
   invited: invitedAnswer,
 }
 
 /** Null if there is nothing to calculate; then the script's own answers are used. */
 export const computedAnswerFor = (teller: ComputedAnswer, glance: Glance): string[] | null =>
-  answers[teller](glance)?.map(spaced) ?? null
+  answers[teller](glance)?.map(spaceMixedText) ?? null

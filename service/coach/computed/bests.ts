@@ -7,7 +7,7 @@ import { dayText, paceText, tableOf } from '../../figures/words.ts'
 import { bestEffortsOf } from '../../profile/best-efforts.ts'
 import { dayOf } from '../../runs/activity.ts'
 import { EFFORT_DISTANCES, effortsAtDistance } from '../../runs/efforts.ts'
-import { timesOf, within, type RequestedRecords } from './runs-meant.ts'
+import { isWithinPeriod, requestedPeriodsOf, type RequestedRecords } from './runs-meant.ts'
 
 /** Answers about the best time over a distance, the first time under a limit, and races */
 
@@ -34,9 +34,9 @@ function underTimeAnswer(records: RequestedRecords, seconds: number): string[] {
   const metres =
     distanceFor(records.glance.parsed.km) ?? DISTANCES_BY_TIME.find(([least]) => seconds >= least)![1]
   const label = bestEffortDistanceLabel(metres)
-  const [period] = timesOf(records)
+  const [period] = requestedPeriodsOf(records)
   const efforts = effortsAtDistance(records.activities, metres).filter(
-    ({ date }) => !period || within(period)(date.slice(0, 10)),
+    ({ date }) => !period || isWithinPeriod(period)(date.slice(0, 10)),
   )
   const done = efforts.filter(({ elapsedSeconds }) => elapsedSeconds < seconds)
   const time = formatClockDuration(seconds)
@@ -57,8 +57,8 @@ export function bestAnswer(records: RequestedRecords): string[] {
   const { glance, userId, activities } = records
   const { parsed, world, today } = glance
   if (parsed.seconds) return underTimeAnswer(records, parsed.seconds)
-  const [period] = timesOf(records)
-  const chosen = period ? activities.filter((one) => within(period)(dayOf(one))) : activities
+  const [period] = requestedPeriodsOf(records)
+  const chosen = period ? activities.filter((one) => isWithinPeriod(period)(dayOf(one))) : activities
   const bests = bestEffortsOf(world, userId, today, chosen).distances.flatMap(({ best, distanceM }) =>
     best && (!period || best.source !== 'PROFILE') ? { ...best, distanceM } : [],
   )
@@ -104,7 +104,7 @@ const MOST = 8
 /** The last race, or a table of the races in a period */
 export function racesAnswer(records: RequestedRecords, races: readonly Run[]): string[] {
   const { parsed, today } = records.glance
-  const [period] = timesOf(records)
+  const [period] = requestedPeriodsOf(records)
   const { entry, day } = races.at(-1)!
   if (races.length > 1 && (parsed.isAll || (period && parsed.turn !== 'last')))
     return [

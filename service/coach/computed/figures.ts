@@ -3,7 +3,7 @@ import {
   ableFigures,
   abilitySituations,
   laneFigures,
-  meFigures,
+  abilityFigures,
   pacesFigures,
   resultFigures,
 } from '../../figures/ability.ts'
@@ -15,7 +15,7 @@ import {
   shoeFigures,
   sleepFigures,
 } from '../../figures/body.ts'
-import { beatsFigures } from '../../figures/easy-heart.ts'
+import { easyHeartFigures } from '../../figures/easy-heart.ts'
 import { memoize, type Glance } from '../../figures/glance.ts'
 import { hoursFigures } from '../../figures/hours.ts'
 import {
@@ -28,24 +28,29 @@ import {
   remainingKmThisWeek,
   todayFigures,
 } from '../../figures/plan.ts'
-import { factTold } from '../../figures/question.ts'
-import { hopedFigures, raceFigures, raceSituations, sumFigures } from '../../figures/races.ts'
+import { factToRemember } from '../../figures/question.ts'
+import {
+  paceResultFigures,
+  raceFigures,
+  raceSituations,
+  requestedRaceTimeFigures,
+} from '../../figures/races.ts'
 import {
   freshFigures,
   lastRaceFigures,
   lastRunFigures,
   repsFigures,
   runSituations,
-  sameFigures,
+  sameRouteFigures,
 } from '../../figures/runs.ts'
 import {
-  awayFigures,
-  beforeFigures,
+  beforeBreakFigures,
+  breakFigures,
   closestFigures,
   lastWeekFigures,
   loadFigures,
   trendFigures,
-  usualFigures,
+  usualWeekFigures,
   weekFigures,
   weekSituations,
   yearFigures,
@@ -57,12 +62,12 @@ import { proposalsOf } from '../../plans/proposals.ts'
 import { profileOf } from '../../profile/athlete-profile.ts'
 import { managesTeam, teamsOf } from '../../teams/teams.ts'
 import {
-  askedSessionText,
   changeFigures,
   changeSituations,
   dayFigures,
   kindFigures,
   moveFigures,
+  requestedSessionText,
   swapFigures,
 } from '../changes/figures.ts'
 import { enteredFigures } from '../changes/races.ts'
@@ -90,7 +95,7 @@ function soFar(glance: Glance): string {
 }
 
 const groups: Record<string, Group> = {
-  me: meFigures,
+  me: abilityFigures,
   profile: profileFigures,
   able: ableFigures,
   paces: pacesFigures,
@@ -98,18 +103,18 @@ const groups: Record<string, Group> = {
   lane: laneFigures,
   lastRun: (glance) => ({ ...lastRunFigures(glance), planned: plannedForLastRun(glance) }),
   fresh: freshFigures,
-  same: sameFigures,
+  same: sameRouteFigures,
   reps: repsFigures,
   lastRace: lastRaceFigures,
   week: (glance) => ({ ...weekFigures(glance), leftKm: shortNumber(remainingKmThisWeek(glance)) }),
   soFar: (glance) => ({ text: soFar(glance) }),
-  usual: usualFigures,
+  usual: usualWeekFigures,
   load: loadFigures,
   trend: trendFigures,
-  beats: beatsFigures,
+  beats: easyHeartFigures,
   hours: hoursFigures,
-  before: beforeFigures,
-  away: awayFigures,
+  before: beforeBreakFigures,
+  away: breakFigures,
   lastWeek: lastWeekFigures,
   year: yearFigures,
   closest: closestFigures,
@@ -129,14 +134,14 @@ const groups: Record<string, Group> = {
   build: buildFigures,
   race: raceFigures,
   entered: enteredFigures,
-  hoped: hopedFigures,
-  sum: sumFigures,
+  hoped: requestedRaceTimeFigures,
+  sum: paceResultFigures,
   shoe: shoeFigures,
   cited: ({ cited }) => (cited ? { text: `${cited.text}{book:${cited.place}}` } : {}),
   asked: (glance) => ({
-    fact: factTold(glance.parsed.text)?.split('，不是')[0],
+    fact: factToRemember(glance.parsed.text)?.split('，不是')[0],
     amount: reportedAmounts(glance),
-    session: askedSessionText(glance),
+    session: requestedSessionText(glance),
     day: dayWithoutRun(glance),
   }),
 }

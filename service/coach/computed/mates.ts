@@ -11,11 +11,11 @@ import { bestEffortsOf } from '../../profile/best-efforts.ts'
 import { visibleToCoach } from '../../visibility/to-coach.ts'
 import { distanceFor } from './bests.ts'
 import { recordsAnswer } from './records.ts'
-import { recordsOfMate, timesOf } from './runs-meant.ts'
+import { recordsOfMate, requestedPeriodsOf } from './runs-meant.ts'
 
 /** What the coach says about a teammate or a friend: as much as they share with the runner, and that there is more */
 
-export const ASK_THEM = '[做：想知道细的，直接问一句]。'
+export const ASK_MATE_DIRECTLY = '[做：想知道细的，直接问一句]。'
 
 export const mateOf = ({ world, parsed }: Glance) => {
   const id = parsed.mates[0]
@@ -58,10 +58,11 @@ export function mateRecordsAnswer(glance: Glance): string[] | null {
   if (parsed.turn === 'compare')
     return fasterAnswer(glance, parsed.mates.length > 1 ? parsed.mates : [userId, mate.id])
   const visibility = visibleToCoach(world, userId, mate.id)
-  if (parsed.turn === 'best' && !visibility.bestEfforts) return [`${mate.name}的成绩我看不到。`, ASK_THEM]
-  if (visibility.training === 'NONE') return [`${mate.name}的训练我看不到。`, ASK_THEM]
+  if (parsed.turn === 'best' && !visibility.bestEfforts)
+    return [`${mate.name}的成绩我看不到。`, ASK_MATE_DIRECTLY]
+  if (visibility.training === 'NONE') return [`${mate.name}的训练我看不到。`, ASK_MATE_DIRECTLY]
   const records = recordsOfMate(glance, mate.id)
-  const isOpen = !timesOf(records).length && !parsed.turn && !parsed.kind
+  const isOpen = !requestedPeriodsOf(records).length && !parsed.turn && !parsed.kind
   const answer = recordsAnswer(
     isOpen ? { ...records, glance: { ...glance, parsed: { ...parsed, past: [thisWeek(glance)] } } } : records,
   )

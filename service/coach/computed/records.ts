@@ -1,7 +1,7 @@
 import { sumOf } from '../../../src/lib/checks.ts'
 import { addMonths, daysBetween, mondayOf, shiftDateKey, type DateKey } from '../../../src/lib/time.ts'
 import { formatClockDuration } from '../../../src/training/format.ts'
-import type { Measure, Turn, Unit } from '../../figures/parsed-question.ts'
+import type { Measure, RequestedFigure, Unit } from '../../figures/parsed-question.ts'
 import type { Glance, Run } from '../../figures/glance.ts'
 import { lengthOf, type Period } from '../../figures/periods.ts'
 import { dayText, paceText, shortNumber, tableOf } from '../../figures/words.ts'
@@ -9,12 +9,12 @@ import { dayOf } from '../../runs/activity.ts'
 import { bestAnswer, racesAnswer } from './bests.ts'
 import {
   KIND_NAMES,
-  lately,
   ownRecords,
-  runsMeant,
+  recentPeriod,
+  requestedPeriodsOf,
+  requestedRuns,
   SPORT_NAMES,
   sportOf,
-  timesOf,
   type RequestedRecords,
 } from './runs-meant.ts'
 
@@ -65,7 +65,8 @@ function inFacts({ entry }: Run, { glance }: RequestedRecords): string {
   return facts.filter(Boolean).join('，')
 }
 
-const whenOf = (records: RequestedRecords) => `${records.name}${timesOf(records)[0]?.name ?? '有记录以来'}`
+const whenOf = (records: RequestedRecords) =>
+  `${records.name}${requestedPeriodsOf(records)[0]?.name ?? '有记录以来'}`
 const whatOf = ({ glance: { parsed: asked } }: RequestedRecords): string => {
   if (asked.kind) return KIND_NAMES[asked.kind]
   return asked.km
@@ -81,7 +82,7 @@ type Calculate = (records: RequestedRecords, runs: readonly Run[]) => string[]
 function beside(runs: readonly Run[], records: RequestedRecords): string[] {
   const { parsed, today } = records.glance
   if (sportOf(parsed) === 'STRENGTH' || runs.length < 2) return []
-  const [period] = timesOf(records)
+  const [period] = requestedPeriodsOf(records)
   const from = period && period.from > runs[0]!.day ? period.from : runs[0]!.day
   const weeks = lengthOf({ from, to: period && period.to < today ? period.to : today }) / 7
   const weekly = weeks > 3 && !parsed.kind ? `平均一周${kmText(total(runs, kmOf) / weeks)}，` : ''
@@ -91,9 +92,9 @@ function beside(runs: readonly Run[], records: RequestedRecords): string[] {
 const sumAnswer: Calculate = (records, runs) => {
   const { parsed, today } = records.glance
   const [did] = SPORT_NAMES[sportOf(parsed)]
-  const times = timesOf(records)
+  const times = requestedPeriodsOf(records)
   if (times.length > 1) {
-    const each = times.map((one) => `${one.name}${amountOf(runsMeant(records, one), records)}`)
+    const each = times.map((one) => `${one.name}${amountOf(requestedRuns(records, one), records)}`)
     return [`${records.name}${each.join('，')}。`]
   }
   const measure = parsed.measure ?? 'km'
@@ -137,7 +138,7 @@ const didAnswer: Calculate = (records, runs) => {
 
 const restAnswer: Calculate = (records) => {
   const { today } = records.glance
-  const [period = lately(records.glance, 28, '最近四周')] = timesOf(records)
+  const [period = recentPeriod(records.glance, 28, '最近四周')] = requestedPeriodsOf(records)
   const to = period.to < today ? period.to : today
   const days = new Set(records.activities.map(dayOf).filter((day) => day >= period.from && day <= to))
   const free = daysBetween(period.from, to) + 1 - days.size
@@ -199,10 +200,10 @@ const eachAnswer: Calculate = (records, runs) => {
   const { today } = glance
   const unit = glance.parsed.unit ?? 'week'
   const isShort = unit === 'day' || unit === 'week'
-  const [named] = timesOf(records)
+  const [named] = requestedPeriodsOf(records)
   const all = { from: runs[0]!.day, to: today, name: '有记录以来', of: 'days' } as const
-  const period: Period = named ?? (isShort ? lately(glance, 28, '最近四周') : all)
-  const meant = runsMeant(records, period)
+  const period: Period = named ?? (isShort ? recentPeriod(glance, 28, '最近四周') : all)
+  const meant = requestedRuns(records, period)
   const from = period.from > runs[0]!.day ? period.from : runs[0]!.day
   const count = Math.max(1, lengthOf({ from, to: period.to < today ? period.to : today }) / UNIT_DAYS[unit])
   const often = unit === 'week' ? `，${shortNumber(meant.length / count)}次` : ''
@@ -237,10 +238,10 @@ function otherOf({ from, to, of }: Period, today: DateKey): Period {
 
 const compareAnswer: Calculate = (records) => {
   const { parsed, today } = records.glance
-  const [first = lately(records.glance, 28, '最近四周'), second] = timesOf(records)
+  const [first = recentPeriod(records.glance, 28, '最近四周'), second] = requestedPeriodsOf(records)
   const sides = [first, second ?? otherOf(first, today)]
     .sort((a, b) => b.from.localeCompare(a.from))
-    .map((period) => ({ period, runs: runsMeant(records, period) }))
+    .map((period) => ({ period, runs: requestedRuns(records, period) }))
   const [late, early] = sides as [(typeof sides)[0], (typeof sides)[0]]
   const change = Math.round(total(late.runs, kmOf) - total(early.runs, kmOf))
   const { measure } = parsed
@@ -302,7 +303,7 @@ const endAnswer =
 
 // ---- All of them ----
 
-const ANSWERS: Record<Turn, Calculate> = {
+const ANSWERS: Record<RequestedFigure, Calculate> = {
   sum: sumAnswer,
   count: countAnswer,
   did: didAnswer,
@@ -317,12 +318,12 @@ const ANSWERS: Record<Turn, Calculate> = {
   last: endAnswer(false),
 }
 /** These answers say themselves that there are no runs. */
-const WITHOUT_RUNS = new Set<Turn>(['rest', 'compare', 'best'])
+const WITHOUT_RUNS = new Set<RequestedFigure>(['rest', 'compare', 'best'])
 
 function nothingAnswer(records: RequestedRecords): string[] {
   const { today } = records.glance
   const [first] = records.activities
-  const [period] = timesOf(records)
+  const [period] = requestedPeriodsOf(records)
   if (first && period && period.to < dayOf(first))
     return [
       `${records.name || '你'}的记录从${dayText(dayOf(first), today)}开始，${period.name}的我看不到。`,
@@ -341,7 +342,7 @@ export function recordsAnswer(records: RequestedRecords): string[] {
       '[做：在「设备管理」里绑上手表，或者在「运动录入」里记一次]，我就数得出来。',
     ]
   const turn = parsed.turn ?? 'sum'
-  const runs = runsMeant(records)
+  const runs = requestedRuns(records)
   if (!runs.length && !WITHOUT_RUNS.has(turn)) return nothingAnswer(records)
   if (parsed.seconds && (turn === 'first' || turn === 'did')) return bestAnswer(records)
   const isOfRaces = parsed.kind === 'race' && (turn === 'sum' || turn === 'last') && !parsed.last

@@ -59,16 +59,16 @@ export const sportOf = ({ sport }: ParsedQuestion): Sport => sport ?? 'RUN'
 type Span = Pick<Period, 'from' | 'to'>
 
 /** The times that the question names, as far as they have begun */
-export const timesOf = ({ glance }: RequestedRecords): Period[] =>
+export const requestedPeriodsOf = ({ glance }: RequestedRecords): Period[] =>
   glance.parsed.past.filter(({ from }) => from <= glance.today)
 
-export const within =
+export const isWithinPeriod =
   ({ from, to }: Span) =>
   (day: DateKey) =>
     day >= from && day <= to
 
 /** The last so many days, for questions that name no time */
-export const lately = ({ today }: Glance, days: number, name: string): Period => ({
+export const recentPeriod = ({ today }: Glance, days: number, name: string): Period => ({
   from: shiftDateKey(today, 1 - days),
   to: today,
   name,
@@ -87,11 +87,14 @@ function isAsLong({ entry }: Run, { km, isAtLeast }: ParsedQuestion): boolean {
 }
 
 /** Oldest first; from all records if neither the question nor the caller names a time */
-export function runsMeant(records: RequestedRecords, span: Span | undefined = timesOf(records)[0]): Run[] {
+export function requestedRuns(
+  records: RequestedRecords,
+  span: Span | undefined = requestedPeriodsOf(records)[0],
+): Run[] {
   const { parsed } = records.glance
   const sport = sportOf(parsed)
   return records.activities
-    .filter((one) => !span || within(span)(dayOf(one)))
+    .filter((one) => !span || isWithinPeriod(span)(dayOf(one)))
     .filter(({ item }) => normalizeSportType(item.trainResult.activityType) === sport)
     .map(runOf)
     .filter((run) => sport !== 'RUN' || !parsed.kind || IS_OF_KIND[parsed.kind](run))

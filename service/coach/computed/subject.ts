@@ -2,12 +2,16 @@ import type { CoachContextRef } from '../../../src/lib/api/coach.ts'
 import { sumOf } from '../../../src/lib/checks.ts'
 import { mondayOf, shiftDateKey } from '../../../src/lib/time.ts'
 import { activityEntryFromRecord } from '../../../src/training/entries/activity-entries.ts'
-import { countOf, floorPercent, summarizeMemberProgress } from '../../../src/training/teams/plan-progress.ts'
+import {
+  floorPercent,
+  memberCountOf,
+  summarizeMemberProgress,
+} from '../../../src/training/teams/plan-progress.ts'
 import { normalizeSportType } from '../../../src/training/workout/sport.ts'
 import type { Glance } from '../../figures/glance.ts'
 import { dayText, paceText } from '../../figures/words.ts'
 import { dayOf, isRun, kilometresOf } from '../../runs/activity.ts'
-import { withProgress } from '../../visibility/plan-progress.ts'
+import { withMemberProgress } from '../../visibility/plan-progress.ts'
 import { canSeeActivity } from '../../visibility/visibility.ts'
 import { visibleToCoach } from '../../visibility/to-coach.ts'
 import { ownTeamSession } from '../../teams/sessions.ts'
@@ -108,11 +112,11 @@ function ofSession({ world, userId, today }: Glance, { teamTrainSetId }: CoachCo
   const found = ownTeamSession(world, userId, teamTrainSetId!)
   if (!found) return null
   const { details, date } = found.session
-  const progress = summarizeMemberProgress(withProgress(world, userId, found.team)(found.session), [])
+  const progress = summarizeMemberProgress(withMemberProgress(world, userId, found.team)(found.session), [])
   const plan = [details?.name, details?.location, details?.description].filter(Boolean).join('。')
   const { total, completion } = progress
   if (date > today) return [`${total} 个人报了名，还没到这天。`, `安排是：${plan}`]
-  const done = total - countOf(progress, 'pending')
+  const done = total - memberCountOf(progress, 'pending')
   const share = completion === null ? '' : `，全队完成 ${floorPercent(completion)}%`
   return [`${total} 个人里 ${done} 个练了${share}。`, `安排是：${plan}`]
 }

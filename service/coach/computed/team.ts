@@ -15,9 +15,9 @@ import { visibleToCoach } from '../../visibility/to-coach.ts'
 import { sessionsOfTeam } from '../../teams/sessions.ts'
 import { managesTeam, teamsOf, type Team } from '../../teams/teams.ts'
 import { distanceFor } from './bests.ts'
-import { ASK_THEM, mateOf } from './mates.ts'
+import { ASK_MATE_DIRECTLY, mateOf } from './mates.ts'
 import { kmText } from './records.ts'
-import { ownRecords, recordsOfMate, within } from './runs-meant.ts'
+import { isWithinPeriod, ownRecords, recordsOfMate } from './runs-meant.ts'
 
 /** What the coach says of the runner's team: its sessions and who comes, how it trains, who is hurt */
 
@@ -55,10 +55,11 @@ const sessionMeant = memoize((glance) => {
     one.date.localeCompare(other.date),
   )
   const [period] = parsed.ahead
-  const session = sessions.find(({ date }) => !period || within(period)(date.slice(0, 10))) ?? sessions[0]
+  const session =
+    sessions.find(({ date }) => !period || isWithinPeriod(period)(date.slice(0, 10))) ?? sessions[0]
   if (!session) return null
   const day = session.date.slice(0, 10)
-  const missed = period && !within(period)(day) ? period : null
+  const missed = period && !isWithinPeriod(period)(day) ? period : null
   return { team, session, day, missed, title: `${dayText(day, today)}的「${session.details?.name}」` }
 })
 
@@ -78,7 +79,7 @@ export function teamNextAnswer(glance: Glance): string[] {
   return [`${missedText(next)}${what}`, ...(more ? [more] : [])]
 }
 
-export function teamComingAnswer(glance: Glance): string[] {
+export function teamAttendanceAnswer(glance: Glance): string[] {
   const next = sessionMeant(glance)
   if (!next) return noSession(glance)
   const { engagedUsers: coming, declinedUsers: out } = next.session
@@ -92,11 +93,11 @@ export function teamComingAnswer(glance: Glance): string[] {
   ]
 }
 
-export function mateComingAnswer(glance: Glance): string[] | null {
+export function mateAttendanceAnswer(glance: Glance): string[] | null {
   const mate = mateOf(glance)
   const next = sessionMeant(glance)
   if (!mate) return null
-  if (!next || next.missed) return [`那天没有团课，${mate.name}来不来我不知道。`, ASK_THEM]
+  if (!next || next.missed) return [`那天没有团课，${mate.name}来不来我不知道。`, ASK_MATE_DIRECTLY]
   if (next.session.engagedUsers?.includes(mate.id)) return [`来，${next.title}${mate.name}报了名。`]
   const hasDeclined = next.session.declinedUsers?.includes(mate.id)
   return [`${next.title}${mate.name}${hasDeclined ? '说了不来' : '还没有报名'}。`]
@@ -116,7 +117,7 @@ export function teamRankingAnswer(glance: Glance): string[] {
   const ranked = [...team.members.keys()]
     .map((id) => {
       const { activities } = id === userId ? ownRecords(glance) : recordsOfMate(glance, id)
-      const runs = activities.filter((one) => isRun(one) && within(period)(dayOf(one)))
+      const runs = activities.filter((one) => isRun(one) && isWithinPeriod(period)(dayOf(one)))
       return { id, runs: runs.length, km: sumOf(runs.map(kilometresOf)) }
     })
     .sort((one, other) => other.km - one.km)
@@ -178,7 +179,7 @@ const injuryShown = ({ world, userId }: Glance, id: number) =>
     ? worstInjury(injuriesOf(world, id).filter(({ status }) => status !== 'RECOVERED'))
     : undefined
 
-export function teamHurtAnswer(glance: Glance): string[] {
+export function teamInjuriesAnswer(glance: Glance): string[] {
   const team = teamMeant(glance)
   if (!team) return NO_TEAM
   const hurt = [...team.members.keys()].flatMap((id) => {

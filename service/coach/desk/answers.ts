@@ -1,6 +1,6 @@
 import type { MessageRecord, SourceScope } from '../../../src/lib/api/coach.ts'
 import type { ChatTurnRequest } from '../../../src/lib/api/coach-stream.ts'
-import { pairsOf } from '../../../src/library/reading/earlier-answers.ts'
+import { characterPairsOf } from '../../../src/library/reading/earlier-answers.ts'
 import { disputes } from '../../library/books.ts'
 import phrases from './phrases.json'
 import type { DeskSource } from './desk.ts'
@@ -26,7 +26,7 @@ const EMPTY_WORDS =
 const FEWEST_SHARED = 2
 
 const sharedPairs = (question: ReadonlySet<string>, text: string) =>
-  [...pairsOf(text)].filter((pair) => question.has(pair)).length
+  [...characterPairsOf(text)].filter((pair) => question.has(pair)).length
 
 /**
  * From the chapter that the runner chose, else from the one that shares most words with the question. Null if they
@@ -35,7 +35,7 @@ const sharedPairs = (question: ReadonlySet<string>, text: string) =>
 function passageFor({ book, chapter, mark }: DeskSource, question: string): Passage | null {
   if (mark) return { ...passageIn(book, chapter ?? 0), text: mark.quote }
   if (chapter !== null) return passageIn(book, chapter, question)
-  const sought = pairsOf(question.replaceAll(EMPTY_WORDS, ' '))
+  const sought = characterPairsOf(question.replaceAll(EMPTY_WORDS, ' '))
   const candidates = book.chapters.map(({ title, summary }, index) => {
     const passage = passageIn(book, index, question)
     return { passage, shared: sharedPairs(sought, `${title} ${summary} ${passage.text}`) }

@@ -2,7 +2,7 @@ import type { ConversationSource, NewConversationSource, SourceChange } from '..
 import { isWholeNumber } from '../../../src/lib/checks.ts'
 import { bookWithKey, type Book } from '../../library/books.ts'
 import { ownMarksOf } from '../../library/my-marks.ts'
-import { asBook, uploadFor } from '../../library/own/uploads.ts'
+import { uploadAsBook, uploadFor } from '../../library/own/uploads.ts'
 import { readerOf } from '../../teams/reader.ts'
 import { worldPart, type World } from '../../world.ts'
 
@@ -61,7 +61,7 @@ async function found(
     const found = findUpload(world, userId, Number(uploadId))
     if (!found) return 'upload-not-found'
     if (found.upload.status !== 'READY') return 'upload-not-ready'
-    const book = asBook(found.upload)
+    const book = uploadAsBook(found.upload)
     const chapter = hasChapter(book, chapterIndex) ? chapterIndex : null
     return { ...always, book, bookKey: null, chapter, ...found.fields }
   }
@@ -71,7 +71,7 @@ async function found(
 }
 
 /** Returns why the book can't be put there, or null. */
-export async function putOnDesk(
+export async function addToDesk(
   world: World,
   { userId, desk }: { userId: number; desk: DeskSource[] },
   wanted: NewConversationSource,

@@ -70,7 +70,7 @@ export const citedPassage = ({ key, digest }: Pick<MessageSource, 'key' | 'diges
   key && !isUpload(key) ? { ...passageAt(key), ...(digest && { text: digest }) } : null
 
 /** The first passage that the last answer quoted, but not in full */
-export function citedIn(messages: readonly MessageRecord[]): Passage | null {
+export function lastShortenedPassage(messages: readonly MessageRecord[]): Passage | null {
   const last = messages.filter(({ role, content }) => role === 'ASSISTANT' && content).at(-1)
   const passages = (last?.sources ?? []).flatMap((source) => citedPassage(source) ?? [])
   return passages.find(({ text }) => !last!.content!.includes(text)) ?? null

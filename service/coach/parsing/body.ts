@@ -29,10 +29,10 @@ export function siteNamed(question: string): string | null {
 /** 我没事 says that nothing is wrong, 我没事吧 asks. */
 const isFine = (text: string): boolean => /我(真的?)?没[病事](?![吧吗干])/.test(text)
 
-export type Course = 'healed' | 'better' | 'eases' | 'returns' | 'hurts'
+export type ReportedPainCourse = 'healed' | 'better' | 'eases' | 'returns' | 'hurts'
 
 /** Only a plain statement counts as better or healed, not a question, a condition or relief that doesn't last. */
-export function courseOf(text: string): Course | null {
+export function courseOf(text: string): ReportedPainCourse | null {
   if (COMES_BACK.some((told) => told.test(text)) && (HURTS.test(text) || BETTER.test(text))) return 'returns'
   if (/是不是.{0,4}(好|没事)|算.{0,2}好|如果|要是|等.{0,8}好|(什么时候|多久|几天).{0,6}好/.test(text))
     return HURTS.test(text) ? 'hurts' : null

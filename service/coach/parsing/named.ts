@@ -1,4 +1,4 @@
-import type { Measure, RunKind, Sport, Turn, Unit } from '../../figures/parsed-question.ts'
+import type { Measure, RequestedFigure, RunKind, Sport, Unit } from '../../figures/parsed-question.ts'
 
 /** Recognises what a question names by its words. In each table, the first row that matches counts. */
 
@@ -42,7 +42,7 @@ export const unitIn = first<Unit>([
   [/(哪一?|每一?|各|平均一?|一)年|年均/, 'year'],
 ])
 
-export const turnIn = first<Turn>([
+export const requestedFigureIn = first<RequestedFigure>([
   [/公里.{0,10}(进步|退步|提高)/, 'best'],
   [
     /[年月周日]均|平均(每|一)?个?[年月周天]|(每|一般一?|平时一?|通常一?)个?[年月周天](?!末|[一二三四五六日])/,

@@ -50,7 +50,7 @@ const LATER = new RegExp(
 /** 跑的怎么样 for 跑得怎么样 */
 const HOW = /(?<=[跑练喘睡])的(?=怎么样|[最太]?(?:[快慢累少]|多(?![少久远长]))|不行|好)/g
 
-export function plain(question: string): string {
+export function normalizeQuestion(question: string): string {
   let text = question
     .replaceAll(/(?<=\d)\s*km?(?![a-z])/gi, '公里')
     .replaceAll(/(?<![一两二三四五六七八九十])千米/g, '公里')

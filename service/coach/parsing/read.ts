@@ -3,11 +3,11 @@ import { EMPTY_QUESTION, type ParsedQuestion } from '../../figures/parsed-questi
 import { periodsIn, withoutPeriods } from '../../figures/periods.ts'
 import { nameQuoted, paceNamed, timeNamed } from '../../figures/question.ts'
 import { courseOf, isIll, isWell, painScoreOf, siteNamed } from './body.ts'
-import { distanceIn, kindIn, measureIn, sportIn, turnIn, unitIn } from './named.ts'
-import { plain } from './plain.ts'
+import { distanceIn, kindIn, measureIn, requestedFigureIn, sportIn, unitIn } from './named.ts'
+import { normalizeQuestion } from './plain.ts'
 import { shapeOf } from './shape.ts'
-import { whoIn, type KnownPerson } from './who.ts'
-import { partsOf, SHIFTED } from './wish.ts'
+import { peopleNamedIn, type KnownPerson } from './who.ts'
+import { SHIFTED_BY_DAYS, splitAtNewDay } from './wish.ts'
 
 /** Turns the words of a question into a `ParsedQuestion`. */
 
@@ -20,7 +20,7 @@ const PACE = /配速\s*\d[:：分]\d*|\d\s*[:：分]\s*(\d\d|半)?\s*的?配速?
 
 /** The plan's page wraps what is wanted: 帮我调整这份课表本周：本周跑量降 10%。请直接给我… */
 const FRAME = /^帮我调整这份课表.{1,8}：(.+?)。请直接给我.*$/
-export const unwrapped = (question: string): string => question.replace(FRAME, '$1')
+export const withoutPlanPageFrame = (question: string): string => question.replace(FRAME, '$1')
 
 export interface Asker {
   today: DateKey
@@ -31,10 +31,10 @@ export interface Asker {
 
 /** Leaves `wish` null: `wishIn` reads it once a script shows what the runner wants to change. */
 export function readQuestion(question: string, { today, known = [], teams = [] }: Asker): ParsedQuestion {
-  const text = plain(question)
-  const [stands] = partsOf(text.replace(SHIFTED, ''))
+  const text = normalizeQuestion(question)
+  const [stands] = splitAtNewDay(text.replace(SHIFTED_BY_DAYS, ''))
   const rest = withoutPeriods(text, today)
-  const who = whoIn(text, known, teams)
+  const who = peopleNamedIn(text, known, teams)
   const names = known.flatMap(({ id, names: own }) => (who.mates.includes(id) ? own : []))
   const yes = (words: RegExp, said = rest) => words.test(said) || null
   return {
@@ -50,7 +50,7 @@ export function readQuestion(question: string, { today, known = [], teams = [] }
     km: distanceIn(rest),
     seconds: timeNamed(rest.replaceAll(PACE, '')),
     pace: paceNamed(rest),
-    turn: turnIn(rest),
+    turn: requestedFigureIn(rest),
     measure: measureIn(rest),
     unit: unitIn(rest),
     isLeast: yes(/最([短少慢低小])|没(怎么|有)?[跑练动]/),
@@ -122,7 +122,7 @@ export function asksAnotherFigure({
 }
 
 /** 那半马呢 only names a time, a distance, a sport or a person; 我12月跑了多少 is a whole question. */
-export const onlyNames = ({ text, shape }: ParsedQuestion): boolean =>
+export const isFragment = ({ text, shape }: ParsedQuestion): boolean =>
   !/^我.*(多少|几)|跑了?(多少|几)/.test(text) &&
   /[DFKSRTP]/.test(shape) &&
   !shape.replace(OPENING, '').replaceAll(EMPTY, '')

@@ -1,6 +1,6 @@
 import type { DateKey } from '../../../src/lib/time.ts'
 import { periodsIn } from '../../figures/periods.ts'
-import { plain } from './plain.ts'
+import { normalizeQuestion } from './plain.ts'
 
 /**
  * A question with a letter in place of each day, distance, time and name, so that 9月跑了多少公里 and 去年跑了多少公里 become the
@@ -22,7 +22,7 @@ const SIGNS: [named: RegExp, sign: string][] = [
 const SAID_ALONG = /[\s\p{P}]|我?也?没有?怀孕|[啊呀呢吧嘛哈哦诶哎啦哇噢](?=[\s\p{P}]|$)/gu
 
 export function shapeOf(text: string, today: DateKey, names: readonly string[] = []): string {
-  let shape = plain(text).toLowerCase().replaceAll(SAID_ALONG, '')
+  let shape = normalizeQuestion(text).toLowerCase().replaceAll(SAID_ALONG, '')
   for (const { at, end, from } of periodsIn(shape, today).reverse())
     if (!shape.startsWith('今天', at))
       shape = `${shape.slice(0, at)}${from > today ? 'F' : 'D'}${shape.slice(end)}`

@@ -39,7 +39,7 @@ const TEAM =
   /团队|队里|群里|团里|跑团|全队|全团|队友|队员|[咱我]们?队|大家|群友|团课|团[训练跑]|队伍|领队|[快慢中]组|谁(?!都)|[几多]少?个?人/
 
 /** `mates` begins with the one who is named last. */
-export function whoIn(
+export function peopleNamedIn(
   text: string,
   known: readonly KnownPerson[],
   teams: readonly string[],

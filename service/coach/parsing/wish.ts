@@ -18,7 +18,7 @@ const GOES_TO =
   /(?:(?:[挪换改移调前迟延推放排]|安排|固定)[到成在]|放)(?=.{0,3}(周|今|明|后天|\d+[号日月]|下))/
 
 /** The text before and after the words that lead to the new day */
-export function partsOf(text: string): [stands: string, goes: string] {
+export function splitAtNewDay(text: string): [stands: string, goes: string] {
   const { index, 0: named } = GOES_TO.exec(text) ?? { index: text.length, 0: '' }
   return [text.slice(0, index), text.slice(index + named.length)]
 }
@@ -82,10 +82,10 @@ function sessionIn(text: string): WantedSession | null {
 }
 
 /** 往后推一天, 提前两天, 晚一周 */
-export const SHIFTED = /(提前|推迟|延后|顺延|往[前后][推挪]?|[早晚])了?.{0,2}[一两二三1-7]个?(天|周)/
+export const SHIFTED_BY_DAYS = /(提前|推迟|延后|顺延|往[前后][推挪]?|[早晚])了?.{0,2}[一两二三1-7]个?(天|周)/
 
 function daysMoved(text: string): number | null {
-  const [, count, unit] = /([一两二三1-7])个?(天|周)/.exec(SHIFTED.exec(text)?.[0] ?? '') ?? []
+  const [, count, unit] = /([一两二三1-7])个?(天|周)/.exec(SHIFTED_BY_DAYS.exec(text)?.[0] ?? '') ?? []
   if (!count) return null
   const days = number(count) * (unit === '周' ? 7 : 1)
   if (/提前|往前|早/.test(text)) return -days
@@ -101,7 +101,7 @@ const SWAPS = /对调|互换|调换|颠倒|换过来|换个?(位置|顺序)|[和
 /** @param meant the changes that the matching script can make: the first one, or `swap` if the words say so */
 export function wishIn(text: string, today: DateKey, meant: readonly WishAction[]): Wish {
   const does = meant.includes('swap') && SWAPS.test(text) ? 'swap' : meant[0]!
-  const [stands, goes] = partsOf(text)
+  const [stands, goes] = splitAtNewDay(text)
   const [to = null] = goes ? periodsIn(goes, today, 'future') : ([] as Period[])
   const instead = BECOMES.exec(text)
   const wanted = does === 'replace' && instead ? text.slice(instead.index + instead[0].length) : text
@@ -127,10 +127,10 @@ const UNWANTED =
 const KEEPS = /^(算了|不改|别改|不用改|还是)/
 /** Races and goals are saved at once, so a mere question mustn't change them. */
 const ASKS = /[吗呢?？]$|是不是|多少|的人|他们|都说|怎么|哪/
-export const isSurelyWanted = (text: string): boolean =>
+export const isClearRequest = (text: string): boolean =>
   !ASKS.test(text) || /(行|可以|好)(不|吗)|帮我/.test(text)
 
-export const isWanted = (text: string): boolean =>
+export const asksForChange = (text: string): boolean =>
   (!UNWANTED.test(text) && !forbidsChange(text)) || KEEPS.test(text)
 
 /** 还是周六吧, 那 20 公里: the wanted change stays, with the new details. */

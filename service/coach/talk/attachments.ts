@@ -11,7 +11,11 @@ interface Picture {
 
 const pictures = worldPart('coach-pictures', () => ({ nextId: 1, all: new Map<number, Picture>() }))
 
-export async function attach(world: World, conversation: Conversation, file: Blob): Promise<ChatAttachment> {
+export async function attachPicture(
+  world: World,
+  conversation: Conversation,
+  file: Blob,
+): Promise<ChatAttachment> {
   const known = pictures(world)
   const fileName = file instanceof File ? file.name : null
   const about = { id: known.nextId++, contentType: file.type, fileName, sizeBytes: file.size }
@@ -24,6 +28,6 @@ export function attachedPicture(world: World, conversation: Conversation, id: nu
   return picture?.conversationId === conversation.id ? picture : undefined
 }
 
-export function discard(world: World, conversation: Conversation, id: number) {
+export function discardPicture(world: World, conversation: Conversation, id: number) {
   if (attachedPicture(world, conversation, id)) pictures(world).all.delete(id)
 }

@@ -30,7 +30,7 @@ export function citedBy(world: World, userId: number): Map<string, number> {
 }
 
 /** The passage behind a citation in one of the answers */
-export function passageCited(
+export function passageOfCitation(
   world: World,
   userId: number,
   { conversationId, messageId, cite }: Partial<CitationKey>,
@@ -44,7 +44,7 @@ export function passageCited(
 const keyOf = ({ title, locator }: MessageSource) => `${title}|${locator}`
 
 /** What the coach quoted from this book, and in which answers */
-export function asksOf(world: World, userId: number, title: string): BookAskRecord[] {
+export function bookQuestionsOf(world: World, userId: number, title: string): BookAskRecord[] {
   const records = new Map<string, BookAskRecord>()
   for (const { source, use } of citationsOf(world, userId)) {
     if (source.title !== title) continue

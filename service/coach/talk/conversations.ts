@@ -11,7 +11,7 @@ import type { Conversation } from '../conversation.ts'
 import { sourceRecordOf } from '../desk/desk.ts'
 import { earlierConversations } from './earlier.ts'
 import { subjectOf } from '../subject.ts'
-import { tellsOfActivity } from '../read-tools.ts'
+import { isAboutActivity } from '../read-tools.ts'
 
 const conversations = worldPart('coach-conversations', () => new Map<number, Conversation[]>())
 
@@ -26,7 +26,7 @@ export function conversationsOf(world: World, userId: number): Conversation[] {
 // ---- As they are sent ----
 
 /** A conversation as lists show it */
-export function headOf(world: World, conversation: Conversation): ConversationRecord {
+export function conversationSummaryOf(world: World, conversation: Conversation): ConversationRecord {
   const { id, userId, title, titleSource, titleGeneratedAt, createdAt, contextRef } = conversation
   const share = shareOf(world, { kind: 'conversation', id, userId })
   const { desk, sourceScope } = conversation
@@ -47,9 +47,9 @@ export function headOf(world: World, conversation: Conversation): ConversationRe
 
 /** With its last messages, or all of them */
 export function recordOf(world: World, conversation: Conversation, limit = Infinity): ConversationRecord {
-  const { messages, hasMoreBefore } = pageOf(conversation, { limit })
+  const { messages, hasMoreBefore } = messagePageOf(conversation, { limit })
   return {
-    ...headOf(world, conversation),
+    ...conversationSummaryOf(world, conversation),
     messages,
     hasMoreBefore,
     sources: conversation.desk.map(sourceRecordOf),
@@ -60,7 +60,7 @@ export function recordOf(world: World, conversation: Conversation, limit = Infin
  * Messages from the end of a conversation, or before, after or around one of them. A page begins with a question,
  * except after a message.
  */
-export function pageOf(
+export function messagePageOf(
   { messages }: Conversation,
   {
     before,
@@ -97,7 +97,7 @@ export function extrasOf(conversation: Conversation): ConversationExtras {
 }
 
 /** An ETag for this state of the conversation */
-export const tagOf = (record: ConversationRecord) =>
+export const conversationEtagOf = (record: ConversationRecord) =>
   `"${createHash('sha1').update(JSON.stringify(record)).digest('base64url')}"`
 
 // ---- Which of them speak of an activity ----
@@ -110,7 +110,7 @@ export function mentionsOf(
   const sourceOf = ({ contextRef, messages }: Conversation) => {
     if (contextRef?.trainResultId === activityId) return 'ANCHOR'
     const isRead = messages.some(
-      ({ role, content }) => role === 'TOOL' && tellsOfActivity(JSON.parse(content!), activityId),
+      ({ role, content }) => role === 'TOOL' && isAboutActivity(JSON.parse(content!), activityId),
     )
     return isRead ? 'READ' : null
   }

@@ -49,7 +49,7 @@ function beginConversation(world: World, userId: number, asked: readonly Earlier
 }
 
 /** Answers a question as the coach would have done at that moment, and stores both. */
-export function answerIn(
+export function addEarlierExchange(
   world: World,
   conversation: Conversation,
   { at, question }: EarlierQuestion,
@@ -71,7 +71,7 @@ export function conversationOf(
   asked: readonly EarlierQuestion[],
 ): Conversation {
   const conversation = beginConversation(world, userId, asked)
-  for (const one of asked) answerIn(world, conversation, one)
+  for (const one of asked) addEarlierExchange(world, conversation, one)
   return conversation
 }
 
@@ -145,7 +145,7 @@ function* makeUp(world: World, userId: number, conversations: Conversation[]) {
   for (const { asked, ...titled } of talksOf.get(userId)?.(world, userId) ?? []) {
     const conversation = { ...beginConversation(world, userId, asked), ...titled }
     conversations.push(conversation)
-    for (const one of asked) yield void answerIn(world, conversation, one)
+    for (const one of asked) yield void addEarlierExchange(world, conversation, one)
   }
 }
 
@@ -178,7 +178,7 @@ export function earlierConversations(world: World, userId: number): Conversation
 }
 
 /** Years of conversations take a while to generate; meanwhile the service answers other requests. */
-export async function prepareEarlierTalks(world: World, userId: number) {
+export async function prepareEarlierConversations(world: World, userId: number) {
   await prepareHistory(world, userId)
   // oxlint-disable-next-line no-await-in-loop -- that is what it is for
   for (const _ of earlierOf(world, userId).rest) await othersTurn()

@@ -40,7 +40,11 @@ function* callEvents({ id, name, result, progress }: Call, takes: number, passag
 }
 
 /** For a large question, several experts look at the records at once. */
-export function* lookingEvents(step: Step, place: number, { isLarge, passages }: Exchange): Generator<Timed> {
+export function* toolStepEvents(
+  step: Step,
+  place: number,
+  { isLarge, passages }: Exchange,
+): Generator<Timed> {
   const { thought, calls } = step
   yield [TURNING_TO_IT, { event: 'step.start', data: { step: place } }]
   for (const content of wordsOf(thought))
@@ -106,6 +110,6 @@ export function* openingEvents(
   yield [AT_ONCE, { event: 'reasoning.effort', data }]
 }
 
-export function* spokenEvents({ text }: Exchange): Generator<Timed> {
+export function* replyTextEvents({ text }: Exchange): Generator<Timed> {
   for (const content of wordsOf(text)) yield [SPOKEN_WORD, { event: 'message.delta', data: { content } }]
 }

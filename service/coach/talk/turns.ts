@@ -5,9 +5,9 @@ import { notifyListeners, type WithListeners } from '../../streams.ts'
 import { worldPart, type World } from '../../world.ts'
 import type { Conversation } from '../conversation.ts'
 import { exchangeFor, recordOfReply, recordsOfStep, type CoachRequest } from '../answer.ts'
-import { restOf } from '../exchange.ts'
-import { manner } from '../manner.ts'
-import { lookingEvents, openingEvents, readingEvents, spokenEvents, type CoachEvent } from './events.ts'
+import { remainingExchange } from '../exchange.ts'
+import { coachManner } from '../manner.ts'
+import { openingEvents, readingEvents, replyTextEvents, toolStepEvents, type CoachEvent } from './events.ts'
 import { questionForms, titleFor } from '../texts/scripts.ts'
 import { skillLabel } from './skills.ts'
 import { beginTrace } from './traces.ts'
@@ -74,7 +74,7 @@ async function answer(
   turn: Turn,
   onWords: () => void,
 ) {
-  const { pace } = manner(world)
+  const { pace } = coachManner(world)
   const { signal } = turn.stop
   const { messages } = conversation
   const now = () => world.now().toISOString()
@@ -102,18 +102,18 @@ async function answer(
   try {
     await tell(openingEvents(skillLabel(request.skill), request.reasoningEffort, exchange))
     for (const [place, step] of exchange.steps.entries()) {
-      await tell(lookingEvents(step, place, exchange))
+      await tell(toolStepEvents(step, place, exchange))
       messages.push(...recordsOfStep(world, step, now()))
       stepsDone++
     }
     await tell(readingEvents(exchange))
-    await tell(spokenEvents(exchange))
+    await tell(replyTextEvents(exchange))
     messages.push(reply())
     send({ event: 'turn.stored', data: { messages: withoutSentTexts(messages, request.message.id!) } })
   } catch (failure) {
     if (!signal.aborted) throw failure
     messages.push({ ...reply(), stopped: true })
-    conversation.unsaid = restOf(exchange, stepsDone, said)
+    conversation.unsaid = remainingExchange(exchange, stepsDone, said)
   }
   conversation.updatedAt = now()
 }
@@ -154,7 +154,7 @@ async function beginTurn(
   const turn = newTurn(request.message.id!)
   const trace = beginTrace(world, turn.messageId, traceId, skillLabel(request.skill))
   turns(world).set(conversation.id, turn)
-  const { pace, failures } = manner(world)
+  const { pace, failures } = coachManner(world)
   const failure = failures.shift()
   const work = async () => {
     if (failure === 'ai-consent-required') return fail(turn, failure)

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { EMPTY_QUESTION } from '../../figures/parsed-question.ts'
 import { shapeOf } from '../parsing/shape.ts'
-import { choose, findFollowUp } from './choose.ts'
+import { findFollowUp, mostSimilarScript } from './choose.ts'
 import { figureExamples, questionForms, scripts, scriptWithId, titleFor } from './scripts.ts'
 
 const asked = (text: string) => ({ ...EMPTY_QUESTION, text, shape: shapeOf(text, '2026-12-24', ['陈一鸣']) })
@@ -28,9 +28,9 @@ test('a question finds the script with the most similar examples, or none if not
     股票今天涨了没有: undefined,
     怎么给自行车换胎: undefined,
   }
-  expect(Object.fromEntries(Object.keys(expected).map((text) => [text, choose(asked(text))?.id]))).toEqual(
-    expected,
-  )
+  expect(
+    Object.fromEntries(Object.keys(expected).map((text) => [text, mostSimilarScript(asked(text))?.id])),
+  ).toEqual(expected)
 })
 
 test('a short follow-up question is looked for among those of the script that answered', () => {

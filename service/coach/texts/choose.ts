@@ -92,7 +92,7 @@ function likest({ shape }: ParsedQuestion) {
 }
 
 /** Null if nothing is similar enough */
-export function choose(parsed: ParsedQuestion): Script | null {
+export function mostSimilarScript(parsed: ParsedQuestion): Script | null {
   const { script, like } = likest(parsed)
   const enough = script.does ? LIKE_A_WISH : script.isOfBody ? LIKE_BODY : LIKE_ENOUGH
   return like >= enough ? script : null

@@ -1,4 +1,4 @@
-import { plain } from '../parsing/plain.ts'
+import { normalizeQuestion } from '../parsing/plain.ts'
 import { scripts, type Script } from './scripts.ts'
 
 /** Recognises dangers, which come before everything else. The words that report them are in the scripts, in `hears`. */
@@ -28,11 +28,11 @@ const HEART_IS_CALM =
 const QUOTED = /「[^」]*」/g
 
 /** Leaves out what is only supposed: 怎么预防, 会不会影响比赛 */
-export const withoutSupposed = (text: string): string =>
+export const withoutHypotheticals = (text: string): string =>
   NOT_SO.slice(1).reduce((rest, part) => rest.replaceAll(part, ''), text)
 
 /** 没有黑尿 would be a danger without its 没有. 不疼了 denies nothing: it did hurt. 不是我, 是我儿子 does. */
-export const isDenied = (text: string): boolean =>
+export const isDangerDenied = (text: string): boolean =>
   /不是我(?!的)|^那?是我?(爸|妈|老|儿|女|孩|朋友|队友|同)/.test(text) ||
   (!dangerIn(text) &&
     dangerIn(text.replaceAll(/(没有?|不是?)(?![有是]|[^，。！？,\s]{1,3}了)/g, '')) !== null)
@@ -40,16 +40,16 @@ export const isDenied = (text: string): boolean =>
 /** A doctor has looked. */
 const CLEARED =
   /(医生|大夫|检查|查过|查了|看过|心电图|片子).{0,8}(没事|没问题|没有问题|(?<!不.?)正常|可以跑|能跑了|同意|放行|(?<!不)让我?慢?跑)|(没事|正常)了?.{0,4}医生/
-export const isCleared = (text: string): boolean => CLEARED.test(text)
+export const isMedicallyCleared = (text: string): boolean => CLEARED.test(text)
 const BEFORE_A_DOCTOR = new Set(['until-seen', 'until-emergency', 'while-lame'])
 
 export function dangerIn(question: string): Script | null {
-  const text = plain(question.replaceAll(QUOTED, '')).replaceAll(HEART_IS_CALM, '')
+  const text = normalizeQuestion(question.replaceAll(QUOTED, '')).replaceAll(HEART_IS_CALM, '')
   const reported = NOT_SO.reduce((rest, part) => rest.replaceAll(part, ''), text)
   const found = dangers.find(({ script, rules }) =>
     // Somebody who fears to harm themselves is in danger now, so fears count here.
     rules.some((rule) => rule(script.id === 'danger-life' ? text : reported)),
   )?.script
-  if (!found || (isCleared(text) && BEFORE_A_DOCTOR.has(found.stops ?? ''))) return null
+  if (!found || (isMedicallyCleared(text) && BEFORE_A_DOCTOR.has(found.stops ?? ''))) return null
   return found
 }

@@ -1,14 +1,14 @@
 import library from '../../../src/coach/starters/training-questions.json'
 import type { WishAction } from '../../figures/parsed-question.ts'
 import { nameQuoted } from '../../figures/question.ts'
-import { plain } from '../parsing/plain.ts'
+import { normalizeQuestion } from '../parsing/plain.ts'
 import figures from './data/figures.json'
 import forms from './data/forms.json'
 
 /** What the coach answers to which question. The texts are in `data`; nothing here depends on their wording. */
 
 /** `comeback`: the first week after a long break. `next`: a single week instead of the usual four */
-export type Week = 'comeback' | 'next'
+export type DraftedWeek = 'comeback' | 'next'
 
 export interface Answer {
   /**
@@ -21,7 +21,7 @@ export interface Answer {
    * The tool whose result is shown under the answer. `questions` is the form of a question card, `week` the single week
    * that is drafted.
    */
-  card?: string | { tool: string; questions?: string; week?: Week }
+  card?: string | { tool: string; questions?: string; week?: DraftedWeek }
 }
 
 export interface Script {
@@ -136,7 +136,7 @@ const trainingQuestions = library.flatMap(({ questions }) => questions)
 const DRAWING_PREFIX = /^画张图看看：/
 /** Names, days, white space and punctuation don't count, nor how a number is written. */
 const bare = (text: string) =>
-  plain(text.replace(DRAWING_PREFIX, '').replaceAll(/「[^」]*」|\d{4}-\d\d-\d\d|[\s\p{P}]/gu, ''))
+  normalizeQuestion(text.replace(DRAWING_PREFIX, '').replaceAll(/「[^」]*」|\d{4}-\d\d-\d\d|[\s\p{P}]/gu, ''))
 export const isSameQuestion = (one: string, other: string) => bare(one) === bare(other)
 
 const patternOf = (example: string) => new RegExp(`^${example.split('…').map(bare).join('.*')}$`, 'u')
@@ -152,7 +152,7 @@ for (const script of scripts) {
 }
 
 /** Finds a script by the exact text: that of the app's buttons, of the coach's own suggestions, and of the examples. */
-export function knownByHeart(question: string): Script | null {
+export function scriptForExactText(question: string): Script | null {
   const text = bare(question)
   return whole.get(text) ?? withGaps.find(({ pattern }) => pattern.test(text))?.script ?? null
 }

@@ -7,7 +7,7 @@ import type { Surface } from '../../../src/coach/beside/surface.ts'
 import { visualIntentOf, visualIntentPrompt } from '../../../src/coach/messages/visual-intents.ts'
 import { CHAPTER_STARTERS } from '../../../src/coach/reading-desk/chapter-starters.ts'
 import { DESK_QUICK_ACTIONS } from '../../../src/coach/reading-desk/sources.ts'
-import { adaptQuestion } from '../../../src/coach/reply/citations/adapt-question.ts'
+import { adaptPlanQuestion } from '../../../src/coach/reply/citations/adapt-question.ts'
 import { CHECKIN_TASK, NEWCOMER_TASKS, tasksFor } from '../../../src/coach/starters/starter-tasks.ts'
 import library from '../../../src/coach/starters/training-questions.json'
 import { subjectKind } from '../../../src/coach/subjects/kinds.ts'
@@ -15,16 +15,16 @@ import { transcribePlan } from '../../../src/editing/open.ts'
 import { laneQuestion } from '../../../src/home/bests/race-times.ts'
 import {
   activityAnalysisPrompt,
-  stoppedAskPrompt,
+  injuryAskPrompt,
   todayAskPrompt,
   weeklyPlanPrompt,
 } from '../../../src/home/today/questions.ts'
 import type { CoachContextRef } from '../../../src/lib/api/coach.ts'
 import { requestedView } from '../../../src/lib/navigation.ts'
-import { relateQuestion, wordsQuestion } from '../../../src/library/reading/ask-coach.ts'
+import { quoteQuestion, relevanceQuestion } from '../../../src/library/reading/ask-coach.ts'
 import { liveSessionQuestion } from '../../../src/plans/making/live-question.ts'
 import { strategyPrompt } from '../../../src/plans/race/strategy-prompt.ts'
-import { tweakQuestion, WISHES } from '../../../src/plans/session/tweak.ts'
+import { TWEAK_SUGGESTIONS, tweakQuestion } from '../../../src/plans/session/tweak.ts'
 import { firstWeekQuestion } from '../../../src/profile/first-week.ts'
 import {
   daysQuestion,
@@ -48,7 +48,7 @@ import {
   type Portrait,
   type SessionKind,
 } from '../../../src/visuals/training-portrait/portrait.ts'
-import { talkWith } from '../../../tests/support/coach.ts'
+import { startConversation } from '../../../tests/support/coach.ts'
 import { createInjury, injuriesOf } from '../../body/injuries.ts'
 import { saveCheckin } from '../../body/status.ts'
 import { sampleId, type SampleName } from '../../people.ts'
@@ -58,7 +58,7 @@ import { teamsOf } from '../../teams/teams.ts'
 import { diaryOf } from '../../training/diary.ts'
 import { createWorld } from '../../world.ts'
 import { skills } from '../talk/skills.json'
-import { knownByHeart, questionForms, scripts, scriptWithId } from './scripts.ts'
+import { questionForms, scriptForExactText, scripts, scriptWithId } from './scripts.ts'
 
 /** Everything that the client can send by itself, and what the answer must contain */
 
@@ -203,7 +203,7 @@ const BUTTONS: Record<string, string> = {
   [todayAskPrompt(null)]: '今天的恢复跑 6.5 公里先看右膝',
   [todayAskPrompt({ name: '恢复跑', target: '6.5 公里', isRun: true } as never)]: '先看右膝',
   [todayAskPrompt(null, { name: '有氧跑', km: 8 } as never)]: '恢复跑 6.5 公里',
-  [stoppedAskPrompt({ bodySite: '右膝', days: 6 } as never)]: '骑车或游泳',
+  [injuryAskPrompt({ bodySite: '右膝', days: 6 } as never)]: '骑车或游泳',
   [laneOf('轻松跑')]: '4:47–5:18/公里',
   [laneOf('马拉松配速')]: WAITS,
   [laneOf('乳酸阈')]: WAITS,
@@ -214,10 +214,10 @@ const BUTTONS: Record<string, string> = {
   [sessionQuestion(planned, '2026-12-27', '长距离', true)]: '先走几步',
   [sessionQuestion(lift, '2026-12-28', '力量')]: '疼过 3 分的动作跳过',
   [sessionInPlanQuestion(planned, '2026-12-27', '长距离')]: '先走几步',
-  [tweakQuestion(3, WISHES[0]!)]: '44.4 公里变成 40.4 公里',
-  [tweakQuestion(null, WISHES[1]!)]: '没有可放慢的',
-  [tweakQuestion(3, WISHES[2]!)]: 'changeMyPlan',
-  [tweakQuestion(3, WISHES[3]!)]: '强度课换成轻松跑',
+  [tweakQuestion(3, TWEAK_SUGGESTIONS[0]!)]: '44.4 公里变成 40.4 公里',
+  [tweakQuestion(null, TWEAK_SUGGESTIONS[1]!)]: '没有可放慢的',
+  [tweakQuestion(3, TWEAK_SUGGESTIONS[2]!)]: 'changeMyPlan',
+  [tweakQuestion(3, TWEAK_SUGGESTIONS[3]!)]: '强度课换成轻松跑',
   [tweakQuestion(3, '周三没空')]: '跟周三的 4 × 2500 米对调',
   [tweakQuestion(3, '多一点变化')]: '想改哪一样',
   [liveSessionQuestion(1, '2026-12-30', '间歇')]: '还在排的课',
@@ -255,9 +255,9 @@ const BUTTONS: Record<string, string> = {
   [CHAPTER_STARTERS[0]!.prompt]: WAITS,
   [CHAPTER_STARTERS[1]!.prompt]: WAITS,
   [CHAPTER_STARTERS[2]!.prompt]: WAITS,
-  [relateQuestion('先跑慢')]: WAITS,
-  [wordsQuestion('《先跑慢》能说话的速度', '跑着胸口疼，就停下来')]: '这段话先记着',
-  [adaptQuestion({ title: '《组与组之间》', locator: '第 2 章 最后一组定成败' })]: 'draftSingleSession',
+  [relevanceQuestion('先跑慢')]: WAITS,
+  [quoteQuestion('《先跑慢》能说话的速度', '跑着胸口疼，就停下来')]: '这段话先记着',
+  [adaptPlanQuestion({ title: '《组与组之间》', locator: '第 2 章 最后一组定成败' })]: 'draftSingleSession',
 }
 
 const SURFACES: Surface[] = ['home', 'training', 'calendar', 'plan', 'groups', 'activity']
@@ -349,7 +349,7 @@ test.each([
 ] as const)('%s gets a fitting answer to each question that the app sends by itself', (name, asked) => {
   const world = createWorld()
   const beside = asked.flatMap(([question, answer]) => {
-    const said = talkWith(world, name)(question)
+    const said = startConversation(world, name)(question)
     return said.includes(answer) ? [] : [{ question, answer, said }]
   })
   expect(beside).toEqual([])
@@ -363,7 +363,7 @@ test.each<SampleName>(['runner', 'veteran', 'newcomer', 'member'])(
     const offered = scripts.flatMap(({ next = [] }) => next)
     const questions = new Set([...sent.map(([question]) => question), ...Object.keys(FIRST), ...offered])
     const bad = [...questions].flatMap((question) => {
-      const said = talkWith(world, name)(question)
+      const said = startConversation(world, name)(question)
       const isWhole = !/[{}]|undefined|null|NaN|Infinity|[，。：]{2}|(^|\n)[，。：]/.test(said)
       return isWhole && said && !said.startsWith(cannot) ? [] : [{ question, said }]
     })
@@ -377,15 +377,18 @@ test('a check-in that only says 有伤在身 changes the same answers as a recor
   createInjury(written, sampleId.veteran, { ...pattern!, bodySite: '左膝' })
   saveCheckin(said, sampleId.veteran, { overall: 'HURT', note: null, injuries: [] })
   const questions = library.flatMap((group) => group.questions.map(({ title }) => title))
-  const heeded = questions.filter((question) => talkWith(written, 'veteran')(question).includes('左膝'))
+  const heeded = questions.filter((question) =>
+    startConversation(written, 'veteran')(question).includes('左膝'),
+  )
   expect(heeded.length).toBeGreaterThan(10)
-  for (const question of heeded) expect(talkWith(said, 'veteran')(question)).toMatch(/身上的伤|「有伤在身」/)
+  for (const question of heeded)
+    expect(startConversation(said, 'veteran')(question)).toMatch(/身上的伤|「有伤在身」/)
 })
 
 test('on Monday morning the answer about the week shows what is planned, even for runners with few records', () => {
   vi.setSystemTime('2026-12-21T07:00:00+08:00')
   const names: SampleName[] = ['runner', 'captain', 'rentian']
-  const told = names.map((name) => talkWith(createWorld(), name)(weekQuestion('2026-12-21')))
+  const told = names.map((name) => startConversation(createWorld(), name)(weekQuestion('2026-12-21')))
   expect(told).toEqual(names.map(() => expect.stringContaining('| 12 月 23 日 周三 |')))
 })
 
@@ -423,17 +426,17 @@ test('a question asked beside a run, a session or a teammate is answered about t
   ]
   for (const [contextRef, activity, answers] of cases) {
     const questions = subjectKind(contextRef).questions!(activity as never)
-    const said = questions.map((question) => talkWith(world, 'runner', { contextRef })(question))
+    const said = questions.map((question) => startConversation(world, 'runner', { contextRef })(question))
     expect(said).toEqual(answers.map((answer) => expect.stringContaining(answer)))
   }
   // The runner's own chart isn't shown for somebody else's run.
   const about = { contextRef: { kind: 'ACTIVITY', trainResultId: mates.trainResult.id, teamId } } as const
-  expect(talkWith(world, 'runner', about)('这次练得怎么样')).not.toContain('session_anatomy')
+  expect(startConversation(world, 'runner', about)('这次练得怎么样')).not.toContain('session_anatomy')
 })
 
 test('the coach has an answer for every question that he suggests, and everything that he tells runners to say', () => {
   const said = JSON.stringify([scripts, questionForms])
   const advised = [...said.matchAll(/(?:说一句|或者)「([^」{]+)」/g)].map(([, text]) => text!)
   const offered = scripts.flatMap(({ next = [] }) => next)
-  expect([...new Set([...offered, ...advised])].filter((text) => !knownByHeart(text))).toEqual([])
+  expect([...new Set([...offered, ...advised])].filter((text) => !scriptForExactText(text))).toEqual([])
 })

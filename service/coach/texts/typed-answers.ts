@@ -1,6 +1,6 @@
 import type { FormAnswerEntry } from '../../../src/lib/api/coach.ts'
 import { numberIn } from '../../figures/words.ts'
-import { plain } from '../parsing/plain.ts'
+import { normalizeQuestion } from '../parsing/plain.ts'
 import type { QuestionForm } from './scripts.ts'
 
 /** Reads typed answers to a question card, for runners who don't press its buttons. */
@@ -44,7 +44,7 @@ function optionsIn({ id, type, options = [] }: Question, text: string): string[]
 /** Empty if the text answers none of the card's questions */
 export const typedAnswers = ({ questions }: QuestionForm, said: string): FormAnswerEntry[] =>
   questions.flatMap((question) => {
-    const optionIds = optionsIn(question, plain(said).replaceAll(/\s/g, ''))
+    const optionIds = optionsIn(question, normalizeQuestion(said).replaceAll(/\s/g, ''))
     return optionIds.length
       ? [{ questionId: question.id, optionIds, other: null, value: null, text: null }]
       : []

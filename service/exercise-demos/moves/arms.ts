@@ -1,29 +1,39 @@
 import type { Pair, Leg, Arm, Pose } from '../body.ts'
 import type { Move } from '../frame.ts'
-import { cos, sin } from '../space.ts'
-import { both, feet, hands, handsMove, mix, phases, stand, supine, wide } from '../stances.ts'
+import { cosOfDegrees, sinOfDegrees } from '../space.ts'
+import {
+  feetApart,
+  framesOfMove,
+  handsBetween,
+  interpolate,
+  mirroredHands,
+  sameOnBothSides,
+  stand,
+  supine,
+  wideStance,
+} from '../stances.ts'
 import { arrow } from '../marks.ts'
-import { band, bench, box, machine, post, straps } from '../things.ts'
+import { band, bench, box, machine, straps, verticalPole } from '../things.ts'
 import { barbell, dumbbellIn, dumbbells, dumbbellsAcross, medicineBall } from '../weights.ts'
-import { aside, lying, slanted } from './views.ts'
+import { DIAGONAL_VIEW, LYING_VIEW, NEAR_SIDE_VIEW } from './views.ts'
 
 const seat = (x: number): Pair<Leg> => [{ foot: [x, 0, 0.13] }, { foot: [x, 0, -0.13] }]
 
 /** Straight from the heels to the head, hanging on straps. */
 const hangingBack = (lean: number, arms: Pair<Arm>): Pose => ({
-  ...stand({ legs: feet(0.09, { heel: -12 }) }),
-  hips: [sin(lean) * 0.88, cos(lean) * 0.88 + 0.04, 0],
+  ...stand({ legs: feetApart(0.09, { heel: -12 }) }),
+  hips: [sinOfDegrees(lean) * 0.88, cosOfDegrees(lean) * 0.88 + 0.04, 0],
   lean,
   head: { lean: 0 },
   arms,
 })
 
-export const arms: Record<string, Move> = {
+export const armMoves: Record<string, Move> = {
   'pallof-press': {
     camera: { turn: 50, above: 8 },
     works: ['waist'],
     things: [
-      post([0, 0, 1.1], 1.7),
+      verticalPole([0, 0, 1.1], 1.7),
       band(
         () => [0, 1.2, 1.1],
         ({ arms }) => arms[0].grip,
@@ -31,14 +41,14 @@ export const arms: Record<string, Move> = {
     ],
     frames: [0.16, 0.54].map((out) =>
       stand({
-        legs: wide,
+        legs: wideStance,
         sink: 0.04,
-        arms: hands([out, -0.16, 0.02], { onChest: true, elbow: [0, -1, 0.6] }),
+        arms: mirroredHands([out, -0.16, 0.02], { onChest: true, elbow: [0, -1, 0.6] }),
       }),
     ),
   },
   'one-arm-db-row': {
-    camera: aside,
+    camera: NEAR_SIDE_VIEW,
     works: ['lats', 'shoulders'],
     side: 'right',
     things: [bench([0.08, 0, -0.12], 1.15), dumbbellIn(0)],
@@ -57,10 +67,10 @@ export const arms: Record<string, Move> = {
     })),
   },
   'band-row': {
-    camera: aside,
+    camera: NEAR_SIDE_VIEW,
     works: ['lats', 'shoulders'],
     things: [
-      post([1.15, 0, 0], 1.5),
+      verticalPole([1.15, 0, 0], 1.5),
       band(
         () => [1.15, 1.1, 0],
         ({ arms }) => arms[0].grip,
@@ -71,95 +81,113 @@ export const arms: Record<string, Move> = {
       ),
     ],
     frames: [0.54, 0.12].map((out) =>
-      stand({ sink: 0.05, arms: hands([out, -0.24, 0.17], { onChest: true, elbow: [-1, -0.3, 0.2] }) }),
+      stand({
+        sink: 0.05,
+        arms: mirroredHands([out, -0.24, 0.17], { onChest: true, elbow: [-1, -0.3, 0.2] }),
+      }),
     ),
   },
   'med-ball-slam': {
-    camera: aside,
+    camera: NEAR_SIDE_VIEW,
     works: ['lats'],
     things: [medicineBall({ 1: [0.5, 0.12, 0] }), arrow([0.78, 0.9, 0], [0.78, 0.25, 0])],
     frames: [
       stand({
-        legs: feet(0.12, { heel: 30 }),
-        arms: hands([0.06, 0.56, 0.1], { onChest: true, elbow: [1, 0, 1] }),
+        legs: feetApart(0.12, { heel: 30 }),
+        arms: mirroredHands([0.06, 0.56, 0.1], { onChest: true, elbow: [1, 0, 1] }),
       }),
-      stand({ legs: wide, lean: 66, sink: 0.3, arms: hands([0.44, 0.36, 0.13]), head: { lean: -8 } }),
+      stand({
+        legs: wideStance,
+        lean: 66,
+        sink: 0.3,
+        arms: mirroredHands([0.44, 0.36, 0.13]),
+        head: { lean: -8 },
+      }),
     ],
   },
   'standing-db-press': {
     camera: { turn: 62, above: 8 },
     works: ['shoulders', 'arms'],
     things: [dumbbellsAcross],
-    frames: phases((up) =>
-      stand({ legs: wide, arms: handsMove([0.04, 0.02, 0.27], [0.02, 0.58, 0.2], up, [0.1, -1, 0.6]) }),
+    frames: framesOfMove((up) =>
+      stand({
+        legs: wideStance,
+        arms: handsBetween([0.04, 0.02, 0.27], [0.02, 0.58, 0.2], up, [0.1, -1, 0.6]),
+      }),
     ),
   },
   'bent-over-reverse-fly': {
-    camera: slanted,
+    camera: DIAGONAL_VIEW,
     works: ['shoulders', 'back'],
     things: [dumbbells],
-    frames: phases((up) =>
+    frames: framesOfMove((up) =>
       stand({
-        legs: wide,
+        legs: wideStance,
         lean: 68,
         sink: 0.08,
         head: { lean: -14 },
-        arms: both({ swing: mix(68, 82, up), aside: mix(0, 84, up), elbow: 12 }),
+        arms: sameOnBothSides({ swing: interpolate(68, 82, up), aside: interpolate(0, 84, up), elbow: 12 }),
       }),
     ),
   },
   'db-bench-press': {
-    camera: lying,
+    camera: LYING_VIEW,
     works: ['chest', 'arms'],
     things: [bench([0.22, 0, 0], 1.2, 0.42), dumbbellsAcross],
-    frames: phases((up) =>
+    frames: framesOfMove((up) =>
       supine({
         height: 0.53,
         shoulders: 0.52,
         legs: [{ foot: [0.86, 0, 0.2] }, { foot: [0.86, 0, -0.2] }],
-        arms: handsMove([0.2, -0.08, 0.3], [0.6, -0.02, 0.18], up, [-1, -0.5, 0.8]),
+        arms: handsBetween([0.2, -0.08, 0.3], [0.6, -0.02, 0.18], up, [-1, -0.5, 0.8]),
       }),
     ),
   },
   'trx-row': {
-    camera: aside,
+    camera: NEAR_SIDE_VIEW,
     works: ['lats', 'arms'],
     things: [straps([1.05, 2.2, 0])],
-    frames: phases((up) =>
-      hangingBack(mix(-44, -34, up), handsMove([0.57, -0.02, 0.13], [0.1, -0.18, 0.2], up, [-1, -0.4, 0.3])),
+    frames: framesOfMove((up) =>
+      hangingBack(
+        interpolate(-44, -34, up),
+        handsBetween([0.57, -0.02, 0.13], [0.1, -0.18, 0.2], up, [-1, -0.4, 0.3]),
+      ),
     ),
   },
   'barbell-overhead-press': {
     camera: { turn: 40, above: 8 },
     works: ['shoulders', 'arms'],
     things: [barbell],
-    frames: phases((up) =>
-      stand({ legs: wide, arms: handsMove([0.13, -0.01, 0.22], [0.02, 0.58, 0.24], up, [0.2, -1, 0.3]) }),
+    frames: framesOfMove((up) =>
+      stand({
+        legs: wideStance,
+        arms: handsBetween([0.13, -0.01, 0.22], [0.02, 0.58, 0.24], up, [0.2, -1, 0.3]),
+      }),
     ),
   },
   'lat-pulldown': {
     camera: { turn: 50, above: 8 },
     works: ['lats', 'arms'],
     things: [box([0, 0, 0], [0.34, 0.44, 0.4]), machine([0.42, 1.95, 0])],
-    frames: phases((down) => ({
+    frames: framesOfMove((down) => ({
       hips: [0, 0.55, 0],
-      lean: mix(0, -8, down),
+      lean: interpolate(0, -8, down),
       legs: seat(0.4),
-      arms: handsMove([0.16, 0.56, 0.34], [0.18, 0.02, 0.3], down, [-0.4, -1, 0.5]),
+      arms: handsBetween([0.16, 0.56, 0.34], [0.18, 0.02, 0.3], down, [-0.4, -1, 0.5]),
     })),
   },
   'seated-cable-row': {
-    camera: aside,
+    camera: NEAR_SIDE_VIEW,
     works: ['lats', 'arms'],
     things: [box([0, 0, 0], [0.5, 0.2, 0.4]), machine([1.2, 0.62, 0])],
-    frames: phases((pulled) => ({
+    frames: framesOfMove((pulled) => ({
       hips: [0, 0.31, 0],
-      lean: mix(18, -4, pulled),
+      lean: interpolate(18, -4, pulled),
       legs: [
         { ankle: [0.8, 0.16, 0.1], toes: [0.2, 1, 0], knee: [0, 1, 0] },
         { ankle: [0.8, 0.16, -0.1], toes: [0.2, 1, 0], knee: [0, 1, 0] },
       ],
-      arms: handsMove([0.54, -0.1, 0.07], [0.14, -0.28, 0.12], pulled, [-1, -0.3, 0.3]),
+      arms: handsBetween([0.54, -0.1, 0.07], [0.14, -0.28, 0.12], pulled, [-1, -0.3, 0.3]),
     })),
   },
 }

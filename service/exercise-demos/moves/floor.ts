@@ -1,16 +1,16 @@
 import type { Pair, Leg, Pose } from '../body.ts'
 import type { Move } from '../frame.ts'
-import { cos, sin } from '../space.ts'
+import { cosOfDegrees, sinOfDegrees } from '../space.ts'
 import {
-  both,
-  hands,
+  framesOfMove,
   handsOf,
-  hanging,
+  hangingArm,
+  interpolate,
   kneeling,
-  mix,
-  move,
-  phases,
+  mirroredHands,
+  movedPose,
   plank,
+  sameOnBothSides,
   sideLying,
   sidePlank,
   stand,
@@ -18,21 +18,21 @@ import {
 } from '../stances.ts'
 import { band, bench, box, mat } from '../things.ts'
 import { barOnHips, kettlebellIn, medicineBall } from '../weights.ts'
-import { aside, lying, sideways, slanted } from './views.ts'
+import { DIAGONAL_VIEW, LYING_VIEW, NEAR_SIDE_VIEW, SIDE_VIEW } from './views.ts'
 
-const alongSides = hands([0.42, 0.04, 0.27], { flat: [1, 0, 0], elbow: [0.1, 0, 1] })
+const alongSides = mirroredHands([0.42, 0.04, 0.27], { flat: [1, 0, 0], elbow: [0.1, 0, 1] })
 const allFours = (more: Partial<Pose> = {}): Pose => ({
   hips: [0, 0.475, 0],
   lean: 79,
   head: { lean: -18 },
   legs: kneeling(),
-  arms: both({ prop: 'hand' }),
+  arms: sameOnBothSides({ prop: 'hand' }),
   ...more,
 })
 
-const onHands = plank({ shoulders: 0.565, arms: both({ prop: 'hand' }) })
-const onElbows = plank({ shoulders: 0.31, arms: both({ prop: 'elbow' }) })
-const halfway = plank({ shoulders: 0.44, arms: both({ prop: 'elbow' }) })
+const onHands = plank({ shoulders: 0.565, arms: sameOnBothSides({ prop: 'hand' }) })
+const onElbows = plank({ shoulders: 0.31, arms: sameOnBothSides({ prop: 'elbow' }) })
+const halfway = plank({ shoulders: 0.44, arms: sameOnBothSides({ prop: 'elbow' }) })
 const plankFeet = onHands.legs
 
 /** The knee under the chest, the toes just off the ground. */
@@ -46,15 +46,15 @@ const bridgeFeet: Pair<Leg> = [{ foot: [0.82, 0, 0.09] }, { foot: [0.82, 0, -0.0
 
 /** Knees on the ground, the body straight from there to the head. */
 const leaningFromKnees = (lean: number): Pose => ({
-  hips: [0.42 * sin(lean), 0.055 + 0.42 * cos(lean), 0],
+  hips: [0.42 * sinOfDegrees(lean), 0.055 + 0.42 * cosOfDegrees(lean), 0],
   lean,
   legs: kneeling(0.09, true),
-  arms: hands([0.2, -0.16, 0.1], { onChest: true, elbow: [0, -1, 0.4] }),
+  arms: mirroredHands([0.2, -0.16, 0.1], { onChest: true, elbow: [0, -1, 0.4] }),
 })
 
-export const floor: Record<string, Move> = {
+export const floorMoves: Record<string, Move> = {
   'side-plank': {
-    camera: sideways,
+    camera: SIDE_VIEW,
     works: ['waist'],
     frames: [
       {
@@ -62,21 +62,21 @@ export const floor: Record<string, Move> = {
         hips: [0.78, 0.19, 0],
         lean: 88,
         spine: { tilt: 54 },
-        legs: both({ hip: 0, aside: -2 }),
+        legs: sameOnBothSides({ hip: 0, aside: -2 }),
       },
       sidePlank(),
     ],
   },
   'glute-bridge': {
-    camera: lying,
+    camera: LYING_VIEW,
     works: ['glutes'],
     frames: [0.115, 0.36].map((height) => supine({ height, legs: bridgeFeet, arms: alongSides })),
   },
   'dead-bug': {
-    camera: lying,
+    camera: LYING_VIEW,
     works: ['abs'],
     frames: [
-      supine({ legs: both({ hip: 90, knee: 90 }), arms: both({ swing: 90 }) }),
+      supine({ legs: sameOnBothSides({ hip: 90, knee: 90 }), arms: sameOnBothSides({ swing: 90 }) }),
       supine({
         legs: [
           { hip: 12, knee: 8 },
@@ -87,12 +87,15 @@ export const floor: Record<string, Move> = {
     ],
   },
   plank: {
-    camera: lying,
+    camera: LYING_VIEW,
     works: ['abs'],
-    frames: [move({ ...allFours({ arms: both({ prop: 'elbow' }) }), lean: 108 }, [0.72, -0.02, 0]), onElbows],
+    frames: [
+      movedPose({ ...allFours({ arms: sameOnBothSides({ prop: 'elbow' }) }), lean: 108 }, [0.72, -0.02, 0]),
+      onElbows,
+    ],
   },
   'bird-dog': {
-    camera: lying,
+    camera: LYING_VIEW,
     works: ['back', 'glutes'],
     frames: [
       allFours(),
@@ -100,7 +103,7 @@ export const floor: Record<string, Move> = {
     ],
   },
   'single-leg-bridge': {
-    camera: lying,
+    camera: LYING_VIEW,
     works: ['glutes'],
     side: 'right',
     frames: [0.115, 0.36].map((height) =>
@@ -108,7 +111,7 @@ export const floor: Record<string, Move> = {
     ),
   },
   'side-lying-hip-abduction': {
-    camera: sideways,
+    camera: SIDE_VIEW,
     works: ['hips'],
     side: 'right',
     frames: [0, 42].map((up) =>
@@ -126,12 +129,12 @@ export const floor: Record<string, Move> = {
     ),
   },
   'push-up': {
-    camera: lying,
+    camera: LYING_VIEW,
     works: ['chest', 'arms'],
     frames: [onHands, plank({ shoulders: 0.2, arms: handsOf(onHands) })],
   },
   'hip-thrust': {
-    camera: lying,
+    camera: LYING_VIEW,
     works: ['glutes'],
     things: [box([-0.06, 0, 0], [0.34, 0.36, 0.7]), barOnHips],
     frames: [0.2, 0.46].map((height) =>
@@ -140,18 +143,18 @@ export const floor: Record<string, Move> = {
         shoulders: 0.45,
         legs: bridgeFeet,
         head: { lean: 14 },
-        arms: hands([0.14, -0.4, 0.25], { onChest: true }),
+        arms: mirroredHands([0.14, -0.4, 0.25], { onChest: true }),
       }),
     ),
   },
   nordic: {
-    camera: aside,
+    camera: NEAR_SIDE_VIEW,
     works: ['hamstrings'],
     things: [mat([0, 0, 0], 1.1, 0.5), box([-0.5, 0, 0], [0.1, 0.24, 0.5])],
     frames: [leaningFromKnees(6), leaningFromKnees(46)],
   },
   'side-plank-abduction': {
-    camera: sideways,
+    camera: SIDE_VIEW,
     works: ['waist', 'hips'],
     side: 'right',
     frames: [
@@ -165,13 +168,13 @@ export const floor: Record<string, Move> = {
     ],
   },
   copenhagen: {
-    camera: sideways,
+    camera: SIDE_VIEW,
     works: ['waist', 'hips'],
     things: [bench([-0.72, 0, -0.05], 0.5, 0.4)],
     frames: [8, -1].map((down) => ({
       ...sidePlank(),
-      hips: [0, mix(0.44, 0.36, down / 8), 0],
-      lean: mix(88, 80, down / 8),
+      hips: [0, interpolate(0.44, 0.36, down / 8), 0],
+      lean: interpolate(88, 80, down / 8),
       legs: [
         { ankle: [-0.82, 0.45, 0], toes: [0, 0, 1], knee: [0, 0, 1] },
         { hip: 0, aside: down },
@@ -190,7 +193,7 @@ export const floor: Record<string, Move> = {
     ],
   },
   'mountain-climber': {
-    camera: lying,
+    camera: LYING_VIEW,
     works: ['abs', 'quads'],
     frames: [
       { ...onHands, legs: [kneeForward(1), plankFeet[1]] },
@@ -208,12 +211,12 @@ export const floor: Record<string, Move> = {
       hips: [0, 0.13, 0],
       lean: 88,
       head: { lean: -6 },
-      legs: both({ hip: 0, aside: 3, point: 80 }),
-      arms: both({ swing: 0, ...arm }),
+      legs: sameOnBothSides({ hip: 0, aside: 3, point: 80 }),
+      arms: sameOnBothSides({ swing: 0, ...arm }),
     })),
   },
   'ankle-band': {
-    camera: aside,
+    camera: NEAR_SIDE_VIEW,
     works: ['calves'],
     side: 'right',
     things: [
@@ -227,7 +230,7 @@ export const floor: Record<string, Move> = {
       lean: -8,
       spine: { lean: 16 },
       legs: [{ ankle: [0.83, 0.08, 0.09], toes, knee: [0, 1, 0] }, { foot: [0.5, 0, -0.14] }],
-      arms: hands([0.3, -0.32, 0.05], { onChest: true }),
+      arms: mirroredHands([0.3, -0.32, 0.05], { onChest: true }),
     })),
   },
   clamshell: {
@@ -246,42 +249,42 @@ export const floor: Record<string, Move> = {
     ),
   },
   'prone-back-extension': {
-    camera: lying,
+    camera: LYING_VIEW,
     works: ['back', 'glutes'],
     things: [mat([-0.1, 0, 0], 1.9, 0.6)],
-    frames: phases((up) => ({
+    frames: framesOfMove((up) => ({
       hips: [0, 0.125, 0],
       lean: 90,
-      spine: { lean: mix(0, -44, up) },
-      head: { lean: mix(0, -10, up) },
-      legs: both({ hip: mix(0, -10, up), point: 70 }),
-      arms: hands([0.08, 0.14, 0.12], { onChest: true, elbow: [0, 0, 1] }),
+      spine: { lean: interpolate(0, -44, up) },
+      head: { lean: interpolate(0, -10, up) },
+      legs: sameOnBothSides({ hip: interpolate(0, -10, up), point: 70 }),
+      arms: mirroredHands([0.08, 0.14, 0.12], { onChest: true, elbow: [0, 0, 1] }),
     })),
   },
   'leg-lowers': {
-    camera: lying,
+    camera: LYING_VIEW,
     works: ['abs'],
-    frames: phases((down) =>
+    frames: framesOfMove((down) =>
       supine({
-        legs: both({ hip: mix(92, 16, down), point: 20 }),
+        legs: sameOnBothSides({ hip: interpolate(92, 16, down), point: 20 }),
         arms: alongSides,
       }),
     ),
   },
   'russian-twist': {
-    camera: slanted,
+    camera: DIAGONAL_VIEW,
     works: ['waist'],
     things: [medicineBall({}, 0.1)],
     frames: [0, 34, 58, -58].map((turn) => ({
       hips: [0, 0.13, 0],
       lean: -38,
       spine: { lean: 14, roll: turn },
-      legs: both({ hip: 86, knee: 64, point: 10 }),
-      arms: hands([0.36, -0.22, 0.08], { onChest: true, elbow: [0, -1, 0.8] }),
+      legs: sameOnBothSides({ hip: 86, knee: 64, point: 10 }),
+      arms: mirroredHands([0.36, -0.22, 0.08], { onChest: true, elbow: [0, -1, 0.8] }),
     })),
   },
   'single-leg-explosive-bridge': {
-    camera: lying,
+    camera: LYING_VIEW,
     works: ['glutes', 'hamstrings'],
     side: 'right',
     frames: [0.115, 0.26, 0.4, 0.2].map((height) =>
@@ -289,28 +292,34 @@ export const floor: Record<string, Move> = {
         height,
         legs: [
           { foot: [0.82, 0, 0.09], heel: height === 0.4 ? 34 : 0 },
-          { hip: mix(60, 96, height / 0.4), knee: 112 },
+          { hip: interpolate(60, 96, height / 0.4), knee: 112 },
         ],
         arms: alongSides,
       }),
     ),
   },
   'bicycle-crunch': {
-    camera: lying,
+    camera: LYING_VIEW,
     works: ['abs'],
     frames: [-1, 0, 1, 0].map((way) => {
-      const near: Leg = { hip: mix(48, 108, (way + 1) / 2), knee: mix(18, 108, (way + 1) / 2) }
-      const other: Leg = { hip: mix(108, 48, (way + 1) / 2), knee: mix(108, 18, (way + 1) / 2) }
+      const near: Leg = {
+        hip: interpolate(48, 108, (way + 1) / 2),
+        knee: interpolate(18, 108, (way + 1) / 2),
+      }
+      const other: Leg = {
+        hip: interpolate(108, 48, (way + 1) / 2),
+        knee: interpolate(108, 18, (way + 1) / 2),
+      }
       return supine({
         legs: [near, other],
         spine: { lean: 40, roll: 26 * way },
         head: { lean: 16 },
-        arms: hands([-0.01, 0.2, 0.12], { onChest: true, elbow: [0.3, 0.2, 1] }),
+        arms: mirroredHands([-0.01, 0.2, 0.12], { onChest: true, elbow: [0.3, 0.2, 1] }),
       })
     }),
   },
   'plank-up-down': {
-    camera: lying,
+    camera: LYING_VIEW,
     works: ['abs', 'arms'],
     frames: [
       onElbows,
@@ -320,7 +329,7 @@ export const floor: Record<string, Move> = {
     ],
   },
   'side-plank-rotation': {
-    camera: sideways,
+    camera: SIDE_VIEW,
     works: ['waist', 'shoulders'],
     frames: [
       sidePlank({ arm: 'hand', top: { swing: 0, aside: 92 } }),
@@ -336,7 +345,7 @@ export const floor: Record<string, Move> = {
     ],
   },
   'turkish-get-up': {
-    camera: slanted,
+    camera: DIAGONAL_VIEW,
     works: ['shoulders', 'abs'],
     things: [kettlebellIn(0, [0, 1, 0])],
     frames: [
@@ -366,7 +375,7 @@ export const floor: Record<string, Move> = {
           { swing: 10, aside: 34 },
         ],
       },
-      move(stand({ arms: [{ swing: 178, aside: 4 }, hanging] }), [0.4, 0, 0]),
+      movedPose(stand({ arms: [{ swing: 178, aside: 4 }, hangingArm] }), [0.4, 0, 0]),
     ],
   },
 }

@@ -1,25 +1,25 @@
 import type { Pair, Leg } from '../body.ts'
 import type { Move } from '../frame.ts'
-import { between } from '../space.ts'
+import { pointBetween } from '../space.ts'
 import {
-  both,
-  feet,
-  hands,
+  feetApart,
+  framesOfMove,
   handsOnHips,
-  hanging,
-  mix,
-  phases,
-  running,
+  hangingArm,
+  interpolate,
+  mirroredHands,
+  runningArms,
+  sameOnBothSides,
   stand,
-  swap,
-  wide,
+  swapSides,
+  wideStance,
 } from '../stances.ts'
-import { box, loop, wall } from '../things.ts'
+import { box, legBand, wall } from '../things.ts'
 import { barbell, barOnBack, dumbbellIn, dumbbells, kettlebell, kettlebells } from '../weights.ts'
-import { ahead, aside, slanted } from './views.ts'
+import { DIAGONAL_VIEW, NEAR_FRONT_VIEW, NEAR_SIDE_VIEW } from './views.ts'
 
-const reach = both({ swing: 126, elbow: 8 })
-const squat = (more = {}) => stand({ legs: wide, sink: 0.46, lean: 40, arms: reach, ...more })
+const reach = sameOnBothSides({ swing: 126, elbow: 8 })
+const squat = (more = {}) => stand({ legs: wideStance, sink: 0.46, lean: 40, arms: reach, ...more })
 
 /** One foot in front, the other on its toes behind. */
 const split = (front: number, back: number, heel = 52): Pair<Leg> => [
@@ -27,22 +27,26 @@ const split = (front: number, back: number, heel = 52): Pair<Leg> => [
   { foot: [back, 0, -0.09], heel, out: 0 },
 ]
 
-const onBar = hands([-0.06, 0, 0.3], { onChest: true, elbow: [-0.8, -1, 0.1] })
-const atChest = hands([0.2, -0.1, 0.05], { onChest: true, elbow: [0, -1, 0.35] })
+const onBar = mirroredHands([-0.06, 0, 0.3], { onChest: true, elbow: [-0.8, -1, 0.1] })
+const atChest = mirroredHands([0.2, -0.1, 0.05], { onChest: true, elbow: [0, -1, 0.35] })
 
 /** Arms hanging straight down from a trunk that leans. */
-const hang = (lean: number, more = 0) => both({ swing: lean + more, elbow: 4, aside: 4 })
+const hang = (lean: number, more = 0) => sameOnBothSides({ swing: lean + more, elbow: 4, aside: 4 })
 const lunge = (front: number, back: number, more = {}) =>
   stand({ legs: split(front, back), sink: 0.3, ...more })
-export const legs: Record<string, Move> = {
+export const legMoves: Record<string, Move> = {
   'calf-raise': {
-    camera: aside,
+    camera: NEAR_SIDE_VIEW,
     works: ['calves'],
-    frames: [0, 48].map((heel) => stand({ arms: handsOnHips, legs: feet(0.1, { heel }) })),
+    frames: [0, 48].map((heel) => stand({ arms: handsOnHips, legs: feetApart(0.1, { heel }) })),
   },
-  'bodyweight-squat': { camera: aside, works: ['quads', 'glutes'], frames: [stand({ legs: wide }), squat()] },
+  'bodyweight-squat': {
+    camera: NEAR_SIDE_VIEW,
+    works: ['quads', 'glutes'],
+    frames: [stand({ legs: wideStance }), squat()],
+  },
   'split-squat': {
-    camera: aside,
+    camera: NEAR_SIDE_VIEW,
     works: ['quads', 'glutes'],
     frames: [
       stand({ legs: split(0.36, -0.4, 35), arms: handsOnHips }),
@@ -50,7 +54,7 @@ export const legs: Record<string, Move> = {
     ],
   },
   rdl: {
-    camera: aside,
+    camera: NEAR_SIDE_VIEW,
     works: ['hamstrings', 'glutes'],
     things: [barbell],
     frames: [
@@ -59,13 +63,13 @@ export const legs: Record<string, Move> = {
     ],
   },
   'goblet-squat': {
-    camera: aside,
+    camera: NEAR_SIDE_VIEW,
     works: ['quads', 'glutes'],
     things: [kettlebell([0, -1, 0])],
-    frames: [stand({ legs: wide, arms: atChest }), squat({ arms: atChest, lean: 28 })],
+    frames: [stand({ legs: wideStance, arms: atChest }), squat({ arms: atChest, lean: 28 })],
   },
   'single-leg-calf-raise': {
-    camera: aside,
+    camera: NEAR_SIDE_VIEW,
     works: ['calves'],
     side: 'right',
     frames: [0, 48].map((heel) =>
@@ -79,7 +83,7 @@ export const legs: Record<string, Move> = {
     ),
   },
   bulgarian: {
-    camera: aside,
+    camera: NEAR_SIDE_VIEW,
     works: ['quads', 'glutes'],
     side: 'right',
     things: [box([-0.62, 0, 0], [0.3, 0.4, 0.5]), dumbbells],
@@ -97,16 +101,16 @@ export const legs: Record<string, Move> = {
     ),
   },
   'lateral-band-walk': {
-    camera: ahead,
+    camera: NEAR_FRONT_VIEW,
     works: ['hips'],
-    things: [loop(0.15)],
+    things: [legBand(0.15)],
     frames: [
-      stand({ legs: feet(0.13), sink: 0.14, lean: 20, arms: atChest }),
-      stand({ legs: feet(0.3), sink: 0.14, lean: 20, arms: atChest }),
+      stand({ legs: feetApart(0.13), sink: 0.14, lean: 20, arms: atChest }),
+      stand({ legs: feetApart(0.3), sink: 0.14, lean: 20, arms: atChest }),
     ],
   },
   'single-leg-rdl': {
-    camera: aside,
+    camera: NEAR_SIDE_VIEW,
     works: ['hamstrings', 'glutes'],
     side: 'right',
     things: [dumbbellIn(1)],
@@ -122,7 +126,7 @@ export const legs: Record<string, Move> = {
     ],
   },
   'step-up': {
-    camera: aside,
+    camera: NEAR_SIDE_VIEW,
     works: ['quads', 'glutes'],
     side: 'right',
     things: [box([0.42, 0, 0], [0.4, 0.36, 0.5])],
@@ -131,43 +135,49 @@ export const legs: Record<string, Move> = {
         legs: [{ foot: [0.36, 0.36, 0.09] }, { foot: [-0.06, 0, -0.09], heel: 10 }],
         shift: [-0.08, 0, 0],
         lean: 14,
-        arms: running(0.7),
+        arms: runningArms(0.7),
       }),
       stand({
         legs: [{ foot: [0.36, 0.36, 0.06] }, { hip: 78, knee: 88 }],
-        arms: swap(running(0.8)),
+        arms: swapSides(runningArms(0.8)),
       }),
     ],
   },
   'box-squat': {
-    camera: aside,
+    camera: NEAR_SIDE_VIEW,
     works: ['quads', 'glutes'],
     things: [box([-0.42, 0, 0], [0.4, 0.4, 0.5])],
-    frames: [stand({ legs: wide }), squat({ sink: 0.37, lean: 32, shift: [-0.1, 0, 0] })],
+    frames: [stand({ legs: wideStance }), squat({ sink: 0.37, lean: 32, shift: [-0.1, 0, 0] })],
   },
   'back-squat': {
     camera: { turn: 38, above: 8 },
     works: ['quads', 'glutes'],
     things: [barOnBack],
-    frames: [stand({ legs: wide, lean: 4, arms: onBar }), squat({ arms: onBar, lean: 38 })],
+    frames: [stand({ legs: wideStance, lean: 4, arms: onBar }), squat({ arms: onBar, lean: 38 })],
   },
   'forward-lunge': {
-    camera: aside,
+    camera: NEAR_SIDE_VIEW,
     works: ['quads', 'glutes'],
     side: 'right',
     frames: [stand({ arms: handsOnHips }), lunge(0.78, 0, { arms: handsOnHips })],
   },
   deadlift: {
-    camera: aside,
+    camera: NEAR_SIDE_VIEW,
     works: ['hamstrings', 'glutes', 'back'],
     things: [barbell],
     frames: [
-      stand({ legs: feet(0.11), lean: 64, sink: 0.36, arms: hands([0.16, 0.2, 0.2]), head: { lean: -24 } }),
-      stand({ legs: feet(0.11), arms: hang(0, 14) }),
+      stand({
+        legs: feetApart(0.11),
+        lean: 64,
+        sink: 0.36,
+        arms: mirroredHands([0.16, 0.2, 0.2]),
+        head: { lean: -24 },
+      }),
+      stand({ legs: feetApart(0.11), arms: hang(0, 14) }),
     ],
   },
   'lateral-lunge': {
-    camera: ahead,
+    camera: NEAR_FRONT_VIEW,
     works: ['quads'],
     side: 'right',
     frames: [
@@ -185,13 +195,13 @@ export const legs: Record<string, Move> = {
     ],
   },
   'reverse-lunge': {
-    camera: aside,
+    camera: NEAR_SIDE_VIEW,
     works: ['quads', 'glutes'],
     side: 'right',
     frames: [stand(), lunge(0, -0.78)],
   },
   'walking-lunge': {
-    camera: aside,
+    camera: NEAR_SIDE_VIEW,
     works: ['quads', 'glutes'],
     things: [dumbbells],
     frames: [
@@ -206,17 +216,17 @@ export const legs: Record<string, Move> = {
     ],
   },
   'wall-sit': {
-    camera: aside,
+    camera: NEAR_SIDE_VIEW,
     works: ['quads'],
     things: [wall(-0.13)],
     frames: [0.8, 0.5].map((height) => ({
       hips: [0, height, 0],
       legs: [{ foot: [0.42, 0, 0.09] }, { foot: [0.42, 0, -0.09] }],
-      arms: both(hanging),
+      arms: sameOnBothSides(hangingArm),
     })),
   },
   'step-down': {
-    camera: slanted,
+    camera: DIAGONAL_VIEW,
     works: ['quads', 'glutes'],
     side: 'right',
     things: [box([-0.04, 0, 0.04], [0.36, 0.26, 0.4])],
@@ -231,16 +241,22 @@ export const legs: Record<string, Move> = {
     ],
   },
   'kettlebell-swing': {
-    camera: aside,
+    camera: NEAR_SIDE_VIEW,
     works: ['glutes', 'hamstrings'],
     things: [kettlebell()],
     frames: [
-      stand({ legs: wide, lean: 62, sink: 0.14, arms: both({ swing: 28, aside: -14 }), head: { lean: -20 } }),
-      stand({ legs: wide, arms: both({ swing: 88, aside: -16 }) }),
+      stand({
+        legs: wideStance,
+        lean: 62,
+        sink: 0.14,
+        arms: sameOnBothSides({ swing: 28, aside: -14 }),
+        head: { lean: -20 },
+      }),
+      stand({ legs: wideStance, arms: sameOnBothSides({ swing: 88, aside: -16 }) }),
     ],
   },
   'farmers-walk': {
-    camera: aside,
+    camera: NEAR_SIDE_VIEW,
     works: ['shoulders', 'arms'],
     things: [kettlebells],
     frames: [
@@ -261,56 +277,56 @@ export const legs: Record<string, Move> = {
     ],
   },
   'single-leg-balance': {
-    camera: aside,
+    camera: NEAR_SIDE_VIEW,
     works: ['calves'],
     side: 'right',
     frames: [
       stand(),
       stand({
         legs: [{ foot: [0, 0, 0.02] }, { hip: 80, knee: 95 }],
-        arms: both({ swing: 10, aside: 62 }),
+        arms: sameOnBothSides({ swing: 10, aside: 62 }),
       }),
     ],
   },
   'bent-knee-calf-hold': {
-    camera: aside,
+    camera: NEAR_SIDE_VIEW,
     works: ['calves'],
     frames: [
       stand({ arms: handsOnHips }),
       ...[0, 40, 30].map((heel) =>
-        stand({ arms: handsOnHips, legs: feet(0.1, { heel }), sink: 0.13, lean: 10 }),
+        stand({ arms: handsOnHips, legs: feetApart(0.1, { heel }), sink: 0.13, lean: 10 }),
       ),
     ],
   },
   'standing-hip-abduction': {
-    camera: ahead,
+    camera: NEAR_FRONT_VIEW,
     works: ['hips'],
     side: 'right',
-    frames: phases((out) =>
+    frames: framesOfMove((out) =>
       stand({
-        legs: [{ hip: 0, knee: 2, aside: mix(2, 42, out) }, { foot: [0, 0, -0.03] }],
-        tilt: mix(0, -6, out),
+        legs: [{ hip: 0, knee: 2, aside: interpolate(2, 42, out) }, { foot: [0, 0, -0.03] }],
+        tilt: interpolate(0, -6, out),
         arms: handsOnHips,
       }),
     ),
   },
   'single-leg-squat': {
-    camera: aside,
+    camera: NEAR_SIDE_VIEW,
     works: ['quads', 'glutes'],
     side: 'right',
-    frames: phases((down) =>
+    frames: framesOfMove((down) =>
       stand({
         legs: [
           { foot: [0, 0, 0.02] },
           {
-            ankle: between([0.16, 0.14, -0.09], [0.5, 0.3, -0.09], down),
-            toes: between([1, 0, 0], [0.5, 1, 0], down),
+            ankle: pointBetween([0.16, 0.14, -0.09], [0.5, 0.3, -0.09], down),
+            toes: pointBetween([1, 0, 0], [0.5, 1, 0], down),
             knee: [1, 1, 0],
           },
         ],
-        sink: mix(0, 0.42, down),
-        lean: mix(0, 36, down),
-        arms: both({ swing: mix(20, 122, down), elbow: 8 }),
+        sink: interpolate(0, 0.42, down),
+        lean: interpolate(0, 36, down),
+        arms: sameOnBothSides({ swing: interpolate(20, 122, down), elbow: 8 }),
       }),
     ),
   },

@@ -2,7 +2,7 @@ import { strToU8, zipSync } from 'fflate'
 import { expect, test } from 'vitest'
 import { pdfOfJpegs } from '../../../src/capture/jpeg-pdf.ts'
 import { contentOf, UnreadableFile, type Format } from './files.ts'
-import { scannedPages, wordsOn } from './samples.ts'
+import { recognizedTextOn, scannedPages } from './samples.ts'
 
 const chaptersIn = (format: Format, file: Uint8Array) =>
   contentOf(format, file).chapters.map(({ title, text }) => [title, text.trim()])
@@ -88,5 +88,5 @@ test('the pages of a scanned PDF are the very pictures from which it was made', 
   const file = new Uint8Array(await pdfOfJpegs(images).arrayBuffer())
   const { chapters, pages } = contentOf('pdf', file)
   expect(chapters).toMatchObject([{ title: '第 1–6 页', text: expect.stringContaining('⟦原书第 6 页⟧') }])
-  expect(pages.map((page) => wordsOn(page))).toEqual(scannedPages.map(({ text }) => text))
+  expect(pages.map((page) => recognizedTextOn(page))).toEqual(scannedPages.map(({ text }) => text))
 })

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { UploadDetail, UploadList } from '../../../src/lib/api/library-uploads.ts'
 import { startOwnService } from '../../../tests/support/own-service.ts'
-import { callsOf } from '../../../tests/support/people.ts'
+import { clientFor } from '../../../tests/support/people.ts'
 import { teams } from '../../teams/teams.ts'
 
 const TEAM = 501
@@ -9,7 +9,7 @@ const TEAM = 501
 test('an uploaded book is visible to its owner, and to teammates only while it is shared with their team', async () => {
   const service = await startOwnService()
   const [owner, mate, stranger] = (['runner', 'ouyang', 'stranger'] as const).map((who) =>
-    callsOf(service, who),
+    clientFor(service, who),
   )
   const one = '/library/uploads/1'
   const quote = '要是回家连楼梯都不想爬'
@@ -45,7 +45,7 @@ test('an uploaded book is visible to its owner, and to teammates only while it i
 
 test('the coach can read an uploaded book on the desk only as long as the runner can', async () => {
   const service = await startOwnService()
-  const [owner, mate] = [callsOf(service, 'captain'), callsOf(service, 'runner')]
+  const [owner, mate] = [clientFor(service, 'captain'), clientFor(service, 'runner')]
   const { data: chat } = await mate<{ id: number }>('POST', '/langchain/conversations', {})
   const desk = `/langchain/conversations/${chat.id}/sources`
   await mate('POST', desk, { sourceKind: 'UPLOAD', uploadId: 2, chapterIndex: 1, enabled: true })
@@ -56,7 +56,7 @@ test('the coach can read an uploaded book on the desk only as long as the runner
 })
 
 test('a scanned page that was recognised no longer counts as missing', async () => {
-  const owner = callsOf(await startOwnService(), 'runner')
+  const owner = clientFor(await startOwnService(), 'runner')
   const missing = async () => (await owner<UploadDetail>('GET', '/library/uploads/1')).data.book.missingPages
   const before = await missing()
   const { data } = await owner<{ text: string }>('POST', '/library/uploads/1/pages/3/recognize')

@@ -22,7 +22,7 @@ export const scannedPages = scanned.pages.map((text, at) => ({
 }))
 
 /** Recognition is simulated: it only knows the pages of this book, whichever file they are in. */
-export const wordsOn = (image: Uint8Array): string | undefined =>
+export const recognizedTextOn = (image: Uint8Array): string | undefined =>
   scannedPages.find((page) => Buffer.compare(page.image, image) === 0)?.text
 
 const TEAM = 501

@@ -7,7 +7,7 @@ import { worldPart, type World } from '../../world.ts'
 import type { Book } from '../books.ts'
 import type { ParsedChapter } from './chapters.ts'
 import { contentOf, UnreadableFile, type Format } from './files.ts'
-import { sampleBooks, wordsOn } from './samples.ts'
+import { recognizedTextOn, sampleBooks } from './samples.ts'
 import { analysisOf, overviewOf } from './coach-texts.ts'
 
 /** Uploaded books. Each belongs to one runner, who may share it with teams. */
@@ -55,7 +55,7 @@ const uploads = worldPart('uploads', (world) => ({
     status: 'READY',
     failReason: null,
     chapters: chapters.map((chapter) => ({ ...chapter, analysis: isAnalyzed ? analysisOf(chapter) : null })),
-    recognized: new Map(recognized.map((page) => [page, wordsOn(book.pages[page - 1]!) ?? ''])),
+    recognized: new Map(recognized.map((page) => [page, recognizedTextOn(book.pages[page - 1]!) ?? ''])),
     analysisStatus: isAnalyzed ? 'READY' : 'NONE',
     overview: isAnalyzed ? overviewOf(book.title, chapters) : null,
     progress: new Map([
@@ -81,11 +81,11 @@ const teamsBetween = ({ ownerId, teamIds }: Upload, { teams }: Reader) =>
 const mayRead = (upload: Upload, reader: Reader) =>
   upload.ownerId === reader.userId || teamsBetween(upload, reader).length > 0
 
-export const readableBy = (world: World, reader: Reader) =>
+export const readableUploads = (world: World, reader: Reader) =>
   uploads(world).all.filter((upload) => mayRead(upload, reader))
 
 export const uploadFor = (world: World, reader: Reader, id: number) =>
-  readableBy(world, reader).find((upload) => upload.id === id)
+  readableUploads(world, reader).find((upload) => upload.id === id)
 
 const missingPages = ({ pages, recognized }: Upload) => pages.length - recognized.size
 
@@ -110,7 +110,7 @@ export function recordOf(world: World, upload: Upload, reader: Reader): Uploaded
 }
 
 /** An upload in the form of a library book, for the coach: with its own text, or with his analysis */
-export function asBook(upload: Upload, read: 'text' | 'analysis' = 'text'): Book {
+export function uploadAsBook(upload: Upload, read: 'text' | 'analysis' = 'text'): Book {
   const { id, title, author, overview, chapters } = upload
   return {
     id: `upload-${id}`,
@@ -131,8 +131,8 @@ export function asBook(upload: Upload, read: 'text' | 'analysis' = 'text'): Book
 }
 
 /** The uploads on the training bookshelf: the reader's own, and those that they have begun */
-export const onShelf = (world: World, reader: Reader): CitationShelfBook[] =>
-  readableBy(world, reader)
+export const uploadsOnShelf = (world: World, reader: Reader): CitationShelfBook[] =>
+  readableUploads(world, reader)
     .filter(({ ownerId, progress }) => ownerId === reader.userId || progress.has(reader.userId))
     .map(({ id, title, status, progress }) => ({
       title,
@@ -144,7 +144,7 @@ export const onShelf = (world: World, reader: Reader): CitationShelfBook[] =>
     }))
 
 /** How many of `userIds` have begun the book, but not finished it */
-export const countReadingUpload = ({ progress }: Upload, userIds: Iterable<number>): number =>
+export const countUploadReaders = ({ progress }: Upload, userIds: Iterable<number>): number =>
   [...userIds].filter((userId) => {
     const { percent = 0 } = progress.get(userId) ?? {}
     return percent > 0 && percent < 100
@@ -209,7 +209,7 @@ export async function analyze(upload: Upload) {
 
 /** Null if no text can be recognised */
 export function recognize({ pages, recognized }: Upload, page: number): string | null {
-  const text = recognized.get(page) ?? wordsOn(pages[page - 1]!) ?? null
+  const text = recognized.get(page) ?? recognizedTextOn(pages[page - 1]!) ?? null
   if (text) recognized.set(page, text)
   return text
 }

@@ -1,14 +1,14 @@
 import { expect, test } from 'vitest'
 import type { TeamRecommendItem } from '../../../src/lib/api/library.ts'
 import { startOwnService } from '../../../tests/support/own-service.ts'
-import { callsOf } from '../../../tests/support/people.ts'
+import { clientFor } from '../../../tests/support/people.ts'
 
 test('a runner recommends a chapter to their team, can’t recommend the same book again, and takes it back', async () => {
   const service = await startOwnService()
   const [runner, mate, friend] = [
-    callsOf(service, 'runner'),
-    callsOf(service, 'ouyang'),
-    callsOf(service, 'friend'),
+    clientFor(service, 'runner'),
+    clientFor(service, 'ouyang'),
+    clientFor(service, 'friend'),
   ]
   const heard = async (call: typeof runner) =>
     (await call<TeamRecommendItem[]>('GET', '/library/team-recommends/feed?limit=50')).data

@@ -1,6 +1,6 @@
 import type { ThoughtAnchor, ThoughtPart, ThoughtStance } from '../../../src/lib/api/thoughts.ts'
 import { bookKeyOf, libraryMarkTarget } from '../../../src/library/teammate-recommendations.ts'
-import { isRecord, listIn, oneOf, trimmedText } from '../../../src/lib/checks.ts'
+import { isRecord, knownValueOrNull, listOrEmpty, trimmedText } from '../../../src/lib/checks.ts'
 import { areFriends } from '../../friendships.ts'
 import { readerOf } from '../../teams/reader.ts'
 import { teamsOf } from '../../teams/teams.ts'
@@ -8,8 +8,8 @@ import type { World } from '../../world.ts'
 import { bookTitled, topicCard } from '../books.ts'
 import { passageIn } from '../explain.ts'
 import { marksIn } from '../marks.ts'
-import { asBook, uploadFor } from '../own/uploads.ts'
-import { uploadTarget } from './records.ts'
+import { uploadAsBook, uploadFor } from '../own/uploads.ts'
+import { uploadedTextKey } from './records.ts'
 import { addThought, type Thought } from './thoughts.ts'
 
 /** Checks and stores new thoughts. `postThought` returns a string, the reason, if one is refused. */
@@ -43,12 +43,12 @@ const explanationOf = (world: World, userId: number, target: string, quote: stri
   marksIn(world, userId, target).find((mark) => mark.kind === 'EXPLAIN' && mark.quote === quote)?.note
 
 function aboutUpload(world: World, userId: number, fields: Fields): About | string {
-  const anchor = oneOf(ANCHORS, fields.anchor)
+  const anchor = knownValueOrNull(ANCHORS, fields.anchor)
   const upload = uploadFor(world, readerOf(world, userId), Number(fields.uploadId))
   if (!upload) return 'upload-not-found'
   if (!anchor || anchor === 'TOPIC') return 'invalid-request'
-  const part = oneOf(PARTS, fields.part) ?? 'original'
-  const book = asBook(upload, part === 'original' ? 'text' : 'analysis')
+  const part = knownValueOrNull(PARTS, fields.part) ?? 'original'
+  const book = uploadAsBook(upload, part === 'original' ? 'text' : 'analysis')
   const about = { ...NOTHING, anchor, book, uploadId: upload.id }
   if (anchor === 'BOOK') return about
   const chapter = part !== 'overview' && typeof fields.chapter === 'number' ? fields.chapter : null
@@ -57,12 +57,12 @@ function aboutUpload(world: World, userId: number, fields: Fields): About | stri
   const quote = passageIn(book, chapter, trimmedText(fields.quote))?.quote
   if (!quote) return 'quote-not-in-analysis'
   if (anchor === 'PASSAGE') return { ...about, chapter, part, quote }
-  const explanation = explanationOf(world, userId, uploadTarget(upload.id, part, chapter), quote)
+  const explanation = explanationOf(world, userId, uploadedTextKey(upload.id, part, chapter), quote)
   return explanation ? { ...about, chapter, part, quote, explanation } : 'explanation-not-found'
 }
 
 async function aboutIn(world: World, userId: number, fields: Fields): Promise<About | string> {
-  const anchor = oneOf(ANCHORS, fields.anchor)
+  const anchor = knownValueOrNull(ANCHORS, fields.anchor)
   if (fields.source === 'UPLOAD') return aboutUpload(world, userId, fields)
   if (!anchor || fields.source !== 'LIBRARY') return 'invalid-request'
   if (anchor === 'TOPIC') {
@@ -84,7 +84,7 @@ async function aboutIn(world: World, userId: number, fields: Fields): Promise<Ab
 }
 
 /** Each once */
-const idsIn = (value: unknown) => [...new Set(listIn(value).map(Number))]
+const idsIn = (value: unknown) => [...new Set(listOrEmpty(value).map(Number))]
 
 export async function postThought(world: World, userId: number, fields: unknown): Promise<Thought | string> {
   if (!isRecord(fields)) return 'invalid-request'
@@ -111,7 +111,7 @@ export async function postThought(world: World, userId: number, fields: unknown)
     teamIds,
     friendIds,
     isPublic,
-    stance: isPublic && about.topicKey ? oneOf(STANCES, fields.stance) : null,
+    stance: isPublic && about.topicKey ? knownValueOrNull(STANCES, fields.stance) : null,
     paceBadge: (isPublic && trimmedText(fields.paceBadge).slice(0, LONGEST_BADGE)) || null,
     isRecommendation: fields.recommend === true,
   })

@@ -48,14 +48,14 @@ function replyToNameOf(world: World, { comments }: Thought, { replyToId }: Comme
 }
 
 /** The key of the text in an uploaded book */
-export function uploadTarget(id: number, part: ThoughtPart, chapter: number | null) {
+export function uploadedTextKey(id: number, part: ThoughtPart, chapter: number | null) {
   if (part === 'overview') return overviewTarget(id)
   return (part === 'analysis' ? analysisTarget : textTarget)(id, chapter!)
 }
 
 async function targetOf({ anchor, book, chapter, uploadId, part }: Thought): Promise<string | null> {
   if (!book || anchor === 'BOOK') return null
-  if (uploadId !== null) return uploadTarget(uploadId, part!, chapter)
+  if (uploadId !== null) return uploadedTextKey(uploadId, part!, chapter)
   return libraryMarkTarget(await bookKeyOf(book.title), chapter)
 }
 

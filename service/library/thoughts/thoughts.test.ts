@@ -7,7 +7,7 @@ import type {
   ThoughtFeedPage,
 } from '../../../src/lib/api/thoughts.ts'
 import { startOwnService } from '../../../tests/support/own-service.ts'
-import { callsOf } from '../../../tests/support/people.ts'
+import { clientFor } from '../../../tests/support/people.ts'
 import { inboxOf } from '../../notices.ts'
 import { sampleId, type SampleName } from '../../people.ts'
 import { leaveTeam, teams } from '../../teams/teams.ts'
@@ -28,7 +28,7 @@ const passage = {
 
 async function begin() {
   const service = await startOwnService()
-  const as = (name: SampleName) => callsOf(service, name)
+  const as = (name: SampleName) => clientFor(service, name)
   const post = async (from: SampleName, more: object) =>
     as(from)<LibraryThought>('POST', '/library/thoughts', { ...passage, ...more })
   return { ...service, as, post }

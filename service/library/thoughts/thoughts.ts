@@ -270,11 +270,11 @@ export function sharedVia(world: World, viewerId: number, thought: Thought): str
 /**
  * `all` has the reader's own thoughts and those that came through a team or a friend, but nothing else that is public.
  */
-export const isIn = (world: World, viewerId: number, thought: Thought, scope: ThoughtScope): boolean =>
+export const isInScope = (world: World, viewerId: number, thought: Thought, scope: ThoughtScope): boolean =>
   scope === 'all'
     ? thought.authorId === viewerId ||
-      isIn(world, viewerId, thought, 'team') ||
-      isIn(world, viewerId, thought, 'friend')
+      isInScope(world, viewerId, thought, 'team') ||
+      isInScope(world, viewerId, thought, 'friend')
     : Boolean(CHANNELS[scope](world, viewerId, thought))
 
 /** The newest first */
@@ -286,7 +286,7 @@ export const thoughtsFor = (world: World, viewerId: number): Thought[] =>
     .reverse()
 
 /** How many thoughts on each library book the runner may see */
-export function discussedFor(world: World, viewerId: number): ReadonlyMap<Book, number> {
+export function countThoughtsByBook(world: World, viewerId: number): ReadonlyMap<Book, number> {
   const counts = new Map<Book, number>()
   for (const { book, uploadId, isRecommendation } of thoughtsFor(world, viewerId))
     if (book && uploadId === null && !isRecommendation) counts.set(book, (counts.get(book) ?? 0) + 1)
@@ -301,7 +301,7 @@ export const commentsFor = (world: World, viewerId: number | null, { comments }:
   )
 
 /** The first thought of a runner */
-export const thoughtBy = (world: World, userId: number): Thought | undefined =>
+export const firstThoughtBy = (world: World, userId: number): Thought | undefined =>
   thoughtStore(world).all.find(({ authorId }) => authorId === userId)
 
 export const publicThoughts = (world: World): Thought[] =>

@@ -3,7 +3,12 @@ import { findSlopeSegments } from '../../../src/activity/chart/slopes.ts'
 import { meanOf, sumOf } from '../../../src/lib/checks.ts'
 import { daysBetween } from '../../../src/lib/time.ts'
 import type { ActivityTrack, SampleSpan } from '../../../src/training/track.ts'
-import { changeAt, isWithin, middleOf, readSlopeCosts } from '../../../src/visuals/climbing/climbing.ts'
+import {
+  costChangeAt,
+  isGradeInBucket,
+  middleGradeOf,
+  readSlopeCosts,
+} from '../../../src/visuals/climbing/climbing.ts'
 import { isEasy } from '../../figures/which-run.ts'
 import { runsOfDays, type Run } from '../../figures/glance.ts'
 import type { Activity } from '../../runs/activity.ts'
@@ -103,7 +108,7 @@ function eraOf(slopes: readonly Slope[], isUp: boolean) {
     dots,
     ...fitOf(dots),
     buckets: LABELS.map((label, index) => {
-      const within = own.filter(({ grade }) => isWithin(grade, index))
+      const within = own.filter(({ grade }) => isGradeInBucket(grade, index))
       const pace = meanOf(within.map(({ pace }) => pace))
       return {
         label,
@@ -116,7 +121,7 @@ function eraOf(slopes: readonly Slope[], isUp: boolean) {
 
 function messageOf(data: Record<string, unknown>): string {
   const up = readSlopeCosts(data, 'up')
-  const change = changeAt(up, middleOf(null))
+  const change = costChangeAt(up, middleGradeOf(null))
   const steepest = up.now.buckets.filter(({ paceCost }) => paceCost !== null).at(-1)
   if (!change) return steepest ? `${steepest.label} 的坡，每公里慢 ${steepest.paceCost} 秒` : '跑过的坡还不多'
   const fewer = Math.round(change.before - change.now)

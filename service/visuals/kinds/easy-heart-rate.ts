@@ -1,12 +1,12 @@
 import { formatClock } from '../../../src/lib/durations.ts'
-import { easyHeart, hasChanged } from '../../figures/easy-heart.ts'
+import { easyHeartTrend, hasChanged } from '../../figures/easy-heart.ts'
 import type { ChartPicture } from '../index.ts'
 
 /** The heart rate at the same pace, over ten weeks of easy runs */
 export default {
   chart: 'easy_heart_rate',
   draw(glance) {
-    const heart = easyHeart(glance)
+    const heart = easyHeartTrend(glance)
     if (!heart) return null
     const { runs, pace, slope, before, now } = heart
     const change = hasChanged(heart) ? heart.change : 0

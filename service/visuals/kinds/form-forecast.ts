@@ -1,17 +1,21 @@
 import { sumOf } from '../../../src/lib/checks.ts'
 import { weekdayIndex, WEEK_LENGTH } from '../../../src/lib/time.ts'
 import { readFormForecast } from '../../../src/visuals/form-forecast/form-forecast.ts'
-import { MEMORY, nextLoadState, type LoadState } from '../../../src/visuals/form-forecast/load-projection.ts'
+import {
+  LOAD_TIME_CONSTANTS,
+  nextLoadState,
+  type LoadState,
+} from '../../../src/visuals/form-forecast/load-projection.ts'
 import { planTaper, type TaperOption } from '../../../src/visuals/form-forecast/taper.ts'
 import { nextRace } from '../../figures/races.ts'
 import { activitiesOf } from '../../figures/glance.ts'
 import { round } from '../../numbers.ts'
-import { daysUntil } from '../../training/loads.ts'
+import { dailyLoadsUntil } from '../../training/loads.ts'
 import { injuryContext } from '../injury.ts'
 import type { SignaturePicture } from '../index.ts'
 
 /** The long average needs this many days of records. */
-const FEWEST_DAYS = MEMORY.ctlDays
+const FEWEST_DAYS = LOAD_TIME_CONSTANTS.ctlDays
 const SHOWN_DAYS = 56
 const USUAL_DAYS = 28
 /** Days; for races further away nobody tapers yet. */
@@ -26,11 +30,11 @@ function messageOf({ key, startDays, endTsb }: TaperOption, hasRace: boolean): s
 export default {
   kind: 'form_forecast',
   draw(glance) {
-    const days = daysUntil(activitiesOf(glance), glance.today)
+    const days = dailyLoadsUntil(activitiesOf(glance), glance.today)
     if (days.length < FEWEST_DAYS) return null
     let state: LoadState = { ctl: 0, atl: 0 }
     const history = days.map(({ date, load }) => {
-      state = nextLoadState(state, load, MEMORY)
+      state = nextLoadState(state, load, LOAD_TIME_CONSTANTS)
       return { date, ctl: round(state.ctl, 1), atl: round(state.atl, 1) }
     })
     const usual = days.slice(-USUAL_DAYS)
@@ -47,7 +51,7 @@ export default {
       weekly,
       today: glance.today,
       horizonDays: race?.days ?? AHEAD,
-      ...MEMORY,
+      ...LOAD_TIME_CONSTANTS,
       ...(race && { raceDate: race.date }),
       profileContext: { injury: injuryContext(glance) },
     }

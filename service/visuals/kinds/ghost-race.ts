@@ -1,6 +1,6 @@
 import { daysBetween, monthDayLabel } from '../../../src/lib/time.ts'
-import { finalLead, readGhostRace } from '../../../src/visuals/ghost-race/ghost-race.ts'
-import { isEasy, lastRun } from '../../figures/which-run.ts'
+import { finalLeadText, readGhostRace } from '../../../src/visuals/ghost-race/ghost-race.ts'
+import { isEasy, runInQuestion } from '../../figures/which-run.ts'
 import { latestRun, memoize, runsOfDays, type Glance, type Run } from '../../figures/glance.ts'
 import { courseName } from '../../runs/courses.ts'
 import { round } from '../../numbers.ts'
@@ -29,7 +29,7 @@ function runsLike(glance: Glance, run: Run): Run[] {
  * route
  */
 const raceOf = memoize((glance) => {
-  const requested = lastRun(glance)
+  const requested = runInQuestion(glance)
   const run =
     requested && runsLike(glance, requested).length
       ? requested
@@ -90,7 +90,7 @@ export default {
     })
     const data = { ghosts, km, runs: compared.length + 1 }
     const [last] = readGhostRace(data).ghosts
-    const seconds = Number(finalLead(last)!.replace('−', '-'))
+    const seconds = Number(finalLeadText(last)!.replace('−', '-'))
     const name = `比 ${last!.label}那次`
     return {
       headline:

@@ -1,10 +1,10 @@
-import { meFigures, thresholdToday } from '../../figures/ability.ts'
+import { abilityFigures, thresholdToday } from '../../figures/ability.ts'
 import type { ConceptPicture } from '../index.ts'
 
 export default {
   concept: 'lactate_curve',
   draw(glance) {
-    const { thresholdPace, thresholdHr } = meFigures(glance)
+    const { thresholdPace, thresholdHr } = abilityFigures(glance)
     const pace = thresholdToday(glance)
     if (!pace) return { markers: [] }
     const source = thresholdPace ? '训练档案' : '近 90 天的最快一段'

@@ -6,7 +6,7 @@ import { metricOf, METRICS } from '../../body/recovery.ts'
 import { bodyStatusOf } from '../../body/status.ts'
 import { activitiesOf, type Glance } from '../../figures/glance.ts'
 import { round } from '../../numbers.ts'
-import { daysUntil } from '../../training/loads.ts'
+import { dailyLoadsUntil } from '../../training/loads.ts'
 import { injuryContext } from '../injury.ts'
 import type { SignaturePicture } from '../index.ts'
 
@@ -68,7 +68,7 @@ export default {
         '就绪分看近来的训练负荷和夜间恢复，把握带是它的误差范围。σ 是和自己近 28 天的常态差了几个标准差；静息心率偏高记为负。',
       readiness: readiness && { ...readiness, ledgerSummary: readinessLedgerText(readiness) },
       metrics,
-      loads: daysUntil(activitiesOf(glance), today)
+      loads: dailyLoadsUntil(activitiesOf(glance), today)
         .slice(-SHOWN_DAYS)
         .map(({ date, load }) => ({ date, load: round(load, 1) })),
       today,

@@ -6,7 +6,7 @@ import type { ActivityTrack, SampleSpan } from '../../../src/training/track.ts'
 import type { RepBout } from '../../../src/training/zones/reps.ts'
 import { readAnatomy } from '../../../src/visuals/session-anatomy/anatomy.ts'
 import { EVEN_SECONDS, repsFigures, runSituations } from '../../figures/runs.ts'
-import { lastReps, lastRun, repsOf } from '../../figures/which-run.ts'
+import { lastReps, repsOf, runInQuestion } from '../../figures/which-run.ts'
 import type { Glance, Run } from '../../figures/glance.ts'
 import { round } from '../../numbers.ts'
 import { segmentationOf } from '../../runs/segmentation.ts'
@@ -16,8 +16,8 @@ import { kilometresOf, trackOf } from '../run-detail.ts'
 /** A question about reps means the last session that had some. */
 const requestedRun = (glance: Glance): Run | undefined =>
   ['reps', 'hard'].includes(glance.parsed.kind ?? '')
-    ? (lastReps(glance) ?? lastRun(glance))
-    : lastRun(glance)
+    ? (lastReps(glance) ?? runInQuestion(glance))
+    : runInQuestion(glance)
 
 // ---- The heart rate ----
 

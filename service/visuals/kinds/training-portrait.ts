@@ -1,6 +1,10 @@
 import { medianOf } from '../../../src/lib/checks.ts'
 import { mondayOf, daysBetween, shiftDateKey, WEEK_LENGTH } from '../../../src/lib/time.ts'
-import { isIdle, readPortrait, type SessionKind } from '../../../src/visuals/training-portrait/portrait.ts'
+import {
+  isKindNeglected,
+  readPortrait,
+  type SessionKind,
+} from '../../../src/visuals/training-portrait/portrait.ts'
 import { isHard, isLong, isRace, repsOf } from '../../figures/which-run.ts'
 import { runsOfDays, type Run } from '../../figures/glance.ts'
 import { round } from '../../numbers.ts'
@@ -32,7 +36,7 @@ function typicalOf(name: string, runs: readonly Run[]): string {
 }
 
 function messageOf(kinds: readonly SessionKind[]): string {
-  const idle = kinds.filter((kind) => isIdle(kind, GAP_WEEKS))
+  const idle = kinds.filter((kind) => isKindNeglected(kind, GAP_WEEKS))
   if (!idle.length) return '该练的都练到了'
   return idle.length === kinds.length ? `${GAP_WEEKS} 周没有跑了` : `${idle[0]!.name}空了 ${GAP_WEEKS} 周`
 }

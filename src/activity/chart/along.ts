@@ -3,7 +3,7 @@ import { formatClockDuration } from '@/training/format'
 import type { ActivityTrack } from '@/training/track'
 
 /** The horizontal axis of the lanes, in time or distance */
-export interface Along {
+export interface HorizontalAxis {
   /** Where each sample is on the axis */
   values: Float64Array
   /** Of the whole axis, always above 0 */
@@ -16,7 +16,7 @@ export interface Along {
   unit: string
 }
 
-export const alongTime = ({ seconds }: ActivityTrack): Along => ({
+export const timeAxis = ({ seconds }: ActivityTrack): HorizontalAxis => ({
   values: seconds,
   length: Math.max(1, seconds.at(-1)!),
   steps: CLOCK_STEPS,
@@ -26,9 +26,9 @@ export const alongTime = ({ seconds }: ActivityTrack): Along => ({
 })
 
 /** In kilometres; in time if nobody moved */
-export function alongDistance(track: ActivityTrack): Along {
+export function distanceAxis(track: ActivityTrack): HorizontalAxis {
   const { filledDistance } = track
-  if (!filledDistance.at(-1)) return alongTime(track)
+  if (!filledDistance.at(-1)) return timeAxis(track)
   return {
     values: filledDistance.map((metres) => metres / 1000),
     length: filledDistance.at(-1)! / 1000,

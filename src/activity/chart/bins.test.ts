@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { BREAK, outlineOf, peakLine } from './bins'
+import { LINE_GAP, outlineOf, peakLine } from './bins'
 
 const seconds = Float64Array.from({ length: 36_000 }, (_, second) => second)
 const whole = { min: 0, max: 36_000 }
@@ -14,7 +14,7 @@ test('ten hours are drawn with less than a thousand points, which have every pea
   expect(points).toContainEqual([12_345, 201])
   expect(points).toContainEqual([30_000, 61])
   expect(points.every(([x], index) => !index || x > points[index - 1]![0])).toBe(true)
-  expect(peakLine(seconds, values, whole, true)).toContain(BREAK)
+  expect(peakLine(seconds, values, whole, true)).toContain(LINE_GAP)
 })
 
 test('zoomed in, every sample is drawn, and the line reaches both edges', () => {

@@ -7,7 +7,7 @@ import { firstSampleFrom } from './samples'
 export type Point = [x: number, y: number]
 
 /** Interrupts a line */
-export const BREAK: Point = [NaN, NaN]
+export const LINE_GAP: Point = [NaN, NaN]
 
 const BINS = 300
 const PARTS = 240
@@ -45,7 +45,7 @@ export function peakLine(x: Float64Array, values: Float64Array, visible: Bounds,
     if (Number.isNaN(value)) {
       if (!breaks || low < 0) continue
       draw()
-      points.push(BREAK)
+      points.push(LINE_GAP)
       low = -1
       continue
     }
@@ -117,8 +117,8 @@ export function outlineOf(
     const first = index
     const part = partAt(first)
     if (isPause(first)) {
-      outline.usual.push(BREAK)
-      outline.best.push(BREAK)
+      outline.usual.push(LINE_GAP)
+      outline.best.push(LINE_GAP)
       index += 1
       continue
     }

@@ -3,7 +3,7 @@ import { formatClockDuration } from '@/training/format'
 import type { ActivitySegmentation, LapRecord } from '@/training/zones/segmentation'
 import type { ActivityTrack, SampleSpan } from '@/training/track'
 import { effortsOf, type Effort } from './efforts'
-import { equivalentPaceSeries, lapLevels, type Level } from './levels'
+import { equivalentPaceSeries, lapLevels, type StretchPace } from './levels'
 import { kmPerHour, minutesPerKm, seriesOf, type Averages, type Series } from './series'
 
 export interface ChartedActivity extends Averages {
@@ -35,7 +35,7 @@ export interface PaceLevel {
 export function readFigures(activity: ChartedActivity): ChartFigures {
   const { track, laps, trainingLoadSegments, segmentation, isRide } = activity
   const toPaceAxis = isRide ? kmPerHour : minutesPerKm
-  const onAxis = (levels: Level[]) =>
+  const onAxis = (levels: StretchPace[]) =>
     levels.map(({ span, secondsPerKm }) => ({ span, value: toPaceAxis(1000 / secondsPerKm) }))
   return {
     track,

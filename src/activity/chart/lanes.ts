@@ -1,5 +1,5 @@
 import { ticksWithin } from '@/charts/plot/scale'
-import type { Along } from './along'
+import type { HorizontalAxis } from './along'
 import type { Bounds } from '@/charts/axis-range'
 import type { PaceLevel } from './figures'
 import type { Series } from './series'
@@ -38,7 +38,7 @@ export interface PlacedLane extends Lane {
 
 export interface LanesView {
   lanes: readonly PlacedLane[]
-  along: Along
+  along: HorizontalAxis
   visible: Bounds
   /** Vertical lines, such as the ends of laps */
   marks?: readonly { value: number; name: string }[]

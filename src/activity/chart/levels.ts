@@ -7,7 +7,7 @@ import type { ActivityTrack, SampleSpan } from '@/training/track'
 import { nearestSample, segmentSampleSpans } from './samples'
 
 /** One pace for a whole stretch: of a lap, or the grade-adjusted pace */
-export interface Level {
+export interface StretchPace {
   span: SampleSpan
   secondsPerKm: number
 }
@@ -40,7 +40,7 @@ export function lapSpans(
   })
 }
 
-export const lapLevels = (laps: readonly LapRecord[], track: ActivityTrack): Level[] =>
+export const lapLevels = (laps: readonly LapRecord[], track: ActivityTrack): StretchPace[] =>
   lapSpans(laps, track).flatMap((span, index) => {
     const secondsPerKm = lapPaceSecPerKm(laps[index]!)
     return span && secondsPerKm ? { span, secondsPerKm } : []
@@ -55,7 +55,7 @@ const goesBack = ({ distance, filledDistance }: ActivityTrack) =>
  * The grade-adjusted pace of each stretch whose slopes are known well enough. None at all if stretches overlap or the
  * distance goes backwards, because then it isn't certain where they are.
  */
-export function equivalentPaceSeries(track: ActivityTrack, loads: readonly LoadSegment[]): Level[] {
+export function equivalentPaceSeries(track: ActivityTrack, loads: readonly LoadSegment[]): StretchPace[] {
   const stretches = loads.filter(
     ({ startDistanceM, endDistanceM }) =>
       isAtLeastZero(startDistanceM) && Number(endDistanceM) > startDistanceM,

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { repLines, repSpeedBounds, type RepPaceBar } from './rep-paces'
+import { repSpeedBounds, repTextLines, type RepPaceBar } from './rep-paces'
 
 const rep = (paceSecPerKm: number | null, changes: Partial<RepPaceBar> = {}): RepPaceBar => ({
   ordinal: 3,
@@ -25,7 +25,7 @@ test.each([
 })
 
 test('the text about a rep leaves out what is unknown', () => {
-  expect(repLines(rep(240))).toEqual([
+  expect(repTextLines(rep(240))).toEqual([
     '第 3 组 · 无氧阈值 / 间歇',
     '配速 4:00/公里',
     '距离 400 m',
@@ -33,5 +33,5 @@ test('the text about a rep leaves out what is unknown', () => {
     '平均心率 172 bpm',
   ])
   const bare = rep(null, { distanceM: 1500, durationS: 0, avgHeartRate: null, lapCount: 3 })
-  expect(repLines(bare)).toEqual(['第 3 组 · 无氧阈值 / 间歇', '距离 1.50 公里', '由 3 个设备圈拼成'])
+  expect(repTextLines(bare)).toEqual(['第 3 组 · 无氧阈值 / 间歇', '距离 1.50 公里', '由 3 个设备圈拼成'])
 })

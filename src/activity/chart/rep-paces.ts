@@ -4,7 +4,7 @@ import { formatClock } from '@/lib/durations'
 import { positiveNumberOrNull } from '@/lib/checks'
 import { paceText, paceWithoutUnit } from '@/training/quantities'
 import type { IntensityClass } from '@/training/zones/anchors'
-import type { PaceRange } from '@/training/activity/pace-bars'
+import type { PlannedPaces } from '@/training/activity/pace-bars'
 import { boundsOf, type Bounds } from '@/charts/axis-range'
 
 /** A chart of a session's reps, in which the faster ones are higher */
@@ -22,14 +22,14 @@ export interface RepPaceBar {
   lapCount: number
 }
 
-export const speedOf = ({ paceSecPerKm }: Pick<RepPaceBar, 'paceSecPerKm'>): number | null => {
+export const repSpeedOf = ({ paceSecPerKm }: Pick<RepPaceBar, 'paceSecPerKm'>): number | null => {
   const pace = positiveNumberOrNull(paceSecPerKm)
   return pace && 1000 / pace
 }
 
 /** Close around the speeds, so that small differences stand out and even the slowest bar can be seen. */
 export function repSpeedBounds(bars: readonly RepPaceBar[]): Bounds {
-  const speeds = bars.flatMap((bar) => speedOf(bar) ?? [])
+  const speeds = bars.flatMap((bar) => repSpeedOf(bar) ?? [])
   const { min, max } = speeds.length ? boundsOf(speeds) : { min: 1, max: 1 }
   const span = Math.max(max - min, max * 0.03)
   const margin = span * 0.35
@@ -39,7 +39,7 @@ export function repSpeedBounds(bars: readonly RepPaceBar[]): Bounds {
 const MOST_TICKS = 4
 
 /** Includes the planned paces, and has hairlines at round paces. */
-export function repScale(bars: readonly RepPaceBar[], planned: PaceRange | null | undefined): Scale {
+export function repScale(bars: readonly RepPaceBar[], planned: PlannedPaces | null | undefined): Scale {
   const { min, max } = repSpeedBounds(bars)
   const [low, high] = planned
     ? [Math.min(min, 1000 / planned[1]), Math.max(max, 1000 / planned[0])]
@@ -60,9 +60,9 @@ export function repScale(bars: readonly RepPaceBar[], planned: PaceRange | null 
 const distanceText = (metres: number) =>
   metres >= 1000 ? `${(metres / 1000).toFixed(2)} 公里` : `${Math.round(metres)} m`
 
-export const repLines = (bar: RepPaceBar): string[] => [
+export const repTextLines = (bar: RepPaceBar): string[] => [
   `第 ${bar.ordinal} 组 · ${bar.zoneLabel}`,
-  ...(speedOf(bar) ? [`配速 ${paceText(bar.paceSecPerKm)}`] : []),
+  ...(repSpeedOf(bar) ? [`配速 ${paceText(bar.paceSecPerKm)}`] : []),
   ...(bar.distanceM > 0 ? [`距离 ${distanceText(bar.distanceM)}`] : []),
   ...(bar.durationS > 0 ? [`用时 ${formatClock(bar.durationS)}`] : []),
   ...(bar.avgHeartRate ? [`平均心率 ${Math.round(bar.avgHeartRate)} bpm`] : []),

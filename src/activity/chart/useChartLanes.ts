@@ -1,11 +1,11 @@
 import { computed, reactive, ref } from 'vue'
 import { useChartInk } from '@/charts'
-import { alongTime } from './along'
+import { timeAxis } from './along'
 import {
+  adjustableRange,
   autoAxisRange,
+  AUTOMATIC_BOUNDS,
   axisBounds,
-  controlRange,
-  NOT_SET,
   type Bounds,
   type ManualBounds,
 } from '@/charts/axis-range'
@@ -67,7 +67,7 @@ export function useChartLanes(
   })
   const rangeOf = ({ key, range }: Series) =>
     key === 'pace' && equivalents.value.length ? paceRange.value : range()
-  const along = computed(() => alongTime(figures().track))
+  const along = computed(() => timeAxis(figures().track))
   const doubtful = computed(() => {
     const { suspected = [], corrected = [] } = doubts() ?? {}
     const shades = [
@@ -132,8 +132,8 @@ export function useChartLanes(
   function controlOf(series: Series) {
     const { key, rules, name, isInverted = false, write, unit } = series
     const range = rangeOf(series)
-    const { lower, upper } = manual[key] ?? NOT_SET
-    const { min, max } = controlRange(range, rules)
+    const { lower, upper } = manual[key] ?? AUTOMATIC_BOUNDS
+    const { min, max } = adjustableRange(range, rules)
     return {
       min,
       max,
@@ -147,7 +147,7 @@ export function useChartLanes(
     }
   }
   const setBound = (key: SeriesKey, end: keyof ManualBounds, value: number) => {
-    manual[key] = { ...(manual[key] ?? NOT_SET), [end]: value }
+    manual[key] = { ...(manual[key] ?? AUTOMATIC_BOUNDS), [end]: value }
   }
   const resetBounds = (key: SeriesKey) => delete manual[key]
 

@@ -22,7 +22,7 @@ export const splitPainLocations = (text: string): string[] =>
 
 export const joinPainLocations = (places: readonly string[]) => places.join('、')
 
-export const formOf = (feedback?: ActivityFeedback | null): FeedbackForm => ({
+export const feedbackFormOf = (feedback?: ActivityFeedback | null): FeedbackForm => ({
   completionFeeling: feedback?.completionFeeling ?? null,
   perceivedEffort: feedback?.perceivedEffort ?? null,
   painPresent: feedback?.painPresent ?? null,

@@ -2,7 +2,7 @@ import { mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { expect, test } from 'vitest'
 import { signInPage, signOutPage } from '../../../tests/support/client.ts'
-import { callsOf } from '../../../tests/support/people.ts'
+import { clientFor } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
 import { activityFeedbackApi } from '@/lib/api/activity-feedback'
 import type { BodyStatus } from '@/lib/api/status'
@@ -10,7 +10,7 @@ import { invalidateTraining } from '@/training/reading'
 import ActivityFeedbackPanel from './ActivityFeedbackPanel.vue'
 
 test('earlier feedback is never overwritten with an empty form', async () => {
-  const call = callsOf(await startService(), 'runner')
+  const call = clientFor(await startService(), 'runner')
   setActivePinia(createPinia())
   await signInPage('runner')
   const { trainResultId } = (await call<BodyStatus>('GET', '/status/me/body')).data.status.recentRuns[1]!

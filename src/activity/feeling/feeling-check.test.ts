@@ -3,7 +3,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { expect, test, vi } from 'vitest'
 import { defineComponent } from 'vue'
 import { signInPage, signOutPage } from '../../../tests/support/client.ts'
-import { callsOf } from '../../../tests/support/people.ts'
+import { clientFor } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
 import { loadDisplayPreferences, setDisplayPreference } from '@/lib/account/preferences'
 import { activityFeedbackApi } from '@/lib/api/activity-feedback'
@@ -18,7 +18,7 @@ import { promptsKey } from './saving'
 import { useFeelingCheck } from './useFeelingCheck'
 
 test('one press saves the answer, also after a failure, and the question can be switched off for good', async () => {
-  const call = callsOf(await startService(), 'runner')
+  const call = clientFor(await startService(), 'runner')
   setActivePinia(createPinia())
   const userId = await signInPage('runner')
   await trainingReminderPreferencesApi.update(true)
@@ -60,7 +60,7 @@ test('one press saves the answer, also after a failure, and the question can be 
 })
 
 test('a run that arrives while another one is asked about is asked about afterwards', async () => {
-  const call = callsOf(await startService(), 'runner')
+  const call = clientFor(await startService(), 'runner')
   await signInPage('runner')
   await trainingReminderPreferencesApi.update(true)
   const runAt = (time: string) =>

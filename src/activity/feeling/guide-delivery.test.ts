@@ -1,18 +1,18 @@
 import { expect, test } from 'vitest'
 import { signInPage, signOutPage } from '../../../tests/support/client.ts'
-import { callsOf } from '../../../tests/support/people.ts'
+import { clientFor } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
 import { activityFeedbackApi } from '@/lib/api/activity-feedback'
 import type { BodyStatus } from '@/lib/api/status'
-import { feedbackFromForm, formOf } from './answers'
+import { feedbackFormOf, feedbackFromForm } from './answers'
 import { delivery } from './guide-delivery'
 
 test('late answers only fill the gaps that another device left, but correct what the guide itself has sent', async () => {
-  const call = callsOf(await startService(), 'runner')
+  const call = clientFor(await startService(), 'runner')
   await signInPage('runner')
   const { trainResultId } = (await call<BodyStatus>('GET', '/status/me/body')).data.status.recentRuns[0]!
-  const first = { ...formOf(), completionFeeling: 'HARD' }
-  await delivery.send({ trainResultId, answers: first, before: formOf() }, 0)
+  const first = { ...feedbackFormOf(), completionFeeling: 'HARD' }
+  await delivery.send({ trainResultId, answers: first, before: feedbackFormOf() }, 0)
   // Another device adds an answer to those that have arrived.
   await activityFeedbackApi.save(trainResultId, feedbackFromForm({ ...first, perceivedEffort: 9 }))
 

@@ -1,22 +1,22 @@
 import { activityFeedbackApi, type ActivityFeedback } from '@/lib/api/activity-feedback'
 import { mergeFields } from '@/lib/form'
-import type { Delivery } from '@/lib/outbox'
+import type { OutboxDelivery } from '@/lib/outbox'
 import { unwrapEnvelope } from '@/lib/requests/envelope'
 import { cacheAnswer, invalidate } from '@/lib/requests/read'
-import { feedbackFromForm, formOf } from './answers'
+import { feedbackFormOf, feedbackFromForm } from './answers'
 import type { GuidedAnswers } from './guided-answers'
-import { answersKey, keysWithFeedback } from './saving'
+import { feedbackKey, keysWithFeedback } from './saving'
 
-export const delivery: Delivery<GuidedAnswers, ActivityFeedback> = {
+export const delivery: OutboxDelivery<GuidedAnswers, ActivityFeedback> = {
   async send({ trainResultId, answers, before }) {
-    const stored = formOf(unwrapEnvelope(await activityFeedbackApi.get(trainResultId)).data)
+    const stored = feedbackFormOf(unwrapEnvelope(await activityFeedbackApi.get(trainResultId)).data)
     // These may arrive days later, so what was answered on another device stays, and only gaps are filled.
-    const fromElsewhere = mergeFields(stored, before, formOf())
-    const merged = mergeFields(fromElsewhere, formOf(), answers)
+    const fromElsewhere = mergeFields(stored, before, feedbackFormOf())
+    const merged = mergeFields(fromElsewhere, feedbackFormOf(), answers)
     return activityFeedbackApi.save(trainResultId, feedbackFromForm(merged))
   },
   async onArrived(feedback, { trainResultId }) {
-    await cacheAnswer(feedback, ...answersKey(trainResultId))
+    await cacheAnswer(feedback, ...feedbackKey(trainResultId))
     for (const key of keysWithFeedback) void invalidate(...key)
   },
   failed: '已答内容保存失败',

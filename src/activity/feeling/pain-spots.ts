@@ -12,7 +12,7 @@ function spotsOf(place: string): BodySpot[] {
   return target ? [target.spot] : injurySpots({ bodySite: place })
 }
 
-export const spotsIn = (places: string): BodySpot[] => splitPainLocations(places).flatMap(spotsOf)
+export const painSpotsOf = (places: string): BodySpot[] => splitPainLocations(places).flatMap(spotsOf)
 
 /** Adds the spot's name, or removes the words that mean this spot. */
 export function withSpotToggled(places: string, spot: BodySpot): string {

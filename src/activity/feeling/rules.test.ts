@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import { SPOT_TARGETS } from '@/training/body/spots'
-import { feedbackFromForm, formOf } from './answers'
+import { feedbackFormOf, feedbackFromForm } from './answers'
 import { FEEDBACK_STEPS, nextFeedbackStep, runPhrase, shouldPromptFeedback } from './guide'
-import { spotsIn, withSpotToggled } from './pain-spots'
+import { painSpotsOf, withSpotToggled } from './pain-spots'
 
 const run = { promptEnabled: true, feedbackExists: false, startTime: '2024-05-01T23:40:00+08:00' }
 test.each([
@@ -30,7 +30,13 @@ test.each([
 ])('the question describes %o as %s', (prompt, phrase) => expect(runPhrase(prompt)).toBe(phrase))
 
 test('places that hurt are sent one by one, and none if nothing hurts', () => {
-  const form = { ...formOf(), painPresent: true, painPlaces: '左膝，右踝、, 腰', painSeverity: 2, note: ' ' }
+  const form = {
+    ...feedbackFormOf(),
+    painPresent: true,
+    painPlaces: '左膝，右踝、, 腰',
+    painSeverity: 2,
+    note: ' ',
+  }
   expect(feedbackFromForm(form)).toMatchObject({
     painLocations: ['左膝', '右踝', '腰'],
     painSeverity: 2,
@@ -49,13 +55,13 @@ test('the name of each spot on the body map is found again as that spot', () => 
   for (const { name, spot } of Object.values(SPOT_TARGETS).flat()) {
     const written = withSpotToggled('右脚大脚趾外侧的水泡', spot)
     expect(written).toBe(`右脚大脚趾外侧的水泡、${name}`)
-    expect(spotsIn(name)).toEqual([spot])
+    expect(painSpotsOf(name)).toEqual([spot])
     expect(withSpotToggled(written, spot)).toBe('右脚大脚趾外侧的水泡')
   }
 })
 
 test('a place in the runner’s own words is marked on the body map, and removed by pressing it there', () => {
-  const [spot] = spotsIn('右膝外侧')
+  const [spot] = painSpotsOf('右膝外侧')
   expect(spot).toMatchObject({ region: 'KNEE', side: 'RIGHT' })
   expect(withSpotToggled('右膝外侧、腰', spot!)).toBe('腰')
 })

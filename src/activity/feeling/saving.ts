@@ -6,18 +6,18 @@ import { cacheAnswer, useRead } from '@/lib/requests/read'
 import { TRAINING_KEY, trainingKeys } from '@/lib/api/schedule'
 import { bodyKey } from '@/lib/api/status'
 import { useWrite } from '@/lib/requests/write'
-import { feedbackFromForm, formOf, type FeedbackForm } from './answers'
+import { feedbackFormOf, feedbackFromForm, type FeedbackForm } from './answers'
 
 /** Reads and saves the feedback on a run. Whatever shows it or asks for it is updated when it changes. */
 
-export const answersKey = (trainResultId: number) => trainingKeys.activity(trainResultId, 'feedback')
+export const feedbackKey = (trainResultId: number) => trainingKeys.activity(trainResultId, 'feedback')
 export const promptsKey = [TRAINING_KEY, 'feeling-prompt']
 /** The other answers of the service that change with a run's feedback */
 export const keysWithFeedback = [promptsKey, bodyKey, injuriesKey]
 
 export const useFeedback = (trainResultId: () => number) =>
   useRead(
-    () => answersKey(trainResultId()),
+    () => feedbackKey(trainResultId()),
     () => activityFeedbackApi.get(trainResultId()),
     { mayBeNone: true },
   )
@@ -55,8 +55,8 @@ export function useFeedbackSaving({
       needsRecord: true,
       touches: () => keysWithFeedback,
       async overLatest(trainResultId, answers) {
-        const stored = formOf(unwrapEnvelope(await activityFeedbackApi.get(trainResultId)).data)
-        if (!form) return [trainResultId, mergeFields(answers, formOf(), stored)]
+        const stored = feedbackFormOf(unwrapEnvelope(await activityFeedbackApi.get(trainResultId)).data)
+        if (!form) return [trainResultId, mergeFields(answers, feedbackFormOf(), stored)]
         return (await form.resolveConflicts(stored, FIELD_NAMES)) ? [trainResultId, form.values] : null
       },
     },
@@ -64,7 +64,7 @@ export function useFeedbackSaving({
   /** Resolves to true if the answers arrived */
   async function save(trainResultId: number, answers: FeedbackForm): Promise<boolean> {
     const answer = await write(trainResultId, answers)
-    if (answer) await cacheAnswer(answer.data, ...answersKey(trainResultId))
+    if (answer) await cacheAnswer(answer.data, ...feedbackKey(trainResultId))
     return answer !== null
   }
   return { save, isSending, problem }

@@ -2,7 +2,7 @@ import { flushPromises, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, expect, test, vi } from 'vitest'
 import { toast as notices } from 'vue-sonner'
-import { callsOf } from '../../../tests/support/people.ts'
+import { clientFor } from '../../../tests/support/people.ts'
 import { signInPage, signOutPage } from '../../../tests/support/client.ts'
 import { startService } from '../../../tests/support/service.ts'
 import type { ScheduleData, TrainResultItem } from '@/lib/api/records'
@@ -15,7 +15,7 @@ afterEach(signOutPage)
 
 /** The reps of the runner's last session of this kind */
 async function open(name: RegExp) {
-  const call = callsOf(await startService(), 'runner')
+  const call = clientFor(await startService(), 'runner')
   setActivePinia(createPinia())
   await signInPage('runner')
   const { data } = await call<ScheduleData>('GET', '/schedule/query?dateFrom=2000-01-01&dateTo=2100-01-01')

@@ -96,7 +96,7 @@ export const cellText = ({ values, write }: LapColumn, lap: number): string => {
 /** On narrow screens there are only these columns; a press on a lap shows its other figures. */
 const ALWAYS_SHOWN = ['distance', 'pace', 'speed', 'heartRate']
 const LEADING = ['pace', 'speed']
-export const cellLook = ({ key }: LapColumn) => [
+export const cellClasses = ({ key }: LapColumn) => [
   'relative pr-3',
   { 'hidden @min-[30rem]:table-cell': !ALWAYS_SHOWN.includes(key), figure: LEADING.includes(key) },
 ]

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { LapRecord } from '@/training/zones/segmentation'
 import { columnExtremes, hasNotableElevation, lapColumns, lapFacts } from './lap-columns'
-import { placeBeside } from './place-beside'
+import { popupStyleBeside } from './place-beside'
 
 const lap = (metres: number, seconds: number, changes: Partial<LapRecord> = {}): LapRecord => ({
   segmentationRevision: 'r1',
@@ -77,5 +77,5 @@ test.each([
     { width: '184px', left: '8px', top: '146px' },
   ],
 ])('the box beside a row: %s', (_, row, screen, position) => {
-  expect(placeBeside(row, screen)).toEqual(position)
+  expect(popupStyleBeside(row, screen)).toEqual(position)
 })

@@ -13,7 +13,10 @@ interface Size {
   height: number
 }
 
-export function placeBeside({ left, top, bottom }: Pick<DOMRect, 'left' | 'top' | 'bottom'>, screen: Size) {
+export function popupStyleBeside(
+  { left, top, bottom }: Pick<DOMRect, 'left' | 'top' | 'bottom'>,
+  screen: Size,
+) {
   const width = Math.min(WIDEST, screen.width - 2 * MARGIN)
   const start = Math.max(MARGIN, Math.min(left, screen.width - width - MARGIN))
   const isAbove = top > screen.height * FROM_HERE_ABOVE

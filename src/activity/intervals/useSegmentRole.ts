@@ -1,4 +1,4 @@
-import { withUndo } from '@/training/changing/entry-actions'
+import { undoToastOptions } from '@/training/changing/entry-actions'
 import { businessCodeOf } from '@/lib/requests/envelope'
 import type { TrainResultItem } from '@/lib/api/records'
 import { responseOf } from '@/lib/requests/request-error'
@@ -43,7 +43,7 @@ export function useSegmentRole(activity: () => TrainResultItem, snapshot: () => 
     const next = segmentationOf(record?.trainResult)?.revision
     const undo = next && !isUndo ? () => saveRole(segmentId, next, previous, true) : undefined
     const done = role ? '分段角色已更新' : '已恢复自动识别'
-    toastChange(isUndo ? '已撤销角色修改' : done, withUndo(undo))
+    toastChange(isUndo ? '已撤销角色修改' : done, undoToastOptions(undo))
   }
 
   return { isSaving, saveRole }

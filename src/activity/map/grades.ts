@@ -1,6 +1,6 @@
 import type { ChartedActivity } from '../chart/figures'
 import { elevationCoverage, findSlopeSegments, GRADED_FROM_COVERAGE } from '../chart/slopes'
-import { shareText, withRoutes, type Colouring } from './sections'
+import { percentageText, withRoutes, type Colouring } from './sections'
 import { gradeSections } from './splits'
 
 /** From this grade on, in per cent, a slope is steep. */
@@ -13,11 +13,11 @@ const SLOPES = {
 
 const gradeText = (grade: number) => `${grade < 0 ? '' : '+'}${grade.toFixed(1)}%`
 
-export function byGrade({ track }: ChartedActivity): Colouring {
+export function gradeColouring({ track }: ChartedActivity): Colouring {
   const coverage = elevationCoverage(track)
   const slopes = findSlopeSegments(track)
   const missing = () => {
-    if (coverage < GRADED_FROM_COVERAGE) return `海拔覆盖 ${shareText(coverage, 1)}（<70%）`
+    if (coverage < GRADED_FROM_COVERAGE) return `海拔覆盖 ${percentageText(coverage, 1)}（<70%）`
     if (slopes.available) return null
     return slopes.unavailableReason === 'too_noisy' ? '海拔波动过大，无法计算坡段' : '无法计算坡段'
   }
@@ -31,7 +31,7 @@ export function byGrade({ track }: ChartedActivity): Colouring {
       const colors = [descent.steep, descent.gentle, LEVEL, climb.gentle, climb.steep]
       return {
         scale: { from: '陡下坡', colors, to: '陡上坡' },
-        note: `海拔有效覆盖 ${shareText(coverage, 1)}`,
+        note: `海拔有效覆盖 ${percentageText(coverage, 1)}`,
       }
     },
     sections: () =>

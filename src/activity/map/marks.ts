@@ -10,7 +10,7 @@ const MOST_LABELS = 12
 export const MOST_LAPS = 40
 
 /** At most `most` of them, evenly spread */
-export function fewOf<T>(all: readonly T[], most: number): T[] {
+export function pickEvenly<T>(all: readonly T[], most: number): T[] {
   const step = Math.max(1, Math.ceil(all.length / most))
   return all.filter((_, index) => index % step === step >> 1)
 }
@@ -43,7 +43,7 @@ export function lapMarks(track: ActivityTrack, laps: readonly LapRecord[]): MapM
 
 export function labelMarks(track: ActivityTrack, sections: readonly RouteSection[]): MapMarker[] {
   const labelled = sections.filter(({ label }) => label)
-  return fewOf(labelled, MOST_LABELS).flatMap(({ span, label, color }) =>
+  return pickEvenly(labelled, MOST_LABELS).flatMap(({ span, label, color }) =>
     markAt(track, span, { kind: 'label', label, color: `var(${color})` }),
   )
 }

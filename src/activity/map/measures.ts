@@ -2,7 +2,7 @@ import { PACE_UNIT, paceClockText } from '@/training/quantities'
 import type { ChartedActivity } from '../chart/figures'
 import { kmPerHour, minutesPerKm } from '../chart/series'
 import type { SampleSpan } from '@/training/track'
-import { shareText, withRoutes, type Colouring } from './sections'
+import { percentageText, withRoutes, type Colouring } from './sections'
 import { splitByDistance } from './splits'
 
 /** Colours the route by what the watch measured at each sample. */
@@ -56,7 +56,7 @@ function byMeasure({ track }: ChartedActivity, measure: Measure): Colouring {
       const known = values.reduce((known, value) => (Number.isNaN(value) ? known : known + 1), 0)
       return {
         scale: { from: ends[0], colors: SCALE, to: ends[1] },
-        note: `${readings}有效覆盖 ${shareText(known, track.count)}`,
+        note: `${readings}有效覆盖 ${percentageText(known, track.count)}`,
       }
     },
     sections() {
@@ -83,7 +83,7 @@ function byMeasure({ track }: ChartedActivity, measure: Measure): Colouring {
   }
 }
 
-export function byPace(activity: ChartedActivity): Colouring {
+export function paceColouring(activity: ChartedActivity): Colouring {
   const { track, isRide } = activity
   const speed = { key: 'pace', readings: '配速', values: track.speed } as const
   return byMeasure(
@@ -110,7 +110,7 @@ export function byPace(activity: ChartedActivity): Colouring {
   )
 }
 
-export const byHeartRate = (activity: ChartedActivity): Colouring =>
+export const heartRateColouring = (activity: ChartedActivity): Colouring =>
   byMeasure(activity, {
     key: 'heartRate',
     name: '心率',

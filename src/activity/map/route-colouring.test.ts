@@ -5,8 +5,8 @@ import type { ActivitySegment, ActivitySegmentation, LapRecord } from '@/trainin
 import type { ChartedActivity } from '../chart/figures'
 import { createChartFocus } from '../chart/focus'
 import { readTrack } from '@/training/track'
-import { fewOf, lapMarks, endMarks } from './marks'
-import { captionOf, factsOf, missingTexts, readingOf } from './texts'
+import { pickEvenly, lapMarks, endMarks } from './marks'
+import { captionOf, missingTexts, sectionFactsOf, sectionReadingText } from './texts'
 import { useRouteColouring } from './useRouteColouring'
 
 /** One sample a second, running east */
@@ -92,14 +92,10 @@ test('reps are numbered, the segments of one rep share its number, and standing 
     '按课的结构着色，共 2 组；点路段可联动曲线；线旁为组号；圆点为圈号',
   )
   const [, first] = sections.value
-  expect(readingOf(first!, reps.track)).toBe('第 1 组 · 0.50 公里')
-  expect(factsOf(first!, reps.track, '课的结构').map(({ name, value }) => `${name} ${value}`)).toEqual([
-    '距离 0.30–0.80 公里',
-    '用时 1:40',
-    "平均配速 3'20/公里",
-    '平均心率 150 bpm',
-    '课的结构 主课',
-  ])
+  expect(sectionReadingText(first!, reps.track)).toBe('第 1 组 · 0.50 公里')
+  expect(sectionFactsOf(first!, reps.track, '课的结构').map(({ name, value }) => `${name} ${value}`)).toEqual(
+    ['距离 0.30–0.80 公里', '用时 1:40', "平均配速 3'20/公里", '平均心率 150 bpm', '课的结构 主课'],
+  )
 })
 
 test('each segment has the colour of its intensity', () => {
@@ -209,8 +205,8 @@ test('a slope that the chart points at is selected on the map', async () => {
 
 test('of thirty labels ten are shown on the map', () => {
   const all = Array.from({ length: 30 }, (_, index) => index)
-  expect(fewOf(all, 12)).toEqual([1, 4, 7, 10, 13, 16, 19, 22, 25, 28])
-  expect(fewOf(all.slice(0, 12), 12)).toHaveLength(12)
+  expect(pickEvenly(all, 12)).toEqual([1, 4, 7, 10, 13, 16, 19, 22, 25, 28])
+  expect(pickEvenly(all.slice(0, 12), 12)).toHaveLength(12)
 })
 
 test('up to forty laps are numbered on the map; of more, only their number is given', () => {

@@ -51,4 +51,4 @@ export const withRoutes = <Stretch extends { span: SampleSpan }>(
     return route.length ? [{ index, ...stretch, route }] : []
   })
 
-export const shareText = (known: number, count: number) => `${Math.round((known / count) * 100)}%`
+export const percentageText = (known: number, count: number) => `${Math.round((known / count) * 100)}%`

@@ -25,7 +25,7 @@ const EASY_ROLES = ['WARMUP', 'RECOVERY', 'COOLDOWN']
 const hasDistance = ({ distanceStartM, distanceEndM }: ActivitySegment) =>
   isAtLeastZero(distanceStartM) && Number(distanceEndM) > distanceStartM
 
-export function byStructure(activity: ChartedActivity): Colouring {
+export function structureColouring(activity: ChartedActivity): Colouring {
   const { track, segmentation } = activity
   const numbers = segmentation ? repNumbers(segmentation) : []
   const parts = (segmentation?.segments ?? []).flatMap((segment, index) => {
@@ -60,7 +60,7 @@ export function byStructure(activity: ChartedActivity): Colouring {
   }
 }
 
-export function byIntensity(activity: ChartedActivity): Colouring {
+export function intensityColouring(activity: ChartedActivity): Colouring {
   const { track, segmentation, trainingLoadSegments: loads } = activity
   const segments = new Map(segmentation?.segments?.map((segment) => [segment.segmentId, segment]))
   const byDistance = segmentSampleSpans(track, loads)

@@ -34,12 +34,15 @@ export function captionOf(
 
 const kilometres = (metres: number) => (metres / 1000).toFixed(2)
 
-export function readingOf({ span, reading }: RouteSection, { filledDistance }: ActivityTrack): string {
+export function sectionReadingText(
+  { span, reading }: RouteSection,
+  { filledDistance }: ActivityTrack,
+): string {
   const metres = filledDistance[span.to]! - filledDistance[span.from]!
   return metres > 0 ? `${reading} · ${kilometres(metres)} 公里` : reading
 }
 
-export interface Fact {
+export interface SectionFact {
   name: string
   value: string
 }
@@ -50,7 +53,7 @@ function averageHeartRate({ heartRate }: ActivityTrack, { span }: RouteSection):
 }
 
 /** Only what was measured; the time always is. */
-export function factsOf(section: RouteSection, track: ActivityTrack, name: string): Fact[] {
+export function sectionFactsOf(section: RouteSection, track: ActivityTrack, name: string): SectionFact[] {
   const { from, to } = section.span
   const [start, end] = [track.filledDistance[from]!, track.filledDistance[to]!]
   const seconds = track.seconds[to]! - track.seconds[from]!

@@ -1,10 +1,10 @@
 import { computed, ref, shallowRef, watch } from 'vue'
 import { stretchAt, type ChartedActivity } from '../chart/figures'
 import type { ChartFocus } from '../chart/focus'
-import { byGrade } from './grades'
-import { byHeartRate, byPace } from './measures'
+import { gradeColouring } from './grades'
+import { heartRateColouring, paceColouring } from './measures'
 import type { Colouring, RouteSection } from './sections'
-import { byIntensity, byStructure } from './segments'
+import { intensityColouring, structureColouring } from './segments'
 
 /**
  * How the route is coloured, and which of its sections is selected or under the pointer. Both are shared with the
@@ -12,7 +12,9 @@ import { byIntensity, byStructure } from './segments'
  */
 export function useRouteColouring(activity: () => ChartedActivity, focus: ChartFocus) {
   const colourings = computed(() =>
-    [byStructure, byIntensity, byPace, byHeartRate, byGrade].map((colouringOf) => colouringOf(activity())),
+    [structureColouring, intensityColouring, paceColouring, heartRateColouring, gradeColouring].map(
+      (colouringOf) => colouringOf(activity()),
+    ),
   )
   const chosen = ref<Colouring['key']>('structure')
   const colouring = computed(() => {

@@ -1,7 +1,7 @@
 import type { LoadProfile } from '@/training/zones/anchors'
 import { sumOf } from '@/lib/checks'
 import type { KmSplit } from './km-splits'
-import { paceBar, paceHeights, type PaceBar } from '@/training/activity/pace-bars'
+import { paceBar, paceHeightScale, type PaceBar } from '@/training/activity/pace-bars'
 
 export interface KmBar extends PaceBar {
   firstKm: number
@@ -14,8 +14,8 @@ export interface KmBar extends PaceBar {
 const MOST_BARS = 20
 const LOWEST_PER_CENT = 30
 
-export const kmHeights = (bars: readonly Pick<KmBar, 'pace'>[]) =>
-  paceHeights(
+export const kmHeightScale = (bars: readonly Pick<KmBar, 'pace'>[]) =>
+  paceHeightScale(
     bars.map(({ pace }) => pace),
     LOWEST_PER_CENT,
   )
@@ -31,7 +31,7 @@ export function kmPaceBars(splits: readonly KmSplit[], profile: LoadProfile | nu
     const [firstKm, lastKm] = [members[0]!.km, members.at(-1)!.km]
     return { firstKm, lastKm, pace: sumOf(members.map(({ seconds }) => seconds)) / members.length }
   })
-  const heightOf = kmHeights(groups)
+  const heightOf = kmHeightScale(groups)
   const fastest = Math.min(...groups.map(({ pace }) => pace))
   return groups.map(({ firstKm, lastKm, pace }) => ({
     ...paceBar(pace, heightOf(pace), profile),

@@ -1,7 +1,7 @@
 import { formatClock, formatMetres } from '@/lib/durations'
 import type { LoadProfile } from '@/training/zones/anchors'
 import type { RepBout } from '@/training/zones/reps'
-import { paceBar, paceHeights, type PaceBar } from '@/training/activity/pace-bars'
+import { paceBar, paceHeightScale, type PaceBar } from '@/training/activity/pace-bars'
 import { summarizeReps } from './rep-rows'
 
 /** The paces of an interval session's reps beside each other. */
@@ -33,7 +33,7 @@ export function repPaceBars(
   const paced = reps.filter(({ paceSecPerKm }) => paceSecPerKm)
   if (paced.length < 2) return null
   const paces = paced.map(({ paceSecPerKm }) => paceSecPerKm!)
-  const heightOf = paceHeights(paces, LOWEST_PER_CENT)
+  const heightOf = paceHeightScale(paces, LOWEST_PER_CENT)
   const average = summarizeReps(paced).avgPaceSecPerKm!
   const distances = paced.map(({ distanceM }) => distanceM).sort((a, b) => a - b)
   return {

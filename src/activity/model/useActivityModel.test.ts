@@ -2,18 +2,18 @@ import { expect, test } from 'vitest'
 import type { ScheduleData, TrainResultItem } from '@/lib/api/records'
 import { parseDurationSeconds } from '@/lib/durations'
 import { sumOf } from '@/lib/checks'
-import { callsOf } from '../../../tests/support/people.ts'
+import { clientFor } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
-import { inColumns, type Activity } from '@/training/reading/columns'
+import { withTrack, type Activity } from '@/training/reading/columns'
 import { useActivityModel } from './useActivityModel'
 
 const EVERYTHING = '/schedule/query?dateFrom=2000-01-01&dateTo=2100-01-01'
 
 async function readActivities() {
-  const call = callsOf(await startService(), 'runner')
+  const call = clientFor(await startService(), 'runner')
   const { trainResults } = (await call<ScheduleData>('GET', EVERYTHING)).data
   const read = async (id: number) =>
-    inColumns((await call<TrainResultItem>('GET', `/statistic/train/${id}`)).data)
+    withTrack((await call<TrainResultItem>('GET', `/statistic/train/${id}`)).data)
   /** The latest of a kind */
   const latest = async (isWanted: (item: TrainResultItem) => boolean) =>
     read(trainResults.filter(isWanted).at(-1)!.trainResult.id)

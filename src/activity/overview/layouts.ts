@@ -52,7 +52,7 @@ export const activityLayoutNonRun: LayoutDefinition<OverviewBlock> = {
 }
 
 /** While the coach is open beside the page, the figures come first and the map last. */
-export const figuresFirst = ({ mobileOrder, ...layout }: LayoutDefinition<OverviewBlock>) => ({
+export const withMapLast = ({ mobileOrder, ...layout }: LayoutDefinition<OverviewBlock>) => ({
   ...layout,
   mobileOrder: [...mobileOrder.filter((block) => block !== 'map'), 'map' as const],
 })

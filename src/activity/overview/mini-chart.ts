@@ -48,7 +48,7 @@ export function barShapes(values: MaybeNumbers, line: MaybeNumbers = []): { bars
 }
 
 /** The widths of two bars that compare two values */
-export const comparedWidths = (one: number, other: number): [number, number] => {
+export const comparisonBarWidths = (one: number, other: number): [number, number] => {
   const longest = Math.max(one, other)
   return [(one / longest) * WIDTH, (other / longest) * WIDTH]
 }

@@ -2,7 +2,7 @@ import { flushPromises, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { signInPage, signOutPage } from '../../../tests/support/client.ts'
-import { callsOf } from '../../../tests/support/people.ts'
+import { clientFor } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
 import type { ScheduleData } from '@/lib/api/records'
 import type { TrainProof } from '@/lib/api/schedule'
@@ -24,7 +24,7 @@ afterEach(async () => {
 
 /** Opens the runner's last activity with this name, if wanted while the service refuses requests to a path. */
 async function open(name: string, refused?: string) {
-  const call = callsOf(await startService(), 'runner')
+  const call = clientFor(await startService(), 'runner')
   const { data } = await call<ScheduleData>('GET', '/schedule/query?dateFrom=2026-01-01&dateTo=2026-12-23')
   const activityId = data.trainResults.filter(({ trainResult }) => trainResult.name === name).at(-1)!
     .trainResult.id
@@ -171,7 +171,7 @@ test('photos: a wrong file is refused and can be replaced, and one is deleted on
 })
 
 test('once the runner confirms which session a run carried out, the page shows that session', async () => {
-  const runner = callsOf(await startService(), 'runner')
+  const runner = clientFor(await startService(), 'runner')
   const { activityId } = (await runner<{ activityId: number }>('POST', '/sample/put-off-run')).data
   setActivePinia(createPinia())
   await signInPage('runner')

@@ -5,12 +5,12 @@ import { distance, paceClockText, quantityText } from '@/training/quantities'
 import { paceOfNode } from '@/training/workout/pace'
 import { singleRepeatBlock } from '@/training/workout/tree'
 import { walkWorkout } from '@/training/workout/walk'
-import type { PaceRange } from '@/training/activity/pace-bars'
+import type { PlannedPaces } from '@/training/activity/pace-bars'
 
 /** Whether a run went as it was planned, in one line. */
 
 /** Null where only a zone was named */
-function rangeOf(node: TrainTaskNode): PaceRange | null {
+function rangeOf(node: TrainTaskNode): PlannedPaces | null {
   const planned = paceOfNode(node)
   return planned && [planned.fast, planned.slow]
 }
@@ -41,7 +41,7 @@ export interface RunResult {
   repCount: number
 }
 
-function paceOutcome(pace: number, [fastest, slowest]: PaceRange): string {
+function paceOutcome(pace: number, [fastest, slowest]: PlannedPaces): string {
   const seconds = Math.round(pace)
   if (seconds < fastest) return `快 ${fastest - seconds} 秒`
   return seconds > slowest ? `慢 ${seconds - slowest} 秒` : '在计划内'

@@ -1,7 +1,7 @@
 import { mount } from '@vue/test-utils'
 import { afterEach, expect, test } from 'vitest'
 import { signInPage, signOutPage } from '../../../tests/support/client.ts'
-import { callsOf } from '../../../tests/support/people.ts'
+import { clientFor } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
 import { sampleId, type SampleName } from '../../../service/people.ts'
 import type { TrainResult, TrainResultItem, TrainSet } from '@/lib/api/records'
@@ -13,7 +13,7 @@ afterEach(signOutPage)
 const TEAM = 501
 
 async function begin(person: SampleName) {
-  const call = callsOf(await startService(), 'runner')
+  const call = clientFor(await startService(), 'runner')
   const days = `dateFrom=${shiftDateKey(todayKey(), -21)}&dateTo=${shiftDateKey(todayKey(), -1)}`
   const { data } = await call<{ teamTrainSets: TrainSet[]; trainResults: TrainResultItem[] }>(
     'GET',

@@ -10,7 +10,7 @@ import { useSubject, useTraining } from '@/training/reading'
 
 /** A run can carry out a session that was planned up to this many days before or after it. */
 const MOST_DAYS_APART = 2
-export const daysOfSession = (day: DateKey) => ({
+export const sessionSearchRange = (day: DateKey) => ({
   dateFrom: shiftDateKey(day, -MOST_DAYS_APART),
   dateTo: shiftDateKey(day, MOST_DAYS_APART),
 })
@@ -27,7 +27,7 @@ export function usePlannedSession(activity: () => TrainResultItem) {
   )
   const { training, isLoading, error, refetch } = useTraining(() => {
     if (id.value === null) return null
-    return daysOfSession(activity().trainResult.date.slice(0, 10))
+    return sessionSearchRange(activity().trainResult.date.slice(0, 10))
   })
   const planned = computed(() => {
     const { soloTrainSets = [], teamTrainSets = [] } = training.value ?? {}

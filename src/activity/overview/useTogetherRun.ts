@@ -8,8 +8,8 @@ import { whenIdle } from '@/lib/when-idle'
 import { teamTrainSetIdOf } from '@/training/entries/plan-match'
 import { useSubject } from '@/training/reading'
 import { useOwnTeams } from '@/training/teams/own-teams'
-import { detectGroupRuns, groupRunWith, planMatesOf } from '@/training/together/group-runs'
-import { daysOfSession } from './usePlannedSession'
+import { detectGroupRuns, groupRunWith, sessionParticipantsOf } from '@/training/together/group-runs'
+import { sessionSearchRange } from './usePlannedSession'
 
 /** In the runner's teams: who ran along, and who did the same session, on that day or another */
 export function useTogetherRun(record: () => TrainResult) {
@@ -39,7 +39,7 @@ export function useTogetherRun(record: () => TrainResult) {
   const planId = computed(() => teamTrainSetIdOf(record()))
   const planned = useReads(() => {
     if (planId.value === null) return []
-    const range = daysOfSession(day.value)
+    const range = sessionSearchRange(day.value)
     return teamIds.value.map((teamId) => ({
       key: teamPlansKey(teamId, 'planned', range),
       load: () => teamScheduleApi.getTeamTrainSets(teamId, range),
@@ -68,7 +68,7 @@ export function useTogetherRun(record: () => TrainResult) {
   })
   const mates = computed(() =>
     plan.value && matched.data.value
-      ? { teamId: plan.value.teamId!, plan: plan.value, members: planMatesOf(matched.data.value) }
+      ? { teamId: plan.value.teamId!, plan: plan.value, members: sessionParticipantsOf(matched.data.value) }
       : null,
   )
 

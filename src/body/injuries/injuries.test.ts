@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { InjuryEvent, InjuryPainReport, InjuryRecord } from '@/lib/api/injuries'
 import { setUserTimeZone } from '@/lib/time'
-import { injuryForm, injuryPayload, pressSpot, roomFor, siteOf } from './injury-form'
+import { injuryForm, injuryPayload, remainingNoteLength, siteOf, toggleSpot } from './injury-form'
 import { injuryAt, inkedSpots } from './injury-list'
 import { injuryPainChart } from './pain-chart'
 import { injurySpots } from '@/training/body/sites'
@@ -118,19 +118,19 @@ const writing = (initial: Partial<InjuryRecord> = {}) => injuryForm(initial, '20
 
 test('a press on the body map chooses a site, one elsewhere moves it, and one on the same spot clears it', () => {
   const form = writing()
-  pressSpot(form, { region: 'SHIN', side: 'LEFT' })
+  toggleSpot(form, { region: 'SHIN', side: 'LEFT' })
   expect(injuryPayload(form)).toMatchObject({
     bodySite: '左小腿',
     bodyRegion: 'SHIN',
     side: 'LEFT',
     bodyPart: null,
   })
-  pressSpot(form, { region: 'ANKLE', side: 'RIGHT', part: '跟腱' })
+  toggleSpot(form, { region: 'ANKLE', side: 'RIGHT', part: '跟腱' })
   expect(siteOf(form)).toBe('右踝 · 跟腱')
   form.side = 'BOTH'
-  pressSpot(form, { region: 'ANKLE', side: 'RIGHT', part: '跟腱' })
+  toggleSpot(form, { region: 'ANKLE', side: 'RIGHT', part: '跟腱' })
   expect(siteOf(form)).toBe('左踝 · 跟腱')
-  pressSpot(form, { region: 'ANKLE', side: 'LEFT', part: '跟腱' })
+  toggleSpot(form, { region: 'ANKLE', side: 'LEFT', part: '跟腱' })
   expect(siteOf(form)).toBe('')
 })
 
@@ -151,7 +151,9 @@ test('the description of the pain goes into the note, and both fields leave room
   form.painWords = ' 按压酸痛 '
   form.diagnosis = '髌腱炎'
   expect(injuryPayload(form)).toMatchObject({ note: '按压酸痛；晚上也疼', diagnosis: null })
-  expect([roomFor('', 'x'.repeat(190), 80), roomFor('', '', 80), roomFor('abc', 'x'.repeat(200))]).toEqual([
-    9, 80, 3,
-  ])
+  expect([
+    remainingNoteLength('', 'x'.repeat(190), 80),
+    remainingNoteLength('', '', 80),
+    remainingNoteLength('abc', 'x'.repeat(200)),
+  ]).toEqual([9, 80, 3])
 })

@@ -69,7 +69,7 @@ export function injuryForm(initial: Partial<InjuryRecord>, today: DateKey): Inju
 // ---- The site ----
 
 /** The site of a new injury, if it was chosen before the form opened */
-export function givenSite(initial: Partial<InjuryRecord>): Partial<InjuryForm> {
+export function initialSiteFields(initial: Partial<InjuryRecord>): Partial<InjuryForm> {
   if (initial.id || !initial.bodySite) return {}
   return { ownPart: '', ownSite: '', ...siteFieldsOf(initial) }
 }
@@ -98,7 +98,7 @@ export function formSpots(form: InjuryForm): BodySpot[] {
 }
 
 /** An injury has one site: pressing another spot replaces it, and pressing it again clears it. */
-export function pressSpot(form: InjuryForm, spot: BodySpot) {
+export function toggleSpot(form: InjuryForm, spot: BodySpot) {
   const chosen = formSpots(form)
   const others = chosen.filter((other) => !isSameSpot(other, spot))
   const [remaining] = others.length < chosen.length ? others : [spot]
@@ -113,7 +113,7 @@ const LONGEST_NOTE = 200
 const BETWEEN = '；'
 
 /** The description of the pain and the note are stored together, so each has the room that the other leaves. */
-export const roomFor = (words: string, other: string, most = LONGEST_NOTE): number =>
+export const remainingNoteLength = (words: string, other: string, most = LONGEST_NOTE): number =>
   Math.max(
     words.length,
     Math.min(most, LONGEST_NOTE - (other.trim() ? other.trim().length + BETWEEN.length : 0)),

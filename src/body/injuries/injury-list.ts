@@ -9,12 +9,12 @@ import { injurySpots } from '@/training/body/sites'
 export const isHealed = ({ status }: InjuryRecord): boolean => status === 'RECOVERED'
 
 /** 12/16 · 第 9 天 · 痛感 5/10 */
-export const injuryLine = ({ startedOn, dayCount, painScore }: InjuryRecord): string =>
+export const injurySummaryText = ({ startedOn, dayCount, painScore }: InjuryRecord): string =>
   [formatShortDate(startedOn), `第 ${dayCount} 天`, typeof painScore === 'number' && `痛感 ${painScore}/10`]
     .filter(Boolean)
     .join(' · ')
 
-export const healedLine = ({ startedOn, recoveredOn }: InjuryRecord): string =>
+export const healedDatesText = ({ startedOn, recoveredOn }: InjuryRecord): string =>
   `${formatShortDate(startedOn)}–${formatShortDate(recoveredOn)}`
 
 /**

@@ -6,10 +6,10 @@ import {
   PAIN_TREND_LABELS,
 } from '@/training/body/feedback'
 import {
-  choiceWords,
   dropRepeatedQuote,
   INJURY_FIELD_KEYS,
   INJURY_FIELDS,
+  injuryChoiceLabels,
   injuryStatusLabel,
 } from '@/training/body/injury'
 import { optionLabel } from '@/training/body/options'
@@ -116,7 +116,9 @@ export function buildInjuryTimeline(
 export function injuryDetailChips(record: InjuryRecord): string[] {
   const { painScore, medical, diagnosis } = record
   const wordsOf = (key: keyof InjuryChoices) =>
-    key === 'medical' && medical === 'SEEN' && diagnosis ? [`医生：${diagnosis}`] : choiceWords(key, record)
+    key === 'medical' && medical === 'SEEN' && diagnosis
+      ? [`医生：${diagnosis}`]
+      : injuryChoiceLabels(key, record)
   const others = INJURY_FIELD_KEYS.filter((key) => key !== 'injuryType' && !INJURY_FIELDS[key].isFormOnly)
   return [
     ...wordsOf('injuryType'),

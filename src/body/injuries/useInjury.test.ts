@@ -1,6 +1,6 @@
 import { mount } from '@vue/test-utils'
 import { expect, test } from 'vitest'
-import { callsOf } from '../../../tests/support/people'
+import { clientFor } from '../../../tests/support/people'
 import { signInPage, signOutPage } from '../../../tests/support/client'
 import { startService } from '../../../tests/support/service'
 import { injuryApi } from '@/lib/api/injuries'
@@ -17,7 +17,7 @@ test('saving details of an injury that healed meanwhile leaves it healed, and a 
 
   const slider = page.get('[type=range]')
   await slider.setValue('7')
-  const phone = callsOf(service, 'runner')
+  const phone = clientFor(service, 'runner')
   await phone('POST', '/sample/refuse', { path: `/injuries/${id}`, method: 'PUT', msg: 'x', times: 1 })
   await page.get('form').trigger('submit')
   await expect.poll(() => page.find('[role=alert]').text()).toBe('保存失败，请重试')

@@ -11,8 +11,8 @@ import {
 import { unwrapEnvelope, type ApiEnvelope } from '@/lib/requests/envelope'
 import { cacheAnswer, invalidate, useRead } from '@/lib/requests/read'
 import { bodyKey } from '@/lib/api/status'
-import { isGoneFrom, useWrite } from '@/lib/requests/write'
-import type { Form, Unsaved } from '@/lib/form'
+import { isRemovedFrom, useWrite } from '@/lib/requests/write'
+import type { Form, UnsavedWork } from '@/lib/form'
 import { runnerId } from '@/lib/session'
 import { todayKey } from '@/lib/time'
 import { INJURY_ERROR_TEXTS } from '@/training/body/error-texts'
@@ -22,7 +22,7 @@ import { FIELD_NAMES, injuryForm, injuryPayload, type InjuryForm } from './injur
  * Options for every write that changes an injury. The injury itself needn't be read again, because the answer contains
  * it.
  */
-export const injuryWrite = (failed: string) => ({
+export const injuryWriteOptions = (failed: string) => ({
   failed,
   texts: INJURY_ERROR_TEXTS,
   quiet: true,
@@ -46,7 +46,7 @@ export function useInjurySaving(form: Form<InjuryForm>, injuryId?: number) {
   return form.useWrite(
     (injury: InjuryPayload) => (injuryId ? change(injuryId, injury) : injuryApi.create(injury)),
     {
-      ...injuryWrite('保存失败，请重试'),
+      ...injuryWriteOptions('保存失败，请重试'),
       needsRecord: true,
       async overLatest(injury) {
         if (!injuryId) return [injury]
@@ -76,7 +76,7 @@ export function useInjury(
   injuryId: () => number,
   onChanged: (injury: InjuryRecord) => void,
   /** Where a note is typed */
-  noteForm: Pick<Unsaved, 'useWrite'>,
+  noteForm: Pick<UnsavedWork, 'useWrite'>,
 ) {
   const {
     data: injury,
@@ -87,10 +87,10 @@ export function useInjury(
     () => injuryApi.detail(injuryId()),
   )
 
-  const status = useWrite(injuryApi.updateStatus, injuryWrite('修改失败'))
-  const acknowledgement = useWrite(injuryApi.acknowledge, injuryWrite('发送失败'))
+  const status = useWrite(injuryApi.updateStatus, injuryWriteOptions('修改失败'))
+  const acknowledgement = useWrite(injuryApi.acknowledge, injuryWriteOptions('发送失败'))
   const note = noteForm.useWrite(injuryApi.addNote, {
-    ...injuryWrite('发送失败'),
+    ...injuryWriteOptions('发送失败'),
     known: () => injury.value?.events,
     async findSent([id, sent], isNew) {
       const answer = unwrapEnvelope(await injuryApi.detail(id))
@@ -102,8 +102,8 @@ export function useInjury(
     },
   })
   const removal = useWrite(injuryApi.remove, {
-    ...injuryWrite('删除失败'),
-    isDone: isGoneFrom(injuryApi.listMine),
+    ...injuryWriteOptions('删除失败'),
+    isDone: isRemovedFrom(injuryApi.listMine),
   })
   const all = [status, acknowledgement, note, removal]
   const isBusy = computed(() => all.some(({ isSending }) => isSending.value))

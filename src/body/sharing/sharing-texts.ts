@@ -48,7 +48,7 @@ export function injuryAudiences(
 }
 
 /** What couldn't be read is undefined. */
-export interface Sharing {
+export interface HealthSharing {
   summary: boolean | undefined
   nights: RawRecoverySharing['teams'] | undefined
   injuries: InjurySharingTeam[] | undefined
@@ -57,7 +57,7 @@ export interface Sharing {
 export const UNKNOWN_SHARING = '同队能不能看暂时没读到，再试一次'
 
 /** Who sees the summary, and below it which teams see more. */
-export function audienceTexts({ summary, nights, injuries }: Sharing, name: NameOf): string[] {
+export function audienceTexts({ summary, nights, injuries }: HealthSharing, name: NameOf): string[] {
   const teammate = name('teammate')
   const ofSummary =
     summary === undefined

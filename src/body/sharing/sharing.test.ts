@@ -3,7 +3,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, expect, test } from 'vitest'
 import { sampleId, type SampleName } from '../../../service/people.ts'
 import { signInPage, signOutPage } from '../../../tests/support/client.ts'
-import { callsOf } from '../../../tests/support/people.ts'
+import { clientFor } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
 import type { InjurySharing, InjurySharingTeam } from '@/lib/api/injuries'
 import { profileKey } from '@/lib/api/profile'
@@ -12,12 +12,12 @@ import { bodyKey } from '@/lib/api/status'
 import BodyStatusPage from '../status/BodyStatusPage.vue'
 import BodySharingPanel from './BodySharingPanel.vue'
 import InjuryConsentDialog from './InjuryConsentDialog.vue'
-import { audienceTexts, injuryAudiences, type Sharing } from './sharing-texts'
+import { audienceTexts, injuryAudiences, type HealthSharing } from './sharing-texts'
 
 afterEach(signOutPage)
 
 async function arrive(name: SampleName) {
-  const runner = callsOf(await startService(), 'runner')
+  const runner = clientFor(await startService(), 'runner')
   setActivePinia(createPinia())
   await signInPage(name)
   return {
@@ -114,7 +114,7 @@ const plain = (key: string) => ({ teammate: '队友', owner: '群主', admin: '�
 const river = { teamId: 1, teamName: '江湾跑团', shared: true, scope: 'TEAM' }
 const wednesday = { teamId: 2, teamName: '周三夜跑', shared: false }
 
-test.each<[string, Sharing, string[]]>([
+test.each<[string, HealthSharing, string[]]>([
   [
     'one of two teams sees everything',
     { summary: true, nights: [river, wednesday], injuries: [river, wednesday] },

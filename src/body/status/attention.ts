@@ -31,7 +31,7 @@ function runReason({ recentRuns }: MemberStatus): string | undefined {
 }
 
 /** 0 if there has never been any data, as for new members */
-export const lastHeard = ({ lastActivityAt, checkin }: MemberStatus) =>
+export const lastDataAt = ({ lastActivityAt, checkin }: MemberStatus) =>
   Math.max(...[lastActivityAt, checkin?.at].map((at) => momentMillis(at) || 0))
 
 function reasonsOf(status: MemberStatus, now: number): Reason[] {
@@ -39,7 +39,7 @@ function reasonsOf(status: MemberStatus, now: number): Reason[] {
   if (status.checkin?.overall === 'HURT') reasons.push({ text: '打卡说有伤在身', weight: SOON })
   const ofRuns = runReason(status)
   if (ofRuns) reasons.push({ text: ofRuns, weight: SOON })
-  if (now - lastHeard(status) > FORTNIGHT_MS) reasons.push({ text: STALE_ATTENTION_REASON, weight: 1 })
+  if (now - lastDataAt(status) > FORTNIGHT_MS) reasons.push({ text: STALE_ATTENTION_REASON, weight: 1 })
   return reasons
 }
 

@@ -1,7 +1,7 @@
 import { mount } from '@vue/test-utils'
 import { expect, test } from 'vitest'
 import { nextTick } from 'vue'
-import { callsOf } from '../../../tests/support/people'
+import { clientFor } from '../../../tests/support/people'
 import { signInPage, signOutPage } from '../../../tests/support/client'
 import { watchRequests } from '../../../tests/support/requests'
 import { startService } from '../../../tests/support/service'
@@ -24,7 +24,7 @@ test('a new pain is recorded only once, though the answers to both requests are 
   const service = await startService()
   await signInPage('runner')
   const loseAnswer = (path: string) =>
-    callsOf(service, 'runner')('POST', '/sample/cut', { path, method: 'POST', times: 1 })
+    clientFor(service, 'runner')('POST', '/sample/cut', { path, method: 'POST', times: 1 })
   const sent: string[] = []
   watchRequests((line) => void (line.startsWith('POST') && sent.push(line)))
   const known = (await injuryApi.listMine(false)).data!.length
@@ -55,7 +55,7 @@ test('the check-in can be saved though one of its injuries has healed on another
   const dialog = mount(CheckinDialog, { props: { open: true }, attachTo: document.body })
   await press('累')
   await press('好转')
-  await callsOf(service, 'runner')('PUT', `/injuries/${injury!.id}/status`, { status: 'RECOVERED' })
+  await clientFor(service, 'runner')('PUT', `/injuries/${injury!.id}/status`, { status: 'RECOVERED' })
 
   await press('保存状态')
   await expect.poll(() => document.body.textContent).not.toContain(injury!.bodySite)

@@ -32,17 +32,17 @@ export const checkinOverallTone = (overall: string | null | undefined): Tone =>
 export const checkinTimeText = (at: Moment, now?: Moment): string =>
   `${formatRelativeTime(at, now).replace(/\d$/, '$& ')}打卡`
 
-export const COUNTS_DAYS = 3
+export const CHECKIN_VALID_DAYS = 3
 /** Also true if there is none */
 export const isCheckinStale = (checkin: MemberStatus['checkin'], now: Date): boolean =>
-  !(now.getTime() - momentMillis(checkin?.at) <= COUNTS_DAYS * 86_400_000)
+  !(now.getTime() - momentMillis(checkin?.at) <= CHECKIN_VALID_DAYS * 86_400_000)
 
 /**
  * Whether the runner's check-in says that they are hurt. For the runner it counts to the end of the third day after it,
  * as in their plan. Their team sees it until the next check-in (`attention.ts`).
  */
 export const saysHurt = (checkin: MemberStatus['checkin'], now: Date): boolean =>
-  checkin?.overall === 'HURT' && daysBetween(toDateKey(checkin.at), toDateKey(now)) <= COUNTS_DAYS
+  checkin?.overall === 'HURT' && daysBetween(toDateKey(checkin.at), toDateKey(now)) <= CHECKIN_VALID_DAYS
 
 export const PAIN_TREND_OPTIONS: readonly { value: PainTrend; label: string; zone?: string }[] = [
   { value: 'BETTER', label: PAIN_TREND_LABELS.BETTER },
@@ -81,12 +81,12 @@ export const STATUS_ERROR_TEXTS: ErrorTexts = {
   'ai-unavailable': 'Orv教练暂不可用，请稍后再试',
 }
 
-export const LONGEST_NOTE = 200
+export const MAX_NOTE_LENGTH = 200
 
 /** 肌肉紧绷、睡眠充足；昨晚加班 */
 export function checkinNote(scenes: readonly string[], words: string): string | null {
   const parts = [scenes.join('、'), words.trim()].filter(Boolean)
-  return parts.join('；').slice(0, LONGEST_NOTE) || null
+  return parts.join('；').slice(0, MAX_NOTE_LENGTH) || null
 }
 
 /** The runner's answers about one injury in today's check-in */

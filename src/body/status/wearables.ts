@@ -21,7 +21,7 @@ function usualText(metric: WearableMetric): string {
 }
 
 /** The value was compared with the usual range, even if a team mate doesn't share the value itself. */
-export const isCompared = ({ state }: WearableMetric): boolean =>
+export const isComparedWithBaseline = ({ state }: WearableMetric): boolean =>
   ['BELOW', 'ABOVE', 'IN_RANGE'].includes(state)
 
 function missingFromApple({ key, label }: WearableMetric, isOwn: boolean): string {

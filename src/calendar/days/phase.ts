@@ -2,7 +2,7 @@ import { type TrainSet, type TrainSetDetails } from '@/lib/api/records'
 import { trimmedText } from '@/lib/checks'
 import { mondayOf, monthDayLabel, shiftDateKey, WEEK_LENGTH, type DateKey } from '@/lib/time'
 import { planGoalLabel } from '@/training/plan/goals'
-import { weekBeyond } from '@/training/plan/weeks'
+import { weekNumberBeyond } from '@/training/plan/weeks'
 
 /** 第 3 周 / 共 12 周 · 基础期 · 城市马拉松 11月8日; empty if the session belongs to no plan */
 export function planWeekLabel(details: TrainSetDetails | null | undefined): string {
@@ -33,7 +33,7 @@ export function undraftedWeekLabel(plans: readonly TrainSet[], monday: DateKey):
   if (!last) return ''
   const { planWeek, planTotalWeeks } = last.details!
   const sunday = shiftDateKey(mondayOf(last.date.slice(0, 10)), WEEK_LENGTH - 1)
-  const week = weekBeyond(planWeek!, sunday, monday, planTotalWeeks ?? 0)
+  const week = weekNumberBeyond(planWeek!, sunday, monday, planTotalWeeks ?? 0)
   const goesOn = plans.some(({ date, details }) => date > monday && details?.planWeek)
   return week ? planWeekLabel({ ...last.details, planWeek: week, planPhase: goesOn ? '' : '还没排课' }) : ''
 }

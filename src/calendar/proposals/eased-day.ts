@@ -49,5 +49,5 @@ export function easedDay(
 }
 
 /** 9.9→7 */
-export const kmChange = ({ before, after }: EasedDay): string =>
+export const kmChangeText = ({ before, after }: EasedDay): string =>
   [before.km, after.km || after.name].filter(Boolean).join('→')

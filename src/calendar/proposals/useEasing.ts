@@ -1,5 +1,5 @@
 import { computed } from 'vue'
-import { adaptivePlanApi, planKeys, UNDO_TEXTS } from '@/lib/api/generated-plans'
+import { adaptivePlanApi, planKeys, UNDO_ERROR_TEXTS } from '@/lib/api/generated-plans'
 import type { PlanDay } from '@/lib/api/plan-skeleton'
 import { isSame } from '@/lib/form'
 import { RefusedError } from '@/lib/requests/envelope'
@@ -13,7 +13,7 @@ import { useSuggestedEasing } from '@/training/plan/easing'
 import { restoreDays } from '@/plans/calendar/restore-days'
 import { loadPlan } from '@/training/plan/shown'
 import { planDayKey } from '@/training/plan/weeks'
-import { withUndo } from '@/training/changing/entry-actions'
+import { undoToastOptions } from '@/training/changing/entry-actions'
 import { invalidateTraining } from '@/training/reading'
 
 /** These days as the service has them at this moment */
@@ -49,7 +49,7 @@ export function useEasing() {
   const dismissing = useWrite(adaptivePlanApi.dismiss, { failed: '操作失败，请重试', onFailed })
   const undoing = useWrite(takeBack, {
     failed: '恢复失败，请重试',
-    texts: UNDO_TEXTS,
+    texts: UNDO_ERROR_TEXTS,
     onFailed,
   })
 
@@ -74,7 +74,7 @@ export function useEasing() {
     const eased = canUndo && (await daysNow(id, dates).catch(() => null))
     await invalidateTraining({ days: dates })
     markConfirmed(dates)
-    toast.success('已同步日历与课表', withUndo(eased ? () => undo(id, dates, eased) : undefined))
+    toast.success('已同步日历与课表', undoToastOptions(eased ? () => undo(id, dates, eased) : undefined))
   }
 
   async function dismiss() {

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
-import { atRest, follow, type Drag, type Gesture } from './drag'
+import { applyGesture, restingDrag, type Drag, type Gesture } from './drag'
 
 const strip = { step: 100, last: 20, farthestFlick: 3 }
 const run = (from: Drag, ...gestures: Gesture[]) =>
-  gestures.reduce((drag, gesture) => follow(drag, gesture, strip), from)
+  gestures.reduce((drag, gesture) => applyGesture(drag, gesture, strip), from)
 const take = (x: number, position: number): Gesture => ({ kind: 'take', x, time: 0, position })
 const move = (x: number, time: number): Gesture => ({ kind: 'move', x, time })
 const letGo = (time: number): Gesture => ({ kind: 'let-go', time })
@@ -49,7 +49,7 @@ test.each([
   },
 ])('dragging a strip: $what', ({ moves, end, front }) => {
   const drag = run(
-    atRest(10, strip),
+    restingDrag(10, strip),
     take(300, 1000),
     ...moves.map(([x, time]) => move(x!, time!)),
     letGo(end),
@@ -59,13 +59,13 @@ test.each([
 })
 
 test('a strip pulled beyond its end follows only partly and springs back', () => {
-  const pulled = run(atRest(0, strip), take(100, 0), move(110, 10), move(210, 500))
+  const pulled = run(restingDrag(0, strip), take(100, 0), move(110, 10), move(210, 500))
   expect(pulled.position).toBe(-30)
   expect(run(pulled, letGo(900)).front).toBe(0)
 })
 
 test('a moving strip is caught where it is on the screen', () => {
-  const leaving = run(atRest(10, strip), { kind: 'go', front: 12 })
+  const leaving = run(restingDrag(10, strip), { kind: 'go', front: 12 })
   expect(leaving).toMatchObject({ phase: 'settling', position: 1200 })
   const caught = run(leaving, take(300, 1130), move(290, 10), move(280, 400))
   expect(caught.position).toBe(1140)
@@ -80,5 +80,7 @@ test.each([
   const wheel: Gesture = { kind: 'take', x: 0, time: 0, position: 2000, isWheel: true }
   const wide = { ...strip, step: 200 }
   const turned = [wheel, ...turns.map((x, at) => move(x, at + 1)), letGo(Infinity)]
-  expect(turned.reduce((drag, gesture) => follow(drag, gesture, wide), atRest(10, wide)).front).toBe(front)
+  expect(
+    turned.reduce((drag, gesture) => applyGesture(drag, gesture, wide), restingDrag(10, wide)).front,
+  ).toBe(front)
 })

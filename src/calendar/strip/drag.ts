@@ -54,7 +54,7 @@ const NOTCH_PX = 50
 /** A finger that has rested for longer when it lifts doesn't flick. */
 const RESTING_MS = 90
 
-export const atRest = (front: number, { step }: Pick<Strip, 'step'>): Drag => ({
+export const restingDrag = (front: number, { step }: Pick<Strip, 'step'>): Drag => ({
   position: front * step,
   front,
   phase: 'rest',
@@ -77,14 +77,14 @@ function settle(drag: Drag, wanted: number, { step, last }: Strip): Drag {
   return { ...drag, phase: Math.abs(position - drag.position) < 0.5 ? 'rest' : 'settling', front, position }
 }
 
-export function follow(drag: Drag, gesture: Gesture, strip: Strip): Drag {
+export function applyGesture(drag: Drag, gesture: Gesture, strip: Strip): Drag {
   const { step, last, farthestFlick } = strip
   if (gesture.kind === 'take') {
     const { x, time, position, isWheel = false } = gesture
     const phase = isWheel ? 'dragged' : 'held'
     return { ...drag, phase, isWheel, position, origin: position, grip: x, x, time, speed: 0 }
   }
-  if (gesture.kind === 'settled') return drag.phase === 'settling' ? atRest(drag.front, strip) : drag
+  if (gesture.kind === 'settled') return drag.phase === 'settling' ? restingDrag(drag.front, strip) : drag
   if (gesture.kind === 'go') return settle(drag, gesture.front, strip)
   if (drag.phase !== 'held' && drag.phase !== 'dragged') return drag
 

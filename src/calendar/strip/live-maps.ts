@@ -11,13 +11,13 @@ const drawn = new Map<string, HTMLCanvasElement>()
 const MOST_DRAWN = 60
 onAccountChange(() => drawn.clear())
 
-export function keepDrawn(key: string, picture: HTMLCanvasElement) {
+export function cacheMapPicture(key: string, picture: HTMLCanvasElement) {
   drawn.set(key, picture)
   if (drawn.size > MOST_DRAWN) drawn.delete(drawn.keys().next().value!)
 }
 
 /** Takes the picture out of the cache, because a canvas can only be in one place of the page. */
-export function takeDrawn(key: string): HTMLCanvasElement | undefined {
+export function takeMapPicture(key: string): HTMLCanvasElement | undefined {
   const picture = drawn.get(key)
   drawn.delete(key)
   return picture
@@ -30,14 +30,14 @@ let timer: ReturnType<typeof setTimeout> | undefined
 /**
  * Waits until no strip is moving. All maps then appear or disappear together, so that the page is painted only once.
  */
-export function onceAtRest(follow: () => void) {
+export function runOnceStripsRest(follow: () => void) {
   waiting.add(follow)
   clearTimeout(timer)
   timer = setTimeout(() => {
-    if (document.querySelector('[data-strip][data-moving]')) return onceAtRest(follow)
+    if (document.querySelector('[data-strip][data-moving]')) return runOnceStripsRest(follow)
     const all = [...waiting]
     waiting.clear()
     for (const each of all) each()
   }, PATIENCE_MS)
 }
-export const dontWait = (follow: () => void) => waiting.delete(follow)
+export const cancelStripWait = (follow: () => void) => waiting.delete(follow)

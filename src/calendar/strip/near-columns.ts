@@ -3,31 +3,31 @@ import { clamp } from '@/lib/checks'
 /**
  * Which columns of a long strip are in the page: those on the screen, and as many on either side as one drag can reveal
  */
-export interface Columns {
+export interface ColumnRange {
   first: number
   last: number
 }
 
 const nearest = (place: number, count: number) => clamp(place, 0, Math.max(0, count - 1))
 
-export const inSight = (front: number, visible: number, count: number): Columns => ({
+export const columnsOnScreen = (front: number, visible: number, count: number): ColumnRange => ({
   first: nearest(front, count),
   last: nearest(front + visible - 1, count),
 })
 
-export const inReach = (front: number, visible: number, count: number): Columns => ({
+export const columnsWithinDrag = (front: number, visible: number, count: number): ColumnRange => ({
   first: nearest(front - visible, count),
   last: nearest(front + 2 * visible - 1, count),
 })
 
-export const holds = (columns: Columns, { first, last }: Columns) =>
+export const containsColumns = (columns: ColumnRange, { first, last }: ColumnRange) =>
   columns.first <= first && columns.last >= last
 
 /** More columns would make a frame late; fewer would need more frames, each of which paints the whole strip. */
 const AT_ONCE = 3
 
 /** Adds everything on the screen at once. Other columns are kept only if they are within reach. */
-export function show(now: Columns, seen: Columns, reach: Columns): Columns {
+export function addVisibleColumns(now: ColumnRange, seen: ColumnRange, reach: ColumnRange): ColumnRange {
   const isElsewhere = now.first > seen.last + 1 || now.last < seen.first - 1
   const { first, last } = isElsewhere ? seen : now
   return {
@@ -37,8 +37,8 @@ export function show(now: Columns, seen: Columns, reach: Columns): Columns {
 }
 
 /** Adds the other columns within reach, a few at a time, so that no frame is late. */
-export function grow(now: Columns, seen: Columns, reach: Columns): Columns {
-  const { first, last } = show(now, seen, reach)
+export function addNearbyColumns(now: ColumnRange, seen: ColumnRange, reach: ColumnRange): ColumnRange {
+  const { first, last } = addVisibleColumns(now, seen, reach)
   if (last < reach.last) return { first, last: Math.min(last + AT_ONCE, reach.last) }
   return { first: Math.max(first - AT_ONCE, reach.first), last }
 }

@@ -1,10 +1,17 @@
 import { nextTick, onBeforeUnmount, onMounted, ref, shallowRef, watch, type Ref } from 'vue'
 import { whenIdle } from '@/lib/when-idle'
-import { atRest, follow, type Drag, type Gesture } from './drag'
-import { grow, holds, inReach, inSight, show, type Columns } from './near-columns'
+import { applyGesture, restingDrag, type Drag, type Gesture } from './drag'
+import {
+  addNearbyColumns,
+  addVisibleColumns,
+  columnsOnScreen,
+  columnsWithinDrag,
+  containsColumns,
+  type ColumnRange,
+} from './near-columns'
 
 /** The width of a column with its gap, and how far the front one is from the left edge */
-export interface Layout {
+export interface ColumnLayout {
   step: number
   lead: number
 }
@@ -25,15 +32,15 @@ export function useStrip(options: {
   count: () => number
   front: () => number
   last: () => number
-  layoutFor: (width: number, rem: number) => Layout
+  layoutFor: (width: number, rem: number) => ColumnLayout
   farthestFlick: number
   onFront: (front: number) => void
 }) {
   const { viewport, track, count, front, last, layoutFor, farthestFlick, onFront } = options
-  const layout = shallowRef<Layout>({ step: 0, lead: 0 })
-  const columns = shallowRef<Columns>(inSight(front(), 1, count()))
+  const layout = shallowRef<ColumnLayout>({ step: 0, lead: 0 })
+  const columns = shallowRef<ColumnRange>(columnsOnScreen(front(), 1, count()))
   /** Not reactive, because no template reads it */
-  let drag: Drag = atRest(front(), layout.value)
+  let drag: Drag = restingDrag(front(), layout.value)
   let width = 0
 
   // ---- Adding columns when they can be seen, and before a drag reaches them ----
@@ -42,12 +49,15 @@ export function useStrip(options: {
     const { step, lead } = layout.value
     const leftmost = step ? Math.floor((position - lead) / step) : drag.front
     const visible = step ? Math.ceil(width / step) + 1 : 1
-    return { sight: inSight(leftmost, visible, count()), reach: inReach(leftmost, visible, count()) }
+    return {
+      sight: columnsOnScreen(leftmost, visible, count()),
+      reach: columnsWithinDrag(leftmost, visible, count()),
+    }
   }
   /** A finger can't drag beyond the columns within reach, but a wheel can. */
   function fillSight() {
     const { sight, reach } = around(drag.position)
-    if (!holds(columns.value, sight)) columns.value = show(columns.value, sight, reach)
+    if (!containsColumns(columns.value, sight)) columns.value = addVisibleColumns(columns.value, sight, reach)
   }
   /**
    * A mouse hovers over the strip before it drags, so the columns wait for that. A finger doesn't hover, so for fingers
@@ -69,7 +79,7 @@ export function useStrip(options: {
       const { sight, reach } = around(drag.position)
       const { first, last } = columns.value
       if (drag.phase !== 'rest' || (first === reach.first && last === reach.last)) return
-      columns.value = grow(columns.value, sight, reach)
+      columns.value = addNearbyColumns(columns.value, sight, reach)
       fillReach()
     })
   }
@@ -87,7 +97,7 @@ export function useStrip(options: {
   function handle(gesture: Gesture) {
     if (!track.value) return
     const { phase } = drag
-    drag = follow(drag, gesture, { step: layout.value.step, last: last(), farthestFlick })
+    drag = applyGesture(drag, gesture, { step: layout.value.step, last: last(), farthestFlick })
     applyPosition()
     if (drag.phase === 'dragged') fillSight()
     if (drag.phase === phase) return
@@ -105,14 +115,14 @@ export function useStrip(options: {
   watch([front, count], async ([wanted]) => {
     if (wanted === drag.front) return
     const { sight, reach } = around(wanted * layout.value.step)
-    if (!holds(reach, around(drag.position).sight)) return rest(wanted)
-    columns.value = show(columns.value, sight, reach)
+    if (!containsColumns(reach, around(drag.position).sight)) return rest(wanted)
+    columns.value = addVisibleColumns(columns.value, sight, reach)
     await nextTick()
     handle({ kind: 'go', front: wanted })
   })
   function rest(at: number) {
     clearTimeout(timer)
-    drag = atRest(at, layout.value)
+    drag = restingDrag(at, layout.value)
     markMoving()
     fillSight()
     fillLater()

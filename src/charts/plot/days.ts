@@ -12,7 +12,7 @@ import type { Span, Tick } from './scale'
 /** A horizontal axis of days, counted from `day0`, with labels where days, weeks and months begin */
 
 export type CalendarUnit = 'day' | 'week' | 'month'
-export const DAYS_IN: Record<CalendarUnit, number> = { day: 1, week: WEEK_LENGTH, month: 30.4 }
+export const DAYS_PER_UNIT: Record<CalendarUnit, number> = { day: 1, week: WEEK_LENGTH, month: 30.4 }
 
 /** The first day of the day, week or month that contains `date` */
 export function bucketKeyOf(date: DateKey, unit: CalendarUnit): DateKey {
@@ -48,7 +48,7 @@ function nameOf(key: DateKey, unit: CalendarUnit): string {
 /** `most` is how many labels fit. Each is at the first day of its unit. */
 export function dayTicks(span: Span, day0: DateKey, most: number): Tick[] {
   const apart = (span.to - span.from) / most
-  const [unit, count] = STEPS.find(([unit, count]) => count * DAYS_IN[unit] >= apart) ?? STEPS.at(-1)!
+  const [unit, count] = STEPS.find(([unit, count]) => count * DAYS_PER_UNIT[unit] >= apart) ?? STEPS.at(-1)!
   const first = bucketKeyOf(shiftDateKey(day0, Math.floor(span.from)), unit)
   let key = shiftBucketKey(first, unit, -(numberOf(first, unit) % count))
   const ticks: Tick[] = []

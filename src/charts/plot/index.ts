@@ -1,5 +1,5 @@
 export * from './days'
-export { columnOf, linePath, type Block, type LanePlot, type Point } from './lane'
+export { columnSpan, linePath, type Block, type LanePlot, type Point } from './lane'
 export { default as PlotBlock } from './PlotBlock.vue'
 export { default as PlotCursor } from './PlotCursor.vue'
 export { default as PlotFrame } from './PlotFrame.vue'

@@ -17,7 +17,7 @@ export interface Block extends Span {
 const GAP = 0.08
 
 /** A column with a small gap to its neighbours */
-export function columnOf(from: number, to = from + 1): Span {
+export function columnSpan(from: number, to = from + 1): Span {
   const gap = (to - from) * GAP
   return { from: from + gap, to: to - gap }
 }

@@ -9,7 +9,7 @@ export interface Attachment {
 }
 
 /** What can go with a message besides pictures */
-export interface More {
+export interface ComposerExtra {
   label: string
   /** Where it comes from */
   hint: string

@@ -1,4 +1,4 @@
-import { dropEntry, entries, readEntry, writeEntry } from '@/lib/outbox/entries'
+import { dropEntry, outboxEntries, readEntry, writeEntry } from '@/lib/outbox/entries'
 import { runnerId } from '@/lib/session'
 import { isEmpty, readOutbox, type Outbox, type QueuedQuestion } from './question-queue'
 
@@ -11,8 +11,8 @@ export function useOutboxes<S extends QueuedQuestion>(kind: string) {
   return {
     outboxOf(talk: string | number): Outbox<S> {
       const id = idOf(talk)
-      // Right after the start, `entries` may not be loaded yet.
-      return readOutbox<S>((entries.value.find((entry) => entry.id === id) ?? readEntry(id))?.payload)
+      // Right after the start, `outboxEntries` may not be loaded yet.
+      return readOutbox<S>((outboxEntries.value.find((entry) => entry.id === id) ?? readEntry(id))?.payload)
     },
     change(talk: string | number, revise: (box: Outbox<S>) => Outbox<S>) {
       const id = idOf(talk)

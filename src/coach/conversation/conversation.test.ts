@@ -5,7 +5,7 @@ import { defineComponent, watch } from 'vue'
 import { useAiConsent } from '@/lib/account/consent'
 import { chatApi } from '@/lib/api/coach'
 import { post } from '@/lib/requests/requests'
-import { markSignedIn, markSignedOut, signOutHere } from '@/lib/session'
+import { markSignedIn, markSignedOut, signOutAndForget } from '@/lib/session'
 import { useQuestionPictures } from '@/coach/composer/useQuestionPictures'
 import { signInPage, signOutPage } from '../../../tests/support/client.ts'
 import { watchRequests } from '../../../tests/support/requests.ts'
@@ -167,7 +167,7 @@ test('a question that can’t be sent is kept, even if the runner opens another 
   expect(waiting(chat)).toContain('二')
   expect(chat.text.value).toBe('四')
 
-  signOutHere()
+  signOutAndForget()
   expect(JSON.stringify(localStorage)).not.toMatch(/[二四]/)
 })
 

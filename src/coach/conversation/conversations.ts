@@ -1,6 +1,6 @@
 import { ref } from 'vue'
 import { chatApi, type CoachContextRef, type NewConversationSource } from '@/lib/api/coach'
-import { closeLink } from '@/lib/api/shares'
+import { disableShareLink } from '@/lib/api/shares'
 import { isUntitled } from '@/lib/coach/conversation-title'
 import { businessCodeOf, unwrapEnvelope } from '@/lib/requests/envelope'
 import { usePages } from '@/lib/requests/read'
@@ -11,7 +11,7 @@ import {
   cachedConversation,
   cachedConversations,
   cacheNewConversation,
-  CONVERSATIONS,
+  CONVERSATIONS_KEY,
   loadConversations,
   readConversationAgain,
   removeCachedConversation,
@@ -67,7 +67,7 @@ export async function newChatWithSources(sources: NewConversationSource[]): Prom
 }
 
 /** All conversations, the one with the latest message first */
-export const useConversations = () => usePages(CONVERSATIONS, loadConversations)
+export const useConversations = () => usePages(CONVERSATIONS_KEY, loadConversations)
 
 const isGone = async ([id]: [number | string, ...unknown[]]) => {
   try {
@@ -93,7 +93,7 @@ export function useConversationChanges() {
   }
 
   async function deleteWithLink(id: number) {
-    await closeLink('conversation', id)
+    await disableShareLink('conversation', id)
     return chatApi.deleteConversation(id)
   }
   const deleting = useWrite(deleteWithLink, { failed: '删除失败', isDone: isGone })

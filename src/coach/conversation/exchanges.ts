@@ -1,5 +1,5 @@
 import type { ChatMessage } from '@/lib/api/coach'
-import { withUnsent } from '@/talk/log/loaded-messages'
+import { withUnsentMessages } from '@/talk/log/loaded-messages'
 import { isUserMessage } from './records'
 
 /** A question that was asked on this page, with what the service may not have stored of its answer */
@@ -52,7 +52,7 @@ export function joinMessages(
     const reply = exchange === open ? null : exchange.reply
     const said = reply ? [reply] : []
     const turn = turnOf(messages, exchange)
-    if (!turn) messages = [...withUnsent(messages, [question]), ...said]
+    if (!turn) messages = [...withUnsentMessages(messages, [question]), ...said]
     else if (exchange === open || (reply && storedAnswer(messages, exchange) !== 'whole'))
       messages = [...messages.slice(0, turn.start + 1), ...said, ...messages.slice(turn.end)]
   }

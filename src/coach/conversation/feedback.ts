@@ -3,7 +3,7 @@ import { chatApi, type MessageFeedback, type NewMessageFeedback } from '@/lib/ap
 import { unwrapEnvelope } from '@/lib/requests/envelope'
 import { invalidate, useRead } from '@/lib/requests/read'
 import { useWrite } from '@/lib/requests/write'
-import { recordedTrace } from '@/lib/coach/stream'
+import { harnessTraceId } from '@/lib/coach/stream'
 
 const keyOf = (chatId: number | null) => ['coach', 'feedback', chatId] as const
 
@@ -61,7 +61,7 @@ export function useMessageFeedback(chatId: () => number | null) {
       const feedback: NewMessageFeedback = {
         rating,
         comment: comment || null,
-        traceId: recordedTrace(),
+        traceId: harnessTraceId(),
         metadata: { source: 'ai-chat', ...more },
       }
       const stored = saving.write(id, messageId, feedback)

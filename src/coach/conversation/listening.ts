@@ -10,7 +10,7 @@ import { createChangePublisher } from './changes'
 import { storedAnswer, type Exchange } from './exchanges'
 import type { useGrowingTurns } from './growing'
 import { cacheTurn, conversationKey, readConversation, readConversationAgain } from './reading'
-import { caughtUp, newTurn, reduceStreamEvent } from './reduce'
+import { keepEarlierText, newTurn, reduceStreamEvent } from './reduce'
 import { requestOf, type Question } from './request'
 import { storedMessages } from './stored'
 import type { StreamingTurn } from './turn'
@@ -109,7 +109,7 @@ export function useListening(
     const isCurrent = () => activeTurns.get(chatId) === active && active.connection === connection
     const before = asking ? undefined : turnOf(chatId)
     let turn = newTurn(Date.now(), before)
-    show(chatId, caughtUp(turn, before))
+    show(chatId, keepEarlierText(turn, before))
     try {
       await active.after
       // `retry` asks for a new answer. After a break, the one that has begun is resumed instead.
@@ -128,12 +128,12 @@ export function useListening(
           take(chatId, active)
           asking?.resolve()
         }
-        if (isEnd) await finish(chatId, active, caughtUp(turn, before), wasTold)
+        if (isEnd) await finish(chatId, active, keepEarlierText(turn, before), wasTold)
         else if (event.event === 'turn.stored') active.stored = storedMessages(turn, event.data)
         else {
           turn = reduceStreamEvent(turn, event, Date.now())
           active.publishChanges(turn.toolCalls.filter(({ status }) => status === 'complete'))
-          grow(chatId, caughtUp(turn, before))
+          grow(chatId, keepEarlierText(turn, before))
         }
       }
     } catch (failure) {

@@ -1,5 +1,5 @@
 import type { SourceKind } from '@/lib/api/coach'
-import { isAtLeastZero, listIn, oneOf, recordsIn } from '@/lib/checks'
+import { isAtLeastZero, knownValueOrNull, listOrEmpty, recordsIn } from '@/lib/checks'
 
 /** What the coach reads in books while it answers. */
 export type ReadingEvent =
@@ -41,15 +41,15 @@ export function normalizeReadingEvent(name: string, data: Record<string, unknown
         bookKey: textOrNull(book.bookKey),
         hits: countOrNull(book.hits) ?? 0,
       })),
-      abstainedBooks: listIn(data.abstainedBooks).flatMap((title) => textOrNull(title) ?? []),
+      abstainedBooks: listOrEmpty(data.abstainedBooks).flatMap((title) => textOrNull(title) ?? []),
     }
   }
-  const status = oneOf(['read', 'scoped', 'skipped'], data.status)
+  const status = knownValueOrNull(['read', 'scoped', 'skipped'], data.status)
   if (name !== 'source.read' || !status) return null
   return {
     kind: name,
     sourceId: countOrNull(data.sourceId) ?? textOrNull(data.sourceId),
-    sourceKind: oneOf(['LIBRARY', 'UPLOAD', 'MARK'], data.sourceKind),
+    sourceKind: knownValueOrNull(['LIBRARY', 'UPLOAD', 'MARK'], data.sourceKind),
     bookKey: textOrNull(data.bookKey),
     title: textOrNull(data.title),
     chapterIndex: countOrNull(data.chapterIndex),

@@ -11,7 +11,7 @@ import {
 } from '@/lib/requests/read'
 import { wait } from '@/lib/requests/transport'
 import { onAccountChange, runnerId } from '@/lib/session'
-import { withNews, withOlder, type LoadedMessages } from '@/talk/log/loaded-messages'
+import { withNewMessages, withOlderMessages, type LoadedMessages } from '@/talk/log/loaded-messages'
 import type { MessageAnchor } from '@/talk/log/useLog'
 import {
   firstUserAt,
@@ -24,11 +24,11 @@ import {
 
 /** Conversations as the service has stored them, cached for all views */
 
-export const CONVERSATIONS = ['coach', 'conversations'] as const
+export const CONVERSATIONS_KEY = ['coach', 'conversations'] as const
 export const conversationKey = (id: number | null) => ['coach', 'conversation', id] as const
 
 const keyOf = (key: readonly unknown[]) => [runnerId.value, ...key]
-export const cachedConversations = () => cachedEntries<ConversationHead>(...CONVERSATIONS)
+export const cachedConversations = () => cachedEntries<ConversationHead>(...CONVERSATIONS_KEY)
 export const cachedConversation = (id: number) =>
   queryClient.getQueryData<Conversation>(keyOf(conversationKey(id)))
 
@@ -78,7 +78,7 @@ export async function loadConversation(id: number) {
   if (!found) return answer(cachedConversation(id)!)
   const record = dataOf(found)
   const sources = record.sources ?? (await loadSources(id))
-  const conversation = withOlder(cachedConversation(id), {
+  const conversation = withOlderMessages(cachedConversation(id), {
     ...normalizeConversation({ ...record, sources }),
     id,
   })
@@ -114,7 +114,7 @@ export async function cacheTurn(id: number, turn: readonly ChatMessage[], former
   const cached = cachedConversation(id)
   if (!cached) return readConversationAgain(id)
   const before = cached.messages.filter((message) => !former.includes(message.id ?? ''))
-  const messages = withNews(before, turn)
+  const messages = withNewMessages(before, turn)
   await cacheAnswer({ ...cached, messages }, ...conversationKey(id))
   updateCachedConversation(id, { firstUserAt: cached.firstUserAt ?? firstUserAt({ ...cached, messages }) })
   return { ...cached, messages }
@@ -152,7 +152,7 @@ export const cacheRemovedSource = (id: number, answered: unknown, sourceId: numb
 
 const reviseList = (
   revise: (list: readonly ConversationHead[], page: number) => readonly ConversationHead[],
-) => updateCachedEntries(CONVERSATIONS, revise)
+) => updateCachedEntries(CONVERSATIONS_KEY, revise)
 
 /** Changes the cached conversation and its entry in the list, so that all views show it at once. */
 export function updateCachedConversation(id: number, changes: Partial<Conversation>) {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { saveTurnReplyIndex } from './notes'
 import {
-  isAwaited,
+  isAnswerAwaited,
   isConversationToday,
   isToolPlumbingMessage,
   newMessage,
@@ -97,9 +97,9 @@ test('a conversation waits for the coach’s words while he only looks things up
   const card = newMessage('tool', '{}', { toolName: 'askAthlete' })
   const waits = [[question], [question, call], [question, call, found]]
   const goesOn = [[], [question, call, card], [question, call, found, newMessage('assistant', '慢跑')]]
-  expect(waits.map(isAwaited)).toEqual([true, true, true])
-  expect(goesOn.map(isAwaited)).toEqual([false, false, false])
-  expect(isAwaited([{ ...question, createdAt: '2025-03-04T09:00:00+08:00' }, call])).toBe(false)
+  expect(waits.map(isAnswerAwaited)).toEqual([true, true, true])
+  expect(goesOn.map(isAnswerAwaited)).toEqual([false, false, false])
+  expect(isAnswerAwaited([{ ...question, createdAt: '2025-03-04T09:00:00+08:00' }, call])).toBe(false)
 })
 
 test('a conversation belongs to the day of its first question, and is called 新对话 until it has a title', () => {

@@ -13,7 +13,7 @@ import type {
   TitleSource,
   ToolCall,
 } from '@/lib/api/coach'
-import { finiteNumberOrNull, isRecord, oneOf, recordsIn } from '@/lib/checks'
+import { finiteNumberOrNull, isRecord, knownValueOrNull, recordsIn } from '@/lib/checks'
 import { momentMillis, toDateKey, type DateKey } from '@/lib/time'
 import type { LoadedMessages } from '@/talk/log/loaded-messages'
 import { attachmentsOf } from '@/coach/composer/attachments'
@@ -99,7 +99,7 @@ export function normalizeServerMessage(record: unknown): ChatMessage {
   const role = asText(message.role).toLowerCase()
   return {
     id: message.id === undefined || message.id === null ? undefined : String(message.id),
-    role: oneOf(ROLES, role) ?? 'assistant',
+    role: knownValueOrNull(ROLES, role) ?? 'assistant',
     content: asText(message.content),
     createdAt: textOrNull(message.createdAt) ?? undefined,
     toolCalls: toolCallsOf(message.toolCalls),
@@ -164,23 +164,23 @@ const lastWhere = <T>(items: readonly T[], is: (item: T) => boolean): T | undefi
 export const latestAssistantReply = (messages: readonly ChatMessage[]) =>
   lastWhere(messages, ({ role, content }) => role === 'assistant' && content.trim() !== '')
 /** The latest message that people read: system messages, tool calls and their results don't count. */
-export const latestWords = (messages: readonly ChatMessage[]) =>
+export const latestReadableMessage = (messages: readonly ChatMessage[]) =>
   lastWhere(messages, (message) => message.role !== 'system' && !isToolPlumbingMessage(message))
 
 /** An answer may be silent for this long. */
 const AWAITED_MS = 210_000
 
 /** Whether the last question is so recent that its answer may still arrive, even if another page asked it */
-export function areWordsAwaited(messages: readonly ChatMessage[]): boolean {
-  const last = latestWords(messages)
+export function isReplyTextAwaited(messages: readonly ChatMessage[]): boolean {
+  const last = latestReadableMessage(messages)
   return last?.role === 'user' && Date.now() - momentMillis(last.createdAt) < AWAITED_MS
 }
 
 /** Some answers are only a card, so no words are awaited after one. */
-export function isAwaited(messages: readonly ChatMessage[]): boolean {
+export function isAnswerAwaited(messages: readonly ChatMessage[]): boolean {
   const last = messages.at(-1)
   const isCard = last?.role === 'tool' && !isReadOnlyTool(last.toolName ?? '')
-  return !isCard && areWordsAwaited(messages)
+  return !isCard && isReplyTextAwaited(messages)
 }
 
 // ---- Conversations ----
@@ -214,7 +214,7 @@ const UNTITLED = '未命名会话'
 
 export function normalizeConversationSources(list: unknown): ConversationSource[] {
   return recordsIn(list).flatMap((source) => {
-    const sourceKind = oneOf(SOURCE_KINDS, asText(source.sourceKind).toUpperCase())
+    const sourceKind = knownValueOrNull(SOURCE_KINDS, asText(source.sourceKind).toUpperCase())
     const id = source.id === null ? Number.NaN : Number(source.id)
     if (!sourceKind || !Number.isFinite(id)) return []
     return {
@@ -258,7 +258,7 @@ export function normalizeConversation(record: unknown): Conversation {
   return {
     id: Number(fields.id),
     title: textOrNull(fields.title) ?? UNTITLED,
-    titleSource: oneOf(TITLE_SOURCES, fields.titleSource),
+    titleSource: knownValueOrNull(TITLE_SOURCES, fields.titleSource),
     titleGeneratedAt: textOrNull(fields.titleGeneratedAt),
     createdAt: millisOf(fields.createdAt),
     firstUserAt: firstUserAt({ messages, hasOlder }),

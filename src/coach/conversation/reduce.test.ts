@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { caughtUp, compactToolResult, newTurn, recordTurnProcess, reduceStreamEvent } from './reduce'
+import { compactToolResult, keepEarlierText, newTurn, recordTurnProcess, reduceStreamEvent } from './reduce'
 import type { StreamingTurn } from './turn'
 
 const START = 1_000_000
@@ -106,8 +106,9 @@ test('the log of an answer, the number of logs and the length of logged results 
 test('after a break the text stays until the resumed stream has caught up with it', () => {
   const before = play([['message.delta', { content: '先慢跑二十分钟' }]])
   const resumed = newTurn(START, before)
-  const said = (content: string) => caughtUp(play([['message.delta', { content }]], resumed), before).content
-  expect(caughtUp(resumed, before).content).toBe('先慢跑二十分钟')
+  const said = (content: string) =>
+    keepEarlierText(play([['message.delta', { content }]], resumed), before).content
+  expect(keepEarlierText(resumed, before).content).toBe('先慢跑二十分钟')
   expect(said('先慢跑')).toBe('先慢跑二十分钟')
   expect(said('先慢跑二十分钟，再')).toBe('先慢跑二十分钟，再')
   expect(said('今天休息')).toBe('今天休息')

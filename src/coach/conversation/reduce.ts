@@ -1,5 +1,5 @@
 import type { ReasoningEffort } from '@/lib/api/coach-stream'
-import { finiteNumberOrNull, isRecord, oneOf } from '@/lib/checks'
+import { finiteNumberOrNull, isRecord, knownValueOrNull } from '@/lib/checks'
 import { normalizeReadingEvent } from './reading-event'
 import type { ChatStreamEvent } from '@/lib/coach/stream'
 import type { ProcessLogEntry, StreamingToolCall, StreamingTurn, TurnProcessRecord } from './turn'
@@ -35,7 +35,7 @@ export function newTurn(now: number, before?: StreamingTurn): StreamingTurn {
 }
 
 /** Keeps the text from before a break until the resumed stream has repeated it. */
-export const caughtUp = (turn: StreamingTurn, before?: StreamingTurn): StreamingTurn =>
+export const keepEarlierText = (turn: StreamingTurn, before?: StreamingTurn): StreamingTurn =>
   before?.content.startsWith(turn.content) ? { ...turn, content: before.content } : turn
 
 type Payload = Record<string, unknown>
@@ -108,8 +108,8 @@ function withToolCall(turn: StreamingTurn, call: StreamingToolCall): StreamingTu
 
 const REDUCE: Record<string, Reduce> = {
   'reasoning.effort'(turn, payload) {
-    const requestedEffort = oneOf(EFFORTS, payload.requestedEffort)
-    const effectiveEffort = oneOf(EFFORTS, payload.effectiveEffort)
+    const requestedEffort = knownValueOrNull(EFFORTS, payload.requestedEffort)
+    const effectiveEffort = knownValueOrNull(EFFORTS, payload.effectiveEffort)
     if (!requestedEffort || !effectiveEffort) return turn
     return {
       ...turn,
@@ -167,7 +167,7 @@ const REDUCE: Record<string, Reduce> = {
 
   'expert.delta'(turn, payload, now) {
     const id = textOf(payload.name)
-    const status = oneOf(EXPERT_STATES, payload.status)
+    const status = knownValueOrNull(EXPERT_STATES, payload.status)
     if (!id || !status) return turn
     return withEntry(turn, { kind: 'expert', id, label: textOf(payload.label), status }, now)
   },

@@ -20,7 +20,7 @@ import { waitForExtras } from './extras'
 import { useGrowingTurns } from './growing'
 import { noteMissingConsent, useListening, type ActiveTurn } from './listening'
 import { conversationKey, readConversationAgain } from './reading'
-import { areWordsAwaited, isUserMessage, newMessage } from './records'
+import { isReplyTextAwaited, isUserMessage, newMessage } from './records'
 import { recordTurnProcess, type ProcessRecords } from './reduce'
 import type { Question } from './request'
 import type { StreamingTurn } from './turn'
@@ -143,7 +143,7 @@ export const useCoachTurns = defineStore('coach-turns', () => {
     if (stored.length && !settled.has(chatId)) settle(chatId, stored)
     else release(chatId)
     // If another page has asked something meanwhile, this one now waits for its answer, too.
-    if (areWordsAwaited(stored)) void invalidate(...conversationKey(chatId))
+    if (isReplyTextAwaited(stored)) void invalidate(...conversationKey(chatId))
     void waitForExtras(chatId, () => !activeTurnOf(chatId)).catch(() => {})
   }
 
@@ -222,7 +222,7 @@ export const useCoachTurns = defineStore('coach-turns', () => {
       dropExchanges(chatId, outboxOf(chatId).items.map(messageIdOf))
     }
     // Words may still follow a card; another question would cut them off.
-    if (areWordsAwaited(messages) || !outboxOf(chatId).items.length) return
+    if (isReplyTextAwaited(messages) || !outboxOf(chatId).items.length) return
     if (messages.length && !isUserMessage(messages.at(-1)!)) release(chatId)
     else change(chatId, (box) => ({ ...box, held: true }))
   }

@@ -3,14 +3,14 @@ import { useAiConsent } from '@/lib/account/consent'
 import type { CoachContextRef } from '@/lib/api/coach'
 import { isPresetQuestion } from '@/lib/coach/preset-questions'
 import { resolveErrorText, type ErrorTexts } from '@/lib/requests/errors'
-import { isTyped, joinTexts, useDraft } from '@/talk/composer/draft'
+import { joinTexts, startsWithParagraph, useDraft } from '@/talk/composer/draft'
 import { findAnchoredConversation } from './anchored'
 import { newChat } from './conversations'
 import type { TurnOptions } from './request'
 import { isSameSubject } from './subject'
 import { useCoachTurns } from './turns'
 import { useEnsureChat } from './useEnsureChat'
-import { useCarried } from './useCarried'
+import { useQuestionExtras } from './useQuestionExtras'
 import { useQueue } from './useQueue'
 import { useConversationMessages } from './useConversationMessages'
 import { useSend } from './useSend'
@@ -56,7 +56,7 @@ export function useAiChat(
     }
   }
   const waiting = useQueue(chatId, text, attempt)
-  const along = useCarried(chatId)
+  const along = useQuestionExtras(chatId)
   const { skill, carried, carry, drop, withCarried } = along
   function enqueue(given?: string, options: TurnOptions = {}) {
     const those = carried.value
@@ -103,7 +103,7 @@ export function useAiChat(
     const id = isHere ? chatId.value : ((await findAnchoredConversation(about)) ?? (await newChat(about)))
     if (taken !== lastTaken) return
     if (id === null) {
-      text.value = isTyped(words, text.value) ? text.value : joinTexts(words, text.value)
+      text.value = startsWithParagraph(words, text.value) ? text.value : joinTexts(words, text.value)
       return
     }
     chatId.value = id

@@ -4,7 +4,7 @@ import { useReturnToPage } from '@/lib/returning'
 import { useLog } from '@/talk/log/useLog'
 import { joinMessages, storedAnswer } from './exchanges'
 import { conversationKey, loadConversation, loadMessages } from './reading'
-import { areWordsAwaited, type Conversation } from './records'
+import { isReplyTextAwaited, type Conversation } from './records'
 import { useCoachTurns } from './turns'
 
 const LOOK_AGAIN_MS = 4000
@@ -17,7 +17,7 @@ export function useConversationMessages(chatId: Ref<number | null>) {
     load: () => loadConversation(chatId.value!),
     loadAt: (place) => loadMessages(chatId.value!, place),
     every: (conversation: Conversation | undefined) =>
-      conversation && !turns.isListening(conversation.id) && areWordsAwaited(conversation.messages)
+      conversation && !turns.isListening(conversation.id) && isReplyTextAwaited(conversation.messages)
         ? LOOK_AGAIN_MS
         : false,
   })

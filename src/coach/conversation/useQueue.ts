@@ -1,6 +1,6 @@
 import { computed, watch, type Ref } from 'vue'
 import { useAiConsent } from '@/lib/account/consent'
-import { joinTexts, takeOut } from '@/talk/composer/draft'
+import { joinTexts, withoutSentWords } from '@/talk/composer/draft'
 import {
   EMPTY_OUTBOX,
   newQueuedQuestion,
@@ -26,7 +26,8 @@ export function useQueue(
   watch([chatId, () => queue.value.returned] as const, ([id, returned], [idBefore, before]) => {
     if (id !== idBefore) return
     for (const item of before)
-      if (returned.every((one) => one.id !== item.id)) text.value = takeOut(item.text, text.value, false)
+      if (returned.every((one) => one.id !== item.id))
+        text.value = withoutSentWords(item.text, text.value, false)
   })
 
   const find = (itemId: string) => queue.value.items.find(({ id }) => id === itemId)
@@ -50,7 +51,7 @@ export function useQueue(
       images: isOwn ? [] : box.images,
       items: [...box.items, item],
     }))
-    text.value = takeOut(words, text.value, isOwn)
+    text.value = withoutSentWords(words, text.value, isOwn)
     // The coach may have finished just now.
     turns.release(id)
     return true

@@ -3,19 +3,19 @@ import { EMPTY_OUTBOX, newQueuedQuestion } from '@/coach/composer/question-queue
 import { useAiConsent } from '@/lib/account/consent'
 import type { CoachContextRef } from '@/lib/api/coach'
 import { businessCodeOf } from '@/lib/requests/envelope'
-import { isTyped, joinTexts, takeOut } from '@/talk/composer/draft'
+import { joinTexts, startsWithParagraph, withoutSentWords } from '@/talk/composer/draft'
 import { createChat } from './conversations'
 import { removeCachedConversation } from './reading'
 import type { Question, TurnOptions } from './request'
 import { useCoachTurns } from './turns'
-import type { useCarried } from './useCarried'
+import type { useQuestionExtras } from './useQuestionExtras'
 import type { useQueue } from './useQueue'
 
 interface Composer {
   text: Ref<string>
   problem: Ref<string>
   isAnswering: Readonly<Ref<boolean>>
-  along: ReturnType<typeof useCarried>
+  along: ReturnType<typeof useQuestionExtras>
   waiting: ReturnType<typeof useQueue>
   /** Reports a failure to the runner and returns false. */
   attempt: (work: () => Promise<unknown>) => Promise<boolean>
@@ -87,7 +87,7 @@ export function useSend(
     try {
       const id = (await ensureAiConsent()) ? (here ?? (await ensureChat())) : null
       if (id === null) {
-        if (!isOwn && !options.formAnswer && !isTyped(words, text.value))
+        if (!isOwn && !options.formAnswer && !startsWithParagraph(words, text.value))
           text.value = joinTexts(words, text.value)
         return false
       }
@@ -101,7 +101,7 @@ export function useSend(
       })
       if (attachments.length) turns.change(id, (box) => ({ ...box, images: [] }))
       const asked = ask(id, item)
-      text.value = takeOut(words, text.value, isOwn)
+      text.value = withoutSentWords(words, text.value, isOwn)
       const isSent = await attempt(() => asked)
       if (isSent) {
         skill.value = null

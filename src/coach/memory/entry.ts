@@ -2,7 +2,7 @@ import type { ErrorTexts } from '@/lib/requests/errors'
 import type { ApiEnvelope } from '@/lib/requests/envelope'
 
 /** What the runner can edit of a fact or a note */
-export interface Entry {
+export interface EntryTexts {
   text: string
   /** What a judgment is based on; other entries have no such text. */
   basis?: string
@@ -12,12 +12,12 @@ export interface Entry {
 export interface EditableEntry {
   /** Identifies the entry in saved drafts: memory-fact:12 */
   name: string
-  entry: Entry
+  entry: EntryTexts
   label: string
   longest: number
   /** Reads the entry again, because the coach or another device may have changed it; null if it is gone. */
-  latest: () => Promise<Entry | null>
-  save: (entry: Entry) => Promise<ApiEnvelope<unknown>>
+  latest: () => Promise<EntryTexts | null>
+  save: (entry: EntryTexts) => Promise<ApiEnvelope<unknown>>
   /** What all changes of such entries have in common */
   writing: {
     texts: ErrorTexts

@@ -1,7 +1,7 @@
 import { aiMemoryApi } from '@/lib/api/coach-memory'
 import type { ErrorTexts } from '@/lib/requests/errors'
 import { onNews } from '@/lib/news'
-import { readAfterNews, useRead } from '@/lib/requests/read'
+import { invalidateAfterNews, useRead } from '@/lib/requests/read'
 import { toDateKey } from '@/lib/time'
 import { slashDate } from '@/training/format'
 
@@ -9,10 +9,10 @@ export const LONGEST_FACT = 160
 export const LONGEST_NOTE = 200
 
 /** Everything that the coach remembers about the runner is cached under this key. */
-export const MEMORY = 'coach-memory'
-export const factsKey = [MEMORY, 'facts'] as const
-export const notesKey = [MEMORY, 'notes'] as const
-onNews('profile', (news) => readAfterNews(news, MEMORY))
+export const MEMORY_KEY = 'coach-memory'
+export const factsKey = [MEMORY_KEY, 'facts'] as const
+export const notesKey = [MEMORY_KEY, 'notes'] as const
+onNews('profile', (news) => invalidateAfterNews(news, MEMORY_KEY))
 
 export const FACT_TEXTS: ErrorTexts = {
   'memory-fact-not-found': '这条记忆已经不在了',

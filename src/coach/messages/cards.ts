@@ -12,10 +12,10 @@ import {
   readSuggestedFact,
   readSuggestedNote,
 } from '../cards/memory/memory-cards'
-import { readGrowingPlan, readPlanRun } from '../cards/plan/plan-run'
+import { readGrowingPlan, readPlanRequestResult } from '../cards/plan/plan-run'
 import { readQuestionCard } from '../cards/question/question-card'
 import { readRemoval } from '../cards/removal/removal'
-import { readReported } from '../cards/reported/reported'
+import { readReportedActivities } from '../cards/reported/reported'
 import { readWorkouts } from '../cards/watch/workouts'
 import type { ToolResult } from '../process/tool-result'
 
@@ -38,7 +38,7 @@ export interface CardKind {
    * Waits for the runner's answer. There are no suggested questions beside it, and only the latest one can be answered.
    */
   asks?: true
-  /** Shows a chart. Pictures are only suggested if there is such a card (`canDraw`). */
+  /** Shows a chart. Pictures are only suggested if there is such a card (`hasChartCard`). */
   draws?: true
 }
 
@@ -48,12 +48,15 @@ export const CARDS: readonly CardKind[] = [
     card: defineAsyncComponent(() => import('../cards/question/QuestionCard.vue')),
     asks: true,
   },
-  { read: readPlanRun, card: defineAsyncComponent(() => import('../cards/plan/PlanRunCard.vue')) },
+  { read: readPlanRequestResult, card: defineAsyncComponent(() => import('../cards/plan/PlanRunCard.vue')) },
   {
     read: readGrowingPlan,
     card: defineAsyncComponent(() => import('../cards/plan/making/GrowingPlanCard.vue')),
   },
-  { read: readReported, card: defineAsyncComponent(() => import('../cards/reported/ReportedCard.vue')) },
+  {
+    read: readReportedActivities,
+    card: defineAsyncComponent(() => import('../cards/reported/ReportedCard.vue')),
+  },
   {
     read: readHeartRateDraft,
     card: defineAsyncComponent(() => import('../cards/corrections/HeartRateDraftCard.vue')),
@@ -80,7 +83,7 @@ export const CARDS: readonly CardKind[] = [
   { read: readPendingChart, card: defineAsyncComponent(() => import('../cards/chart/PendingChartCard.vue')) },
 ]
 
-export const canDraw = CARDS.some(({ draws }) => draws)
+export const hasChartCard = CARDS.some(({ draws }) => draws)
 
 /** The first kind of card that can show a tool's result */
 export function findCard(result: ToolResult, tool: string, kinds: readonly CardKind[] = CARDS) {

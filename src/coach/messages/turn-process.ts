@@ -1,14 +1,14 @@
 import type { ChatMessage } from '@/lib/api/coach'
 import type { ProcessLogEntry, StreamingTurn, TurnProcessRecord } from '../conversation/turn'
 import type { Outcome } from '../process/shown-steps'
-import { answersInMessages, answersOfCalls } from '../process/tool-result'
+import { completedCallsInMessages, completedCallsOf } from '../process/tool-result'
 import type { Turn } from './turns'
 
 /** What `ProcessReceipt` shows above an answer, while it is streamed and afterwards */
 
 export const processOfGrowing = (growing: StreamingTurn) => ({
   log: growing.process,
-  answers: answersOfCalls(growing.toolCalls),
+  answers: completedCallsOf(growing.toolCalls),
   thoughts: growing.reasoningSteps,
   startedAt: growing.startedAt,
   isTimed: !growing.resumed,
@@ -44,7 +44,7 @@ export function processOfTurn(
   const isTimed = heard ? !heard.resumed : record !== null && !record.resumed
   return {
     log: heard?.process ?? record?.log ?? processLogFromMessages(turn.work),
-    answers: answersInMessages(turn.work),
+    answers: completedCallsInMessages(turn.work),
     thoughts: heard?.reasoningSteps,
     durationMs: record?.durationMs ?? null,
     isTimed,

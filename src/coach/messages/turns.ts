@@ -1,6 +1,6 @@
 import type { ChatMessage } from '@/lib/api/coach'
 import { isToolPlumbingMessage, isUserMessage } from '../conversation/records'
-import { withFiguresOnce } from '../cards/chart/placed'
+import { withoutRepeatedFigures } from '../cards/chart/placed'
 import { toolResultOf } from '../process/tool-result'
 import { isPrivateTool } from '../process/tools'
 import { CARDS, findCard, type CardData, type CardKind } from './cards'
@@ -51,7 +51,7 @@ function toTurn(
     key: keyOf(messages, index),
     question: isUserMessage(first) ? first : null,
     replies: messages.filter(isReply),
-    cards: withFiguresOnce(messages.flatMap((message) => cardOf(message, kinds) ?? [])).map((card) =>
+    cards: withoutRepeatedFigures(messages.flatMap((message) => cardOf(message, kinds) ?? [])).map((card) =>
       shown.has(card.data.once ?? '') ? { ...card, data: { ...card.data, isRepeated: true } } : card,
     ),
     work: messages.filter(({ role, toolCalls }) => role === 'tool' || toolCalls?.length),

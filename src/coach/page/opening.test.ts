@@ -7,7 +7,7 @@ import type { Pages } from '@/lib/requests/read'
 import { selectedChatId } from '../conversation/conversations'
 import { normalizeConversation, type ConversationHead } from '../conversation/records'
 import { LAST_CHAT_KEY } from './preload'
-import { useOpening } from './useOpening'
+import { useInitialChat } from './useInitialChat'
 
 test('if the last open conversation was deleted, the newest one opens, even if the list is loaded later', async () => {
   saveForRunner(LAST_CHAT_KEY, 7)
@@ -15,7 +15,7 @@ test('if the last open conversation was deleted, the newest one opens, even if t
   const failure = ref<unknown>(null)
   const scope = effectScope()
   const { isFinding } = scope.run(() =>
-    useOpening({ entries, error: ref(null) } as unknown as Pages<ConversationHead>, failure),
+    useInitialChat({ entries, error: ref(null) } as unknown as Pages<ConversationHead>, failure),
   )!
   expect([selectedChatId.value, isFinding.value]).toEqual([7, false])
 

@@ -3,14 +3,14 @@ import { useToday } from '@/lib/account/clock'
 import { aiChatListBridge } from '@/lib/coach/conversation-list'
 import { conversationTitle } from '@/lib/coach/conversation-title'
 import type { Pages } from '@/lib/requests/read'
-import { useShown } from '@/lib/shown'
+import { useIsShown } from '@/lib/shown'
 import { selectedChatId } from '../conversation/conversations'
 import { isConversationToday, type ConversationHead } from '../conversation/records'
 import { conversationTimeLabel } from './conversation-times'
 
 /** On phones the app's menu leads to the conversations, too. */
 export function useConversationsInMenu({ entries }: Pages<ConversationHead>, create: () => void) {
-  const isShown = useShown()
+  const isShown = useIsShown()
   const today = useToday()
   const chats = computed(() =>
     (entries.value ?? [])

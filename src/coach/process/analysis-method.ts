@@ -1,4 +1,4 @@
-import { finiteNumberOrNull, isRecord, listIn, recordsIn } from '@/lib/checks'
+import { finiteNumberOrNull, isRecord, listOrEmpty, recordsIn } from '@/lib/checks'
 import type { ToolResult } from './tool-result'
 
 /** How a deep analysis came to its figures */
@@ -19,7 +19,7 @@ export function readAnalysisMethod({ record }: ToolResult): AnalysisMethod | nul
   const queries = recordsIn(method['查询'])
     .filter((query) => !('报错' in query))
     .map((query) => ({ purpose: textOf(query['目的']), rows: finiteNumberOrNull(query['行数']) }))
-  const plan = listIn(method['计划']).map((step) => ({ purpose: String(step), rows: null }))
+  const plan = listOrEmpty(method['计划']).map((step) => ({ purpose: String(step), rows: null }))
   const steps = queries.length ? queries : plan
   if (!steps.length) return null
   return { question: textOf(method['问题']), steps, retried: finiteNumberOrNull(method['改写重查']) ?? 0 }

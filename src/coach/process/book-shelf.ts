@@ -6,7 +6,7 @@ const ALL_TURNS_MS = 2100
 const TURN_MS = { shortest: 100, longest: 800 }
 
 /** How long a book is shown open, if this many are waiting to be shown */
-export const turnMs = (waiting: number) =>
+export const openBookMs = (waiting: number) =>
   Math.max(TURN_MS.shortest, Math.min(TURN_MS.longest, Math.floor(ALL_TURNS_MS / Math.max(1, waiting))))
 
 // ---- Spines ----

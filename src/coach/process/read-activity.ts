@@ -1,7 +1,7 @@
-import { spaced } from '@/lib/account/vendors'
+import { spaceLatinWords } from '@/lib/account/vendors'
 import { isRecord, isWholeNumber, positiveNumberOrNull } from '@/lib/checks'
 import { daysBetween, isDateKey, monthDayLabel, todayKey, type DateKey } from '@/lib/time'
-import { parseJson, type ToolAnswer } from './tool-result'
+import { parseJson, type CompletedToolCall } from './tool-result'
 
 /** A run that the coach looked at */
 export interface ReadActivity {
@@ -55,7 +55,7 @@ const WATCH_NAME =
   /^(morning|afternoon|evening|night|lunch)?\s*(run|running|ride|cycling|swim|workout|walk)$/i
 
 /** Empty if nobody has named it */
-export function givenName(name: unknown): string {
+export function customActivityName(name: unknown): string {
   const given = typeof name === 'string' ? name.trim() : ''
   return WATCH_NAME.test(given) ? '' : given
 }
@@ -86,7 +86,7 @@ export function readActivity({
   tool,
   arguments: callArguments,
   result: { record, hasFailed },
-}: Omit<ToolAnswer, 'callId'>): ReadActivity | null {
+}: Omit<CompletedToolCall, 'callId'>): ReadActivity | null {
   if (hasFailed || !ACTIVITY_TOOLS.has(tool)) return null
   const summary =
     recordIn(record, 'summary') ??
@@ -96,7 +96,7 @@ export function readActivity({
   const trainResultId = idOf(record.activityId) ?? idOf(summary.id)
   if (!trainResultId) return null
 
-  const name = givenName(summary.name)
+  const name = customActivityName(summary.name)
   const kind = kindOf(summary, name)
   const km = positiveNumberOrNull(summary.distanceKm)
   const date = String(summary.date ?? summary.startTime ?? '').slice(0, 10)
@@ -121,11 +121,11 @@ export const dayWord = (date: DateKey): string =>
 export function activityInWords({ date, title, amount }: ReadActivity): string {
   const run = [title, amount].filter(Boolean).join(' ')
   if (!date) return run
-  return `${dayWord(date)}的${/^[\da-z]/i.test(run) ? ' ' : ''}${spaced(run)}`
+  return `${dayWord(date)}的${/^[\da-z]/i.test(run) ? ' ' : ''}${spaceLatinWords(run)}`
 }
 
 /** Each once, in the order in which he looked at them */
-export function activitiesIn(answers: readonly ToolAnswer[]): ReadActivity[] {
+export function activitiesIn(answers: readonly CompletedToolCall[]): ReadActivity[] {
   const activities = new Map<number, ReadActivity>()
   for (const answer of answers) {
     const activity = readActivity(answer)

@@ -117,7 +117,7 @@ const identityOf = ({ bookKey, title }: ReadingBook, index: number) =>
   bookKey ? `k:${bookKey}` : title ? `t:${title}` : `i:${index}`
 const identitiesOf = (books: readonly ReadingBook[]) => [...new Set(books.map(identityOf))]
 
-export const wasRead = ({ state, abstained }: ReadingBook) => state === 'read' && !abstained
+export const wasBookRead = ({ state, abstained }: ReadingBook) => state === 'read' && !abstained
 
 /** 一本书 without a title */
 export const bookName = (title: string | null) => (title && sourceDisplayTitle(title)) || '一本书'
@@ -141,14 +141,14 @@ const guideOf = ({ title, chapterIndex }: ReadingBook) =>
   `${bookTitleText(title)}${chapterText(chapterIndex)}的 ${READING_GUIDE_LABEL}`
 
 function doneHeadline(books: readonly ReadingBook[]): string {
-  const read = books.filter(wasRead)
+  const read = books.filter(wasBookRead)
   const count = identitiesOf(read).length
   const only = count === 1 && read[0]!.title
   return `翻了${only ? bookTitleText(only) : ` ${count} 本书`}的 ${READING_GUIDE_LABEL}`
 }
 
 function hitsSummary(books: readonly ReadingBook[], hits: number): string {
-  const isSeveral = identitiesOf(books.filter(wasRead)).length > 1
+  const isSeveral = identitiesOf(books.filter(wasBookRead)).length > 1
   return `${isSeveral ? '共' : ''}命中 ${hits} 段`
 }
 
@@ -201,16 +201,16 @@ export function pageBeingRead({ books, phase }: ReadingProgress): string | null 
   return `翻到${guideOf(last)}${identities.length > 1 ? ` · 第 ${position}/${identities.length} 本` : ''}`
 }
 
-export interface BookRead {
+export interface ReadBookSummary {
   name: string
   hits: number | null
 }
 
 /** Each book once, with all passages that were found in it */
-export function readBooksSummary(books: readonly ReadingBook[]): BookRead[] {
-  const found = new Map<string, BookRead>()
+export function readBooksSummary(books: readonly ReadingBook[]): ReadBookSummary[] {
+  const found = new Map<string, ReadBookSummary>()
   for (const [index, book] of books.entries()) {
-    if (!wasRead(book)) continue
+    if (!wasBookRead(book)) continue
     const known = found.get(identityOf(book, index))
     if (!known) found.set(identityOf(book, index), { name: bookName(book.title), hits: book.hits })
     else if (book.hits !== null) known.hits = (known.hits ?? 0) + book.hits

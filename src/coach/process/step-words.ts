@@ -1,6 +1,6 @@
 import { pageBeingRead, readingWords, type StepWords } from './reading'
 import type { ProcessCard, StepKind } from './timeline'
-import { callTitle, clipText, knowledgeQueryOf, type ToolCallInWords } from './tool-texts'
+import { callTitle, clipText, knowledgeQueryOf, type ToolCallToDescribe } from './tool-texts'
 
 /** A step in words, while he is at it and afterwards. */
 
@@ -12,7 +12,7 @@ interface Facts extends Pick<
   ProcessCard,
   'kind' | 'state' | 'durationMs' | 'items' | 'progress' | 'reading'
 > {
-  calls: readonly ToolCallInWords[]
+  calls: readonly ToolCallToDescribe[]
   /** Passages that a search of the training knowledge found */
   hits: number | null
   /** How many books a search named */

@@ -2,8 +2,8 @@ import type { ReadingEvent } from '../conversation/reading-event'
 import type { ProcessLogEntry } from '../conversation/turn'
 import { buildReadingProgress, type ReadingProgress, type StepWords } from './reading'
 import { titleOf, wordsOf } from './step-words'
-import { readToolResult, type ToolAnswer } from './tool-result'
-import { callItemName, toolPurposeOf, type ToolCallInWords } from './tool-texts'
+import { readToolResult, type CompletedToolCall } from './tool-result'
+import { callItemName, toolPurposeOf, type ToolCallToDescribe } from './tool-texts'
 import { isAnalysisTool, isAskingTool, isPrivateTool, toolGroupOf, type ToolGroup } from './tools'
 
 /** What the coach did for an answer, as a list of steps in words. */
@@ -47,7 +47,7 @@ export interface ProcessTimeline {
   isTimed: boolean
 }
 
-interface Call extends ToolCallInWords {
+interface Call extends ToolCallToDescribe {
   id: string
   endedAt: number
   progress: string[]
@@ -87,7 +87,7 @@ interface TimelineOptions {
   /** False if the times are meaningless: after a break, and if only the messages are left */
   isTimed?: boolean
   /** The complete results, because the log shortens long ones */
-  answers?: readonly ToolAnswer[]
+  answers?: readonly CompletedToolCall[]
 }
 
 type Entry<Kind extends ProcessLogEntry['kind']> = Extract<ProcessLogEntry, { kind: Kind }>

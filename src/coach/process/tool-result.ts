@@ -39,7 +39,7 @@ export function toolResultOf(
 }
 
 /** A tool call with its result */
-export interface ToolAnswer {
+export interface CompletedToolCall {
   callId: string
   tool: string
   /** JSON */
@@ -47,10 +47,10 @@ export interface ToolAnswer {
   result: ToolResult
 }
 
-const answersOf = new WeakMap<readonly StreamingToolCall[], ToolAnswer[]>()
+const answersOf = new WeakMap<readonly StreamingToolCall[], CompletedToolCall[]>()
 
 /** Returns the same list for the same calls, so that text that arrives meanwhile changes nothing here. */
-export function answersOfCalls(calls: readonly StreamingToolCall[]): ToolAnswer[] {
+export function completedCallsOf(calls: readonly StreamingToolCall[]): CompletedToolCall[] {
   let answers = answersOf.get(calls)
   if (!answers) {
     answers = calls
@@ -66,7 +66,7 @@ export function answersOfCalls(calls: readonly StreamingToolCall[]): ToolAnswer[
   return answers
 }
 
-export function answersInMessages(messages: readonly ChatMessage[]): ToolAnswer[] {
+export function completedCallsInMessages(messages: readonly ChatMessage[]): CompletedToolCall[] {
   const calls = new Map(messages.flatMap(({ toolCalls }) => toolCalls ?? []).map((call) => [call.id, call]))
   return messages.flatMap((message) => {
     const { role, toolCallId, toolName } = message

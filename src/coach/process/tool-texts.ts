@@ -5,7 +5,7 @@ import { toolLabel } from './tools'
 
 /** What the coach is doing and what came of it, in words. */
 
-export interface ToolCallInWords {
+export interface ToolCallToDescribe {
   name: string
   /** JSON */
   arguments: string
@@ -233,7 +233,7 @@ const RUNNING: Record<string, string> = {
 }
 
 /** 正在读取训练记录; once the result is there, 已读取 12 条训练记录 */
-export function callTitle({ name, arguments: callArguments, result }: ToolCallInWords): string {
+export function callTitle({ name, arguments: callArguments, result }: ToolCallToDescribe): string {
   const label = toolLabel(name)
   if (!label) return result ? '查了一项资料' : '正在查一项资料'
   return result ? doneTitle(name, label, callArguments, result) : (RUNNING[name] ?? `正在${label}`)
@@ -249,7 +249,7 @@ const ITEM_NAMES: Record<string, string> = {
 }
 
 /** The thing that a call is about, as one of several: 训练记录, 负荷趋势, 昨天的 6 × 1000 米 */
-export function callItemName({ name, arguments: callArguments, result }: ToolCallInWords): string {
+export function callItemName({ name, arguments: callArguments, result }: ToolCallToDescribe): string {
   const activity = result && readActivity({ tool: name, arguments: callArguments, result })
   if (activity) return activityInWords(activity)
   return ITEM_NAMES[name] ?? toolLabel(name)?.replace(LEADING_VERB, '') ?? '一项资料'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ConversationSource } from '@/lib/api/coach'
-import { changesFor, chosenOn, type SourcePickerEntry } from './source-picker'
+import { chosenSourcesOf, deskChangesFor, type SourcePickerEntry } from './source-picker'
 
 const onDesk = (id: number, bookKey: string, chapterIndex: number | null = null) =>
   ({ id, sourceKind: 'LIBRARY', bookKey, uploadId: null, markId: null, chapterIndex }) as ConversationSource
@@ -16,9 +16,9 @@ const entries = [
 test('only changes are sent, and a book that was on the desk twice is removed completely', () => {
   const sources = [onDesk(1, 'a'), onDesk(2, 'a', 3), onDesk(3, 'gone', 1)]
   const as = (chosen: [string, number | null][]) =>
-    changesFor(sources, new Map(chosen), entries, 'STRICT_BOOK')
+    deskChangesFor(sources, new Map(chosen), entries, 'STRICT_BOOK')
   const nothing = { scope: 'STRICT_BOOK', toRemove: [], toPatch: [], toAdd: [] }
-  expect(changesFor(sources, chosenOn(sources), entries, 'STRICT_BOOK')).toEqual(nothing)
+  expect(deskChangesFor(sources, chosenSourcesOf(sources), entries, 'STRICT_BOOK')).toEqual(nothing)
   expect(
     as([
       ['LIBRARY:gone', null],

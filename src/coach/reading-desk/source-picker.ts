@@ -11,12 +11,12 @@ import { unwrapEnvelope } from '@/lib/requests/envelope'
 import { bookTitleOf } from '@/library/books/shelves'
 import { bookKeyOf } from '@/library/teammate-recommendations'
 import { deskSourceKey, documentFormatLabel } from './sources'
-import type { Tagged } from './tags'
+import type { TaggedSource } from './tags'
 import type { DeskChanges } from './useDesk'
 
 /** The sources that can be put on the desk, and the changes that follow from the runner's choice */
 
-export interface SourcePickerEntry extends Tagged {
+export interface SourcePickerEntry extends TaggedSource {
   identity: string
   source: Pick<NewConversationSource, 'sourceKind' | 'bookKey' | 'uploadId' | 'markId'>
   title: string
@@ -116,14 +116,14 @@ export async function loadDeskMarks() {
 // ---- What was chosen ----
 
 /** By identity: the chapter from 0, or null for the whole */
-export type Chosen = ReadonlyMap<string, number | null>
+export type ChosenSources = ReadonlyMap<string, number | null>
 
-export const chosenOn = (sources: readonly ConversationSource[]): Chosen =>
+export const chosenSourcesOf = (sources: readonly ConversationSource[]): ChosenSources =>
   new Map(sources.map((source) => [deskSourceKey(source), source.chapterIndex]))
 
-export function changesFor(
+export function deskChangesFor(
   sources: readonly ConversationSource[],
-  chosen: Chosen,
+  chosen: ChosenSources,
   entries: readonly SourcePickerEntry[],
   scope: SourceScope,
 ): DeskChanges {

@@ -7,7 +7,7 @@ import { partOfChapter } from '@/library/reading/progress'
 
 export const MAX_DESK_SOURCES = 5
 
-export const SCOPES: readonly { value: SourceScope; label: string; short: string; hint: string }[] = [
+export const SOURCE_SCOPES: readonly { value: SourceScope; label: string; short: string; hint: string }[] = [
   {
     value: 'BOOK_AND_TRAINING',
     label: '所选书 + 训练',
@@ -65,7 +65,7 @@ type Labelled = Pick<
 >
 
 /** What a chapter is called, and what the whole is called */
-export const wordsFor = (sourceKind: SourceKind) =>
+export const partNamesFor = (sourceKind: SourceKind) =>
   sourceKind === 'UPLOAD' ? { whole: '全文', part: '节' } : { whole: '全书', part: '章' }
 
 export function sourcePartLabel(source: Labelled): string {
@@ -73,7 +73,7 @@ export function sourcePartLabel(source: Labelled): string {
   if (sourceKind === 'MARK') return fromLabel || '我的划线'
   if (chapterTitle?.trim()) return chapterTitle.trim()
   if (chapterIndex !== null && chapterIndex >= 0) return `第 ${chapterIndex + 1} 章`
-  const { whole, part } = wordsFor(sourceKind)
+  const { whole, part } = partNamesFor(sourceKind)
   return chapterCount ? `${whole} ${chapterCount} ${part}` : whole
 }
 

@@ -2,7 +2,7 @@ import { bookDomainShortName, isBookDomain } from '@/library/books/shelves'
 
 /** Tags say what books and passages are about. The runner finds them by these. */
 
-export interface Tagged {
+export interface TaggedSource {
   title?: string | null
   author?: string | null
   chapterTitle?: string | null
@@ -41,7 +41,7 @@ const BY_TITLE: readonly [RegExp, string][] = [
 
 const withoutHash = (text: string) => text.trim().replace(/^#/, '').trim()
 
-export function sourceTagsOf({ tags, domains, events, title }: Tagged): string[] {
+export function sourceTagsOf({ tags, domains, events, title }: TaggedSource): string[] {
   const found = [
     ...(tags ?? []).map(withoutHash),
     ...(domains ?? []).flatMap((domain) => [
@@ -55,13 +55,13 @@ export function sourceTagsOf({ tags, domains, events, title }: Tagged): string[]
 }
 
 /** The tags to choose from; with `hasAllFixed`, also fixed ones that no entry has */
-export function deskTagList(entries: readonly Tagged[], hasAllFixed: boolean): string[] {
+export function deskTagList(entries: readonly TaggedSource[], hasAllFixed: boolean): string[] {
   const carried = new Set(entries.flatMap(sourceTagsOf))
   const fixed = DESK_FIXED_TAGS.filter((tag) => hasAllFixed || carried.has(tag))
   return [...new Set([ALL_TAGS, ...fixed, ...carried])]
 }
 
-export function matchesDeskFilter(entry: Tagged, tag: string, query: string): boolean {
+export function matchesDeskFilter(entry: TaggedSource, tag: string, query: string): boolean {
   const tags = sourceTagsOf(entry)
   if (tag !== ALL_TAGS && !tags.includes(tag)) return false
   const { title, author, chapterTitle, quote, note, fromLabel } = entry

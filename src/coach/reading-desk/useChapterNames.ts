@@ -4,14 +4,14 @@ import { useRead } from '@/lib/requests/read'
 import { uploadKey } from '@/library/own/uploads'
 import { useBookDetail } from '@/library/reads'
 
-export interface ChaptersOf {
+export interface ChapterSource {
   /** Of a library book; otherwise empty */
   title: string
   /** Of an uploaded book */
   uploadId?: number | null
 }
 
-export function useChapterNames(source: () => ChaptersOf) {
+export function useChapterNames(source: () => ChapterSource) {
   const uploadId = computed(() => source().uploadId ?? null)
   const { data: book, isLoading } = useBookDetail(() => source().title)
   const { data: upload, isLoading: isUploadLoading } = useRead(

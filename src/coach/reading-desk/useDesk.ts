@@ -7,7 +7,7 @@ import {
   type SourceScope,
 } from '@/lib/api/coach'
 import { unwrapEnvelope, type ApiEnvelope } from '@/lib/requests/envelope'
-import { isGoneFrom, useWrite } from '@/lib/requests/write'
+import { isRemovedFrom, useWrite } from '@/lib/requests/write'
 import { toast } from '@/lib/toast'
 import { newChat } from '../conversation/conversations'
 import {
@@ -62,7 +62,7 @@ export function useDesk({ id: chatId, chat, carried, carry, drop }: AiChat) {
   const turning = patching('切换章节失败')
   const removing = useWrite(chatApi.deleteConversationSource, {
     failed: '移出书源失败',
-    isDone: ([id, sourceId]) => isGoneFrom(() => chatApi.listConversationSources(id))([sourceId]),
+    isDone: ([id, sourceId]) => isRemovedFrom(() => chatApi.listConversationSources(id))([sourceId]),
   })
 
   // ---- Asking about a single source, once ----

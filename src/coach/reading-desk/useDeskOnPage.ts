@@ -2,12 +2,12 @@ import { computed, ref, watch, type Ref } from 'vue'
 import { useBackHandlerWhile } from '@/lib/host/layers'
 import type { AiChat } from '../conversation/useAiChat'
 import { useDesk } from './useDesk'
-import { useFromBook } from './useFromBook'
+import { useReturnToBook } from './useReturnToBook'
 
 /** The reading desk on the coach's page: beside the conversation, or in its place */
 export function useDeskOnPage(chat: AiChat, isWide: Ref<boolean>) {
   const desk = useDesk(chat)
-  const book = useFromBook(chat)
+  const book = useReturnToBook(chat)
   const { sources, enabled } = desk
 
   /** What is shown beside the conversation */

@@ -3,7 +3,7 @@ import { capture } from '@/capture/element'
 import { aiEvidenceZipName } from '@/capture/file-names'
 import { saveFile } from '@/capture/hand-over'
 import { chatApi, type MessageFeedback } from '@/lib/api/coach'
-import { isRecord, listIn, recordsIn } from '@/lib/checks'
+import { isRecord, listOrEmpty, recordsIn } from '@/lib/checks'
 import { API_BASE_URL } from '@/lib/host/api-base'
 import { unwrapEnvelope } from '@/lib/requests/envelope'
 import { captureFinalResponse, appendFeedbackSection, renderFinalResponseMarkdown } from './final-response'
@@ -51,7 +51,7 @@ interface Artifacts {
 }
 
 const NONE = { ok: false, files: [], missingFiles: [], warnings: [] }
-const textsIn = (value: unknown) => listIn(value).map(String)
+const textsIn = (value: unknown) => listOrEmpty(value).map(String)
 
 /** The service names the files, and no name may lead out of the archive's folder. */
 const isPlainPath = (name: string) => name !== '' && name.split(/[\\/]/).every((part) => /[^.]/.test(part))

@@ -1,6 +1,6 @@
 import type { StateInline } from 'markdown-it'
 import { createMarkdown, type MarkdownPlugin } from '@/talk/markdown/parse'
-import type { Reading } from '@/talk/markdown/reader'
+import type { MarkdownRules } from '@/talk/markdown/reader'
 
 /** The coach's own markup: [做：…] to do, [停：…] to stop, [资料：…] for a source */
 
@@ -65,7 +65,7 @@ function withoutUnfinishedTag(text: string) {
   return start >= 0 && tag && (!attributes || /[A-Z]/.test(tag)) ? text.slice(0, start) : text
 }
 
-export const coachReading: Reading = {
+export const coachMarkdownRules: MarkdownRules = {
   parse: createMarkdown(coachMarks),
   clean: cleanCoachText,
   closeBracket: closeCoachMark,

@@ -1,7 +1,7 @@
 import { ArrowRight, TriangleAlert } from '@lucide/vue'
 import { Comment, defineAsyncComponent, h } from 'vue'
 import { prefersReducedMotion } from '@/lib/motion'
-import { play } from '@/talk/markdown/arriving'
+import { playAnimation } from '@/talk/markdown/arriving'
 import { as, markdownDrawings, type Drawing, type Drawings } from '@/talk/markdown/drawings'
 import type { MarkdownElement } from '@/talk/markdown/parse'
 import { chartKeyOf } from '../cards/chart/placed'
@@ -73,7 +73,7 @@ export const writingDrawings: Drawings = {
       'span',
       {
         class: 'whitespace-nowrap',
-        onVnodeMounted: ({ el }) => prefersReducedMotion() || play(el as HTMLElement, MARKER, 900),
+        onVnodeMounted: ({ el }) => prefersReducedMotion() || playAnimation(el as HTMLElement, MARKER, 900),
       },
       draw(children),
     ),

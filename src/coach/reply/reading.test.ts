@@ -2,7 +2,7 @@ import { describe, expect, test } from 'vitest'
 import type { MarkdownNode } from '@/talk/markdown/parse'
 import { createMarkdownReader } from '@/talk/markdown/reader'
 import { textOf } from '@/talk/markdown/tree'
-import { coachReading } from './coach-marks'
+import { coachMarkdownRules } from './coach-marks'
 import { findNextStep, layoutBlock } from './layout/layout'
 
 const ANSWER = `能跑进 3:05，差的是最后 10 公里。别的都够。
@@ -26,7 +26,9 @@ const ANSWER = `能跑进 3:05，差的是最后 10 公里。别的都够。
 [做：周日的长跑改成 24 公里]，跑完告诉我。`
 
 const layout = (text: string, isGrowing = false) =>
-  createMarkdownReader(coachReading)(text, isGrowing).map((block, index) => layoutBlock(block, index === 0))
+  createMarkdownReader(coachMarkdownRules)(text, isGrowing).map((block, index) =>
+    layoutBlock(block, index === 0),
+  )
 
 /** do(先歇) for [做：先歇] */
 const shape = (node: MarkdownNode): string =>
@@ -35,7 +37,7 @@ const shapes = (text: string, isGrowing?: boolean) => layout(text, isGrowing).ma
 
 describe('a growing answer', () => {
   test('keeps its finished blocks and never loses text, character by character', () => {
-    const read = createMarkdownReader(coachReading)
+    const read = createMarkdownReader(coachMarkdownRules)
     let before: ReturnType<typeof read> = []
     for (let length = 1; length <= ANSWER.length; length++) {
       const blocks = read(ANSWER.slice(0, length), true)
@@ -50,7 +52,7 @@ describe('a growing answer', () => {
       before = blocks
     }
     expect(read(ANSWER).map(({ element }) => shape(element))).toEqual(
-      createMarkdownReader(coachReading)(ANSWER).map(({ element }) => shape(element)),
+      createMarkdownReader(coachMarkdownRules)(ANSWER).map(({ element }) => shape(element)),
     )
     expect(read('换了一句').map(({ element }) => shape(element))).toEqual(['p(换了一句)'])
   })
@@ -69,7 +71,7 @@ describe('a growing answer', () => {
     ['```\n**慢跑', ['pre(**慢跑)']],
     ['好。<toolCall name="x', ['p(好。)']],
   ])('has no loose markup at its end: %j', (text, expected) => {
-    const read = createMarkdownReader(coachReading)
+    const read = createMarkdownReader(coachMarkdownRules)
     expect(read(text, true).map(({ element }) => shape(element))).toEqual(expected)
   })
 })
@@ -108,7 +110,7 @@ test('three pace bands make a ladder, two stay a table; while it grows, one is e
 
 test('the box at the end begins with the last heading that says “next step”', () => {
   const at = (text: string, isGrowing?: boolean) =>
-    findNextStep(createMarkdownReader(coachReading)(text, isGrowing))
+    findNextStep(createMarkdownReader(coachMarkdownRules)(text, isGrowing))
   expect(at('好。\n\n下一步\n\n慢跑\n\n**Next steps:** 歇')).toBe(3)
   expect(at('好。\n\n下一步怎么走，看膝盖。')).toBe(2)
   expect(at('好。\n\n下一步', true)).toBe(2)

@@ -1,5 +1,5 @@
 import { createMarkdown, type MarkdownNode } from '@/talk/markdown/parse'
-import { coachReading } from '../reply/coach-marks'
+import { coachMarkdownRules } from '../reply/coach-marks'
 
 /** The coach's words, cut into pieces that can be picked one by one */
 
@@ -25,7 +25,7 @@ const kindOf = (tag: string) => (/^h[1-6]$/.test(tag) ? 'heading' : (KINDS[tag] 
 const SOURCE = /[ \t]*\[资料(?:[：:]([^[\]\n]*))?\](?!\()/g
 
 export function splitReplyBlocks(markdown: string): ShareTextBlock[] {
-  const text = coachReading.clean!(markdown.replaceAll(/\r\n?/g, '\n'))
+  const text = coachMarkdownRules.clean!(markdown.replaceAll(/\r\n?/g, '\n'))
   const lines = text.split('\n')
   const blocks: ShareTextBlock[] = []
   const add = (kind: ShareTextBlock['kind'], [from, to]: readonly [number, number]) => {

@@ -5,7 +5,7 @@ import { formatWeekdayShortDate } from '@/training/format'
 import { coachMoveFrameLabels, coachMoveFrameUrls, coachMoveKeyFrames } from '@/training/strength/coach-moves'
 import { matchCoachMove } from '@/training/strength/match-move'
 import type { TrainingChartSpec } from '@/visuals/card/spec'
-import { chartWithKey, cardsUnder } from '../cards/chart/placed'
+import { chartWithKey, cardsBelowReplies } from '../cards/chart/placed'
 import { sessionsText } from '../cards/plan/draft-session'
 import { spanOf } from '../cards/plan/draft-weeks'
 import { readPlanDraft } from '../cards/plan/plan-draft'
@@ -96,7 +96,7 @@ function toPlan(record: GeneratedPlanRecord): SharedPlan {
  * In reading order: charts and exercises that the text doesn't refer to, the text with the other charts, and the plans
  */
 export function buildShareItems(content: string, { turn, cards, plans }: ReplyShareContext): ShareItem[] {
-  const shown = cardsUnder(turn.cards, turn.replies).flatMap(({ data }, at): ShareItem[] => {
+  const shown = cardsBelowReplies(turn.cards, turn.replies).flatMap(({ data }, at): ShareItem[] => {
     if (isChart(data)) return [{ id: `lead${at}`, kind: 'chart', title: titleOf(data), spec: data }]
     if (!isMove(data) || data.isRepeated) return []
     return [{ id: `move${at}`, kind: 'move', title: data.name, move: toMove(data) }]

@@ -6,7 +6,7 @@ import { isDateKey, mondayOf, shiftDateKey } from '@/lib/time'
 import { useTraining } from '@/training/reading'
 import { useStoppingInjury } from '@/training/stamina/body'
 import { comebackSentence } from '@/training/stamina/no-score'
-import { givenName } from '../process/read-activity'
+import { customActivityName } from '../process/read-activity'
 import { NEWCOMER_TASKS, starterPicker, tasksFor, type StarterTask } from './starter-tasks'
 
 /** An introduction and suggested questions, based on the runner's last two weeks */
@@ -24,7 +24,7 @@ export function useStarters() {
   const latest = computed(() => {
     const results = (training.value?.trainResults ?? []).map(({ trainResult }) => trainResult)
     const [last] = results.sort((one, other) => other.date.localeCompare(one.date))
-    return last ? { date: last.date.slice(0, 10), name: givenName(last.name) } : null
+    return last ? { date: last.date.slice(0, 10), name: customActivityName(last.name) } : null
   })
 
   /** A runner without a run in two weeks may have older ones. */

@@ -1,5 +1,5 @@
 import type { TraceConversation, TraceDetail, TraceEntry, TraceEvent, TraceStatus } from '@/lib/api/ai-traces'
-import { isRecord, listIn } from '@/lib/checks'
+import { isRecord, listOrEmpty } from '@/lib/checks'
 
 /** How the coach arrived at his answers, as the service has stored it */
 
@@ -97,7 +97,7 @@ export function traceInteractions(
     return isRecord(exchange) ? [exchange as unknown as AiInteraction] : []
   }
   if (eventType !== 'ASYNC_JOB_RESULT' || hasInteractions(trace)) return []
-  const logs = listIn(within(payloadJson, 'resultJson', 'planResult', 'audit', 'logs'))
+  const logs = listOrEmpty(within(payloadJson, 'resultJson', 'planResult', 'audit', 'logs'))
     .filter(isRecord)
     .filter(({ messages }) => Array.isArray(messages))
     .map(({ agent, messages }) => ({ agent: String(agent ?? ''), ...asExchange(messages as ModelMessage[]) }))

@@ -26,7 +26,10 @@ export function createRunCounter() {
 }
 
 /** Reports the number of new runs every few seconds until the work is done. Every view shows them meanwhile. */
-export async function countWhile<T>(work: () => Promise<T>, report: (runs: number) => void): Promise<T> {
+export async function countNewRunsDuring<T>(
+  work: () => Promise<T>,
+  report: (runs: number) => void,
+): Promise<T> {
   const look = createRunCounter()
   // If the runs can't be read, the work goes on without a count.
   let isOver = false

@@ -1,4 +1,4 @@
-import { spaced } from '@/lib/account/vendors'
+import { spaceLatinWords } from '@/lib/account/vendors'
 import type { HistoryBrand } from '../open'
 import type { AuthorizationSummary, DeviceStatus } from './status'
 
@@ -14,10 +14,10 @@ export type DeviceKey =
   | 'polar'
   | 'apple-health'
 
-export type DeviceDeed = 'bind' | 'sync' | 'unbind'
+export type DeviceActionKind = 'bind' | 'sync' | 'unbind'
 
 export interface DeviceAction {
-  does: DeviceDeed
+  does: DeviceActionKind
   text: string
   isBusy?: boolean
   disabled?: boolean
@@ -58,38 +58,39 @@ export interface Device {
   /** The last attempt to read its state failed. */
   isUnread: boolean
   page: DevicePage
-  act: (deed: DeviceDeed) => unknown
+  act: (deed: DeviceActionKind) => unknown
 }
 
 /** The page of a service whose state can't be read: it offers no actions. */
-export const unreadPage = (name: string, guide?: DevicePage['guide']): DevicePage => ({
-  lines: [spaced(`暂时取不到${name}的状态，稍后再打开这里看看。`)],
+export const unavailablePage = (name: string, guide?: DevicePage['guide']): DevicePage => ({
+  lines: [spaceLatinWords(`暂时取不到${name}的状态，稍后再打开这里看看。`)],
   actions: [],
   guide,
 })
 
 /** Whether data comes from it; with an expired permission none does. */
-export const isLive = ({ isBound, status }: Device) => isBound && status.tone !== 'none'
+export const providesData = ({ isBound, status }: Device) => isBound && status.tone !== 'none'
 
 /** What is running for a service; only one of these at a time */
-export interface Doing {
+export interface DeviceProgress {
   isBinding: boolean
   isSyncing: boolean
   isUnbinding: boolean
   /** Runs that the sync has brought so far */
   arrived?: number
 }
-export const isDoing = (doing: Doing) => doing.isBinding || doing.isSyncing || doing.isUnbinding
-export const syncAction = (doing: Doing): DeviceAction => ({
+export const isDeviceBusy = (doing: DeviceProgress) => doing.isBinding || doing.isSyncing || doing.isUnbinding
+export const syncAction = (doing: DeviceProgress): DeviceAction => ({
   does: 'sync',
   text: doing.isSyncing ? '同步中...' : '立即同步',
   isBusy: doing.isSyncing,
-  disabled: isDoing(doing),
+  disabled: isDeviceBusy(doing),
 })
-export const unbindAction = (doing: Doing): DeviceAction => ({
+export const unbindAction = (doing: DeviceProgress): DeviceAction => ({
   does: 'unbind',
   text: '解绑',
   isBusy: doing.isUnbinding,
-  disabled: isDoing(doing),
+  disabled: isDeviceBusy(doing),
 })
-export const arrivedLine = ({ arrived }: Doing) => Boolean(arrived) && `已导入 ${arrived} 条新活动`
+export const importedRunsText = ({ arrived }: DeviceProgress) =>
+  Boolean(arrived) && `已导入 ${arrived} 条新活动`

@@ -17,12 +17,12 @@ import { toast } from '@/lib/toast'
 import { invalidateTraining } from '@/training/reading'
 import { invalidateBinding } from '../binding-reads'
 import { openDevices } from '../open'
-import { countWhile } from './arrivals'
+import { countNewRunsDuring } from './arrivals'
 import { trackConnect } from './connect-attempt'
 import { FINISH_TEXTS, GARMIN_NOT_COMPLETED } from './finish-texts'
 import { setGarminDeviceBound } from './garmin-memory'
 import { takeOAuthState } from './oauth-state'
-import { DEVICE_PROVIDER_NAMES, spaced } from '@/lib/account/vendors'
+import { DEVICE_PROVIDER_NAMES, spaceLatinWords } from '@/lib/account/vendors'
 
 /** What a vendor's page sent back with the runner */
 export interface VendorAnswer {
@@ -51,8 +51,8 @@ const NOTICE = 'device-binding'
 function refusalText({ vendor, error, errorDescription }: VendorAnswer): string {
   if (vendor === 'garmin') return GARMIN_NOT_COMPLETED
   const name = DEVICE_PROVIDER_NAMES[vendor]
-  if (error === 'access_denied') return spaced(`已取消${name}授权`)
-  return `${spaced(`${name}授权失败`)}：${errorDescription ?? error ?? '无授权码'}`
+  if (error === 'access_denied') return spaceLatinWords(`已取消${name}授权`)
+  return `${spaceLatinWords(`${name}授权失败`)}：${errorDescription ?? error ?? '无授权码'}`
 }
 
 /**
@@ -78,7 +78,7 @@ export async function finishBinding(answer: VendorAnswer) {
     return
   }
   if (origin === 'foreign') {
-    toast.error(spaced(`${DEVICE_PROVIDER_NAMES[vendor]}授权状态校验失败，请重新绑定`), {
+    toast.error(spaceLatinWords(`${DEVICE_PROVIDER_NAMES[vendor]}授权状态校验失败，请重新绑定`), {
       description: '这次授权不是从这里发起的，你的绑定没有任何变化。',
       duration: 10_000,
     })
@@ -97,7 +97,7 @@ async function complete(vendor: OAuthVendor, answer: AuthorizationAnswer) {
   if (running) showProgress(0)
   try {
     const send = () => APIS[vendor].completeOAuthCallback(answer)
-    const { data } = unwrapEnvelope(await (running ? countWhile(send, showProgress) : send()))
+    const { data } = unwrapEnvelope(await (running ? countNewRunsDuring(send, showProgress) : send()))
     const runs = (data as { imported?: number } | null)?.imported
     toast.success(runs && boundWith ? boundWith(runs) : bound, { id: NOTICE, duration: 8000 })
     if (vendor === 'garmin') {

@@ -13,14 +13,14 @@ import {
 } from '../apple-health/sync'
 import { invalidateBinding, useBinding, type BindingState } from '../binding-reads'
 import {
-  isDoing,
+  isDeviceBusy,
   syncAction,
+  unavailablePage,
   unbindAction,
-  unreadPage,
   type Device,
-  type DeviceDeed,
+  type DeviceActionKind,
   type DevicePage,
-  type Doing,
+  type DeviceProgress,
 } from './device'
 import { appleHealthStatus } from './status'
 import { formatDeviceTime } from './texts'
@@ -38,9 +38,9 @@ export function appleHealthPage(
   binding: BindingState<AppleHealthBinding>,
   isHere: boolean,
   lastSync: AppleHealthSyncResult | null,
-  doing: Doing,
+  doing: DeviceProgress,
 ): DevicePage {
-  if (binding === null) return unreadPage('Apple 健康')
+  if (binding === null) return unavailablePage('Apple 健康')
   const isBound = binding?.bound === true
   const page: DevicePage = {
     lines: [
@@ -61,7 +61,7 @@ export function appleHealthPage(
       does: 'bind',
       text: doing.isBinding ? '绑定中...' : '绑定 Apple 健康',
       isBusy: doing.isBinding,
-      disabled: isDoing(doing) || binding === undefined,
+      disabled: isDeviceBusy(doing) || binding === undefined,
     })
   if (isHere && isBound) page.actions.push(syncAction(doing))
   if (isBound) page.actions.push(unbindAction(doing))
@@ -103,7 +103,7 @@ export function useAppleHealth() {
     await Promise.all([invalidateTraining(), invalidateBinding('apple-health')])
   }
 
-  async function act(deed: DeviceDeed) {
+  async function act(deed: DeviceActionKind) {
     if (deed === 'sync') return sync(needsFullSync(binding.value?.lastSyncedAt))
     if (deed === 'unbind') {
       if (await unbind()) lastSync.value = null

@@ -1,20 +1,20 @@
 import { computed } from 'vue'
-import { corosApi, type CorosSession } from '@/lib/api/coros'
+import { corosApi, type CorosConnection } from '@/lib/api/coros'
 import type { DeviceSyncResult } from '@/lib/api/devices'
-import { background } from '@/lib/requests/requests'
+import { backgroundOptions } from '@/lib/requests/requests'
 import { toast } from '@/lib/toast'
 import { invalidateTraining } from '@/training/reading'
 import { useBinding, type BindingState } from '../binding-reads'
 import {
-  arrivedLine,
-  isDoing,
+  importedRunsText,
+  isDeviceBusy,
   syncAction,
+  unavailablePage,
   unbindAction,
-  unreadPage,
   type Device,
-  type DeviceDeed,
+  type DeviceActionKind,
   type DevicePage,
-  type Doing,
+  type DeviceProgress,
 } from './device'
 import {
   authorizationStatus,
@@ -34,14 +34,14 @@ import { useUnbinding } from './useUnbinding'
 
 const EVERYTHING = summarizeAuthorization(COROS_AUTHORIZATION_ITEMS)
 
-export function corosStatus(session: BindingState<CorosSession>): DeviceStatus {
+export function corosStatus(session: BindingState<CorosConnection>): DeviceStatus {
   if (session === undefined) return STATUS_CHECKING
   if (!session) return STATUS_UNKNOWN
   if (session.connected) return session.needsReauth ? STATUS_AUTH_EXPIRED : authorizationStatus(EVERYTHING)
   return session.mcpEnabled ? STATUS_UNBOUND : STATUS_NOT_OPEN
 }
 
-function stateLine(session: CorosSession): string {
+function stateLine(session: CorosConnection): string {
   if (session.needsReauth)
     return session.accountUnavailable
       ? '高驰一直拿不到这个账号的数据，已停止同步。重新授权时请登录手表同步数据用的那个高驰账号。'
@@ -53,21 +53,21 @@ function stateLine(session: CorosSession): string {
 const GUIDE = { brand: 'coros', text: '补绑定前的历史记录' } as const
 
 export function corosPage(
-  session: BindingState<CorosSession>,
+  session: BindingState<CorosConnection>,
   lastSync: DeviceSyncResult | null,
-  doing: Doing,
+  doing: DeviceProgress,
 ): DevicePage {
-  if (session === null) return unreadPage('高驰', GUIDE)
+  if (session === null) return unavailablePage('高驰', GUIDE)
   const isConnected = session?.connected === true
   const needsReauth = isConnected && session.needsReauth === true
   const isOpen = session?.mcpEnabled === true
   const { isBinding } = doing
-  const isBusy = isDoing(doing)
+  const isBusy = isDeviceBusy(doing)
   const page: DevicePage = {
     lines: [
       session && stateLine(session),
       session?.email && `高驰昵称：${session.email}`,
-      doing.isSyncing ? arrivedLine(doing) : lastSync && lastSyncLine(lastSync),
+      doing.isSyncing ? importedRunsText(doing) : lastSync && lastSyncLine(lastSync),
     ],
     authorization: isConnected && !needsReauth && { summary: EVERYTHING },
     actions: [],
@@ -97,7 +97,9 @@ export function corosPage(
 }
 
 export function useCoros() {
-  const { binding: session, isUnread } = useBinding('coros', () => corosApi.getSessionStatus(background))
+  const { binding: session, isUnread } = useBinding('coros', () =>
+    corosApi.getSessionStatus(backgroundOptions),
+  )
 
   const { authorize, isLeaving } = useAuthorization({
     vendor: 'coros',
@@ -125,7 +127,7 @@ export function useCoros() {
     failed: '解绑失败',
   })
 
-  async function act(deed: DeviceDeed) {
+  async function act(deed: DeviceActionKind) {
     if (deed === 'bind') return authorize()
     if (deed === 'unbind') {
       if (await unbind()) lastSync.value = null

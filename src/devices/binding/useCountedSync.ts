@@ -4,7 +4,7 @@ import { businessCodeOf, type ApiEnvelope } from '@/lib/requests/envelope'
 import type { ErrorTexts } from '@/lib/requests/errors'
 import { useWrite } from '@/lib/requests/write'
 import { invalidateBinding, type BoundService } from '../binding-reads'
-import { countWhile } from './arrivals'
+import { countNewRunsDuring } from './arrivals'
 
 /** A sync that the runner waits for, with the number of runs that have arrived */
 export function useCountedSync({
@@ -22,12 +22,15 @@ export function useCountedSync({
   const arrived = ref(0)
   /** Only known until the page is reloaded */
   const lastSync = shallowRef<DeviceSyncResult | null>(null)
-  const { write, isSending: isSyncing } = useWrite(() => countWhile(send, (runs) => (arrived.value = runs)), {
-    failed: '同步失败，请稍后重试',
-    texts,
-    needsRecord: true,
-    onFailed: (failure) => stateCodes.includes(businessCodeOf(failure)) && invalidateBinding(service),
-  })
+  const { write, isSending: isSyncing } = useWrite(
+    () => countNewRunsDuring(send, (runs) => (arrived.value = runs)),
+    {
+      failed: '同步失败，请稍后重试',
+      texts,
+      needsRecord: true,
+      onFailed: (failure) => stateCodes.includes(businessCodeOf(failure)) && invalidateBinding(service),
+    },
+  )
   async function sync(): Promise<DeviceSyncResult | undefined> {
     const answer = await write()
     if (answer) lastSync.value = answer.data

@@ -3,7 +3,7 @@ import { garminApi, type GarminBinding, type GarminRegion } from '@/lib/api/devi
 import { businessCodeOf } from '@/lib/requests/envelope'
 import { useBinding, type BindingState } from '../binding-reads'
 import { trackConnect, trackConnectFailed } from './connect-attempt'
-import { unreadPage, type Device, type DeviceDeed, type DevicePage } from './device'
+import { unavailablePage, type Device, type DeviceActionKind, type DevicePage } from './device'
 import { isGarminDeviceBound, setGarminDeviceBound } from './garmin-memory'
 import { forgetOAuthState } from './oauth-state'
 import {
@@ -50,7 +50,7 @@ export function garminPage(
   region: GarminRegion,
   doing: Doing,
 ): DevicePage {
-  if (binding === null) return unreadPage('佳明', GUIDE)
+  if (binding === null) return unavailablePage('佳明', GUIDE)
   const { isBinding, isUnbinding } = doing
   const bound = binding ? garminRegionOf(binding) : null
   const isHere = bound === region
@@ -132,7 +132,7 @@ export function useGarmin() {
       isBinding: regions.CHINA.isLeaving.value || regions.GLOBAL.isLeaving.value,
       isUnbinding: isUnbinding.value,
     }),
-    async act(deed: DeviceDeed) {
+    async act(deed: DeviceActionKind) {
       if (deed === 'bind') await regions[region].authorize()
       else if (await unbind()) await forgetOAuthState('garmin')
     },

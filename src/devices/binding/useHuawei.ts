@@ -5,15 +5,15 @@ import { toast } from '@/lib/toast'
 import { invalidateTraining } from '@/training/reading'
 import { invalidateBinding, isUnbound, useBinding, type BindingState } from '../binding-reads'
 import {
-  arrivedLine,
+  importedRunsText,
   syncAction,
+  unavailablePage,
   unbindAction,
-  unreadPage,
   type Device,
-  type DeviceDeed,
+  type DeviceActionKind,
   type DevicePage,
   type DeviceProblem,
-  type Doing,
+  type DeviceProgress,
 } from './device'
 import { huaweiAuthorizationItems, huaweiHistoryNote, huaweiStatus, summarizeAuthorization } from './status'
 import {
@@ -65,9 +65,9 @@ function stateLine({ bound, authState }: HuaweiBinding): string {
 function huaweiPage(
   binding: BindingState<HuaweiBinding>,
   lastSync: DeviceSyncResult | null,
-  doing: Doing,
+  doing: DeviceProgress,
 ): DevicePage {
-  if (binding === null) return unreadPage('华为运动健康', GUIDE)
+  if (binding === null) return unavailablePage('华为运动健康', GUIDE)
   if (binding && !binding.available && !binding.bound)
     return { lines: ['华为运动健康的连接暂未开放，开放后可以在这里绑定。'], actions: [], guide: GUIDE }
   const { bound, authState, authorizedUntil, requestedScopes } = binding ?? {}
@@ -76,7 +76,7 @@ function huaweiPage(
       '同步锻炼记录（含心率、配速与轨迹）。',
       binding && stateLine(binding),
       authorizedUntil && `授权有效期至：${formatDeviceTime(authorizedUntil)}`,
-      doing.isSyncing ? arrivedLine(doing) : lastSync && lastSyncLine(lastSync),
+      doing.isSyncing ? importedRunsText(doing) : lastSync && lastSyncLine(lastSync),
     ],
     problem: Boolean(bound) && PROBLEMS.get(authState),
     authorization: Boolean(bound) &&
@@ -143,7 +143,7 @@ export function useHuawei() {
     await Promise.all([deleteData && invalidateTraining(), invalidateBinding('huawei')])
   }
 
-  function act(deed: DeviceDeed) {
+  function act(deed: DeviceActionKind) {
     if (deed === 'sync') return syncAndTell()
     if (deed === 'unbind') {
       asksUnbinding.value = true

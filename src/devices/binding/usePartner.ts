@@ -4,14 +4,14 @@ import { useWrite } from '@/lib/requests/write'
 import { toast } from '@/lib/toast'
 import { invalidateBinding, useBinding, type BindingState } from '../binding-reads'
 import {
-  arrivedLine,
-  isDoing,
+  importedRunsText,
+  isDeviceBusy,
+  unavailablePage,
   unbindAction,
-  unreadPage,
   type Device,
-  type DeviceDeed,
+  type DeviceActionKind,
   type DevicePage,
-  type Doing,
+  type DeviceProgress,
 } from './device'
 import { lapseOf, type Partner } from './partners'
 import { partnerStatus } from './status'
@@ -25,19 +25,19 @@ const SYNC_POLL_MS = 10_000
 export function partnerPage(
   partner: Partner,
   binding: BindingState<PartnerBinding>,
-  doing: Doing,
+  doing: DeviceProgress,
 ): DevicePage {
   const { name } = partner
-  if (binding === null) return unreadPage(name)
+  if (binding === null) return unavailablePage(name)
   const { available, bound, syncing, lastSyncedAt, suuntoUsername } = binding ?? {}
   const lapse = bound ? lapseOf(partner, binding!) : undefined
-  const disabled = isDoing(doing)
+  const disabled = isDeviceBusy(doing)
   const page: DevicePage = {
     lines: [
       partner.lines,
       bound && suuntoUsername && `已绑定 Suunto 账号：${suuntoUsername}`,
       syncing && '后台同步中，几分钟内出现，无需停留此页。',
-      syncing && arrivedLine(doing),
+      syncing && importedRunsText(doing),
       !syncing && bound && lastSyncedAt && partner.lastSynced + formatDeviceTime(lastSyncedAt),
     ],
     problem: lapse && { ...lapse, mark: 'auth-expired', canReauth: true },
@@ -85,7 +85,7 @@ export function usePartner(partner: Partner) {
     texts,
   })
 
-  async function act(deed: DeviceDeed) {
+  async function act(deed: DeviceActionKind) {
     if (deed === 'bind') return authorize()
     if (deed === 'unbind') return unbind()
     const answer = await sync()

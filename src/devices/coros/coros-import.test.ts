@@ -2,7 +2,7 @@ import { mount } from '@vue/test-utils'
 import { expect, test } from 'vitest'
 import { defineComponent } from 'vue'
 import { signInPage } from '../../../tests/support/client.ts'
-import { callsOf } from '../../../tests/support/people.ts'
+import { clientFor } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
 import { queryClient } from '@/lib/requests/read'
 import { invalidateBinding } from '../binding-reads'
@@ -14,7 +14,7 @@ const Reader = defineComponent(() => {
 })
 
 test('training can be sent to the watch as soon as it is bound, and only by the runner who has bound it', async () => {
-  const call = callsOf(await startService(), 'runner')
+  const call = clientFor(await startService(), 'runner')
   await signInPage('runner')
   const views = [mount(Reader), mount(Reader)]
   const become = (text: string) => expect.poll(() => views.map((view) => view.text())).toEqual([text, text])

@@ -1,14 +1,14 @@
 import { computed } from 'vue'
 import { corosApi, type CorosImportState, type CorosWorkoutSendResult } from '@/lib/api/coros'
 import type { ErrorTexts } from '@/lib/requests/errors'
-import { background } from '@/lib/requests/requests'
+import { backgroundOptions } from '@/lib/requests/requests'
 import { useBinding } from '../binding-reads'
 
 /** Shared by all views that send training to the watch */
 
 /** Whether training can be sent to the runner's watch; false until that is known. Call it in a component's setup. */
 export function loadCorosOAuthReady() {
-  const { data: session } = useBinding('coros', () => corosApi.getSessionStatus(background))
+  const { data: session } = useBinding('coros', () => corosApi.getSessionStatus(backgroundOptions))
   return computed(() => {
     const { connected, authMode, needsReauth } = session.value ?? {}
     return connected === true && authMode === 'OAUTH' && needsReauth !== true

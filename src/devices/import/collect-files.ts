@@ -1,6 +1,6 @@
 import { activityFileType, baseNameOf, isArchive, isHealthExportFile, sniffFitFile } from './file-kinds'
 import { ArchiveDamagedError, readArchive } from './read-archive'
-import { Allowance, ArchiveTooLargeError } from './unpack'
+import { ArchiveTooLargeError, UnpackLimit } from './unpack'
 
 /** The files that a runner has picked, sorted before anything is uploaded */
 export interface CollectedFiles {
@@ -82,7 +82,7 @@ async function takeArchive(
   let isTooDeep = false
   let mebibytes = 0
   const tell = () => onProgress({ files: collected.activities.length, mebibytes })
-  const allowance = Allowance.forArchive(archive, (count) => {
+  const allowance = UnpackLimit.forArchive(archive, (count) => {
     mebibytes = count
     tell()
   })

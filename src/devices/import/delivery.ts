@@ -1,8 +1,8 @@
-import type { Delivery } from '@/lib/outbox'
+import type { OutboxDelivery } from '@/lib/outbox'
 import { useImportStore } from './import-store'
 
 /** The outbox only knows that an import has to be sent; its files and their results are in the import store. */
-const delivery: Delivery<null, null> = {
+const delivery: OutboxDelivery<null, null> = {
   async send() {
     await useImportStore().deliver()
     return { code: 200, data: null }

@@ -3,7 +3,7 @@ import { originalFileSize } from '@/lib/gzip-member'
 import { isDateKey } from '@/lib/time'
 import type { CollectedFile } from './collect-files'
 import { activityFileType, type ActivityFileType } from './file-kinds'
-import { importErrorText, isWorthAnotherTry, needsActivityDate } from './result-texts'
+import { canRetryImport, importErrorText, needsActivityDate } from './result-texts'
 
 /** A picked file during its import: waiting, in a job of the service (`jobId`), or finished (`result`) */
 export interface ImportFile {
@@ -50,14 +50,14 @@ export function importFileOf({ file, archive }: CollectedFile): ImportFile {
   }
 }
 
-export type FileAtHand = ImportFile & { file: File }
-export const isAtHand = (file: ImportFile): file is FileAtHand => file.file !== null
+export type FileWithContent = ImportFile & { file: File }
+export const hasFileContent = (file: ImportFile): file is FileWithContent => file.file !== null
 export const isWaiting = ({ jobId, result }: ImportFile) => !jobId && !result
 export const needsSportType = ({ fileType, activityCount, notes }: ImportFile) =>
   fileType === 'CSV' && activityCount === undefined && !notes.activityType
 
 /** Asks the runner for details that are still missing; empty if none are. */
-export function missingIn(files: readonly ImportFile[]): string {
+export function missingDetailsText(files: readonly ImportFile[]): string {
   const untyped = files.filter(needsSportType)
   if (untyped.length > 1) return `${untyped.length} 个 CSV 未选运动类型`
   if (untyped[0]) return `请为「${untyped[0].fileName}」选择运动类型`
@@ -78,7 +78,7 @@ export function resultOf(item: ImportResultItem): ImportResult {
   }
 }
 
-export const backOnList = (file: ImportFile, reason: string): ImportFile => ({
+export const returnToList = (file: ImportFile, reason: string): ImportFile => ({
   ...file,
   jobId: undefined,
   isWanted: false,
@@ -88,9 +88,9 @@ export const backOnList = (file: ImportFile, reason: string): ImportFile => ({
 /** Finished, or waiting again if another try may help */
 export function withResult(file: ImportFile, item: ImportResultItem): ImportFile {
   const { errorMsg, status } = item
-  const comesBack = status === 'failed' && (needsActivityDate(errorMsg) || isWorthAnotherTry(errorMsg))
+  const comesBack = status === 'failed' && (needsActivityDate(errorMsg) || canRetryImport(errorMsg))
   if (!comesBack) return { ...file, result: resultOf(item) }
-  return { ...backOnList(file, importErrorText(errorMsg)), needsDate: needsActivityDate(errorMsg) }
+  return { ...returnToList(file, importErrorText(errorMsg)), needsDate: needsActivityDate(errorMsg) }
 }
 
 /** A file of a job that another page or device has started */

@@ -1,7 +1,7 @@
 import { computed, ref, shallowRef } from 'vue'
 import { runnerId } from '@/lib/session'
 import { isWaiting, type ImportFile } from './import-files'
-import { canSaveContent, dropFiles, readSavedFiles, saveFiles } from './saved-files'
+import { canSaveContent, deleteSavedFiles, readSavedFiles, saveFiles } from './saved-files'
 
 const INTERRUPTED = '页面关闭时还没上传'
 
@@ -41,7 +41,7 @@ export function useImportList() {
       files.value = without(dropped)
       if (runnerId.value === null) return
       const ids = dropped.map(({ id }) => id)
-      void dropFiles(runnerId.value, ids)
+      void deleteSavedFiles(runnerId.value, ids)
     },
     /** Adds the files of earlier pages, and updates those that another page has sent meanwhile. */
     async restore(runner: number) {

@@ -1,16 +1,16 @@
 import { defineStore } from 'pinia'
 import { computed, watch } from 'vue'
-import { jobEnd } from '@/lib/api/follow-jobs'
+import { jobOutcome } from '@/lib/api/follow-jobs'
 import { jobApi } from '@/lib/api/jobs'
 import { outbox } from '@/lib/outbox'
 import { onAccountChange, runnerId } from '@/lib/session'
 import { activityImports } from '../open'
 import { startImportAttempt } from './import-events'
 import { useImportState } from './import-state'
-import { useOutcome } from './outcome'
-import { usePicking } from './picking'
-import { useSending } from './sending'
-import { markUnfinished, unfinishedJobs } from './unfinished'
+import { useImportOutcome } from './outcome'
+import { useFilePicking } from './picking'
+import { useFileSending } from './sending'
+import { saveUnfinishedJobs, unfinishedJobs } from './unfinished'
 import { clearOldArchives } from './unpack'
 
 /**
@@ -21,10 +21,10 @@ export const useImportStore = defineStore('activity-import', () => {
   const state = useImportState()
   const { files, waiting, underWay, ended, change, drop, restore } = state
   const { attempt, problem, isSending, isPanelOpen } = state
-  const picking = usePicking(state)
-  const outcome = useOutcome(state)
+  const picking = useFilePicking(state)
+  const outcome = useImportOutcome(state)
   const { follow, jobIds, isFollowing, doneInJobs, results, showLatest } = outcome
-  const { healthLines, isQueueFull, send, deliver } = useSending(state, picking, outcome, upToDate)
+  const { healthLines, isQueueFull, send, deliver } = useFileSending(state, picking, outcome, upToDate)
 
   // ---- Continuing on another page ----
 
@@ -33,7 +33,7 @@ export const useImportStore = defineStore('activity-import', () => {
     const isRunning = isFollowing.value || files.value.some(({ result, isWanted }) => !result && isWanted)
     return isRunning ? JSON.stringify(jobIds.value) : null
   })
-  const mark = () => runnerId.value !== null && markUnfinished(runnerId.value, runningJobs.value)
+  const mark = () => runnerId.value !== null && saveUnfinishedJobs(runnerId.value, runningJobs.value)
   // At once: a sign-out clears the list and `runnerId`, and the jobs couldn't be stored afterwards.
   watch(runningJobs, mark, { flush: 'sync' })
 
@@ -47,7 +47,7 @@ export const useImportStore = defineStore('activity-import', () => {
     const recent = await jobApi.listRecentJobs('train_import').catch(() => null)
     if (runnerId.value !== runner) return
     for (const { jobId, status } of recent?.data ?? []) {
-      if (!jobEnd(status)) unfinished.add(String(jobId))
+      if (!jobOutcome(status)) unfinished.add(String(jobId))
     }
     follow(...unfinished)
     mark()

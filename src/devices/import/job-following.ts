@@ -1,6 +1,6 @@
 import { computed, onScopeDispose, shallowRef } from 'vue'
 import type { ImportResultItem } from '@/lib/api/activity-files'
-import { followJob, jobEnd } from '@/lib/api/follow-jobs'
+import { followJob, jobOutcome } from '@/lib/api/follow-jobs'
 import type { JobEvent } from '@/lib/api/jobs'
 import { isRecord } from '@/lib/checks'
 import { jobFailureReasonText } from './result-texts'
@@ -52,7 +52,7 @@ export function useJobFollowing(
         onEnd: (last) =>
           end(
             id,
-            last && jobEnd(last.status) !== 'finished' ? jobFailureReasonText(last.updatedReason) : null,
+            last && jobOutcome(last.status) !== 'finished' ? jobFailureReasonText(last.updatedReason) : null,
           ),
       })
       stops.set(id, stop)

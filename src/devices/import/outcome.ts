@@ -5,7 +5,7 @@ import { openPage, openView } from '@/lib/navigation'
 import { onAccountChange } from '@/lib/session'
 import { toast } from '@/lib/toast'
 import { invalidateTraining } from '@/training/reading'
-import { backOnList, foreignFile, withResult, type ImportFile } from './import-files'
+import { foreignFile, returnToList, withResult, type ImportFile } from './import-files'
 import type { ImportState } from './import-state'
 import { useJobFollowing } from './job-following'
 import { latestLandedActivityId, summarizeImportResult } from './result-texts'
@@ -14,7 +14,7 @@ const REFRESH_EVERY_MS = 10_000
 const NOT_DONE = '这次没处理到，可以再传一次'
 
 /** The results of the files that were sent, and how the runner learns of them */
-export function useOutcome({
+export function useImportOutcome({
   files,
   waiting,
   ended,
@@ -52,7 +52,7 @@ export function useOutcome({
     // After a sign-out the list is empty, so no file can show the failure.
     if (reason !== null && !items.length && !sent.length)
       toast.error('导入未完成', { id: 'import-lost', description: reason || NOT_DONE, duration: 10_000 })
-    const unread = sent.map((file) => backOnList(file, reason || NOT_DONE))
+    const unread = sent.map((file) => returnToList(file, reason || NOT_DONE))
     put(foreign)
     change([...finished, ...unread])
     if (finished.some(({ result }) => result?.activityId)) void refreshViews()
@@ -91,4 +91,4 @@ export function useOutcome({
 
   return { follow, jobIds, isFollowing, doneInJobs, results, setEarlierAside, settle, showLatest }
 }
-export type Outcome = ReturnType<typeof useOutcome>
+export type ImportOutcomes = ReturnType<typeof useImportOutcome>

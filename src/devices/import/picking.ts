@@ -7,7 +7,7 @@ import type { ImportState } from './import-state'
 import { canSaveContent } from './saved-files'
 
 /** Puts picked files on the list. */
-export function usePicking({ files, waiting, keepsContent, put, drop, attempt, problem }: ImportState) {
+export function useFilePicking({ files, waiting, keepsContent, put, drop, attempt, problem }: ImportState) {
   const health = shallowRef<readonly File[]>([])
   /** Everything that the last choice contained */
   const choice = shallowRef<CollectedFiles | null>(null)
@@ -78,7 +78,7 @@ export function usePicking({ files, waiting, keepsContent, put, drop, attempt, p
 
   return { health, choice, isReading, reading, take, clearChoice }
 }
-export type Picking = ReturnType<typeof usePicking>
+export type PickedFiles = ReturnType<typeof useFilePicking>
 
 async function withActivityList(file: ImportFile): Promise<ImportFile> {
   if (file.fileType !== 'CSV') return file

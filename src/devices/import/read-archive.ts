@@ -1,5 +1,5 @@
 import { activityFileType, baseNameOf, isActivityCsv, isArchive, isHealthExportFile } from './file-kinds'
-import { ArchiveTooLargeError, unpackArchive, unpackRecord, type Allowance } from './unpack'
+import { ArchiveTooLargeError, unpackArchive, unpackRecord, type UnpackLimit } from './unpack'
 import {
   ClosedArchiveError,
   entryToFile,
@@ -9,7 +9,7 @@ import {
 } from './zip-archive'
 
 /** Something that an archive contains. Activities aren't unpacked: they are slices of the archive. */
-export type Found =
+export type ArchiveContent =
   | { kind: 'activity' | 'health'; path: string; toFile: (name: string) => File }
   | { kind: 'other-csv' }
   | { kind: 'too-deep' }
@@ -45,7 +45,11 @@ function mustAddUp(entries: readonly ZipEntry[]) {
     throw new ClosedArchiveError('the directory contradicts the archive')
 }
 
-export async function* readArchive(archive: Blob, allowance: Allowance, depth = 0): AsyncGenerator<Found> {
+export async function* readArchive(
+  archive: Blob,
+  allowance: UnpackLimit,
+  depth = 0,
+): AsyncGenerator<ArchiveContent> {
   let entries: ZipEntry[]
   try {
     entries = await readCentralDirectory(archive)
@@ -73,9 +77,9 @@ export async function* readArchive(archive: Blob, allowance: Allowance, depth = 
 async function* recognize(
   path: string,
   toFile: (name: string) => File,
-  allowance: Allowance,
+  allowance: UnpackLimit,
   depth: number,
-): AsyncGenerator<Found> {
+): AsyncGenerator<ArchiveContent> {
   const file = toFile(baseNameOf(path))
   if (isArchive(file)) {
     yield* readArchive(await unpackArchive(file, allowance), allowance, depth + 1)
@@ -93,9 +97,9 @@ async function* recognize(
 /** Each file in an archive also has a header of its own, so a broken archive can be read from its beginning. */
 async function* readWithoutDirectory(
   archive: Blob,
-  allowance: Allowance,
+  allowance: UnpackLimit,
   depth: number,
-): AsyncGenerator<Found> {
+): AsyncGenerator<ArchiveContent> {
   const { Unzip, UnzipInflate } = await import('fflate')
   const unpacked: { path: string; content: Blob }[] = []
   const unzip = new Unzip((entry) => {

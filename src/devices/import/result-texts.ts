@@ -45,7 +45,7 @@ export const needsActivityDate = (code: string | null | undefined) =>
   code === 'lap-summary-activity-date-required' || code === 'lap-summary-activity-date-invalid'
 
 /** Nothing is wrong with the file, so it may be imported at the next try. */
-export const isWorthAnotherTry = (code: string | null | undefined) =>
+export const canRetryImport = (code: string | null | undefined) =>
   code === 'import-service-error' || code === 'upload-interrupted' || code === 'activity-type-required'
 
 export function jobFailureReasonText(reason: string | null | undefined): string {
@@ -58,7 +58,7 @@ export const countStatus = (results: readonly ImportResult[], ...statuses: Impor
   results.filter(({ status }) => statuses.includes(status)).length
 
 /** The number of imported activities; a file with a list may contain many. */
-export const landedRuns = (results: readonly ImportResult[]) =>
+export const importedActivityCount = (results: readonly ImportResult[]) =>
   results.reduce((sum, { status, list }) => {
     if (list) return sum + (list.importedCount ?? 0) + (list.overwrittenCount ?? 0)
     return sum + Number(status === 'success' || status === 'overwritten')
@@ -82,7 +82,7 @@ export function summarizeImportResult(
   results: readonly (ImportResult & { fileName: string })[],
   leftOver = '',
 ): ImportSummary {
-  const landed = landedRuns(results)
+  const landed = importedActivityCount(results)
   const overwritten = revisedRuns(results)
   const failures = results.filter(({ status }) => status === 'failed')
   const failed = failures.length

@@ -75,7 +75,7 @@ export const saveFiles = (runnerId: number, files: readonly ImportFile[], withCo
     }
   })
 
-export const dropFiles = (runnerId: number, ids: readonly string[]) =>
+export const deleteSavedFiles = (runnerId: number, ids: readonly string[]) =>
   queue(async () => {
     const change = (await opened()).transaction('files', 'readwrite')
     for (const id of ids) void change.store.delete([runnerId, id])
@@ -90,9 +90,9 @@ const dropWhere = (isOver: (file: KeptFile) => boolean) =>
   })
 
 /** Their runner may never come back. */
-export const dropOldFiles = () => dropWhere(({ keptAt }) => Date.now() - keptAt > KEPT_MS)
+export const deleteOldFiles = () => dropWhere(({ keptAt }) => Date.now() - keptAt > KEPT_MS)
 
-export async function forgetFiles(runner: number) {
+export async function deleteRunnerFiles(runner: number) {
   await dropWhere(({ runnerId }) => runnerId === runner)
   await clearArchives()
 }

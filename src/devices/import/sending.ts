@@ -9,19 +9,19 @@ import { toast } from '@/lib/toast'
 import { invalidateTraining } from '@/training/reading'
 import { activityImports } from '../open'
 import { startImportAttempt } from './import-events'
-import { isAtHand, missingIn, resultOf, type FileAtHand } from './import-files'
+import { hasFileContent, missingDetailsText, resultOf, type FileWithContent } from './import-files'
 import type { ImportState } from './import-state'
-import type { Outcome } from './outcome'
-import type { Picking } from './picking'
+import type { ImportOutcomes } from './outcome'
+import type { PickedFiles } from './picking'
 import { healthImportSummaryLines, importErrorText } from './result-texts'
 
 const WAITS_FOR_NETWORK = '暂时连不上，恢复后会自动上传'
 
 /** Sends the files on the list to the service. `upToDate` first reads what other pages have sent. */
-export function useSending(
+export function useFileSending(
   { waiting, keepsContent, change, attempt, problem, isSending, isPanelOpen }: ImportState,
-  { health, isReading }: Picking,
-  { follow, isFollowing, setEarlierAside, settle }: Outcome,
+  { health, isReading }: PickedFiles,
+  { follow, isFollowing, setEarlierAside, settle }: ImportOutcomes,
   upToDate: (userId: number) => Promise<unknown>,
 ) {
   const healthLines = shallowRef<readonly string[]>([])
@@ -31,10 +31,10 @@ export function useSending(
     isQueueFull.value = false
   })
 
-  const atHand = () => waiting.value.filter(isAtHand)
+  const atHand = () => waiting.value.filter(hasFileContent)
   // Updates the message as the runner adds missing details.
   watch(
-    () => missingIn(atHand()),
+    () => missingDetailsText(atHand()),
     (missing, before) => {
       if (before && problem.value === before) problem.value = missing
     },
@@ -60,7 +60,7 @@ export function useSending(
     if (isSending.value || isReading.value) return
     const ready = atHand()
     problem.value =
-      ready.length || health.value.length ? missingIn(ready) : '请选择 CSV、FIT、TCX 或 ZIP 文件'
+      ready.length || health.value.length ? missingDetailsText(ready) : '请选择 CSV、FIT、TCX 或 ZIP 文件'
     if (problem.value) return
     change(ready.map((file) => ({ ...file, isWanted: true, problem: undefined })))
     isSending.value = true
@@ -133,7 +133,7 @@ export function useSending(
     else removeEventListener('beforeunload', askBeforeLeaving)
   })
 
-  async function sendDated(file: FileAtHand, userId: number) {
+  async function sendDated(file: FileWithContent, userId: number) {
     const { notes, activityDate } = file
     const { data } = unwrapEnvelope(
       await uploadTrainDataFromCsv(file.file, { userId, ...notes, activityDate: activityDate! }),

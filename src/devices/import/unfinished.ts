@@ -8,7 +8,7 @@ import { readStored, readStoredJson, writeStored } from '@/lib/storage'
 const keyOf = (runner: number) => `klvr.import.unfinished.${runner}` as const
 
 /** `jobs` is JSON, or null if nothing is running. */
-export const markUnfinished = (runner: number, jobs: string | null) => writeStored(keyOf(runner), jobs)
+export const saveUnfinishedJobs = (runner: number, jobs: string | null) => writeStored(keyOf(runner), jobs)
 
 export function unfinishedJobs(runner: number): string[] {
   const jobs = readStoredJson(keyOf(runner))
@@ -19,8 +19,8 @@ export function unfinishedJobs(runner: number): string[] {
 /** Once this has run, saved files can also be deleted without a network. */
 export const loadSavedFiles = () => import('./saved-files')
 onSignOut(async (runner) => {
-  const { forgetFiles } = await loadSavedFiles()
-  await forgetFiles(runner)
+  const { deleteRunnerFiles } = await loadSavedFiles()
+  await deleteRunnerFiles(runner)
 })
 
 /** Continues an unfinished import when a new page starts. */

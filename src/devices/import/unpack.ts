@@ -1,6 +1,6 @@
 import { contentStream, gunzipFile, isGzipMemberFile, originalFileSize } from '@/lib/gzip-member'
 
-/** Unpacks files from an archive, but never more than its `Allowance`. */
+/** Unpacks files from an archive, but never more than its `UnpackLimit`. */
 
 export class ArchiveTooLargeError extends Error {}
 
@@ -13,14 +13,14 @@ const LARGEST_IN_MEMORY = 512 * MEBIBYTE
 const LARGEST_RECORD = 64 * MEBIBYTE
 
 /** How many bytes may be unpacked from one picked archive, counted while they are */
-export class Allowance {
+export class UnpackLimit {
   private taken = 0
   constructor(
     private left = LARGEST_IN_MEMORY,
     private onMebibyte: (count: number) => void = () => {},
   ) {}
   static forArchive = (archive: Blob, onMebibyte: (count: number) => void) =>
-    new Allowance(LARGEST_IN_MEMORY + DISK_SHARE * archive.size, onMebibyte)
+    new UnpackLimit(LARGEST_IN_MEMORY + DISK_SHARE * archive.size, onMebibyte)
   mustHold(bytes: number) {
     if (bytes > this.left) throw new ArchiveTooLargeError()
   }
@@ -35,8 +35,8 @@ export class Allowance {
 }
 
 /** Unpacks a health record, which is small enough for the memory. */
-export function unpackRecord(file: File, allowance: Allowance): Promise<File> {
-  const own = new Allowance(LARGEST_RECORD)
+export function unpackRecord(file: File, allowance: UnpackLimit): Promise<File> {
+  const own = new UnpackLimit(LARGEST_RECORD)
   own.mustHold(originalFileSize(file))
   return gunzipFile(file, (bytes) => {
     own.take(bytes)
@@ -48,7 +48,7 @@ export function unpackRecord(file: File, allowance: Allowance): Promise<File> {
  * Unpacks an archive inside another one. It may contain years of runs, so it is written to the disk if the browser
  * allows that.
  */
-export async function unpackArchive(file: File, allowance: Allowance): Promise<File> {
+export async function unpackArchive(file: File, allowance: UnpackLimit): Promise<File> {
   if (!isGzipMemberFile(file)) return file
   allowance.mustHold(originalFileSize(file))
   const handle = await createFileOnDisk()
@@ -57,7 +57,7 @@ export async function unpackArchive(file: File, allowance: Allowance): Promise<F
     await content.pipeThrough(inLargePieces(allowance)).pipeTo(await handle.createWritable())
     return handle.getFile()
   }
-  const inMemory = new Allowance()
+  const inMemory = new UnpackLimit()
   inMemory.mustHold(originalFileSize(file))
   return gunzipFile(file, (bytes) => {
     inMemory.take(bytes)
@@ -66,7 +66,7 @@ export async function unpackArchive(file: File, allowance: Allowance): Promise<F
 }
 
 /** Joins small pieces, because each write to the disk is slow. */
-function inLargePieces(allowance: Allowance) {
+function inLargePieces(allowance: UnpackLimit) {
   const buffer = new Uint8Array(4 * MEBIBYTE)
   let filled = 0
   return new TransformStream<Uint8Array, Uint8Array<ArrayBuffer>>({

@@ -1,15 +1,15 @@
 import { computed, ref, shallowRef } from 'vue'
-import type { Feature } from '@/talk/composer/actions'
+import type { ComposerFeature } from '@/talk/composer/actions'
 import type { OutgoingMessage } from '@/talk/sending/talks'
 
 /** What the composer leaves to the discussion; each opens a dialog. */
 export function useFeatures(say: (said: OutgoingMessage) => unknown) {
-  const opened = shallowRef<Feature | null>(null)
+  const opened = shallowRef<ComposerFeature | null>(null)
   /** Whom to cheer: null is everybody, undefined nobody yet. */
   const cheered = ref<number | null>()
   return {
     opened,
-    open: (feature: Feature) => void (opened.value = feature),
+    open: (feature: ComposerFeature) => void (opened.value = feature),
     poke: (targetUserId: number | null) =>
       targetUserId &&
       say({ kind: 'POKE', fields: { targetUserId }, shown: { target: { userId: targetUserId } } }),

@@ -2,7 +2,7 @@ import { mount } from '@vue/test-utils'
 import { createPinia } from 'pinia'
 import { afterEach, expect, test } from 'vitest'
 import { signInPage, signOutPage } from '../../../tests/support/client.ts'
-import { callsOf } from '../../../tests/support/people.ts'
+import { clientFor } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
 import type { SampleName } from '../../../service/people.ts'
 import type { DiscussionMessage } from '@/lib/api/team-discussion'
@@ -16,7 +16,7 @@ afterEach(signOutPage)
 const messages = '/team/501/discussion/messages'
 
 async function arrive(person: SampleName, refusal?: object) {
-  const captain = callsOf(await startService(), 'captain')
+  const captain = clientFor(await startService(), 'captain')
   const startAt = new Date(Date.now() + 86_400_000).toISOString()
   const signup = { kind: 'SIGNUP', title: '新桥来回', startAt, clientRequestId: 'new-bridge' }
   const { id: messageId } = (await captain<DiscussionMessage>('POST', messages, signup)).data

@@ -13,7 +13,7 @@ export interface SignupDraft {
   groups: PaceGroupDraft[]
 }
 
-export const LONGEST = { title: 40, place: 60, note: 120 }
+export const MAX_LENGTHS = { title: 40, place: 60, note: 120 }
 
 export const emptySignup = (now = Date.now()): SignupDraft => ({
   title: '',
@@ -31,9 +31,9 @@ const tooLong = (text: string, most: number) => text.trim().length > most
 export function problemOf(draft: SignupDraft, now = Date.now()): string {
   const { title, place, note, start, deadline, hasGroups, groups } = draft
   if (!title.trim()) return '请填写标题'
-  if (tooLong(title, LONGEST.title)) return `标题最多 ${LONGEST.title} 字`
-  if (tooLong(place, LONGEST.place)) return `地点最多 ${LONGEST.place} 字`
-  if (tooLong(note, LONGEST.note)) return `描述最多 ${LONGEST.note} 字`
+  if (tooLong(title, MAX_LENGTHS.title)) return `标题最多 ${MAX_LENGTHS.title} 字`
+  if (tooLong(place, MAX_LENGTHS.place)) return `地点最多 ${MAX_LENGTHS.place} 字`
+  if (tooLong(note, MAX_LENGTHS.note)) return `描述最多 ${MAX_LENGTHS.note} 字`
   const [startsAt, endsAt] = [momentMillis(start), momentMillis(deadline)]
   if (Number.isNaN(startsAt)) return '请选择开始时间'
   if (startsAt <= now) return '开始时间须晚于当前'

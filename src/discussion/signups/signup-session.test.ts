@@ -1,7 +1,7 @@
 import { mount } from '@vue/test-utils'
 import { afterEach, expect, test } from 'vitest'
 import { nextTick, shallowRef } from 'vue'
-import { callsOf } from '../../../tests/support/people.ts'
+import { clientFor } from '../../../tests/support/people.ts'
 import { signInPage, signOutPage } from '../../../tests/support/client.ts'
 import { startService } from '../../../tests/support/service.ts'
 import type { TrainSet } from '@/lib/api/records'
@@ -12,7 +12,7 @@ import { useCurrentSignup } from './signup-session'
 afterEach(signOutPage)
 
 test('a sign-up with a copy of a session shows its new time and place, and that it was cancelled', async () => {
-  const captain = callsOf(await startService(), 'captain')
+  const captain = clientFor(await startService(), 'captain')
   await signInPage('member')
   const [date, moved] = [1, 9].map((days) => shiftDateKey(todayKey(), days)) as [string, string]
   const session = { teamId: 501, date, details: { activityType: 'RUN', name: '早起慢跑', location: '西门' } }

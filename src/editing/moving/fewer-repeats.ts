@@ -1,5 +1,5 @@
 import type { TrainSetDetails, TrainTaskNode } from '@/lib/api/records'
-import { nameFollowing } from '@/training/session/reps'
+import { updatedSessionName } from '@/training/session/reps'
 import { repeatCountOf } from '@/training/workout/tree'
 
 /** With fewer it is no workout of repeats any more. */
@@ -41,7 +41,7 @@ export function withFewerRepeats({
   const left = count - 1
   const eased = replaced(trainTask, block, { ...block, repeatance: left })
   return {
-    details: { ...details, name: name && nameFollowing(name, trainTask, eased), trainTask: eased },
+    details: { ...details, name: name && updatedSessionName(name, trainTask, eased), trainTask: eased },
     left,
   }
 }

@@ -2,7 +2,7 @@ import { mount } from '@vue/test-utils'
 import { createPinia } from 'pinia'
 import { expect, test } from 'vitest'
 import { nextTick } from 'vue'
-import { callsOf } from '../../../tests/support/people.ts'
+import { clientFor } from '../../../tests/support/people.ts'
 import { signInPage } from '../../../tests/support/client.ts'
 import { startService } from '../../../tests/support/service.ts'
 import type { AthleteProfile } from '@/lib/api/profile'
@@ -14,7 +14,7 @@ import PlanDetailDialog from './PlanDetailDialog.vue'
 
 async function begin() {
   const service = await startService()
-  const runner = callsOf(service, 'runner')
+  const runner = clientFor(service, 'runner')
   const userId = await signInPage('runner')
   const range = `dateFrom=${shiftDateKey(todayKey(), -120)}&dateTo=${shiftDateKey(todayKey(), 120)}`
   const read = async () => (await runner<ScheduleData>('GET', `/schedule/query?${range}`)).data

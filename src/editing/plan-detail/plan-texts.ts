@@ -9,7 +9,7 @@ import { PURPOSE_LABELS } from '@/training/load/training-days'
 import { plainSessionText } from '@/training/session/display'
 import { quantityText, type Quantity } from '@/training/quantities'
 import { recoveryLabel, sessionFacts } from '@/training/session/facts'
-import { namesReps, repsBeside, repsFigure } from '@/training/session/reps'
+import { nameIncludesReps, repsDetailText, repsFigure } from '@/training/session/reps'
 import { formatPaceText, isPlaceholderSessionName, localizeUnits } from '@/training/workout/coach-words'
 import { hasTrainingTarget } from '@/training/workout/tree'
 import { normalizeSportType, sportTypeLabel, strengthCategoryLabel } from '@/training/workout/sport'
@@ -67,11 +67,11 @@ export function planAmount(details: TrainSetDetails): PlanAmount | null {
   const facts = sessionFacts(details)
   const { reps, recovery, whole, sets, exerciseCount } = facts
   const repeats = reps && repsFigure(reps)
-  const leads = reps && !namesReps(planTitle(details), reps)
+  const leads = reps && !nameIncludesReps(planTitle(details), reps)
   const figure = (leads && repeats) || (sets ?? whole ?? repeats)
   if (!figure) return null
   const notes = [
-    reps && figure === repeats && repsBeside(reps),
+    reps && figure === repeats && repsDetailText(reps),
     exerciseCount && `${exerciseCount} 个动作`,
     whole && whole !== figure && quantityText(whole),
     recovery && `${recoveryLabel(facts)} ${quantityText(recovery)}`,

@@ -23,18 +23,18 @@ async function ownSessions(dateFrom: DateKey, dateTo = dateFrom): Promise<TrainS
 }
 
 /** Undefined if the session isn't on that day */
-export const sessionNow = async (id: number, date: DateKey): Promise<TrainSet | undefined> =>
+export const findSessionOnDay = async (id: number, date: DateKey): Promise<TrainSet | undefined> =>
   (await ownSessions(date)).find((session) => session.id === id)
 
 /** If the session is gone, returns `opened`: the service then refuses the change and says why. */
-export async function asStoredNow(opened: TrainSet): Promise<TrainSet> {
+export async function latestStoredSession(opened: TrainSet): Promise<TrainSet> {
   const day = opened.date.slice(0, 10)
   const near = await ownSessions(shiftDateKey(day, -NEAR_DAYS), shiftDateKey(day, NEAR_DAYS))
   return near.find(({ id }) => id === opened.id) ?? opened
 }
 
 /** A proposed session with the details that the proposal has now; if it is gone, returns `opened` unchanged */
-export async function asProposedNow(opened: TrainSet): Promise<TrainSet> {
+export async function latestProposedSession(opened: TrainSet): Promise<TrainSet> {
   const proposals = unwrapEnvelope(await loadProposals()).data
   return { ...opened, details: (proposals.find(({ id }) => id === opened.id) ?? opened).details }
 }
@@ -46,7 +46,7 @@ export async function mergeWithLatest(edited: TrainSet, opened: TrainSet, now: T
 }
 
 /** `findSent` for a new session */
-export async function findSession(
+export async function findSentSession(
   [{ date, details }]: readonly [Partial<TrainSet>, ...unknown[]],
   isNew: (one: TrainSet) => boolean,
 ) {

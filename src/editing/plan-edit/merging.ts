@@ -1,7 +1,7 @@
 import type { TeamPlanVariant, TrainSet, TrainSetDetails } from '@/lib/api/records'
-import { changedFields, conflictsOf, isSame, mergeFields } from '@/lib/form'
+import { changedFields, conflictingFields, isSame, mergeFields } from '@/lib/form'
 import { slotTimeLabel } from '@/training/plan/plan-pickers'
-import { comparable } from '../run/task-nodes'
+import { toComparable } from '../run/task-nodes'
 import { teamFormOf } from '../team-plan/team-form'
 import { normalizedTask } from '../tree/stored-tree'
 import { planFormOf } from './plan-form'
@@ -24,7 +24,7 @@ const FIELDS: Record<string, readonly (keyof TrainSetDetails)[]> = {
 const groupsOf = ({ details }: TrainSet): readonly TeamPlanVariant[] =>
   details?.teamPlanGroups?.variants ?? []
 const workoutOf = (details: TrainSetDetails | null | undefined) =>
-  comparable(normalizedTask(details?.trainTask))
+  toComparable(normalizedTask(details?.trainTask))
 
 /** The session as its dialog reads it, so that only what somebody has changed counts as different */
 function thingsIn(session: TrainSet, isByGroup = false): Record<string, unknown> {
@@ -126,7 +126,7 @@ export function mergedSession(
       },
     },
   }
-  const conflicts = conflictsOf(mine, before, thingsIn(now, isByGroup)).map((thing) =>
+  const conflicts = conflictingFields(mine, before, thingsIn(now, isByGroup)).map((thing) =>
     known.has(thing) ? `${known.get(thing)}的训练内容` : thing,
   )
   return { session, conflicts, missing }

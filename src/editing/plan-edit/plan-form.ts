@@ -11,7 +11,7 @@ import { plainSessionText } from '@/training/session/display'
 export interface PlanForm {
   date: DateKey
   activityType: string
-  /** Only for the sport `OTHER`; empty for a general session */
+  /** Only for the sport `OTHER_OPTION_ID`; empty for a general session */
   conditioningKind: string
   name: string
   description: string

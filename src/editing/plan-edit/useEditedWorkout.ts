@@ -10,7 +10,7 @@ import {
   type ChosenExercise,
   type StrengthPrescription,
 } from '@/training/strength/prescription'
-import { nameFollowing } from '@/training/session/reps'
+import { updatedSessionName } from '@/training/session/reps'
 import { normalizedTask } from '../tree/stored-tree'
 import {
   hasPlannedWeights,
@@ -107,7 +107,7 @@ export function useEditedWorkout(form: PlanForm, { stored, isNew, isOwn, exercis
   watch([task, () => quickResult.value?.suggestedName], ([now, suggested]) => {
     if (isNew || !now || lacksAmount.value || form.name !== named.last) return
     const isSuggested = named.name !== '' && named.name === named.suggested
-    form.name = isSuggested ? (suggested ?? form.name) : nameFollowing(named.name, named.task, now)
+    form.name = isSuggested ? (suggested ?? form.name) : updatedSessionName(named.name, named.task, now)
     named.last = form.name
   })
 
@@ -115,7 +115,7 @@ export function useEditedWorkout(form: PlanForm, { stored, isNew, isOwn, exercis
 
   /**
    * What another sport starts with; null if it has its own version or starts empty. Nothing is carried over to strength
-   * training, and exercises only to `OTHER`.
+   * training, and exercises only to `OTHER_OPTION_ID`.
    */
   function takenAlong(activityType: string, current = task.value): TrainTaskNode | null {
     const changesKind = [form.activityType, activityType].includes('STRENGTH') && activityType !== 'OTHER'

@@ -1,7 +1,7 @@
 import { computed, reactive } from 'vue'
 import { useToday } from '@/lib/account/clock'
 import type { TrainSet, TrainSetDetails, TrainTaskNode } from '@/lib/api/records'
-import { isSame, mergeFields, useUnsaved } from '@/lib/form'
+import { isSame, mergeFields, useUnsavedWork } from '@/lib/form'
 import { runnerId } from '@/lib/session'
 import type { DateKey } from '@/lib/time'
 import { toast } from '@/lib/toast'
@@ -71,7 +71,7 @@ export function usePlanEdit(
     (template && `taken-session:${template.name}`) ||
     (teamId && `team-session:${teamId}`) ||
     (proposalId ? 'proposal' : 'session')
-  const unsaved = useUnsaved({
+  const unsaved = useUnsavedWork({
     name: [kind, plan?.id ?? 'new', ...exercises.map(({ name }) => name)].join(':'),
     read: () => ({
       form,

@@ -3,13 +3,13 @@ import { planProposalApi } from '@/lib/api/generated-plans'
 import type { TrainSet, TrainSetDetails, TrainTaskNode } from '@/lib/api/records'
 import { scheduleApi, trainingKeys } from '@/lib/api/schedule'
 import { teamScheduleApi, type TeamPlanInput } from '@/lib/api/team-schedule'
-import type { useUnsaved } from '@/lib/form'
+import type { useUnsavedWork } from '@/lib/form'
 import { businessCodeOf } from '@/lib/requests/envelope'
 import { runnerId } from '@/lib/session'
 import { SCHEDULE_ERROR_TEXTS } from '@/training/changing/schedule-errors'
-import { blockAt, invalidateTraining, useTraining } from '@/training/reading'
+import { invalidateTraining, trainingBlockAt, useTraining } from '@/training/reading'
 import type { TeamPlan } from '../team-plan/useTeamPlan'
-import { asProposedNow, asStoredNow, findSession, mergeWithLatest } from './latest'
+import { findSentSession, latestProposedSession, latestStoredSession, mergeWithLatest } from './latest'
 import { changedTrainSet, newTrainSet, planFormOf, type PlanForm } from './plan-form'
 import type { EditedWorkout } from './useEditedWorkout'
 
@@ -37,7 +37,7 @@ export function useSaving(
     form: PlanForm
     workout: EditedWorkout
     team: TeamPlan | null
-    unsaved: Pick<ReturnType<typeof useUnsaved>, 'useWrite'>
+    unsaved: Pick<ReturnType<typeof useUnsavedWork>, 'useWrite'>
     proposalId?: number
     teamId?: number
     slot?: string
@@ -56,8 +56,8 @@ export function useSaving(
     quiet: true,
     needsRecord: true,
     known: () => training.value?.soloTrainSets,
-    findSent: findSession,
-    touches: (_, ...[{ date }]) => [trainingKeys.weeks(blockAt(date!))],
+    findSent: findSentSession,
+    touches: (_, ...[{ date }]) => [trainingKeys.weeks(trainingBlockAt(date!))],
   })
   const change = unsaved.useWrite(scheduleApi.updateTrainSet, {
     failed: '更新失败，请重试',
@@ -66,7 +66,7 @@ export function useSaving(
     needsRecord: true,
     onFailed,
     async overLatest(id, edited, userId) {
-      const merged = await mergeWithLatest({ ...plan!, ...edited }, plan!, await asStoredNow(plan!))
+      const merged = await mergeWithLatest({ ...plan!, ...edited }, plan!, await latestStoredSession(plan!))
       return merged && [id, payloadOf(merged.session), userId]
     },
   })
@@ -75,7 +75,7 @@ export function useSaving(
     texts: { '*': '更新失败' },
     quiet: true,
     async overLatest(id, details) {
-      const merged = await mergeWithLatest({ ...plan!, details }, plan!, await asProposedNow(plan!))
+      const merged = await mergeWithLatest({ ...plan!, details }, plan!, await latestProposedSession(plan!))
       return merged && [id, payloadOf(merged.session).details!]
     },
   })

@@ -100,7 +100,7 @@ export function withRecovery(node: TrainTaskNode, recovery: Recovery): TrainTask
 const newWork = () => step('训练', distanceTarget(400), zoneIntensity('Z5'))
 export const newRecovery = (name = '原地恢复') => step(name, timeTarget(60), zoneIntensity(null))
 
-export const wrapped = (node: TrainTaskNode): TrainTaskNode => group('循环', 2, [node, newRecovery()])
+export const wrapInLoop = (node: TrainTaskNode): TrainTaskNode => group('循环', 2, [node, newRecovery()])
 
 export const worksIn = (nodes: Nodes): TrainTaskNode[] => nodes.filter((node) => !isRecoveryLeaf(node))
 

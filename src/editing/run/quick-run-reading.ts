@@ -14,7 +14,7 @@ import {
   type RunWork,
 } from './quick-run'
 import { quickRunToTrainTask } from './quick-run-task'
-import { isSameTrainTask, withoutEchoes, zoneOfNode } from './task-nodes'
+import { isSameTrainTask, withoutRepeatedTargets, zoneOfNode } from './task-nodes'
 
 /**
  * Reads a stored workout into the quick editor. Reading may guess, because the result is checked: it only counts if it
@@ -135,7 +135,7 @@ function readContinuous(step: TrainTaskNode): QuickRunWorkout {
 /** Null for a workout that the quick editor can't show whole. */
 export function trainTaskToQuickRun(stored: TrainTaskNode | null | undefined): QuickRunWorkout | null {
   if (!stored) return null
-  const task = withoutEchoes(stored)
+  const task = withoutRepeatedTargets(stored)
   const run = isGroupNode(task) ? readIntervals(childrenOf(task)) : readContinuous(task)
   const built = run && quickRunToTrainTask(run)
   return built && isSameTrainTask(task, built.task) ? run : null

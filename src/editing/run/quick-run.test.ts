@@ -68,7 +68,7 @@ function editNode(node: TrainTaskNode, random: Random): TrainTaskNode {
         () => nodes.withTarget(node, 'DISTANCE', random.whole(1, 900) * 10),
         () => nodes.withPace(node, pace(random), nodes.zoneOfWork(node, 'Z5')),
         () => nodes.withZone(node, zone),
-        () => nodes.wrapped(node),
+        () => nodes.wrapInLoop(node),
       ])()
 }
 
@@ -88,7 +88,9 @@ function editSegment(segment: QuickRunSegment, random: Random): QuickRunSegment 
     () =>
       index
         ? segments.changeWork(segment, index, {
-            recoveryBefore: random.chance(0.8) ? segments.changeRest(recoveryBefore, rest(random)) : null,
+            recoveryBefore: random.chance(0.8)
+              ? segments.replaceRecovery(recoveryBefore, rest(random))
+              : null,
           })
         : segment,
     ...Array.from({ length: 3 }, () => () => {

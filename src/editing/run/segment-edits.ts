@@ -143,7 +143,10 @@ export const withSegmentRecovery = (segment: QuickRunSegment, recovery: Recovery
 })
 
 /** A recovery that is stored as a step keeps the fields that the editor doesn't have. */
-export const changeRest = (before: BetweenWorkRecovery | null, recovery: Recovery): BetweenWorkRecovery => ({
+export const replaceRecovery = (
+  before: BetweenWorkRecovery | null,
+  recovery: Recovery,
+): BetweenWorkRecovery => ({
   ...recovery,
   task: before?.task && withRecovery(before.task, recovery),
 })

@@ -83,8 +83,8 @@ const WHOLE_DURATION = /^PT(?=\d)(?:\d+H)?(?:\d+M)?(?:\d+S)?$/
 const isNothing = (value: unknown) => value == null || (Array.isArray(value) && !value.length)
 
 /** Makes two values comparable: the order of fields, empty fields and the format of a duration don't matter. */
-export function comparable(value: unknown): unknown {
-  if (Array.isArray(value)) return value.map(comparable)
+export function toComparable(value: unknown): unknown {
+  if (Array.isArray(value)) return value.map(toComparable)
   if (!value || typeof value !== 'object') return value
   const fields = Object.entries(value)
     .filter(([, field]) => !isNothing(field))
@@ -93,13 +93,13 @@ export function comparable(value: unknown): unknown {
       name,
       name === 'duration' && typeof field === 'string' && WHOLE_DURATION.test(field)
         ? parseDurationSeconds(field)
-        : comparable(field),
+        : toComparable(field),
     ])
   return Object.fromEntries(fields)
 }
 
 export const isSameTrainTask = (one: unknown, other: unknown): boolean =>
-  other != null && JSON.stringify(comparable(one)) === JSON.stringify(comparable(other))
+  other != null && JSON.stringify(toComparable(one)) === JSON.stringify(toComparable(other))
 
 /** The tree editor stores a step's targets twice: in its fields, and in a list. Removes the list if it adds nothing. */
 function withoutEcho(step: TrainTaskNode): TrainTaskNode {
@@ -108,8 +108,8 @@ function withoutEcho(step: TrainTaskNode): TrainTaskNode {
   const pace = intensityType === 'RUNNING_PACE' ? [{ type: 'PACE', intensityValue }] : []
   return isSameTrainTask(trainingTargets, [{ type, targetValue }, ...pace]) ? rest : step
 }
-export const withoutEchoes = (task: TrainTaskNode): TrainTaskNode =>
-  isGroupNode(task) ? { ...task, children: childrenOf(task).map(withoutEchoes) } : withoutEcho(task)
+export const withoutRepeatedTargets = (task: TrainTaskNode): TrainTaskNode =>
+  isGroupNode(task) ? { ...task, children: childrenOf(task).map(withoutRepeatedTargets) } : withoutEcho(task)
 
 // ---- Short texts ----
 

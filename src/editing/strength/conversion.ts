@@ -3,7 +3,7 @@ import { trimmedText } from '@/lib/checks'
 import { parseDurationSeconds } from '@/lib/durations'
 import { childrenOf, isGroupNode } from '@/training/workout/tree'
 import { trainTaskShape } from '@/training/workout/targets'
-import { isSameTrainTask, timeTarget, withoutEchoes, zoneIntensity } from '../run/task-nodes'
+import { isSameTrainTask, timeTarget, withoutRepeatedTargets, zoneIntensity } from '../run/task-nodes'
 import {
   isWithinLimits,
   newPrescribedExercise,
@@ -97,5 +97,5 @@ export function trainTaskToStrength(task: TrainTaskNode | null | undefined): Str
   if (!task || !exercises.every((exercise) => exercise !== null)) return null
   const prescription = { exercises }
   const written = strengthToTrainTask(prescription)?.task
-  return isSameTrainTask(withoutEchoes(task), written) ? prescription : null
+  return isSameTrainTask(withoutRepeatedTargets(task), written) ? prescription : null
 }

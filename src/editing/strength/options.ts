@@ -8,7 +8,7 @@ export const MODE_OPTIONS = [
   { value: 'REPS', label: '按次数' },
   { value: 'TIME', label: '按时长' },
 ] as const
-export const NAME_OPTIONS = COMMON_EXERCISE_NAMES.map((name) => ({ value: name, label: name }))
+export const EXERCISE_NAME_OPTIONS = COMMON_EXERCISE_NAMES.map((name) => ({ value: name, label: name }))
 
 const repsText = (reps: number) => `${reps} 次`
 const restText = (seconds: number) => formatHoursMinutes(seconds) || '不休息'
@@ -42,7 +42,7 @@ export const WEIGHT_WHEEL: WheelSpec = {
   separators: ['', '.'],
 }
 
-export function weightValues(kg: number | null): [kilograms: number, hundredths: number] {
+export function weightWheelValues(kg: number | null): [kilograms: number, hundredths: number] {
   const hundredths = Math.round((kg ?? 0) * 100)
   return [Math.floor(hundredths / 100), hundredths % 100]
 }

@@ -5,7 +5,7 @@ import type {
   TrainSetDetails,
   TrainTaskNode,
 } from '@/lib/api/records'
-import { oneOf, trimmedText } from '@/lib/checks'
+import { knownValueOrNull, trimmedText } from '@/lib/checks'
 import type { PlanSlot } from '@/training/plan/plan-pickers'
 import { sessionTimeAndPlace } from '@/training/workout/time-place'
 import { clearOutdatedPaceText } from '../plan-edit/plan-form'
@@ -37,7 +37,7 @@ export interface TeamForm {
 }
 
 /** The name of a session in groups, unless the planner gives it another */
-export const NAME_IN_GROUPS = '分组训练'
+export const GROUP_SESSION_NAME = '分组训练'
 
 export const newTeamForm = (): TeamForm => ({
   session: 'UNSPECIFIED',
@@ -53,7 +53,7 @@ function slotOf(details: TrainSetDetails): Pick<TeamForm, 'session' | 'time'> {
   const { time } = sessionTimeAndPlace({ ...details, slot: null })
   if (time) return { session: 'TIME', time }
   const slot = trimmedText(details.slot).toUpperCase()
-  return { session: oneOf(['AM', 'PM'], slot) ?? 'UNSPECIFIED', time: '07:00' }
+  return { session: knownValueOrNull(['AM', 'PM'], slot) ?? 'UNSPECIFIED', time: '07:00' }
 }
 
 export function teamFormOf({ details, engagedUsers }: TrainSet): TeamForm {

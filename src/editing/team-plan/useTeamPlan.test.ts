@@ -3,7 +3,7 @@ import { toast as notices } from 'vue-sonner'
 import { expect, test, vi } from 'vitest'
 import { sampleId } from '../../../service/people.ts'
 import { signInPage, signOutPage } from '../../../tests/support/client.ts'
-import { callsOf } from '../../../tests/support/people.ts'
+import { clientFor } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
 import type { TrainSet } from '@/lib/api/records'
 import { shiftDateKey, todayKey } from '@/lib/time'
@@ -22,14 +22,14 @@ test('a member who declines while the captain makes groups stays out, and the ca
   const service = await startService()
   const { hemiao, mengxia, liangdong } = sampleId
   const trainTask = { kind: 'SINGLE', targetType: 'DISTANCE', targetValue: { value: 8, unit: 'KM' } }
-  const { data: plan } = await callsOf(service, 'captain')<TrainSet>('POST', '/team/schedule/trainset', {
+  const { data: plan } = await clientFor(service, 'captain')<TrainSet>('POST', '/team/schedule/trainset', {
     teamId: 501,
     date: shiftDateKey(todayKey(), 1),
     engagedUsers: [hemiao, mengxia, liangdong],
     details: { activityType: 'RUN', name: '江边慢跑', trainTask },
   })
   const decline = (person: 'hemiao' | 'liangdong') =>
-    callsOf(service, person)<TrainSet>('PUT', `/team/trainset/${plan.id}/leave`)
+    clientFor(service, person)<TrainSet>('PUT', `/team/trainset/${plan.id}/leave`)
 
   await signInPage('captain')
   const warning = vi.spyOn(notices, 'warning')
@@ -46,7 +46,7 @@ test('a member who declines while the captain makes groups stays out, and the ca
   await expect
     .poll(() => warning.mock.calls.map(([text]) => text))
     .toEqual(['任务已更新，但名单刚变过，何苗不在里面'])
-  const { data } = await callsOf(service, 'captain')<{ teamTrainSets: TrainSet[] }>(
+  const { data } = await clientFor(service, 'captain')<{ teamTrainSets: TrainSet[] }>(
     'GET',
     `/team/schedule/query?teamId=501&dateFrom=${plan.date}&dateTo=${plan.date}`,
   )

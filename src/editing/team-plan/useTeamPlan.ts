@@ -12,8 +12,8 @@ import { mergeWithLatest } from '../plan-edit/latest'
 import { hasSameContent } from '../plan-edit/merging'
 import { needsAmount, workoutFault } from '../plan-edit/plan-form'
 import {
+  GROUP_SESSION_NAME,
   groupsPayload,
-  NAME_IN_GROUPS,
   newTeamForm,
   teamFormOf,
   timeAndPlacePayload,
@@ -86,7 +86,7 @@ export function useTeamPlan(teamId: number, plan: TrainSet | null, own: EditedSe
       ...(plan && { engagedUsers: Object.keys(form.assignments).map(Number) }),
       details: {
         ...details,
-        name: planForm.name.trim() || NAME_IN_GROUPS,
+        name: planForm.name.trim() || GROUP_SESSION_NAME,
         trainTask: null,
         teamPlanGroups: groupsPayload(groups as GroupWithTask[], form.assignments, details, stored),
       },

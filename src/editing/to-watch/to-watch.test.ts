@@ -2,7 +2,7 @@ import { mount } from '@vue/test-utils'
 import { expect, test } from 'vitest'
 import { toast as notices } from 'vue-sonner'
 import { signInPage } from '../../../tests/support/client.ts'
-import { callsOf } from '../../../tests/support/people.ts'
+import { clientFor } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
 import type { SampleName } from '../../../service/people.ts'
 import type { TrainSet } from '@/lib/api/records'
@@ -13,7 +13,7 @@ import CorosPlanImportDialog from './CorosPlanImportDialog.vue'
 markToastHostReady()
 
 async function open(person: SampleName, days = 14) {
-  const call = callsOf(await startService(), person)
+  const call = clientFor(await startService(), person)
   await signInPage(person)
   const before = notices.getHistory().length
   const dialog = mount(CorosPlanImportDialog, {

@@ -4,7 +4,7 @@ import { detachedCopy } from '@/lib/requests/http'
 import { childrenOf, isGroupNode } from '@/training/workout/tree'
 import { primaryTarget } from '@/training/workout/targets'
 import { newNodeId, type EditorNode, type TaskGroup, type TaskStep, type TrainingTargetEntry } from './nodes'
-import { readEntry, targetFieldsOf } from './targets'
+import { readTargetEntry, targetFieldsOf } from './targets'
 import { amountValue, freeTarget, intensityValue, isAmountType, isIntensityType, noIntensity } from './values'
 
 /** Converts between the stored tree and the edited one. Fields that this client doesn't know are kept both ways. */
@@ -55,7 +55,9 @@ function entriesOf({
   ...step
 }: TrainTaskNode): TrainingTargetEntry[] {
   if (Array.isArray(trainingTargets) && trainingTargets.length) {
-    return trainingTargets.filter((entry): entry is TrainingTargetEntry => isRecord(entry)).map(readEntry)
+    return trainingTargets
+      .filter((entry): entry is TrainingTargetEntry => isRecord(entry))
+      .map(readTargetEntry)
   }
   const type = targetType ?? primaryTarget({ ...step, targetValue })?.targetType
   if (!isAmountType(type) || !isRecord(targetValue)) return []

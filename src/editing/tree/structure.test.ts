@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { seededRandom } from '../../../service/random.ts'
 import { isGroup, newGroup, newStep, type EditorNode, type TaskGroup } from './nodes'
-import { canMove, findSlot, rename, withMoved, withoutNode, withPeerGroup } from './structure'
+import { canMove, findSlot, renameTaskGroup, withMovedNode, withoutNode, withPeerGroup } from './structure'
 
 const named = <Node extends EditorNode>(node: Node, name: string) => Object.assign(node, { name })
 const step = (name: string) => named(newStep(), name)
@@ -29,7 +29,7 @@ test('after random moves, every node is still in the tree exactly once', () => {
     const slot = { group: into, index: random.whole(0, into.children.length) }
     const isAllowed = canMove(tree, node, slot)
     const before = outline(tree)
-    tree = withMoved(tree, node, slot)
+    tree = withMovedNode(tree, node, slot)
     expect(new Set(nodesIn(tree).map(({ id }) => id)).size).toBe(all)
     expect(outline(tree) !== before).toBe(isAllowed)
     if (!isAllowed) continue
@@ -42,7 +42,8 @@ test('after random moves, every node is still in the tree exactly once', () => {
 test('a dragged row lands in the gap where it was dropped', () => {
   const [a, b, c] = ['a', 'b', 'c'].map(step) as [EditorNode, EditorNode, EditorNode]
   const tree = group('t', a, b, c)
-  const dropped = (node: EditorNode, index: number) => outline(withMoved(tree, node, { group: tree, index }))
+  const dropped = (node: EditorNode, index: number) =>
+    outline(withMovedNode(tree, node, { group: tree, index }))
   expect(dropped(a, 1)).toBe('t(a b c)')
   expect(dropped(a, 3)).toBe('t(b c a)')
   expect(dropped(a, 1)).toBe('t(b a c)')
@@ -62,9 +63,9 @@ test('several top-level groups share a structural root, which disappears when on
 test('renaming an exercise of the library also renames its only set, and it no longer belongs to the library', () => {
   const squats = Object.assign(group('深蹲', step('深蹲')), { exerciseId: 'squat' })
   const session = Object.assign(group('力量', squats), { exerciseId: 'circuit' })
-  rename(squats, '深蹲', session)
+  renameTaskGroup(squats, '深蹲', session)
   expect(squats.exerciseId).toBe('squat')
-  rename(squats, '箱式深蹲', session)
+  renameTaskGroup(squats, '箱式深蹲', session)
   expect([squats, session].map(({ exerciseId }) => exerciseId)).toEqual([null, null])
   expect(outline(session)).toBe('力量(箱式深蹲(箱式深蹲))')
 })

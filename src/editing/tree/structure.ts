@@ -56,7 +56,7 @@ export function canMove(tree: EditorNode, node: EditorNode, { group, index }: Sl
   return current.group.id !== group.id || (index !== current.index && index !== current.index + 1)
 }
 
-export function withMoved(tree: EditorNode, node: EditorNode, slot: Slot): EditorNode {
+export function withMovedNode(tree: EditorNode, node: EditorNode, slot: Slot): EditorNode {
   const current = findSlot(tree, node)
   if (!current || !canMove(tree, node, slot)) return tree
   current.group.children.splice(current.index, 1)
@@ -72,7 +72,7 @@ export const addChild = (group: TaskGroup, kind: EditorNode['kind']) =>
  * Renames a group, and its only set if that had the same name. The group and the one around it then no longer belong to
  * an exercise of the library.
  */
-export function rename(group: TaskGroup, name: string, parent: TaskGroup | null) {
+export function renameTaskGroup(group: TaskGroup, name: string, parent: TaskGroup | null) {
   if (name === (group.name ?? '')) return
   const [only, another] = group.children
   if (only && !another && !isGroup(only) && (only.name ?? '') === (group.name ?? '')) only.name = name

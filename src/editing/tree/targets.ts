@@ -34,7 +34,7 @@ function newEntry(type: TargetType): TrainingTargetEntry {
 }
 
 /** Other clients store the amount directly in the entry instead of in `targetValue`. */
-export function readEntry(stored: TrainingTargetEntry): TrainingTargetEntry {
+export function readTargetEntry(stored: TrainingTargetEntry): TrainingTargetEntry {
   const { type } = stored
   if (isAmountType(type)) {
     const { targetValue, value, unit, duration, ...others } = stored

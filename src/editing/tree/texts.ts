@@ -4,7 +4,7 @@ import { intensityText } from '@/training/workout/tree'
 import { structureText, taskTargetText } from '@/training/workout/targets'
 import { isGroup, type EditorNode } from './nodes'
 
-export const textIn = (event: Event) => (event.target as HTMLInputElement | HTMLTextAreaElement).value
+export const inputTextOf = (event: Event) => (event.target as HTMLInputElement | HTMLTextAreaElement).value
 
 /** The coach stores some descriptions as JSON. They are shown as text, and stay JSON until the runner edits them. */
 export const shownDescription = ({ description }: EditorNode): string =>

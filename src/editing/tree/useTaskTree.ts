@@ -2,10 +2,10 @@ import { inject, provide, reactive, ref, type InjectionKey } from 'vue'
 import type { TrainTaskNode } from '@/lib/api/records'
 import { useConfirmDialog } from '@/lib/confirm'
 import { toast } from '@/lib/toast'
-import { withUndo } from '@/training/changing/entry-actions'
+import { undoToastOptions } from '@/training/changing/entry-actions'
 import { newGroup, newStep, type EditorNode, type TaskGroup } from './nodes'
 import { readTree } from './stored-tree'
-import { addChild, findSlot, withMoved, withoutNode, withPeerGroup, type Slot } from './structure'
+import { addChild, findSlot, withMovedNode, withoutNode, withPeerGroup, type Slot } from './structure'
 
 /** The workout that is edited, and what its rows can do with it. Rows change the fields of their own node directly. */
 function createTaskTree(activityType: () => string | null | undefined) {
@@ -32,7 +32,7 @@ function createTaskTree(activityType: () => string | null | undefined) {
       current.group.children.splice(current.index, 0, node)
       root.value = before
     }
-    toast.success('已删除', withUndo(undo))
+    toast.success('已删除', undoToastOptions(undo))
   }
 
   return {
@@ -60,7 +60,7 @@ function createTaskTree(activityType: () => string | null | undefined) {
       root.value = withPeerGroup(root.value!, group)
     },
     move(node: EditorNode, slot: Slot) {
-      root.value = withMoved(root.value!, node, slot)
+      root.value = withMovedNode(root.value!, node, slot)
     },
     remove,
   }

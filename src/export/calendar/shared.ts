@@ -4,7 +4,7 @@ import { buildIsoDuration } from '@/lib/durations'
 import { todayKey } from '@/lib/time'
 import type { TrainingCalendar } from './content/calendar'
 import { doneTraining } from './content/done'
-import { plannedFrom } from './content/planned'
+import { plannedFromCalendar } from './content/planned'
 import { layoutProblem, writePage } from './pages/layouts'
 
 /** A training calendar as it is seen through a public link: days, names and amounts, without laps */
@@ -41,7 +41,7 @@ function sharedCalendar({
     dateTo,
     today,
     done: doneTraining(sessions.map(recordOf)),
-    planned: plannedFrom(
+    planned: plannedFromCalendar(
       plans.map(({ date, target, done, ...details }, id) => ({
         trainSet: { id, date, details: { ...details, trainTask: { targetValue: target } } },
         isDone: done === true,

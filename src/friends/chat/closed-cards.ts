@@ -1,5 +1,5 @@
 import type { RunTogether } from '@/lib/api/friends'
-import { listIn } from '@/lib/checks'
+import { listOrEmpty } from '@/lib/checks'
 import { runnerId } from '@/lib/session'
 import { useStored } from '@/lib/storage'
 
@@ -11,7 +11,7 @@ const isId = (value: unknown): value is RunId => typeof value === 'number' || ty
 export function useClosedCards() {
   const closed = useStored(
     () => `dm.runTogether.dismissed.${runnerId.value}`,
-    (stored) => listIn(stored).filter(isId),
+    (stored) => listOrEmpty(stored).filter(isId),
   )
   return {
     isClosed: ({ groupRunId }: RunTogether) => closed.value.includes(groupRunId),

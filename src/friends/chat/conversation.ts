@@ -12,7 +12,7 @@ import { unwrapEnvelope, type ApiEnvelope } from '@/lib/requests/envelope'
 import { queryClient } from '@/lib/requests/read'
 import { runnerId } from '@/lib/session'
 import { touchRecentTarget } from '@/talk/forward/targets'
-import { withUpdates, type LoadedMessages } from '@/talk/log/loaded-messages'
+import { withUpdatedMessages, type LoadedMessages } from '@/talk/log/loaded-messages'
 import { useLog, type MessageAnchor } from '@/talk/log/useLog'
 import { mergeChatMessages } from '@/talk/transcript'
 
@@ -84,7 +84,7 @@ async function load(userId: number, isAtEnd: boolean): Promise<ApiEnvelope<Conve
     return { ...answer, data: firstOf(page, cached(userId)?.messages) }
   }
   const data: Conversation = {
-    ...withUpdates(now, page.messages, mergeChatMessages),
+    ...withUpdatedMessages(now, page.messages, mergeChatMessages),
     access: page.access ?? now.access,
     cursor: page.cursor ?? now.cursor,
     seen: since ?? null,
@@ -99,7 +99,7 @@ export function cacheMessages(userId: number, messages: readonly DirectMessage[]
   // Nobody has opened the chat: it will be loaded whole.
   if (!queryClient.getQueryState(key)) return
   queryClient.setQueryData<Conversation>(key, (now = NOT_LOADED) =>
-    withUpdates(now, messages, mergeChatMessages),
+    withUpdatedMessages(now, messages, mergeChatMessages),
   )
 }
 

@@ -4,7 +4,7 @@ import { toast } from '@/lib/toast'
 import { stickerIn, type MenuKey } from './message-menu'
 import type { MessageDialogs } from './useMessageDialogs'
 import type { MessageWrites } from './useMessageWrites'
-import { previewOf } from './useSaying'
+import { previewOf } from './useChatSending'
 
 async function copy({ body }: DirectMessage) {
   try {

@@ -3,9 +3,9 @@ import { friendsApi } from '@/lib/api/friends'
 import type { ChatAttachment, DirectMessage, MediaType } from '@/lib/api/talk'
 import { useWrite } from '@/lib/requests/write'
 import { attachmentUrl } from '@/talk/files'
-import { useLayer, useTalkDialogs, type Viewed } from '@/talk/viewer/useTalkDialogs'
+import { useLayer, useTalkDialogs, type ViewedMedia } from '@/talk/viewer/useTalkDialogs'
 
-interface ViewedHere extends Viewed {
+interface ViewedHere extends ViewedMedia {
   /** Set if it was opened from a message of this chat */
   from?: { message: DirectMessage; attachmentId: number }
 }

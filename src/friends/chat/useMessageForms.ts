@@ -1,12 +1,12 @@
 import { shallowRef } from 'vue'
-import type { Feature } from '@/talk/composer/actions'
+import type { ComposerFeature } from '@/talk/composer/actions'
 import type { RunSlot } from '@/talk/run-together'
 
-export type Prepared = Exclude<Feature, 'poke' | 'signup'>
+export type FormFeature = Exclude<ComposerFeature, 'poke' | 'signup'>
 
 /** Opens the dialogs that prepare a message; `MessageForms` shows them. */
 export function useMessageForms(poke: () => unknown) {
-  const opened = shallowRef<Prepared | null>(null)
+  const opened = shallowRef<FormFeature | null>(null)
   /** The first values in the form of an invitation */
   const begin = shallowRef<RunSlot | null>(null)
   function invite(slot: RunSlot | null = null) {
@@ -17,7 +17,7 @@ export function useMessageForms(poke: () => unknown) {
     opened,
     begin,
     invite,
-    open(feature: Feature) {
+    open(feature: ComposerFeature) {
       if (feature === 'poke') poke()
       else if (feature === 'invite') invite()
       else if (feature !== 'signup') opened.value = feature

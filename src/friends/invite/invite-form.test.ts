@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { beginInvite, inviteOf, inviteProblem, quickDays } from './invite-form'
+import { inviteOf, inviteProblem, newInviteForm, quickDays } from './invite-form'
 
 test.each([
   ['2026-12-24', ['明天', '后天', '周日']],
@@ -20,12 +20,12 @@ test.each([
   [{ distance: '２１，1' }, ''],
   [{ distance: ' ' }, ''],
 ])('for an invitation with %j, the form’s complaint is “%s”', (typed, problem) => {
-  const form = { ...beginInvite('2026-12-24', null), day: '2026-12-25', ...typed }
+  const form = { ...newInviteForm('2026-12-24', null), day: '2026-12-25', ...typed }
   expect(inviteProblem(form, Date.parse('2026-12-25T06:00:00+08:00'))).toBe(problem)
 })
 
 test('empty fields aren’t sent, and the time is in the runner’s time zone', () => {
-  const form = { ...beginInvite('2026-12-24', null), place: ' 中桥南头 ' }
+  const form = { ...newInviteForm('2026-12-24', null), place: ' 中桥南头 ' }
   const sent = { inviteAt: '2026-12-24T22:30:00.000Z', invitePlace: '中桥南头' }
   expect(JSON.parse(JSON.stringify(inviteOf(form).fields))).toEqual(sent)
   expect(inviteOf({ ...form, distance: '21,1' }).fields).toMatchObject({ inviteDistanceKm: 21.1 })

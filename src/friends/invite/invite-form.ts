@@ -29,7 +29,7 @@ export function quickDays(today: DateKey): { value: DateKey; label: string }[] {
   return days.filter(({ value }, index) => days.findIndex((day) => day.value === value) === index)
 }
 
-export const beginInvite = (today: DateKey, slot: RunSlot | null): InviteForm => ({
+export const newInviteForm = (today: DateKey, slot: RunSlot | null): InviteForm => ({
   day: slot?.day ?? shiftDateKey(today, 1),
   time: slot?.time ?? '06:30',
   place: slot?.place ?? '',

@@ -2,10 +2,10 @@
 import { afterEach, expect, test } from 'vitest'
 import { markSignedIn, markSignedOut } from '@/lib/session'
 import { levelProgressOf } from '../page/summary'
-import { progress } from '../test-progress'
+import { sampleProgress } from '../test-progress'
 import { accessoryUnlockedByLevelUp, accessoryUnlockStates, type AccessoryUnlocks } from './accessories'
 import {
-  celebrateRise,
+  celebrateLevelUp,
   celebration,
   detectGrowthCelebration,
   levelUpSinceSeen,
@@ -26,7 +26,7 @@ test.each([
   ['a week that has just reached its target', before, 0, ['本周节奏达成', '+20 经验']],
   ['a fall to a lower level', { level: 12, expToday: 2 }, 3, undefined],
 ])('what is celebrated after %s', (_, previous, gained, expected) => {
-  const found = detectGrowthCelebration(previous, progress, '')
+  const found = detectGrowthCelebration(previous, sampleProgress, '')
   const words = found.celebration && celebrationWords(found.celebration)
   expect(found.gained).toBe(gained)
   expect(words ? [words.title, words.badge] : undefined).toEqual(expected)
@@ -47,25 +47,25 @@ afterEach(markSignedOut)
 
 test('a new level is celebrated once, and only for the runner who reached it', () => {
   markSignedIn(1)
-  celebrateRise({ ...progress, level: 12 })
+  celebrateLevelUp({ ...sampleProgress, level: 12 })
   expect([celebration.value, readSeenGrowthLevel()]).toEqual([null, 12])
 
   markSignedIn(2)
-  celebrateRise({ ...progress, level: 14 })
+  celebrateLevelUp({ ...sampleProgress, level: 14 })
   expect(celebration.value).toBeNull()
 
   markSignedIn(1)
-  celebrateRise({ ...progress, level: 14 })
+  celebrateLevelUp({ ...sampleProgress, level: 14 })
   expect(celebration.value).toMatchObject({ kind: 'level_up', level: 14, prevLevel: 12 })
   markSignedIn(2)
   expect(celebration.value).toBeNull()
   markSignedIn(1)
-  celebrateRise({ ...progress, level: 14 })
+  celebrateLevelUp({ ...sampleProgress, level: 14 })
   expect(celebration.value).toBeNull()
 })
 
 test('no level follows the highest one', () => {
-  const top = { ...progress, level: 100, nextLevelExp: 3123, currentLevelExp: 3123, spiritPower: 3200 }
+  const top = { ...sampleProgress, level: 100, nextLevelExp: 3123, currentLevelExp: 3123, spiritPower: 3200 }
   expect(levelProgressOf(top)).toBeNull()
   const { celebration: last } = detectGrowthCelebration({ level: 99 }, top, '')
   expect(celebrationWords(last!)).toMatchObject({ title: '升至 Lv.100', subtitle: '已满级' })
@@ -85,6 +85,6 @@ test('each accessory is unlocked at its own level, or from the start if there ar
     undefined,
   ])
   const open = (states: { unlocked: boolean }[]) => states.filter(({ unlocked }) => unlocked).length
-  expect(open(accessoryUnlockStates(progress, null, unlocks))).toBe(3)
+  expect(open(accessoryUnlockStates(sampleProgress, null, unlocks))).toBe(3)
   expect(open(accessoryUnlockStates(null, null))).toBe(5)
 })

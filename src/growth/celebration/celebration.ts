@@ -95,7 +95,7 @@ export function levelUpSinceSeen(level: number, seen: number | null) {
 }
 
 /** Celebrates a new level since the last visit, once. The first visit only stores the level. */
-export function celebrateRise(progress: GrowthProgress) {
+export function celebrateLevelUp(progress: GrowthProgress) {
   const rise = levelUpSinceSeen(progress.level, readSeenGrowthLevel())
   writeSeenGrowthLevel(progress.level)
   if (!rise) return

@@ -2,4 +2,4 @@
 export type Stage = 0 | 1 | 2 | 3 | 4 | 5
 
 /** The number of feathers on the head */
-export const crownAt = (stage: Stage) => [0, 1, 3, 3, 3, 5][stage]!
+export const featherCountAt = (stage: Stage) => [0, 1, 3, 3, 3, 5][stage]!

@@ -19,7 +19,7 @@ export const LEVEL_BANDS = BANDS.map(({ from, to, each }) => {
   const total = each * (to - from)
   return { from, to, each, total, days: Math.round(total / DAILY_CAP) }
 })
-export const ALL_LEVELS = {
+export const ALL_LEVELS_TOTAL = {
   total: sumOf(LEVEL_BANDS.map(({ total }) => total)),
   days: sumOf(LEVEL_BANDS.map(({ days }) => days)),
 }
@@ -28,7 +28,7 @@ export const ALL_LEVELS = {
 export const experienceAt = (level: number): number =>
   sumOf(BANDS.map(({ from, to, each }) => each * Math.max(0, Math.min(level, to) - from)))
 
-export function levelWith(experience: number): number {
+export function levelForExperience(experience: number): number {
   const band = BANDS.find(({ to }) => experience < experienceAt(to)) ?? BANDS.at(-1)!
   return Math.min(band.to, band.from + Math.floor((experience - experienceAt(band.from)) / band.each))
 }
@@ -41,7 +41,7 @@ interface Earning {
   times: number
 }
 
-export const DAILY = {
+export const DAILY_EARNINGS = {
   checkin: { label: '身体状态打卡', points: 3, times: 1 },
   plan_match: { label: '按课表完成训练', note: '同步训练匹配课表', points: 10, times: 1 },
   feedback: { label: '练后感受', points: 3, times: 3 },
@@ -59,13 +59,13 @@ export const DAILY = {
   injury: { label: '伤病记录', points: 5, times: 1 },
 } satisfies Record<string, Earning>
 
-export const WEEKLY = {
+export const WEEKLY_EARNINGS = {
   weekly_report_view: { label: '查看周报', note: '记录 → 赛段 → 周报', points: 5, times: 1 },
   week_rhythm: { label: '周节奏达标', note: '达成本周目标天数', points: 20, times: 1 },
 } satisfies Record<string, Earning>
 
 /** Earned once, or once for each distance, and not limited by the daily cap */
-export const ONCE = {
+export const ONE_TIME_EARNINGS = {
   milestone: { label: '达成里程碑', points: [10, 20, 30, 50], limit: '一次性' },
   best: { label: '突破个人最好', points: [50], limit: '每个距离一次' },
   week_in_a_row: { label: '连续 7 天训练', points: [20], limit: '一次性' },

@@ -31,12 +31,13 @@ const highest = (axes: readonly BestEffortAxis[], valueOf: (axis: BestEffortAxis
     null,
   )
 
-export const strongestOf = (axes: readonly BestEffortAxis[]) => highest(axes, ({ bestVdot }) => bestVdot)
+export const strongestDistanceOf = (axes: readonly BestEffortAxis[]) =>
+  highest(axes, ({ bestVdot }) => bestVdot)
 
 const TIED = 0.05
 
 /** The distance at which recent ability is furthest below the best; null if it is nowhere below */
-export const furthestOf = (axes: readonly BestEffortAxis[]) =>
+export const mostDeclinedDistanceOf = (axes: readonly BestEffortAxis[]) =>
   highest(
     axes.filter(({ bestVdot, recentVdot }) => recentVdot !== null && recentVdot < bestVdot - TIED),
     ({ bestVdot, recentVdot }) => -recentVdot! / bestVdot,
@@ -46,11 +47,11 @@ export const furthestOf = (axes: readonly BestEffortAxis[]) =>
 const CLOSE = 0.995
 
 /** 5 公里最强、800 米最弱；近 90 天 3000 米差距最大（11:41 / 10:09） */
-export function curveReading(axes: readonly BestEffortAxis[], recentDays: number): string {
+export function abilityCurveText(axes: readonly BestEffortAxis[], recentDays: number): string {
   const weakest = highest(axes, ({ bestVdot }) => -bestVdot)
-  const furthest = furthestOf(axes)
+  const furthest = mostDeclinedDistanceOf(axes)
   const nameOf = (axis: BestEffortAxis | null) => axis && bestEffortDistanceLabel(axis.distanceM)
-  const parts = [`${nameOf(strongestOf(axes))}最强、${nameOf(weakest)}最弱`]
+  const parts = [`${nameOf(strongestDistanceOf(axes))}最强、${nameOf(weakest)}最弱`]
   if (furthest && furthest.recentVdot! < furthest.bestVdot * CLOSE) {
     const times = [furthest.recent, furthest.best].map((effort) => formatEffortTime(effort?.elapsedSeconds))
     parts.push(`近 ${recentDays} 天 ${nameOf(furthest)}差距最大（${times.join(' / ')}）`)

@@ -5,13 +5,13 @@ import {
   bestEffortDistanceLabel,
   bestEffortShortLabel,
   formatEffortTime,
-  leanReading,
+  leanSummary,
   pbProgression,
   pickVdotCandidate,
   vdotCandidates,
   vdotLean,
 } from './efforts'
-import { newBestIn, withBests } from './new-best'
+import { addSeenBests, newBestIn } from './new-best'
 import { raceTimes } from './race-times'
 import { vdotFromEffort } from '@/training/ability/vdot'
 
@@ -64,7 +64,7 @@ test('times are rounded to whole seconds, and a missing one is a dash', () => {
 test('short and long distances show whether speed or endurance is stronger', () => {
   const times = [effort(800, 150), effort(1500, 300), effort(5000, 1200), effort(10_000, 2400)]
   const axes = bestEffortAxes(times.map((time) => row(time, null)))
-  expect(leanReading(vdotLean(axes)!)).toEqual({ head: '偏速度', body: '短距离跑力高 3.9' })
+  expect(leanSummary(vdotLean(axes)!)).toEqual({ head: '偏速度', body: '短距离跑力高 3.9' })
   expect(vdotLean(axes, 'recent')).toBeNull()
   expect(vdotLean(axes.slice(0, 2))).toBeNull()
 })
@@ -102,13 +102,13 @@ test('the progression of bests lists only runs that were faster than all before,
 const answer = (...distances: DistanceEfforts[]) => ({ complete: true, distances })
 
 test('of several new bests, the greatest improvement is celebrated, and only once', () => {
-  const seen = withBests(
+  const seen = addSeenBests(
     null,
     answer(row(effort(1500, 300)), row(effort(5000, 1200)), row(effort(10_000, 2500))),
   )
   const after = answer(row(effort(1500, 288)), row(effort(5000, 1170)), row(effort(10_000, 2500)))
   expect(newBestIn(after, seen)).toMatchObject({ distanceM: 5000, elapsedSeconds: 1170, secondsBefore: 1200 })
-  expect(newBestIn(after, withBests(seen, after))).toBeNull()
+  expect(newBestIn(after, addSeenBests(seen, after))).toBeNull()
 })
 
 test.each([

@@ -40,7 +40,7 @@ export const isProfileEffort = (effort: BestEffort | null | undefined): boolean 
   effort?.source === 'PROFILE'
 
 /** 训练档案，2019 年 10 月 */
-export function profileLabel({ profileDate }: BestEffort): string {
+export function profileEffortLabel({ profileDate }: BestEffort): string {
   const [year, month] = (profileDate ?? '').split('-')
   if (!year) return '训练档案'
   return `训练档案，${year} 年${month ? ` ${Number(month)} 月` : ''}`
@@ -86,16 +86,16 @@ function leanTexts(lean: number): [head: string, body: string] {
   return ['速度耐力均衡', '长短跑力差']
 }
 /** 偏速度：短距离跑力高 3.9 */
-export function leanReading(lean: number): { head: string; body: string } {
+export function leanSummary(lean: number): { head: string; body: string } {
   const [head, body] = leanTexts(lean)
   return { head, body: `${body} ${Math.abs(lean).toFixed(1)}` }
 }
 
 /** 偏速度型, 速度耐力均衡; empty if short or long distances are missing */
-export function profileTypeText(axes: readonly BestEffortAxis[]): string {
+export function runnerTypeText(axes: readonly BestEffortAxis[]): string {
   const lean = vdotLean(axes)
   if (lean === null) return ''
-  const { head } = leanReading(lean)
+  const { head } = leanSummary(lean)
   return Math.abs(lean) >= CLEAR_LEAN ? `${head}型` : head
 }
 

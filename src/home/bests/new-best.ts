@@ -6,13 +6,13 @@ import { gapOf, isEstimatedEffort } from './efforts'
 
 /** The bests that the runner has seen: seconds by distance. Stored as a display preference, which all devices share. */
 type SeenBests = Readonly<Record<string, number>>
-export const SEEN_BESTS = 'seenPersonalBests'
+export const SEEN_BESTS_KEY = 'seenPersonalBests'
 
 export const seenBestsIn = (stored: unknown): SeenBests | null =>
   isRecord(stored) ? (stored as SeenBests) : null
 
 /** Distances that are missing in the answer keep the time that was seen before. */
-export function withBests(seen: SeenBests | null, { distances }: BestEffortsData): SeenBests {
+export function addSeenBests(seen: SeenBests | null, { distances }: BestEffortsData): SeenBests {
   const known = distances.flatMap(({ best }) => (best && !isEstimatedEffort(best) ? [best] : []))
   return {
     ...seen,

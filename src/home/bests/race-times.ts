@@ -25,7 +25,8 @@ export const trainingPace = (text: string | undefined): Quantity =>
   paceFromText(text) ?? { value: '—', unit: PACE_UNIT }
 
 /** Without the zone's letter and name, which are shown above it */
-export const guideText = (text: string | undefined): string => (text ?? '').replace(/^[A-Z]\s*[^：]*：/, '')
+export const zoneGuideText = (text: string | undefined): string =>
+  (text ?? '').replace(/^[A-Z]\s*[^：]*：/, '')
 
 /** 12 月 13 日 5 公里 19:27 */
 export function sourceText({ effort, recent }: VdotCandidate, today: DateKey): string {

@@ -5,7 +5,7 @@ import {
   useDisplayPreferences,
 } from '@/lib/account/preferences'
 import { runnerId } from '@/lib/session'
-import { newBestIn, SEEN_BESTS, seenBestsIn, withBests, type NewBest } from './new-best'
+import { addSeenBests, newBestIn, SEEN_BESTS_KEY, seenBestsIn, type NewBest } from './new-best'
 import { useBestEfforts } from '@/training/ability/useBestEfforts'
 
 /** A run that was faster than all before it, until it has been celebrated */
@@ -15,11 +15,11 @@ export function useNewBest() {
   const { preferences, syncedUserId } = useDisplayPreferences()
   const due = shallowRef<NewBest | null>(null)
 
-  const seen = () => seenBestsIn(preferences.value[SEEN_BESTS])
+  const seen = () => seenBestsIn(preferences.value[SEEN_BESTS_KEY])
   const newBest = () => newBestIn(efforts.value!, seen() ?? {})
   function saveAsSeen() {
-    const bests = withBests(seen(), efforts.value!)
-    if (JSON.stringify(bests) !== JSON.stringify(seen())) setDisplayPreference(SEEN_BESTS, bests)
+    const bests = addSeenBests(seen(), efforts.value!)
+    if (JSON.stringify(bests) !== JSON.stringify(seen())) setDisplayPreference(SEEN_BESTS_KEY, bests)
   }
   watch(
     [efforts, syncedUserId],

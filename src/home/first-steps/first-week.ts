@@ -1,6 +1,6 @@
 import { computed } from 'vue'
 import { askCoach, openView } from '@/lib/navigation'
-import { isWeekYoung } from '../today/opportunity'
+import { isEarlyInWeek } from '../today/opportunity'
 import { weeklyPlanPrompt } from '../today/questions'
 import { useWaitingPlan } from '../today/waiting-plan'
 import type { Week } from '../today/week'
@@ -11,7 +11,7 @@ export function useFirstPlan({ today, week }: Week) {
   return computed(() => {
     if (waiting.value) return { ...waiting.value, isWaiting: true }
     const none = { title: '本周还没排训练', line: '可排一周或录入已有安排', isWaiting: false }
-    if (!isWeekYoung(today.value))
+    if (!isEarlyInWeek(today.value))
       return { ...none, action: '制定课表', open: () => openView('training', { focus: 'plan' }) }
     return { ...none, action: '帮我排一周', open: () => askCoach(weeklyPlanPrompt(week.value)) }
   })

@@ -3,7 +3,7 @@ import { trackEvent } from '@/lib/telemetry'
 import { openProfile } from '@/profile/open'
 
 /** What the coach can't do without */
-export const STEPS = {
+export const FIRST_STEPS = {
   device: {
     title: '绑定手表',
     description: '支持佳明、高驰、华为运动健康与 Apple 健康，自动同步训练',
@@ -17,9 +17,9 @@ export const STEPS = {
     open: () => openProfile({ guided: true }),
   },
 }
-export type StepKey = keyof typeof STEPS
+export type StepKey = keyof typeof FIRST_STEPS
 
 export function openStep(step: StepKey, source: 'gate' | 'home') {
   trackEvent('onboarding_step_opened', { step, source })
-  STEPS[step].open()
+  FIRST_STEPS[step].open()
 }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { LoadTrendDay } from '@/lib/api/schedule'
 import { shiftDateKey } from '@/lib/time'
-import { buildFitnessSummary, fitnessDays, mergeStaminaSeries, moversOf } from './fitness-summary'
+import { buildFitnessSummary, fitnessDays, mainStaminaChanges, mergeStaminaSeries } from './fitness-summary'
 import { loadScale } from './lanes'
 
 const TODAY = '2026-12-24'
@@ -36,8 +36,8 @@ test.each([
 
 test('what changed the stamina is named from that day’s point of view, the greatest change first', () => {
   const ledger = '64±4：夜间恢复 +5，缺穿戴，昨日力量 -1，今日有氧跑 12.2 公里 -7，压力 -2'
-  expect(moversOf({ ledger })).toEqual(['当日有氧跑 12.2 公里 −7', '夜间恢复 +5', '压力 −2'])
-  expect(moversOf({ ledger: null })).toEqual([])
+  expect(mainStaminaChanges({ ledger })).toEqual(['当日有氧跑 12.2 公里 −7', '夜间恢复 +5', '压力 −2'])
+  expect(mainStaminaChanges({ ledger: null })).toEqual([])
 })
 
 test('the lowest stamina is that of the last two weeks', () => {

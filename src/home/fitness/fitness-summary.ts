@@ -2,7 +2,7 @@ import type { AthleteProfile } from '@/lib/api/profile'
 import type { LoadTrendDay } from '@/lib/api/schedule'
 import { finiteNumberOrNull } from '@/lib/checks'
 import { shiftDateKey, type DateKey, type Moment } from '@/lib/time'
-import { isKnown, usualLoadOf } from '@/training/load/training-days'
+import { isLoadKnown, usualLoadOf } from '@/training/load/training-days'
 import { parseLedgerSummary } from '../form/status-texts'
 import {
   computeStaminaDays,
@@ -49,9 +49,9 @@ export const fitnessDays = (days: readonly LoadTrendDay[], stamina: readonly Sta
     return {
       date: day.date.slice(0, 10),
       trendDay: day,
-      load: isKnown(day) ? finiteNumberOrNull(day.acuteDailyLoad7d) : null,
-      longLoad: isKnown(day) ? usualLoadOf(day) : null,
-      ratio: isKnown(day) ? finiteNumberOrNull(day.loadRatio) : null,
+      load: isLoadKnown(day) ? finiteNumberOrNull(day.acuteDailyLoad7d) : null,
+      longLoad: isLoadKnown(day) ? usualLoadOf(day) : null,
+      ratio: isLoadKnown(day) ? finiteNumberOrNull(day.loadRatio) : null,
       isWarmingUp: day.ratioUnavailableReason === 'warming_up',
       stamina: isScored ? known.score : null,
       halfWidth: isScored ? known.bandHalfWidth : null,
@@ -66,7 +66,7 @@ export const fitnessDays = (days: readonly LoadTrendDay[], stamina: readonly Sta
 const MOST_MOVERS = 3
 
 /** What changed the stamina most, the greatest change first. It is read later, so 今日 becomes 当日: 当日有氧跑 9.5 公里 −13 */
-export const moversOf = ({ ledger }: Pick<FitnessDay, 'ledger'>): string[] =>
+export const mainStaminaChanges = ({ ledger }: Pick<FitnessDay, 'ledger'>): string[] =>
   parseLedgerSummary(ledger)
     .filter(({ delta }) => delta)
     .sort((a, b) => Math.abs(b.delta!) - Math.abs(a.delta!))

@@ -4,9 +4,9 @@ import { useRead } from '@/lib/requests/read'
 import type { LoadTrendDay } from '@/lib/api/schedule'
 import { measureCompute } from '@/lib/telemetry'
 import { shiftDateKey, type DateKey } from '@/lib/time'
-import { lastSettledDay, settledDays } from '@/training/load/training-days'
+import { lastSettledDay, markUnsettledDays } from '@/training/load/training-days'
 import { datesFrom } from '@/training/load/training-weeks'
-import { loadTrendBetween, loadTrendOfYear, yearBack } from '@/training/load/useOlderDays'
+import { loadTrendBetween, loadTrendOfYear, yearRange } from '@/training/load/useOlderDays'
 import { useCoverage, useProfile, useSubject, useTraining } from '@/training/reading'
 import type { StaminaInput } from '@/training/stamina/stamina-days'
 import { HISTORY_DAYS, STAMINA_CUTOVER_DATE } from '@/training/stamina/stamina-model'
@@ -23,7 +23,7 @@ export function useLoads(day: () => DateKey, when: () => boolean = () => true) {
   const from = computed(() => shiftDateKey(day(), 1 - SHOWN_DAYS))
   /** Days within the last year come from the request that the statistics make anyway. */
   const wanted = computed(() =>
-    from.value >= yearBack(today.value, 0).from
+    from.value >= yearRange(today.value, 0).from
       ? loadTrendOfYear(subject, today.value)
       : loadTrendBetween(subject, from.value, day()),
   )
@@ -33,7 +33,8 @@ export function useLoads(day: () => DateKey, when: () => boolean = () => true) {
     { when },
   )
   const loads = computed(
-    () => data.value && settledDays(data.value).filter(({ date }) => date >= from.value && date <= day()),
+    () =>
+      data.value && markUnsettledDays(data.value).filter(({ date }) => date >= from.value && date <= day()),
   )
   /** The last day that is summed up; null unless later ones are still to come */
   const settledUntil = computed(() => {

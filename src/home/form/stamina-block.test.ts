@@ -3,7 +3,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { defineComponent, h } from 'vue'
 import type { SampleName } from '../../../service/people.ts'
 import { signInPage, signOutPage } from '../../../tests/support/client.ts'
-import { callsOf } from '../../../tests/support/people.ts'
+import { clientFor } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
 import type { BodyStatus } from '@/lib/api/status'
 import StaminaBlock from './StaminaBlock.vue'
@@ -12,7 +12,7 @@ import { useStamina } from '@/training/stamina/useStamina'
 afterEach(signOutPage)
 
 async function openBlock(person: SampleName, broken: string[] = []) {
-  const call = callsOf(await startService(), person)
+  const call = clientFor(await startService(), person)
   for (const path of broken) await call('POST', '/sample/refuse', { path, msg: 'internal-error' })
   await signInPage(person)
   return { block: mountBlock(), call }
@@ -51,7 +51,7 @@ test('if neither score nor training can be read, the block says so, and reads th
 
 test('a runner whose score of today isn’t ready yet is told so, and sees it within a minute', async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
-  const call = callsOf(await startService(), 'runner')
+  const call = clientFor(await startService(), 'runner')
   const { data } = await call<BodyStatus>('GET', '/status/me/body')
   const unscored = { ...data, readiness: null, status: { ...data.status, stamina: null } }
   for (const [path, data] of Object.entries({ '/status/me/body': unscored, '/schedule/stamina': [] }))

@@ -3,7 +3,7 @@ import type { CalendarDay } from '@/training/days/runner-calendar'
 import { isDone, unfinishedSessions } from '@/training/days/sessions'
 import type { TrainResultItem } from '@/lib/api/records'
 import { shiftDateKey, type DateKey } from '@/lib/time'
-import { formatRoundedInteger, withMinus } from '@/training/format'
+import { formatRoundedInteger, withMinusSigns } from '@/training/format'
 import type { StaminaResult, StaminaSeries } from '@/training/stamina/stamina-days'
 import { dayLoadCost, type StaminaTier } from '@/training/stamina/stamina-model'
 
@@ -86,13 +86,13 @@ export const parseLedgerSummary = (ledger: string | null | undefined): LedgerIte
     .map((part) => {
       const [delta] = LEDGER_DELTA.exec(part) ?? []
       const label = delta ? part.slice(0, -delta.length).trim() : part
-      return { label, delta: delta ? Number(delta) : null, deltaText: withMinus(delta ?? '') }
+      return { label, delta: delta ? Number(delta) : null, deltaText: withMinusSigns(delta ?? '') }
     })
 
 const DAYS_AGO: Record<string, number> = { 今日: 0, 昨日: 1 }
 
 /** The activity with the highest load on the day that an item names */
-export function runBehind(
+export function runOfLedgerItem(
   { label, delta }: LedgerItem,
   activities: readonly TrainResultItem[],
   today: DateKey,

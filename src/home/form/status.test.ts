@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { activity, plan, today } from '@/training/test-records'
-import { parseLedgerSummary, runBehind, staminaSpan } from './status-texts'
+import { parseLedgerSummary, runOfLedgerItem, staminaSpan } from './status-texts'
 import { buildWeekHeatmap, heatCellTitle, heatWeekTitle } from './week-heatmap'
 
 const status = {
@@ -28,7 +28,11 @@ test('a ledger is split into what changed the score, and missing data from the w
   expect(staminaSpan({ ...status, bandHalfWidth: 0.5 }).text).toBe('±0.5')
 
   const runs = [activity(1, {}, { avgTrainLoad: 20 }), activity(2, {}, { avgTrainLoad: 90 })]
-  expect(items.map((item) => runBehind(item, runs, today)?.trainResult.id)).toEqual([undefined, 2, undefined])
+  expect(items.map((item) => runOfLedgerItem(item, runs, today)?.trainResult.id)).toEqual([
+    undefined,
+    2,
+    undefined,
+  ])
 })
 
 test('each day of the twelve weeks says what was run, or what is planned', () => {

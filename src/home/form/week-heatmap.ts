@@ -59,7 +59,7 @@ const dominantPurposeZone = (purpose: string | null | undefined): IntensityZone 
 const plannedZone = ({ details }: TrainSet): IntensityZone | null =>
   zoneFromText(details?.purpose) ?? zoneFromText(details?.name)
 
-export const tenth = (km: number) => Math.round(km * 10) / 10
+export const roundToTenth = (km: number) => Math.round(km * 10) / 10
 
 /** The zones of each day, by what was planned or done on it */
 type DayZones = Map<DateKey, MaybeZone[]>
@@ -86,7 +86,7 @@ export function buildWeekHeatmap(training: ScheduleData, today: DateKey): HeatWe
 
   const cellOn = (date: DateKey): HeatCell => ({
     date,
-    km: tenth(distances.get(date) ?? 0),
+    km: roundToTenth(distances.get(date) ?? 0),
     zone: hardest(...(done.get(date) ?? planned.get(date) ?? [])),
     state: done.has(date) ? 'done' : planned.has(date) ? 'planned' : 'none',
     today: date === today,
@@ -121,5 +121,5 @@ export function heatWeekTitle(week: HeatWeek, today: DateKey): string {
   const days = isThisWeek
     ? '本周'
     : `${slashDate(week.monday)}–${slashDate(shiftDateKey(week.monday, WEEK_LENGTH - 1))}`
-  return `${days}，跑了 ${tenth(week.km)} 公里`
+  return `${days}，跑了 ${roundToTenth(week.km)} 公里`
 }

@@ -1,7 +1,7 @@
 import type { LoadTrendDay } from '@/lib/api/schedule'
 import { finiteNumberOrNull, sumOf } from '@/lib/checks'
 import { daysBetween, monthDayLabel, monthLabel, WEEK_LENGTH, weekdayIndex, type DateKey } from '@/lib/time'
-import { isKnown } from '@/training/load/training-days'
+import { isLoadKnown } from '@/training/load/training-days'
 import { formatEntryDate } from '@/training/format'
 import { bandLoadsOf } from '@/training/zones/load-bands'
 
@@ -51,7 +51,7 @@ export interface TrendBucket {
 
 function dayBucketOf(day: LoadTrendDay, number: number, today: DateKey): TrendBucket {
   const isPast = day.date <= today
-  const isUnknown = isPast && !isKnown(day)
+  const isUnknown = isPast && !isLoadKnown(day)
   const isRest = day.coverageStatus === 'rest_day'
   const isLoaded = isPast && !isUnknown && !isRest
   return {

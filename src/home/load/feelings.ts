@@ -24,7 +24,7 @@ const meanScore = (scores: (number | null | undefined)[]): number | null => {
   return mean && Math.round(mean * 10) / 10
 }
 
-export function subjectiveOf(
+export function summarizeFeelings(
   { from, to }: Pick<TrendBucket, 'from' | 'to'>,
   feelings: Feelings,
 ): SubjectiveBucket {

@@ -30,7 +30,7 @@ export function absenceText({
   return granularity === 'day' ? '休息' : '无训练记录'
 }
 
-export function readingOf(bucket: TrendBucket, metric: Metric): string {
+export function metricText(bucket: TrendBucket, metric: Metric): string {
   const value = bucketMetricValue(bucket, metric)
   return value === null ? absenceText(bucket) : quantityText(quantityOf(value, metric))
 }

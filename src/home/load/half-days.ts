@@ -1,7 +1,7 @@
 import type { HalfDailyLoad } from '@/lib/api/schedule'
 import { isAtLeastZero } from '@/lib/checks'
 import { daysBetween, type DateKey } from '@/lib/time'
-import type { View } from './view'
+import type { ChartRange } from './view'
 
 /** The load of mornings, and that of afternoons and evenings */
 
@@ -18,7 +18,7 @@ interface HalfLoad {
   isPartial: boolean
 }
 
-function halfOf({ from, to }: View, rows: HalfDays, half: 'morning' | 'afternoon'): HalfLoad {
+function halfOf({ from, to }: ChartRange, rows: HalfDays, half: 'morning' | 'afternoon'): HalfLoad {
   const sum: HalfLoad = { load: null, isPartial: false }
   for (let day = Math.round(from); day < Math.min(1, to); day += 1) {
     const row = rows.get(day)
@@ -32,7 +32,7 @@ function halfOf({ from, to }: View, rows: HalfDays, half: 'morning' | 'afternoon
 }
 
 /** Adds up some days, as far as today. */
-export const halvesOf = (days: View, rows: HalfDays) => ({
+export const halvesOf = (days: ChartRange, rows: HalfDays) => ({
   morning: halfOf(days, rows, 'morning'),
   afternoon: halfOf(days, rows, 'afternoon'),
 })

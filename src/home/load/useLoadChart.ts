@@ -6,10 +6,10 @@ import type { LoadBand } from '@/training/zones/load-bands'
 import type { Metric } from './buckets'
 import { feelingsByDay, readFeelings } from './feelings'
 import { halfDaysByDay } from './half-days'
-import { pencilOf } from './drawing/pencil'
+import { plannedBlocks } from './drawing/pencil'
 import { useTrendColumns } from './useTrendColumns'
 import { useTrendCursor } from './useTrendCursor'
-import { useYears } from './useYears'
+import { useYearlyAnswers } from './useYearlyAnswers'
 
 /** The load since the runner's first activity, of the runner whose page it is, and which part of it the chart shows */
 export function useLoadChart() {
@@ -25,7 +25,7 @@ export function useLoadChart() {
   })
 
   const years = () => older.yearsBack.value + 1
-  const halves = useYears(
+  const halves = useYearlyAnswers(
     'half-days',
     (dateFrom, dateTo) => requestsFor(subject).halfDailyLoads({ dateFrom, dateTo }),
     today,
@@ -33,7 +33,7 @@ export function useLoadChart() {
   )
   const showsFeelings = ref(false)
   /** Only the runner's own feelings can be read. */
-  const feedback = useYears('feelings', readFeelings, today, () =>
+  const feedback = useYearlyAnswers('feelings', readFeelings, today, () =>
     subject.isOwn.value ? (showsFeelings.value ? years() : 1) : 0,
   )
 
@@ -48,7 +48,7 @@ export function useLoadChart() {
     ...useTrendCursor(columns),
     metric,
     highlighted,
-    pencil: computed(() => pencilOf(buckets.value.slice(placeAt(0)), planned.value.byDay, metric.value)),
+    pencil: computed(() => plannedBlocks(buckets.value.slice(placeAt(0)), planned.value.byDay, metric.value)),
     halves,
     halfDays: computed(() => halfDaysByDay(halves.years.value.flat(), today.value)),
     showsFeelings,

@@ -10,7 +10,7 @@ import { useOlderDays } from '@/training/load/useOlderDays'
 import { useCoverage } from '@/training/reading'
 import { aggregateBuckets, dayBuckets } from './buckets'
 import { useTrendView } from './useTrendView'
-import { periodReaching, spanOf, type View } from './view'
+import { periodThatShows, spanOf, type ChartRange } from './view'
 
 /** So many columns are added to the drawing at once, so that a moving chart is redrawn only now and then. */
 const LOT = 64
@@ -40,7 +40,7 @@ export function useTrendColumns() {
     () => lastYear.value.length,
     () => {
       const last = lastYear.value.filter(({ dailyLoad }) => dailyLoad).at(-1)
-      if (last) view.choosePeriod(periodReaching(last.date, today.value), 0)
+      if (last) view.choosePeriod(periodThatShows(last.date, today.value), 0)
     },
     { immediate: true, once: true },
   )
@@ -107,7 +107,7 @@ export function useTrendColumns() {
       const { from, to } = view.settled.value
       return buckets.value.slice(placeAt(from), placeAt(to - 0.01) + 1)
     }),
-    daysOf({ from, to }: View): LoadTrendDay[] {
+    daysOf({ from, to }: ChartRange): LoadTrendDay[] {
       const first = columns.value.day[0]!.from
       return days.value.slice(from - first, to - first)
     },

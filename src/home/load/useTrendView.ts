@@ -3,29 +3,29 @@ import { prefersReducedMotion } from '@/lib/motion'
 import type { DateKey } from '@/lib/time'
 import type { Granularity } from './buckets'
 import {
+  clampToBounds,
   granularityFor,
   PERIODS,
   periodView,
   reconcilePresetDays,
   spanOf,
-  within,
-  zoomed,
-  type View,
+  zoomAround,
+  type ChartRange,
 } from './view'
 
 const GLIDE_MS = 260
 const FLING_MS = 700
 
 /** Which days the chart has in sight, and how it moves to others. */
-export function useTrendView(today: Readonly<Ref<DateKey>>, bounds: () => View) {
+export function useTrendView(today: Readonly<Ref<DateKey>>, bounds: () => ChartRange) {
   const granularity = ref<Granularity>('day')
   /** In days; null after zooming, and for the days of a single week or month */
   const period = ref<number | null>(30)
   const requested = shallowRef(periodView(30, 'day', today.value))
-  const view = computed(() => within(requested.value, bounds()))
+  const view = computed(() => clampToBounds(requested.value, bounds()))
   const isMoving = ref(false)
   /** The view when the chart last stood still. Sums use this one, so that nothing is added up while it moves. */
-  const settled = computed<View>((before) => (isMoving.value && before ? before : view.value))
+  const settled = computed<ChartRange>((before) => (isMoving.value && before ? before : view.value))
 
   let frame = 0
   function stop() {
@@ -34,9 +34,9 @@ export function useTrendView(today: Readonly<Ref<DateKey>>, bounds: () => View) 
   }
   onBeforeUnmount(stop)
 
-  function glideTo(wanted: View, duration = GLIDE_MS) {
+  function glideTo(wanted: ChartRange, duration = GLIDE_MS) {
     stop()
-    const [start, end] = [view.value, within(wanted, bounds())]
+    const [start, end] = [view.value, clampToBounds(wanted, bounds())]
     if (!duration || prefersReducedMotion()) return void (requested.value = end)
     isMoving.value = true
     const begin = performance.now()
@@ -51,11 +51,11 @@ export function useTrendView(today: Readonly<Ref<DateKey>>, bounds: () => View) 
   }
 
   /** Follows a finger or a wheel until `stop` or `fling`. */
-  function follow(wanted: View) {
+  function follow(wanted: ChartRange) {
     cancelAnimationFrame(frame)
     isMoving.value = true
     const isZoom = Math.abs(spanOf(wanted) - spanOf(view.value)) > 1e-6
-    requested.value = within(wanted, bounds())
+    requested.value = clampToBounds(wanted, bounds())
     if (!isZoom) return
     period.value = null
     granularity.value = granularityFor(spanOf(view.value), granularity.value)
@@ -82,17 +82,17 @@ export function useTrendView(today: Readonly<Ref<DateKey>>, bounds: () => View) 
     else showPeriod(fitting, by)
   }
   /** A week or a month day by day */
-  function showDaysOf(span: View) {
+  function showDaysOf(span: ChartRange) {
     period.value = null
     granularity.value = 'day'
     glideTo(span)
   }
   function zoom(factor: number) {
-    follow(zoomed(view.value, factor, 0.5))
+    follow(zoomAround(view.value, factor, 0.5))
     stop()
   }
   /** Only as far as needed */
-  function bringIntoSight({ from, to }: View) {
+  function bringIntoSight({ from, to }: ChartRange) {
     const by = Math.min(0, from - view.value.from) || Math.max(0, to - view.value.to)
     if (by) glideTo({ from: view.value.from + by, to: view.value.to + by })
   }

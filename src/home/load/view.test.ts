@@ -1,5 +1,12 @@
 import { expect, test } from 'vitest'
-import { granularityFor, periodReaching, periodView, reconcilePresetDays, within, zoomed } from './view'
+import {
+  clampToBounds,
+  granularityFor,
+  periodThatShows,
+  periodView,
+  reconcilePresetDays,
+  zoomAround,
+} from './view'
 
 const WEDNESDAY = '2026-12-23'
 
@@ -12,7 +19,7 @@ test.each([
 })
 
 test('runners who come back after months first see a period that includes their last training', () => {
-  const firstPeriod = (day: string) => periodReaching(day, WEDNESDAY)
+  const firstPeriod = (day: string) => periodThatShows(day, WEDNESDAY)
   expect(['2026-12-22', '2026-10-25', '2025-12-30'].map(firstPeriod)).toEqual([30, 90, 365])
 })
 
@@ -30,9 +37,9 @@ test('zooming out turns days into weeks and months, and zooming in turns them ba
 })
 
 test('zooming keeps the day under the fingers in place, and a view never leaves its bounds', () => {
-  expect(zoomed({ from: -100, to: 0 }, 0.5, 0.25)).toEqual({ from: -87.5, to: -37.5 })
+  expect(zoomAround({ from: -100, to: 0 }, 0.5, 0.25)).toEqual({ from: -87.5, to: -37.5 })
   const bounds = { from: -50, to: 5 }
-  expect(within({ from: -80, to: -60 }, bounds)).toEqual({ from: -50, to: -30 })
-  expect(within({ from: -10, to: 90 }, bounds)).toEqual(bounds)
-  expect(within({ from: 4, to: 4.5 }, bounds)).toEqual({ from: 1, to: 5 })
+  expect(clampToBounds({ from: -80, to: -60 }, bounds)).toEqual({ from: -50, to: -30 })
+  expect(clampToBounds({ from: -10, to: 90 }, bounds)).toEqual(bounds)
+  expect(clampToBounds({ from: 4, to: 4.5 }, bounds)).toEqual({ from: 1, to: 5 })
 })

@@ -1,11 +1,11 @@
-import { bucketKeyOf, DAYS_IN, shiftBucketKey } from '@/charts/plot/days'
+import { bucketKeyOf, DAYS_PER_UNIT, shiftBucketKey } from '@/charts/plot/days'
 import { daysBetween, type DateKey } from '@/lib/time'
 import { GRANULARITIES, type Granularity } from './buckets'
 
 /** Which days are in sight, and as what columns. */
 
 /** In days from today, negative for the past; with fractions while the chart moves */
-export interface View {
+export interface ChartRange {
   from: number
   to: number
 }
@@ -22,11 +22,11 @@ export const PERIODS = [
 const FEWEST_BUCKETS = 4
 const MOST_BUCKETS = 60
 
-const countIn = (days: number, granularity: Granularity) => days / DAYS_IN[granularity]
+const countIn = (days: number, granularity: Granularity) => days / DAYS_PER_UNIT[granularity]
 const suits = (days: number, granularity: Granularity) =>
   countIn(days, granularity) >= FEWEST_BUCKETS && countIn(days, granularity) <= MOST_BUCKETS
 
-export const spanOf = ({ from, to }: View): number => to - from
+export const spanOf = ({ from, to }: ChartRange): number => to - from
 
 /** Keeps the number of days if it makes a readable number of columns, else takes the nearest period that does. */
 export function reconcilePresetDays(granularity: Granularity, days: number): number {
@@ -44,7 +44,7 @@ export function granularityFor(days: number, current: Granularity): Granularity 
 }
 
 /** The newest columns that make up the period, and what is planned for the rest of the week or month */
-export function periodView(days: number, granularity: Granularity, today: DateKey): View {
+export function periodView(days: number, granularity: Granularity, today: DateKey): ChartRange {
   const newest = bucketKeyOf(today, granularity)
   const first = shiftBucketKey(newest, granularity, 1 - Math.round(countIn(days, granularity)))
   const ahead = granularity === 'month' ? 'month' : 'week'
@@ -53,18 +53,18 @@ export function periodView(days: number, granularity: Granularity, today: DateKe
 }
 
 /** A month or, if that is too short to show the day, the shortest period that does; at most a year */
-export const periodReaching = (day: DateKey, today: DateKey): number =>
+export const periodThatShows = (day: DateKey, today: DateKey): number =>
   PERIODS.map(({ value }) => value).find((days) => days > Math.max(7, daysBetween(day, today))) ?? 365
 
 /** Moves a view into its bounds, as wide as before if they allow it, but at least `FEWEST_BUCKETS` days. */
-export function within({ from, to }: View, bounds: View): View {
+export function clampToBounds({ from, to }: ChartRange, bounds: ChartRange): ChartRange {
   const span = Math.min(spanOf(bounds), Math.max(FEWEST_BUCKETS, to - from))
   const start = Math.min(bounds.to - span, Math.max(bounds.from, from))
   return { from: start, to: start + span }
 }
 
 /** Zooms around the day that lies at this share of the width. */
-export const zoomed = (view: View, factor: number, share: number): View => {
+export const zoomAround = (view: ChartRange, factor: number, share: number): ChartRange => {
   const day = view.from + share * spanOf(view)
   const span = spanOf(view) * factor
   return { from: day - share * span, to: day + (1 - share) * span }

@@ -30,11 +30,11 @@ interface OpportunityInput {
 }
 
 /** Later in the week there is too little left of it to plan. */
-export const isWeekYoung = (today: DateKey): boolean => weekdayIndex(today) <= THURSDAY
+export const isEarlyInWeek = (today: DateKey): boolean => weekdayIndex(today) <= THURSDAY
 
 /** For so many days, a run that was synced is offered for analysis. */
-export const NEWS_DAYS = 3
-const NEWS_LASTS_MS = NEWS_DAYS * 24 * 3_600_000
+export const ANALYSIS_OFFER_DAYS = 3
+const NEWS_LASTS_MS = ANALYSIS_OFFER_DAYS * 24 * 3_600_000
 const THURSDAY = 3
 const SHORTEST_NAMED_KM = 0.1
 
@@ -56,7 +56,7 @@ export function pickOpportunity(input: OpportunityInput): Opportunity | null {
   if (activity) return { type: 'activity_analysis', key: `activity:${activity.trainResult.id}`, activity }
 
   const isThisWeek = ({ date }: TrainSet) => date >= week.dateFrom && date <= week.dateTo
-  if (!isWeekYoung(today) || plans.some(isThisWeek)) return null
+  if (!isEarlyInWeek(today) || plans.some(isThisWeek)) return null
   const nextMonday = shiftDateKey(week.dateTo, 1)
   const nextDates = plans.map(({ date }) => date).filter((date) => date >= nextMonday)
   const offer: Opportunity = nextDates.length

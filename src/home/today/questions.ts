@@ -35,7 +35,7 @@ export function activityAnalysisPrompt({ trainResult, summary }: TrainResultItem
 export const weeklyPlanPrompt = ({ dateFrom, dateTo }: WeekRange): string =>
   `生成 ${dateFrom} 至 ${dateTo} 周训练计划：结合近期训练、档案、目标与恢复，输出可应用到日历的结构化计划草案。`
 
-export const stoppedAskPrompt = ({ bodySite, days }: OpenInjury): string =>
+export const injuryAskPrompt = ({ bodySite, days }: OpenInjury): string =>
   `我${bodySite}有伤（第 ${days ?? 1} 天），现在没跑。结合我的身体状态，养伤期间练什么，才不耽误恢复？`
 
 export function todayAskPrompt(session?: PlannedSession | null, done?: DoneSession | null): string {

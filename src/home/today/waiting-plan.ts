@@ -18,7 +18,7 @@ const goesOn = (versions: readonly PlanVersion[], today: DateKey) => (version: P
 }
 
 /** Days that wait for the runner's yes */
-export function waitingDays(proposals: readonly PlanProposal[] | undefined, today: DateKey) {
+export function proposedDaysCard(proposals: readonly PlanProposal[] | undefined, today: DateKey) {
   const days = [...new Set(proposals?.map(proposalDay).filter((day) => day >= today))].sort()
   const [day] = days
   if (!day) return null
@@ -43,7 +43,7 @@ export function useWaitingPlan(when: MaybeRefOrGetter<boolean> = true) {
     Boolean((proposals.value ?? error.value) && (versions.value ?? list.error.value)),
   )
   const plan = computed(() => {
-    const days = waitingDays(proposals.value, today.value)
+    const days = proposedDaysCard(proposals.value, today.value)
     if (days) return days
     const begun = versions.value?.find(goesOn(versions.value, today.value))
     if (!begun) return null

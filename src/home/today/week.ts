@@ -8,7 +8,7 @@ import { unfinishedSessions } from '@/training/days/sessions'
 import { datesFrom } from '@/training/load/training-weeks'
 import { loadProposals } from '@/training/plan/proposals'
 import { useTraining } from '@/training/reading'
-import { NEWS_DAYS } from './opportunity'
+import { ANALYSIS_OFFER_DAYS } from './opportunity'
 
 /** This week as home shows it. `training` also covers the next one. */
 export function useWeek() {
@@ -25,7 +25,7 @@ export function useWeek() {
    * Early in the week, the last days belong to an older week. They are read separately, so that nothing waits for them.
    */
   const { training: recent } = useTraining(() => {
-    const first = shiftDateKey(today.value, -NEWS_DAYS)
+    const first = shiftDateKey(today.value, -ANALYSIS_OFFER_DAYS)
     const { dateFrom } = week.value
     return { dateFrom: first < dateFrom ? first : dateFrom, dateTo: today.value }
   })

@@ -1,6 +1,6 @@
 import type { AppNotification } from '@/lib/api/notifications'
 import { toDateKey } from '@/lib/time'
-import { contentOf, idIn, isConcern, subjectOf } from './notice'
+import { contentOf, idIn, isAboutPain, subjectOf } from './notice'
 
 /** Many teammates who did the same on one day stand in one line. */
 export interface NoticeGroup {
@@ -39,7 +39,7 @@ export function groupNotices(notices: readonly AppNotification[]): (AppNotificat
     if (!key || members.length < LEAST) return [notice]
     if (members[0] !== notice) return []
     const { type } = notice
-    const unwell = members.filter((member) => isConcern(type, String(contentOf(member).text ?? '')))
+    const unwell = members.filter((member) => isAboutPain(type, String(contentOf(member).text ?? '')))
     return [
       {
         id: key,

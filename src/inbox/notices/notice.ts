@@ -3,10 +3,10 @@ import { isRecord, isWholeNumber, trimmedText } from '@/lib/checks'
 
 /** What a notice is about, read from what the service wrote into it */
 
-export type Content = Readonly<Record<string, unknown>>
+export type NoticeContent = Readonly<Record<string, unknown>>
 
 /** Older notices have a text instead of a record; in some of them it is the record as JSON. */
-export function contentOf({ content }: Pick<AppNotification, 'content'>): Content {
+export function contentOf({ content }: Pick<AppNotification, 'content'>): NoticeContent {
   if (isRecord(content)) return content
   try {
     const read: unknown = JSON.parse(String(content))
@@ -16,7 +16,7 @@ export function contentOf({ content }: Pick<AppNotification, 'content'>): Conten
   }
 }
 
-export const idIn = (content: Content, field: string): number | null => {
+export const idIn = (content: NoticeContent, field: string): number | null => {
   const id = Number(content[field])
   return isWholeNumber(id) ? id : null
 }
@@ -95,5 +95,5 @@ export function subjectOf(notice: AppNotification, names: Names = NOBODY_KNOWN):
 const PAIN = '疼|伤|不舒服|没完成|很吃力'
 /** 没有伤痛, 不疼了, 伤好了 are good news. */
 const NO_PAIN = new RegExp(`(没有|没|无|不)受?(${PAIN})|(${PAIN})(好了|已恢复)`, 'g')
-export const isConcern = (type: string, text: string): boolean =>
+export const isAboutPain = (type: string, text: string): boolean =>
   type === 'TEAM_INJURY' || new RegExp(PAIN).test(text.replaceAll(NO_PAIN, ''))

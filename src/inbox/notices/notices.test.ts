@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { AppNotification } from '@/lib/api/notifications'
 import { groupNotices, isGroup } from './groups'
-import { categoryOf, isConcern } from './notice'
+import { categoryOf, isAboutPain } from './notice'
 import { noticeTime, rowOf } from './texts'
 
 let lastId = 0
@@ -74,7 +74,7 @@ test.each([
   ['没受伤', false],
   ['旧伤已恢复', false],
 ])('somebody who writes “%s” is unwell: %s', (text, expected) => {
-  expect(isConcern('TEAM_STATUS', text)).toBe(expected)
+  expect(isAboutPain('TEAM_STATUS', text)).toBe(expected)
 })
 
 test('three notices about teammates share a row if they came on the same day in the runner’s time zone', () => {

@@ -8,8 +8,8 @@ import {
   idIn,
   invitesToSession,
   subjectOf,
-  type Content,
   type Names,
+  type NoticeContent,
   type Subject,
 } from './notice'
 
@@ -17,7 +17,10 @@ const monthAndDay = (date: unknown) =>
   isDateKey(date) ? `${Number(date.slice(5, 7))}月${Number(date.slice(8, 10))}日` : ''
 
 /** A member won't be there. */
-export function declinedPlanText(content: Content, nameOf: (id: number, known: string) => string): string {
+export function declinedPlanText(
+  content: NoticeContent,
+  nameOf: (id: number, known: string) => string,
+): string {
   const knownName = trimmedText(content.userName) || '有队员'
   const userId = idIn(content, 'userId')
   const plan = trimmedText(content.planName)
@@ -25,16 +28,16 @@ export function declinedPlanText(content: Content, nameOf: (id: number, known: s
 }
 
 /** A member has changed a session at short notice. */
-export function changedPlanText({ athleteName, originalPlanName, planName }: Content): string {
+export function changedPlanText({ athleteName, originalPlanName, planName }: NoticeContent): string {
   const [who, before, now] = [athleteName, originalPlanName, planName].map(trimmedText)
   return `${who || '有队员'}临时调整了${before ? `「${before}」` : '一节任务'}${now ? `，实际课表为「${now}」` : ''}。`
 }
 
-const points = (content: Content) => {
+const points = (content: NoticeContent) => {
   const gained = positiveNumberOrNull(content.expAwarded)
   return gained ? `，+${gained} 经验` : ''
 }
-function growthText(content: Content): string {
+function growthText(content: NoticeContent): string {
   if (content.kind === 'GROWTH_LEVEL_UP') {
     const level = positiveNumberOrNull(content.toLevel)
     const accessory = trimmedText(content.unlockedAccessoryLabel)
@@ -48,7 +51,7 @@ function growthText(content: Content): string {
 }
 
 /** What a friend did; null if the notice names no event */
-export function socialNotificationBody(content: Content): string | null {
+export function socialNotificationBody(content: NoticeContent): string | null {
   if (typeof content.event !== 'string') return null
   const name = trimmedText(content.fromName) || '对方'
   const at = parseTimestampMs(trimmedText(content.inviteAt))
@@ -66,12 +69,12 @@ export function socialNotificationBody(content: Content): string | null {
 }
 
 /** Some notices tell the name, others only the id. */
-function namedIn(content: Content, nameField: string, idField: string, names: Names): string {
+function namedIn(content: NoticeContent, nameField: string, idField: string, names: Names): string {
   const id = idIn(content, idField)
   return trimmedText(content[nameField]) || (id && names.person(id)) || '未知用户'
 }
 
-type Text = (content: Content, known: { team: string; names: Names; notice: AppNotification }) => string
+type Text = (content: NoticeContent, known: { team: string; names: Names; notice: AppNotification }) => string
 const textOr =
   (otherwise: string): Text =>
   ({ text }) =>

@@ -35,13 +35,13 @@ export function notificationIdFor(item: Omit<LocalNotificationItem, 'title' | 'b
   return Math.abs(hash) % 2_147_483_000
 }
 
-export type Tap =
+export type NotificationTarget =
   | { userId: number }
   | { runId: number; teamId: number | null }
   | { teamId: number; messageId: number | null }
 
 /** Where a pressed notice leads, from what was given along with it */
-export function parseNotificationTap(extra: unknown): Tap | null {
+export function parseNotificationTap(extra: unknown): NotificationTarget | null {
   if (!isRecord(extra)) return null
   const [userId, teamId, messageId, runId] = ['userId', 'teamId', 'messageId', 'runId'].map((field) =>
     idIn(extra, field),
@@ -51,8 +51,8 @@ export function parseNotificationTap(extra: unknown): Tap | null {
   return teamId ? { teamId, messageId: extra.kind === 'team-discussion' ? null : messageId! } : null
 }
 
-export type Unread = ReadonlyMap<number, number>
-export const unreadSnapshot = (entries: readonly FriendEntry[]): Unread =>
+export type UnreadCounts = ReadonlyMap<number, number>
+export const unreadSnapshot = (entries: readonly FriendEntry[]): UnreadCounts =>
   new Map(entries.map(({ person, unread }) => [person.user.id, unread || 0]))
 
 /**
@@ -60,7 +60,7 @@ export const unreadSnapshot = (entries: readonly FriendEntry[]): Unread =>
  * null.
  */
 export function directMessageNotifications(
-  before: Unread | null,
+  before: UnreadCounts | null,
   entries: readonly FriendEntry[],
 ): LocalNotificationItem[] {
   if (!before) return []
@@ -90,8 +90,8 @@ export interface TeamNews {
  * only one.
  */
 export function discussionNotification(
-  before: Unread | null,
-  now: Unread,
+  before: UnreadCounts | null,
+  now: UnreadCounts,
   teams: readonly TeamNews[],
 ): LocalNotificationItem | null {
   if (!before) return null

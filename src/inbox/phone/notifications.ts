@@ -20,9 +20,9 @@ import {
   unreadSnapshot,
   type LocalNotificationItem,
   type TeamNews,
-  type Unread,
+  type UnreadCounts,
 } from './items'
-import { CHANNEL, discussionNotificationPermission, ensureDiscussionChannel } from './permission'
+import { CHANNEL_ID, discussionNotificationPermission, ensureDiscussionChannel } from './permission'
 
 const LOOK_EVERY_MS = 30_000
 
@@ -38,7 +38,7 @@ async function show(items: readonly LocalNotificationItem[]) {
     notifications: items.map((item) => {
       const { kind, title, body, teamId = null, userId = null, messageId = null, runId } = item
       const extra = { kind, teamId, userId, messageId, ...(runId && { runId }) }
-      return { id: notificationIdFor(item), title, body, channelId: CHANNEL, extra }
+      return { id: notificationIdFor(item), title, body, channelId: CHANNEL_ID, extra }
     }),
   })
 }
@@ -78,7 +78,7 @@ function newestIn(teamId: number): TeamNews['newest'] {
     : null
 }
 
-const unreadTalk = (counts: Record<string, number> = {}): Unread =>
+const unreadTalk = (counts: Record<string, number> = {}): UnreadCounts =>
   new Map(Object.entries(counts).map(([teamId, count]) => [Number(teamId), count]))
 
 function goTo(extra: unknown) {
@@ -95,13 +95,13 @@ function goTo(extra: unknown) {
  */
 export function showNotifications(): () => void {
   let isOver = false
-  let unread: Unread | null = null
-  let unreadInTeams: Unread | null = null
+  let unread: UnreadCounts | null = null
+  let unreadInTeams: UnreadCounts | null = null
   let seen: Set<number> | null = null
   /** When a notice of a mention in a team was last shown */
   const mentionedAt = new Map<number, number>()
 
-  async function lookAtTeams(now: Unread) {
+  async function lookAtTeams(now: UnreadCounts) {
     const before = unreadInTeams
     unreadInTeams = now
     const isInformed = (teamId: number) =>

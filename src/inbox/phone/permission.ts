@@ -5,7 +5,7 @@ import { setDiscussionNotificationsEnabled } from './enabled'
 /** Whether the phone or the browser allows notifications outside the app */
 
 const PROMPTED = 'klvr_discussion_notifications_prompted'
-export const CHANNEL = 'team_discussion'
+export const CHANNEL_ID = 'team_discussion'
 
 export type PermissionState = 'granted' | 'denied' | 'prompt' | 'prompt-with-rationale' | 'unsupported'
 
@@ -29,7 +29,7 @@ export async function ensureDiscussionChannel() {
   if (!isAndroidApp()) return
   const { LocalNotifications } = await nativePlugins()
   await LocalNotifications.createChannel({
-    id: CHANNEL,
+    id: CHANNEL_ID,
     name: '聊天',
     description: '聊天、@你、约跑与报名提醒',
     importance: 4,

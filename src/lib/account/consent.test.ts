@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { signInPage } from '../../../tests/support/client.ts'
-import { callsOf } from '../../../tests/support/people.ts'
+import { clientFor } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
 import {
   recordLegalConsents,
@@ -17,7 +17,7 @@ async function begin(name: 'newcomer' | 'runner') {
   const service = await startService()
   const id = await signInPage(name)
   consent.setAiConsentUser(id)
-  return { id, calls: callsOf(service, name) }
+  return { id, calls: clientFor(service, name) }
 }
 
 const asked = () => expect.poll(() => consent.aiConsentDialogOpen.value).toBe(true)

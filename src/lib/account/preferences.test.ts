@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { signInPage } from '../../../tests/support/client.ts'
-import { callsOf } from '../../../tests/support/people.ts'
+import { clientFor } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
 import { loadDisplayPreferences, setDisplayPreference, useDisplayPreferences } from './preferences'
 
@@ -8,7 +8,7 @@ const { preferences, syncedUserId } = useDisplayPreferences()
 
 async function begin() {
   const service = await startService()
-  const runner = callsOf(service, 'newcomer')
+  const runner = clientFor(service, 'newcomer')
   const stored = async () => {
     const { data } = await runner<{ preferences: object }>('GET', '/user/display-preferences')
     return data.preferences

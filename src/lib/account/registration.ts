@@ -15,7 +15,7 @@ export async function trySignIn(name: string, password: string) {
 }
 
 /** What somebody can do before signing in: register, and reset a password */
-export function registrationWith({ attempt, attemptBusily }: Attempts) {
+export function registrationActions({ attempt, attemptBusily }: Attempts) {
   /** The name of an account that may exist, because the answer to its registration was lost */
   let lostName: string | null = null
   const register = (registration: Registration) =>

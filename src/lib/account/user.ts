@@ -3,7 +3,7 @@ import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
 import { SESSION_CHANGED, useAttempts, type StoreResult } from './attempts'
 import { LOGIN_ERROR_TEXTS, RECORD_ERROR_TEXTS } from './error-texts'
 import { useOwnRecord, withAvatar } from './own-record'
-import { registrationWith, trySignIn } from './registration'
+import { registrationActions, trySignIn } from './registration'
 import { authApi, type SessionGrant, type UserInfo } from '../api/account'
 import { syncUserTimeZone } from './clock'
 import { forgetRunner } from '../runner-storage'
@@ -28,9 +28,9 @@ import {
   markSignedIn,
   onAccountChange,
   runnerId,
-  signOutHere,
+  signOutAndForget,
 } from '../session'
-import { setSessionKeeper } from '../requests/session-expiry'
+import { setSessionRecovery } from '../requests/session-expiry'
 import { isUnanswered } from '../requests/unanswered'
 import { dropEvents } from '../telemetry'
 
@@ -66,7 +66,7 @@ export const useUserStore = defineStore('user', () => {
       authRecoveryPending.value = false
     }),
   )
-  setSessionKeeper({
+  setSessionRecovery({
     isSettling: () => transitionsRunning > 0 || authRestoring.value,
     isReplacing: () => isReplacing,
     restore: initAuth,
@@ -199,7 +199,7 @@ export const useUserStore = defineStore('user', () => {
       try {
         const marker = await preparePendingLogout(epoch)
         if (marker === null) return { success: false, error: SESSION_CHANGED }
-        signOutHere()
+        signOutAndForget()
         await finishLogout(marker)
         return { success: true, error: null }
       } catch {
@@ -250,7 +250,7 @@ export const useUserStore = defineStore('user', () => {
         await endAccount(id, actingId)
         // The browser's other tabs treat it like any sign-out.
         const pendingLogout = await preparePendingLogout().catch(() => null)
-        signOutHere()
+        signOutAndForget()
         forgetRunner(id)
         dropEvents()
         if (pendingLogout !== null) await completePendingLogout(pendingLogout)
@@ -282,7 +282,7 @@ export const useUserStore = defineStore('user', () => {
     changePassword,
     logout,
     deleteAccount,
-    ...registrationWith(attempts),
+    ...registrationActions(attempts),
     ...record,
   }
 })

@@ -22,5 +22,5 @@ export const callbackPath = (vendor: HandoffVendor) =>
   `/app/oauth/${vendor === 'garmin-cn' ? 'garmin' : vendor}/callback`
 
 /** 已取消佳明授权, but 已取消 Suunto 授权 */
-export const spaced = (text: string) =>
+export const spaceLatinWords = (text: string) =>
   text.replaceAll(/([a-z])(?=[\u4e00-\u9fff])/gi, '$1 ').replaceAll(/([\u4e00-\u9fff])(?=[a-z])/gi, '$1 ')

@@ -1,7 +1,7 @@
 import { personName } from '../person-name'
 import { onAccountChange } from '../session'
 import type { ObjectRef } from './records'
-import { actingAs, background, get, post, put, remove, upload } from '../requests/requests'
+import { actingAs, backgroundOptions, get, post, put, remove, upload } from '../requests/requests'
 
 /** The signed-in runner's own record. For other people the service leaves out what isn't public. */
 export interface UserInfo {
@@ -71,19 +71,19 @@ export const authApi = {
   getUser: (id: number) => get<UserInfo>(`/user/${id}`),
   // In the background, because the callers report a failure themselves
   updateUser: (id: number, changes: Partial<UserInfo>, actingId?: number | null) =>
-    put<UserInfo>(`/user/${id}`, changes, { ...actingAs(actingId), ...background }),
+    put<UserInfo>(`/user/${id}`, changes, { ...actingAs(actingId), ...backgroundOptions }),
   /** Call it `again` after a lost answer: an expired session then only means that the account is gone. */
   deleteUser: (id: number, actingId?: number | null, again = false) =>
     remove(`/user/${id}`, {
       ...actingAs(actingId),
-      ...background,
+      ...backgroundOptions,
       timeout: DELETION_TIMEOUT_MS,
       klvrEndsSession: again,
     }),
   uploadAvatar(id: number, image: File, actingId?: number | null) {
     const form = new FormData()
     form.append('file', image)
-    return upload<UserInfo>(`/user/${id}/avatar`, form, { ...actingAs(actingId), ...background })
+    return upload<UserInfo>(`/user/${id}/avatar`, form, { ...actingAs(actingId), ...backgroundOptions })
   },
 }
 

@@ -1,4 +1,4 @@
-import { background, get, put } from '../requests/requests'
+import { backgroundOptions, get, put } from '../requests/requests'
 
 /** How a run felt, as the runner reported it. Null means that there was no answer, which isn't a no. */
 export interface ActivityFeedback {
@@ -34,7 +34,7 @@ export const activityFeedbackApi = {
   prompt: (trainResultId?: number) =>
     get<FeelingPrompt | null>('/statistic/activity-feedback/prompt', {
       params: { trainResultId },
-      ...background,
+      ...backgroundOptions,
     }),
   get: (trainResultId: number) =>
     get<ActivityFeedback | null>(`/statistic/activity-feedback/${trainResultId}`),

@@ -1,5 +1,5 @@
-import { background, get } from '../requests/requests'
-import { filled } from './forms'
+import { backgroundOptions, get } from '../requests/requests'
+import { readRecord } from './forms'
 
 /** How the coach arrived at his answers, for the people who operate him */
 
@@ -69,11 +69,11 @@ export interface TraceDetail {
 export type TraceEntry = TraceConversation | (TraceSummary & TraceOwner)
 
 export const aiTraceReviewApi = {
-  capability: () => get<{ allowed?: boolean }>('/internal/ai-traces/capability', background),
+  capability: () => get<{ allowed?: boolean }>('/internal/ai-traces/capability', backgroundOptions),
   list: (query: { traceId?: string; status?: string; page: number; size: number }) =>
-    filled<{ items?: (TraceEntry | null)[] | null }>(get('/internal/ai-traces', { params: query }), {
+    readRecord<{ items?: (TraceEntry | null)[] | null }>(get('/internal/ai-traces', { params: query }), {
       'items?': [{ traces: [] }],
     }),
   get: (traceId: string) =>
-    filled<TraceDetail>(get(`/internal/ai-traces/${encodeURIComponent(traceId)}`), { events: [] }),
+    readRecord<TraceDetail>(get(`/internal/ai-traces/${encodeURIComponent(traceId)}`), { events: [] }),
 }

@@ -1,7 +1,7 @@
 import type { DateKey } from '../time'
 import type { RequestOptions } from '../requests/http'
-import { background, download, get, post, upload } from '../requests/requests'
-import { listed } from './forms'
+import { backgroundOptions, download, get, post, upload } from '../requests/requests'
+import { readList } from './forms'
 
 /** A training calendar that the runner saved as a file. */
 export interface SavedCalendarExport {
@@ -28,7 +28,7 @@ const path = '/statistic/training-calendar/exports'
 export const calendarExportsKey = ['calendar-exports']
 
 export const trainingCalendarExportApi = {
-  list: () => listed<SavedCalendarExport>(get(path)),
+  list: () => readList<SavedCalendarExport>(get(path)),
   save({ blob, fileName, title, signal, ...range }: CalendarExportFile) {
     const form = new FormData()
     form.append('file', blob, fileName)
@@ -36,14 +36,14 @@ export const trainingCalendarExportApi = {
       signal,
       params: { ...range, title: title || undefined },
       // The view reports failures itself.
-      ...background,
+      ...backgroundOptions,
     })
   },
   suggestName: (dateFrom: DateKey, dateTo: DateKey) =>
     post<{ withNickname: string; withoutNickname: string }>(`${path}/name-suggestion`, undefined, {
       params: { dateFrom, dateTo },
       timeout: 15_000,
-      ...background,
+      ...backgroundOptions,
     }),
   /** The file itself. */
   download: (id: number) => download(`${path}/${id}/content`, { mayBePage: true }),

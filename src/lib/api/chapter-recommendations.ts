@@ -1,7 +1,7 @@
-import { background, get, post, wrapped } from '../requests/requests'
-import { filled } from './forms'
+import { backgroundOptions, get, post, wrapInEnvelope } from '../requests/requests'
+import { readRecord } from './forms'
 import type { UploadedBook } from './library-uploads'
-import { THOUGHT_LISTS, type LibraryThought } from './thoughts'
+import { EMPTY_THOUGHT_LISTS, type LibraryThought } from './thoughts'
 
 /** A chapter that a runner recommends to teams: a reader's thought that is marked as one */
 
@@ -31,17 +31,20 @@ const path = '/library/thoughts'
 
 export const recommendationApi = {
   ask: (title: string, chapter: number | null) =>
-    wrapped<RecommendAskRecord | null>(
-      get(`${path}/recommend-ask`, { params: { title, chapter: chapter ?? undefined }, ...background }),
+    wrapInEnvelope<RecommendAskRecord | null>(
+      get(`${path}/recommend-ask`, {
+        params: { title, chapter: chapter ?? undefined },
+        ...backgroundOptions,
+      }),
     ),
   send: (recommendation: SentRecommendation) =>
-    wrapped<{ id?: number } | null>(
+    wrapInEnvelope<{ id?: number } | null>(
       post(path, { source: 'LIBRARY', anchor: 'CHAPTER', ...recommendation, recommend: true }),
     ),
-  withdraw: (id: number) => wrapped(post(`${path}/${id}/remove`)),
+  withdraw: (id: number) => wrapInEnvelope(post(`${path}/${id}/remove`)),
   teamDesk: (teamId: number) =>
-    filled<TeamReadingDesk | null>(wrapped(get(`${path}/team/${teamId}`, background)), {
+    readRecord<TeamReadingDesk | null>(wrapInEnvelope(get(`${path}/team/${teamId}`, backgroundOptions)), {
       sharedUploads: [],
-      recentThoughts: [THOUGHT_LISTS],
+      recentThoughts: [EMPTY_THOUGHT_LISTS],
     }),
 }

@@ -1,5 +1,5 @@
 import { get, post, put, remove } from '../requests/requests'
-import { listed } from './forms'
+import { readList } from './forms'
 
 type SuggestionStatus = 'PENDING' | 'APPROVED' | 'DISMISSED'
 
@@ -26,7 +26,7 @@ const NOTES = '/ai/coach-notes'
 const draftPath = (draftId: string) => `${NOTES}/drafts/${encodeURIComponent(draftId)}`
 
 export const coachNotesApi = {
-  list: () => listed<CoachNote>(get(NOTES)),
+  list: () => readList<CoachNote>(get(NOTES)),
   edit: (noteId: number, note: Pick<CoachNote, 'text' | 'basis' | 'hesitation' | 'toVerify'>) =>
     put(`${NOTES}/${noteId}`, note),
   remove: (noteId: number) => remove(`${NOTES}/${noteId}`),
@@ -59,7 +59,7 @@ const MEMORY = '/ai/memory'
 const suggestionPath = (suggestionId: string) => `${MEMORY}/suggestions/${encodeURIComponent(suggestionId)}`
 
 export const aiMemoryApi = {
-  list: () => listed<MemoryFact>(get(MEMORY)),
+  list: () => readList<MemoryFact>(get(MEMORY)),
   edit: (memoryId: number, text: string) => put(`${MEMORY}/${memoryId}`, { text }),
   forget: (memoryId: number) => remove(`${MEMORY}/${memoryId}`),
   suggestion: (suggestionId: string) => get<MemorySuggestionRecord>(suggestionPath(suggestionId)),

@@ -1,5 +1,5 @@
 import type { DateKey } from '../time'
-import { background, post } from '../requests/requests'
+import { backgroundOptions, post } from '../requests/requests'
 
 /** Training that the runner reported to the coach. The same draft is never saved twice. */
 export interface ReportedActivity {
@@ -20,7 +20,7 @@ const PATH = '/statistic/train/chat-reported'
 export const chatReportedActivityApi = {
   /** By draft: the id of the activity that was made from it */
   status: (draftIds: readonly string[]) =>
-    post<Record<string, number | string> | null>(`${PATH}/status`, draftIds, background),
+    post<Record<string, number | string> | null>(`${PATH}/status`, draftIds, backgroundOptions),
   confirm: (activity: ReportedActivity) =>
-    post<{ trainResultId?: number | null; alreadyThere?: boolean }>(PATH, activity, background),
+    post<{ trainResultId?: number | null; alreadyThere?: boolean }>(PATH, activity, backgroundOptions),
 }

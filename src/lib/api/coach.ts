@@ -1,11 +1,21 @@
 import { API_BASE_URL } from '../host/api-base'
-import { filled, listed } from './forms'
+import { readList, readRecord } from './forms'
 import type { CitationShelfBook } from './library'
 import { toEnvelope, type ApiEnvelope } from '../requests/envelope'
 import type { Listless } from '../requests/lists'
 import type { ObjectRef } from './records'
 import { RequestError } from '../requests/request-error'
-import { actingAs, background, download, get, patch, post, put, remove, upload } from '../requests/requests'
+import {
+  actingAs,
+  backgroundOptions,
+  download,
+  get,
+  patch,
+  post,
+  put,
+  remove,
+  upload,
+} from '../requests/requests'
 import { sessionFetch } from '../requests/session-fetch'
 
 // ---- Messages ----
@@ -331,7 +341,7 @@ async function getConversationIfChanged(id: number, tag?: string | null): Promis
 export const chatApi = {
   /** The most recently used first; `before` is the last one of the previous page. */
   listConversations: (page?: { limit: number; before?: number }) =>
-    listed<ConversationRecord>(wrapped(get(CONVERSATIONS, { params: page }))),
+    readList<ConversationRecord>(wrapped(get(CONVERSATIONS, { params: page }))),
   createConversation: (userId?: number | null, contextRef?: CoachContextRef | null) =>
     wrapped<ConversationRecord>(post(CONVERSATIONS, contextRef ? { contextRef } : {}, actingAs(userId))),
   createConversationWithSources: (sources: NewConversationSource[], userId?: number) =>
@@ -340,16 +350,21 @@ export const chatApi = {
     wrapped<ConversationRecord>(get(pathOf(id), { timeout: READ_MS, ...actingAs(userId) })),
   getConversationIfChanged,
   getMessages: (id: number, place: Partial<Record<'before' | 'after' | 'around', string>>) =>
-    filled<MessagePage>(wrapped(get(`${pathOf(id)}/messages`, { params: { ...place, limit: PAGE_SIZE } })), {
-      messages: [],
-    }),
-  getConversationExtras: (id: number) => wrapped<ConversationExtras>(get(`${pathOf(id)}/extras`, background)),
+    readRecord<MessagePage>(
+      wrapped(get(`${pathOf(id)}/messages`, { params: { ...place, limit: PAGE_SIZE } })),
+      {
+        messages: [],
+      },
+    ),
+  getConversationExtras: (id: number) =>
+    wrapped<ConversationExtras>(get(`${pathOf(id)}/extras`, backgroundOptions)),
   updateConversationTitle: (id: number, title: string, userId?: number) =>
     wrapped(patch(pathOf(id), { id, title }, actingAs(userId))),
   deleteConversation: (id: number | string, userId?: number) => wrapped(remove(pathOf(id), actingAs(userId))),
   stopTurn: (id: number) => post(`${pathOf(id)}/stop`),
 
-  listConversationSources: (id: number) => listed<ConversationSource>(wrapped(get(`${pathOf(id)}/sources`))),
+  listConversationSources: (id: number) =>
+    readList<ConversationSource>(wrapped(get(`${pathOf(id)}/sources`))),
   /** These three return either the one source or all of them. */
   addConversationSource: (id: number, source: NewConversationSource) =>
     wrapped<ConversationSource | ConversationSource[]>(post(`${pathOf(id)}/sources`, source)),
@@ -369,31 +384,31 @@ export const chatApi = {
     URL.createObjectURL(await download(`${pathOf(id)}/attachments/${attachmentId}/content`)),
   getBackgroundChart: (id: number, chartKey: string) =>
     wrapped<BackgroundChartResult>(
-      get(`${pathOf(id)}/background-charts/${encodeURIComponent(chartKey)}`, background),
+      get(`${pathOf(id)}/background-charts/${encodeURIComponent(chartKey)}`, backgroundOptions),
     ),
 
-  getConversationFeedback: (id: number) => listed<MessageFeedback>(wrapped(get(`${pathOf(id)}/feedback`))),
+  getConversationFeedback: (id: number) => readList<MessageFeedback>(wrapped(get(`${pathOf(id)}/feedback`))),
   upsertMessageFeedback: (id: number, messageId: string, feedback: NewMessageFeedback) =>
     wrapped<MessageFeedback>(put(feedbackPath(id, messageId), feedback)),
   deleteMessageFeedback: (id: number, messageId: string) => wrapped(remove(feedbackPath(id, messageId))),
 
   getActivityMentions: (trainResultId: number) =>
-    listed<ActivityMention>(wrapped(get(`${CONVERSATIONS}/mentions`, { params: { trainResultId } }))),
-  getSkills: () => listed<AiSkill>(get('/ai/skills')),
+    readList<ActivityMention>(wrapped(get(`${CONVERSATIONS}/mentions`, { params: { trainResultId } }))),
+  getSkills: () => readList<AiSkill>(get('/ai/skills')),
   getMentionDirectory: () =>
-    listed<MentionTeam>(wrapped(get('/ai/mention-directory')), {
+    readList<MentionTeam>(wrapped(get('/ai/mention-directory')), {
       members: [{ namePinyin: [], remarkPinyin: [], accountNamePinyin: [] }],
     }),
-  listChatModels: () => listed<ChatModel>(wrapped(get('/langchain/models'))),
-  listCoachVoices: () => listed<CoachVoice>(wrapped(get('/ai/coach-voices'))),
+  listChatModels: () => readList<ChatModel>(wrapped(get('/langchain/models'))),
+  listCoachVoices: () => readList<CoachVoice>(wrapped(get('/ai/coach-voices'))),
   transcribeVoiceInput: (recording: Blob, fileName: string) =>
     upload<{ text: string }>('/langchain/voice-input', fileForm(recording, fileName)),
 
   listMyReadingMarks: () =>
-    listed<ReadingMark>(wrapped(get('/reading/marks/mine')), { tags: [], domains: [] }),
+    readList<ReadingMark>(wrapped(get('/reading/marks/mine')), { tags: [], domains: [] }),
   getCitationShelf: (isBackground = false) =>
-    filled<{ books: CitationShelfBook[] }>(
-      wrapped(get('/langchain/citation-shelf', isBackground ? background : undefined)),
+    readRecord<{ books: CitationShelfBook[] }>(
+      wrapped(get('/langchain/citation-shelf', isBackground ? backgroundOptions : undefined)),
       { books: [] },
     ),
   citationDigest: (citation: { conversationId: number; messageId: string; cite: string }) =>

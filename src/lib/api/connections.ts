@@ -1,5 +1,5 @@
 import { get, post, remove } from '../requests/requests'
-import { listed } from './forms'
+import { readList } from './forms'
 
 export type ApiScope = 'user:read' | 'team:read'
 
@@ -20,7 +20,7 @@ export const ACCESS_KEY_HEADER = 'X-KLVR-Access-Key'
 
 /** Keys with which the runner's own scripts read the public API. */
 export const publicApiKeyApi = {
-  list: () => listed<PublicApiKey>(get('/public-api/keys'), { scopes: [] }),
+  list: () => readList<PublicApiKey>(get('/public-api/keys'), { scopes: [] }),
   /** The only answer that holds the key itself */
   create: (name: string, scopes: ApiScope[]) => post<{ key: string }>('/public-api/keys', { name, scopes }),
   revoke: (keyId: number) => remove(`/public-api/keys/${keyId}`),

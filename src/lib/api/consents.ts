@@ -1,4 +1,4 @@
-import { background, get, post } from '../requests/requests'
+import { backgroundOptions, get, post } from '../requests/requests'
 
 export type ConsentType = 'USER_AGREEMENT' | 'PRIVACY_POLICY' | 'AI_DATA_PROCESSING'
 export type ConsentClient = 'ANDROID' | 'IOS' | 'MINIPROGRAM' | 'WEB'
@@ -11,7 +11,7 @@ export interface ConsentStatus {
 }
 
 export const consentApi = {
-  status: () => get<ConsentStatus>('/user/consents', background),
+  status: () => get<ConsentStatus>('/user/consents', backgroundOptions),
   record: (type: ConsentType, version: string, granted: boolean, client: ConsentClient) =>
     post<ConsentStatus>('/user/consents', { type, version, granted, client }),
 }

@@ -1,11 +1,16 @@
 import type { DateKey } from '../time'
-import { authorizationIn, LONG_SYNC, type AuthorizationAnswer, type DeviceSyncResult } from './devices'
+import {
+  LONG_SYNC_OPTIONS,
+  readAuthorizationStart,
+  type AuthorizationAnswer,
+  type DeviceSyncResult,
+} from './devices'
 import type { RequestOptions } from '../requests/http'
-import { get, post, remove, wrapped } from '../requests/requests'
-import { filled } from './forms'
+import { get, post, remove, wrapInEnvelope } from '../requests/requests'
+import { readRecord } from './forms'
 
 /** The runner's account at the maker of the watch. */
-export interface CorosSession {
+export interface CorosConnection {
   connected: boolean
   email?: string | null
   /** OAUTH: connected through the maker's own page */
@@ -47,19 +52,20 @@ const PLAN_IMPORT = '/coros/plan-import'
 
 /** The endpoints may answer without an envelope. */
 export const corosApi = {
-  getSessionStatus: (options?: RequestOptions) => wrapped<CorosSession>(get('/coros/session', options)),
-  getOAuthUrl: (webHost?: string) => authorizationIn(get('/coros/oauth/url', { params: { webHost } })),
+  getSessionStatus: (options?: RequestOptions) =>
+    wrapInEnvelope<CorosConnection>(get('/coros/session', options)),
+  getOAuthUrl: (webHost?: string) => readAuthorizationStart(get('/coros/oauth/url', { params: { webHost } })),
   /** Also imports the first activities */
   completeOAuthCallback: (answer: AuthorizationAnswer) =>
-    wrapped<{ imported?: number } | null>(post('/coros/oauth/callback', answer, LONG_SYNC)),
-  sync: () => wrapped<DeviceSyncResult>(post('/coros/sync', undefined, LONG_SYNC)),
-  disconnect: () => wrapped(remove('/coros/session')),
+    wrapInEnvelope<{ imported?: number } | null>(post('/coros/oauth/callback', answer, LONG_SYNC_OPTIONS)),
+  sync: () => wrapInEnvelope<DeviceSyncResult>(post('/coros/sync', undefined, LONG_SYNC_OPTIONS)),
+  disconnect: () => wrapInEnvelope(remove('/coros/session')),
   planImportStatus: (from: DateKey, to: DateKey) =>
-    filled<CorosImportStatus>(wrapped(get(PLAN_IMPORT, { params: { from, to } })), { items: [] }),
+    readRecord<CorosImportStatus>(wrapInEnvelope(get(PLAN_IMPORT, { params: { from, to } })), { items: [] }),
   /** Without ids, it sends everything in the range that isn't in the watch's calendar yet. */
   startPlanImport: (request: { from: DateKey; to: DateKey; trainSetIds?: number[] }) =>
-    filled<CorosImportStatus>(wrapped(post(PLAN_IMPORT, request)), { items: [] }),
+    readRecord<CorosImportStatus>(wrapInEnvelope(post(PLAN_IMPORT, request)), { items: [] }),
   /** A workout that the coach has prepared; the token identifies it. */
   sendScheduledWorkout: (draftToken: string) =>
-    wrapped<CorosWorkoutSendResult | null>(post('/coros/scheduled-workouts', { draftToken })),
+    wrapInEnvelope<CorosWorkoutSendResult | null>(post('/coros/scheduled-workouts', { draftToken })),
 }

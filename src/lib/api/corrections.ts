@@ -1,5 +1,5 @@
 import { get, post } from '../requests/requests'
-import { filled } from './forms'
+import { readRecord } from './forms'
 
 /** What the runner corrects in a recorded run. The watch's own record is kept, and a revert restores it. */
 
@@ -179,30 +179,41 @@ const CORRECTION = { spec: GROUPS, preview: PREVIEW }
 /** A correction can also be a draft of the coach. */
 export const corrections = {
   getLapCorrectionState: (id: number) =>
-    filled<LapCorrectionState>(get(`/statistic/train/${id}/lap-correction`), {
+    readRecord<LapCorrectionState>(get(`/statistic/train/${id}/lap-correction`), {
       suggestedPreview: PREVIEW,
       applied: CORRECTION,
     }),
   /** Which laps were run as these reps */
   matchLapReps: (id: number, reps: readonly LapRepGroup[]) =>
-    filled<LapRepMatching>(post(`/statistic/train/${id}/lap-correction/preview`, { reps }), { matches: [] }),
+    readRecord<LapRepMatching>(post(`/statistic/train/${id}/lap-correction/preview`, { reps }), {
+      matches: [],
+    }),
   previewLapCorrection: (id: number, correction: LapCorrectionSpec) =>
-    filled<LapCorrectionPreview>(post(`/statistic/train/${id}/lap-correction/preview`, correction), PREVIEW),
+    readRecord<LapCorrectionPreview>(
+      post(`/statistic/train/${id}/lap-correction/preview`, correction),
+      PREVIEW,
+    ),
   applyLapCorrection: (id: number, correction: LapCorrectionSpec & Acknowledgement) =>
-    filled<LapCorrectionRecord>(post(`/statistic/train/${id}/lap-corrections`, correction), CORRECTION),
+    readRecord<LapCorrectionRecord>(post(`/statistic/train/${id}/lap-corrections`, correction), CORRECTION),
   getLapCorrection: (correctionId: number) =>
-    filled<LapCorrectionRecord>(get(`/statistic/train/lap-corrections/${correctionId}`), CORRECTION),
+    readRecord<LapCorrectionRecord>(get(`/statistic/train/lap-corrections/${correctionId}`), CORRECTION),
   applyLapCorrectionDraft: (correctionId: number, acknowledgedLapNumbers: number[] = []) =>
-    filled<LapCorrectionRecord>(
+    readRecord<LapCorrectionRecord>(
       post(`/statistic/train/lap-corrections/${correctionId}/apply`, {
         acknowledgedLapNumbers,
       }),
       CORRECTION,
     ),
   revertLapCorrection: (correctionId: number) =>
-    filled<LapCorrectionRecord>(post(`/statistic/train/lap-corrections/${correctionId}/revert`), CORRECTION),
+    readRecord<LapCorrectionRecord>(
+      post(`/statistic/train/lap-corrections/${correctionId}/revert`),
+      CORRECTION,
+    ),
   discardLapCorrection: (correctionId: number) =>
-    filled<LapCorrectionRecord>(post(`/statistic/train/lap-corrections/${correctionId}/discard`), CORRECTION),
+    readRecord<LapCorrectionRecord>(
+      post(`/statistic/train/lap-corrections/${correctionId}/discard`),
+      CORRECTION,
+    ),
 
   getHeartRateCorrectionState: (id: number) =>
     get<HeartRateCorrectionState>(`/statistic/train/${id}/heart-rate-correction`),

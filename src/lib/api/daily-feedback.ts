@@ -1,8 +1,8 @@
 import type { DateKey } from '../time'
-import { background, get } from '../requests/requests'
+import { backgroundOptions, get } from '../requests/requests'
 
 /** How the runner's days felt; the answer is read by `feedbackItemsOf`. */
 export const feedbackApi = {
   query: (range: { dateFrom: DateKey; dateTo: DateKey }) =>
-    get<unknown>('/statistic/feedback/query', { params: range, ...background }),
+    get<unknown>('/statistic/feedback/query', { params: range, ...backgroundOptions }),
 }

@@ -1,7 +1,7 @@
 import type { DateKey } from '../time'
-import { filled, readAs } from './forms'
+import { convertAnswer, readRecord } from './forms'
 import type { Listless } from '../requests/lists'
-import { get, post, remove, wrapped } from '../requests/requests'
+import { get, post, remove, wrapInEnvelope } from '../requests/requests'
 
 /** Watches and health services that send the runner's training by themselves. */
 
@@ -77,12 +77,12 @@ export interface HealthSyncStatus {
 }
 
 /** For requests that import activities before they answer */
-export const LONG_SYNC = { timeout: 180_000 }
+export const LONG_SYNC_OPTIONS = { timeout: 180_000 }
 
 /** The address is in one of two fields. */
-export const authorizationIn = (answer: Promise<unknown>) =>
-  readAs(
-    wrapped<(Partial<AuthorizationStart> & { url?: string }) | null>(answer),
+export const readAuthorizationStart = (answer: Promise<unknown>) =>
+  convertAnswer(
+    wrapInEnvelope<(Partial<AuthorizationStart> & { url?: string }) | null>(answer),
     (start): AuthorizationStart => ({
       authUrl: start?.authUrl ?? start?.url ?? '',
       state: start?.state ?? '',
@@ -90,17 +90,18 @@ export const authorizationIn = (answer: Promise<unknown>) =>
   )
 
 const bindingAt = <Binding extends Listless<Binding>>(vendor: string) => ({
-  getBindStatus: () => wrapped<Binding>(get(`/${vendor}/status`)),
-  getOAuthUrl: (webHost?: string) => authorizationIn(get(`/${vendor}/oauth/url`, { params: { webHost } })),
-  unbind: (deleteData = false) => wrapped(remove(`/${vendor}/unbind`, { params: { deleteData } })),
+  getBindStatus: () => wrapInEnvelope<Binding>(get(`/${vendor}/status`)),
+  getOAuthUrl: (webHost?: string) =>
+    readAuthorizationStart(get(`/${vendor}/oauth/url`, { params: { webHost } })),
+  unbind: (deleteData = false) => wrapInEnvelope(remove(`/${vendor}/unbind`, { params: { deleteData } })),
 })
 
 const partnerAt = (vendor: string) => ({
   ...bindingAt<PartnerBinding>(vendor),
   completeOAuthCallback: ({ code }: AuthorizationAnswer) =>
-    wrapped(post(`/${vendor}/oauth/callback`, { code })),
+    wrapInEnvelope(post(`/${vendor}/oauth/callback`, { code })),
   /** `started` is false if a sync is running already. */
-  sync: () => wrapped<{ started?: boolean } | null>(post(`/${vendor}/sync`)),
+  sync: () => wrapInEnvelope<{ started?: boolean } | null>(post(`/${vendor}/sync`)),
 })
 
 export const suuntoApi = partnerAt('suunto')
@@ -109,46 +110,50 @@ export const polarApi = partnerAt('polar')
 
 export const huaweiApi = {
   ...bindingAt<HuaweiBinding>('huawei'),
-  completeOAuthCallback: (answer: AuthorizationAnswer) => wrapped(post('/huawei/oauth/callback', answer)),
-  sync: () => wrapped<DeviceSyncResult>(post('/huawei/sync', undefined, LONG_SYNC)),
+  completeOAuthCallback: (answer: AuthorizationAnswer) =>
+    wrapInEnvelope(post('/huawei/oauth/callback', answer)),
+  sync: () => wrapInEnvelope<DeviceSyncResult>(post('/huawei/sync', undefined, LONG_SYNC_OPTIONS)),
 }
 
 export const garminApi = {
-  getBindStatus: () => wrapped<GarminBinding>(get('/garmin/status')),
+  getBindStatus: () => wrapInEnvelope<GarminBinding>(get('/garmin/status')),
   getOAuthUrl: (webHost?: string, region: GarminRegion = 'GLOBAL') =>
-    authorizationIn(get('/garmin/oauth/url', { params: { webHost, region } })),
-  completeOAuthCallback: (answer: AuthorizationAnswer) => wrapped(post('/garmin/oauth/callback', answer)),
-  unbind: () => wrapped(remove('/garmin/unbind')),
+    readAuthorizationStart(get('/garmin/oauth/url', { params: { webHost, region } })),
+  completeOAuthCallback: (answer: AuthorizationAnswer) =>
+    wrapInEnvelope(post('/garmin/oauth/callback', answer)),
+  unbind: () => wrapInEnvelope(remove('/garmin/unbind')),
 }
 
 const UPLOAD = { timeout: 60_000 }
 
 /** The phone reads the records, and they are sent on unchanged. */
 export const appleHealthApi = {
-  getStatus: () => wrapped<AppleHealthBinding>(get('/apple-health/status')),
-  bind: () => wrapped<AppleHealthBinding>(post('/apple-health/bind')),
-  unbind: () => wrapped(remove('/apple-health/unbind')),
+  getStatus: () => wrapInEnvelope<AppleHealthBinding>(get('/apple-health/status')),
+  bind: () => wrapInEnvelope<AppleHealthBinding>(post('/apple-health/bind')),
+  unbind: () => wrapInEnvelope(remove('/apple-health/unbind')),
   /** Which of the phone's workouts the service wants */
   planWorkouts: (workouts: { uuid: string; startTimeMillis: number; sourceBundleId?: string }[]) =>
-    filled<{ skipped: unknown[]; upload: string[] }>(
-      wrapped(post('/apple-health/workouts/plan', { workouts })),
+    readRecord<{ skipped: unknown[]; upload: string[] }>(
+      wrapInEnvelope(post('/apple-health/workouts/plan', { workouts })),
       { skipped: [], upload: [] },
     ),
   uploadWorkout: (workout: object) =>
-    wrapped<{ status: string }>(post('/apple-health/workouts', workout, UPLOAD)),
+    wrapInEnvelope<{ status: string }>(post('/apple-health/workouts', workout, UPLOAD)),
   uploadDaily: (daily: object) =>
-    wrapped<{ sleepDays?: number; restingHeartRateDays?: number; hrvDays?: number }>(
+    wrapInEnvelope<{ sleepDays?: number; restingHeartRateDays?: number; hrvDays?: number }>(
       post('/apple-health/daily', daily, UPLOAD),
     ),
 }
 
 /** A mini-program can't show a vendor's page. A ticket lets the runner continue in the phone's browser. */
 export const deviceBindingHandoffApi = {
-  issue: (vendor: string) => wrapped<{ ticket: string }>(post('/device-binding/handoff', { vendor })),
+  issue: (vendor: string) => wrapInEnvelope<{ ticket: string }>(post('/device-binding/handoff', { vendor })),
   start: (ticket: string, webHost?: string) =>
-    wrapped<AuthorizationStart & { vendor: string }>(
+    wrapInEnvelope<AuthorizationStart & { vendor: string }>(
       post('/device-binding/handoff/start', { ticket, webHost }),
     ),
   complete: (answer: AuthorizationAnswer & { ticket: string }) =>
-    wrapped<{ imported?: number } | null>(post('/device-binding/handoff/complete', answer, LONG_SYNC)),
+    wrapInEnvelope<{ imported?: number } | null>(
+      post('/device-binding/handoff/complete', answer, LONG_SYNC_OPTIONS),
+    ),
 }

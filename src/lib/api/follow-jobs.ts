@@ -1,4 +1,4 @@
-import { alarm } from '../alarm'
+import { restartableTimer } from '../alarm'
 import { API_BASE_URL } from '../host/api-base'
 import { businessCodeOf, unwrapEnvelope } from '../requests/envelope'
 import { readEvents } from '../requests/events'
@@ -26,7 +26,7 @@ const ENDS: Record<string, 'finished' | 'failed' | 'canceled'> = {
 }
 
 /** How a job ended; null while it hasn't */
-export const jobEnd = (status: string | null | undefined) => ENDS[status?.toUpperCase() ?? ''] ?? null
+export const jobOutcome = (status: string | null | undefined) => ENDS[status?.toUpperCase() ?? ''] ?? null
 
 interface JobListener {
   /** Events that are new since the last call */
@@ -79,7 +79,7 @@ export function followJob(id: string, { onEvents, onStatus, onEnd, onRefused }: 
       refused = 0
       const data = typeof answer === 'string' ? { status: answer } : answer
       const wasRead = await readNewEvents()
-      if (!jobEnd(data.status)) updateStatus(data)
+      if (!jobOutcome(data.status)) updateStatus(data)
       else if (wasRead || missed === MOST_MISSED) end(data)
       else missed += 1
       return true
@@ -124,7 +124,7 @@ export function followJob(id: string, { onEvents, onStatus, onEnd, onRefused }: 
     mayStream = false
     streams += 1
     stream = new AbortController()
-    const silence = alarm(SILENCE_MS, () => stream?.abort())
+    const silence = restartableTimer(SILENCE_MS, () => stream?.abort())
     try {
       const since = lastEventId ? `?afterSeq=${lastEventId}` : ''
       const response = await sessionFetchQuiet(
@@ -141,7 +141,7 @@ export function followJob(id: string, { onEvents, onStatus, onEnd, onRefused }: 
         // `readEvents` repeats the last id if an event has none.
         const news = readJobNews(frame.id === lastFrame ? { ...frame, id: '' } : frame)
         lastFrame = frame.id
-        if (!isFollowed || !news || jobEnd(news.status?.status)) break
+        if (!isFollowed || !news || jobOutcome(news.status?.status)) break
         reportEvents(news.events)
         if (news.status) updateStatus(news.status)
         else if (news.events.length && now.status === 'QUEUED') updateStatus({ status: 'RUNNING' })

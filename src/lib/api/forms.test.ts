@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { EMPTY_ANSWER, type ApiEnvelope } from '../requests/envelope'
-import { filled, listed } from './forms'
+import { readList, readRecord } from './forms'
 
 const answered = async <T>(data: T, code = 200): Promise<ApiEnvelope<T>> => ({ code, data })
 
@@ -12,18 +12,18 @@ test.each([
   [null, []],
   [undefined, []],
 ])('the data %j is read as the list %j', async (data, list) => {
-  expect((await listed(answered(data))).data).toEqual(list)
+  expect((await readList(answered(data))).data).toEqual(list)
   const record = { name: '晨跑', days: data as unknown[] }
-  expect((await filled<{ days: unknown[] }>(answered(record), { days: [] })).data).toEqual({
+  expect((await readRecord<{ days: unknown[] }>(answered(record), { days: [] })).data).toEqual({
     name: '晨跑',
     days: list,
   })
 })
 
 test('refusals, empty answers and missing records stay as they are', async () => {
-  expect(await listed(answered(null, 403))).toEqual({ code: 403, data: null })
-  expect(await listed(Promise.resolve(EMPTY_ANSWER))).toBe(EMPTY_ANSWER)
-  expect((await filled<{ days: number[] } | null>(answered(null), { days: [] })).data).toBeNull()
+  expect(await readList(answered(null, 403))).toEqual({ code: 403, data: null })
+  expect(await readList(Promise.resolve(EMPTY_ANSWER))).toBe(EMPTY_ANSWER)
+  expect((await readRecord<{ days: number[] } | null>(answered(null), { days: [] })).data).toBeNull()
 })
 
 interface Group {
@@ -36,13 +36,13 @@ const GROUP = { userIds: [], 'notes?': [{ readers: [] }] } as const
 test('missing lists within records are added, except for one whose absence means something', async () => {
   const sent = [{ name: '快组' }, { name: '慢组', userIds: [7], notes: [{}] }, null]
   const read = [{ name: '快组', userIds: [] }, { name: '慢组', userIds: [7], notes: [{ readers: [] }] }, null]
-  expect((await listed<Group>(answered(sent), GROUP)).data).toEqual(read)
+  expect((await readList<Group>(answered(sent), GROUP)).data).toEqual(read)
   expect(
-    (await filled<{ groups: Group[] }>(answered({ groups: sent }), { groups: [GROUP] })).data.groups,
+    (await readRecord<{ groups: Group[] }>(answered({ groups: sent }), { groups: [GROUP] })).data.groups,
   ).toEqual(read)
 })
 
 test('records that have all their lists aren’t copied', async () => {
   const sent = [{ name: '慢组', userIds: [7] }]
-  expect((await listed<Group>(answered(sent), GROUP)).data).toBe(sent)
+  expect((await readList<Group>(answered(sent), GROUP)).data).toBe(sent)
 })

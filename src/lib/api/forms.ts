@@ -20,7 +20,7 @@ export function listOf<T extends Listless<T>>(data: unknown): T[] {
 type Answer<T> = Promise<ApiEnvelope<T>>
 
 /** Converts the data of a successful answer. Refusals and empty answers stay as they are. */
-export async function readAs<From, To>(answer: Answer<From>, read: (data: From) => To): Answer<To> {
+export async function convertAnswer<From, To>(answer: Answer<From>, read: (data: From) => To): Answer<To> {
   const envelope = await answer
   if (envelope.code !== 200 || envelope === EMPTY_ANSWER) return envelope as ApiEnvelope<never>
   return { ...envelope, data: read(envelope.data) }
@@ -47,11 +47,11 @@ function fill(value: unknown, lists: EmptyLists): unknown {
 }
 
 /** Adds the lists that the service left out. A record that has them all isn't copied. */
-export const withLists = <T>(value: unknown, lists: Lists<T>) => fill(value, lists as EmptyLists) as T
+export const addMissingLists = <T>(value: unknown, lists: Lists<T>) => fill(value, lists as EmptyLists) as T
 
-export const filled = <T>(answer: Answer<unknown>, lists: Lists<T>) =>
-  readAs(answer, (data) => withLists<T>(data, lists))
+export const readRecord = <T>(answer: Answer<unknown>, lists: Lists<T>) =>
+  convertAnswer(answer, (data) => addMissingLists<T>(data, lists))
 
 /** For an answer that is a list; `lists` names the lists within its records, if they have some. */
-export const listed = <T>(answer: Answer<unknown>, ...lists: Lists<T[]>) =>
-  readAs(answer, (data) => fill(data, lists) as T[])
+export const readList = <T>(answer: Answer<unknown>, ...lists: Lists<T[]>) =>
+  convertAnswer(answer, (data) => fill(data, lists) as T[])

@@ -1,9 +1,9 @@
 import { isRecord, recordsIn } from '../checks'
 import type { ApiEnvelope } from '../requests/envelope'
-import { background, get, post, put, remove, upload } from '../requests/requests'
-import { filled, listed, readAs } from './forms'
+import { backgroundOptions, get, post, put, remove, upload } from '../requests/requests'
+import { convertAnswer, readList, readRecord } from './forms'
 import {
-  MESSAGE_LISTS,
+  EMPTY_MESSAGE_LISTS,
   type ChatSticker,
   type DirectMessage,
   type InviteResponse,
@@ -15,7 +15,7 @@ import type { ObjectRef, TrainResultItem, TrainSet } from './records'
 /** All cache keys about friends begin with it: who is one, messages, and runs together. */
 export const friendsKey = ['friends'] as const
 
-export type Relation = 'FRIEND' | 'OUTGOING' | 'INCOMING'
+export type FriendRelation = 'FRIEND' | 'OUTGOING' | 'INCOMING'
 
 export interface FriendPerson {
   user: {
@@ -26,7 +26,7 @@ export interface FriendPerson {
     avatarObject?: ObjectRef | null
   }
   /** Missing if there is neither a friendship nor a request; `OUTGOING` is the runner's own request. */
-  relation?: Relation | null
+  relation?: FriendRelation | null
   /** The runner's own name for them */
   remark?: string | null
   sharedTeams?: readonly string[]
@@ -150,7 +150,7 @@ interface AttachmentDetails {
   onProgress?: (fraction: number) => void
 }
 
-const ENTRIES = [{ lastMessage: MESSAGE_LISTS }] as const
+const ENTRIES = [{ lastMessage: EMPTY_MESSAGE_LISTS }] as const
 
 const talk = (userId: number) => `/direct-messages/${userId}`
 /** Entries without a person are left out, so that the rest of the list can be shown. */
@@ -169,12 +169,12 @@ function withPeople({ friends, others, incoming, outgoing, ...rest }: FriendsOve
 }
 
 const message = (id: number) => `/direct-messages/messages/${id}`
-const messageIn = (answer: Promise<ApiEnvelope>) => filled<DirectMessage>(answer, MESSAGE_LISTS)
+const messageIn = (answer: Promise<ApiEnvelope>) => readRecord<DirectMessage>(answer, EMPTY_MESSAGE_LISTS)
 
 export const friendsApi = {
   overview: () =>
-    readAs(
-      filled<FriendsOverview>(get('/friends', background), {
+    convertAnswer(
+      readRecord<FriendsOverview>(get('/friends', backgroundOptions), {
         friends: ENTRIES,
         'others?': ENTRIES,
         incoming: [],
@@ -182,11 +182,11 @@ export const friendsApi = {
       }),
       (overview) => overview && withPeople(overview),
     ),
-  search: (q: string) => listed<FriendPerson>(get('/friends/search', { params: { q } })),
-  suggestions: () => listed<FriendPerson>(get('/friends/suggestions', background)),
+  search: (q: string) => readList<FriendPerson>(get('/friends/search', { params: { q } })),
+  suggestions: () => readList<FriendPerson>(get('/friends/suggestions', backgroundOptions)),
   request: (userId: number, text?: string) =>
-    post<{ relation: Relation }>(`/friends/${userId}/request`, { message: text }),
-  accept: (userId: number) => post<{ relation: Relation }>(`/friends/${userId}/accept`),
+    post<{ relation: FriendRelation }>(`/friends/${userId}/request`, { message: text }),
+  accept: (userId: number) => post<{ relation: FriendRelation }>(`/friends/${userId}/accept`),
   /** Ends a friendship, or removes a request in either direction */
   remove: (userId: number) => remove(`/friends/${userId}`),
   setRemark: (userId: number, remark: string) =>
@@ -194,22 +194,22 @@ export const friendsApi = {
   getSettings: () => get<FriendSettings>('/friends/settings'),
   updateSettings: (changes: Partial<FriendSettings>) => put<FriendSettings>('/friends/settings', changes),
   profile: (userId: number) => get<FriendProfile>(`/friends/${userId}/profile`),
-  myRecentActivities: () => listed<RecentActivity>(get('/friends/my-recent-activities')),
-  runTogether: () => listed<RunTogether>(get('/friends/run-together', background)),
+  myRecentActivities: () => readList<RecentActivity>(get('/friends/my-recent-activities')),
+  runTogether: () => readList<RunTogether>(get('/friends/run-together', backgroundOptions)),
 
   messages: (userId: number, before?: number, options: { background?: boolean } = {}) =>
-    filled<DirectConversationPage>(
-      get(talk(userId), { params: { before }, ...(options.background && background) }),
-      { messages: [MESSAGE_LISTS] },
+    readRecord<DirectConversationPage>(
+      get(talk(userId), { params: { before }, ...(options.background && backgroundOptions) }),
+      { messages: [EMPTY_MESSAGE_LISTS] },
     ),
   messagesSince: (userId: number, since: string) =>
-    filled<DirectConversationPage>(get(talk(userId), { params: { since }, ...background }), {
-      messages: [MESSAGE_LISTS],
+    readRecord<DirectConversationPage>(get(talk(userId), { params: { since }, ...backgroundOptions }), {
+      messages: [EMPTY_MESSAGE_LISTS],
     }),
   /** Returns the ids of the messages that contain the text */
   searchMessages: (userId: number, q: string) =>
-    listed<number>(get(`${talk(userId)}/search`, { params: { q } })),
-  send: (userId: number, sent: SentMessage) => messageIn(post(talk(userId), sent, background)),
+    readList<number>(get(`${talk(userId)}/search`, { params: { q } })),
+  send: (userId: number, sent: SentMessage) => messageIn(post(talk(userId), sent, backgroundOptions)),
   recall: (id: number) => messageIn(remove(message(id))),
   react: (id: number, emoji: string) => messageIn(put(`${message(id)}/reaction`, { emoji })),
   report: (id: number, report: { reason: DirectReportReason; detail?: string }) =>
@@ -224,7 +224,7 @@ export const friendsApi = {
     ),
   activityDetail: (id: number) => get<TrainResultItem>(`${message(id)}/activity`),
   planDetail: (id: number) => get<TrainSet>(`${message(id)}/plan`),
-  runInvites: () => listed<RunInvite>(get('/direct-messages/run-invites', background)),
+  runInvites: () => readList<RunInvite>(get('/direct-messages/run-invites', backgroundOptions)),
   respondInvite: (id: number, response: InviteResponse) =>
     messageIn(post(`${message(id)}/invite-response`, { response })),
 
@@ -237,12 +237,12 @@ export const friendsApi = {
       params: mediaType && { mediaType },
       asItIs: mediaType === 'FILE',
       onProgress,
-      ...background,
+      ...backgroundOptions,
     })
   },
 
   /** The runner's own stickers */
-  stickers: () => listed<ChatSticker>(get('/direct-messages/stickers')),
+  stickers: () => readList<ChatSticker>(get('/direct-messages/stickers')),
   uploadSticker(picture: Blob) {
     const form = new FormData()
     form.append('file', picture)

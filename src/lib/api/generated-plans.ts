@@ -1,9 +1,9 @@
 import type { DateKey } from '../time'
-import { listed } from './forms'
+import { readList } from './forms'
 import type { JobQueue } from './jobs'
 import type { AiPlanSession } from './plan-sessions'
 import type { TrainSetDetails } from './records'
-import { background, get, patch, post, put, remove } from '../requests/requests'
+import { backgroundOptions, get, patch, post, put, remove } from '../requests/requests'
 import { TRAINING_KEY } from './schedule'
 import { bodyKey } from './status'
 
@@ -132,9 +132,9 @@ export const planSkeletonApi = {
       request,
     ),
   queueEstimate: (reasoningEffort: string) =>
-    get<JobQueue>('/ai/plan-skeletons/queue-estimate', { params: { reasoningEffort }, ...background }),
+    get<JobQueue>('/ai/plan-skeletons/queue-estimate', { params: { reasoningEffort }, ...backgroundOptions }),
   /** The newest first */
-  listVersions: (limit?: number) => listed<PlanVersion>(get('/ai/plan-skeletons', { params: { limit } })),
+  listVersions: (limit?: number) => readList<PlanVersion>(get('/ai/plan-skeletons', { params: { limit } })),
   blockCompletion: (planId: number) =>
     get<BlockCompletion>('/ai/plan-skeletons/block-completion', { params: { planId } }),
   /** Returns the changed plan, as a record or as JSON text, and how many sessions in the calendar were updated */
@@ -173,7 +173,7 @@ export interface ConfirmedSessions {
 }
 
 /** Why applying a plan, or a part of it, can't be undone */
-export const UNDO_TEXTS = { 'generated-plan-changed-since': '有课练过或改过了，撤销不了' }
+export const UNDO_ERROR_TEXTS = { 'generated-plan-changed-since': '有课练过或改过了，撤销不了' }
 
 const pathOf = (planId: number | string) => `/ai/generated-plans/${planId}`
 
@@ -236,7 +236,7 @@ export interface AdaptivePlanState {
 
 /** Adapts the plan to what the runner has really trained. */
 export const adaptivePlanApi = {
-  current: () => get<AdaptivePlanState | null>('/ai/plan-adaptive/current', background),
+  current: () => get<AdaptivePlanState | null>('/ai/plan-adaptive/current', backgroundOptions),
   generate: () => post<AdaptivePlanState | null>('/ai/plan-adaptive/generate'),
   accept: (planId: number) =>
     post<{ changedDates?: DateKey[] | null } | null>(`/ai/plan-adaptive/${planId}/accept`),
@@ -258,7 +258,7 @@ export interface PlanProposal {
 
 export const planProposalApi = {
   list: (range: { dateFrom: DateKey; dateTo: DateKey }) =>
-    listed<PlanProposal>(get('/ai/plan-proposals', { params: range, ...background })),
+    readList<PlanProposal>(get('/ai/plan-proposals', { params: range, ...backgroundOptions })),
   confirm: (proposalId: number) => post<ConfirmedSessions>(`/ai/plan-proposals/${proposalId}/confirm`),
   discard: (proposalId: number) => remove(`/ai/plan-proposals/${proposalId}`),
   update: (proposalId: number, details: TrainSetDetails) =>

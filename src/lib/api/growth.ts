@@ -1,7 +1,7 @@
 import type { ApiEnvelope } from '../requests/envelope'
 import type { DateKey } from '../time'
 import { get, post, put } from '../requests/requests'
-import { filled } from './forms'
+import { readRecord } from './forms'
 import { TRAINING_KEY } from './schedule'
 
 export interface GrowthSnapshot {
@@ -142,7 +142,7 @@ export const growthKeys = {
 } as const
 
 const progress = (answer: Promise<ApiEnvelope>) =>
-  filled<GrowthProgress>(answer, {
+  readRecord<GrowthProgress>(answer, {
     weekTrainedDays: [],
     tasks: [],
     optionalTasks: [],

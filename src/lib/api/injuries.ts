@@ -1,6 +1,6 @@
 import type { DateKey } from '../time'
 import { get, post, put, remove } from '../requests/requests'
-import { filled, listed } from './forms'
+import { readList, readRecord } from './forms'
 import type { PainTrend } from './status'
 
 // ---- The records ----
@@ -154,7 +154,7 @@ export const injurySharingKey = [HEALTH_SHARING_KEY, 'injuries'] as const
 
 export const injuryApi = {
   listMine: (includeRecovered = true) =>
-    listed<InjuryRecord>(get('/injuries', { params: { includeRecovered } })),
+    readList<InjuryRecord>(get('/injuries', { params: { includeRecovered } })),
   create: (injury: InjuryPayload) => post<InjuryRecord>('/injuries', injury),
   detail: (injuryId: number) => get<InjuryRecord>(`/injuries/${injuryId}`),
   updateDetails: (injuryId: number, details: InjuryPayload) =>
@@ -169,9 +169,9 @@ export const injuryApi = {
   suggestion: (trainResultId: number) =>
     get<InjurySuggestion | null>('/injuries/suggestion', { params: { trainResultId } }),
 
-  sharing: () => filled<InjurySharing>(get('/injuries/sharing'), { teams: [] }),
+  sharing: () => readRecord<InjurySharing>(get('/injuries/sharing'), { teams: [] }),
   setSharing: (teamId: number, shared: boolean, scope?: string) =>
-    filled<InjurySharing>(
+    readRecord<InjurySharing>(
       put(`/team/${teamId}/health-sharing`, undefined, {
         params: { shared, scope: scope || undefined },
       }),
@@ -179,16 +179,16 @@ export const injuryApi = {
     ),
 
   teamBoard: (teamId: number) =>
-    filled<TeamInjuryBoard>(get(`/team/${teamId}/injuries`), { items: [], recentlyRecovered: [] }),
+    readRecord<TeamInjuryBoard>(get(`/team/${teamId}/injuries`), { items: [], recentlyRecovered: [] }),
   listForMember: (teamId: number, userId: number, includeRecovered = true) =>
-    listed<InjuryRecord>(
+    readList<InjuryRecord>(
       get(`/team/${teamId}/members/${userId}/injuries`, {
         params: { includeRecovered },
       }),
     ),
   createForMember: (teamId: number, userId: number, injury: InjuryPayload) =>
     post<InjuryRecord>(`/team/${teamId}/members/${userId}/injuries`, injury),
-  healthAccess: (teamId: number) => listed<HealthAccessGrant>(get(`/team/${teamId}/health-access`)),
+  healthAccess: (teamId: number) => readList<HealthAccessGrant>(get(`/team/${teamId}/health-access`)),
   setHealthAccess: (teamId: number, userId: number, allowed: boolean) =>
     put<HealthAccessGrant[] | null>(`/team/${teamId}/health-access/${userId}`, undefined, {
       params: { allowed },

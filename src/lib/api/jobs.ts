@@ -1,5 +1,5 @@
-import { background, get, put } from '../requests/requests'
-import { listed } from './forms'
+import { backgroundOptions, get, put } from '../requests/requests'
+import { readList } from './forms'
 
 /** Where a job stands in the service's queue */
 export interface JobQueue {
@@ -43,15 +43,16 @@ export interface RecentJob {
 }
 
 export const jobApi = {
-  getJobStatus: (jobId: string) => get<JobStatus | string>(`/jobs/${jobId}/status`, background),
+  getJobStatus: (jobId: string) => get<JobStatus | string>(`/jobs/${jobId}/status`, backgroundOptions),
   listJobEvents: (jobId: string, afterSeq?: number) =>
-    listed<JobEvent>(get(`/jobs/${jobId}/events`, { params: { afterSeq }, ...background })),
-  getJobResult: (jobId: string) => get<JobResult>(`/jobs/${jobId}/result`, background),
+    readList<JobEvent>(get(`/jobs/${jobId}/events`, { params: { afterSeq }, ...backgroundOptions })),
+  getJobResult: (jobId: string) => get<JobResult>(`/jobs/${jobId}/result`, backgroundOptions),
   getTrainingAnalysis: (id: number | string) =>
-    get<{ id?: number; analysisResultJson?: unknown }>(`/ai/training-analyses/${id}`, background),
+    get<{ id?: number; analysisResultJson?: unknown }>(`/ai/training-analyses/${id}`, backgroundOptions),
   /** Why it failed; some services send the record itself. */
-  getJobError: (jobId: string) => get<{ errorJson?: unknown } | null>(`/jobs/${jobId}/error`, background),
+  getJobError: (jobId: string) =>
+    get<{ errorJson?: unknown } | null>(`/jobs/${jobId}/error`, backgroundOptions),
   cancelJob: (jobId: string) => put<JobStatus>(`/jobs/${jobId}/cancel`),
   listRecentJobs: (jobType: string, limit = 5) =>
-    listed<RecentJob>(get('/jobs', { params: { jobType, limit } })),
+    readList<RecentJob>(get('/jobs', { params: { jobType, limit } })),
 }

@@ -1,5 +1,5 @@
-import { get, post, upload, wrapped } from '../requests/requests'
-import { listed } from './forms'
+import { get, post, upload, wrapInEnvelope } from '../requests/requests'
+import { readList } from './forms'
 
 /** What runners suggest for the coach's knowledge base; its editors check it first. */
 export interface KbRecommendation {
@@ -15,7 +15,9 @@ const FETCHED = { timeout: 90_000 }
 
 export const kbRecommendApi = {
   link: (url: string, note: string) =>
-    wrapped<KbRecommendation | null>(post('/kb/recommendations/link', { url, note: note || null }, FETCHED)),
+    wrapInEnvelope<KbRecommendation | null>(
+      post('/kb/recommendations/link', { url, note: note || null }, FETCHED),
+    ),
   file(file: File, note: string) {
     const form = new FormData()
     form.append('file', file, file.name)
@@ -23,8 +25,8 @@ export const kbRecommendApi = {
     return upload<KbRecommendation | null>('/kb/recommendations/file', form, { timeout: 120_000 })
   },
   upload: (uploadId: number, note: string) =>
-    wrapped<KbRecommendation | null>(
+    wrapInEnvelope<KbRecommendation | null>(
       post('/kb/recommendations/upload', { uploadId, note: note || null }, FETCHED),
     ),
-  mine: () => listed<KbRecommendation>(wrapped(get('/kb/recommendations'))),
+  mine: () => readList<KbRecommendation>(wrapInEnvelope(get('/kb/recommendations'))),
 }

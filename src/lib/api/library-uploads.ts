@@ -1,5 +1,5 @@
-import { background, download, get, post, put, upload, wrapped } from '../requests/requests'
-import { filled } from './forms'
+import { backgroundOptions, download, get, post, put, upload, wrapInEnvelope } from '../requests/requests'
+import { readRecord } from './forms'
 import type { BookProgress } from './library'
 
 /** Books that runners have uploaded: private, or shared with teams */
@@ -64,7 +64,8 @@ const LONG = { timeout: 120_000 }
 const one = (id: number) => `/library/uploads/${id}`
 
 export const libraryUploadApi = {
-  list: () => filled<UploadList | null>(wrapped(get('/library/uploads')), { mine: [BOOK], shared: [BOOK] }),
+  list: () =>
+    readRecord<UploadList | null>(wrapInEnvelope(get('/library/uploads')), { mine: [BOOK], shared: [BOOK] }),
   upload(file: File, { title, author, teamIds }: SentBook, onProgress?: (share: number) => unknown) {
     const form = new FormData()
     form.append('file', file, file.name)
@@ -74,14 +75,19 @@ export const libraryUploadApi = {
     return upload('/library/uploads', form, { ...LONG, onProgress })
   },
   detail: (id: number) =>
-    filled<UploadDetail | null>(wrapped(get(one(id), background)), { book: BOOK, chapters: [] }),
+    readRecord<UploadDetail | null>(wrapInEnvelope(get(one(id), backgroundOptions)), {
+      book: BOOK,
+      chapters: [],
+    }),
   /** A chapter may be as long as the whole file, so it has a long timeout. */
   chapter: (id: number, index: number) =>
-    wrapped<UploadChapterText | null>(get(`${one(id)}/chapter`, { params: { index }, ...LONG })),
-  pageImage: (id: number, page: number) => download(`${one(id)}/pages/${page}`, background),
+    wrapInEnvelope<UploadChapterText | null>(get(`${one(id)}/chapter`, { params: { index }, ...LONG })),
+  pageImage: (id: number, page: number) => download(`${one(id)}/pages/${page}`, backgroundOptions),
   recognizePage: (id: number, page: number) =>
-    wrapped<{ text?: string | null } | null>(post(`${one(id)}/pages/${page}/recognize`, undefined, LONG)),
-  setTeams: (id: number, teamIds: readonly number[]) => wrapped(put(`${one(id)}/teams`, { teamIds })),
-  remove: (id: number) => wrapped(post(`${one(id)}/remove`)),
-  analyze: (id: number) => wrapped(post(`${one(id)}/analyze`)),
+    wrapInEnvelope<{ text?: string | null } | null>(
+      post(`${one(id)}/pages/${page}/recognize`, undefined, LONG),
+    ),
+  setTeams: (id: number, teamIds: readonly number[]) => wrapInEnvelope(put(`${one(id)}/teams`, { teamIds })),
+  remove: (id: number) => wrapInEnvelope(post(`${one(id)}/remove`)),
+  analyze: (id: number) => wrapInEnvelope(post(`${one(id)}/analyze`)),
 }

@@ -1,8 +1,8 @@
 import { rememberSourceTitles } from '../source-titles'
 import type { ApiEnvelope } from '../requests/envelope'
-import { filled, listed } from './forms'
+import { readList, readRecord } from './forms'
 import type { ObjectRef } from './records'
-import { background, get, post, wrapped } from '../requests/requests'
+import { backgroundOptions, get, post, wrapInEnvelope } from '../requests/requests'
 
 /** The running library. Every request identifies a book by its title. */
 
@@ -206,11 +206,11 @@ function rememberTitles<T>(answer: ApiEnvelope<T>, booksOf: (data: T) => unknown
 
 const listBooks = async (text = '', mine = false, isBackground = false) =>
   rememberTitles(
-    await filled<{ books: LibraryBookSummary[]; total: number }>(
-      wrapped(
+    await readRecord<{ books: LibraryBookSummary[]; total: number }>(
+      wrapInEnvelope(
         get('/library', {
           params: { q: text || undefined, mine: mine || undefined },
-          ...(isBackground && background),
+          ...(isBackground && backgroundOptions),
         }),
       ),
       { books: [] },
@@ -223,60 +223,72 @@ export const libraryApi = {
   books: (text = '', mine = false) => listBooks(text, mine),
   forMyTraining: async () =>
     rememberTitles(
-      await filled<TrainingReadings | null>(wrapped(get('/library/for-my-training', background)), {
-        picks: [],
-      }),
+      await readRecord<TrainingReadings | null>(
+        wrapInEnvelope(get('/library/for-my-training', backgroundOptions)),
+        {
+          picks: [],
+        },
+      ),
       (data) => data?.picks,
     ),
   book: async (title: string) =>
     rememberTitles(
-      await filled<LibraryBookDetail | null>(wrapped(get('/library/book', { params: { title } })), {
-        chapters: [],
-      }),
+      await readRecord<LibraryBookDetail | null>(
+        wrapInEnvelope(get('/library/book', { params: { title } })),
+        {
+          chapters: [],
+        },
+      ),
       (book) => book && [book],
     ),
   chapter: (title: string, index: number) =>
-    wrapped<{ analysis?: string | null }>(get('/library/chapter', { params: { title, index } })),
+    wrapInEnvelope<{ analysis?: string | null }>(get('/library/chapter', { params: { title, index } })),
   asks: (title: string) =>
-    listed<BookAskRecord>(wrapped(get('/library/book/asks', { params: { title } })), { uses: [] }),
-  setShelf: (title: string, on: boolean) => wrapped(post(`/library/shelf${on ? '' : '/remove'}`, { title })),
-  saveProgress: (progress: SentProgress) => wrapped(post('/library/progress', progress, background)),
+    readList<BookAskRecord>(wrapInEnvelope(get('/library/book/asks', { params: { title } })), { uses: [] }),
+  setShelf: (title: string, on: boolean) =>
+    wrapInEnvelope(post(`/library/shelf${on ? '' : '/remove'}`, { title })),
+  saveProgress: (progress: SentProgress) =>
+    wrapInEnvelope(post('/library/progress', progress, backgroundOptions)),
   vote: (vote: { title: string; chapter: number | null; vote: 1 | 0 | -1; reason: string | null }) =>
-    wrapped<{ rewriting?: boolean } | null>(post('/library/vote', vote)),
-  topics: () => listed<LibraryHotTopic>(wrapped(get('/library/topics')), { titles: [] }),
+    wrapInEnvelope<{ rewriting?: boolean } | null>(post('/library/vote', vote)),
+  topics: () => readList<LibraryHotTopic>(wrapInEnvelope(get('/library/topics')), { titles: [] }),
   topic: (key: string) =>
-    filled<LibraryTopicCard>(wrapped(get('/library/topic', { params: { key } })), {
+    readRecord<LibraryTopicCard>(wrapInEnvelope(get('/library/topic', { params: { key } })), {
       sources: [],
       'disputes?': [{ sides: [] }],
     }),
   crowdTag: (title: string, chapter?: number | null) =>
-    wrapped<CrowdTagRecord | null>(
-      get('/library/crowd/tag', { params: { title, chapter: chapter ?? undefined }, ...background }),
+    wrapInEnvelope<CrowdTagRecord | null>(
+      get('/library/crowd/tag', { params: { title, chapter: chapter ?? undefined }, ...backgroundOptions }),
     ),
   crowdTagAnswer: (answer: {
     title: string
     chapter: number | null
     answer: CrowdTagAnswer
     picks?: string[]
-  }) => wrapped<Pick<CrowdTagRecord, 'confirmed'> | null>(post('/library/crowd/tag', answer)),
+  }) => wrapInEnvelope<Pick<CrowdTagRecord, 'confirmed'> | null>(post('/library/crowd/tag', answer)),
   crowdTerm: (text: string) =>
-    wrapped<CrowdTerm | null>(get('/library/crowd/term', { params: { q: text }, ...background })),
+    wrapInEnvelope<CrowdTerm | null>(
+      get('/library/crowd/term', { params: { q: text }, ...backgroundOptions }),
+    ),
   crowdTermAnswer: (answer: { phrase: string; topicKey: string; yes: boolean }) =>
-    wrapped<{ learned?: boolean } | null>(post('/library/crowd/term', answer)),
+    wrapInEnvelope<{ learned?: boolean } | null>(post('/library/crowd/term', answer)),
 }
 
 /** `bookKey` comes from `bookKeyOf`. */
 export const fetchTeamRecommends = (bookKey: string, chapter?: number | null) =>
-  listed<TeamRecommendItem>(
-    wrapped(
+  readList<TeamRecommendItem>(
+    wrapInEnvelope(
       get('/library/team-recommends', {
         params: { book: bookKey, chapter: chapter ?? undefined },
-        ...background,
+        ...backgroundOptions,
       }),
     ),
   )
 
 export const fetchTeamRecommendFeed = (limit?: number) =>
-  listed<TeamRecommendItem>(
-    wrapped(get('/library/team-recommends/feed', { params: { limit: limit || undefined }, ...background })),
+  readList<TeamRecommendItem>(
+    wrapInEnvelope(
+      get('/library/team-recommends/feed', { params: { limit: limit || undefined }, ...backgroundOptions }),
+    ),
   )

@@ -2,7 +2,7 @@ import type { RequestOptions } from '../requests/http'
 import { get } from '../requests/requests'
 import type { DateKey, WeekRange } from '../time'
 import { isRecord } from '../checks'
-import { filled, listed, listOf, readAs } from './forms'
+import { convertAnswer, listOf, readList, readRecord } from './forms'
 import type { ObjectRef, TrainResultItem, TrainSet } from './records'
 import type {
   BestEffort,
@@ -69,29 +69,33 @@ export const memberTrainingApi = {
   getTeamMemberProfile: (teamId: number, userId: number) =>
     get<SharedProfile>(`${member(teamId, userId)}/profile`),
   getTeamMemberActivities: (teamId: number, userId: number, query: ActivitiesQuery = {}) =>
-    readAs(get(`${member(teamId, userId)}/activities`, { params: query }), activitiesIn),
+    convertAnswer(get(`${member(teamId, userId)}/activities`, { params: query }), activitiesIn),
   getTeamMemberPlans: (teamId: number, userId: number) =>
-    listed<TrainSet>(get(`${member(teamId, userId)}/plans`)),
+    readList<TrainSet>(get(`${member(teamId, userId)}/plans`)),
   getTeamMemberLoadTrend: (teamId: number, userId: number, days: WeekRange) =>
-    filled<LoadTrend>(get(`${member(teamId, userId)}/load-trend`, { params: days, ...slow }), { days: [] }),
+    readRecord<LoadTrend>(get(`${member(teamId, userId)}/load-trend`, { params: days, ...slow }), {
+      days: [],
+    }),
   getMemberHalfDailyLoads: (teamId: number, userId: number, days: WeekRange) =>
-    listed<HalfDailyLoad>(get(`${member(teamId, userId)}/half-daily-loads`, { params: days, ...slow })),
+    readList<HalfDailyLoad>(get(`${member(teamId, userId)}/half-daily-loads`, { params: days, ...slow })),
   getTeamMemberStaminaInputs: (teamId: number, userId: number, days: WeekRange) =>
-    filled<SharedStamina>(get(`${member(teamId, userId)}/stamina-inputs`, { params: days, ...slow }), {
+    readRecord<SharedStamina>(get(`${member(teamId, userId)}/stamina-inputs`, { params: days, ...slow }), {
       halfDailyLoads: [],
       staminaScores: [],
     }),
   getTeamMemberBestEfforts: (teamId: number, userId: number) =>
-    filled<BestEffortsData>(get(`${member(teamId, userId)}/best-efforts`, slow), { distances: [] }),
+    readRecord<BestEffortsData>(get(`${member(teamId, userId)}/best-efforts`, slow), { distances: [] }),
   getTeamMemberBestEffortHistory: (teamId: number, userId: number, distanceM: number, days: WeekRange) =>
-    listed<BestEffort>(get(`${member(teamId, userId)}/best-efforts/${distanceM}/history`, { params: days })),
+    readList<BestEffort>(
+      get(`${member(teamId, userId)}/best-efforts/${distanceM}/history`, { params: days }),
+    ),
 
   getTeamMemberActivityDetail: (teamId: number, id: number, options?: RequestOptions) =>
     get<TrainResultItem>(teamActivity(teamId, id), options),
   getTeamMemberActivityProofs: (teamId: number, id: number) =>
-    listed<TrainProof>(get(`${teamActivity(teamId, id)}/proofs`)),
+    readList<TrainProof>(get(`${teamActivity(teamId, id)}/proofs`)),
   getTeamMemberActivityNotes: (teamId: number, id: number) =>
-    listed<TrainNote>(get(`${teamActivity(teamId, id)}/notes`)),
+    readList<TrainNote>(get(`${teamActivity(teamId, id)}/notes`)),
 }
 
 const friend = (userId: number) => `/friends/${userId}`
@@ -99,25 +103,25 @@ const friend = (userId: number) => `/friends/${userId}`
 export const friendTrainingApi = {
   trainingProfile: (userId: number) => get<SharedProfile>(`${friend(userId)}/training-profile`),
   activities: (userId: number, query: ActivitiesQuery = {}) =>
-    readAs(get(`${friend(userId)}/activities`, { params: query }), activitiesIn),
+    convertAnswer(get(`${friend(userId)}/activities`, { params: query }), activitiesIn),
   loadTrend: (userId: number, days: WeekRange) =>
-    filled<LoadTrend>(get(`${friend(userId)}/load-trend`, { params: days, ...slow }), { days: [] }),
+    readRecord<LoadTrend>(get(`${friend(userId)}/load-trend`, { params: days, ...slow }), { days: [] }),
   halfDailyLoads: (userId: number, days: WeekRange) =>
-    listed<HalfDailyLoad>(get(`${friend(userId)}/half-daily-loads`, { params: days, ...slow })),
+    readList<HalfDailyLoad>(get(`${friend(userId)}/half-daily-loads`, { params: days, ...slow })),
   staminaInputs: (userId: number, days: WeekRange) =>
-    filled<SharedStamina>(get(`${friend(userId)}/stamina-inputs`, { params: days, ...slow }), {
+    readRecord<SharedStamina>(get(`${friend(userId)}/stamina-inputs`, { params: days, ...slow }), {
       halfDailyLoads: [],
       staminaScores: [],
     }),
   bestEfforts: (userId: number) =>
-    filled<BestEffortsData>(get(`${friend(userId)}/best-efforts`, slow), { distances: [] }),
+    readRecord<BestEffortsData>(get(`${friend(userId)}/best-efforts`, slow), { distances: [] }),
   bestEffortHistory: (userId: number, distanceM: number, days: WeekRange) =>
-    listed<BestEffort>(get(`${friend(userId)}/best-efforts/history`, { params: { distanceM, ...days } })),
+    readList<BestEffort>(get(`${friend(userId)}/best-efforts/history`, { params: { distanceM, ...days } })),
 
   trainingActivityDetail: (userId: number, id: number, options?: RequestOptions) =>
     get<TrainResultItem>(`${friend(userId)}/activities/${id}`, options),
   activityProofs: (userId: number, id: number) =>
-    listed<TrainProof>(get(`${friend(userId)}/activities/${id}/proofs`)),
+    readList<TrainProof>(get(`${friend(userId)}/activities/${id}/proofs`)),
   activityNotes: (userId: number, id: number) =>
-    listed<TrainNote>(get(`${friend(userId)}/activities/${id}/notes`)),
+    readList<TrainNote>(get(`${friend(userId)}/activities/${id}/notes`)),
 }

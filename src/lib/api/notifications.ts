@@ -1,5 +1,5 @@
-import { actingAs, background, get, post } from '../requests/requests'
-import { filled, listed } from './forms'
+import { actingAs, backgroundOptions, get, post } from '../requests/requests'
+import { readList, readRecord } from './forms'
 
 /** A notice in the inbox. */
 export interface AppNotification {
@@ -19,11 +19,14 @@ export const noticesKey = ['notices'] as const
 
 export const notificationApi = {
   list: (page: { page: number; size: number }) =>
-    filled<{ records: AppNotification[] }>(get('/notification/list', { params: page, ...background }), {
-      records: [],
-    }),
+    readRecord<{ records: AppNotification[] }>(
+      get('/notification/list', { params: page, ...backgroundOptions }),
+      {
+        records: [],
+      },
+    ),
   getUnreadCount: (userId?: number | null) =>
-    get<number>('/notification/unread-count', { ...actingAs(userId), ...background }),
+    get<number>('/notification/unread-count', { ...actingAs(userId), ...backgroundOptions }),
   markAllRead: (userId?: number | null) => post('/notification/read-all', {}, actingAs(userId)),
   markRead: (notificationId: number, userId?: number | null) =>
     post(`/notification/${notificationId}/read`, {}, actingAs(userId)),
@@ -37,6 +40,6 @@ export const newestNotices = [
 
 /** Which release notes the runner has read, by their ids. */
 export const systemUpdateApi = {
-  listRead: () => listed<string>(get('/system-update/read')),
+  listRead: () => readList<string>(get('/system-update/read')),
   markRead: (updateIds: string[]) => post('/system-update/read', { updateIds }),
 }

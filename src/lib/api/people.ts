@@ -1,5 +1,5 @@
 import { get, post, put, remove } from '../requests/requests'
-import { listed } from './forms'
+import { readList } from './forms'
 
 /** The people whom the runner has blocked */
 export const blockedKey = ['blocked-people'] as const
@@ -10,7 +10,7 @@ export const moderationApi = {
     post(`/discussion/messages/${messageId}/report`, report),
   blockUser: (userId: number) => post(`/users/${userId}/block`),
   unblockUser: (userId: number) => remove(`/users/${userId}/block`),
-  listBlockedUsers: () => listed<{ userId: number; displayName: string }>(get('/users/blocked')),
+  listBlockedUsers: () => readList<{ userId: number; displayName: string }>(get('/users/blocked')),
 }
 
 export interface UserRemark {
@@ -21,7 +21,7 @@ export const userRemarksKey = ['user-remarks'] as const
 
 /** The runner's own names for others */
 export const userRemarkApi = {
-  list: () => listed<UserRemark>(get('/user/remarks')),
+  list: () => readList<UserRemark>(get('/user/remarks')),
   update: (userId: number, remark: string) => put(`/user/remarks/${userId}`, { remark }),
 }
 

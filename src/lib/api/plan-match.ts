@@ -1,7 +1,7 @@
-import { filled, listed } from './forms'
+import { readList, readRecord } from './forms'
 import type { TrainSetDetails } from './records'
 import type { DateKey } from '../time'
-import { background, get, post } from '../requests/requests'
+import { backgroundOptions, get, post } from '../requests/requests'
 
 export interface MatchPlan {
   id: number
@@ -44,14 +44,19 @@ export interface PlanMatchAction {
 
 export const activityPlanMatchApi = {
   get: (activityId: number) =>
-    filled<ActivityPlanMatch | null>(get(`/statistic/train/${activityId}/plan-match`, background), {
-      alternatives: [],
-    }),
+    readRecord<ActivityPlanMatch | null>(
+      get(`/statistic/train/${activityId}/plan-match`, backgroundOptions),
+      {
+        alternatives: [],
+      },
+    ),
   /** The matches that wait for the runner's choice */
   pending: () =>
-    listed<ActivityPlanMatch>(get('/statistic/train/plan-match/pending', background), { alternatives: [] }),
+    readList<ActivityPlanMatch>(get('/statistic/train/plan-match/pending', backgroundOptions), {
+      alternatives: [],
+    }),
   act: (activityId: number, action: PlanMatchAction) =>
-    filled<ActivityPlanMatch>(post(`/statistic/train/${activityId}/plan-match`, action), {
+    readRecord<ActivityPlanMatch>(post(`/statistic/train/${activityId}/plan-match`, action), {
       alternatives: [],
     }),
 }

@@ -1,6 +1,6 @@
-import { background, download, get, patch, put } from '../requests/requests'
+import { backgroundOptions, download, get, patch, put } from '../requests/requests'
 import { isRecord } from '../checks'
-import { filled, listOf, readAs } from './forms'
+import { convertAnswer, listOf, readRecord } from './forms'
 
 /**
  * Small choices of display that follow the runner from device to device, by key. An absent key means the default of
@@ -9,9 +9,9 @@ import { filled, listOf, readAs } from './forms'
 export type DisplayPreferences = Readonly<Record<string, unknown>>
 
 export const displayPreferencesApi = {
-  get: () => get<{ preferences?: DisplayPreferences }>('/user/display-preferences', background),
+  get: () => get<{ preferences?: DisplayPreferences }>('/user/display-preferences', backgroundOptions),
   /** Only the changed keys; null removes one. */
-  patch: (changes: DisplayPreferences) => patch('/user/display-preferences', changes, background),
+  patch: (changes: DisplayPreferences) => patch('/user/display-preferences', changes, backgroundOptions),
 }
 
 /**
@@ -61,9 +61,9 @@ export interface RawRecoverySharing {
 
 /** Sleep, resting heart rate and the like as they were measured; the runner chooses for each team. */
 export const rawRecoverySharingApi = {
-  get: () => filled<RawRecoverySharing>(get('/user/raw-recovery-sharing'), { teams: [] }),
+  get: () => readRecord<RawRecoverySharing>(get('/user/raw-recovery-sharing'), { teams: [] }),
   set: (teamId: number, shared: boolean) =>
-    filled<RawRecoverySharing>(
+    readRecord<RawRecoverySharing>(
       put(`/team/${teamId}/raw-recovery-sharing`, undefined, { params: { shared } }),
       { teams: [] },
     ),
@@ -80,7 +80,9 @@ export interface TeamSharing {
 
 export const teamSharingApi = {
   get: () =>
-    readAs(get('/user/team-sharing'), (data) => listOf<TeamSharing>(isRecord(data) ? data.teams : data)),
+    convertAnswer(get('/user/team-sharing'), (data) =>
+      listOf<TeamSharing>(isRecord(data) ? data.teams : data),
+    ),
   update: (teamId: number, level: TeamSharingLevel) =>
     put<{ level: TeamSharingLevel }>(`/user/team-sharing/${teamId}`, { level }),
 }

@@ -1,5 +1,5 @@
-import { post, get, wrapped } from '../requests/requests'
-import { listed } from './forms'
+import { post, get, wrapInEnvelope } from '../requests/requests'
+import { readList } from './forms'
 
 /** What a reader marks in a text of the library, and what the coach explains there. */
 
@@ -26,27 +26,30 @@ export interface CitationKey {
   cite: string
 }
 
-export type UploadText = 'text' | 'overview' | 'analysis'
+export type UploadTextKind = 'text' | 'overview' | 'analysis'
 
 type SentMark = Pick<ReadingMark, 'kind' | 'quote'> & { target: string }
 
 const EXPLAINED = { timeout: 90_000 }
 const PERSONAL = { timeout: 60_000 }
-const explain = (passage: object) => wrapped<ReadingMark | null>(post('/reading/explain', passage, EXPLAINED))
+const explain = (passage: object) =>
+  wrapInEnvelope<ReadingMark | null>(post('/reading/explain', passage, EXPLAINED))
 const personalExplain = (passage: object) =>
-  wrapped<PersonalExplanation | null>(post('/reading/personal-explain', passage, PERSONAL))
+  wrapInEnvelope<PersonalExplanation | null>(post('/reading/personal-explain', passage, PERSONAL))
 
 export const readingApi = {
-  marks: (target: string) => listed<ReadingMark>(wrapped(get('/reading/marks', { params: { target } }))),
-  marksIn: (targets: string[]) => listed<ReadingMark>(wrapped(post('/reading/marks/batch', { targets }))),
-  addMark: (mark: SentMark) => wrapped<ReadingMark | null>(post('/reading/marks', mark)),
-  removeMark: (mark: SentMark) => wrapped(post('/reading/marks/remove', mark)),
+  marks: (target: string) =>
+    readList<ReadingMark>(wrapInEnvelope(get('/reading/marks', { params: { target } }))),
+  marksIn: (targets: string[]) =>
+    readList<ReadingMark>(wrapInEnvelope(post('/reading/marks/batch', { targets }))),
+  addMark: (mark: SentMark) => wrapInEnvelope<ReadingMark | null>(post('/reading/marks', mark)),
+  removeMark: (mark: SentMark) => wrapInEnvelope(post('/reading/marks/remove', mark)),
   explainLibrary: (book: string, chapter: number | null, quote: string) => explain({ book, chapter, quote }),
-  explainUpload: (uploadId: number, chapter: number | null, part: UploadText, quote: string) =>
+  explainUpload: (uploadId: number, chapter: number | null, part: UploadTextKind, quote: string) =>
     explain({ uploadId, chapter, part, quote }),
   explainCitation: (citation: CitationKey, quote: string) => explain({ ...citation, quote }),
   personalExplainLibrary: (book: string, chapter: number | null, quote: string) =>
     personalExplain({ book, chapter, quote }),
-  personalExplainUpload: (uploadId: number, chapter: number, part: UploadText, quote: string) =>
+  personalExplainUpload: (uploadId: number, chapter: number, part: UploadTextKind, quote: string) =>
     personalExplain({ uploadId, chapter, part, quote }),
 }

@@ -1,5 +1,5 @@
 import { get, post, remove, upload } from '../requests/requests'
-import { filled, listed } from './forms'
+import { readList, readRecord } from './forms'
 
 /** All cache keys about the runner's routes and places begin with it. */
 export const ROUTES_KEY = 'routes'
@@ -169,24 +169,27 @@ function courseForm(file: File, raceName?: string) {
 }
 
 export const routesApi = {
-  myRoutes: () => listed<CommonRoute>(get('/routes/mine')),
-  routeDetail: (key: string) => filled<RouteDetail>(get(ownRoute(key)), ROUTE),
+  myRoutes: () => readList<CommonRoute>(get('/routes/mine')),
+  routeDetail: (key: string) => readRecord<RouteDetail>(get(ownRoute(key)), ROUTE),
   analyzeRoute: (key: string) =>
-    filled<RouteDetail>(post(`${ownRoute(key)}/analyze`, undefined, ANALYSIS), ROUTE),
-  spots: () => filled<SpotsOverview>(get('/routes/spots'), SPOTS),
-  analyzeSpots: () => filled<SpotsOverview>(post('/routes/spots/analyze', undefined, ANALYSIS), SPOTS),
-  sessionPlace: (trainSetId: number) => filled<SessionPlace>(get(`/routes/sessions/${trainSetId}`), PLACE),
+    readRecord<RouteDetail>(post(`${ownRoute(key)}/analyze`, undefined, ANALYSIS), ROUTE),
+  spots: () => readRecord<SpotsOverview>(get('/routes/spots'), SPOTS),
+  analyzeSpots: () => readRecord<SpotsOverview>(post('/routes/spots/analyze', undefined, ANALYSIS), SPOTS),
+  sessionPlace: (trainSetId: number) =>
+    readRecord<SessionPlace>(get(`/routes/sessions/${trainSetId}`), PLACE),
   suggestSessionPlace: (trainSetId: number) =>
-    filled<SessionPlace>(post(`/routes/sessions/${trainSetId}/suggest`, undefined, ANALYSIS), PLACE),
-  raceCourses: () => listed<RaceCourse>(get('/routes/race-courses'), COURSE),
+    readRecord<SessionPlace>(post(`/routes/sessions/${trainSetId}/suggest`, undefined, ANALYSIS), PLACE),
+  raceCourses: () => readList<RaceCourse>(get('/routes/race-courses'), COURSE),
   importRaceCourse: (file: File, raceName?: string) =>
-    filled<RaceCourse>(upload('/routes/race-courses', courseForm(file, raceName)), COURSE),
+    readRecord<RaceCourse>(upload('/routes/race-courses', courseForm(file, raceName)), COURSE),
   deleteRaceCourse: (courseId: number) => remove(`/routes/race-courses/${courseId}`),
   analyzeRaceCourse: (courseId: number) =>
-    filled<RaceCourse>(post(`/routes/race-courses/${courseId}/analyze`, undefined, ANALYSIS), COURSE),
-  teamRoutes: (teamId: number) => listed<TeamRoute>(get(`/team/${teamId}/routes`)),
+    readRecord<RaceCourse>(post(`/routes/race-courses/${courseId}/analyze`, undefined, ANALYSIS), COURSE),
+  teamRoutes: (teamId: number) => readList<TeamRoute>(get(`/team/${teamId}/routes`)),
   footprints: (teamId: number) =>
-    filled<TeamFootprints>(get(`/team/${teamId}/footprints`), { places: [], lines: [] }),
+    readRecord<TeamFootprints>(get(`/team/${teamId}/footprints`), { places: [], lines: [] }),
   overlay: (teamId: number, activityIds: readonly number[]) =>
-    filled<RouteOverlay>(post(`/team/${teamId}/route-overlay`, { activityIds }), { runs: [{ points: [] }] }),
+    readRecord<RouteOverlay>(post(`/team/${teamId}/route-overlay`, { activityIds }), {
+      runs: [{ points: [] }],
+    }),
 }

@@ -1,9 +1,9 @@
-import { filled, listed } from './forms'
+import { readList, readRecord } from './forms'
 import type { ObjectRef, ScheduleData, TrainResult, TrainResultItem, TrainSet } from './records'
 import type { DateKey, WeekRange } from '../time'
 import { corrections, type TrimWindow } from './corrections'
 import type { RequestOptions } from '../requests/http'
-import { actingAs, background, get, patch, post, put, remove, upload } from '../requests/requests'
+import { actingAs, backgroundOptions, get, patch, post, put, remove, upload } from '../requests/requests'
 
 export interface ScheduleRange {
   dateFrom: DateKey
@@ -165,19 +165,21 @@ const sessions = {
   disableCalendarFeed: () => remove('/schedule/calendar-feed'),
 
   querySchedule: (range: ScheduleRange) =>
-    filled<ScheduleData>(get('/schedule/query', { params: range }), {
+    readRecord<ScheduleData>(get('/schedule/query', { params: range }), {
       soloTrainSets: [],
       teamTrainSets: [],
       trainResults: [],
     }),
   getHalfDailyLoads: (dateFrom: DateKey, dateTo: DateKey) =>
-    listed<HalfDailyLoad>(get('/schedule/half-daily-loads', { params: { dateFrom, dateTo }, ...longAnswer })),
+    readList<HalfDailyLoad>(
+      get('/schedule/half-daily-loads', { params: { dateFrom, dateTo }, ...longAnswer }),
+    ),
   getDailyStaminaScores: (dateFrom: DateKey, dateTo: DateKey) =>
-    listed<DailyStaminaScore>(
+    readList<DailyStaminaScore>(
       get('/schedule/stamina', {
         params: { dateFrom, dateTo },
         ...longAnswer,
-        ...background,
+        ...backgroundOptions,
       }),
     ),
 
@@ -200,7 +202,7 @@ const sessions = {
   deleteTrainSets: (ids: number[]) => post('/schedule/trainset/batch-delete', { ids }),
   /** Which of these sessions and proposals still exist. */
   removalRemaining: (trainSetIds: number[], proposalIds: number[]) =>
-    filled<{ trainSetIds: number[]; proposalIds: number[] }>(
+    readRecord<{ trainSetIds: number[]; proposalIds: number[] }>(
       post('/schedule/removal/remaining', {
         trainSetIds,
         proposalIds,
@@ -212,23 +214,28 @@ const sessions = {
 const activities = {
   /** Every activity with its laps and their loads, however many there are */
   exportTrainData: (range: ScheduleRange) =>
-    listed<TrainResultItem>(get('/statistic/train/export', { params: range, ...longAnswer })),
+    readList<TrainResultItem>(get('/statistic/train/export', { params: range, ...longAnswer })),
   getTrainResultById: (id: number, options?: RequestOptions) =>
     get<TrainResultItem>(`/statistic/train/${id}`, options),
   getActivityCoverage: () => get<ActivityCoverage>('/statistic/train/coverage'),
   getBestEfforts: () =>
-    filled<BestEffortsData>(get('/statistic/best-efforts', longAnswer), { distances: [] }),
+    readRecord<BestEffortsData>(get('/statistic/best-efforts', longAnswer), { distances: [] }),
   getRaceEquivalents: (distanceM: number, seconds: number) =>
-    filled<RaceEquivalents>(
-      get('/statistic/race-equivalents', { params: { distanceM, seconds }, ...background }),
+    readRecord<RaceEquivalents>(
+      get('/statistic/race-equivalents', { params: { distanceM, seconds }, ...backgroundOptions }),
       { equivalents: [] },
     ),
   getBestEffortHistory: (distanceM: number, dateFrom: DateKey, dateTo: DateKey) =>
-    listed<BestEffort>(get(`/statistic/best-efforts/${distanceM}/history`, { params: { dateFrom, dateTo } })),
+    readList<BestEffort>(
+      get(`/statistic/best-efforts/${distanceM}/history`, { params: { dateFrom, dateTo } }),
+    ),
   getTrainingLoadTrend: (dateFrom: DateKey, dateTo: DateKey) =>
-    filled<LoadTrend>(get('/statistic/train/load-trend', { params: { dateFrom, dateTo }, ...longAnswer }), {
-      days: [],
-    }),
+    readRecord<LoadTrend>(
+      get('/statistic/train/load-trend', { params: { dateFrom, dateTo }, ...longAnswer }),
+      {
+        days: [],
+      },
+    ),
 
   updateTrainResultVisibility: (id: number, visibility: TrainResult['visibility']) =>
     patch(`/statistic/train/${id}/visibility`, { visibility }),
@@ -248,7 +255,7 @@ const activities = {
 }
 
 const filesAndNotes = {
-  listTrainProofs: (id: number) => listed<TrainProof>(get(`/statistic/train/${id}/proofs`)),
+  listTrainProofs: (id: number) => readList<TrainProof>(get(`/statistic/train/${id}/proofs`)),
   uploadTrainProof(id: number, file: File, description?: string) {
     const form = fileForm(file)
     if (description) form.append('description', description)
@@ -256,7 +263,7 @@ const filesAndNotes = {
   },
   deleteTrainProof: (proofId: number) => remove(`/statistic/train/proofs/${proofId}`),
 
-  listTrainNotes: (id: number) => listed<TrainNote>(get(`/statistic/train/${id}/notes`)),
+  listTrainNotes: (id: number) => readList<TrainNote>(get(`/statistic/train/${id}/notes`)),
   createTrainNote: (id: number, note: Omit<TrainNote, 'id'>) =>
     post<TrainNote>(`/statistic/train/${id}/notes`, note),
   updateTrainNote: (noteId: number, note: Omit<TrainNote, 'id'>) =>

@@ -1,6 +1,6 @@
 import type { DateKey } from '../time'
-import { background, get, post, put, remove } from '../requests/requests'
-import { filled, listed } from './forms'
+import { backgroundOptions, get, post, put, remove } from '../requests/requests'
+import { readList, readRecord } from './forms'
 
 /** All cache keys about segments begin with it. */
 export const SEGMENTS_KEY = 'segments'
@@ -309,7 +309,7 @@ export interface LeaderboardQuery {
 export const trainingSegmentApi = {
   /** With `near`, only segments around a place */
   list: (teamId?: number | null, near?: { latitude: number; longitude: number; radiusKm: number } | null) =>
-    listed<TrainingSegment>(get('/segments', { params: { teamId: teamId ?? undefined, ...near } })),
+    readList<TrainingSegment>(get('/segments', { params: { teamId: teamId ?? undefined, ...near } })),
   create: (segment: NewSegment) => post<TrainingSegment>('/segments', segment, MATCHING),
   join: (segmentId: number, representedTeamId: number | null = null) =>
     post(`/segments/${segmentId}/join`, { representedTeamId }, MATCHING),
@@ -323,7 +323,7 @@ export const trainingSegmentApi = {
     ),
 
   leaderboard: (segmentId: number, { teamId, period, distance, direction }: LeaderboardQuery = {}) =>
-    filled<SegmentBoard>(
+    readRecord<SegmentBoard>(
       get(`/segments/${segmentId}/leaderboard`, {
         params: {
           teamId: teamId ?? undefined,
@@ -334,21 +334,23 @@ export const trainingSegmentApi = {
       }),
       { entries: [] },
     ),
-  myAttempts: (segmentId: number) => listed<SegmentAttempt>(get(`/segments/${segmentId}/my-attempts`)),
+  myAttempts: (segmentId: number) => readList<SegmentAttempt>(get(`/segments/${segmentId}/my-attempts`)),
   attemptTrack: (segmentId: number, trainResultId: number, teamId?: number | null) =>
     get<AttemptTrack>(`/segments/${segmentId}/attempts/${trainResultId}/track`, ofTeam(teamId)),
 
   highlights: (teamId?: number | null, limit?: number) =>
-    listed<SegmentHighlight>(get('/segments/highlights', { params: { teamId: teamId ?? undefined, limit } })),
+    readList<SegmentHighlight>(
+      get('/segments/highlights', { params: { teamId: teamId ?? undefined, limit } }),
+    ),
   recommend: (teamId: number, segmentId: number) => post(`/team/${teamId}/segments/${segmentId}/recommend`),
   feed: (teamId?: number | null, days?: number) =>
-    listed<SegmentFeedEntry>(get('/segments/feed', { params: { teamId: teamId ?? undefined, days } })),
+    readList<SegmentFeedEntry>(get('/segments/feed', { params: { teamId: teamId ?? undefined, days } })),
   /** Changes that concern the runner */
-  mine: () => listed<SegmentNotice>(get('/segments/feed/mine')),
-  weeklyReport: () => listed<SegmentNotice>(get('/segments/weekly-report')),
-  fitness: () => listed<SegmentFitnessRow>(get('/segments/fitness')),
+  mine: () => readList<SegmentNotice>(get('/segments/feed/mine')),
+  weeklyReport: () => readList<SegmentNotice>(get('/segments/weekly-report')),
+  fitness: () => readList<SegmentFitnessRow>(get('/segments/fitness')),
   moments: (trainResultId: number) =>
-    listed<SegmentMoment>(get('/segments/moments', { params: { trainResultId } })),
+    readList<SegmentMoment>(get('/segments/moments', { params: { trainResultId } })),
   /**
    * Posts the runner's time and rank in the team's discussion. Sent again with the same id, it is still one message.
    */
@@ -356,17 +358,17 @@ export const trainingSegmentApi = {
     post(
       `/team/${teamId}/discussion/messages`,
       { kind: 'SEGMENT_PB', segmentId, clientRequestId },
-      background,
+      backgroundOptions,
     ),
   /** Null when there is nothing to compare with. */
   repCompare: (trainResultId: number) =>
-    filled<RepComparison | null>(
+    readRecord<RepComparison | null>(
       get('/segments/rep-compare', { params: { trainResultId }, timeout: 30_000 }),
       { pairs: [] },
     ),
 
   reviews: (segmentId: number, teamId: number) =>
-    listed<SegmentReviewItem>(get(`/segments/${segmentId}/reviews`, ofTeam(teamId))),
+    readList<SegmentReviewItem>(get(`/segments/${segmentId}/reviews`, ofTeam(teamId))),
   report: (segmentId: number, trainResultId: number, teamId: number, reason: string | null = null) =>
     post(`/segments/${segmentId}/reviews/${trainResultId}/report`, { teamId, reason }),
   appeal: (segmentId: number, trainResultId: number) =>
@@ -377,24 +379,24 @@ export const trainingSegmentApi = {
     post(`/segments/${segmentId}/reviews/${trainResultId}/decide`, { teamId, approve }),
 
   // Each change returns the whole new list.
-  tags: (segmentId: number) => listed<SegmentTag>(get(`/segments/${segmentId}/tags`)),
+  tags: (segmentId: number) => readList<SegmentTag>(get(`/segments/${segmentId}/tags`)),
   setTag: (segmentId: number, tag: string, on: boolean) =>
-    listed<SegmentTag>(put(`/segments/${segmentId}/tags`, { tag, on })),
+    readList<SegmentTag>(put(`/segments/${segmentId}/tags`, { tag, on })),
   names: (segmentId: number, teamId: number) =>
-    listed<SegmentNameProposal>(get(`/segments/${segmentId}/names`, ofTeam(teamId))),
+    readList<SegmentNameProposal>(get(`/segments/${segmentId}/names`, ofTeam(teamId))),
   propose: (segmentId: number, teamId: number, name: string) =>
-    listed<SegmentNameProposal>(post(`/segments/${segmentId}/names`, { teamId, name })),
+    readList<SegmentNameProposal>(post(`/segments/${segmentId}/names`, { teamId, name })),
   vote: (segmentId: number, nameId: number, teamId: number, on: boolean) =>
-    listed<SegmentNameProposal>(post(`/segments/${segmentId}/names/${nameId}/vote`, { teamId, on })),
+    readList<SegmentNameProposal>(post(`/segments/${segmentId}/names/${nameId}/vote`, { teamId, on })),
   comments: (segmentId: number, teamId: number) =>
-    listed<SegmentComment>(get(`/segments/${segmentId}/comments`, ofTeam(teamId))),
+    readList<SegmentComment>(get(`/segments/${segmentId}/comments`, ofTeam(teamId))),
   comment: (segmentId: number, teamId: number, body: string) =>
-    listed<SegmentComment>(post(`/segments/${segmentId}/comments`, { teamId, body })),
+    readList<SegmentComment>(post(`/segments/${segmentId}/comments`, { teamId, body })),
   deleteComment: (segmentId: number, teamId: number, commentId: number) =>
-    listed<SegmentComment>(remove(`/segments/${segmentId}/comments/${commentId}`, ofTeam(teamId))),
+    readList<SegmentComment>(remove(`/segments/${segmentId}/comments/${commentId}`, ofTeam(teamId))),
 
-  privacyZones: () => listed<PrivacyZone>(get('/segments/privacy-zones')),
-  privacyZoneSuggestions: () => listed<PrivacyZoneSuggestion>(get('/segments/privacy-zones/suggestions')),
+  privacyZones: () => readList<PrivacyZone>(get('/segments/privacy-zones')),
+  privacyZoneSuggestions: () => readList<PrivacyZoneSuggestion>(get('/segments/privacy-zones/suggestions')),
   savePrivacyZone: (zone: Omit<PrivacyZone, 'id'>) =>
     post<PrivacyZone[] | null>('/segments/privacy-zones', zone),
   deletePrivacyZone: (zoneId: number) => remove<PrivacyZone[] | null>(`/segments/privacy-zones/${zoneId}`),

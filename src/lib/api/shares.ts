@@ -1,7 +1,7 @@
 import { toEnvelope } from '../requests/envelope'
-import { background, get, post, remove, wrapped } from '../requests/requests'
+import { backgroundOptions, get, post, remove, wrapInEnvelope } from '../requests/requests'
 import type { ChatMessage } from './coach'
-import { readAs, withLists } from './forms'
+import { addMissingLists, convertAnswer } from './forms'
 import type { DateKey } from '../time'
 import type { TaskTargetValue, TrainSetDetails } from './records'
 
@@ -108,7 +108,7 @@ export interface ActivityShareOptions {
  * Call it before the shared thing is deleted or made private, because nobody could close its link afterwards. Most
  * things never had one, so failures don't matter.
  */
-export const closeLink = (kind: ShareKind, id: number) => shareApi.disable(kind, id).catch(() => {})
+export const disableShareLink = (kind: ShareKind, id: number) => shareApi.disable(kind, id).catch(() => {})
 
 const linkPath = (token: string) => `/share-links/${encodeURIComponent(token)}`
 
@@ -121,9 +121,9 @@ export const shareApi = {
   ) => toEnvelope<{ shareToken: string; snapshot?: Snapshot }>(await post(`/shares/${kind}/${id}`, options)),
   disable: async (kind: ShareKind, id: number | string) => toEnvelope(await remove(`/shares/${kind}/${id}`)),
   getPublic: (token: string) =>
-    readAs(wrapped<PublicShare>(get(linkPath(token))), (share) =>
+    convertAnswer(wrapInEnvelope<PublicShare>(get(linkPath(token))), (share) =>
       share?.kind === 'CONVERSATION'
-        ? withLists<typeof share>(share, { snapshot: { messages: [{ formAnswer: { answers: [] } }] } })
+        ? addMissingLists<typeof share>(share, { snapshot: { messages: [{ formAnswer: { answers: [] } }] } })
         : share,
     ),
   /** Whether the viewer can join the shared team plan. */
@@ -136,7 +136,7 @@ interface MiniProgramLink {
   available: boolean
   link?: string | null
 }
-const inBackground = { ...background, timeout: 8000 }
+const inBackground = { ...backgroundOptions, timeout: 8000 }
 
 /** Links that open the same thing inside the messaging platform's mini-program, where there is one */
 export const miniProgramLinkApi = {

@@ -1,5 +1,5 @@
 import type { DateKey } from '../time'
-import { filled, listed } from './forms'
+import { readList, readRecord } from './forms'
 import type { ObjectRef } from './records'
 import { get, post, put, remove, upload } from '../requests/requests'
 import { TRAINING_KEY } from './schedule'
@@ -46,7 +46,7 @@ export const shoesKey = [TRAINING_KEY, 'shoes'] as const
 
 export const runningShoeApi = {
   /** Retired ones too */
-  list: () => listed<RunningShoe>(get('/shoes')),
+  list: () => readList<RunningShoe>(get('/shoes')),
   create: (shoe: ShoeInput) => post<RunningShoe>('/shoes', shoe),
   update: (id: number, shoe: ShoeInput) => put(`/shoes/${id}`, shoe),
   setDefault: (id: number, on: boolean) =>
@@ -63,7 +63,7 @@ export const runningShoeApi = {
   deletePhoto: (id: number) => remove<RunningShoe>(`/shoes/${id}/photo`),
 
   forActivity: (activityId: number) =>
-    filled<ActivityShoe>(get(`/shoes/activities/${activityId}`), { choices: [] }),
+    readRecord<ActivityShoe>(get(`/shoes/activities/${activityId}`), { choices: [] }),
   setForActivity: (activityId: number, shoeId: number | null) =>
-    filled<ActivityShoe>(put(`/shoes/activities/${activityId}`, { shoeId }), { choices: [] }),
+    readRecord<ActivityShoe>(put(`/shoes/activities/${activityId}`, { shoeId }), { choices: [] }),
 }

@@ -1,4 +1,4 @@
-import { post, wrapped } from '../requests/requests'
+import { post, wrapInEnvelope } from '../requests/requests'
 
 /** A mistake that a runner reports in a source; only the library's editors read it. */
 export interface SourceReportTarget {
@@ -12,5 +12,6 @@ export interface SourceReportTarget {
 }
 
 export const sourceReportApi = {
-  report: (report: SourceReportTarget & { reason: string }) => wrapped(post('/kb/source-reports', report)),
+  report: (report: SourceReportTarget & { reason: string }) =>
+    wrapInEnvelope(post('/kb/source-reports', report)),
 }

@@ -1,6 +1,6 @@
 import type { DateKey } from '../time'
 import type { HealthSyncStatus } from './devices'
-import { filled, listed } from './forms'
+import { readList, readRecord } from './forms'
 import type { InjuryStatus } from './injuries'
 import type { ApiEnvelope } from '../requests/envelope'
 import { get, post, put } from '../requests/requests'
@@ -66,7 +66,7 @@ export interface MemberStatusBoard {
 }
 
 /** The coach's view of somebody's last weeks */
-export interface BodyReading {
+export interface BodyAssessment {
   level?: string | null
   headline: string
   points?: readonly string[] | null
@@ -76,7 +76,7 @@ export interface BodyReading {
 
 export interface StatusAnalysis {
   status: MemberStatusEntry
-  ai: { status: string; result?: BodyReading | null }
+  ai: { status: string; result?: BodyAssessment | null }
   painSeries: { injuryId: number; bodySite: string; points: { date: DateKey; value: number }[] }[]
   staminaSeries: { date: DateKey; value: number }[]
   recoverySignals: { key: string; text: string }[]
@@ -176,15 +176,15 @@ const ANALYSIS = {
   staminaSeries: [],
   recoverySignals: [],
 } as const
-const statusIn = (answer: Promise<ApiEnvelope>) => filled<MemberStatus>(answer, STATUS)
-const bodyIn = (answer: Promise<ApiEnvelope>) => filled<BodyStatus>(answer, BODY)
-const analysisIn = (answer: Promise<ApiEnvelope>) => filled<StatusAnalysis>(answer, ANALYSIS)
+const statusIn = (answer: Promise<ApiEnvelope>) => readRecord<MemberStatus>(answer, STATUS)
+const bodyIn = (answer: Promise<ApiEnvelope>) => readRecord<BodyStatus>(answer, BODY)
+const analysisIn = (answer: Promise<ApiEnvelope>) => readRecord<StatusAnalysis>(answer, ANALYSIS)
 
 /** How a runner's body is doing: measured values, daily check-ins and the coach's reading of them. */
 export const statusApi = {
   mine: () => statusIn(get('/status/me')),
   body: () => bodyIn(get('/status/me/body')),
-  healthSync: () => listed<HealthSyncStatus>(get('/status/me/health-sync')),
+  healthSync: () => readList<HealthSyncStatus>(get('/status/me/health-sync')),
   /** Chooses the source from which one value is taken */
   setBodyPreferred: (metric: string, provider: string) =>
     bodyIn(put('/status/me/body/preferred', { metric, provider })),
@@ -196,5 +196,5 @@ export const statusApi = {
   analyze: (userId: number) =>
     analysisIn(post(`/status/users/${userId}/analysis`, undefined, { timeout: ANALYSIS_TIMEOUT_MS })),
   teamBoard: (teamId: number) =>
-    filled<MemberStatusBoard>(get(`/team/${teamId}/member-status`), { members: [STATUS] }),
+    readRecord<MemberStatusBoard>(get(`/team/${teamId}/member-status`), { members: [STATUS] }),
 }

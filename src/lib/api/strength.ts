@@ -1,6 +1,6 @@
 import type { DateKey } from '../time'
-import { background, get, post } from '../requests/requests'
-import { filled, listed } from './forms'
+import { backgroundOptions, get, post } from '../requests/requests'
+import { readList, readRecord } from './forms'
 import { TRAINING_KEY } from './schedule'
 
 export interface StrengthSet {
@@ -66,11 +66,11 @@ const FOUR_WEEKS = 28
 
 export const strengthConditioningApi = {
   log: (entry: StrengthLogPayload) =>
-    post<{ trainResultId?: number; alreadyThere?: boolean }>('/strength/log', entry, background),
+    post<{ trainResultId?: number; alreadyThere?: boolean }>('/strength/log', entry, backgroundOptions),
   summary: (days = FOUR_WEEKS) =>
-    filled<StrengthSummary>(get('/strength/summary', { params: { days } }), { topE1rm: [], flags: [] }),
+    readRecord<StrengthSummary>(get('/strength/summary', { params: { days } }), { topE1rm: [], flags: [] }),
   records: (days = FOUR_WEEKS) =>
-    listed<StrengthRecord>(get('/strength/records', { params: { days } }), { exercises: [{ sets: [] }] }),
+    readList<StrengthRecord>(get('/strength/records', { params: { days } }), { exercises: [{ sets: [] }] }),
   /** Whether the draft with this id has been logged */
   draftStatus: (draftId: string) =>
     get<{ recorded: boolean; trainResultId: number | null }>('/strength/draft-status', {

@@ -254,7 +254,7 @@ export interface DirectMessage {
 }
 
 /** The lists in a message's cards, for `filled` and `listed` */
-export const MESSAGE_LISTS = {
+export const EMPTY_MESSAGE_LISTS = {
   segment: { points: [] },
   statusCard: { injuries: [], runs: [] },
 } as const

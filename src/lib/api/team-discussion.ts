@@ -1,10 +1,10 @@
 import type { ApiEnvelope } from '../requests/envelope'
 import type { RequestOptions } from '../requests/http'
-import { background, get, patch, post, put, remove, upload } from '../requests/requests'
-import { filled, listed } from './forms'
+import { backgroundOptions, get, patch, post, put, remove, upload } from '../requests/requests'
+import { readList, readRecord } from './forms'
 import type { ObjectRef } from './records'
 import {
-  MESSAGE_LISTS,
+  EMPTY_MESSAGE_LISTS,
   type ChatAiQuestion,
   type ChatAttachment,
   type ChatLocation,
@@ -204,8 +204,8 @@ export interface ReferencePage {
   nextCursor?: string | null
 }
 
-const DISCUSSED = { ...MESSAGE_LISTS, signup: { going: [] } } as const
-const messageIn = (answer: Promise<ApiEnvelope>) => filled<DiscussionMessage>(answer, DISCUSSED)
+const DISCUSSED = { ...EMPTY_MESSAGE_LISTS, signup: { going: [] } } as const
+const messageIn = (answer: Promise<ApiEnvelope>) => readRecord<DiscussionMessage>(answer, DISCUSSED)
 
 const TRANSCRIBING = { timeout: 60_000 }
 const discussion = (teamId: number) => `/team/${teamId}/discussion`
@@ -213,16 +213,17 @@ const message = (teamId: number, id: number) => `${discussion(teamId)}/messages/
 
 export const discussionApi = {
   getDiscussionMessages: (teamId: number, query: PageQuery = {}, options: { background?: boolean } = {}) =>
-    filled<DiscussionPage>(
+    readRecord<DiscussionPage>(
       get(`${discussion(teamId)}/messages`, {
         params: query,
-        ...(options.background && background),
+        ...(options.background && backgroundOptions),
       }),
       { items: [DISCUSSED] },
     ),
-  getDiscussionMessage: (teamId: number, id: number) => messageIn(get(message(teamId, id), background)),
+  getDiscussionMessage: (teamId: number, id: number) =>
+    messageIn(get(message(teamId, id), backgroundOptions)),
   createDiscussionMessage: (teamId: number, fields: NewDiscussionMessage) =>
-    messageIn(post(`${discussion(teamId)}/messages`, fields, background)),
+    messageIn(post(`${discussion(teamId)}/messages`, fields, backgroundOptions)),
   updateDiscussionMessage: (teamId: number, id: number, changes: { body: string }) =>
     messageIn(patch(message(teamId, id), changes)),
   deleteDiscussionMessage: (teamId: number, id: number) => messageIn(remove(message(teamId, id))),
@@ -242,14 +243,14 @@ export const discussionApi = {
       params,
       asItIs: mediaType === 'FILE',
       onProgress,
-      ...background,
+      ...backgroundOptions,
     })
   },
 
   reactDiscussionMessage: (teamId: number, id: number, emoji: string) =>
     messageIn(put(`${message(teamId, id)}/reaction`, { emoji })),
   getDiscussionPins: (teamId: number) =>
-    listed<DiscussionMessage>(get(`${discussion(teamId)}/pins`, background), DISCUSSED),
+    readList<DiscussionMessage>(get(`${discussion(teamId)}/pins`, backgroundOptions), DISCUSSED),
   pinDiscussionMessage: (teamId: number, id: number, pinned: boolean) =>
     messageIn(put(`${message(teamId, id)}/pin`, undefined, { params: { pinned } })),
   transcribeDiscussionVoice: (teamId: number, id: number) =>
@@ -277,18 +278,18 @@ export const discussionApi = {
     messageIn(put(`${message(teamId, id)}/signup-groups`, { groups })),
 
   searchDiscussion: (teamId: number, q: string) =>
-    listed<number>(get(`${discussion(teamId)}/search`, { params: { q } })),
+    readList<number>(get(`${discussion(teamId)}/search`, { params: { q } })),
   digestDiscussion: (teamId: number, fromMessageId: number) =>
     post<{ summary: string; count: number }>(`${discussion(teamId)}/digest`, undefined, {
       params: { fromMessageId },
       timeout: 60_000,
     }),
   markDiscussionRead: (teamId: number, lastReadMessageId: number) =>
-    put(`${discussion(teamId)}/read`, { lastReadMessageId }, background),
+    put(`${discussion(teamId)}/read`, { lastReadMessageId }, backgroundOptions),
   getDiscussionReferences: (
     teamId: number,
     query: { kind?: ReferenceKind; query?: string; memberId?: number; cursor?: string; limit?: number } = {},
-  ) => filled<ReferencePage>(get(`${discussion(teamId)}/references`, { params: query }), { items: [] }),
+  ) => readRecord<ReferencePage>(get(`${discussion(teamId)}/references`, { params: query }), { items: [] }),
   getDiscussionUnreadSummary: () =>
     get<{ countsByTeamId?: Record<string, number> }>('/team/discussion/unread-summary'),
 }

@@ -1,6 +1,6 @@
-import { actingAs, background, get, put, post, remove } from '../requests/requests'
+import { actingAs, backgroundOptions, get, put, post, remove } from '../requests/requests'
 import type { WeekRange } from '../time'
-import { filled, listed } from './forms'
+import { readList, readRecord } from './forms'
 import type { IntensityZone, TrainResultItem, TrainSet } from './records'
 import { TRAINING_KEY } from './schedule'
 
@@ -40,25 +40,27 @@ const planOf = (teamId: number, planId: number) => `/team/${teamId}/schedule/tra
 
 export const teamScheduleApi = {
   getTeamTrainSets: (teamId: number, range: WeekRange) =>
-    filled<TeamSchedule>(get('/team/schedule/query', { params: days(teamId, range) }), { teamTrainSets: [] }),
+    readRecord<TeamSchedule>(get('/team/schedule/query', { params: days(teamId, range) }), {
+      teamTrainSets: [],
+    }),
   /** The sessions with each member's progress */
   getTeamCalendarPlans: (teamId: number, range: WeekRange) =>
-    filled<TeamSchedule>(
+    readRecord<TeamSchedule>(
       get('/team/schedule/query', {
         params: { ...days(teamId, range), withPlanProgress: true },
       }),
       { teamTrainSets: [] },
     ),
   getTeamPlanMatchedRecords: (teamId: number, planId: number) =>
-    listed<TrainResultItem>(get(`${planOf(teamId, planId)}/matched-records`, background)),
+    readList<TrainResultItem>(get(`${planOf(teamId, planId)}/matched-records`, backgroundOptions)),
   getTeamPlanLocations: (teamId: number) =>
-    listed<string>(get(`/team/${teamId}/schedule/locations`, background)),
+    readList<string>(get(`/team/${teamId}/schedule/locations`, backgroundOptions)),
 
   /** Null if the team has no default */
   getPaceDefault: (teamId: number, zone: IntensityZone) =>
     get<{ fast: number | null; slow: number | null }>(`/team/${teamId}/schedule/pace-defaults`, {
       params: { zone },
-      ...background,
+      ...backgroundOptions,
     }),
 
   createTeamTrainSet: (plan: TeamPlanInput, userId?: number | null) =>
@@ -73,7 +75,7 @@ export const teamScheduleApi = {
   selectTeamPlanGroup: (id: number, groupId: string, userId: number) =>
     put<TrainSet>(`/team/trainset/${id}/group`, { groupId, userId }),
 
-  planNotes: (teamId: number, planId: number) => listed<PlanNote>(get(`${planOf(teamId, planId)}/notes`)),
+  planNotes: (teamId: number, planId: number) => readList<PlanNote>(get(`${planOf(teamId, planId)}/notes`)),
   canWritePlanNote: (teamId: number, planId: number) =>
     get<boolean>(`${planOf(teamId, planId)}/notes/can-write`),
   savePlanNote: (teamId: number, planId: number, body: string) =>

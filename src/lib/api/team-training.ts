@@ -1,6 +1,6 @@
 import { get } from '../requests/requests'
 import type { WeekRange } from '../time'
-import { filled } from './forms'
+import { readRecord } from './forms'
 import type { TrainResultItem, TrainSet } from './records'
 import { TRAINING_KEY } from './schedule'
 
@@ -18,7 +18,7 @@ const QUERY = '/team/schedule/query'
 export const teamTrainingApi = {
   /** What everybody has run, as far as they share it */
   getTeamSchedule: (teamId: number, days: WeekRange) =>
-    filled<TeamSchedule>(get(QUERY, { params: { teamId, ...days } }), {
+    readRecord<TeamSchedule>(get(QUERY, { params: { teamId, ...days } }), {
       teamTrainSets: [],
       trainResults: [],
     }),

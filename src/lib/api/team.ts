@@ -2,7 +2,7 @@ import { personName } from '../person-name'
 import { RefusedError } from '../requests/envelope'
 import type { RequestOptions } from '../requests/http'
 import { get, patch, post, put, remove, upload, uploadTimeoutMs } from '../requests/requests'
-import { filled, listed, listOf, readAs } from './forms'
+import { convertAnswer, listOf, readList, readRecord } from './forms'
 import { fillAvatarUrl, objectAccessUrl } from './objects'
 import type { ObjectRef } from './records'
 
@@ -222,11 +222,12 @@ const tagsOf = (teamId: number) => `/team/${teamId}/participant-tags`
 
 export const teamApi = {
   // ---- Teams ----
-  getUserTeams: (userId: number) => readAs(get(`/user/${userId}/teams`), ownTeamsIn),
+  getUserTeams: (userId: number) => convertAnswer(get(`/user/${userId}/teams`), ownTeamsIn),
   createTeam: (team: { name: string; contact: string; description?: string; city?: string }) =>
     // Without an id it isn't certain that the team was created.
-    readAs(post<TeamDetail>('/team', team), (made) => (Number.isFinite(made?.id) ? made : null!)),
-  getTeam: (teamId: number) => readAs(get<TeamDetail>(`/team/${teamId}`), (team) => team && detailFrom(team)),
+    convertAnswer(post<TeamDetail>('/team', team), (made) => (Number.isFinite(made?.id) ? made : null!)),
+  getTeam: (teamId: number) =>
+    convertAnswer(get<TeamDetail>(`/team/${teamId}`), (team) => team && detailFrom(team)),
   updateTeam: (teamId: number, changes: { name: string; description: string }) =>
     put(`/team/${teamId}`, changes),
   deleteTeam: (teamId: number) => remove(`/team/${teamId}`),
@@ -234,7 +235,7 @@ export const teamApi = {
     upload<TeamDetail>(`/team/${teamId}/avatar`, fileForm(file)),
   deleteTeamAvatar: (teamId: number) => remove(`/team/${teamId}/avatar`),
 
-  getTeamPhotos: (teamId: number) => listed<TeamPhoto>(get(`/team/${teamId}/photos`)),
+  getTeamPhotos: (teamId: number) => readList<TeamPhoto>(get(`/team/${teamId}/photos`)),
   uploadTeamPhoto: (teamId: number, file: File, description?: string) =>
     upload('/team/photo', photoForm({ teamId, description }, file)),
   updateTeamPhoto: (photoId: number, description: string, file?: File) =>
@@ -244,36 +245,37 @@ export const teamApi = {
   deleteTeamPhoto: (photoId: number) => remove(`/team/photo/${photoId}`),
 
   // ---- Members ----
-  getTeamMembers: (teamId: number) => readAs(get(`/team/${teamId}/members`), someMembersIn),
+  getTeamMembers: (teamId: number) => convertAnswer(get(`/team/${teamId}/members`), someMembersIn),
   batchUpdatePrivilege: (teamId: number, ids: { id: number; privilege: TeamPrivilege }[]) =>
     put(`/team/${teamId}/member/privilege`, { ids }),
   transferOwnership: (teamId: number, userId: number) => put(`/team/${teamId}/owner`, { userId }),
   batchDeleteMembers: (teamId: number, userIds: number[]) =>
     remove(`/team/${teamId}/member`, { data: { userIds } }),
   getTeamMemberRemarks: (teamId: number) =>
-    listed<{ userId: number; remark: string }>(get(`/team/${teamId}/member-remarks`)),
+    readList<{ userId: number; remark: string }>(get(`/team/${teamId}/member-remarks`)),
   updateTeamMemberRemark: (teamId: number, userId: number, remark: string) =>
     put(`/team/${teamId}/members/${userId}/remark`, { remark }),
   updateMyGroupNickname: (teamId: number, groupNickname: string) =>
     put(`/team/${teamId}/my-group-nickname`, { groupNickname }),
-  getParticipantTags: (teamId: number) => listed<ParticipantTag>(get(tagsOf(teamId)), { userIds: [] }),
+  getParticipantTags: (teamId: number) => readList<ParticipantTag>(get(tagsOf(teamId)), { userIds: [] }),
   createParticipantTag: (teamId: number, tag: Omit<ParticipantTag, 'id'>) =>
-    filled<ParticipantTag>(post(tagsOf(teamId), tag), { userIds: [] }),
+    readRecord<ParticipantTag>(post(tagsOf(teamId), tag), { userIds: [] }),
   deleteParticipantTag: (teamId: number, tagId: number) => remove(`${tagsOf(teamId)}/${tagId}`),
 
   // ---- Finding and joining ----
   recommendTeams: (limit?: number) =>
-    listed<RecruitingTeam>(get('/teams/recommendations', { params: { limit } })),
-  searchOpenTeams: (keyword: string) => listed<RecruitingTeam>(get('/teams/search', { params: { keyword } })),
+    readList<RecruitingTeam>(get('/teams/recommendations', { params: { limit } })),
+  searchOpenTeams: (keyword: string) =>
+    readList<RecruitingTeam>(get('/teams/search', { params: { keyword } })),
   getTeamRecruitment: (teamId: number) =>
-    filled<TeamRecruitment>(get(`/team/${teamId}/recruitment`), { tags: [] }),
+    readRecord<TeamRecruitment>(get(`/team/${teamId}/recruitment`), { tags: [] }),
   saveTeamRecruitment: (teamId: number, notice: TeamRecruitment) =>
-    filled<TeamRecruitment>(put(`/team/${teamId}/recruitment`, notice), { tags: [] }),
+    readRecord<TeamRecruitment>(put(`/team/${teamId}/recruitment`, notice), { tags: [] }),
   submitJoinRequest: (teamId: number, request: { intro?: string; note?: string } = {}) =>
     post(`/team/${teamId}/join-requests`, request),
   /** Only requests that wait for an answer */
   getJoinRequests: (teamId: number) =>
-    readAs(get(`/team/${teamId}/join-requests`), (data) =>
+    convertAnswer(get(`/team/${teamId}/join-requests`), (data) =>
       listOf<JoinRequest>(data).filter(({ status }) => !status || status === 'PENDING'),
     ),
   approveJoinRequest: (requestId: number) => patch(`/team/join-request/${requestId}/approve`),
@@ -288,10 +290,10 @@ export const teamApi = {
     post<Pick<InvitingTeam, 'teamId' | 'name' | 'alreadyMember'>>('/team/invite-code/join', { code }),
 
   searchUserByUsername: (username: string) =>
-    listed<FoundUser>(get('/user/search', { params: { username } })),
+    readList<FoundUser>(get('/user/search', { params: { username } })),
   sendTeamInvite: (teamId: number, invitee: number) =>
     post(`/team/${teamId}/invitations`, { content: [{ invitee }] }),
-  getTeamInvitations: (teamId: number) => listed<TeamInvitation>(get(`/team/${teamId}/invitations`)),
+  getTeamInvitations: (teamId: number) => readList<TeamInvitation>(get(`/team/${teamId}/invitations`)),
   acceptInvitation: (invitationId: number) => patch(`/team/invitation/${invitationId}/accept`, {}),
   rejectInvitation: (invitationId: number) => patch(`/team/invitation/${invitationId}/reject`, {}),
   withdrawInvitation: (invitationId: number) => patch(`/team/invitation/${invitationId}/withdraw`),

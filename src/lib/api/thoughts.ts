@@ -1,5 +1,5 @@
-import { background, get, post, wrapped } from '../requests/requests'
-import { filled, listed } from './forms'
+import { backgroundOptions, get, post, wrapInEnvelope } from '../requests/requests'
+import { readList, readRecord } from './forms'
 import type { ObjectRef } from './records'
 
 /** What readers say to each other about books */
@@ -129,31 +129,37 @@ export const THOUGHT_REPORT_REASONS = {
 export type ThoughtReportReason = keyof typeof THOUGHT_REPORT_REASONS
 
 const path = '/library/thoughts'
-export const THOUGHT_LISTS = { comments: [] } as const
+export const EMPTY_THOUGHT_LISTS = { comments: [] } as const
 
 export const thoughtApi = {
   feed: (scope: ThoughtScope = 'all', before?: number | null, topicKey?: string | null) =>
-    filled<ThoughtFeedPage | null>(
-      wrapped(get(path, { params: { scope, before: before ?? undefined, topicKey: topicKey ?? undefined } })),
-      { items: [THOUGHT_LISTS] },
+    readRecord<ThoughtFeedPage | null>(
+      wrapInEnvelope(
+        get(path, { params: { scope, before: before ?? undefined, topicKey: topicKey ?? undefined } }),
+      ),
+      { items: [EMPTY_THOUGHT_LISTS] },
     ),
-  arena: () => listed<ArenaTopic>(wrapped(get(`${path}/arena`)), { titles: [] }),
+  arena: () => readList<ArenaTopic>(wrapInEnvelope(get(`${path}/arena`)), { titles: [] }),
   forBook: (book: { title: string } | { uploadId: number }) =>
-    filled<BookThoughts | null>(wrapped(get(`${path}/book`, { params: book, ...background })), {
-      'thoughts?': [THOUGHT_LISTS],
-    }),
-  detail: (id: number) => filled<LibraryThought | null>(wrapped(get(`${path}/${id}`)), THOUGHT_LISTS),
-  publicDetail: (id: number) => wrapped<PublicThought | null>(get(`${path}/public/${id}`)),
+    readRecord<BookThoughts | null>(
+      wrapInEnvelope(get(`${path}/book`, { params: book, ...backgroundOptions })),
+      {
+        'thoughts?': [EMPTY_THOUGHT_LISTS],
+      },
+    ),
+  detail: (id: number) =>
+    readRecord<LibraryThought | null>(wrapInEnvelope(get(`${path}/${id}`)), EMPTY_THOUGHT_LISTS),
+  publicDetail: (id: number) => wrapInEnvelope<PublicThought | null>(get(`${path}/public/${id}`)),
   create: (thought: ThoughtCreateBody) =>
-    filled<LibraryThought | null>(wrapped(post(path, thought)), THOUGHT_LISTS),
+    readRecord<LibraryThought | null>(wrapInEnvelope(post(path, thought)), EMPTY_THOUGHT_LISTS),
   comment: (id: number, body: string, replyToId: number | null = null) =>
-    wrapped<ThoughtComment | null>(post(`${path}/${id}/comments`, { body, replyToId })),
-  removeComment: (commentId: number) => wrapped(post(`${path}/comments/${commentId}/remove`)),
+    wrapInEnvelope<ThoughtComment | null>(post(`${path}/${id}/comments`, { body, replyToId })),
+  removeComment: (commentId: number) => wrapInEnvelope(post(`${path}/comments/${commentId}/remove`)),
   agree: (id: number, on: boolean) =>
-    wrapped<Partial<LibraryThought> | null>(post(`${path}/${id}/agree`, { on })),
-  remove: (id: number) => wrapped(post(`${path}/${id}/remove`)),
+    wrapInEnvelope<Partial<LibraryThought> | null>(post(`${path}/${id}/agree`, { on })),
+  remove: (id: number) => wrapInEnvelope(post(`${path}/${id}/remove`)),
   report: (target: ThoughtReportTarget, reason: ThoughtReportReason, detail?: string) =>
-    wrapped(
+    wrapInEnvelope(
       post(`${path}/${'commentId' in target ? `comments/${target.commentId}` : target.thoughtId}/report`, {
         reason,
         detail: detail || null,

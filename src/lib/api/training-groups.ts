@@ -1,5 +1,5 @@
 import { get, post, put, remove } from '../requests/requests'
-import { filled } from './forms'
+import { readRecord } from './forms'
 
 export interface TrainingGroup {
   id: number
@@ -20,16 +20,22 @@ const GROUPS = { groups: [{ userIds: [] }], ungroupedUserIds: [] } as const
 
 /** A team's groups by level; each follows its own version of the team's sessions. */
 export const trainingGroupApi = {
-  view: (teamId: number) => filled<TrainingGroups>(get(`/team/${teamId}/training-groups`), GROUPS),
+  view: (teamId: number) => readRecord<TrainingGroups>(get(`/team/${teamId}/training-groups`), GROUPS),
   create: (teamId: number, name: string, userIds: number[] = []) =>
-    filled<TrainingGroups>(post(`/team/${teamId}/training-groups`, { name, userIds }), GROUPS),
+    readRecord<TrainingGroups>(post(`/team/${teamId}/training-groups`, { name, userIds }), GROUPS),
   rename: (teamId: number, groupId: number, name: string) =>
-    filled<TrainingGroups>(put(`/team/${teamId}/training-groups/${groupId}`, { name }), GROUPS),
+    readRecord<TrainingGroups>(put(`/team/${teamId}/training-groups/${groupId}`, { name }), GROUPS),
   remove: (teamId: number, groupId: number) =>
-    filled<TrainingGroups>(remove(`/team/${teamId}/training-groups/${groupId}`), GROUPS),
+    readRecord<TrainingGroups>(remove(`/team/${teamId}/training-groups/${groupId}`), GROUPS),
   /** With null, the members are in no group. */
   assign: (teamId: number, groupId: number | null, userIds: number[]) =>
-    filled<TrainingGroups>(put(`/team/${teamId}/training-groups/assignment`, { groupId, userIds }), GROUPS),
+    readRecord<TrainingGroups>(
+      put(`/team/${teamId}/training-groups/assignment`, { groupId, userIds }),
+      GROUPS,
+    ),
   setVisibility: (teamId: number, visibleToMembers: boolean) =>
-    filled<TrainingGroups>(put(`/team/${teamId}/training-groups/visibility`, { visibleToMembers }), GROUPS),
+    readRecord<TrainingGroups>(
+      put(`/team/${teamId}/training-groups/visibility`, { visibleToMembers }),
+      GROUPS,
+    ),
 }

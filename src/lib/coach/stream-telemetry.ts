@@ -6,7 +6,7 @@ const RELEASE = /^[\w.:+-]{1,40}$/
 const matching = (text: string | null, form: RegExp) => (text && form.test(text) ? text : undefined)
 
 /** How long the coach takes to answer one question, and how it ended */
-export function measureStream(conversationId: number | string, traceId: string) {
+export function measureCoachAnswer(conversationId: number | string, traceId: string) {
   const startedAt = nowMs()
   const { viewLoadId, view, entryKind } = currentViewLoad()
   const operationId = newClientId()

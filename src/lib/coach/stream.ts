@@ -1,4 +1,4 @@
-import { alarm } from '@/lib/alarm'
+import { restartableTimer } from '@/lib/alarm'
 import { API_BASE_URL } from '@/lib/host/api-base'
 import type { ChatTurnRequest } from '@/lib/api/coach-stream'
 import { RefusedError, toEnvelope } from '@/lib/requests/envelope'
@@ -9,7 +9,7 @@ import { isExpiredSessionStatus, sessionFetch } from '@/lib/requests/session-fet
 import { readStored } from '@/lib/storage'
 import { newClientId, nowMs } from '@/lib/telemetry/view-load'
 import { emitAiHarnessEvent } from './harness'
-import { measureStream } from './stream-telemetry'
+import { measureCoachAnswer } from './stream-telemetry'
 
 export interface ChatStreamEvent {
   event: string
@@ -31,7 +31,7 @@ export class ChatStreamIdleError extends Error {
 }
 
 /** While the coach page records how answers are made, they all have the id of that recording. */
-export function recordedTrace(): string | null {
+export function harnessTraceId(): string | null {
   const trace = readStored('klvr.ai.harness.traceId')?.trim() ?? ''
   return /^[\w.:-]{1,96}$/.test(trace) ? trace : null
 }
@@ -76,8 +76,8 @@ export async function* chatStream(
   body: ChatTurnRequest,
   { signal }: { signal?: AbortSignal } = {},
 ): AsyncGenerator<ChatStreamEvent, void, undefined> {
-  const trace = recordedTrace() ?? newClientId()
-  const measured = measureStream(conversationId, trace)
+  const trace = harnessTraceId() ?? newClientId()
+  const measured = measureCoachAnswer(conversationId, trace)
   const record = (event: string, more: object = {}) =>
     emitAiHarnessEvent(event, { traceId: trace, conversationId, ...more })
 
@@ -88,8 +88,8 @@ export async function* chatStream(
     silentMs = ms
     request.abort()
   }
-  const idle = alarm(IDLE_MS, giveUp)
-  const progress = alarm(PROGRESS_MS, giveUp)
+  const idle = restartableTimer(IDLE_MS, giveUp)
+  const progress = restartableTimer(PROGRESS_MS, giveUp)
   function close() {
     idle.stop()
     progress.stop()

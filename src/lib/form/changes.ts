@@ -3,7 +3,7 @@
 export const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
 
 /** The new value if it only changed elsewhere. Otherwise the very same value, so that half-typed input stays. */
-export const newer = <T>(typed: T, before: T, now: T): T =>
+export const mergeValue = <T>(typed: T, before: T, now: T): T =>
   isSame(typed, before) && !isSame(before, now) ? now : typed
 
 type Fields = Record<string, unknown>
@@ -18,12 +18,12 @@ export const mergeFields = <T extends object>(typed: T, before: T, now: T): T =>
   Object.fromEntries(
     Object.keys({ ...now, ...typed }).map((field) => [
       field,
-      newer((typed as Fields)[field], (before as Fields)[field], (now as Fields)[field]),
+      mergeValue((typed as Fields)[field], (before as Fields)[field], (now as Fields)[field]),
     ]),
   ) as T
 
 /** Fields that were changed here and elsewhere, to different values */
-export const conflictsOf = <T extends object>(typed: T, before: T, now: T): (keyof T)[] =>
+export const conflictingFields = <T extends object>(typed: T, before: T, now: T): (keyof T)[] =>
   changedFields(typed, before).filter(
     (field) => !isSame(before[field], now[field]) && !isSame(typed[field], now[field]),
   )

@@ -7,7 +7,7 @@ import { readSaved, saveForRunner } from '@/lib/runner-storage'
 import { mayLeavePage } from '@/lib/leaving'
 import { RequestError } from '@/lib/requests/request-error'
 import { definePanel, providePanel, useOpenOnRequest } from '@/lib/panels'
-import { markSignedIn, markSignedOut, signOutHere } from '@/lib/session'
+import { markSignedIn, markSignedOut, signOutAndForget } from '@/lib/session'
 import { markToastHostReady } from '@/lib/toast'
 import { useForm, type Form } from '.'
 
@@ -73,7 +73,7 @@ test.each([
       vi.setSystemTime(Date.now() + 25 * 3_600_000)
     },
   ],
-  ['the runner has signed out', signOutHere],
+  ['the runner has signed out', signOutAndForget],
 ])('what was typed is gone once %s', async (_, happen) => {
   vi.useFakeTimers({ toFake: ['Date'] })
   await type(open(), '疼')
@@ -99,7 +99,7 @@ test('signing out keeps the device’s settings, and removes everything personal
     'klvr.calendarExport.labelEdits.v1',
   ]
   for (const key of [...stays, ...theirs]) localStorage.setItem(key, '{}')
-  signOutHere()
+  signOutAndForget()
   expect(Object.keys(localStorage).sort()).toEqual(stays)
 })
 

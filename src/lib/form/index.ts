@@ -1,3 +1,3 @@
-export { changedFields, conflictsOf, isSame, mergeFields, newer } from './changes'
+export { changedFields, conflictingFields, isSame, mergeFields, mergeValue } from './changes'
 export { askToOverwrite, useForm, type Form } from './useForm'
-export { useUnsaved, type Unsaved } from './unsaved'
+export { useUnsavedWork, type UnsavedWork } from './unsaved'

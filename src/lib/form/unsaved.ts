@@ -11,13 +11,13 @@ import {
 import { useConfirmDialog } from '../confirm'
 import { readSaved, removeSaved, saveForRunner } from '../runner-storage'
 import { guardPage } from '../leaving'
-import { formScopes, useWrite, type Unanswered } from '../requests/write'
+import { formScopes, useWrite, type UnansweredWrite } from '../requests/write'
 import { runnerId } from '../session'
 import { toast } from '../toast'
 import { usePanelMemory } from '../panels'
 
 /** Work that is on the screen and not saved yet */
-export interface Unsaved<T = never> {
+export interface UnsavedWork<T = never> {
   isChanged: ComputedRef<boolean>
   /**
    * `useWrite` for saving this, with the same options. Success ends the form. After an attempt without an answer, the
@@ -25,7 +25,7 @@ export interface Unsaved<T = never> {
    */
   useWrite: typeof useWrite
   /** What was sent last, as long as nobody knows whether it arrived */
-  lost: Ref<Unanswered | null>
+  lost: Ref<UnansweredWrite | null>
   /** Wraps a save: leaving waits for it, and only asks if it failed. If it succeeded, the form has ended. */
   duringSave: <T>(save: Promise<T>) => Promise<T>
   /** Tells the form what is stored now. */
@@ -40,7 +40,7 @@ interface SavedForm<T> {
   typed: T
   /** The stored values over which it was typed */
   over: T
-  lost?: Unanswered | null
+  lost?: UnansweredWrite | null
 }
 
 const SAVE_AFTER_MS = 300
@@ -59,7 +59,7 @@ const askToDiscard = () =>
  * Asks before the runner leaves unsaved work, and saves it on this device for when they come back to the same record
  * after a reload, a crash or an expired session. Forms use `useForm`; this is for editors with a state of their own.
  */
-export function useUnsaved<T>({
+export function useUnsavedWork<T>({
   name,
   read,
   restore,
@@ -90,10 +90,10 @@ export function useUnsaved<T>({
    * what was sent.
    */
   beginSave?: () => () => void
-}): Unsaved<T> {
+}): UnsavedWork<T> {
   const runner = runnerId.value
   const stored = ref(JSON.stringify(read()))
-  const lost = shallowRef<Unanswered | null>(null)
+  const lost = shallowRef<UnansweredWrite | null>(null)
   const text = computed(() => JSON.stringify(read()))
   const hasTyped = computed(() => text.value !== stored.value)
   const isChanged = computed(() => hasTyped.value || hasMore())

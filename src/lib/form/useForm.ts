@@ -1,7 +1,7 @@
 import { reactive } from 'vue'
 import { useConfirmDialog } from '../confirm'
-import { changedFields, conflictsOf, isSame, mergeFields } from './changes'
-import { useUnsaved, type Unsaved } from './unsaved'
+import { changedFields, conflictingFields, isSame, mergeFields } from './changes'
+import { useUnsavedWork, type UnsavedWork } from './unsaved'
 
 /** A field was changed here and on another device: asks which version counts. */
 export const askToOverwrite = (names: readonly (string | undefined)[]) => {
@@ -15,7 +15,7 @@ export const askToOverwrite = (names: readonly (string | undefined)[]) => {
   })
 }
 
-export interface Form<T extends object> extends Unsaved<T> {
+export interface Form<T extends object> extends UnsavedWork<T> {
   /** What the fields show */
   values: T
   /** The fields that differ from what is stored */
@@ -44,7 +44,7 @@ export function useForm<T extends object>(
     given = {},
     keptAfterSave = [],
     ...options
-  }: Pick<Parameters<typeof useUnsaved<T>>[0], 'hasMore' | 'keepsDraft' | 'days' | 'ask'> & {
+  }: Pick<Parameters<typeof useUnsavedWork<T>>[0], 'hasMore' | 'keepsDraft' | 'days' | 'ask'> & {
     /**
      * Values that the form is opened with, such as a place and a time. If any of them is new, all of them replace what
      * was typed before, so that a new place doesn't come with the old time.
@@ -62,7 +62,7 @@ export function useForm<T extends object>(
   let before = copy(opening)
   const put = (next: T) => Object.assign(values, copy(next))
 
-  const unsaved = useUnsaved<T>({
+  const unsaved = useUnsavedWork<T>({
     name,
     read: () => values,
     restore(typed, over) {
@@ -85,7 +85,7 @@ export function useForm<T extends object>(
     ...options,
   })
 
-  /** Lists the fields in the order of `values`, because `useUnsaved` compares both as JSON text. */
+  /** Lists the fields in the order of `values`, because `useUnsavedWork` compares both as JSON text. */
   function settle() {
     const fields = Object.keys(values) as (keyof T)[]
     unsaved.markStored(Object.fromEntries(fields.map((field) => [field, before[field]])) as T)
@@ -106,7 +106,7 @@ export function useForm<T extends object>(
     follow,
     async resolveConflicts(now, labels = {}) {
       const merged = merge(values, before, now)
-      const conflicts = conflictsOf(values, before, now).filter((field) =>
+      const conflicts = conflictingFields(values, before, now).filter((field) =>
         isSame(merged[field], values[field]),
       )
       const isMine = !conflicts.length || (await askToOverwrite(conflicts.map((field) => labels[field])))

@@ -1,5 +1,5 @@
 import { onBeforeUnmount, onMounted, ref, toValue, watch, type MaybeRefOrGetter, type Ref } from 'vue'
-import { useShown } from '../shown'
+import { useIsShown } from '../shown'
 
 /**
  * While overlays are open, they stop the page's scrolling and the native app's pull-to-refresh, and answer the Back
@@ -77,7 +77,7 @@ export function unlockBodyScroll() {
  */
 function useWhileShown(isWanted: MaybeRefOrGetter<boolean>, take: () => () => void) {
   let release: (() => void) | null = null
-  const isShown = useShown()
+  const isShown = useIsShown()
   const giveBack = () => {
     release?.()
     release = null

@@ -6,14 +6,14 @@ import { computed, onScopeDispose, ref, watch } from 'vue'
  */
 const taken = ref(0)
 
-export const isPageShared = computed(() => taken.value > 0)
+export const isPageNarrowed = computed(() => taken.value > 0)
 /** For `useMediaQuery`: where the layouts of `lg:` begin */
-export const widePage = computed(() => `(min-width: ${1024 + taken.value}px)`)
+export const widePageQuery = computed(() => `(min-width: ${1024 + taken.value}px)`)
 /** The same for `xl:` */
-export const widestPage = computed(() => `(min-width: ${1280 + taken.value}px)`)
+export const widestPageQuery = computed(() => `(min-width: ${1280 + taken.value}px)`)
 
 /** For pages with two columns on an upright tablet; a panel beside the page doesn't move this breakpoint. */
-export const tabletPage = '(min-width: 48rem)'
+export const tabletPageQuery = '(min-width: 48rem)'
 
 /** In rem. Breakpoints below it stay where they are, because they change the frame around the page. */
 const WIDE = 64
@@ -41,7 +41,7 @@ function breakpoints() {
 }
 
 /** `width` is in whole pixels; 0 returns the full width to the page. */
-export function takePageWidth(width: () => number) {
+export function reservePageWidth(width: () => number) {
   const moving = breakpoints()
   const { style } = document.documentElement
   function take(pixels: number) {

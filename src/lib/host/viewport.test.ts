@@ -7,7 +7,7 @@ import {
   removeViewportListeners,
   setNetworkOnline,
   useAppViewport,
-  shiftPage,
+  scrollPageBy,
   useHeaderAutoHide,
 } from './viewport'
 
@@ -64,6 +64,6 @@ test('on a phone the header hides while the page scrolls down and returns on the
   // A week is inserted above what the runner sees.
   at(500)
   at(400)
-  shiftPage(300)
+  scrollPageBy(300)
   expect([690, 700].map(at)).toEqual([false, true])
 })

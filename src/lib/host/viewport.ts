@@ -1,6 +1,6 @@
 import { computed, onBeforeUnmount, onMounted, onUnmounted, readonly, ref, type Ref } from 'vue'
 import { isIosApp, onNativeKeyboard } from './native'
-import { useShown } from '../shown'
+import { useIsShown } from '../shown'
 import { pageScrollY } from './layers'
 import { toast } from '../toast'
 
@@ -144,7 +144,7 @@ export function useIsMobile(): Readonly<Ref<boolean>> {
 /** False in a kept-alive view that is hidden, so that it never holds the header's slot. */
 export function useIsMobileWhileActive() {
   const phone = useIsMobile()
-  const isShown = useShown()
+  const isShown = useIsShown()
   return computed(() => phone.value && isShown.value)
 }
 
@@ -154,7 +154,7 @@ let ownMoves = 0
  * Scrolls the page to keep what the runner sees in its place. `useHeaderAutoHide` doesn't count it as the runner's
  * scrolling.
  */
-export function shiftPage(by: number) {
+export function scrollPageBy(by: number) {
   ownMoves += by
   window.scrollBy({ top: by, behavior: 'instant' })
 }

@@ -27,7 +27,7 @@ const KEPT_DAYS = 30
 const unstored = new Map<string, OutboxEntry>()
 
 /** Of this runner, the oldest first */
-export const entries = shallowRef<readonly OutboxEntry[]>([])
+export const outboxEntries = shallowRef<readonly OutboxEntry[]>([])
 
 export function readEntry(id: string): OutboxEntry | undefined {
   const kept = unstored.get(id) ?? readSaved(PREFIX + id)
@@ -36,7 +36,7 @@ export function readEntry(id: string): OutboxEntry | undefined {
 
 export function readEntries() {
   const kept = savedNames(PREFIX).map((name) => name.slice(PREFIX.length))
-  entries.value = [...new Set([...kept, ...unstored.keys()])]
+  outboxEntries.value = [...new Set([...kept, ...unstored.keys()])]
     .flatMap((id) => readEntry(id) ?? [])
     .sort((a, b) => a.at - b.at)
 }
@@ -56,7 +56,7 @@ export function dropEntry(id: string, runner: number | null) {
 
 onAccountChange(() => {
   unstored.clear()
-  entries.value = []
+  outboxEntries.value = []
 })
 
 // Another tab may have sent an entry, or taken it back.

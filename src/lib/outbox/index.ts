@@ -11,11 +11,11 @@ import { isUnanswered, mayHaveArrived } from '../requests/unanswered'
 import { useReturnToPage } from '../returning'
 import { runnerId } from '../session'
 import { toast } from '../toast'
-import { dropEntry, entries, readEntries, readEntry, writeEntry, type OutboxEntry } from './entries'
-import type { Delivery, OutboxKind } from './kinds'
-import { inTurn } from './turns'
+import { dropEntry, outboxEntries, readEntries, readEntry, writeEntry, type OutboxEntry } from './entries'
+import type { OutboxDelivery, OutboxKind } from './kinds'
+import { withNamedLock } from './turns'
 
-export { defineOutboxKind, type Delivery, type OutboxKind } from './kinds'
+export { defineOutboxKind, type OutboxDelivery, type OutboxKind } from './kinds'
 export type { OutboxEntry } from './entries'
 
 /**
@@ -74,7 +74,7 @@ export const outbox = {
 
   /** The entries that wait, the oldest first, for the list where they will appear */
   waiting: <Payload>(kind: OutboxKind<Payload>): ComputedRef<readonly OutboxEntry<Payload>[]> =>
-    computed(() => entries.value.filter((entry) => entry.kind === kind.name) as OutboxEntry<Payload>[]),
+    computed(() => outboxEntries.value.filter((entry) => entry.kind === kind.name) as OutboxEntry<Payload>[]),
 
   /** No toast reports what became of an entry for which `shows` is true. Returns a function that ends this. */
   suppressToasts(shows: (id: string) => boolean): () => void {
@@ -83,11 +83,11 @@ export const outbox = {
   },
 
   /** Whether something is only on this device, and would be lost by signing out; drafts don't count */
-  hasUnsentWork: () => entries.value.some(({ isDraft }) => !isDraft),
+  hasUnsentWork: () => outboxEntries.value.some(({ isDraft }) => !isDraft),
 }
 
 const inTurnOf = <T>(kind: OutboxKind<never>, work: () => Promise<T>) =>
-  inTurn(`outbox.${runnerId.value}.${kind.name}`, work)
+  withNamedLock(`outbox.${runnerId.value}.${kind.name}`, work)
 
 // ---- Sending ----
 
@@ -108,14 +108,14 @@ function deliver(kind: OutboxKind<never>): Promise<void> {
     const isOurs = () => runner !== null && runnerId.value === runner
     if (!isOurs()) return
     readEntries()
-    const waiting = entries.value.filter((entry) => entry.kind === kind.name && !entry.problem)
+    const waiting = outboxEntries.value.filter((entry) => entry.kind === kind.name && !entry.problem)
     const heldMs = ({ heldUntil = 0 }: OutboxEntry) => heldUntil - Date.now()
     const held = waiting.map(heldMs).filter((ms) => ms > 0)
     if (held.length) goOnAfter(Math.min(...held), kind)
     const queue = waiting.filter((entry) => heldMs(entry) <= 0)
     if (!queue.length) return
     try {
-      const delivery = (await kind.load()) as Delivery<unknown>
+      const delivery = (await kind.load()) as OutboxDelivery<unknown>
       for (const entry of queue) if (isOurs()) await deliverEntry(delivery, entry, runner)
     } catch {
       // An event says when the network is back, but none when the service is.
@@ -125,7 +125,7 @@ function deliver(kind: OutboxKind<never>): Promise<void> {
 }
 
 /** Only throws if the entry can be sent again later without the runner. */
-async function deliverEntry(delivery: Delivery<unknown>, entry: OutboxEntry, runner: number | null) {
+async function deliverEntry(delivery: OutboxDelivery<unknown>, entry: OutboxEntry, runner: number | null) {
   const { id, at, payload } = entry
   let { lost } = entry
   let answer: ApiEnvelope<unknown>
@@ -162,16 +162,16 @@ async function deliverEntry(delivery: Delivery<unknown>, entry: OutboxEntry, run
 // ---- Held entries ----
 
 /** How held entries are sent, loaded in advance: a page that is being left has no time for it. */
-const ready = new Map<string, Delivery<unknown>>()
+const ready = new Map<string, OutboxDelivery<unknown>>()
 async function makeReady(kind: OutboxKind<never>) {
   void buildAuthHeaders('PUT').catch(() => {})
-  ready.set(kind.name, (await kind.load()) as Delivery<unknown>)
+  ready.set(kind.name, (await kind.load()) as OutboxDelivery<unknown>)
 }
 
 /** Sends all held entries at once, without waiting for other tabs or for the queue. */
 function sendHeld(): Promise<unknown> {
   const runner = runnerId.value
-  const going = entries.value.flatMap(({ heldUntil, ...entry }) => {
+  const going = outboxEntries.value.flatMap(({ heldUntil, ...entry }) => {
     const delivery = heldUntil && !entry.lost && !entry.problem && ready.get(entry.kind)
     return delivery ? deliverEntry(delivery, entry, runner) : []
   })

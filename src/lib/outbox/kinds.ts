@@ -5,7 +5,7 @@ import type { ErrorTexts } from '../requests/errors'
  * How one kind of entry is sent. Its room defines it beside its forms; the shell lists it, so that it can be sent at
  * any time.
  */
-export interface Delivery<Payload, Answer = unknown> {
+export interface OutboxDelivery<Payload, Answer = unknown> {
   /** `at` is when the runner last pressed. */
   send: (payload: Payload, at: number) => Promise<ApiEnvelope<Answer>>
   /**
@@ -26,10 +26,10 @@ export interface Delivery<Payload, Answer = unknown> {
 
 export interface OutboxKind<Payload = unknown> {
   name: string
-  load: () => Promise<Delivery<Payload>>
+  load: () => Promise<OutboxDelivery<Payload>>
 }
 
 export const defineOutboxKind = <Payload, Answer>(
   name: string,
-  load: () => Promise<Delivery<Payload, Answer>>,
+  load: () => Promise<OutboxDelivery<Payload, Answer>>,
 ): OutboxKind<Payload> => ({ name, load: load as OutboxKind<Payload>['load'] })

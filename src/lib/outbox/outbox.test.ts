@@ -3,16 +3,16 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import type { ApiEnvelope } from '../requests/envelope'
 import { AuthExpiredError } from '../requests/http'
 import { RequestError } from '../requests/request-error'
-import { markSignedIn, markSignedOut, runnerId, signOutHere } from '../session'
+import { markSignedIn, markSignedOut, runnerId, signOutAndForget } from '../session'
 import { readEntries } from './entries'
-import { defineOutboxKind, outbox, useOutboxDelivery, type Delivery, type OutboxKind } from '.'
+import { defineOutboxKind, outbox, useOutboxDelivery, type OutboxDelivery, type OutboxKind } from '.'
 
 /** A service that stores notes, and whose answers may be lost on the way */
 let stored: string[]
 let answers: 'arrive' | 'are lost' | 'are refusals' | 'say that the login has expired'
 const done: ApiEnvelope<null> = { code: 200, data: null }
 const onArrived = vi.fn<(answer: null, text: string) => void>()
-const delivery: Delivery<string, null> = {
+const delivery: OutboxDelivery<string, null> = {
   async send(text) {
     if (answers === 'say that the login has expired') {
       markSignedOut()
@@ -117,7 +117,7 @@ test('signing out removes all entries from the device', async () => {
   answers = 'are lost'
   await outbox.send(notes, 'mine')
   expect(outbox.hasUnsentWork()).toBe(true)
-  signOutHere()
+  signOutAndForget()
   markSignedIn(7)
   readEntries()
   expect(outbox.hasUnsentWork()).toBe(false)

@@ -4,7 +4,7 @@
  */
 const last = new Map<string, Promise<unknown>>()
 
-export function inTurn<T>(name: string, work: () => Promise<T>): Promise<T> {
+export function withNamedLock<T>(name: string, work: () => Promise<T>): Promise<T> {
   // Only pages on a secure address have it.
   if (navigator.locks) return navigator.locks.request(`klvr.${name}`, work) as Promise<T>
   const turn = (last.get(name) ?? Promise.resolve()).then(work, work)

@@ -79,7 +79,7 @@ function isLongLived(key: readonly unknown[]): boolean {
  * For how many milliseconds an answer under this key isn't read again. Without a network it never is: a banner over the
  * page says so.
  */
-export function freshFor(key: readonly unknown[], longestMs = Infinity) {
+export function staleTimeMs(key: readonly unknown[], longestMs = Infinity) {
   if (navigator.onLine === false) return Infinity
   return isLongLived(key) ? longestMs : ONE_SCREEN_MS
 }

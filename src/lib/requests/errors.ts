@@ -3,7 +3,7 @@ import { rawErrorMessage } from './envelope'
 import { BUSINESS_ERROR_MESSAGES, PLAN_FORM_ERROR_MESSAGES } from './error-texts'
 import { RequestError, responseOf } from './request-error'
 import {
-  isOutOfReach,
+  isServiceUnreachable,
   isServiceUpgrading,
   isTimeout,
   NETWORK_UNAVAILABLE_TEXT,
@@ -56,7 +56,7 @@ export function resolveErrorText(error: unknown, fallback: string, texts: ErrorT
 function transportText(error: unknown): string | undefined {
   if (!isRecord(error)) return
   if (isServiceUpgrading(error)) return SERVICE_UPGRADING_TEXT
-  if (isOutOfReach(error)) return NETWORK_UNAVAILABLE_TEXT
+  if (isServiceUnreachable(error)) return NETWORK_UNAVAILABLE_TEXT
   if (isTimeout(error)) return REQUEST_TIMEOUT_TEXT
   if (responseOf(error).status === 413) return '文件太大了，换一个小一点的试试'
 }

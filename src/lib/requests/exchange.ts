@@ -3,7 +3,7 @@
  * data, so that a worker can read the answer too.
  */
 
-export interface Parcel {
+export interface ExchangeRequest {
   url: string
   method: string
   headers: Record<string, string>
@@ -17,7 +17,7 @@ export interface Parcel {
   expects: 'json' | 'file' | 'file-or-page'
 }
 
-export interface Answer {
+export interface ExchangeAnswer {
   status: number
   /** Undefined when there was none, or none that can be read */
   body: unknown
@@ -25,16 +25,16 @@ export interface Answer {
   backendRelease: string | null
 }
 
-export interface NoAnswer {
+export interface ExchangeFailure {
   /** `foreign`: an answer came, but not the service's. */
   reason: 'network' | 'timeout' | 'canceled' | 'foreign'
 }
 
 export async function exchange(
-  { timeoutMs, expects, url, ...request }: Parcel,
+  { timeoutMs, expects, url, ...request }: ExchangeRequest,
   signal: AbortSignal,
   read = readAnswer,
-): Promise<Answer | NoAnswer> {
+): Promise<ExchangeAnswer | ExchangeFailure> {
   const ending = new AbortController()
   const end = () => ending.abort()
   let isLate = false
@@ -54,7 +54,10 @@ export async function exchange(
   }
 }
 
-export async function readAnswer(response: Response, expects: Parcel['expects']): Promise<Answer | NoAnswer> {
+export async function readAnswer(
+  response: Response,
+  expects: ExchangeRequest['expects'],
+): Promise<ExchangeAnswer | ExchangeFailure> {
   const { status, ok, headers } = response
   const body = ok && expects !== 'json' ? await readFile(response, expects) : readJson(await response.text())
   if (ok && body === FOREIGN) return { reason: 'foreign' }
@@ -78,7 +81,7 @@ function readJson(text: string): unknown {
   }
 }
 
-async function readFile(response: Response, expects: Parcel['expects']): Promise<unknown> {
+async function readFile(response: Response, expects: ExchangeRequest['expects']): Promise<unknown> {
   const type = response.headers.get('Content-Type') ?? ''
   // A refusal in place of a file is JSON like any other.
   if (/json/i.test(type)) return readJson(await response.text())

@@ -7,7 +7,7 @@ import { trainingCalendarExportApi } from '../api/calendar-exports'
 import { dropCsrfToken } from './csrf'
 import { resolveErrorText } from './errors'
 import { setAiConsentRequiredHandler, sharedRead } from './http'
-import { background, download, get, post, remove, uploadTimeoutMs } from './requests'
+import { backgroundOptions, download, get, post, remove, uploadTimeoutMs } from './requests'
 import { beginSessionTransition, runnerId } from '../session'
 
 let id: number
@@ -125,11 +125,15 @@ test('a refused download is a failure, not a file', async () => {
 const webPage = (type = 'text/html') => new Response('<html>欢迎入住', { headers: { 'Content-Type': type } })
 
 test.each([
-  ['a web page in place of JSON', () => get('/a', background), () => webPage()],
-  ['a web page that calls itself JSON', () => get('/a', background), () => webPage('application/json')],
-  ['an empty body in place of a record', () => get('/a', background), () => new Response()],
+  ['a web page in place of JSON', () => get('/a', backgroundOptions), () => webPage()],
+  [
+    'a web page that calls itself JSON',
+    () => get('/a', backgroundOptions),
+    () => webPage('application/json'),
+  ],
+  ['an empty body in place of a record', () => get('/a', backgroundOptions), () => new Response()],
   ['an empty body in place of the changed record', () => post('/a', {}), () => new Response()],
-  ['a web page in place of a file', () => download('/a', background), () => webPage()],
+  ['a web page in place of a file', () => download('/a', backgroundOptions), () => webPage()],
 ])('%s counts as a missing network, not as the service’s answer', async (_, ask, foreign) => {
   answer = foreign
   const failure: unknown = await ask().catch((error: unknown) => error)
@@ -154,7 +158,7 @@ test('the timeout of a request lasts until the last byte of its answer', async (
         },
       }),
     )
-  await expect(get('/a', { ...background, timeout: 50 })).rejects.toMatchObject({ kind: 'timeout' })
+  await expect(get('/a', { ...backgroundOptions, timeout: 50 })).rejects.toMatchObject({ kind: 'timeout' })
 })
 
 test.each([

@@ -3,7 +3,7 @@ import { getSessionEpoch } from '../session'
 import { beginApiAttempt, recordApiAttempt } from '../telemetry'
 import { dropCsrfToken } from './csrf'
 import { EMPTY_ANSWER, rawErrorMessage } from './envelope'
-import { exchange, type Answer, type Parcel } from './exchange'
+import { exchange, type ExchangeAnswer, type ExchangeRequest } from './exchange'
 import { isCanceled, RequestError } from './request-error'
 import { recoverSessionAfterAuthFailure, signOutExpiredSession } from './session-expiry'
 import {
@@ -52,7 +52,7 @@ export interface ApiRequest extends RequestOptions {
   path: string
   /** A form, or what is sent as JSON */
   data?: unknown
-  expects?: Parcel['expects']
+  expects?: ExchangeRequest['expects']
   /** Set by the client itself */
   klvrRetried?: boolean
 }
@@ -152,7 +152,7 @@ function parcelOf(
   { method, path, params = {}, data, timeout = USUAL_TIMEOUT_MS, expects = 'json', keepalive }: ApiRequest,
   headers: Record<string, string>,
   credentials: RequestCredentials,
-): Parcel {
+): ExchangeRequest {
   const given = Object.entries(params).filter(([, value]) => value !== undefined && value !== null)
   const query = new URLSearchParams(given.map(([key, value]) => [key, String(value)])).toString()
   const isJson = data !== undefined && !(data instanceof FormData)
@@ -174,7 +174,7 @@ function parcelOf(
 const mayBeEmpty = (method: string, status: number) =>
   method === 'DELETE' || (method !== 'GET' && status === 204)
 
-function failureOf(answer: Answer, method: string): RequestError | null {
+function failureOf(answer: ExchangeAnswer, method: string): RequestError | null {
   const { status, body } = answer
   if (status < 200 || status > 299) return new RequestError('refused', `http-${status}`, answer)
   return body === undefined && !mayBeEmpty(method, status) ? new RequestError('foreign') : null
@@ -182,7 +182,7 @@ function failureOf(answer: Answer, method: string): RequestError | null {
 
 const codeOf = (body: unknown) => (body as { code?: unknown } | null | undefined)?.code
 
-async function takeAnswer(answer: Answer, request: ApiRequest, { klvrPerformance }: Operation) {
+async function takeAnswer(answer: ExchangeAnswer, request: ApiRequest, { klvrPerformance }: Operation) {
   const { body } = answer
   const code = codeOf(body)
   const isRefused = code !== undefined && code !== 200
@@ -208,7 +208,7 @@ async function takeFailure(
   failure: RequestError,
   request: ApiRequest,
   { klvrPerformance }: Operation,
-  answer?: Answer,
+  answer?: ExchangeAnswer,
 ): Promise<typeof AGAIN> {
   if (isCanceled(failure)) throw failure
   failure.request = request

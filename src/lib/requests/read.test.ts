@@ -1,9 +1,9 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { defineComponent, h, KeepAlive, nextTick, ref, type Component, type Ref, type VNode } from 'vue'
 import { afterEach, expect, test, vi } from 'vitest'
-import { invalidate, readAfterNews, updateCachedEntries, usePages, useRead } from './read'
+import { invalidate, invalidateAfterNews, updateCachedEntries, usePages, useRead } from './read'
 import { markSignedIn, markSignedOut } from '../session'
-import { provideShown } from '../shown'
+import { provideIsShown } from '../shown'
 
 afterEach(markSignedOut)
 
@@ -33,10 +33,10 @@ test('a request that is running is sent again if something changed, but not if o
   const page = mount(view(load))
   await expect.poll(() => page.text()).toBe('team 1')
   void invalidate('team')
-  await Promise.all([readAfterNews('perhaps', 'team'), readAfterNews('perhaps', 'team')])
+  await Promise.all([invalidateAfterNews('perhaps', 'team'), invalidateAfterNews('perhaps', 'team')])
   expect(page.text()).toBe('team 2')
   void invalidate('team')
-  await readAfterNews('any', 'team')
+  await invalidateAfterNews('any', 'team')
   expect(page.text()).toBe('team 4')
 })
 
@@ -71,7 +71,7 @@ test('a refusal is a failure, and reading again recovers from it', async () => {
 
 const Kept = defineComponent(
   (props: { isShown: boolean }, { slots }) => {
-    provideShown(() => props.isShown)
+    provideIsShown(() => props.isShown)
     return () => slots.default?.()
   },
   { props: ['isShown'] },

@@ -10,10 +10,10 @@ import {
 import { useTimeoutFn } from '@vueuse/core'
 import { computed, ref, toValue, watch, type MaybeRefOrGetter } from 'vue'
 import { RefusedError, unwrapEnvelope, type ApiEnvelope } from './envelope'
-import { freshFor } from './cache-times'
-import type { Certainty } from '../news'
+import { staleTimeMs } from './cache-times'
+import type { ChangeCertainty } from '../news'
 import { onAccountChange, runnerId } from '../session'
-import { useShown } from '../shown'
+import { useIsShown } from '../shown'
 import { isUnanswered } from './unanswered'
 
 export const queryClient = new QueryClient()
@@ -47,11 +47,11 @@ const recordOf =
     return answer as T
   }
 
-/** `freshFor` gets the key without the runner's id, which comes first in every cached key. */
+/** `staleTimeMs` gets the key without the runner's id, which comes first in every cached key. */
 const staysFresh =
   (longestMs?: number) =>
   ({ queryKey: [, ...key] }: { queryKey: readonly unknown[] }) =>
-    freshFor(key, longestMs)
+    staleTimeMs(key, longestMs)
 
 interface ReadOptions<T> {
   /** Milliseconds between two reads, or a function that derives them from the last answer; false pauses */
@@ -90,7 +90,7 @@ export function useRead<T>(
     mayBeNone = false,
   }: ReadOptions<T> & { mayBeNone?: boolean } = {},
 ) {
-  const isShown = useShown()
+  const isShown = useIsShown()
   return useQuery(
     {
       queryKey: computed(() => [runnerId.value, ...toValue(key)]),
@@ -110,7 +110,7 @@ export function useRead<T>(
 export function useReads<T>(
   parts: MaybeRefOrGetter<readonly { key: readonly unknown[]; load: () => Promise<ApiEnvelope<T>> }[]>,
 ) {
-  const isShown = useShown()
+  const isShown = useIsShown()
   return useQueries(
     {
       queries: computed(() =>
@@ -180,7 +180,7 @@ const pagesBy = <T extends Entry>(load: LoadPage<T>) => ({
  * pages as before, with new entries at the top.
  */
 export function usePages<T extends Entry>(key: readonly unknown[], load: LoadPage<T>) {
-  const isShown = useShown()
+  const isShown = useIsShown()
   const query = useInfiniteQuery(
     {
       queryKey: computed(() => [runnerId.value, ...key]),
@@ -258,7 +258,7 @@ export const invalidate = (...key: unknown[]) =>
  * Like `invalidate`, after news. If something has only `perhaps` changed, a request that is already running isn't sent
  * again.
  */
-export const readAfterNews = (news: Certainty, ...key: unknown[]) =>
+export const invalidateAfterNews = (news: ChangeCertainty, ...key: unknown[]) =>
   queryClient.invalidateQueries({ queryKey: [runnerId.value, ...key] }, { cancelRefetch: news !== 'perhaps' })
 
 /** Reads everything again that is on the screen, when the runner asks for it. */
@@ -289,7 +289,7 @@ const CALM_MS = 100
  * Calls `then` once, when everything on the screen has been read. It waits a moment, because an answer may lead to
  * another read.
  */
-export function whenRead(then: () => void) {
+export function afterAllReads(then: () => void) {
   const reading = useReadCount()
   const calm = useTimeoutFn(
     () => {
@@ -311,7 +311,7 @@ const LONGEST_WAIT_MS = 5000
  * For a page whose parts would push each other down while they load: true once everything on the screen has been read,
  * so that they appear together, or after 5 seconds.
  */
-export function useReadTogether(isHere: () => boolean) {
+export function useIsPageLoaded(isHere: () => boolean) {
   const isReady = ref(isHere())
   if (isReady.value) return isReady
   const reading = useReadCount()

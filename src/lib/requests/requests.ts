@@ -1,7 +1,7 @@
 import { RefusedError, toEnvelope, type ApiEnvelope } from './envelope'
 import { send, type RequestOptions } from './http'
 import type { Listless } from './lists'
-import { exchangeWithProgress, type Progress } from './upload-exchange'
+import { exchangeWithProgress, type ProgressListeners } from './upload-exchange'
 
 /**
  * The requests that `lib/api` is made of: each sends one request and returns the envelope, also that of a refusal. If a
@@ -60,7 +60,7 @@ export function upload<T extends Listless<T> = unknown>(
   })
 }
 
-interface DownloadOptions extends Pick<Progress, 'onReceived'> {
+interface DownloadOptions extends Pick<ProgressListeners, 'onReceived'> {
   mayBePage?: boolean
 }
 
@@ -83,11 +83,11 @@ export async function download(
 }
 
 /** For paths that may answer without an envelope */
-export const wrapped = async <T extends Listless<T> = unknown>(answer: Promise<unknown>) =>
+export const wrapInEnvelope = async <T extends Listless<T> = unknown>(answer: Promise<unknown>) =>
   toEnvelope<T>(await answer)
 
 /** For requests that nobody waits for, or whose caller reports failures itself: no general toast, and no retry */
-export const background = { klvrBackground: true }
+export const backgroundOptions = { klvrBackground: true }
 
 /** Tells the service who acts, if the caller knows it. */
 export const actingAs = (userId?: number | null) => ({ params: { userID: userId || undefined } })

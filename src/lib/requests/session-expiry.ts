@@ -5,7 +5,7 @@ import {
   readBrowserSessionRecord,
 } from './browser-session'
 import { clearStoredSession } from './stored-session'
-import { getSessionEpoch, markSignedOut, runnerId, signOutHere } from '../session'
+import { getSessionEpoch, markSignedOut, runnerId, signOutAndForget } from '../session'
 import { SESSION_INVALID } from './session-fetch'
 import { trackEvent } from '../telemetry'
 import { toast } from '../toast'
@@ -28,7 +28,7 @@ interface SessionKeeper {
 }
 
 let keeper: SessionKeeper | null = null
-export function setSessionKeeper(next: SessionKeeper) {
+export function setSessionRecovery(next: SessionKeeper) {
   keeper = next
 }
 
@@ -61,7 +61,7 @@ async function endSession(message: string, notify: boolean, isSignOut: boolean) 
   const cleared = clearStoredSession()
   // If nobody is signed in, only an old cookie has expired. Nothing is reset then, so that the sign-in form keeps its
   // text.
-  if (runnerId.value !== null) (isSignOut ? signOutHere : markSignedOut)()
+  if (runnerId.value !== null) (isSignOut ? signOutAndForget : markSignedOut)()
   await cleared
 }
 

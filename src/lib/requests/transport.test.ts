@@ -7,10 +7,10 @@ import {
   classifyTransportFailure,
   describeRequestFailure,
   isServiceUpgrading,
-  letFormReport,
   notifyTransportError,
   requestRoutePattern,
   shouldRetryRequest,
+  suppressNetworkToast,
   toastFailure,
 } from './transport'
 import { useWrite } from './write'
@@ -141,7 +141,7 @@ test('a failed change is reported once: by a toast about the network, by its own
   expect(
     await toastsAfter(() => {
       notifyTransportError(ofForm)
-      letFormReport(ofForm)
+      suppressNetworkToast(ofForm)
     }),
   ).toEqual([])
 })

@@ -31,7 +31,7 @@ export interface RequestFailure {
 }
 
 /** Also true if something else answered in the service's place, such as the sign-in page of a hotel's network */
-export const isOutOfReach = (error: unknown) =>
+export const isServiceUnreachable = (error: unknown) =>
   error instanceof RequestError && (error.kind === 'network' || error.kind === 'foreign')
 
 export const isTimeout = (error: { message?: unknown }) =>
@@ -59,7 +59,7 @@ export function describeRequestFailure(error: RequestError): RequestFailure {
     retried: Boolean(request?.klvrRetried),
     status,
     timedOut: isTimeout(error),
-    networkError: isOutOfReach(error),
+    networkError: isServiceUnreachable(error),
     offline: isOffline(),
     canceled: isCanceled(error),
   }
@@ -176,7 +176,7 @@ export function notifyTransportError(error: RequestError, willRetry = false) {
 const toastIds = new WeakMap<object, string>()
 
 /** Keeps back the toast about the network, because the form reports the failure itself. */
-export const letFormReport = (error: unknown) => void toastIds.delete(error as object)
+export const suppressNetworkToast = (error: unknown) => void toastIds.delete(error as object)
 
 let failures = 0
 /**
@@ -199,7 +199,7 @@ function showTransportToast(error: object, kind: 'network' | 'timeout', text: st
   lastToast[kind] = Date.now()
   const id = kind === 'network' ? 'network-request-error' : 'request-timeout-error'
   toastIds.set(error, id)
-  // The caller handles the failure first, and may call `letFormReport`.
+  // The caller handles the failure first, and may call `suppressNetworkToast`.
   setTimeout(() => {
     if (!toastIds.has(error)) return
     if (kind === 'network') toast.warning(text, { id })

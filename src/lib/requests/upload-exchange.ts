@@ -1,6 +1,6 @@
 import { readAnswer, type exchange } from './exchange'
 
-export interface Progress {
+export interface ProgressListeners {
   /** The part that has been sent, from 0 to 1 */
   onSent?: (share: number) => unknown
   /** The bytes received so far; how many there will be isn't known. */
@@ -9,7 +9,7 @@ export interface Progress {
 
 /** An `exchange` that reports its progress. `fetch` can't, or would need the whole file in the page's memory. */
 export const exchangeWithProgress =
-  ({ onSent, onReceived }: Progress): typeof exchange =>
+  ({ onSent, onReceived }: ProgressListeners): typeof exchange =>
   ({ url, method, headers, credentials, body, timeoutMs, expects }, signal) =>
     new Promise((answer) => {
       const request = new XMLHttpRequest()

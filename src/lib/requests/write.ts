@@ -5,11 +5,11 @@ import { EMPTY_ANSWER, RefusedError, unwrapEnvelope, type ApiEnvelope } from './
 import { resolveErrorText, type ErrorTexts } from './errors'
 import { invalidate } from './read'
 import { isCanceled } from './request-error'
-import { letFormReport, toastFailure, wait } from './transport'
+import { suppressNetworkToast, toastFailure, wait } from './transport'
 import { mayHaveArrived } from './unanswered'
 
 /** `isDone` for a removal from a list that can be read */
-export const isGoneFrom =
+export const isRemovedFrom =
   (list: () => Promise<ApiEnvelope<readonly { id: number }[]>>) =>
   async ([id]: readonly [number, ...unknown[]]) =>
     !unwrapEnvelope(await list()).data.some((one) => one.id === id)
@@ -19,7 +19,7 @@ interface Entry {
 }
 
 /** What was sent and never answered, as long as nobody knows whether it arrived */
-export interface Unanswered {
+export interface UnansweredWrite {
   /** Files are replaced by their name, size and time. */
   sent: readonly unknown[]
   /** The ids of the records that existed before it was sent; null if they weren't known */
@@ -81,7 +81,7 @@ interface WriteOptions<Input extends [] | unknown[], Answer> {
   overLatest?: (...input: Input) => Promise<Input | null>
   /**
    * For writes that create something: if no answer came, looks for the new record and returns it as the missing answer.
-   * Must only read. `isNew` is false for a similar record that was there before.
+   * Must only read. `isNewRunner` is false for a similar record that was there before.
    */
   findSent?: (
     sent: NoInfer<Input>,
@@ -98,7 +98,7 @@ interface WriteOptions<Input extends [] | unknown[], Answer> {
 
 /** What a form passes to its own write */
 interface OwningForm {
-  lost: Ref<Unanswered | null>
+  lost: Ref<UnansweredWrite | null>
   duringSave: <T>(save: Promise<T>) => Promise<T>
 }
 
@@ -138,10 +138,10 @@ export function useWrite<Input extends [] | unknown[], Answer>(
   const problem = ref('')
   /** The id of the toast that says so */
   let toastId: string | null = null
-  const lost = form?.lost ?? shallowRef<Unanswered | null>(null)
+  const lost = form?.lost ?? shallowRef<UnansweredWrite | null>(null)
 
   /** `isGuess`: a similar record may have been there before, and nobody knows. */
-  async function findEarlier({ sent, known: before }: Unanswered) {
+  async function findEarlier({ sent, known: before }: UnansweredWrite) {
     let isGuess = false
     const answer = await findSent?.(sent as Input, ({ id }) => {
       isGuess = before === null
@@ -150,7 +150,7 @@ export function useWrite<Input extends [] | unknown[], Answer>(
     return answer ? { answer, isGuess } : null
   }
 
-  async function sendAnew(input: Input, before: Unanswered['known']): Promise<ApiEnvelope<Answer>> {
+  async function sendAnew(input: Input, before: UnansweredWrite['known']): Promise<ApiEnvelope<Answer>> {
     const attempt = { sent: withoutFiles(input), known: before }
     // Set before the answer arrives, because the page may close first.
     if (findSent) lost.value = attempt
@@ -167,7 +167,7 @@ export function useWrite<Input extends [] | unknown[], Answer>(
       failure = thrown
     }
     if (!findSent) throw failure
-    letFormReport(failure)
+    suppressNetworkToast(failure)
     const found = await Promise.race([findEarlier(attempt), wait(FIND_MS)]).catch(() => null)
     if (found && !found.isGuess) return found.answer
     throw failure
@@ -213,7 +213,7 @@ export function useWrite<Input extends [] | unknown[], Answer>(
       // The runner has signed out meanwhile.
       if (isCanceled(failure)) return null
       problem.value = resolveErrorText(failure, failed, toValue(texts))
-      if (quiet) letFormReport(failure)
+      if (quiet) suppressNetworkToast(failure)
       else toastId = toastFailure(failure, problem.value)
       onFailed?.(failure, ...input)
       return null

@@ -132,7 +132,7 @@ function saveQueue() {
   if (!writeStored(QUEUE_KEY, JSON.stringify(queue))) replaceQueue(queue.slice(-KEPT_IF_FULL))
 }
 
-export function emptyQueue() {
+export function clearAnalyticsQueue() {
   replaceQueue([])
   clearTimeout(saveTimer)
   clearTimeout(flushTimer)
@@ -147,7 +147,7 @@ const isStoredEvent = (entry: unknown): entry is AnalyticsEvent => {
 
 function restoreQueue() {
   const stored = readStoredJson(QUEUE_KEY)
-  if (!Array.isArray(stored)) return emptyQueue()
+  if (!Array.isArray(stored)) return clearAnalyticsQueue()
   replaceQueue(stored.filter(isStoredEvent).slice(-QUEUE_LIMIT.events))
   trimQueue()
 }
@@ -318,7 +318,7 @@ export function setAnalyticsEnabled(on: boolean) {
   switchChanges += 1
   if (on) return
   flushUnderWay?.abort.abort()
-  emptyQueue()
+  clearAnalyticsQueue()
 }
 
 /**
@@ -328,7 +328,7 @@ export function setAnalyticsEnabled(on: boolean) {
 export async function loadAnalyticsQueue(sender: TelemetrySender) {
   send = sender
   if (analyticsSwitchOn()) restoreQueue()
-  else emptyQueue()
+  else clearAnalyticsQueue()
   config = await readConfig(sender)
   isConfigRead = true
   markConfigRead()

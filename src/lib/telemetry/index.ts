@@ -4,7 +4,7 @@ import { flushViewComputeSummaries, watchLongTasks } from './performance'
 export { ANALYTICS_EVENT_SCHEMA } from './schema'
 export {
   analyticsSwitchOn,
-  emptyQueue as dropEvents,
+  clearAnalyticsQueue as dropEvents,
   flushAnalytics,
   setAnalyticsAppVersion,
   setAnalyticsEnabled,

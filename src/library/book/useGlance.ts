@@ -8,7 +8,7 @@ import { useBookDetail } from '../reads'
 const TOPICS_SHOWN = 3
 
 /** What a quick look at a book shows: how far it is read, its topics, and a random chapter */
-export function useGlance(book: () => LibraryBookSummary) {
+export function useBookPreview(book: () => LibraryBookSummary) {
   const { data: detail, error, refetch } = useBookDetail(() => book().title)
 
   const taste = ref<LibraryChapter | null>(null)
@@ -55,4 +55,4 @@ export function useGlance(book: () => LibraryBookSummary) {
     read,
   }
 }
-export type Glance = ReturnType<typeof useGlance>
+export type BookPreview = ReturnType<typeof useBookPreview>

@@ -15,16 +15,16 @@ export type CoveredBook = Pick<LibraryBookSummary, 'title'> &
   Partial<Pick<LibraryBookSummary, 'displayTitle' | 'sourceType' | 'sourceLine' | 'summary' | 'domains'>>
 
 /** Colours for the CSS classes `book`, `book-spine` and `leaf` */
-export const clothOf = (domain: BookDomain) => ({
+export const coverColorsOf = (domain: BookDomain) => ({
   '--cloth': `var(--library-domain-${domain}-bg)`,
   '--foil': `var(--library-domain-${domain}-ink)`,
   '--band': `var(--library-domain-${domain}-edge)`,
 })
 
 /** Colours for a book of which only the title is known, and perhaps the domains */
-export function clothByTitle(title: string, domains: readonly string[] = []) {
+export function coverColorsByTitle(title: string, domains: readonly string[] = []) {
   const domain = domains.find(isBookDomain)
-  if (domain) return clothOf(domain)
+  if (domain) return coverColorsOf(domain)
   const palette = coverPaletteIndex(title)
   return {
     '--cloth': `var(--shelf-cover-${palette}-bg)`,
@@ -39,7 +39,7 @@ export function coverOf(book: CoveredBook) {
   const headline = book.summary?.trim() || title
   const isLeaf = book.sourceType === '文献' || book.sourceType === '文章'
   return {
-    cloth: clothOf(primaryBookDomain(book)),
+    cloth: coverColorsOf(primaryBookDomain(book)),
     title,
     headline,
     venue,

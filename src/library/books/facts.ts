@@ -21,7 +21,7 @@ export const bookFacts = ({
   joined(sourceType, chapterCount ? `${chapterCount} 章解析` : '导读', byline || sourceLine)
 
 /** 书 · 4 章 */
-export const bookMeasure = (type: LibrarySourceType, chapters: number) =>
+export const bookLengthText = (type: LibrarySourceType, chapters: number) =>
   joined(
     LIBRARY_SOURCE_SHELVES.find((shelf) => shelf.type === type)?.short,
     chapters ? `${chapters} 章` : '导读',

@@ -54,18 +54,18 @@ const namesOf = (teams: UploadedBook['teams']) => teams.map(({ name }) => name).
 export const bylineOf = ({ author, chapterCount, uploader }: UploadedBook) =>
   joined(author, Boolean(chapterCount) && `${chapterCount} 章`, uploader && `${uploader} 上传`)
 
-export function statusOf(book: UploadedBook): string {
+export function uploadStatusText(book: UploadedBook): string {
   if (book.status === 'PROCESSING') return '目录整理中'
   if (book.status === 'FAILED') return book.failReason || '文件无法读取'
   return joined(bylineOf(book), book.analysisStatus === 'READY' && 'AI 解析')
 }
 
 /** Who may read it */
-export function scopeOf({ mine, teams }: UploadedBook): string {
+export function sharedWithText({ mine, teams }: UploadedBook): string {
   if (mine) return teams.length ? `分享给 ${namesOf(teams)}` : '仅自己可见'
   return teams.length ? `分享在 ${namesOf(teams)}` : ''
 }
-export const readersOf = (book: UploadedBook) => {
-  if (!book.mine) return scopeOf(book)
-  return book.teams.length ? `${scopeOf(book)} 的成员` : '只有你能读'
+export const readersText = (book: UploadedBook) => {
+  if (!book.mine) return sharedWithText(book)
+  return book.teams.length ? `${sharedWithText(book)} 的成员` : '只有你能读'
 }

@@ -1,6 +1,6 @@
 import { openView } from '@/lib/navigation'
 import { trackEvent } from '@/lib/telemetry'
-import { bookPositionOf, labelOf, type ReaderBook, type ReaderPart } from './book'
+import { bookPositionOf, partLabelText, type ReaderBook, type ReaderPart } from './book'
 import type { ReadingPosition } from './useProgress'
 
 /** Opens the coach with a question from a book. He learns where in the book the runner is. */
@@ -13,18 +13,18 @@ export function askAboutPart(book: ReaderBook, part: ReaderPart) {
 }
 
 /** About a paragraph that the coach has quoted */
-export const relateQuestion = (title: string): string => `${title}这一段，和我现在的训练有什么关系？`
+export const relevanceQuestion = (title: string): string => `${title}这一段，和我现在的训练有什么关系？`
 
 /** About a quote from a chapter */
-export const wordsQuestion = (label: string, words: string): string =>
+export const quoteQuestion = (label: string, words: string): string =>
   `结合我当前的配速带和近期训练，展开讲讲${label}里这段话：「${words}」`
 
 const LONGEST_QUOTE = 160
-export function askAboutWords(book: ReaderBook, part: ReaderPart, quote: string, at: ReadingPosition) {
+export function askAboutQuote(book: ReaderBook, part: ReaderPart, quote: string, at: ReadingPosition) {
   track()
   const words = quote.trim().slice(0, LONGEST_QUOTE)
   openView('coach', {
     chapter: bookPositionOf(part, book, at.part === part.index ? at.anchor : null),
-    question: wordsQuestion(labelOf(part, book), words),
+    question: quoteQuestion(partLabelText(part, book), words),
   })
 }

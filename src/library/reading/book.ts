@@ -82,15 +82,17 @@ export async function readerBookOf(detail: LibraryBookDetail): Promise<ReaderBoo
 }
 
 /** The parts in the table of contents: the first one of each chapter */
-export const headsOf = ({ parts }: ReaderBook) => parts.filter(({ leaf }) => !leaf)
-const chapterCount = (book: ReaderBook) => headsOf(book).filter(({ chapter }) => chapter !== null).length
+export const chapterStartsOf = ({ parts }: ReaderBook) => parts.filter(({ leaf }) => !leaf)
+const chapterCount = (book: ReaderBook) =>
+  chapterStartsOf(book).filter(({ chapter }) => chapter !== null).length
 
 /** 导读 + 4 章 */
-export const sizeOf = (book: ReaderBook) => `${book.upload ? '共' : '导读 +'} ${chapterCount(book)} 章`
+export const chapterCountText = (book: ReaderBook) =>
+  `${book.upload ? '共' : '导读 +'} ${chapterCount(book)} 章`
 
 /** All texts in which something may be marked, each with the part where it stands */
-export const textsOf = (book: ReaderBook) =>
-  headsOf(book).flatMap((part) => {
+export const markableTextsOf = (book: ReaderBook) =>
+  chapterStartsOf(book).flatMap((part) => {
     const { upload } = book
     const { index, chapter, title, target } = part
     return [
@@ -105,11 +107,11 @@ export const textsOf = (book: ReaderBook) =>
   })
 
 /** In words: 第 3 章 · 共 14 章 */
-export const whereInBook = ({ chapter }: ReaderPart, book: ReaderBook) =>
+export const chapterPositionText = ({ chapter }: ReaderPart, book: ReaderBook) =>
   chapter === null ? '导读' : `第 ${chapter + 1} 章 · 共 ${chapterCount(book)} 章`
 
 /** 《先跑慢》能说话的速度 */
-export const labelOf = ({ title }: ReaderPart, book: ReaderBook) =>
+export const partLabelText = ({ title }: ReaderPart, book: ReaderBook) =>
   `《${book.title.replace(/^《/, '').replace(/》.*/s, '')}》${title}`
 
 /** A position as it is stored and as links name it: in an uploaded book by its chapter, not by the index of the part */
@@ -117,7 +119,7 @@ export const landingAt = ({ upload }: ReaderBook, part: ReaderPart, anchor: stri
   upload ? { part: part.chapter!, anchor: storedAnchor(part.leaf, anchor) } : { part: part.index, anchor }
 
 /**
- * The part at a stored position. If the book no longer has that part, `isKnown` is false and `index` is that of the
+ * The part at a stored position. If the book no longer has that part, `isLoadKnown` is false and `index` is that of the
  * last part.
  */
 export function partAtLanding({ upload, parts }: ReaderBook, { part, anchor = null }: BookLanding) {
@@ -130,7 +132,7 @@ export function partAtLanding({ upload, parts }: ReaderBook, { part, anchor = nu
 }
 
 /** Characters in the chapter's later parts */
-export const charsAfter = ({ parts }: ReaderBook, { index, chapter }: ReaderPart) =>
+export const remainingChapterChars = ({ parts }: ReaderBook, { index, chapter }: ReaderPart) =>
   sumOf(parts.slice(index + 1).map((part) => (part.chapter === chapter ? part.chars : 0)))
 
 /** The position from which a question about the part is asked */
@@ -142,7 +144,7 @@ export const bookPositionOf = (
   source: book.source,
   chapter: part.chapter,
   landing: landingAt(book, part, anchor),
-  label: labelOf(part, book),
+  label: partLabelText(part, book),
 })
 
 /** The index of a chapter's first part; 0 if no part belongs to the chapter */

@@ -15,18 +15,18 @@ const FEWEST_PAIRS = 4
 const LEAST_ALIKE = 0.08
 
 /** All pairs of adjacent characters. The more of them two texts share, the more likely both say the same. */
-export function pairsOf(text: string): ReadonlySet<string> {
+export function characterPairsOf(text: string): ReadonlySet<string> {
   const characters = Array.from(text.replaceAll(/[\s\p{P}\p{S}]/gu, ''))
   return new Set(characters.slice(1).map((character, index) => characters[index]! + character))
 }
 
 /** The index of the paragraph that is most similar to the digest by its pairs of characters; 0 if none is similar */
 export function bestMatchingParagraph(paragraphs: readonly string[], digest: string): number {
-  const sought = pairsOf(digest)
+  const sought = characterPairsOf(digest)
   if (sought.size < FEWEST_PAIRS) return 0
   let best = { index: 0, alike: 0 }
   paragraphs.forEach((paragraph, index) => {
-    const pairs = pairsOf(paragraph)
+    const pairs = characterPairsOf(paragraph)
     const shared = [...pairs].filter((pair) => sought.has(pair)).length
     const alike = pairs.size ? shared / Math.sqrt(pairs.size * sought.size) : 0
     if (alike > best.alike) best = { index, alike }

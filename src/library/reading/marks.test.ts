@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { MarkKind, ReadingMark } from '@/lib/api/reading'
-import { buildMarkedRuns, marksOver, normalizeQuote, sharedQuoteAt } from './marks'
+import { buildMarkedRuns, marksOverlappingQuote, normalizeQuote, sharedQuoteAt } from './marks'
 
 const mark = (kind: MarkKind, quote: string): ReadingMark => ({ kind, quote })
 const paragraphs = ['慢到能 整句说话。', '跑完不累，第二天还能接着跑。能接着跑。']
@@ -47,7 +47,7 @@ test('quotes are equal whatever spaces and line breaks were copied with them', (
 
 test('marks and readers’ thoughts that overlap a quote are found; explanations don’t count as marks', () => {
   const marks = [mark('HIGHLIGHT', '慢到能'), mark('BOLD', '说话'), mark('EXPLAIN', '整句')]
-  expect(marksOver(paragraphs, marks, '能 整句')).toEqual([marks[0]])
-  expect(marksOver(paragraphs, marks, '别处')).toEqual([])
+  expect(marksOverlappingQuote(paragraphs, marks, '能 整句')).toEqual([marks[0]])
+  expect(marksOverlappingQuote(paragraphs, marks, '别处')).toEqual([])
   expect(sharedQuoteAt(paragraphs, ['跑完', '句说'], '整句')).toBe('句说')
 })

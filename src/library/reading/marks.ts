@@ -106,7 +106,11 @@ export function marksOverlapping(
 }
 
 /** Highlights and bold marks that overlap the quote */
-export function marksOver(paragraphs: readonly string[], marks: readonly ReadingMark[], quote: string) {
+export function marksOverlappingQuote(
+  paragraphs: readonly string[],
+  marks: readonly ReadingMark[],
+  quote: string,
+) {
   const span = spanOf(plainTextOf(paragraphs), quote)
   return span ? marksOverlapping(paragraphs, marks, span.from, span.to) : []
 }

@@ -35,7 +35,7 @@ export const isFinished = (percent: number | null | undefined) => (percent ?? 0)
 export const isBegun = (percent: number | null | undefined) => Boolean(percent) && !isFinished(percent)
 
 /** Those that are being read, the furthest first, then the others as they stand */
-export const begunFirst = <Book extends { percent?: number | null }>(books: readonly Book[]): Book[] => {
+export const sortBegunFirst = <Book extends { percent?: number | null }>(books: readonly Book[]): Book[] => {
   const rank = ({ percent }: Book) => (isBegun(percent) ? percent! : 0)
   return [...books].sort((a, b) => rank(b) - rank(a))
 }

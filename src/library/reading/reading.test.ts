@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { bookKeyOf } from '../teammate-recommendations'
 import { anchorOfQuote } from './book'
 import { groupAnswersByParagraph } from './earlier-answers'
-import { soundReaderSettings } from './settings'
+import { parseReaderSettings } from './settings'
 
 afterEach(() => vi.unstubAllGlobals())
 
@@ -31,7 +31,7 @@ test.each([
     { fontStep: 2, theme: 'paper', isGroundChosen: true },
   ],
 ])('the stored settings %o are read as %o', (stored, sound) =>
-  expect(soundReaderSettings(stored)).toEqual(sound),
+  expect(parseReaderSettings(stored)).toEqual(sound),
 )
 
 test('a quote over two paragraphs is found in the first of them', () => {

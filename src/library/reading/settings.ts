@@ -26,7 +26,7 @@ export const readerFontFamily = ({ fontFamily }: ReaderSettings) => (fontFamily 
 export const readerLineHeight = ({ lineHeight }: ReaderSettings) =>
   lineHeight === 'compact' || lineHeight === 'relaxed' ? lineHeight : 'normal'
 
-export function soundReaderSettings(stored: unknown): ReaderSettings {
+export function parseReaderSettings(stored: unknown): ReaderSettings {
   if (!isRecord(stored)) return { ...DEFAULT_READER_SETTINGS }
   const { fontStep, theme, isGroundChosen, fontFamily, lineHeight } = stored
   const step = fontStep === undefined || fontStep === null ? NaN : Number(fontStep)
@@ -39,7 +39,7 @@ export function soundReaderSettings(stored: unknown): ReaderSettings {
   }
 }
 
-export const useReaderSettings = () => useStored('klvr.shelfReader.settings', soundReaderSettings)
+export const useReaderSettings = () => useStored('klvr.shelfReader.settings', parseReaderSettings)
 
 /** CSS classes for the colours of the whole reader, whichever theme the app has */
 export const PAPERS = {

@@ -16,7 +16,7 @@ interface Explained<Answer> {
 }
 
 /** Asks the coach about passages. An answer that comes late is kept, but doesn't replace a newer one on the screen. */
-export function useExplaining<Answer>(
+export function useExplanation<Answer>(
   send: (quote: string) => Promise<ApiEnvelope<Answer | null>>,
   failed: string,
   keep: (answer: Answer) => void = () => {},

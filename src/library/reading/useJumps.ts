@@ -2,7 +2,7 @@ import { shallowRef, type Ref } from 'vue'
 import type { BookLanding } from '@/lib/navigation'
 import { resolveErrorText } from '@/lib/requests/errors'
 import { toast } from '@/lib/toast'
-import type { OwnTexts } from '../own/reading/useOwnTexts'
+import type { UploadTexts } from '../own/reading/useOwnTexts'
 import { anchorOfQuote, partAtLanding, type ReaderBook } from './book'
 import { TEXT_BLOCK } from './useScrollAnchoring'
 import type { Parts } from './useParts'
@@ -29,7 +29,7 @@ function asideWith(section: Element, quote: string) {
 export function useJumps(
   book: ReaderBook,
   text: Ref<HTMLElement | null>,
-  own: OwnTexts | null,
+  own: UploadTexts | null,
   { texts, parts, load, show }: Parts,
   { leave, goTo }: { leave: () => void; goTo: (block: Element) => void },
 ) {

@@ -2,8 +2,8 @@ import { computed } from 'vue'
 import type { ReadingMark } from '@/lib/api/reading'
 import {
   buildMarkedRuns,
-  marksOver,
   marksOverlapping,
+  marksOverlappingQuote,
   plainTextOf,
   sharedQuoteAt,
   type MarkedRun,
@@ -40,7 +40,7 @@ export function useMarkedText(
       }),
     ),
     /** Highlights and bold marks that overlap the quote */
-    marksOver: (quote: string) => marksOver(paragraphs.value, marks(), quote),
+    marksOver: (quote: string) => marksOverlappingQuote(paragraphs.value, marks(), quote),
     marksOn: ({ from, text }: MarkedRun) =>
       marksOverlapping(paragraphs.value, marks(), from, from + text.length),
     /** The passage with readers' thoughts that overlaps the quote; empty if there is none */

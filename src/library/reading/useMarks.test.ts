@@ -1,6 +1,6 @@
 import { mount } from '@vue/test-utils'
 import { afterEach, expect, test } from 'vitest'
-import { callsOf } from '../../../tests/support/people.ts'
+import { clientFor } from '../../../tests/support/people.ts'
 import { signInPage, signOutPage } from '../../../tests/support/client.ts'
 import { startService } from '../../../tests/support/service.ts'
 import type { ReadingMark } from '@/lib/api/reading'
@@ -11,7 +11,7 @@ afterEach(signOutPage)
 const TARGET = 'upload:1:0'
 
 test('if the service refuses to add or remove a mark, only that change is undone', async () => {
-  const runner = callsOf(await startService(), 'runner')
+  const runner = clientFor(await startService(), 'runner')
   await signInPage('runner')
   let marks!: BookMarks
   const page = mount({

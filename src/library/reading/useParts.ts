@@ -1,7 +1,7 @@
 import { computed, nextTick, onScopeDispose, shallowReactive, shallowRef, type Ref } from 'vue'
 import { libraryApi } from '@/lib/api/library'
 import { readOnce } from '@/lib/requests/read'
-import type { OwnTexts } from '../own/reading/useOwnTexts'
+import type { UploadTexts } from '../own/reading/useOwnTexts'
 import type { ReaderBook } from './book'
 
 /** The parts of the book that are on the page. The next one is loaded long before the runner reaches it. */
@@ -9,7 +9,7 @@ import type { ReaderBook } from './book'
 /** How many screens of text are kept ready above and below */
 const AHEAD = 2
 
-export function useParts(book: ReaderBook, page: Ref<HTMLElement | null>, own: OwnTexts | null) {
+export function useParts(book: ReaderBook, page: Ref<HTMLElement | null>, own: UploadTexts | null) {
   const texts = shallowReactive(new Map<number, string>(own ? [] : [[0, book.guide]]))
   const last = book.parts.length - 1
 

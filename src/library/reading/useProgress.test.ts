@@ -1,7 +1,7 @@
 import { mount } from '@vue/test-utils'
 import { afterEach, expect, test, vi } from 'vitest'
 import { ref } from 'vue'
-import { callsOf } from '../../../tests/support/people.ts'
+import { clientFor } from '../../../tests/support/people.ts'
 import { signInPage, signOutPage } from '../../../tests/support/client.ts'
 import { startService } from '../../../tests/support/service.ts'
 import { libraryApi, type LibraryBookDetail } from '@/lib/api/library'
@@ -34,7 +34,7 @@ function readSecondChapter(book: ReaderBook) {
 }
 
 test('a book read offline reopens where it was left, unless it was read on another device later', async () => {
-  const runner = callsOf(await startService(), 'runner')
+  const runner = clientFor(await startService(), 'runner')
   await signInPage('runner')
   const reopen = async () => withUnsentProgress(await loadBook()).progress
   await runner('POST', '/sample/refuse', { path: '/library/progress', status: 503 })
@@ -50,7 +50,7 @@ test('a book read offline reopens where it was left, unless it was read on anoth
 })
 
 test('a reading position that couldn’t be saved is sent again, even if the runner has read no further', async () => {
-  const runner = callsOf(await startService(), 'runner')
+  const runner = clientFor(await startService(), 'runner')
   await signInPage('runner')
   const book = await loadBook()
   const stored = async () =>

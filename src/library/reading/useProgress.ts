@@ -8,7 +8,7 @@ import { runnerId } from '@/lib/session'
 import { landingAt, type ReaderBook, type ReaderPart } from './book'
 import { isFinished, readingPercentAcrossParts } from './progress'
 import { removeUnsentProgress, saveUnsentProgress } from './unsent-progress'
-import { readingLineOf, textAt, TEXT_BLOCK } from './useScrollAnchoring'
+import { readingAreaTop, paragraphAtTop, TEXT_BLOCK } from './useScrollAnchoring'
 
 /** Where in the book the runner is */
 export interface ReadingPosition {
@@ -41,7 +41,7 @@ export function useProgress(
 
   function positionNow(element: HTMLElement): ReadingPosition | null {
     const sections = element.querySelectorAll<HTMLElement>('[data-part]')
-    const block = textAt(element)
+    const block = paragraphAtTop(element)
     const section = block?.closest<HTMLElement>('[data-part]') ?? sections[sections.length - 1]
     if (!section) return null
     const isEnd = element.scrollTop + element.clientHeight >= element.scrollHeight - 2
@@ -57,7 +57,7 @@ export function useProgress(
       }
     }
     const { top, height } = section.getBoundingClientRect()
-    const above = readingLineOf(element) - top
+    const above = readingAreaTop(element) - top
     const fraction = height ? clamp(above / height, 0, 1) : 0
     const part = Number(section.dataset.part)
     const anchor = block?.dataset.anchor ?? null

@@ -7,9 +7,9 @@ import type { Ref } from 'vue'
  */
 
 /** Where the reading area begins on the screen, below the line with the chapter's title */
-export const readingLineOf = (page: Element) =>
+export const readingAreaTop = (page: Element) =>
   page.getBoundingClientRect().top + parseFloat(getComputedStyle(page).scrollPaddingTop)
-/** How far below `readingLineOf` a jump places a paragraph, in pixels */
+/** How far below `readingAreaTop` a jump places a paragraph, in pixels */
 const LANDING = 24
 
 const PARAGRAPH = '[data-reader-block="page"]'
@@ -59,7 +59,7 @@ function rectAt(block: Element, character: number): DOMRect {
 }
 
 /** Where a paragraph begins after a jump, plus one pixel for rounding */
-const placeLineOf = (page: Element) => readingLineOf(page) + LANDING + 1
+const placeLineOf = (page: Element) => readingAreaTop(page) + LANDING + 1
 
 /** The first block that reaches below `placeLineOf`. After a jump, this is the paragraph that was jumped to. */
 function blockAt(page: Element, kind: string): HTMLElement | undefined {
@@ -72,7 +72,7 @@ function blockAt(page: Element, kind: string): HTMLElement | undefined {
  * The paragraph at which the book opens again. If the end matter of a chapter is at the top, that is the first one of
  * the next chapter.
  */
-export function textAt(page: Element): HTMLElement | undefined {
+export function paragraphAtTop(page: Element): HTMLElement | undefined {
   return blockAt(page, TEXT_BLOCK) ?? [...page.querySelectorAll<HTMLElement>(TEXT_BLOCK)].at(-1)
 }
 
@@ -128,7 +128,7 @@ export function useScrollAnchoring(
   function goTo(block: Element) {
     const element = page.value!
     const isHead = block.matches('[data-part]')
-    const distance = block.getBoundingClientRect().top - readingLineOf(element) - (isHead ? 0 : LANDING)
+    const distance = block.getBoundingClientRect().top - readingAreaTop(element) - (isHead ? 0 : LANDING)
     const goal = rectAt(block, 0).top - distance
     element.scrollTop += distance
     remember(element)

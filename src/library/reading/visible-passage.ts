@@ -5,7 +5,7 @@ import { prefersReducedMotion } from '@/lib/motion'
 export const SCROLL_TO_PASSAGE: InjectionKey<(card: HTMLElement) => void> = Symbol('in-sight')
 
 /** True if the text is only a part of the page: its cards then open below it instead of over the page */
-export const IN_TEXT: InjectionKey<boolean> = Symbol('in-text')
+export const CARDS_OPEN_BELOW: InjectionKey<boolean> = Symbol('in-text')
 
 const GAP = 20
 
@@ -18,7 +18,7 @@ export function keepPassageVisible(
 ) {
   const page = () => text.value!.closest('[data-page]')!
   let wordsEnd = 0
-  provide(IN_TEXT, isInText)
+  provide(CARDS_OPEN_BELOW, isInText)
   provide(SCROLL_TO_PASSAGE, (card) => {
     if (isInText) return card.scrollIntoView({ block: 'nearest' })
     if (!hasOpenCard()) return

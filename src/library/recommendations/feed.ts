@@ -68,7 +68,7 @@ async function partAt(title: string, chapter: number | null): Promise<number> {
   }
 }
 
-export async function openRecommended({
+export async function openRecommendedBook({
   bookTitle,
   chapter,
 }: Pick<TeamRecommendCard, 'bookTitle' | 'chapter'>) {

@@ -79,7 +79,7 @@ function useRecommendation(title: string, chapter: number | null) {
  * The recommendations of the open book. Each lasts as long as the book is open, while its chapters come and go on the
  * page.
  */
-export function useRecommending(title: string) {
+export function useChapterRecommendations(title: string) {
   const scope = effectScope()
   const begun = new Map<number | null, ReturnType<typeof useRecommendation>>()
   return (chapter: number | null) => {
@@ -88,4 +88,5 @@ export function useRecommending(title: string) {
     return one
   }
 }
-export const RECOMMENDING: InjectionKey<ReturnType<typeof useRecommending>> = Symbol('recommending')
+export const CHAPTER_RECOMMENDATIONS: InjectionKey<ReturnType<typeof useChapterRecommendations>> =
+  Symbol('recommending')

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { CitationShelfBook, LibraryBookSummary } from '@/lib/api/library'
-import { bookToGoOn, SHELF_FILTERS, shelfRows } from './my-shelf'
+import { bookToContinue, SHELF_FILTERS, shelfRows } from './my-shelf'
 
 const own = (title: string, added: boolean | null = true): LibraryBookSummary => ({
   title,
@@ -49,12 +49,12 @@ test('the book to go on with is the unfinished one that was read last, on the sh
     quoted('还在写', { ...readOn('2026-03-04T08:00:00Z', 10), library: 'WRITING' }),
     quoted('没翻开'),
   ]
-  expect(bookToGoOn(books)?.title).toBe('昨天')
-  expect(bookToGoOn(books.slice(2))).toBeNull()
+  expect(bookToContinue(books)?.title).toBe('昨天')
+  expect(bookToContinue(books.slice(2))).toBeNull()
 
   const listed = [own('新的'), { ...own('翻过'), percent: 12 }, { ...own('读了些'), percent: 37.5 }]
   const withFinished = [{ ...own('读完了'), percent: 100 }, ...listed]
-  expect(bookToGoOn(books, withFinished)?.title).toBe('昨天')
-  expect(bookToGoOn([], withFinished)).toMatchObject({ title: '读了些', progress: { percent: 37.5 } })
-  expect(bookToGoOn(undefined, withFinished)).toBeNull()
+  expect(bookToContinue(books, withFinished)?.title).toBe('昨天')
+  expect(bookToContinue([], withFinished)).toMatchObject({ title: '读了些', progress: { percent: 37.5 } })
+  expect(bookToContinue(undefined, withFinished)).toBeNull()
 })

@@ -1,6 +1,12 @@
 import type { CitationShelfBook, LibraryBookSummary } from '@/lib/api/library'
 import type { UploadedBook } from '@/lib/api/library-uploads'
-import { begunFirst, isBegun, isFinished, libraryReadyState, shelfItemStatusText } from '../reading/progress'
+import {
+  isBegun,
+  isFinished,
+  libraryReadyState,
+  shelfItemStatusText,
+  sortBegunFirst,
+} from '../reading/progress'
 import { bookFacts } from '../books/facts'
 
 /** What belongs to the runner: books put on the shelf or begun, and those that the coach quoted. */
@@ -104,7 +110,7 @@ export const SHELF_FILTERS = [
 ] as const
 export type ShelfFilter = (typeof SHELF_FILTERS)[number]['key']
 
-export interface BookToGoOn extends Pick<CitationShelfBook, 'title' | 'uploadId'> {
+export interface BookToContinue extends Pick<CitationShelfBook, 'title' | 'uploadId'> {
   /** The library's list doesn't give the chapter. */
   progress?: { percent: number; chapter?: number } | null
 }
@@ -113,22 +119,22 @@ export interface BookToGoOn extends Pick<CitationShelfBook, 'title' | 'uploadId'
  * The unfinished book that was read last; if the shelf has none, the one in the library's list that is read furthest.
  * Null until the shelf is loaded.
  */
-export function bookToGoOn(
+export function bookToContinue(
   shelved: readonly CitationShelfBook[] | undefined,
   listed: readonly LibraryBookSummary[] = [],
-): BookToGoOn | null {
+): BookToContinue | null {
   if (!shelved) return null
   const [last] = shelved
     .filter(({ library, progress }) => libraryReadyState(library) === 'ready' && progress?.readAt)
     .filter(({ progress }) => !isFinished(progress!.percent))
     .sort((a, b) => Date.parse(b.progress!.readAt) - Date.parse(a.progress!.readAt))
   if (last) return last
-  const { title, percent } = begunFirst(listed)[0] ?? {}
+  const { title, percent } = sortBegunFirst(listed)[0] ?? {}
   return title && isBegun(percent) ? { title, progress: { percent: percent! } } : null
 }
 
 /** Books that can be read come first. */
-export const readyFirst = (books: readonly CitationShelfBook[]) => {
+export const sortReadyFirst = (books: readonly CitationShelfBook[]) => {
   const isWaiting = ({ library }: CitationShelfBook) => Number(libraryReadyState(library) !== 'ready')
   return [...books].sort((a, b) => isWaiting(a) - isWaiting(b))
 }

@@ -9,7 +9,7 @@ export const useThought = (id: number) =>
   useRead([...thoughtsKey, 'one', id], () => thoughtApi.detail(id), { mayBeNone: true })
 
 /** Which book a thought is about, or will be */
-export const bookOf = ({
+export const bookRefOf = ({
   source,
   uploadId,
   title,

@@ -1,11 +1,11 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test } from 'vitest'
 import type { LibraryThought, ThoughtSubject } from '@/lib/api/thoughts'
-import { fitWords, linkOf, uprightQuote } from './card/words'
+import { fitWords, qrCodeLinkOf, verticalQuoteText } from './card/words'
 import { summarizeThoughtAuthors, thoughtActivityLine, thoughtPlaceLabel, thoughtSourceLabel } from './labels'
 import { groupThoughtsByParagraph } from './places'
 import { thoughtIdIn } from './public/address'
-import { bookLine, bookToRead, chapterLine, stanceLine } from './public/words'
+import { bookLine, bookToReadText, chapterLine, stanceLine } from './public/words'
 import {
   buildThoughtCreateBody,
   defaultShareTeams,
@@ -136,12 +136,12 @@ test('the words on a card are as large as fits, and its QR code only leads to pu
     fitWords(text, { along: 300, across: 186 }),
   )
   expect(comma!.size).toBeLessThan(plain!.size)
-  expect(uprightQuote('慢'.repeat(150))).toHaveLength(150)
-  expect(uprightQuote('慢'.repeat(151))).toBe(`${'慢'.repeat(148)}…`)
-  expect([0, -1, 1.5, null].map((thoughtId) => new URL(linkOf({ thoughtId }).address).pathname)).toEqual(
-    Array(4).fill('/'),
-  )
-  expect(linkOf({ thoughtId: 12 }).address).toMatch(/\/s\/thought\/12$/)
+  expect(verticalQuoteText('慢'.repeat(150))).toHaveLength(150)
+  expect(verticalQuoteText('慢'.repeat(151))).toBe(`${'慢'.repeat(148)}…`)
+  expect(
+    [0, -1, 1.5, null].map((thoughtId) => new URL(qrCodeLinkOf({ thoughtId }).address).pathname),
+  ).toEqual(Array(4).fill('/'))
+  expect(qrCodeLinkOf({ thoughtId: 12 }).address).toMatch(/\/s\/thought\/12$/)
 })
 
 test.each([
@@ -157,7 +157,7 @@ test.each([
 
 test('the public page shows a topic’s question without 《》, and a side as text', () => {
   const topic = { anchor: 'TOPIC', bookTitle: '为什么会撞墙？' } as const
-  expect([bookLine(topic), bookToRead(topic)]).toEqual(['为什么会撞墙？', 'Strivon 跑步书馆'])
+  expect([bookLine(topic), bookToReadText(topic)]).toEqual(['为什么会撞墙？', 'Strivon 跑步书馆'])
   expect([bookLine({ bookTitle: '《先跑慢》' }), bookLine({})]).toEqual(['《先跑慢》', 'Strivon 跑步书馆'])
   expect([chapterLine({ chapter: 0 }), chapterLine({ chapter: null })]).toEqual(['第 1 章', ''])
   const sides = [{ stance: ' side_b ' }, { stance: 'mixed' }, { stance: 'A', stanceLabel: '先减量' }, {}]

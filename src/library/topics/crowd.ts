@@ -42,7 +42,7 @@ export function rememberCrowdDismissed(key: string) {
 const ENDS = ['crowd-daily-limit', 'crowd-not-asked']
 const FAILED = '没记上，请稍后再试'
 
-export const answeringCrowd = (end: () => void) => ({
+export const crowdWriteOptions = (end: () => void) => ({
   failed: FAILED,
   quiet: true,
   onFailed(failure: unknown) {

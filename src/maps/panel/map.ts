@@ -2,7 +2,7 @@ import { loadMapBackground } from './background'
 import type { LngLatPoint } from '../coordinates'
 import { hasSatelliteTiles } from '../satellite-tiles'
 import { createPaperMap } from './paper/paper-map'
-import { drawStill } from './paper/still'
+import { drawStillMap } from './paper/still'
 import { createController } from './controller'
 
 export type MapType = 'standard' | 'satellite'
@@ -94,7 +94,7 @@ export async function mountStillMap(
     const background = await loadMapBackground()
     // Maps that are added together are drawn in the same frame.
     await new Promise(requestAnimationFrame)
-    drawStill(pen, size, data, options, background)
+    drawStillMap(pen, size, data, options, background)
     return { drawing: background && drawing, remove: () => drawing.remove() }
   }
   const controller = createMapController()

@@ -7,8 +7,8 @@ import { todayKey } from '@/lib/time'
 import { toast } from '@/lib/toast'
 import { usePlanJob } from '../making/plan-job'
 import type { PlanOnShow } from '../page/plan-on-show'
-import { chosenEffort } from '../request/useCriteria'
-import { useSubmit } from '../request/useSubmit'
+import { lastChosenEffort } from '../request/useCriteria'
+import { usePlanSubmit } from '../request/usePlanSubmit'
 import { hasNextBlock, nextBlockRequest, unfinishedText } from './next-block'
 
 /** Has the weeks made that follow on the drafted ones. All buttons on the page that offer this use it. */
@@ -21,7 +21,9 @@ export function useNextBlock(plan: () => PlanOnShow) {
 
   const job = usePlanJob()
   const { confirm } = useConfirmDialog()
-  const submit = useSubmit(() => nextBlockRequest(plan().skeleton, block.value!, todayKey(), chosenEffort()))
+  const submit = usePlanSubmit(() =>
+    nextBlockRequest(plan().skeleton, block.value!, todayKey(), lastChosenEffort()),
+  )
 
   async function ask() {
     await refetch()

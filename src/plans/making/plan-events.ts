@@ -87,8 +87,10 @@ export function readPlanEvents(events: readonly JobEvent[]): PlanEvent[] {
 }
 
 /** The value from the latest event that has one; null if none has */
-export const latest = <T>(payloads: readonly Payload[], read: (payload: Payload) => T | null): T | null =>
-  payloads.reduce<T | null>((found, payload) => read(payload) ?? found, null)
+export const latestValue = <T>(
+  payloads: readonly Payload[],
+  read: (payload: Payload) => T | null,
+): T | null => payloads.reduce<T | null>((found, payload) => read(payload) ?? found, null)
 
 // ---- The plan so far ----
 
@@ -119,16 +121,16 @@ export interface PlanContext {
 export function planContext(events: readonly JobEvent[]): PlanContext {
   const payloads = events.map((event) => ({ ...event, ...payloadOf(event) }))
   return {
-    paceBandTable: latest(payloads, (payload) => {
+    paceBandTable: latestValue(payloads, (payload) => {
       const bands = readPaceBands(firstIn(payload, 'paceBandTable', 'pace_band_table'))
       return bands.length ? bands : null
     }),
-    raceModel: latest(payloads, (payload) => {
+    raceModel: latestValue(payloads, (payload) => {
       const model = firstIn(payload, 'raceModel', 'race_model')
       const hasParts = isRecord(model) && Array.isArray(model.segments) && model.segments.length
       return hasParts ? (model as RaceModelRecord) : null
     }),
-    raceDate: latest(payloads, (payload) => textIn(payload, 'raceDate', 'race_date') || null),
-    raceProject: latest(payloads, (payload) => textIn(payload, 'raceProject', 'race_project') || null),
+    raceDate: latestValue(payloads, (payload) => textIn(payload, 'raceDate', 'race_date') || null),
+    raceProject: latestValue(payloads, (payload) => textIn(payload, 'raceProject', 'race_project') || null),
   }
 }

@@ -1,7 +1,7 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, expect, test } from 'vitest'
 import { signInPage, signOutPage } from '../../../tests/support/client.ts'
-import { callsOf } from '../../../tests/support/people.ts'
+import { clientFor } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
 import type { PlanRequest } from '@/lib/api/generated-plans'
 import type { RecentJob } from '@/lib/api/jobs'
@@ -18,13 +18,13 @@ const request = (): PlanRequest => ({
 })
 
 async function open(manner: object) {
-  const call = callsOf(await startService(), 'runner')
+  const call = clientFor(await startService(), 'runner')
   await call('POST', '/user/consents', { consentType: 'AI_DATA_PROCESSING', granted: true })
   await call('POST', '/sample/plans', { pace: 0, ...manner })
   await signInPage('runner')
   return { call, job: newPage() }
 }
-const recentJobs = async (call: ReturnType<typeof callsOf>) =>
+const recentJobs = async (call: ReturnType<typeof clientFor>) =>
   (await call<RecentJob[]>('GET', '/jobs?jobType=plan_skeleton')).data
 /** The page after a reload */
 function newPage() {

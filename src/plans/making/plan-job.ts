@@ -2,7 +2,7 @@ import { defineStore } from 'pinia'
 import { computed, onScopeDispose, ref, shallowRef } from 'vue'
 import { businessCodeOf, unwrapEnvelope } from '@/lib/requests/envelope'
 import { resolveErrorText } from '@/lib/requests/errors'
-import { followJob, jobEnd } from '@/lib/api/follow-jobs'
+import { followJob, jobOutcome } from '@/lib/api/follow-jobs'
 import { planSkeletonApi, type PlanRequest } from '@/lib/api/generated-plans'
 import { mergeJobEvents } from '@/lib/api/job-events'
 import { jobApi, type JobEvent, type JobQueue, type JobStatus } from '@/lib/api/jobs'
@@ -38,7 +38,9 @@ const idOf = (id: unknown) => (typeof id === 'number' ? String(id) : trimmedText
 /** The job that is running now, also if another device has started it */
 async function findRunning() {
   const { data } = unwrapEnvelope(await jobApi.listRecentJobs(JOB_TYPE))
-  return data?.find(({ status }) => status && !jobEnd(status) && status.toUpperCase() !== 'CANCEL_REQUESTED')
+  return data?.find(
+    ({ status }) => status && !jobOutcome(status) && status.toUpperCase() !== 'CANCEL_REQUESTED',
+  )
 }
 
 /**
@@ -125,7 +127,7 @@ export const usePlanJob = defineStore('plan-job', () => {
     queue.value = null
     // The service no longer has this job, which is days old, so there is nothing to report.
     if (!last && status.value === null) return discardJob()
-    const how = last && jobEnd(last.status)
+    const how = last && jobOutcome(last.status)
     if (how === 'finished') return showMade(id, last!)
     const reason = how === 'failed' ? await reasonOf(id) : null
     const { message, isUserConflict } = planFormErrorText(reason, OUR_FAULT)
@@ -170,7 +172,7 @@ export const usePlanJob = defineStore('plan-job', () => {
     const id = jobId.value
     const answer = id && (await canceling.write(id))
     // The plan may already have been finished.
-    if (!answer || jobId.value !== id || jobEnd(answer.data?.status) === 'finished') return
+    if (!answer || jobId.value !== id || jobOutcome(answer.data?.status) === 'finished') return
     discardJob()
     notice.value = '已取消生成。改一改条件，可以再排一次。'
     retryPause.start()

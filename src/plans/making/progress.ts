@@ -2,7 +2,7 @@ import { isRecord } from '@/lib/checks'
 import { arcParts, readPhases, type ArcPart } from './arc'
 import {
   countIn,
-  latest,
+  latestValue,
   numberIn,
   textIn,
   type PlanEvent,
@@ -86,11 +86,12 @@ export function planProgress(events: readonly PlanEvent[]): PlanProgress {
       key,
       title,
       state: stateAt(index),
-      detail: latest(own, (payload) => textIn(payload, 'summary', 'message') || null) ?? '',
-      facts: latest(own, ({ profileFacts, profile_facts }) => readFacts(profileFacts ?? profile_facts)) ?? [],
-      draftedWeeks: latest(own, (payload) => numberIn(payload, 'week')),
-      structuredWeeks: latest(own, (payload) => numberIn(payload, 'structuredWeeks')),
-      totalWeeks: latest(own, (payload) => numberIn(payload, 'weeks')),
+      detail: latestValue(own, (payload) => textIn(payload, 'summary', 'message') || null) ?? '',
+      facts:
+        latestValue(own, ({ profileFacts, profile_facts }) => readFacts(profileFacts ?? profile_facts)) ?? [],
+      draftedWeeks: latestValue(own, (payload) => numberIn(payload, 'week')),
+      structuredWeeks: latestValue(own, (payload) => numberIn(payload, 'structuredWeeks')),
+      totalWeeks: latestValue(own, (payload) => numberIn(payload, 'weeks')),
     }
   })
 
@@ -100,19 +101,21 @@ export function planProgress(events: readonly PlanEvent[]): PlanProgress {
     stages,
     percent: percents.length ? Math.max(...percents) : null,
     arc: readArc(events),
-    knowledgeCount: latest(payloads, (payload) => numberIn(payload, 'knowledgeCount', 'knowledge_count')),
+    knowledgeCount: latestValue(payloads, (payload) =>
+      numberIn(payload, 'knowledgeCount', 'knowledge_count'),
+    ),
   }
 }
 
 function readArc(events: readonly PlanEvent[]): PlanArc | null {
   const payloads = events.map(({ payload }) => payload)
-  const planned = latest(payloads, (payload) => countIn(payload, 'weeks'))
-  const arcWeeks = latest(payloads, (payload) => countIn(payload, 'arcWeeks', 'arc_weeks')) ?? planned
+  const planned = latestValue(payloads, (payload) => countIn(payload, 'weeks'))
+  const arcWeeks = latestValue(payloads, (payload) => countIn(payload, 'arcWeeks', 'arc_weeks')) ?? planned
   if (!arcWeeks) return null
   const scopeWeeks = Math.min(planned ?? arcWeeks, arcWeeks)
   const firstWeek =
-    latest(payloads, (payload) => countIn(payload, 'firstWeekNumber', 'first_week_number')) ?? 1
-  const phases = latest(payloads, ({ phases: own, arcPhases, arc_phases }) =>
+    latestValue(payloads, (payload) => countIn(payload, 'firstWeekNumber', 'first_week_number')) ?? 1
+  const phases = latestValue(payloads, ({ phases: own, arcPhases, arc_phases }) =>
     readPhases(own ?? arcPhases ?? arc_phases),
   )
   return {

@@ -4,7 +4,7 @@ import type { PlanSkeleton } from '@/lib/api/plan-skeleton'
 import { useReads } from '@/lib/requests/read'
 import type { DateKey } from '@/lib/time'
 import { loadPlan, usePlans } from '@/training/plan/shown'
-import { arcWeeksOf, blocksOf, isOver, joinBlocks, type OwnedWeek } from '@/training/plan/versions'
+import { arcWeeksOf, blocksOf, isVersionOver, joinBlocks, type VersionedWeek } from '@/training/plan/versions'
 import {
   classifyPlanWeekPhase,
   planDayKey,
@@ -21,7 +21,7 @@ export interface PlanOnShow {
   /** Of the shown block: race, paces, notes, changes */
   skeleton: PlanSkeleton
   /** Of all blocks, in a row */
-  weeks: readonly OwnedWeek[]
+  weeks: readonly VersionedWeek[]
   /** Length of the whole plan, including weeks that aren't drafted yet */
   weekCount: number
   isRated: boolean
@@ -52,7 +52,7 @@ export function phaseLine(plan: PlanOnShow, date: DateKey): string {
 /** The race is over or, without a race, the last week of the whole plan. The runner needs a new plan now. */
 export const hasEnded = ({ version, skeleton, weeks, weekCount }: PlanOnShow, today: DateKey): boolean =>
   version !== null &&
-  isOver(version, today) &&
+  isVersionOver(version, today) &&
   (Boolean(skeleton.raceDate) || weeks.at(-1)?.week === weekCount)
 
 export function usePlanOnShow() {
@@ -64,7 +64,7 @@ export function usePlanOnShow() {
   const reads = useReads(() =>
     blocks.value.map(({ id }) => ({ key: planKeys.plan(id), load: () => loadPlan(id) })),
   )
-  const weeks = computed<readonly OwnedWeek[]>(() => {
+  const weeks = computed<readonly VersionedWeek[]>(() => {
     const known = blocks.value.flatMap((block, index) => {
       const skeleton = block.id === shownId.value ? plan.value : reads.value[index]?.data?.skeleton
       return skeleton ? [{ version: block, weeks: skeleton.weeks }] : []

@@ -4,7 +4,7 @@ import { sumOf } from '@/lib/checks'
 import type { DateKey } from '@/lib/time'
 import type { CalendarDay } from '@/training/days/runner-calendar'
 import { doneKmText, mainSession, plannedKmText } from '@/training/days/day-text'
-import { isDone, isDropped, remainingKm, shapeOf, type PlannedSession } from '@/training/days/sessions'
+import { isDone, isDropped, remainingKm, sessionShapeOf, type PlannedSession } from '@/training/days/sessions'
 import type { ProfileBar } from '@/training/session/bars'
 import { amountNotInName, type SessionFacts } from '@/training/session/facts'
 import { plannedShape } from '@/training/session/planned-shape'
@@ -14,15 +14,15 @@ import { runKmOf, withOutcomes } from '../calendar-days'
 import type { PlanSessionRef } from '@/training/plan/session-ref'
 import { reasonsOf } from '@/training/plan/reasons'
 import {
-  besideRunning,
   isPlanRunSession,
   isRaceSession,
+  nonRunningText,
   raceTitle,
   sessionTitle,
 } from '@/training/plan/words'
 import { planSessionFacts, workoutOf } from '@/training/plan/workout'
 import { zoneStyle } from '@/training/plan/zone'
-import type { OwnedWeek } from '@/training/plan/versions'
+import type { VersionedWeek } from '@/training/plan/versions'
 import { planDayKey } from '@/training/plan/weeks'
 
 /** A week of the plan as a poster: a column for each day, and its sessions in words */
@@ -58,7 +58,7 @@ export interface PosterSession {
 }
 
 /** A part of a column */
-export interface Block {
+export interface ColumnPart {
   color: string
   /** Warm-up, jogs, cool-down */
   rest: boolean
@@ -86,8 +86,8 @@ export interface PosterDay {
   hasTrained: boolean
   isMissed: boolean
   /** The column from the ground up: what was run, then what is still to run or was missed */
-  ink: Block[]
-  pencil: Block[]
+  ink: ColumnPart[]
+  pencil: ColumnPart[]
   /** How it was changed; null if it is as planned */
   changed: string | null
 }
@@ -120,7 +120,7 @@ const RACE = [{ key: '0', grow: 1, height: 100, color: RACE_ZONE['--zone'], rest
 type Race = Pick<PlanSkeleton, 'raceDate' | 'raceProject'>
 
 function sessionsOf(
-  week: OwnedWeek,
+  week: VersionedWeek,
   day: PlanDay,
   calendarDay: CalendarDay,
   records: readonly PlannedSession[],
@@ -144,14 +144,14 @@ function sessionsOf(
       name,
       amount: amountNotInName(name, facts, Boolean(facts.pace) && !isDone && !isDropped(record)),
       facts,
-      bars: isDone && ran?.isRun ? shapeOf(ran) : planned,
+      bars: isDone && ran?.isRun ? sessionShapeOf(ran) : planned,
       isRun,
       zone: isRace ? RACE_ZONE : zoneStyle(sessionMainZone(session)),
       key: keys.has(session) ? (KEY_WORDS[session.sessionRole ?? ''] ?? '间歇') : '',
       priority: PRIORITIES[design?.priority ?? ''] ?? '',
       why: reasonsOf(session, design)?.lead ?? '',
       isChanged: Boolean(day.originalDay || session.userEdited),
-      beside: besideRunning(session),
+      beside: nonRunningText(session),
       isDone,
       isMissed: outcome === 'missed',
       isSkipped: isDropped(record),
@@ -163,9 +163,9 @@ function sessionsOf(
 // ---- Columns ----
 
 /** One block for each colour, with easy running at the bottom and hard running on top */
-function stackOf(bars: readonly ProfileBar[], km: number): Block[] {
+function stackOf(bars: readonly ProfileBar[], km: number): ColumnPart[] {
   const length = sumOf(bars.map(({ grow }) => grow))
-  const blocks = new Map<string, Block & { height: number }>()
+  const blocks = new Map<string, ColumnPart & { height: number }>()
   for (const { color, rest = false, height, grow } of bars) {
     const name = `${color} ${rest}`
     const block = blocks.get(name) ?? { color, rest, height, km: 0 }
@@ -176,12 +176,12 @@ function stackOf(bars: readonly ProfileBar[], km: number): Block[] {
   return Array.from(blocks.values()).sort((a, b) => a.height - b.height)
 }
 
-const kmOf = (blocks: readonly Block[]) => sumOf(blocks.map(({ km }) => km))
+const kmOf = (blocks: readonly ColumnPart[]) => sumOf(blocks.map(({ km }) => km))
 
 /** A run may be this much too short and still be complete. */
 const SHORTFALL = 0.1
 
-function remainingBlocks(planned: Block[], doneKm: number): Block[] {
+function remainingBlocks(planned: ColumnPart[], doneKm: number): ColumnPart[] {
   const km = kmOf(planned) - doneKm
   if (!doneKm) return planned
   return km > SHORTFALL * kmOf(planned) ? [{ ...planned.at(-1)!, rest: false, km }] : []
@@ -191,7 +191,7 @@ const stacksOf = (sessions: readonly PosterSession[]) =>
   sessions.flatMap(({ bars, facts }) => stackOf(bars, facts.km))
 
 /** Kilometres run for no session make up for missed sessions, but not for those still to come. */
-function pencilOf(runs: readonly PosterSession[], otherKm: number): Block[] {
+function pencilOf(runs: readonly PosterSession[], otherKm: number): ColumnPart[] {
   const missed = remainingBlocks(stacksOf(runs.filter(({ isMissed }) => isMissed)), otherKm)
   const skipped = stacksOf(runs.filter(({ isSkipped }) => isSkipped))
   const ahead = runs.filter(({ isDone, isMissed, isSkipped }) => !isDone && !isMissed && !isSkipped)
@@ -202,7 +202,7 @@ function pencilOf(runs: readonly PosterSession[], otherKm: number): Block[] {
 }
 
 /** What is still to run of the race */
-const raceBlocks = (race: PlannedSession | null): Block[] =>
+const raceBlocks = (race: PlannedSession | null): ColumnPart[] =>
   race && !race.ran
     ? [{ color: race.color, rest: false, km: remainingKm(race), isFaint: race.outcome !== 'ahead' }]
     : []
@@ -220,7 +220,7 @@ function figureOf(doneKm: number, plannedKm: number, main: PosterSession | undef
 }
 
 export function posterDays(
-  week: OwnedWeek,
+  week: VersionedWeek,
   race: Race,
   calendarDayOf: (date: DateKey) => CalendarDay,
 ): PosterDay[] {
@@ -256,7 +256,9 @@ export function posterDays(
       otherKm,
       hasTrained,
       isMissed: isOver && sessions.length > 0 && !other && !hasTrained,
-      ink: done.filter(({ isRun }) => isRun).flatMap((session) => stackOf(shapeOf(session), session.km)),
+      ink: done
+        .filter(({ isRun }) => isRun)
+        .flatMap((session) => stackOf(sessionShapeOf(session), session.km)),
       pencil: [...pencilOf(runs, otherKm), ...raceBlocks(other)],
       changed: dayAdjustmentLabel(plan),
     }

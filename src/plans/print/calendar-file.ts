@@ -1,4 +1,4 @@
-import { calendarText, compactDate, textLine } from '@/capture/ical'
+import { icalDate, icalFileText, icalTextLine } from '@/capture/ical'
 import type { PlanDay } from '@/lib/api/plan-skeleton'
 import type { AiPlanSession } from '@/lib/api/plan-sessions'
 import { PUBLIC_SITE_ORIGIN } from '@/lib/host/links'
@@ -63,11 +63,11 @@ function eventOf(day: PlanDay, { planId, name, stamp }: { planId: number; name: 
     'BEGIN:VEVENT',
     `UID:plan-${planId}-${date}@${new URL(PUBLIC_SITE_ORIGIN).hostname}`,
     `DTSTAMP:${stamp}`,
-    `DTSTART;VALUE=DATE:${compactDate(date)}`,
-    `DTEND;VALUE=DATE:${compactDate(shiftDateKey(date, 1))}`,
-    textLine('SUMMARY', sessions.map(summaryOf).join(' + ')),
-    textLine('DESCRIPTION', sessions.map(descriptionOf).join('\n')),
-    textLine('CATEGORIES', name),
+    `DTSTART;VALUE=DATE:${icalDate(date)}`,
+    `DTEND;VALUE=DATE:${icalDate(shiftDateKey(date, 1))}`,
+    icalTextLine('SUMMARY', sessions.map(summaryOf).join(' + ')),
+    icalTextLine('DESCRIPTION', sessions.map(descriptionOf).join('\n')),
+    icalTextLine('CATEGORIES', name),
     'END:VEVENT',
   ]
 }
@@ -77,11 +77,11 @@ const raceDay = ({ raceDate }: WholePlan): DateKey => raceDate?.slice(0, 10) ?? 
 /** The events of a plan always have the same ids, so that a second import adds nothing twice. */
 function planCalendar(plan: WholePlan): string {
   const name = planName(plan) || '训练课表'
-  const stamp = compactDate(new Date().toISOString())
+  const stamp = icalDate(new Date().toISOString())
   const events = plan.weeks.flatMap(({ days, planId }) =>
     days.flatMap((day) => eventOf(day, { planId, name, stamp })),
   )
-  return calendarText(['PRODID:-//Strivon//Run Plan//CN', textLine('X-WR-CALNAME', name), ...events])
+  return icalFileText(['PRODID:-//Strivon//Run Plan//CN', icalTextLine('X-WR-CALNAME', name), ...events])
 }
 
 const fileNameOf = (plan: WholePlan): string =>

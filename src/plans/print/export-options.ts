@@ -1,12 +1,12 @@
 import { CalendarDays, CalendarPlus, Image, Printer } from '@lucide/vue'
 import type { Component } from 'vue'
-import type { LongWork } from '@/capture/page'
+import type { ProgressOptions } from '@/capture/page'
 import type { DateKey } from '@/lib/time'
 import type { WholePlan } from './words'
 
 /** The forms in which a plan can be exported. The code of each is only loaded when it is used. */
 
-export interface ExportRequest extends LongWork {
+export interface ExportRequest extends ProgressOptions {
   today: DateKey
   isDark: boolean
 }

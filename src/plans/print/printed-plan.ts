@@ -1,4 +1,4 @@
-import { html, wholePage } from '@/capture/html'
+import { html, pageHtml } from '@/capture/html'
 import { paperColors } from '@/capture/paper'
 import { pdfOfPage } from '@/capture/page'
 import type { DateKey } from '@/lib/time'
@@ -23,7 +23,7 @@ function weeksFrom(today: DateKey, weeks: WholePlan['weeks']): WholePlan['weeks'
 
 /** A cover and a page for each week */
 export const printedPlan = (plan: WholePlan, today: DateKey): string =>
-  wholePage({
+  pageHtml({
     title: planTitle(plan),
     styles: `:root { ${paperColors(COLORS)} }${PRINT_STYLES}`,
     body: html`${coverPage(plan, today)}${weeksFrom(today, plan.weeks).map((week) => weekPage(week, plan))}`,

@@ -1,5 +1,5 @@
 import { computed } from 'vue'
-import type { HandedOver } from '@/capture/hand-over'
+import type { ExportResult } from '@/capture/hand-over'
 import { useExport } from '@/capture/useExport'
 import { useToday } from '@/lib/account/clock'
 import { daysBetween, isDateKey } from '@/lib/time'
@@ -12,7 +12,7 @@ import { planTitle } from './words'
 
 const LONGEST_CALENDAR = 365
 
-function toastResult(handedOver: HandedOver, { saved, opened }: ExportOption, message: string | undefined) {
+function toastResult(handedOver: ExportResult, { saved, opened }: ExportOption, message: string | undefined) {
   // The mini-program has already told the runner.
   if (handedOver === 'refused') return
   if (message) toast.success(message)

@@ -24,7 +24,7 @@ export interface RaceAim {
 export const isForDistance = (goal: RaceGoalForm, km: number) =>
   Math.abs((raceGoalDistanceKm(goal) ?? 0) - km) < 0.11
 /** In seconds; 0 if the goal has no target */
-export const wantedTime = (goal: RaceGoalForm, km: number) =>
+export const targetSecondsFor = (goal: RaceGoalForm, km: number) =>
   targetResultSeconds(goal) * (goal.targetMode === 'pace' ? km : 1)
 /**
  * A pace in whole seconds gives the time only to a second per kilometre. Runners aim at round times, so it is rounded.
@@ -54,7 +54,7 @@ export function raceAim(
   const goal = raceGoalsFromProfile(profile?.raceGoals, today).find(
     (one) => one.targetRaceDate === raceDate?.slice(0, 10) && isForDistance(one, km),
   )
-  const wanted = goal ? wantedTime(goal, km) : 0
+  const wanted = goal ? targetSecondsFor(goal, km) : 0
   if (wanted && (!pace || Math.abs(wanted / km - pace) < 1)) return { pace: wanted / km, time: wanted }
   return { pace, time: pace && roundTime(pace, km) }
 }

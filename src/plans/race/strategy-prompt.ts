@@ -6,7 +6,7 @@ import { formatClockDuration } from '@/training/format'
 import { pace, quantityText } from '@/training/quantities'
 import { sessionTypeLabel } from '@/training/session/texts'
 import { isPlanRunSession } from '@/training/plan/words'
-import type { OwnedWeek } from '@/training/plan/versions'
+import type { VersionedWeek } from '@/training/plan/versions'
 import { classifyPlanWeekPhase, paceSourceText, planDayKey, planPhaseLabel } from '@/training/plan/weeks'
 import type { RaceAim } from './race-aim'
 
@@ -15,7 +15,7 @@ import type { RaceAim } from './race-aim'
 const KEY_SESSIONS = 8
 const LONG_RUN_KM = 12
 
-function planDigest(weeks: readonly OwnedWeek[], { raceDate, paceAnchor }: PlanSkeleton): string {
+function planDigest(weeks: readonly VersionedWeek[], { raceDate, paceAnchor }: PlanSkeleton): string {
   const growth = weeks.map((week) => {
     const phase = planPhaseLabel(classifyPlanWeekPhase(week, raceDate))
     const km = week.targetKm && week.targetKm > 0 ? ` ${week.targetKm}km` : ''
@@ -62,7 +62,7 @@ export function strategyPrompt({
   isRefresh,
 }: {
   plan: PlanSkeleton
-  weeks: readonly OwnedWeek[]
+  weeks: readonly VersionedWeek[]
   aim: RaceAim
   phase: string
   done: { runs: number; km: number }

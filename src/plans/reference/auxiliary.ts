@@ -4,7 +4,7 @@ import type { DateKey } from '@/lib/time'
 import { sessionAuxBlocks } from '@/training/session/blocks'
 import { strengthSessionCategories, type StrengthWorkCategory } from '@/training/zones/intensity-distribution'
 import type { PlanSessionRef } from '@/training/plan/session-ref'
-import type { OwnedWeek } from '@/training/plan/versions'
+import type { VersionedWeek } from '@/training/plan/versions'
 import { planDayKey } from '@/training/plan/weeks'
 
 /** A plan's training besides running */
@@ -17,7 +17,7 @@ interface AuxiliarySession {
 
 /** Sessions to come first, then those that are over */
 export function sessionsOfCategory(
-  weeks: readonly OwnedWeek[],
+  weeks: readonly VersionedWeek[],
   category: StrengthWorkCategory,
   today: DateKey,
 ): AuxiliarySession[] {

@@ -12,7 +12,7 @@ import {
   type PlanCriteria,
 } from './criteria'
 import { cycleSlot } from './day-matrix'
-import { nextRaceOf, usualDays } from './known'
+import { nextRaceOf, usualDayChoices } from './known'
 import { useCriteria } from './useCriteria'
 
 const TODAY = '2026-12-24'
@@ -140,9 +140,9 @@ test('the next road race and the runner’s usual days are found', () => {
     goalTime: '1:27:54',
   })
   const habit = ['2026-12-01', '2026-12-03', '2026-12-06', '2026-12-08', '2026-12-10', '2026-12-13']
-  expect(usualDays([...habit, habit[0]!])).toEqual({ weeklyDays: 3, weekdays: [2, 4, 7] })
-  expect(usualDays(['2026-12-01', '2026-12-10'])).toEqual({ weeklyDays: 1, weekdays: [] })
-  expect(usualDays([])).toEqual({})
+  expect(usualDayChoices([...habit, habit[0]!])).toEqual({ weeklyDays: 3, weekdays: [2, 4, 7] })
+  expect(usualDayChoices(['2026-12-01', '2026-12-10'])).toEqual({ weeklyDays: 1, weekdays: [] })
+  expect(usualDayChoices([])).toEqual({})
 })
 
 beforeEach(() => {

@@ -95,7 +95,7 @@ export function withDays(criteria: PlanCriteria, days: Partial<DayChoices>): Day
   return { weekdays, weeklyDays: daysPerWeek(next), qualityWeekdays: fittingQuality(next) }
 }
 
-export const toggled = (days: readonly number[], day: number) =>
+export const toggleWeekday = (days: readonly number[], day: number) =>
   days.includes(day) ? days.filter((one) => one !== day) : [...days, day].sort()
 
 /** Switches between the simple and the detailed week, and takes the chosen days along. */
@@ -148,7 +148,7 @@ export function farRaceTiming(raceDate: DateKey | '', today: DateKey) {
 }
 
 /** The number of weeks that the plan will have. For a race, the current week counts. */
-export function weeksOf({ noRace, goalWeeks, raceDate }: PlanCriteria, today: DateKey): number {
+export function planWeekCount({ noRace, goalWeeks, raceDate }: PlanCriteria, today: DateKey): number {
   if (noRace || !raceDate) return goalWeeks
   return daysBetween(mondayOf(today), mondayOf(raceDate)) / WEEK_LENGTH + 1
 }

@@ -78,11 +78,12 @@ function withNextAfternoon(day: MatrixDay): MatrixDay {
   return { ...day, pm, am: pm !== 'rest' && day.am === 'rest' ? 'easy' : day.am }
 }
 
-export const roundedGap = (hours: number) => Math.min(GAP.max, Math.max(GAP.min, Math.round(hours * 2) / 2))
+export const roundGapHours = (hours: number) =>
+  Math.min(GAP.max, Math.max(GAP.min, Math.round(hours * 2) / 2))
 
 // ---- Its days as figures and text ----
 
-export const isTwice = ({ pm }: MatrixDay) => pm !== 'rest'
+export const hasTwoSessions = ({ pm }: MatrixDay) => pm !== 'rest'
 export const isDoubleThreshold = ({ am, pm }: MatrixDay) => am === 'quality' && pm === 'quality'
 
 export const trainingDaysOf = (matrix: DayMatrix) =>
@@ -93,7 +94,7 @@ export const qualityDaysOf = (matrix: DayMatrix) =>
 /** 5 天 · 7 练（2 天两练） */
 export function matrixText(matrix: DayMatrix): string {
   const days = trainingDaysOf(matrix)
-  const twice = days.filter((weekday) => isTwice(matrix[weekday]!)).length
+  const twice = days.filter((weekday) => hasTwoSessions(matrix[weekday]!)).length
   return `${days.length} 天 · ${days.length + twice} 练${twice ? `（${twice} 天两练）` : ''}`
 }
 
@@ -142,9 +143,9 @@ function profileOf(day: MatrixDay): PlanDayProfile {
   if (day.am === 'rest') return { trainable: false, maxSessions: 0 }
   return {
     trainable: true,
-    maxSessions: isTwice(day) ? 2 : 1,
+    maxSessions: hasTwoSessions(day) ? 2 : 1,
     preferredTags: tagsOf(day),
-    ...(isTwice(day) && { interSessionGapHours: day.gapHours }),
+    ...(hasTwoSessions(day) && { interSessionGapHours: day.gapHours }),
     ...(day.venue !== 'any' && { venue: day.venue }),
     ...(day.maxDurationMin && { maxDurationMin: day.maxDurationMin }),
   }

@@ -9,7 +9,7 @@ import { raceCategoryOf, raceGoalsFromProfile } from '@/training/races/race-goal
 import { useTraining } from '@/training/reading'
 import { normalizeSportType } from '@/training/workout/sport'
 import { PLAN_RACES } from '@/training/plan/goals'
-import { isForDistance, wantedTime } from '../race/race-aim'
+import { isForDistance, targetSecondsFor } from '../race/race-aim'
 import type { PlanCriteria } from './criteria'
 import { WEEKDAYS } from './day-matrix'
 
@@ -36,7 +36,7 @@ export function nextRaceOf(profile: AthleteProfile, today: DateKey): KnownRace |
       name: targetRaceName || race.project,
       raceProject: race.project,
       raceDate,
-      goalTime: timePartsText(secondsToTimeParts(wantedTime(goal, race.km)), 'duration'),
+      goalTime: timePartsText(secondsToTimeParts(targetSecondsFor(goal, race.km)), 'duration'),
     }
   }
   return null
@@ -54,7 +54,7 @@ export function bestTimesOf(profile: AthleteProfile, today: DateKey) {
 }
 
 /** How many days a week the runner runs and, if these hardly change, which ones. Weeks without a run don't count. */
-export function usualDays(runDays: readonly DateKey[]): Partial<PlanCriteria> {
+export function usualDayChoices(runDays: readonly DateKey[]): Partial<PlanCriteria> {
   const days = [...new Set(runDays)]
   const weeks = new Set(days.map(mondayOf)).size
   if (!weeks) return {}
@@ -85,6 +85,6 @@ export function useKnownCriteria(
     const runDays = (training.value?.trainResults ?? [])
       .filter(isRun)
       .map(({ trainResult }) => trainResult.date.slice(0, 10))
-    return { ...race, ...usualDays(runDays) }
+    return { ...race, ...usualDayChoices(runDays) }
   })
 }

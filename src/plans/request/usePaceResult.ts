@@ -16,7 +16,7 @@ import { invalidateTraining } from '@/training/reading'
  * Whether the profile has what all paces are calculated from. True until the profile is read, so that nobody has to
  * wait.
  */
-export const isAnchored = (profile: AthleteProfile | null | undefined) =>
+export const hasPaceAnchor = (profile: AthleteProfile | null | undefined) =>
   profile?.planPaceAnchorReady ?? profile?.paceAnchorSource !== 'missing'
 
 const KEPT = 'plan-request-result'
@@ -37,7 +37,7 @@ export function usePaceResult(
   }
   watch(result, (typed) => saveForRunner(KEPT, typed))
 
-  const isAsked = computed(() => !isAnchored(profile.value))
+  const isAsked = computed(() => !hasPaceAnchor(profile.value))
   const isMissing = computed(() => isAsked.value && !result.seconds)
 
   const { write, isSending, problem } = useWrite(

@@ -5,7 +5,7 @@ import { slashDate, weekdayName } from '@/training/format'
 import { findIntensityKeySession } from '@/training/session/texts'
 import type { PlanSessionRef } from '@/training/plan/session-ref'
 import { sessionTitle } from '@/training/plan/words'
-import type { OwnedWeek } from '@/training/plan/versions'
+import type { VersionedWeek } from '@/training/plan/versions'
 import { planDayKey } from '@/training/plan/weeks'
 
 /** The coach's notes on how he made a plan */
@@ -53,7 +53,7 @@ interface NotedSession {
 }
 
 /** The sessions that a note is about: those of its day, or else the key sessions of its week */
-export function noteSessions(note: PlanNote, weeks: readonly OwnedWeek[]): NotedSession[] {
+export function noteSessions(note: PlanNote, weeks: readonly VersionedWeek[]): NotedSession[] {
   const noted = note.date?.slice(0, 10)
   const found: NotedSession[] = []
   for (const week of weeks) {

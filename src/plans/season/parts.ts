@@ -1,5 +1,5 @@
 import { daysBetween, type DateKey } from '@/lib/time'
-import type { OwnedWeek } from '@/training/plan/versions'
+import type { VersionedWeek } from '@/training/plan/versions'
 import { classifyPlanWeekPhase, planDayKey, type PlanPhase } from '@/training/plan/weeks'
 
 /** The phases of a plan on the way to its race */
@@ -13,7 +13,7 @@ export interface SeasonPart {
 }
 
 export function seasonParts(
-  weeks: readonly OwnedWeek[],
+  weeks: readonly VersionedWeek[],
   raceDate: string | null | undefined,
   today: DateKey,
 ): SeasonPart[] {

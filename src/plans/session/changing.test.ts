@@ -3,7 +3,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { toast as toasts } from 'vue-sonner'
 import { signInPage, signOutPage } from '../../../tests/support/client.ts'
-import { callsOf } from '../../../tests/support/people.ts'
+import { clientFor } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
 import type { GeneratedPlanRecord, PlanVersion } from '@/lib/api/generated-plans'
 import { parsePlanSkeleton, type PlanSkeleton } from '@/lib/api/plan-skeleton'
@@ -26,7 +26,7 @@ afterEach(async () => {
   vi.useRealTimers()
 })
 
-type Call = ReturnType<typeof callsOf>
+type Call = ReturnType<typeof clientFor>
 
 /** Opens the sheet of the next session with repeats. `stored` reads the plan from the service. */
 async function open(
@@ -35,7 +35,7 @@ async function open(
     desk = mount(PlanSessionDesk, { props: { request }, attachTo: document.body })
   },
 ) {
-  const call = callsOf(await startService(), 'runner')
+  const call = clientFor(await startService(), 'runner')
   const [{ id: planId }] = (await call<PlanVersion[]>('GET', '/ai/plan-skeletons')).data as [PlanVersion]
   const stored = async () => {
     const { data } = await call<GeneratedPlanRecord>('GET', `/ai/generated-plans/${planId}`)

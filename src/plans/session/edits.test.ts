@@ -3,10 +3,10 @@ import type { AiPlanSession, PlanSegment } from '@/lib/api/plan-sessions'
 import {
   addStretch,
   changeSegment,
-  changesOf,
   editedKm,
   editOf,
   newStretch,
+  sessionEditPayload,
   stepDistance,
   stepRepDistance,
   stepRepeats,
@@ -88,7 +88,7 @@ describe('an added stretch', () => {
 
   test('comes after the whole run if that was planned by its distance alone', () => {
     const plain = { zone: 'Z2', distanceKm: 8, pace: '5:20/km' }
-    expect(changesOf({ ...editOf(plain), distanceKm: 9 })).toEqual({ distanceKm: 9 })
+    expect(sessionEditPayload({ ...editOf(plain), distanceKm: 9 })).toEqual({ distanceKm: 9 })
     expect(added(plain)[0]).toEqual(plain)
   })
 })

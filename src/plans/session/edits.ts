@@ -13,15 +13,15 @@ interface Limits {
   min: number
   max: number
 }
-export const REPEATS: Limits = { min: 2, max: 50 }
+export const REPEAT_LIMITS: Limits = { min: 2, max: 50 }
 /** Kilometres */
-export const REP_DISTANCE: Limits = { min: 0.1, max: 5 }
-export const DISTANCE: Limits = { min: 0.5, max: 60 }
+export const REP_KM_LIMITS: Limits = { min: 0.1, max: 5 }
+export const SESSION_KM_LIMITS: Limits = { min: 0.5, max: 60 }
 
 const within = ({ min, max }: Limits, value: number) => clamp(value, min, max)
 
 export const stepRepeats = (count: number, direction: Direction) =>
-  within(REPEATS, Math.round(count) + direction)
+  within(REPEAT_LIMITS, Math.round(count) + direction)
 
 /** Usual lengths of repeats, in metres */
 const REP_METRES = [
@@ -33,7 +33,7 @@ export function stepRepDistance(km: number, direction: Direction): number {
     direction > 0
       ? REP_METRES.find((other) => other > metres)
       : REP_METRES.filter((other) => other < metres).at(-1)
-  return next === undefined ? within(REP_DISTANCE, km) : next / 1000
+  return next === undefined ? within(REP_KM_LIMITS, km) : next / 1000
 }
 
 /** Half kilometres up to three, then whole ones */
@@ -41,7 +41,7 @@ export function stepDistance(km: number, direction: Direction): number {
   const step = direction > 0 ? (km >= 3 ? 1 : 0.5) : km > 3 ? 1 : 0.5
   const steps = km / step
   const next = direction > 0 ? Math.floor(steps + 1e-9) + 1 : Math.ceil(steps - 1e-9) - 1
-  return Number(within(DISTANCE, next * step).toFixed(2))
+  return Number(within(SESSION_KM_LIMITS, next * step).toFixed(2))
 }
 
 // ---- What is edited ----
@@ -61,7 +61,7 @@ export const editedKm = ({ segments, distanceKm }: SessionEdit): number =>
   segments.length ? (sessionTotalKm({ segments }) ?? 0) : distanceKm
 
 /** If the session has segments, its distance follows from them and isn't sent. */
-export const changesOf = ({ segments, distanceKm }: SessionEdit) =>
+export const sessionEditPayload = ({ segments, distanceKm }: SessionEdit) =>
   segments.length ? { segments } : { distanceKm }
 
 /** Also removes the paces of single repeats, which no longer apply. */

@@ -37,7 +37,7 @@ const roundOf = (segment: PlanSegment) =>
   lengthOf(segment) + (repeatsOf(segment) > 1 ? lengthOf(segment.recovery) : 0)
 
 /** Which share of the whole run is done after so many repeats, from 0 to 1 */
-export function shareRun(session: AiPlanSession, repsDone: number): number {
+export function finishedShare(session: AiPlanSession, repsDone: number): number {
   const segments = runSegments(session)
   const planned = plannedRepeats(session)
   if (!planned || !repsDone) return 0

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { AiPlanSession, PlanSegment } from '@/lib/api/plan-sessions'
 import type { TrainResult } from '@/lib/api/records'
-import { repsDone, repsOfDay, shareRun } from './rep-match'
+import { finishedShare, repsDone, repsOfDay } from './rep-match'
 import { stretchRoles } from '@/training/plan/segments'
 import { runSteps } from '@/training/plan/steps'
 import { sessionCopyText, sessionTitle, shortTitle } from '@/training/plan/words'
@@ -57,7 +57,7 @@ test('a repeat may be a quarter too short or too long, and never more count than
   expect(repsDone(kilometres, [{ distanceM: 1000, durationS: 0 }])).toBe(0)
   expect(repsDone(kilometres, reps(...Array.from({ length: 12 }, () => 1000)))).toBe(8)
   expect(repsDone({ segments: [stretch('Z2', 10)] }, reps(10_000))).toBe(0)
-  expect([0, 4, 8].map((done) => shareRun(kilometres, done))).toEqual([0, 0.5, 1])
+  expect([0, 4, 8].map((done) => finishedShare(kilometres, done))).toEqual([0, 0.5, 1])
 })
 
 test('the day’s repeats are those of its first run that has any', () => {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { PlanDay, PlanWeek } from '@/lib/api/plan-skeleton'
-import { sessionInQuestion, usualDay, usualSession } from './tweak'
+import { defaultDay, defaultSessionIndex, sessionInQuestion } from './tweak'
 
 const run = { activityType: 'RUN', purpose: '轻松跑' }
 const key = { ...run, purpose: '间歇', sessionRole: 'KEY' }
@@ -24,8 +24,8 @@ test.each([
   ['2026-12-24', '2026-12-24', 0],
 ])('on %s, the first day that is offered for a change is %s', (today, date, index) => {
   const limits = { today, raceDate: '2026-12-27' }
-  const usual = usualDay(week, limits)!
-  expect([usual.date, usualSession(usual, limits)]).toEqual([date, index])
+  const usual = defaultDay(week, limits)!
+  expect([usual.date, defaultSessionIndex(usual, limits)]).toEqual([date, index])
 })
 
 test('the coach is asked about the chosen session, else about the week’s hardest', () => {

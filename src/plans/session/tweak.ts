@@ -21,13 +21,13 @@ export function isEditable(day: PlanDay, session: AiPlanSession, { today, raceDa
 }
 
 /** The day's hard run, else its first that can be changed */
-export function usualSession(day: PlanDay, limits: Limits): number {
+export function defaultSessionIndex(day: PlanDay, limits: Limits): number {
   const sessions = day.sessions ?? []
   const editable = sessions.filter((session) => isEditable(day, session, limits))
   return Math.max(0, sessions.indexOf(editable.find(isKey) ?? editable[0]!))
 }
 
-export function usualDay({ days }: PlanWeek, limits: Limits): PlanDay | undefined {
+export function defaultDay({ days }: PlanWeek, limits: Limits): PlanDay | undefined {
   const editable = (day: PlanDay) =>
     (day.sessions ?? []).filter((session) => isEditable(day, session, limits))
   return (
@@ -40,7 +40,7 @@ export function usualDay({ days }: PlanWeek, limits: Limits): PlanDay | undefine
 
 // ---- By the coach ----
 
-export const WISHES = [
+export const TWEAK_SUGGESTIONS = [
   '本周跑量降 10%',
   `关键课配速放慢 5"${PACE_UNIT_SHORT}`,
   '把关键课挪一天',

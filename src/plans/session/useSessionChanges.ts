@@ -5,7 +5,7 @@ import type { AiPlanSession } from '@/lib/api/plan-sessions'
 import { parsePlanSkeleton } from '@/lib/api/plan-skeleton'
 import { cacheAnswer, readOnce } from '@/lib/requests/read'
 import { useWrite } from '@/lib/requests/write'
-import type { Unsaved } from '@/lib/form'
+import type { UnsavedWork } from '@/lib/form'
 import { toast } from '@/lib/toast'
 import { invalidateTraining } from '@/training/reading'
 import { loadPlan } from '@/training/plan/shown'
@@ -35,7 +35,7 @@ interface OpenedSession {
 }
 
 /** Changes one session of a plan, or restores it. Both return whether that was done. */
-export function useSessionChanges(opened: () => OpenedSession, form?: Pick<Unsaved, 'useWrite'>) {
+export function useSessionChanges(opened: () => OpenedSession, form?: Pick<UnsavedWork, 'useWrite'>) {
   const edit = (form ?? { useWrite }).useWrite(
     ({ planId, date, index }: PlanSessionRef, changes: object) =>
       planSkeletonApi.editSession(planId, { date, index, ...changes }),

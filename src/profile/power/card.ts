@@ -1,13 +1,13 @@
 import { PACE_UNIT_SHORT, paceText } from '@/training/quantities'
 import {
   BAND_ZONES,
-  bandOf,
   formatBandPace,
   formatLap400,
   formatRaceTime,
   lapText,
   normalizeOrvPowerSummary,
   numberOf,
+  paceBandOf,
   type OrvPowerSummary,
 } from './summary'
 
@@ -35,7 +35,7 @@ export interface OrvZoneRow {
 }
 
 function zoneTexts(bands: unknown, key: string): Pick<OrvZoneRow, 'status' | 'rangeText' | 'lapText'> {
-  const { status, slow, fast, lap } = bandOf(bands, key)
+  const { status, slow, fast, lap } = paceBandOf(bands, key)
   if (status === 'open' && slow !== null)
     return {
       status,

@@ -71,7 +71,7 @@ export const BAND_ZONES = ZONE_KEYS.map((key, index) => ({
 }))
 
 /** Paces per kilometre, and the seconds of a lap */
-export const bandOf = (bands: unknown, key: string) => {
+export const paceBandOf = (bands: unknown, key: string) => {
   const band = isRecord(bands) ? bands[key] : null
   return {
     status: isRecord(band) ? band.status : 'empty',

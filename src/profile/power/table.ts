@@ -1,5 +1,5 @@
 import { isRecord } from '@/lib/checks'
-import { BAND_ZONES, bandOf, formatBandPace, formatRaceTime, numberOf, type Archetype } from './summary'
+import { BAND_ZONES, formatBandPace, formatRaceTime, numberOf, paceBandOf, type Archetype } from './summary'
 
 /** The service's table of paces: every level of the score for one kind of runner, with the runner's own marked. */
 
@@ -16,7 +16,11 @@ const levelOf = (row: unknown) => numberOf(row, 'orvLevel') ?? 0
 const scoreOf = (row: unknown) => numberOf(row, 'orvScore') ?? levelOf(row)
 
 /** Of two that are equally near, the first */
-export function nearestTo<T>(rows: readonly T[], value: number, valueOf: (row: T) => number): T | undefined {
+export function nearestRowTo<T>(
+  rows: readonly T[],
+  value: number,
+  valueOf: (row: T) => number,
+): T | undefined {
   const distance = (row: T) => Math.abs(valueOf(row) - value)
   return rows.reduce<T | undefined>(
     (best, row) => (best === undefined || distance(row) < distance(best) ? row : best),
@@ -30,7 +34,7 @@ export function buildOrvPowerTable(rows: unknown, archetype: Archetype, score: n
   const levels = (Array.isArray(rows) ? rows.filter(isRecord) : [])
     .filter((row) => row.archetype === archetype)
     .sort((one, other) => levelOf(one) - levelOf(other))
-  const own = score === null ? undefined : nearestTo(levels, score, scoreOf)
+  const own = score === null ? undefined : nearestRowTo(levels, score, scoreOf)
   return levels.map((row) => {
     const vdot = numberOf(row, 'vdot')
     return {
@@ -40,7 +44,7 @@ export function buildOrvPowerTable(rows: unknown, archetype: Archetype, score: n
       archetype,
       isMe: row === own,
       zones: BAND_ZONES.map(({ key, name, color }) => {
-        const { slow, fast } = bandOf(row.pace_bands, key)
+        const { slow, fast } = paceBandOf(row.pace_bands, key)
         const isClosed = slow !== null && fast !== null
         return {
           name,

@@ -9,7 +9,7 @@ import { useEntryDrag } from './drag'
 import { createMergeSelection } from './merge-selection'
 import { createPlanSelection } from './plan-selection'
 import { useRecordChanges, type PlanRef } from './record-changes'
-import { catchFocus, focusRow, keyAt, recordKey, swipedKeyAt, trayWidth } from './rows'
+import { focusRow, moveLostFocus, recordKey, recordKeyAt, swipedKeyAt, trayWidth } from './rows'
 import { useRowSwipe } from './swipe'
 
 interface TrainingOnPage {
@@ -52,7 +52,7 @@ function createRecordActions({ entries, shown, plans, thisMonday }: TrainingOnPa
   function returnToRow() {
     const row = openedRow
     openedRow = ''
-    if (row) catchFocus(() => focusRow(row, { preventScroll: true }))
+    if (row) moveLostFocus(() => focusRow(row, { preventScroll: true }))
   }
 
   // ---- Several at once: activities to merge, or plans to delete ----
@@ -68,7 +68,7 @@ function createRecordActions({ entries, shown, plans, thisMonday }: TrainingOnPa
   // ---- Dragging and swiping ----
 
   const entryByKey = computed(() => new Map(entries().map((entry) => [recordKey(entry), entry])))
-  const drag = useEntryDrag((target) => entryByKey.value.get(keyAt(target) ?? ''), changes.pairWith)
+  const drag = useEntryDrag((target) => entryByKey.value.get(recordKeyAt(target) ?? ''), changes.pairWith)
   const swipe = useRowSwipe((target) => (isSelecting.value ? undefined : swipedKeyAt(target)), trayWidth)
 
   return {

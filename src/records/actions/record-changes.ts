@@ -1,5 +1,5 @@
 import { shallowRef } from 'vue'
-import { useCalendarEntryActions, withUndo } from '@/training/changing/entry-actions'
+import { undoToastOptions, useCalendarEntryActions } from '@/training/changing/entry-actions'
 import type { TrainSet } from '@/lib/api/records'
 import type { DateKey } from '@/lib/time'
 import { useConfirmDialog } from '@/lib/confirm'
@@ -16,7 +16,7 @@ import {
 import { personalTrainSetIdOf, teamTrainSetIdOf } from '@/training/entries/plan-match'
 import { invalidateTraining } from '@/training/reading'
 import { canPair } from './pairing'
-import { activityKey, neighbourOf, recordKey, useRowFocus } from './rows'
+import { activityKey, neighbourKeyOf, recordKey, useRowFocus } from './rows'
 
 /** Enough to tell a plan from all others */
 export type PlanRef = Pick<PlanLink, 'id' | 'source'>
@@ -103,7 +103,7 @@ export function useRecordChanges(
 
   async function remove(activity: ActivityEntry) {
     const key = recordKey(activity)
-    const next = neighbourOf(key)
+    const next = neighbourKeyOf(key)
     await whileChanging([key], async () => {
       if (!(await service.deleteActivity(activity.id))) return
       passFocus(key, next)
@@ -118,7 +118,7 @@ export function useRecordChanges(
     if (!id) return false
     passFocus(activityKey(ids[0]!), activityKey(id))
     invalidateDays(days)
-    const undo = withUndo(() => takeApart(id, days))
+    const undo = undoToastOptions(() => takeApart(id, days))
     toast.success(`已把 ${ids.length} 条合成一条`, undo)
     return true
   }

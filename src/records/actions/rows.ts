@@ -9,7 +9,7 @@ export const recordKey = (entry: TrainingEntry) =>
 
 const keyWithin = (target: EventTarget | null, selector: string) =>
   target instanceof Element ? target.closest<HTMLElement>(selector)?.dataset.record : undefined
-export const keyAt = (target: EventTarget | null) => keyWithin(target, '[data-record]')
+export const recordKeyAt = (target: EventTarget | null) => keyWithin(target, '[data-record]')
 export const swipedKeyAt = (target: EventTarget | null) => keyWithin(target, '[data-record][data-swipes]')
 
 const TRAY_REM = 12.75
@@ -22,7 +22,7 @@ export const focusRow = (key: string, options?: FocusOptions) =>
   rowOf(key)?.querySelector<HTMLElement>('[data-open]')?.focus(options)
 
 /** The next row, or for the last one the row before it */
-export function neighbourOf(key: string): string | undefined {
+export function neighbourKeyOf(key: string): string | undefined {
   const keys = Array.from(
     document.querySelectorAll<HTMLElement>('[data-record]'),
     ({ dataset }) => dataset.record,
@@ -37,10 +37,10 @@ export const isFocusLost = () => document.activeElement === document.body
  * Moves the focus unless the runner has moved it elsewhere. A dialog that is closing keeps it a moment longer, so this
  * tries again then.
  */
-export function catchFocus(focus: () => void) {
+export function moveLostFocus(focus: () => void) {
   if (isFocusLost()) focus()
   else if (document.activeElement?.closest('[aria-modal][data-state=closed]'))
-    setTimeout(catchFocus, 50, focus)
+    setTimeout(moveLostFocus, 50, focus)
 }
 
 /** When a row is gone, the focus moves to the one that takes its place. */
@@ -52,7 +52,7 @@ export function useRowFocus(entries: () => readonly TrainingEntry[]) {
       const { of, key } = heir.value ?? {}
       if (!of || !key || rowOf(of) || !rowOf(key)) return
       heir.value = null
-      catchFocus(() => focusRow(key))
+      moveLostFocus(() => focusRow(key))
     },
     { flush: 'post' },
   )

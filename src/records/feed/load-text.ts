@@ -7,10 +7,10 @@ const KINDS: Partial<Record<EntryLoad['kind'], string>> = {
 }
 
 /** How a load was measured if it can't be compared with others; empty if it can */
-export const loadKind = ({ kind }: EntryLoad): string => KINDS[kind] ?? ''
+export const loadKindText = ({ kind }: EntryLoad): string => KINDS[kind] ?? ''
 
 /** 负荷 74, 负荷 31 心率 */
 export function loadText(load: EntryLoad): string {
   if (load.kind === 'pending') return '负荷计算中…'
-  return load.value === null ? '' : ['负荷', Math.round(load.value), loadKind(load)].join(' ').trim()
+  return load.value === null ? '' : ['负荷', Math.round(load.value), loadKindText(load)].join(' ').trim()
 }

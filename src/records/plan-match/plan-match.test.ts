@@ -3,7 +3,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { defineComponent, h } from 'vue'
 import { signInPage, signOutPage } from '../../../tests/support/client.ts'
-import { callsOf } from '../../../tests/support/people.ts'
+import { clientFor } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
 import { activityPlanMatchApi } from '@/lib/api/plan-match'
 import type { TrainResultItem } from '@/lib/api/records'
@@ -19,7 +19,7 @@ afterEach(async () => {
 })
 
 async function begin() {
-  const call = callsOf(await startService(), 'runner')
+  const call = clientFor(await startService(), 'runner')
   const { data } = await call<{ activityId: number; sessionId: number }>('POST', '/sample/put-off-run')
   setActivePinia(createPinia())
   await signInPage('runner')

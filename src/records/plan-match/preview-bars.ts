@@ -5,8 +5,8 @@ import { positiveNumberOrNull } from '@/lib/checks'
 import { isContinuousStructure } from '@/training/zones/reps'
 import {
   boutAggregate,
-  effortOf,
   isIntensityColor,
+  segmentsIntensity,
   UNKNOWN_INTENSITY,
   usableSegmentation,
   workBoutPaceBars,
@@ -52,7 +52,7 @@ function continuousBar(activity: TrainResultItem): MatchPreviewBar[] {
     {
       label: isPart ? '持续跑' : '全程',
       seconds: totals.pace,
-      ...shownEffort(effortOf(activity, segments, totals, 'CONTINUOUS')),
+      ...shownEffort(segmentsIntensity(activity, segments, totals, 'CONTINUOUS')),
       description: isPart ? '记录中持续跑段的实际配速' : '记录全程的实际平均配速',
     },
   ]

@@ -2,14 +2,14 @@ import { mount } from '@vue/test-utils'
 import { createPinia } from 'pinia'
 import { expect, test } from 'vitest'
 import { signInPage, signOutPage } from '../../../tests/support/client.ts'
-import { callsOf } from '../../../tests/support/people.ts'
+import { clientFor } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
 import { activityPlanMatchApi } from '@/lib/api/plan-match'
 import { useActivity } from '@/training/reading'
 import { useMatchDecision } from './useMatchDecision'
 
 test('once the runner confirms a match, other screens show the session of the run, too', async () => {
-  const runner = callsOf(await startService(), 'runner')
+  const runner = clientFor(await startService(), 'runner')
   const { data } = await runner<{ activityId: number; sessionId: number }>('POST', '/sample/put-off-run')
   await signInPage('runner')
   const { data: match } = await activityPlanMatchApi.get(data.activityId)

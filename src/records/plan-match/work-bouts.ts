@@ -77,7 +77,7 @@ export function boutAggregate(segments: readonly ActivitySegment[]): BoutAggrega
 }
 
 /** The intensity of several segments together: as the service knows it, or else that of their pace */
-export function effortOf(
+export function segmentsIntensity(
   activity: TrainResultItem,
   segments: readonly ActivitySegment[],
   { distanceM, durationS, pace }: BoutAggregate,
@@ -105,7 +105,7 @@ export function workBoutPaceBars(activity: TrainResultItem | null | undefined): 
   const bouts = workBoutGroups(activity)
   const bars = bouts.map((segments, index): WorkBoutBar => {
     const totals = boutAggregate(segments)
-    const effort = effortOf(activity!, segments, totals, 'WORK')
+    const effort = segmentsIntensity(activity!, segments, totals, 'WORK')
     return {
       ...totals,
       ...effort,

@@ -1,7 +1,7 @@
 import type { LoadTrendDay } from '@/lib/api/schedule'
 import { WEEK_LENGTH, type DateKey } from '@/lib/time'
 import type { IntensityClass } from '@/training/zones/anchors'
-import { dayLabel, shadeOf, trainingDays } from '@/training/load/training-days'
+import { dayLabel, opacityForShare, trainingDays } from '@/training/load/training-days'
 import { datesFrom, mondaysUntil } from '@/training/load/training-weeks'
 
 export interface GridCell {
@@ -31,7 +31,7 @@ export function dayGridCells(days: readonly LoadTrendDay[], today: DateKey, week
       weekday: index % WEEK_LENGTH,
       date,
       key,
-      weight: day && key ? shadeOf(day.load / heaviestLoad) : 0,
+      weight: day && key ? opacityForShare(day.load / heaviestLoad) : 0,
       km: day?.km || null,
       future,
       unknown: !future && !day,

@@ -12,8 +12,8 @@ import {
 import type { IntensityClass } from '@/training/zones/anchors'
 import {
   dayLabel,
+  opacityForShare,
   PURPOSE_LABELS,
-  shadeOf,
   trainingDays,
   WEEKDAY_LABELS,
   weekLabel,
@@ -99,7 +99,7 @@ function weekRings(
       ring: Math.floor(index / WEEK_LENGTH),
       weekday: index % WEEK_LENGTH,
       key,
-      weight: day && key ? shadeOf(day.load / heaviestLoad) : 0,
+      weight: day && key ? opacityForShare(day.load / heaviestLoad) : 0,
       future,
       unknown: !future && !day,
       dates: future ? [] : [date],
@@ -142,7 +142,7 @@ function monthRings(days: readonly LoadTrendDay[], today: DateKey, offset: numbe
       ring: Math.floor(index / WEEK_LENGTH),
       weekday,
       key,
-      weight: key ? shadeOf(trained.length / most) : 0,
+      weight: key ? opacityForShare(trained.length / most) : 0,
       future: false,
       unknown: false,
       dates: trained.map(({ date }) => date),

@@ -4,7 +4,7 @@ import type { LoadTrend } from '@/lib/api/schedule'
 import { requestedPage } from '@/lib/navigation'
 import { invalidateTraining } from '@/training/reading'
 import { monthDayLabel, shiftDateKey, todayKey } from '@/lib/time'
-import { callsOf } from '../../../tests/support/people.ts'
+import { clientFor } from '../../../tests/support/people.ts'
 import { signInPage } from '../../../tests/support/client.ts'
 import { startService } from '../../../tests/support/service.ts'
 import { weekLabel } from '@/training/load/training-days'
@@ -13,7 +13,7 @@ import { weeklyLoadBuckets } from '@/training/load/training-weeks'
 
 async function openStatistics() {
   const service = await startService()
-  const runner = callsOf(service, 'runner')
+  const runner = clientFor(service, 'runner')
   await signInPage('runner')
   const panel = mount(TrainingStatisticsPanel, { attachTo: document.body })
   await expect.poll(() => panel.find('[role=img]').exists()).toBe(true)

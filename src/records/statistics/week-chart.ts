@@ -1,7 +1,7 @@
 import { linearScale, roundScale, WHOLE_STEPS } from '@/charts/plot/scale'
 import type { IntensityClass } from '@/training/zones/anchors'
 import { PURPOSE_KEYS } from '@/training/load/training-days'
-import type { ByPurpose, WeekAmounts, WeekBucket } from '@/training/load/training-weeks'
+import type { AmountsByPurpose, WeekAmounts, WeekBucket } from '@/training/load/training-weeks'
 
 /** Geometry and words of the chart of weeks, in pixels. */
 
@@ -13,7 +13,7 @@ const TOP = 70
 const BOTTOM = 274
 const NARROW_SLOT = 44
 
-export interface WeekBlock {
+export interface WeekBarPart {
   purpose: IntensityClass
   y: number
   height: number
@@ -22,9 +22,9 @@ export interface WeekBlock {
 export interface WeekBar {
   x: number
   width: number
-  blocks: WeekBlock[]
+  blocks: WeekBarPart[]
   /** What is still planned, on top of `blocks` */
-  planned: WeekBlock[]
+  planned: WeekBarPart[]
   /** Above the bar; empty if it is 0 */
   value: string
   valueY: number
@@ -64,7 +64,8 @@ export const weeksAgoText = (weeks: number): string => (weeks ? `${weeks}周前`
 const slotOf = (width: number, weeks: number) => (width - RIGHT_MARGIN - LEFT) / weeks
 
 /** Whether a week's column has room for round numbers only */
-export const isNarrowFor = (weeks: number, width: number): boolean => slotOf(width, weeks) < NARROW_SLOT
+export const areWeekColumnsNarrow = (weeks: number, width: number): boolean =>
+  slotOf(width, weeks) < NARROW_SLOT
 
 export function weekChart(
   weeks: readonly WeekBucket[],
@@ -74,14 +75,14 @@ export function weekChart(
   width: number,
 ) {
   const slot = slotOf(width, weeks.length)
-  const isNarrow = isNarrowFor(weeks.length, width)
+  const isNarrow = areWeekColumnsNarrow(weeks.length, width)
   const values = weeks.map((week) => week[metric])
   const highest = Math.max(1, ...values, values.at(-1)! + remaining[metric])
   const scale = roundScale(0, highest, STEPS[metric])
   const yOf = linearScale(0, scale.high, BOTTOM, TOP)
 
   const sharesOf = ({ kmBy, minBy }: WeekAmounts) => (metric === 'km' ? kmBy : minBy)
-  function blocksOf(shares: ByPurpose, from: number): WeekBlock[] {
+  function blocksOf(shares: AmountsByPurpose, from: number): WeekBarPart[] {
     let below = from
     return PURPOSE_KEYS.flatMap((purpose) => {
       const share = shares[purpose]

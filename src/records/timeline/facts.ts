@@ -1,7 +1,7 @@
 import type { ActivityEntry } from '@/training/entries/entries'
 import { formatClockDuration, formatOneDecimal } from '@/training/format'
 import { formatPaceMarks } from '@/training/quantities'
-import { loadKind } from '@/records/feed/load-text'
+import { loadKindText } from '@/records/feed/load-text'
 
 export interface Fact {
   label: string
@@ -39,7 +39,7 @@ export function factsOf(activity: ActivityEntry): Fact[] {
       value: load.kind === 'pending' ? '…' : String(Math.round(load.value ?? 0) || ''),
       column: 'lg:col-start-9',
       isNamed: true,
-      kind: loadKind(load),
+      kind: loadKindText(load),
       hint: load.hint,
     },
   ]

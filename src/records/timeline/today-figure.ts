@@ -1,7 +1,7 @@
 import type { PlanEntry } from '@/training/entries/entries'
 import { planEntryStatusText } from '@/training/entries/plan-entries'
 import { quantityText, type Quantity } from '@/training/quantities'
-import { isNamedByReps, leadingFigure, wholeLabel } from '@/training/session/facts'
+import { isNamedByReps, leadingFigure, sessionTotalLabel } from '@/training/session/facts'
 import { isRacePlan } from '@/training/entries/entry-effort'
 
 /** The leading figure for what is planned today, and a note with everything else */
@@ -12,7 +12,7 @@ export function todayFigure(plan: PlanEntry, mustRest = false): Quantity & { not
   const notes = [
     isRacePlan(plan) && '比赛',
     figure && !isNamedByReps(name) && name,
-    whole && whole !== figure && `${wholeLabel(facts)} ${quantityText(whole)}`,
+    whole && whole !== figure && `${sessionTotalLabel(facts)} ${quantityText(whole)}`,
     plan.partial ? planEntryStatusText(plan) : mustRest ? '不练' : '还没练',
   ]
   return { ...(figure ?? { value: name, unit: '' }), note: notes.filter(Boolean).join(' · ') }

@@ -7,7 +7,7 @@ import { drawnTrackOf } from '../tracks'
 
 /** Which segments a runner looks at, in which order, and what a row says of each */
 
-export type Scope = 'team' | 'nearby' | 'mine' | 'routes' | 'all'
+export type SegmentListScope = 'team' | 'nearby' | 'mine' | 'routes' | 'all'
 export const NEARBY_KM = 5
 
 export interface ListedSegment {
@@ -46,7 +46,7 @@ export function segmentSubtitle(segment: TrainingSegment): string {
   return segment.kind === 'FLAT' ? `${length} · 平路测速` : length
 }
 
-export function rankText({ personalRank }: TrainingSegment, scope: Scope): string {
+export function rankText({ personalRank }: TrainingSegment, scope: SegmentListScope): string {
   if (!personalRank) return '未跑过'
   if (personalRank > 1) return `第 ${personalRank} 名`
   return scope === 'team' ? '第 1 名 · 本队领跑' : '第 1 名 · 当前领跑'
@@ -61,7 +61,7 @@ export function kindTag({ kind }: TrainingSegment, name: string): string {
 }
 
 /** The runner's latest record or personal best on each segment */
-export function freshBadges(feed: readonly SegmentFeedEntry[]): ReadonlyMap<number, SegmentResultTag> {
+export function latestResultTags(feed: readonly SegmentFeedEntry[]): ReadonlyMap<number, SegmentResultTag> {
   const badges = new Map<number, SegmentResultTag>()
   for (const { currentUser, segmentId, tags } of feed) {
     const tag = currentUser && primarySegmentResultTag(tags)
@@ -70,7 +70,7 @@ export function freshBadges(feed: readonly SegmentFeedEntry[]): ReadonlyMap<numb
   return badges
 }
 
-export const emptyText = (scope: Scope, term: string): string =>
+export const emptyText = (scope: SegmentListScope, term: string): string =>
   ({
     team: `本队还没有${term}：一起跑过的路线会自动变成${term}`,
     nearby: `附近 ${NEARBY_KM} 公里暂无${term}`,

@@ -13,7 +13,7 @@ interface OfKind {
   kind?: SegmentKind | null
 }
 
-export function onTerrain<T>(
+export function filterByTerrain<T>(
   list: readonly T[],
   terrain: Terrain,
   segmentOf: (one: T) => OfKind,
@@ -25,7 +25,7 @@ export function onTerrain<T>(
 /** Each with the number of segments that it shows; empty if there is nothing to choose */
 export function terrainChips<T>(list: readonly T[], segmentOf: (one: T) => OfKind) {
   const chips = TERRAINS.flatMap(({ value, label }) => {
-    const count = onTerrain(list, value, segmentOf).length
+    const count = filterByTerrain(list, value, segmentOf).length
     return count || value === 'all' ? [{ value, label: `${label} ${count}` }] : []
   })
   return chips.length > 1 ? chips : []

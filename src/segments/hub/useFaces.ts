@@ -2,7 +2,7 @@ import { computed } from 'vue'
 import { useTeamMembers } from '@/training/teams/own-teams'
 
 /** Pictures of team mates. Other runners are shown with their first letter. */
-export function useFaces(teamId: () => number | null) {
+export function useTeamAvatars(teamId: () => number | null) {
   const { data } = useTeamMembers(
     () => teamId() ?? 0,
     () => teamId() !== null,

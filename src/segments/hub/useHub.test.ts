@@ -1,14 +1,14 @@
 import { mount } from '@vue/test-utils'
 import { expect, test, vi } from 'vitest'
 import { signInPage, signOutPage } from '../../../tests/support/client.ts'
-import { callsOf } from '../../../tests/support/people.ts'
+import { clientFor } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
 import type { TrainingSegment } from '@/lib/api/segments'
 import { decodePolyline } from '@/maps/polyline'
-import { useHub } from './useHub'
+import { useListedSegments } from './useHub'
 
 test('segments near the runner are sorted by distance', async () => {
-  const runner = callsOf(await startService(), 'runner')
+  const runner = clientFor(await startService(), 'runner')
   await signInPage('runner')
   const { data: all } = await runner<TrainingSegment[]>('GET', '/segments')
   const here = all.at(-1)!
@@ -17,10 +17,10 @@ test('segments near the runner are sorted by distance', async () => {
     succeed({ coords: { latitude, longitude } })
   vi.spyOn(navigator, 'geolocation', 'get').mockReturnValue({ getCurrentPosition } as never)
 
-  let hub!: ReturnType<typeof useHub>
+  let hub!: ReturnType<typeof useListedSegments>
   const page = mount({
     setup() {
-      hub = useHub(() => null)
+      hub = useListedSegments(() => null)
       return () => null
     },
   })

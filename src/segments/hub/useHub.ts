@@ -4,18 +4,18 @@ import { useRead } from '@/lib/requests/read'
 import { useOwnTeams } from '@/training/teams/own-teams'
 import { requestedTeam } from '../open'
 import { usePosition } from './position'
-import { listSegments, NEARBY_KM, type Scope } from './segment-list'
-import { onTerrain, terrainChips, type Terrain } from './terrain'
+import { listSegments, NEARBY_KM, type SegmentListScope } from './segment-list'
+import { filterByTerrain, terrainChips, type Terrain } from './terrain'
 
 /** Decides which segments are listed: those of a team, near the runner, or all. */
-export function useHub(givenTeam: () => number | null) {
+export function useListedSegments(givenTeam: () => number | null) {
   const { data: teams, error: teamsError } = useOwnTeams({ when: () => givenTeam() === null })
   const chosenTeam = ref<number | null>(null)
   const teamId = computed(() => givenTeam() ?? chosenTeam.value ?? teams.value?.[0]?.id ?? null)
   const isTeamKnown = computed(() => givenTeam() !== null || Boolean(teams.value ?? teamsError.value))
 
-  const chosenScope = ref<Scope | null>(null)
-  const scope = computed<Scope>({
+  const chosenScope = ref<SegmentListScope | null>(null)
+  const scope = computed<SegmentListScope>({
     get: () => {
       const wanted = chosenScope.value ?? 'team'
       return wanted === 'team' && teamId.value === null ? 'all' : wanted
@@ -78,7 +78,7 @@ export function useHub(givenTeam: () => number | null) {
     chips: computed(() => terrainChips(listed.value ?? [], ({ segment }) => segment)),
     /** Undefined until they are here */
     segments: computed(
-      () => listed.value && onTerrain(listed.value, terrain.value, ({ segment }) => segment),
+      () => listed.value && filterByTerrain(listed.value, terrain.value, ({ segment }) => segment),
     ),
     error,
     refetch: () => void refetch(),

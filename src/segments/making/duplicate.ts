@@ -2,7 +2,7 @@ import { trainingSegmentApi, type TrainingSegment } from '@/lib/api/segments'
 import type { TrackPoint } from '@/maps/polyline'
 import { unwrapEnvelope } from '@/lib/requests/envelope'
 import { trackOverlapRatio } from '../segment/geometry'
-import { drawnTrackOf, withSteps } from '../tracks'
+import { drawnTrackOf, interpolateTrack } from '../tracks'
 
 export interface DuplicateSegment {
   segment: TrainingSegment
@@ -34,7 +34,7 @@ export async function findDuplicateSegment(
   for (const segment of around?.data ?? []) {
     const lengths = [metres, segment.distanceMeters]
     if (Math.min(...lengths) < SAME_LENGTH * Math.max(...lengths)) continue
-    const overlap = trackOverlapRatio(track, withSteps(drawnTrackOf(segment.routePolyline).points))
+    const overlap = trackOverlapRatio(track, interpolateTrack(drawnTrackOf(segment.routePolyline).points))
     if (overlap >= SAME_ROUTE && overlap > (found?.overlap ?? 0)) found = { segment, overlap }
   }
   return found

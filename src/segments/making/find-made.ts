@@ -5,7 +5,7 @@ import { unwrapEnvelope } from '@/lib/requests/envelope'
 const SAME_METRES = 50
 
 /** Finds a segment of which the answer was lost: it has the same name and length. */
-export async function findMade(
+export async function findCreatedSegment(
   { name, startDistanceMeters, endDistanceMeters }: NewSegment,
   isNew: (one: TrainingSegment) => boolean,
 ) {

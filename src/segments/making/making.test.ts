@@ -4,13 +4,13 @@ import { signInPage, signOutPage } from '../../../tests/support/client.ts'
 import { startService } from '../../../tests/support/service.ts'
 import { unwrapEnvelope } from '@/lib/requests/envelope'
 import { trainingSegmentApi } from '@/lib/api/segments'
-import { useMaking } from './useMaking'
+import { useSegmentMaking } from './useMaking'
 
 function openForm() {
-  let making!: ReturnType<typeof useMaking>
+  let making!: ReturnType<typeof useSegmentMaking>
   const form = mount({
     setup() {
-      making = useMaking(501)
+      making = useSegmentMaking(501)
       return () => null
     },
   })

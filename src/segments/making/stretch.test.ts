@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { isLongEnough, stretchOfLength, withinRun, type Stretch } from './stretch'
+import { clampToRun, isLongEnough, stretchOfLength, type Stretch } from './stretch'
 
 const tidy = ({ start, end }: Stretch) => [start, end].map((km) => Number(km.toFixed(3)))
 
@@ -10,7 +10,7 @@ test.each<[string, Stretch, number, keyof Stretch, number[]]>([
   ['an empty field counts as 0', { start: NaN, end: 2 }, 8, 'start', [0, 2]],
   ['a run of 50 m is selected as a whole', { start: 0, end: 0 }, 0.05, 'end', [0, 0.05]],
 ])('choosing a stretch of a run: %s', (_, stretch, total, moved, expected) => {
-  expect(tidy(withinRun(stretch, total, moved))).toEqual(expected)
+  expect(tidy(clampToRun(stretch, total, moved))).toEqual(expected)
 })
 
 test('a stretch of a given length keeps its start, or begins earlier if the run ends too soon', () => {

@@ -23,7 +23,7 @@ export function stretchOfLength({ start }: Stretch, wanted: number, total: numbe
 }
 
 /** One end was moved: it has to stay within the run and on its side of the other end, which doesn't move. */
-export function withinRun({ start, end }: Stretch, total: number, moved: keyof Stretch): Stretch {
+export function clampToRun({ start, end }: Stretch, total: number, moved: keyof Stretch): Stretch {
   const shortest = Math.min(SHORTEST_KM, total)
   const within = (km: number) => clamp(Number.isFinite(km) ? km : 0, 0, total)
   const [from, to] = [within(start), within(end)]
@@ -34,7 +34,7 @@ export function withinRun({ start, end }: Stretch, total: number, moved: keyof S
 }
 
 /** Runs with a recorded route, the latest first */
-export const runsToCut = (activities: readonly TrainResultItem[]): TrainResultItem[] =>
+export const segmentSourceRuns = (activities: readonly TrainResultItem[]): TrainResultItem[] =>
   activities
     .filter(
       ({ trainResult, summary }) =>

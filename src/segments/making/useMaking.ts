@@ -6,11 +6,11 @@ import { useRead } from '@/lib/requests/read'
 import { shiftDateKey } from '@/lib/time'
 import { useTraining } from '@/training/reading'
 import { loopLengthKm, sliceTrackByKm } from '../segment/geometry'
-import { drawnTrackOf, withSteps } from '../tracks'
+import { drawnTrackOf, interpolateTrack } from '../tracks'
 import { findDuplicateSegment, type DuplicateSegment } from './duplicate'
-import { findMade } from './find-made'
+import { findCreatedSegment } from './find-made'
 import { MAKING_REFUSALS } from './refusals'
-import { isLongEnough, lengthOf, runsToCut, withinRun, type Stretch } from './stretch'
+import { clampToRun, isLongEnough, lengthOf, segmentSourceRuns, type Stretch } from './stretch'
 
 /** How old the runs may be that are offered */
 const LAST_DAYS = 84
@@ -19,14 +19,14 @@ const FAILED = '创建失败，请检查里程范围与 GPS 轨迹'
 const inMetres = (km: number) => Math.round(km * 1000)
 
 /** The form with which a segment is made out of a run */
-export function useMaking(teamId: number | null) {
+export function useSegmentMaking(teamId: number | null) {
   const today = useToday()
   const { training, error, refetch } = useTraining(() => ({
     dateFrom: shiftDateKey(today.value, -LAST_DAYS),
     dateTo: today.value,
   }))
   /** Undefined until they are here */
-  const runs = computed(() => training.value && runsToCut(training.value.trainResults))
+  const runs = computed(() => training.value && segmentSourceRuns(training.value.trainResults))
 
   // What was chosen is there again when the runner comes back to it.
   const form = useForm(
@@ -45,11 +45,11 @@ export function useMaking(teamId: number | null) {
   const total = computed(() => run.value?.summary?.distance ?? 0)
   const way = computed(() => {
     const { points, onMap } = drawnTrackOf(run.value?.summary?.routePolyline)
-    return { points: withSteps(points), onMap }
+    return { points: interpolateTrack(points), onMap }
   })
   // Another run may be shorter than the stretch that was chosen in the last one.
   watch(total, (km) => {
-    if (km && values.stretch.end > km) values.stretch = withinRun(values.stretch, km, 'start')
+    if (km && values.stretch.end > km) values.stretch = clampToRun(values.stretch, km, 'start')
   })
 
   const duplicate = shallowRef<DuplicateSegment | null>(null)
@@ -71,7 +71,7 @@ export function useMaking(teamId: number | null) {
       needsRecord: true,
       touches: () => [[SEGMENTS_KEY]],
       known: () => segments.value,
-      findSent: ([sent], isNew) => findMade(sent, isNew),
+      findSent: ([sent], isNew) => findCreatedSegment(sent, isNew),
     },
   )
 

@@ -43,7 +43,7 @@ export function beatsPerKmChart(runs: readonly RouteRun[]): BeatsChart | null {
   }
 }
 
-export function easyChangeText(change: number): string {
+export function heartbeatChangeText(change: number): string {
   if (!change) return '轻松跑首尾差：每公里持平'
   return `轻松跑首尾差：每公里${change < 0 ? '少' : '多'} ${Math.abs(change)} 下`
 }

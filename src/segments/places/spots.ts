@@ -52,7 +52,7 @@ export function spotBadge(overview: SpotsOverview, { id, kind }: TrainingSpot) {
 
 /** How far a climb rises in its drawing, 0 to 1: most lie between these grades, in percent. */
 const GRADES = { least: 3, most: 15, usual: 6 }
-export const climbShare = (gradePct: number | null | undefined) =>
+export const gradeShare = (gradePct: number | null | undefined) =>
   (clamp(isKnown(gradePct) ? gradePct : GRADES.usual, GRADES.least, GRADES.most) - GRADES.least) /
   (GRADES.most - GRADES.least)
 

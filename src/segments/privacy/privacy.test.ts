@@ -1,6 +1,6 @@
 import { mount } from '@vue/test-utils'
 import { expect, test } from 'vitest'
-import { callsOf } from '../../../tests/support/people.ts'
+import { clientFor } from '../../../tests/support/people.ts'
 import { signInPage, signOutPage } from '../../../tests/support/client.ts'
 import { startService } from '../../../tests/support/service.ts'
 import PrivacyZones from './PrivacyZones.vue'
@@ -8,7 +8,7 @@ import SegmentPrivacySettings from './SegmentPrivacySettings.vue'
 
 test('if the privacy zones can’t be read, the runner isn’t told that there are none', async () => {
   const service = await startService()
-  const runner = callsOf(service, 'runner')
+  const runner = clientFor(service, 'runner')
   await signInPage('runner')
   await runner('POST', '/sample/refuse', { path: '/segments/privacy-zones', msg: 'internal-error' })
   const page = mount(PrivacyZones, { attachTo: document.body })
@@ -25,7 +25,7 @@ test('if the privacy zones can’t be read, the runner isn’t told that there a
 
 test('no switch is shown before the preferences are read', async () => {
   const service = await startService()
-  const runner = callsOf(service, 'runner')
+  const runner = clientFor(service, 'runner')
   await runner('PATCH', '/user/display-preferences', { segmentGlobalVisible: false })
   await runner('POST', '/sample/refuse', {
     path: '/user/display-preferences',
@@ -47,7 +47,7 @@ test('no switch is shown before the preferences are read', async () => {
 })
 
 test('a switch turns once the service has stored it, and keeps the keyboard focus; the others can be pressed meanwhile', async () => {
-  const runner = callsOf(await startService(), 'runner')
+  const runner = clientFor(await startService(), 'runner')
   const stored = async () => {
     const path = '/user/display-preferences'
     return (await runner<{ preferences: object }>('GET', path)).data.preferences

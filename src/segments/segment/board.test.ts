@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { SegmentBoard, SegmentBoardEntry } from '@/lib/api/segments'
 import { attemptBars } from './attempts'
-import { distancesOn, finishStraight, isNewRecord } from './board'
+import { distanceChoicesOf, finishStraight, isNewRecord } from './board'
 
 test('the finish straight shows where each runner was when the fastest one finished', () => {
   const entries = [200_000, 210_000, 250_000].map((elapsedMillis) => ({ elapsedMillis }))
@@ -18,7 +18,9 @@ test('the distance of the shown board can be chosen, even if nobody has run it',
     { distanceMeters: 400, runnerCount: 3 },
   ]
   const board = { distanceMeters: null, distances } as SegmentBoard
-  expect(distancesOn(board).map(({ distanceMeters, runnerCount }) => [distanceMeters, runnerCount])).toEqual([
+  expect(
+    distanceChoicesOf(board).map(({ distanceMeters, runnerCount }) => [distanceMeters, runnerCount]),
+  ).toEqual([
     [null, 0],
     [400, 3],
     [800, 2],

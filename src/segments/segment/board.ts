@@ -9,7 +9,7 @@ export const SEGMENT_BOARD_PERIODS: readonly { value: BoardPeriod; label: string
   { value: 'ALL', label: '历史' },
 ]
 
-export const MOST_ROWS = 30
+export const MOST_BOARD_ROWS = 30
 
 const DAY_MS = 86_400_000
 const NEW_RECORD_DAYS = 7
@@ -17,7 +17,7 @@ export const isNewRecord = ({ rank, achievedAt }: SegmentBoardEntry, now: Date) 
   rank === 1 && now.getTime() - Date.parse(achievedAt) < NEW_RECORD_DAYS * DAY_MS
 
 /** The distances to choose from, the whole segment first. That of the shown board is always one of them. */
-export function distancesOn({ distances, distanceMeters }: SegmentBoard) {
+export function distanceChoicesOf({ distances, distanceMeters }: SegmentBoard) {
   const offered = (distances ?? []).map((one) => ({ ...one, distanceMeters: one.distanceMeters ?? null }))
   const own = distanceMeters ?? null
   const all = offered.some((one) => one.distanceMeters === own)

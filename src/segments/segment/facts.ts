@@ -13,7 +13,7 @@ export function kindBadge(segment: TrainingSegment): string | null {
   return segment.closed ? '平路环线' : '平路'
 }
 
-export function lengthAndPlace(segment: TrainingSegment): string {
+export function lengthAndPlaceText(segment: TrainingSegment): string {
   const { distanceMeters, placeName } = segment
   const length = isFlatSegment(segment) ? `${Math.round(distanceMeters)} 米` : formatMetres(distanceMeters)
   return placeName && !segmentDisplayName(segment).includes(placeName) ? `${length} · ${placeName}` : length

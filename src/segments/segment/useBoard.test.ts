@@ -1,7 +1,7 @@
 import { mount } from '@vue/test-utils'
 import { expect, test } from 'vitest'
 import { signInPage, signOutPage } from '../../../tests/support/client.ts'
-import { callsOf } from '../../../tests/support/people.ts'
+import { clientFor } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
 import { addMonths, todayKey } from '@/lib/time'
 import { useBoard } from './useBoard'
@@ -11,7 +11,7 @@ const ROUND_THE_LAKE = 2
 test('if nobody has run this month, the board of all time is shown, and says so', async () => {
   // The month has just begun.
   const to = `${addMonths(todayKey().slice(0, 7), 1)}-01T00:05+08:00`
-  await callsOf(await startService(), 'runner')('POST', '/sample/clock', { to })
+  await clientFor(await startService(), 'runner')('POST', '/sample/clock', { to })
   await signInPage('runner')
   let shown!: ReturnType<typeof useBoard>
   const page = mount({

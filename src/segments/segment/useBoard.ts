@@ -10,7 +10,7 @@ import {
 import type { ApiEnvelope } from '@/lib/requests/envelope'
 import { useRead } from '@/lib/requests/read'
 
-export type Scope = 'team' | 'all' | 'mine'
+export type BoardScope = 'team' | 'all' | 'mine'
 
 interface ShownBoard {
   board: SegmentBoard
@@ -31,9 +31,9 @@ async function loadBoard(segmentId: number, question: LeaderboardQuery): Promise
 export function useBoard(segmentId: () => number, teamId: () => number | null) {
   const today = useToday()
   const wish = reactive({
-    scope: (teamId() === null ? 'all' : 'team') as Scope,
+    scope: (teamId() === null ? 'all' : 'team') as BoardScope,
     /** The last board that was chosen; for the runner's own times there is none. */
-    board: (teamId() === null ? 'all' : 'team') as Exclude<Scope, 'mine'>,
+    board: (teamId() === null ? 'all' : 'team') as Exclude<BoardScope, 'mine'>,
     period: 'MONTH' as BoardPeriod,
     distance: null as number | null,
     direction: null as LeaderboardQuery['direction'],
@@ -65,7 +65,7 @@ export function useBoard(segmentId: () => number, teamId: () => number | null) {
     () => trainingSegmentApi.myAttempts(segmentId()),
   )
 
-  function choose(scope: Scope) {
+  function choose(scope: BoardScope) {
     wish.scope = scope
     if (scope !== 'mine') wish.board = scope
   }

@@ -3,7 +3,7 @@ import { unwrapEnvelope } from '@/lib/requests/envelope'
 import { useWrite } from '@/lib/requests/write'
 
 /** Takes the runner off a segment's board. */
-export const useLeave = () =>
+export const useLeaveSegment = () =>
   useWrite(trainingSegmentApi.leave, {
     failed: '没退出成功，稍后再试',
     touches: () => [[SEGMENTS_KEY]],

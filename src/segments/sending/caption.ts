@@ -3,7 +3,7 @@ import { formatMetres } from '@/lib/durations'
 import { formatElapsedMillis } from '../segment/texts'
 
 /** With tenths below a minute, where they make a difference */
-export const sentTimeText = (ms: number) =>
+export const cardTimeText = (ms: number) =>
   ms < 59_950 ? `${(ms / 1000).toFixed(1)} 秒` : formatElapsedMillis(ms)
 
 /** 赛段 · 400 米 · 本队 6 人跑过，近 30 天 12 次; without the length if the name has it */

@@ -2,12 +2,12 @@ import { mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { expect, test } from 'vitest'
 import { signInPage, signOutPage } from '../../../tests/support/client.ts'
-import { callsOf } from '../../../tests/support/people.ts'
+import { clientFor } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
 import RunningShoesDialog from './RunningShoesDialog.vue'
 
 test('a shoe is added only once, though its answer is lost and its photo refused; retiring it keeps a name that is being typed', async () => {
-  const newcomer = callsOf(await startService(), 'newcomer')
+  const newcomer = clientFor(await startService(), 'newcomer')
   setActivePinia(createPinia())
   await signInPage('newcomer')
   const shoes = async () => (await newcomer('GET', '/shoes')).data

@@ -2,7 +2,7 @@ import { mount } from '@vue/test-utils'
 import { expect, test } from 'vitest'
 import { defineComponent, h } from 'vue'
 import { signInPage, signOutPage } from '../../../tests/support/client.ts'
-import { callsOf } from '../../../tests/support/people.ts'
+import { clientFor } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
 import type { ScheduleData } from '@/lib/api/records'
 import type { ActivityShareSnapshot } from '@/lib/api/shares'
@@ -10,7 +10,7 @@ import { shiftDateKey, todayKey } from '@/lib/time'
 import { useActivityShare } from './useActivityShare'
 
 test('what the runner switches off just before the dialog closes is removed from the link, too', async () => {
-  const runner = callsOf(await startService(), 'runner')
+  const runner = clientFor(await startService(), 'runner')
   const userId = await signInPage('runner')
   const days = `dateFrom=${shiftDateKey(todayKey(), -14)}&dateTo=${todayKey()}`
   const { data } = await runner<ScheduleData>('GET', `/schedule/query?${days}&userId=${userId}`)

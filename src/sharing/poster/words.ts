@@ -17,7 +17,7 @@ export interface PosterProps {
   link: string
 }
 
-export const wordsOf = ({ stats, ownerName, when }: ActivityShareCardModel): PosterWords => ({
+export const posterWordsOf = ({ stats, ownerName, when }: ActivityShareCardModel): PosterWords => ({
   hero: stats[0] ?? null,
   rest: stats.slice(1),
   who: ownerName ?? 'Strivon',
@@ -30,7 +30,7 @@ export const figuresText = (stats: ActivityShareCardModel['stats']) =>
 
 const DIGITS = '〇一二三四五六七八九十'
 /** 二十三 */
-export function inCharacters(number: number): string {
+export function chineseNumber(number: number): string {
   const [tens, ones] = [Math.floor(number / 10), number % 10]
   return `${tens > 1 ? DIGITS[tens] : ''}${tens ? '十' : ''}${ones || !tens ? DIGITS[ones] : ''}`
 }

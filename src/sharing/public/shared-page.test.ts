@@ -1,7 +1,7 @@
 import { mount } from '@vue/test-utils'
 import { createPinia } from 'pinia'
 import { expect, test } from 'vitest'
-import { callsOf } from '../../../tests/support/people.ts'
+import { clientFor } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
 import SharedPage from './SharedPage.vue'
 
@@ -17,7 +17,7 @@ test.each([
   [{ status: 429 }, '加载失败'],
   [{ status: 500 }, '加载失败'],
 ])('if the service answers %j, the page of a shared link says “%s”', async (answer, text) => {
-  const runner = callsOf(await startService(), 'runner')
+  const runner = clientFor(await startService(), 'runner')
   await runner('POST', '/sample/refuse', { path: '/share-links/*', ...answer })
   const props = { token: JSON.stringify(answer) }
   const page = mount(SharedPage, { props, global: { plugins: [createPinia()] } })

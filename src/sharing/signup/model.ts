@@ -11,7 +11,7 @@ import {
   type DateKey,
 } from '@/lib/time'
 import { weekdayName } from '@/training/format'
-import { inCharacters, type PosterStyle } from '../poster/words'
+import { chineseNumber, type PosterStyle } from '../poster/words'
 
 /** What the posters of a sign-up show */
 
@@ -156,7 +156,7 @@ const isMain = ({ label, text }: Step) => (label ? label === '主课' : REPEATS.
 const mainText = ({ label, text }: Step) => (label && label !== '主课' ? `${label} ${text}` : text)
 const stepText = ({ label, text }: Step) => (label ? `${label} ${text}` : text)
 
-export function planOf({ steps, total }: Pick<SignupPosterModel, 'steps' | 'total'>): PosterPlan {
+export function posterPlanOf({ steps, total }: Pick<SignupPosterModel, 'steps' | 'total'>): PosterPlan {
   const first = steps.findIndex(isMain)
   const isAllMain = first < 0 && steps.length <= MOST_MAIN
   const main = isAllMain ? steps : steps.filter(isMain)
@@ -216,9 +216,9 @@ const titleSizeOf = ({ length }: string, isBare: boolean) => {
   return length <= 6 ? 1.45 : length <= 9 ? 1.15 : 1
 }
 
-export function wordsOfSignup(model: SignupPosterModel): SignupWords {
+export function signupWordsOf(model: SignupPosterModel): SignupWords {
   const { steps, total, note, prescriptionOnly, joinable, date, going, deadline, groups } = model
-  const plan = planOf(model)
+  const plan = posterPlanOf(model)
   const lines = linesOf(plan, model)
   const weight = Math.min(steps.length, MOST_COUNTED) + (total ? 1 : 0) + (note ? 2 : 0)
   const hint = joinable ? '非队员可直接入队' : '队友可直接报名'
@@ -237,7 +237,7 @@ export function wordsOfSignup(model: SignupPosterModel): SignupWords {
     foot: prescriptionOnly
       ? '训练处方'
       : [`已报 ${going} 人`, deadline && `${deadline} 截止`].filter(Boolean).join(' · '),
-    dayInCharacters: date ? `${inCharacters(date.month)}月${inCharacters(date.day)}日` : '一起跑',
+    dayInCharacters: date ? `${chineseNumber(date.month)}月${chineseNumber(date.day)}日` : '一起跑',
   }
 }
 

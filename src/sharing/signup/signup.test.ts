@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { TrainSet, TrainSetDetails, TrainTaskNode } from '@/lib/api/records'
 import { signupDraftOf } from './draft'
-import { buildSignupPosterModel, dateInTitle, planOf, signupPosterFileName, styleFor } from './model'
+import { buildSignupPosterModel, dateInTitle, posterPlanOf, signupPosterFileName, styleFor } from './model'
 
 const run = (name: string, km: number): TrainTaskNode => ({
   name,
@@ -95,5 +95,5 @@ test.each([
     const [label, rest] = text.split('|')
     return rest ? { label: label!, text: rest } : { label: '', text }
   })
-  expect(planOf({ steps, total: '' })).toEqual({ ...expected, total: '' })
+  expect(posterPlanOf({ steps, total: '' })).toEqual({ ...expected, total: '' })
 })

@@ -1,7 +1,7 @@
 import { createApp, h, shallowRef } from 'vue'
 import { finishBinding, type VendorAnswer } from '@/devices/binding/finish-binding'
 import { hasOAuthState } from '@/devices/binding/oauth-state'
-import { DEVICE_PROVIDER_NAMES, spaced } from '@/lib/account/vendors'
+import { DEVICE_PROVIDER_NAMES, spaceLatinWords } from '@/lib/account/vendors'
 import { isOwnWebHost, nativeCallbackUrl } from '@/lib/host/links'
 import { isInMiniProgram } from '@/lib/host/native'
 import { handleDeviceBindingHandoff, type BindingHandoffResult } from './binding-handoff'
@@ -26,8 +26,8 @@ function handoffStep({ phase, vendor, message }: BindingHandoffResult): LinkStep
   }
   const isWorking = phase === 'redirecting' || phase === 'binding'
   return {
-    title: spaced(titles[phase]),
-    message: spaced(message),
+    title: spaceLatinWords(titles[phase]),
+    message: spaceLatinWords(message),
     isWorking,
     next: !isWorking && isInMiniProgram() ? { text: '回到 Strivon', address: '/app' } : undefined,
   }
@@ -39,7 +39,7 @@ function returnToApp(answer: VendorAnswer & { code: string; state: string }) {
   const name = DEVICE_PROVIDER_NAMES[answer.vendor]
   show({
     title: '正在返回 Strivon App',
-    message: spaced(`正在返回 App 完成${name}绑定，未自动跳回请点下方按钮。`),
+    message: spaceLatinWords(`正在返回 App 完成${name}绑定，未自动跳回请点下方按钮。`),
     next: { text: '打开 App', address },
   })
   setTimeout(() => location.replace(address), 120)
@@ -71,7 +71,7 @@ async function handOver(answer: VendorAnswer): Promise<boolean> {
  * Returns null if something else than the app is shown. Otherwise the app starts at its plain address; call the
  * returned function once it is known who is signed in.
  */
-export async function arrive(): Promise<(() => unknown) | null> {
+export async function handleOpeningAddress(): Promise<(() => unknown) | null> {
   const address = new URL(location.href)
   const answer = readVendorAnswer(address)
   const handoff = handleDeviceBindingHandoff(address, answer)

@@ -3,7 +3,7 @@ import { PUBLIC_SITE_ORIGIN } from '@/lib/host/links'
 import { isNativeApp, readClipboardText } from '@/lib/host/native'
 import { definePanel } from '@/lib/panels'
 import { runnerId } from '@/lib/session'
-import { asksNoConsent, consentSettled } from '../consent-state'
+import { consentSettled, isConsentPromptDone } from '../consent-state'
 import { createFirstClipboardAccessCheck, createNewLinkDetector, extractShareLink } from '../share-links'
 
 /** A share link that was found in the clipboard, or that the runner is to paste */
@@ -23,7 +23,7 @@ const isChecking = shallowRef(false)
  */
 export async function checkClipboardForLink({ isAsked = false } = {}) {
   const userId = runnerId.value
-  const mayLook = () => (isAsked ? asksNoConsent.value : consentSettled.value && isNativeApp())
+  const mayLook = () => (isAsked ? isConsentPromptDone.value : consentSettled.value && isNativeApp())
   if (isChecking.value || userId === null || !mayLook()) return
   isChecking.value = true
   const { available, text } = await readClipboardText().catch(() => ({ available: false, text: null }))

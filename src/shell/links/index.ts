@@ -6,7 +6,7 @@ import { isNativeApp } from '@/lib/host/native'
 import { thoughtIdIn } from '@/library/thoughts/public/address'
 import type { OpenedTeamPlan } from '@/sharing/public/start'
 import { shareTokenIn } from '@/sharing/public/token'
-import { uninterrupted } from '../renewal/page-in-use'
+import { preventReloadDuring } from '../renewal/page-in-use'
 
 /** Links that lead to something else than a view: what somebody shares, a vendor's answer, or a binding for the mini-program. */
 
@@ -20,7 +20,7 @@ const teamPlanLink = ({ teamId, planId, date, isNew }: OpenedTeamPlan) =>
 let finish: (() => unknown) | null = null
 
 /** True when the address has a page of its own, and the app doesn't start. */
-export async function arriveByLink(): Promise<boolean> {
+export async function openLinkedPage(): Promise<boolean> {
   if (!isNativeApp() && INVITES.test(location.pathname)) {
     setPendingLink(location.href)
     // The app stands at its plain address.
@@ -42,8 +42,8 @@ export async function arriveByLink(): Promise<boolean> {
     return true
   }
   if (isNativeApp() || !LEADS_ELSEWHERE.test(location.pathname)) return false
-  const { arrive } = await import('./arrival')
-  finish = await arrive()
+  const { handleOpeningAddress } = await import('./arrival')
+  finish = await handleOpeningAddress()
   return finish === null
 }
 
@@ -64,7 +64,7 @@ function sessionKnown(): Promise<void> {
 /** Finishes what the link asks for, once the app is mounted. */
 export async function followLinks() {
   if (!finish && !isNativeApp()) return
-  await uninterrupted(async () => {
+  await preventReloadDuring(async () => {
     await sessionKnown()
     await finish?.()
     if (isNativeApp()) await (await import('./native-links')).followNativeLinks()

@@ -6,14 +6,14 @@ import { closeInAppBrowser, getLaunchUrl, onAppUrlOpen } from '@/lib/host/native
 import { readStoredJson, writeStored } from '@/lib/storage'
 import { thoughtIdIn } from '@/library/thoughts/public/address'
 import { runnerId } from '@/lib/session'
-import { asksNoConsent } from '../consent-state'
-import { uninterrupted } from '../renewal/page-in-use'
+import { isConsentPromptDone } from '../consent-state'
+import { preventReloadDuring } from '../renewal/page-in-use'
 import { followPendingLink } from './follow-pending-link'
 import { readTeamLink } from './team-link'
 import { readVendorAnswer } from './vendor-answer'
 
 /** Follows a link in the running app, whether it comes from the phone or from the clipboard. */
-export async function follow(link: string) {
+export async function followLink(link: string) {
   let address: URL
   try {
     address = nativeUrlToWebUrl(link)
@@ -22,7 +22,7 @@ export async function follow(link: string) {
   }
   if (readTeamLink(address) || thoughtIdIn(address)) {
     setPendingLink(address.href)
-    if (runnerId.value !== null && asksNoConsent.value) followPendingLink()
+    if (runnerId.value !== null && isConsentPromptDone.value) followPendingLink()
     return
   }
   const answer = readVendorAnswer(address)
@@ -44,7 +44,7 @@ function followedLinks(): unknown[] {
 
 function take(link: string) {
   writeStored(FOLLOWED_KEY, JSON.stringify([...followedLinks(), link]), 'session')
-  return uninterrupted(() => follow(link))
+  return preventReloadDuring(() => followLink(link))
 }
 
 export async function followNativeLinks() {

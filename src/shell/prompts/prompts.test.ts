@@ -2,7 +2,7 @@ import { mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { signInPage, signOutPage } from '../../../tests/support/client.ts'
-import { callsOf } from '../../../tests/support/people.ts'
+import { clientFor } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
 import { setNotificationDigestEnabled } from '@/inbox/digest'
 import { activityPlanMatchApi, type ActivityPlanMatch } from '@/lib/api/plan-match'
@@ -41,7 +41,7 @@ const press = (text: string) =>
 
 /** The runner has a run that may match a planned session, and is also due to be asked how it felt. */
 async function begin(view: ViewKey = 'home') {
-  const runner = callsOf(await startService(), 'runner')
+  const runner = clientFor(await startService(), 'runner')
   const { activityId } = (await runner<{ activityId: number }>('POST', '/sample/put-off-run')).data
   setActivePinia(createPinia())
   await signInPage('runner')

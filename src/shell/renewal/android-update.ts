@@ -2,7 +2,7 @@ import { isRecord } from '@/lib/checks'
 import { appPlugin, isAndroidApp, openExternalUrl } from '@/lib/host/native'
 import { ANDROID_DOWNLOAD_PAGE_URL } from '@/lib/host/site'
 import { readStored, writeStored } from '@/lib/storage'
-import { isWhole, readPublished } from './published'
+import { isWholeNumberAtLeast, readPublishedFile } from './published'
 
 /** The Android app is downloaded from our own site, so the client itself tells runners about newer versions. */
 
@@ -40,7 +40,7 @@ function isHttpsUrl(value: unknown): boolean {
 const isLatest = (value: unknown) =>
   isRecord(value) &&
   typeof value.versionName === 'string' &&
-  isWhole(value.versionCode, 1) &&
+  isWholeNumberAtLeast(value.versionCode, 1) &&
   isHttpsUrl(value.downloadUrl) &&
   typeof value.publishedAt === 'string' &&
   Array.isArray(value.releaseNotes) &&
@@ -52,7 +52,7 @@ export function validateAndroidUpdateManifest(body: unknown): AndroidUpdateManif
     body.schemaVersion === 1 &&
     body.channel === 'stable' &&
     body.compatibilityPolicy === 'server-announced' &&
-    isWhole(body.minimumSupportedVersionCode, 0) &&
+    isWholeNumberAtLeast(body.minimumSupportedVersionCode, 0) &&
     isHttpsUrl(body.downloadPageUrl) &&
     isLatest(body.latest)
   return isSound ? (body as unknown as AndroidUpdateManifest) : null
@@ -62,8 +62,8 @@ export function validateAndroidUpdateManifest(body: unknown): AndroidUpdateManif
 export async function checkAndroidUpdate(): Promise<AndroidUpdateCheck | null> {
   if (!isAndroidApp()) return null
   const currentVersionCode = Number((await appPlugin.getInfo()).build)
-  if (!isWhole(currentVersionCode, 1)) return null
-  const body = await readPublished(new URL('latest.json', ANDROID_DOWNLOAD_PAGE_URL).href)
+  if (!isWholeNumberAtLeast(currentVersionCode, 1)) return null
+  const body = await readPublishedFile(new URL('latest.json', ANDROID_DOWNLOAD_PAGE_URL).href)
   const manifest = validateAndroidUpdateManifest(isRecord(body) && 'data' in body ? body.data : body)
   return (
     manifest && {
@@ -85,7 +85,7 @@ const DISMISSED_KEY = 'klvr.androidUpdateDismissedVersion'
 
 export function readDismissedAndroidVersion(): number | null {
   const version = Number(readStored(DISMISSED_KEY))
-  return isWhole(version, 1) ? version : null
+  return isWholeNumberAtLeast(version, 1) ? version : null
 }
 
 export function dismissAndroidVersion(versionCode: number) {

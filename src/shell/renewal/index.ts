@@ -1,15 +1,16 @@
 import { defineAsyncComponent } from 'vue'
 import { isAndroidApp } from '@/lib/host/native'
-import { appSettings } from '@/settings/open'
+import { androidAppSettings } from '@/settings/open'
 import { showAndroidUpdateNotice } from './android-notice'
-import { renewAfterSignIn } from './live-update'
+import { updateAfterSignIn } from './live-update'
 
 /** Keeps the native app and its web bundle up to date. Only loaded in the native app. */
 export { initLiveUpdate } from './live-update'
 
 /** Call it once it is known whether somebody is signed in. */
-export function stayCurrent() {
-  if (isAndroidApp()) appSettings.value = defineAsyncComponent(() => import('./AndroidUpdatePanel.vue'))
-  renewAfterSignIn()
+export function startAppUpdates() {
+  if (isAndroidApp())
+    androidAppSettings.value = defineAsyncComponent(() => import('./AndroidUpdatePanel.vue'))
+  updateAfterSignIn()
   void showAndroidUpdateNotice()
 }

@@ -3,7 +3,7 @@ import { wait } from '@/lib/requests/transport'
 import { nativePlugins, onAppStateChange } from '@/lib/host/native'
 import { runnerId } from '@/lib/session'
 import { isPageInUse } from './page-in-use'
-import { readPublished } from './published'
+import { readPublishedFile } from './published'
 import {
   changeWebBundleState,
   readWebBundleState,
@@ -59,7 +59,7 @@ export function runWebBundleCheck(): Promise<void> {
 }
 
 async function checkWebBundleUpdate(onShellKnown: () => void) {
-  const manifest = validateWebBundleManifest(await readPublished(WEB_BUNDLE_MANIFEST_URL))
+  const manifest = validateWebBundleManifest(await readPublishedFile(WEB_BUNDLE_MANIFEST_URL))
   if (!manifest) return
   const { version, shell, url, sha256 } = manifest
   remoteShell = shell
@@ -133,7 +133,7 @@ export async function initLiveUpdate() {
 }
 
 /** Tells the native shell that this bundle works. Otherwise it would return to the previous one. */
-export async function keepRunningBundle() {
+export async function confirmRunningBundle() {
   if (readWebBundleState().attempt === WEB_BUNDLE_VERSION) changeWebBundleState({ attempt: undefined })
   await (await nativePlugins()).LiveUpdate.notifyReady().catch(() => {})
 }
@@ -142,7 +142,7 @@ export async function keepRunningBundle() {
  * Call it once it is known whether somebody is signed in. Right after a later sign-in the runner hasn't begun anything,
  * which is a good moment to switch.
  */
-export function renewAfterSignIn() {
+export function updateAfterSignIn() {
   watch(runnerId, (id, before) => {
     if (id !== null && before === null) void applyPendingWebBundleAfterSignIn()
   })

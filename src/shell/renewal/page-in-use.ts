@@ -22,7 +22,7 @@ function forgetGoneFields() {
   })
 }
 
-export function watchWriting() {
+export function watchTextInput() {
   const remember = ({ target }: Event) => {
     if (!isField(target) || written.some(({ field }) => field.deref() === target)) return
     forgetGoneFields()
@@ -39,7 +39,7 @@ function hasUnsavedWords(): boolean {
 let tasks = 0
 
 /** Prevents a reload until the task has ended, such as following a link. */
-export async function uninterrupted<T>(task: () => Promise<T>): Promise<T> {
+export async function preventReloadDuring<T>(task: () => Promise<T>): Promise<T> {
   tasks += 1
   try {
     return await task()

@@ -3,7 +3,7 @@ import { nativePlugins } from '@/lib/host/native'
 const PATIENCE_MS = 20_000
 
 /** Reads a small JSON file from our site, past all caches; null if there is none. Only works in the native app. */
-export async function readPublished(url: string): Promise<unknown> {
+export async function readPublishedFile(url: string): Promise<unknown> {
   const { CapacitorHttp } = await nativePlugins()
   const { status, data } = await CapacitorHttp.get({
     url,
@@ -16,5 +16,5 @@ export async function readPublished(url: string): Promise<unknown> {
   return typeof data === 'string' ? JSON.parse(data) : data
 }
 
-export const isWhole = (value: unknown, least: number): value is number =>
+export const isWholeNumberAtLeast = (value: unknown, least: number): value is number =>
   Number.isSafeInteger(value) && (value as number) >= least

@@ -1,7 +1,7 @@
 import { isRecord } from '@/lib/checks'
 import { PUBLIC_SITE_ORIGIN } from '@/lib/host/links'
 import { readStoredJson, writeStored } from '@/lib/storage'
-import { isWhole } from './published'
+import { isWholeNumberAtLeast } from './published'
 
 /**
  * The web bundle that the native shell runs: what the site publishes, what is on this phone, and what to do about it.
@@ -45,11 +45,11 @@ export function validateWebBundleManifest(body: unknown): WebBundleManifest | nu
     schemaVersion === 1 &&
     typeof version === 'string' &&
     /^[\da-f]{12}$/.test(version) &&
-    isWhole(shell, 1) &&
+    isWholeNumberAtLeast(shell, 1) &&
     url === `${FOLDER}${version}.zip` &&
     typeof sha256 === 'string' &&
     /^[\da-f]{64}$/.test(sha256) &&
-    isWhole(size, 1) &&
+    isWholeNumberAtLeast(size, 1) &&
     typeof builtAt === 'string'
   return isSound ? (body as unknown as WebBundleManifest) : null
 }

@@ -2,7 +2,7 @@ import { computed, nextTick, reactive, ref, watch, type Ref } from 'vue'
 import { rememberPendingRegistration } from '@/home/first-steps/memory'
 import { markLegalConsentPending } from '@/lib/account/consent'
 import { useCountdown } from '@/lib/countdown'
-import { useUnsaved } from '@/lib/form'
+import { useUnsavedWork } from '@/lib/form'
 import { toast } from '@/lib/toast'
 import { useUserStore } from '@/lib/account/user'
 import type { LandingCopy } from '../landing/texts'
@@ -39,7 +39,7 @@ export function useSignIn(mode: Ref<SignInMode>, text: Ref<LandingCopy['card']>)
     const { name, nickname, email, gender } = form
     return { name, nickname, email, gender }
   }
-  const unsaved = useUnsaved({
+  const unsaved = useUnsavedWork({
     name: 'sign-in',
     keepsDraft: true,
     read: () => (Object.values(savedFields()).some(Boolean) ? { mode: mode.value, ...savedFields() } : null),

@@ -25,7 +25,7 @@ export interface SearchIndex {
 
 const indexes = new WeakMap<ExerciseLibrary, SearchIndex>()
 
-export function indexOf(library: ExerciseLibrary): SearchIndex {
+export function searchIndexOf(library: ExerciseLibrary): SearchIndex {
   const index = indexes.get(library) ?? buildIndex(library)
   indexes.set(library, index)
   return index

@@ -7,8 +7,8 @@ import {
   type TraitKind,
 } from '@/training/strength/library'
 import {
-  indexOf,
   normalizeSearchText,
+  searchIndexOf,
   type SearchEntry,
   type SearchIndex,
   type SearchKey,
@@ -36,7 +36,7 @@ export function searchExerciseLibrary(
   library: ExerciseLibrary,
   { query = '', muscle = '', equipment = '', offset = 0, limit = 24, ...traits }: ExerciseSearchOptions = {},
 ): ExerciseSearchResult {
-  const index = indexOf(library)
+  const index = searchIndexOf(library)
   const muscles = muscle && keysMeant(index.keys.muscle, muscle)
   const tools = equipment && keysMeant(index.keys.equipment, equipment)
   const kinds = TRAIT_KINDS.filter((kind) => traits[kind])
@@ -69,7 +69,7 @@ export function searchExerciseLibrary(
 
 /** Chinese has no spaces, so the known search words are taken out of the text one by one, the longest first. */
 export function searchTokens(library: ExerciseLibrary, query: string): string[] {
-  const { words } = indexOf(library)
+  const { words } = searchIndexOf(library)
   return splitWords(normalizeSearchText(query)).flatMap((piece) => {
     if (!/[\u3400-\u9fff]/.test(piece)) return piece
     const found: string[] = []

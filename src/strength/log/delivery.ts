@@ -1,7 +1,7 @@
 import { strengthConditioningApi } from '@/lib/api/strength'
 import { isSame } from '@/lib/form'
 import { openPage } from '@/lib/navigation'
-import type { Delivery } from '@/lib/outbox'
+import type { OutboxDelivery } from '@/lib/outbox'
 import { randomUuidV4 } from '@/lib/random-uuid'
 import { unwrapEnvelope, type ApiEnvelope } from '@/lib/requests/envelope'
 import { toast } from '@/lib/toast'
@@ -24,7 +24,7 @@ async function logSession(draft: StrengthLogDraft): Promise<ApiEnvelope<Logged>>
   return answer
 }
 
-const delivery: Delivery<StrengthLogDraft, Logged> = {
+const delivery: OutboxDelivery<StrengthLogDraft, Logged> = {
   send: logSession,
   async findSent(sent, wanted) {
     const { recorded, trainResultId: id } = unwrapEnvelope(

@@ -5,10 +5,10 @@ import { monthDayLabel, type DateKey } from '@/lib/time'
 import { strengthPlanOf, type StrengthExercise } from '@/training/workout/targets'
 import { strengthCategoryOf, strengthKindLabel, type StrengthKind } from '@/training/strength/category'
 import type { AiStrengthSession } from '@/training/strength/ai-sessions'
-import { keyOfName, plannedStrengthExercises } from '@/training/strength/exercises'
+import { exerciseNameKey, plannedStrengthExercises } from '@/training/strength/exercises'
 import {
-  freshId,
   newStrengthSetDraft,
+  nextSetId,
   type ExerciseMode,
   type PlannedSet,
   type StrengthSetDraft,
@@ -75,7 +75,7 @@ export const newStrengthExerciseDraft = (
   plannedDose = '',
   planned: PlannedSet = {},
 ): StrengthExerciseDraft => ({
-  id: freshId(),
+  id: nextSetId(),
   exerciseId,
   name,
   plannedDose,
@@ -88,25 +88,30 @@ export const isSetEmpty = ({ id: _, ...values }: StrengthSetDraft) =>
   Object.values(values).every((value) => value === null)
 
 /** Suggested names for an exercise: recent and common ones that aren't in the log yet */
-export function likelyNames(records: readonly StrengthRecord[], { exercises }: StrengthLogDraft): string[] {
+export function suggestedExerciseNames(
+  records: readonly StrengthRecord[],
+  { exercises }: StrengthLogDraft,
+): string[] {
   const lately = records.flatMap((record) => record.exercises.map(({ name, nameZh }) => nameZh || name))
   const here = new Set(exercises.map(({ name }) => name))
   return [...new Set([...lately, ...COMMON_EXERCISE_NAMES])].filter((name) => !here.has(name)).slice(0, 8)
 }
 
 /** The first set of the exercise when it was last done. `records` must have the newest first. */
-export function firstSetBefore(records: readonly StrengthRecord[], name: string): PlannedSet {
+export function previousFirstSet(records: readonly StrengthRecord[], name: string): PlannedSet {
   const before = records
     .flatMap(({ exercises }) => exercises)
     .find((exercise) =>
-      [exercise.name, exercise.nameZh].some((known) => known && keyOfName(known) === keyOfName(name)),
+      [exercise.name, exercise.nameZh].some(
+        (known) => known && exerciseNameKey(known) === exerciseNameKey(name),
+      ),
     )
   const known = Object.entries(before?.sets[0] ?? {}).filter(([, value]) => value)
   return Object.fromEntries(known)
 }
 
 /** The next set starts with the values of the last one, except for its effort, which nobody can know beforehand. */
-export const nextSet = (last: StrengthSetDraft): StrengthSetDraft => ({ ...last, id: freshId(), rpe: null })
+export const nextSet = (last: StrengthSetDraft): StrengthSetDraft => ({ ...last, id: nextSetId(), rpe: null })
 
 // ---- Sessions ----
 
@@ -140,7 +145,7 @@ export function logDraftOfPlan(plan: TrainSet): StrengthLogDraft | null {
   const { name, trainTask, activityType, planCoach } = plan.details!
   const tree = strengthPlanOf(trainTask, activityType)?.exercises ?? []
   const exercises = plannedStrengthExercises(plan).map((exercise) => {
-    const match = tree.find((other) => keyOfName(other.name) === keyOfName(exercise.name))
+    const match = tree.find((other) => exerciseNameKey(other.name) === exerciseNameKey(exercise.name))
     const planned = match && plannedSetOf(match)
     return newStrengthExerciseDraft(exercise.name, exercise.exerciseId ?? '', exercise.dose, planned)
   })
@@ -166,18 +171,20 @@ export function logDraftOfCoach(session: AiStrengthSession): StrengthLogDraft {
 const isBegun = ({ name, sets }: StrengthExerciseDraft) => Boolean(name.trim()) || !sets.every(isSetEmpty)
 
 /** Adds the day's planned session to a log that was begun without it. Nothing that was typed is lost. */
-export function joinPlan(draft: StrengthLogDraft, planned: StrengthLogDraft): StrengthLogDraft {
+export function addPlannedSession(draft: StrengthLogDraft, planned: StrengthLogDraft): StrengthLogDraft {
   const begun = draft.exercises.filter(isBegun).map((exercise) => {
-    const match = planned.exercises.find(({ name }) => keyOfName(name) === keyOfName(exercise.name))
+    const match = planned.exercises.find(
+      ({ name }) => exerciseNameKey(name) === exerciseNameKey(exercise.name),
+    )
     return match ? { ...match, id: exercise.id, mode: exercise.mode, sets: exercise.sets } : exercise
   })
-  const names = new Set(begun.map(({ name }) => keyOfName(name)))
+  const names = new Set(begun.map(({ name }) => exerciseNameKey(name)))
   return {
     ...draft,
     title: draft.title.trim() || planned.title,
     kind: planned.kind,
     plan: planned.plan,
-    exercises: [...begun, ...planned.exercises.filter(({ name }) => !names.has(keyOfName(name)))],
+    exercises: [...begun, ...planned.exercises.filter(({ name }) => !names.has(exerciseNameKey(name)))],
   }
 }
 
@@ -189,7 +196,7 @@ export const keepLinkedStrengthPlan = (
 ): LinkedStrengthPlan | null => (plan?.date === date && plan.kind === kind ? plan : null)
 
 /** 对应课表：12月25日 · 力量 */
-export const linkText = ({ date, kind, place }: LinkedStrengthPlan) =>
+export const linkedPlanText = ({ date, kind, place }: LinkedStrengthPlan) =>
   place
     ? `来自 AI 课表：${monthDayLabel(date)} · ${place}`
     : `对应课表：${monthDayLabel(date)} · ${strengthKindLabel(kind)}`

@@ -3,9 +3,9 @@ import type { TrainSet, TrainTaskNode } from '@/lib/api/records'
 import type { StrengthSet } from '@/lib/api/strength'
 import type { AiStrengthSession } from '@/training/strength/ai-sessions'
 import {
+  addPlannedSession,
   exerciseModeOf,
-  joinPlan,
-  linkText,
+  linkedPlanText,
   logDraftOfCoach,
   logDraftOfPlan,
   newStrengthExerciseDraft,
@@ -122,7 +122,7 @@ test('a log for a session that is only in the coach’s plan says so, and isn’
     exercises: [],
   }
   const draft = logDraftOfCoach(session as unknown as AiStrengthSession)
-  expect(linkText(draft.plan!)).toBe('来自 AI 课表：12月24日 · 第 3 周 · 下肢力量')
+  expect(linkedPlanText(draft.plan!)).toBe('来自 AI 课表：12月24日 · 第 3 周 · 下肢力量')
   expect(draft.plan!.minutes).toBe(35)
   expect(buildStrengthLogPayload(draft, [{} as never])).not.toHaveProperty('correspondingTrainSetId')
 })
@@ -136,7 +136,7 @@ test('a log started from a plan has its values, and one that is linked to it lat
   })
 
   const typed = draftWith({ title: '', kind: 'STRENGTH' }, { weightKg: 70, reps: 5 })
-  const joined = joinPlan(typed, logDraftOfPlan(plan)!)
+  const joined = addPlannedSession(typed, logDraftOfPlan(plan)!)
   expect(joined).toMatchObject({ title: '下肢与核心', rpe: 7 })
   expect(joined.exercises.map(({ name }) => name)).toEqual(['深蹲', '臀桥'])
   expect(joined.exercises[0]).toMatchObject({

@@ -17,7 +17,10 @@ export const strengthLogPanel = definePanel<LogRequest>('strength-log', () => im
 /** Any room can open the form for a strength log; the shell shows it. */
 export const logStrength = (plan?: TrainSet) => strengthLogPanel.open({ plan })
 export const openStrengthDraft = (draft: StrengthLogDraft) => strengthLogPanel.open({ draft })
-export const correctUnsent = (unsent: OutboxEntry<StrengthLogDraft>) => strengthLogPanel.open({ unsent })
+export const editUnsentLog = (unsent: OutboxEntry<StrengthLogDraft>) => strengthLogPanel.open({ unsent })
 
 /** A finished log is sent once there is a network, whether its form is open or not. */
-export const strengthLogs = defineOutboxKind('strength-log', async () => (await import('./delivery')).default)
+export const strengthLogOutbox = defineOutboxKind(
+  'strength-log',
+  async () => (await import('./delivery')).default,
+)

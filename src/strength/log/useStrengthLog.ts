@@ -6,13 +6,13 @@ import { outbox } from '@/lib/outbox'
 import { randomUuidV4 } from '@/lib/random-uuid'
 import { toast } from '@/lib/toast'
 import {
-  joinPlan,
+  addPlannedSession,
   keepLinkedStrengthPlan,
   logDraftOfPlan,
   newStrengthLogDraft,
   type StrengthLogDraft,
 } from './draft'
-import { strengthLogs, type LogRequest } from './open'
+import { strengthLogOutbox, type LogRequest } from './open'
 import { logFault } from './payload'
 
 const askToDiscard = () =>
@@ -40,7 +40,7 @@ export function useStrengthLog({ plan, draft, unsent }: LogRequest, onSaved: () 
   const blank = JSON.parse(JSON.stringify(values)) as StrengthLogDraft
   /** Takes the log out of the outbox, so that it is only in this form. Returns false if it isn't there any more. */
   async function takeBack(id: string) {
-    const entry = await outbox.take(strengthLogs, id)
+    const entry = await outbox.take(strengthLogOutbox, id)
     if (!entry) return false
     form.markStored(blank)
     values.draftId = entry.payload.draftId
@@ -68,7 +68,7 @@ export function useStrengthLog({ plan, draft, unsent }: LogRequest, onSaved: () 
   // ---- Saving ----
 
   // Load the code for sending now: later there may be no network, for example in a basement.
-  void strengthLogs.load()
+  void strengthLogOutbox.load()
 
   const isBusy = ref(false)
   const problem = ref('')
@@ -85,7 +85,7 @@ export function useStrengthLog({ plan, draft, unsent }: LogRequest, onSaved: () 
     problem.value = ''
     values.draftId ||= randomUuidV4()
     const lost = (form.lost.value?.sent[0] ?? null) as StrengthLogDraft | null
-    const sending = outbox.send(strengthLogs, { ...values }, { id: values.draftId, lost })
+    const sending = outbox.send(strengthLogOutbox, { ...values }, { id: values.draftId, lost })
     // The outbox keeps the log now, so the form can forget its draft.
     form.end()
     const { state, id, problem: refusal } = await sending
@@ -106,7 +106,7 @@ export function useStrengthLog({ plan, draft, unsent }: LogRequest, onSaved: () 
     isBusy,
     submitStrengthLog,
     join(planned: StrengthLogDraft) {
-      const joined = joinPlan(values, planned)
+      const joined = addPlannedSession(values, planned)
       if (form.isChanged.value) Object.assign(values, joined)
       else form.restart(joined)
     },

@@ -29,4 +29,4 @@ export function prescriptionOf({ sets, repsLabel, dose }: AuxItem): string {
 export const hasContent = ({ exercises, items, blocks, note, meta }: AuxBlock): boolean =>
   Boolean(exercises?.length || items?.length || blocks?.length || note?.trim() || meta?.trim())
 
-export const restOf = ({ rest }: AuxItem) => rest && `休 ${rest}`
+export const exerciseRestText = ({ rest }: AuxItem) => rest && `休 ${rest}`

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { SessionExercise } from '@/lib/api/plan-sessions'
 import { aiStrengthSessions } from '@/training/strength/ai-sessions'
-import { prescribedByCoach } from './prescribed'
+import { exercisesOfCoach } from './prescribed'
 
 test.each<[SessionExercise, object]>([
   [
@@ -20,5 +20,5 @@ test.each<[SessionExercise, object]>([
 ])('the coach’s exercise %o is planned with the same values', (exercise, planned) => {
   const day = { date: '2026-12-24', sessions: [{ activityType: 'STRENGTH', exercises: [exercise] }] }
   const [session] = aiStrengthSessions({ weeks: [{ week: 1, days: [day] }] })
-  expect(prescribedByCoach(session!)).toMatchObject([{ name: exercise.name, ...planned }])
+  expect(exercisesOfCoach(session!)).toMatchObject([{ name: exercise.name, ...planned }])
 })

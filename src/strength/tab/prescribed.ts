@@ -11,7 +11,7 @@ const KILOGRAMS = /^(\d+(?:\.\d+)?)\s?(?:kg|公斤|千克)?$/i
  * The exercises of a coach's session with the sets that he planned. What he leaves open, or the editor can't hold,
  * keeps its default.
  */
-export const prescribedByCoach = ({
+export const exercisesOfCoach = ({
   exercises,
   session,
 }: AiStrengthSession): Omit<PrescribedExercise, 'id'>[] =>

@@ -3,7 +3,7 @@ import { createPinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { SampleName } from '../../../service/people.ts'
 import { signInPage, signOutPage } from '../../../tests/support/client.ts'
-import { callsOf } from '../../../tests/support/people.ts'
+import { clientFor } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
 import type { PlanVersion } from '@/lib/api/generated-plans'
 import type { ScheduleData } from '@/lib/api/records'
@@ -17,10 +17,10 @@ afterEach(async () => {
   vi.useRealTimers()
 })
 
-type Call = ReturnType<typeof callsOf>
+type Call = ReturnType<typeof clientFor>
 
 async function open(person: SampleName = 'runner', prepare?: (call: Call) => Promise<unknown>) {
-  const call = callsOf(await startService(), person)
+  const call = clientFor(await startService(), person)
   await prepare?.(call)
   await signInPage(person)
   const tab = mount(StrengthConditioningSection, {

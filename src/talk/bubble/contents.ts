@@ -11,7 +11,7 @@ import TextMessage from './kinds/TextMessage.vue'
 import VoiceMessage from './kinds/VoiceMessage.vue'
 
 /** The component for each kind of message. Rare cards, and those that other rooms provide, load on first use. */
-export const CONTENTS: Partial<Record<MessageKind, Component>> = {
+export const MESSAGE_COMPONENTS: Partial<Record<MessageKind, Component>> = {
   TEXT: TextMessage,
   CHEER: CheerMessage,
   MEDIA: MediaMessage,

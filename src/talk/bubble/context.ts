@@ -30,5 +30,5 @@ export interface BubbleContext {
   followUp: () => void
 }
 
-export const BUBBLE: InjectionKey<BubbleContext> = Symbol('bubble')
-export const useBubble = () => inject(BUBBLE)!
+export const BUBBLE_CONTEXT: InjectionKey<BubbleContext> = Symbol('bubble')
+export const useBubble = () => inject(BUBBLE_CONTEXT)!

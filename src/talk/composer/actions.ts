@@ -52,7 +52,7 @@ export type DialogKey = (typeof DIALOGS)[number]
 export const isDialog = (key: ActionKey): key is DialogKey => (DIALOGS as readonly ActionKey[]).includes(key)
 
 /** Handled by the conversation around the composer */
-export type Feature = Exclude<ActionKey, DialogKey | 'media' | 'file' | 'ai' | 'mention'>
+export type ComposerFeature = Exclude<ActionKey, DialogKey | 'media' | 'file' | 'ai' | 'mention'>
 
 export const composerActionsFor = (side: TalkKind) =>
   (ACTIONS as readonly (ComposerAction & { key: ActionKey })[]).filter(({ only }) => !only || only === side)

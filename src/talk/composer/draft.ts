@@ -37,21 +37,24 @@ export const joinTexts = (first: string, then: string) =>
   !then.trim() || then.trim() === first.trim() ? first : first.trim() ? `${first}\n\n${then}` : then
 
 /** The text is `words`, or begins with them as a paragraph of their own. */
-export const isTyped = (words: string, text: string) => text === words || text.startsWith(`${words}\n\n`)
+export const startsWithParagraph = (words: string, text: string) =>
+  text === words || text.startsWith(`${words}\n\n`)
 
 /**
  * The text without `words`, which were sent. Unless they were typed here (`isOwn`), they must be a paragraph of their
  * own, because the text may only happen to begin like them.
  */
-export const takeOut = (words: string, text: string, isOwn: boolean) =>
-  (isOwn ? text.startsWith(words) : isTyped(words, text)) ? text.slice(words.length).trimStart() : text
+export const withoutSentWords = (words: string, text: string, isOwn: boolean) =>
+  (isOwn ? text.startsWith(words) : startsWithParagraph(words, text))
+    ? text.slice(words.length).trimStart()
+    : text
 
 /**
  * Removes the text that was sent. What was typed meanwhile stays as an unsaved change, so that a reload doesn't lose
  * it.
  */
 export function clearSentText(form: Form<{ text: string }>, sent: string) {
-  const left = takeOut(sent.trim(), form.values.text.trimStart(), true)
+  const left = withoutSentWords(sent.trim(), form.values.text.trimStart(), true)
   form.restart({ text: '' })
   form.values.text = left
 }

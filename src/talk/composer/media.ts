@@ -14,7 +14,7 @@ import { COMPOSER_TEXTS } from './texts'
 export const MOST_MEDIA = 9
 
 /** The pictures and videos that can be sent, and what is wrong with the others */
-export async function takeMedia(files: readonly File[], side: TalkKind, room = MOST_MEDIA) {
+export async function sendableMedia(files: readonly File[], side: TalkKind, room = MOST_MEDIA) {
   const words = COMPOSER_TEXTS[side]
   const media: OutgoingFile[] = []
   const problems = new Set<string>()
@@ -35,7 +35,7 @@ export async function takeMedia(files: readonly File[], side: TalkKind, room = M
 }
 
 /** The file to send, or the reason why it can't be sent. A picture sent as a file isn't compressed. */
-export function takeFile(file: File, side: TalkKind): OutgoingFile | string {
+export function sendableFile(file: File, side: TalkKind): OutgoingFile | string {
   if (isBlockedFileName(file.name)) return COMPOSER_TEXTS[side].blockedFile
   if (file.size > LARGEST_FILE) return COMPOSER_TEXTS[side].largeFile(file.name)
   const isMedia = /^(image|video|audio)\//.test(file.type)

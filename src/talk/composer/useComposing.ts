@@ -6,18 +6,18 @@ import { answerPreviewText } from '../message-texts'
 import type { OutgoingFile, OutgoingMessage } from '../sending/outgoing'
 import type { TalkKind } from './actions'
 import { joinTexts, useDraft } from './draft'
-import { useLinked } from './useLinked'
+import { useLinkedReference } from './useLinkedReference'
 
 const LONGEST_TEXT: Record<TalkKind, number> = { team: 2000, dm: 1000 }
 const LONGEST_QUESTION = 300
 
-export interface Attached extends OutgoingFile {
+export interface AttachedFile extends OutgoingFile {
   id: number
   url: string
 }
 
 /** An answer of the coach to which the runner asks a follow-up question */
-export interface AskedAgain {
+export interface FollowUpTarget {
   id: number
   ai?: ChatAiQuestion | null
 }
@@ -26,18 +26,18 @@ export interface AskedAgain {
 export function useComposing(side: TalkKind, talkId: number) {
   const talk = `${side}:${talkId}`
   const text = useDraft(() => `talk.${talk}`)
-  const linked = useLinked(talk)
+  const linked = useLinkedReference(talk)
   const { reference, link } = linked
 
   // ---- Pictures and videos ----
 
-  const attached = shallowRef<readonly Attached[]>([])
+  const attached = shallowRef<readonly AttachedFile[]>([])
   let nextId = 1
   const attach = (files: readonly OutgoingFile[]) => {
     const more = files.map((file) => ({ ...file, id: nextId++, url: URL.createObjectURL(file.file) }))
     attached.value = [...attached.value, ...more]
   }
-  function detach(those: readonly Attached[]) {
+  function detach(those: readonly AttachedFile[]) {
     attached.value = attached.value.filter((one) => !those.includes(one))
     for (const { url } of those) URL.revokeObjectURL(url)
   }
@@ -46,7 +46,7 @@ export function useComposing(side: TalkKind, talkId: number) {
   // ---- Whom it is for ----
 
   const asksCoach = ref(false)
-  const askedAgain = shallowRef<AskedAgain | null>(null)
+  const askedAgain = shallowRef<FollowUpTarget | null>(null)
   const isQuestion = computed(() => asksCoach.value || askedAgain.value !== null)
   function leaveCoach() {
     asksCoach.value = false

@@ -1,6 +1,6 @@
 import { useTimeoutFn } from '@vueuse/core'
 import { watch } from 'vue'
-import { useShown } from '@/lib/shown'
+import { useIsShown } from '@/lib/shown'
 
 /**
  * Focuses the composer as soon as the conversation is on the screen; not on touch screens, where the keyboard would
@@ -10,7 +10,7 @@ export function useFocusOnShow(focus: () => unknown) {
   // Waits for the end of the press that opened the conversation: it would take the focus back, or type something here.
   const begin = useTimeoutFn(focus, 100, { immediate: false })
   watch(
-    useShown(),
+    useIsShown(),
     (isShown) => {
       if (isShown && globalThis.matchMedia?.('(pointer: fine)').matches) begin.start()
     },

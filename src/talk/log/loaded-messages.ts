@@ -32,7 +32,10 @@ export function joinLoaded<M extends Message>(
 }
 
 /** Keeps older messages when the end is loaded again, unless so many are new that there would be a gap. */
-export function withOlder<M extends Message, T extends LoadedMessages<M>>(loaded: T | undefined, end: T): T {
+export function withOlderMessages<M extends Message, T extends LoadedMessages<M>>(
+  loaded: T | undefined,
+  end: T,
+): T {
   const [first] = end.messages
   const index = end.hasOlder && first ? (loaded?.messages.findIndex(({ id }) => id === first.id) ?? -1) : -1
   if (index <= 0) return end
@@ -40,7 +43,7 @@ export function withOlder<M extends Message, T extends LoadedMessages<M>>(loaded
 }
 
 /** Adds what a poll or the end of a stream brought: it replaces known messages, and new ones come last. */
-export function withNews<M extends Message>(messages: readonly M[], news: readonly M[]): readonly M[] {
+export function withNewMessages<M extends Message>(messages: readonly M[], news: readonly M[]): readonly M[] {
   const changed = new Map(news.map((message) => [message.id, message]))
   const known = idsOf(messages)
   return [
@@ -53,7 +56,7 @@ export function withNews<M extends Message>(messages: readonly M[], news: readon
  * Merges new and changed messages. Those before the first loaded message only go into `changed`, because there would be
  * a gap after them.
  */
-export function withUpdates<M extends { id: number }, T extends LoadedMessages<M>>(
+export function withUpdatedMessages<M extends { id: number }, T extends LoadedMessages<M>>(
   loaded: T,
   updates: readonly M[],
   merge: (known: readonly M[], near: readonly M[]) => readonly M[],
@@ -74,7 +77,10 @@ export function withUpdates<M extends { id: number }, T extends LoadedMessages<M
 }
 
 /** Puts messages last that the service doesn't have yet. Each already has its final id, so none appears twice. */
-export const withUnsent = <M extends Message>(messages: readonly M[], unsent: readonly M[]): readonly M[] => {
+export const withUnsentMessages = <M extends Message>(
+  messages: readonly M[],
+  unsent: readonly M[],
+): readonly M[] => {
   const known = idsOf(messages)
   const missing = unsent.filter(({ id }) => !known.has(id))
   return missing.length ? [...messages, ...missing] : messages

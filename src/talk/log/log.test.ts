@@ -3,7 +3,12 @@ import { expect, test } from 'vitest'
 import { nextTick } from 'vue'
 import { markSignedIn } from '@/lib/session'
 import { invalidate } from '@/lib/requests/read'
-import { withNews, withOlder, withUnsent, type LoadedMessages } from './loaded-messages'
+import {
+  withNewMessages,
+  withOlderMessages,
+  withUnsentMessages,
+  type LoadedMessages,
+} from './loaded-messages'
 import { useLog, type MessageAnchor } from './useLog'
 
 const PAGE = 10
@@ -37,7 +42,7 @@ function openTalk() {
     setup() {
       const load = async () => {
         await nextTick()
-        return { code: 200, data: withOlder(log.data.value, stretch(total - PAGE, total, total)) }
+        return { code: 200, data: withOlderMessages(log.data.value, stretch(total - PAGE, total, total)) }
       }
       log = useLog({ key: () => key, load, loadAt })
       return () => null
@@ -85,11 +90,11 @@ test('a conversation opened at an old message can be read on to its end', async 
 
 test('new copies replace known messages, and unsent messages come last', () => {
   const known = [message(1), message(2)]
-  expect(withNews(known, [message(2, 'changed'), message(3)])).toEqual([
+  expect(withNewMessages(known, [message(2, 'changed'), message(3)])).toEqual([
     message(1),
     message(2, 'changed'),
     message(3),
   ])
-  expect(withUnsent(known, [message(2), message(9)])).toEqual([message(1), message(2), message(9)])
-  expect(withUnsent(known, [message(2)])).toBe(known)
+  expect(withUnsentMessages(known, [message(2), message(9)])).toEqual([message(1), message(2), message(9)])
+  expect(withUnsentMessages(known, [message(2)])).toBe(known)
 })

@@ -10,7 +10,7 @@ export type MessageAnchor = Partial<Record<'before' | 'after' | 'around', string
 interface LogOptions<M extends Message, T extends LoadedMessages<M>> {
   /** Null while there is no conversation yet */
   key: () => readonly unknown[] | null
-  /** Loads the end, with whatever else the service sends. With `withOlder`, older messages that are loaded stay. */
+  /** Loads the end, with whatever else the service sends. With `withOlderMessages`, older messages that are loaded stay. */
   load: () => Promise<ApiEnvelope<T>>
   loadAt: (anchor: MessageAnchor) => Promise<ApiEnvelope<LoadedMessages<M>>>
   /** How often its end is read again */
@@ -128,4 +128,4 @@ function useMore(take: () => Promise<unknown>) {
     },
   }
 }
-export type More = ReturnType<typeof useMore>
+export type MessageLoader = ReturnType<typeof useMore>

@@ -1,6 +1,6 @@
 import { ref, watch, type Ref } from 'vue'
 import type { ChatAiQuestion } from '@/lib/api/talk'
-import { useShown } from '@/lib/shown'
+import { useIsShown } from '@/lib/shown'
 import { answerPreviewText } from '../message-texts'
 import { isCoachAnswerReady } from '../rules'
 
@@ -31,7 +31,7 @@ export function useSpokenNews<M extends Said>(
    * screen has been loaded
    */
   let known: ReadonlyMap<number, boolean> | null = null
-  watch(useShown(), () => {
+  watch(useIsShown(), () => {
     known = null
   })
   watch(dataUpdatedAt, () => {

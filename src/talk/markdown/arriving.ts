@@ -34,10 +34,15 @@ export function createArrivingWords() {
 }
 
 const fadeIn = (words: string, key: number, at: number) =>
-  h('span', { key, onVnodeMounted: ({ el }) => play(el as HTMLElement, FADE, FADE_MS, at) }, words)
+  h('span', { key, onVnodeMounted: ({ el }) => playAnimation(el as HTMLElement, FADE, FADE_MS, at) }, words)
 
 /** Words may be rendered again while they fade in. The animation then goes on as if it had begun at `at`. */
-export function play(element: HTMLElement, frames: Keyframe[], duration: number, at = performance.now()) {
+export function playAnimation(
+  element: HTMLElement,
+  frames: Keyframe[],
+  duration: number,
+  at = performance.now(),
+) {
   const animation = element.animate?.(frames, { duration, easing: 'cubic-bezier(0.2, 0.7, 0.2, 1)' })
   if (animation) animation.currentTime = performance.now() - at
 }

@@ -1,5 +1,5 @@
 import type { MarkdownElement, ParsedBlock } from './parse'
-import { holdBack, type CloseBracket } from './unfinished'
+import { withoutUnfinishedEnd, type CloseBracket } from './unfinished'
 
 export interface MarkdownBlockRecord {
   /** The same object as long as the block stays as it is */
@@ -12,7 +12,7 @@ interface ReadBlock extends MarkdownBlockRecord {
   source: string
 }
 
-export interface Reading {
+export interface MarkdownRules {
   parse: (text: string, isGrowing: boolean) => ParsedBlock[]
   /** Must keep the number of lines */
   clean?: (text: string) => string
@@ -23,7 +23,7 @@ export interface Reading {
 const OPEN_BLOCKS = 2
 
 /** Reads one text as it grows: only its last blocks are parsed again. */
-export function createMarkdownReader({ parse, clean = (text) => text, closeBracket }: Reading) {
+export function createMarkdownReader({ parse, clean = (text) => text, closeBracket }: MarkdownRules) {
   let settledText = ''
   let settled: ReadBlock[] = []
   let open: ReadBlock[] = []
@@ -36,7 +36,7 @@ export function createMarkdownReader({ parse, clean = (text) => text, closeBrack
       open = []
     }
     const rest = text.slice(settledText.length)
-    const shown = isGrowing ? holdBack(clean(rest), closeBracket) : clean(rest)
+    const shown = isGrowing ? withoutUnfinishedEnd(clean(rest), closeBracket) : clean(rest)
     const lines = shown.split('\n')
     const parsed = parse(shown, isGrowing)
     const blocks = parsed.map(({ element, lines: [from, to] }, index): ReadBlock => {

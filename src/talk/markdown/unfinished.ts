@@ -8,7 +8,7 @@ const DELIMITER_ROW = /^\|?(?:\s*:?-+:?\s*\|)*\s*:?-+:?\s*\|?$/
 
 const isFence = (line: string) => line.trimStart().startsWith('```')
 
-export function holdBack(text: string, closeBracket: CloseBracket = () => null): string {
+export function withoutUnfinishedEnd(text: string, closeBracket: CloseBracket = () => null): string {
   const lines = text.split('\n')
   if (lines.filter(isFence).length % 2) return text.replace(/\n`{1,2}$/, '')
 

@@ -1,8 +1,8 @@
 import { computed } from 'vue'
-import { createMarkdownReader, type Reading } from './reader'
+import { createMarkdownReader, type MarkdownRules } from './reader'
 
 /** The blocks of a text that may still be arriving */
-export function useMarkdownBlocks(content: () => string, isGrowing: () => boolean, reading: Reading) {
+export function useMarkdownBlocks(content: () => string, isGrowing: () => boolean, reading: MarkdownRules) {
   const read = createMarkdownReader(reading)
   return computed(() => read(content(), isGrowing()))
 }

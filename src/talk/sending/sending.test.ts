@@ -6,7 +6,7 @@ import { readEntries } from '@/lib/outbox/entries'
 import type { OutboxKind } from '@/lib/outbox/kinds'
 import type { ApiEnvelope } from '@/lib/requests/envelope'
 import { RequestError } from '@/lib/requests/request-error'
-import { markSignedIn, markSignedOut, signOutHere } from '@/lib/session'
+import { markSignedIn, markSignedOut, signOutAndForget } from '@/lib/session'
 import { defineTalk } from './talks'
 import { useSending, type Sending } from './useSending'
 
@@ -149,7 +149,7 @@ test('a waiting message isn’t sent once somebody else has signed in', async ()
   network = 'gone'
   await sending.say(text('我的'))
   expect(waiting()).toEqual(['我的'])
-  signOutHere()
+  signOutAndForget()
   network = 'good'
   markSignedIn(8)
   readEntries()

@@ -1,7 +1,7 @@
 import type { DirectMessage } from '@/lib/api/talk'
 import type { ErrorTexts } from '@/lib/requests/errors'
 import { RefusedError, unwrapEnvelope, type ApiEnvelope } from '@/lib/requests/envelope'
-import { defineOutboxKind, type Delivery, type OutboxKind } from '@/lib/outbox'
+import { defineOutboxKind, type OutboxDelivery, type OutboxKind } from '@/lib/outbox'
 import { dropFiles, readStoredFile } from '@/lib/outbox/files'
 import { onAccountChange } from '@/lib/session'
 import { shallowReactive } from 'vue'
@@ -44,17 +44,17 @@ export const defineTalk = <M extends Stored>(name: string, load: () => Promise<T
 })
 
 /** How much of a message's files has been uploaded, from 0 to 1 */
-export const progress = shallowReactive(new Map<string, number>())
+export const uploadProgress = shallowReactive(new Map<string, number>())
 /** Ids of uploaded files: if sending the message fails, they aren't uploaded again. */
 const uploaded = new Map<string, number>()
 onAccountChange(() => {
-  progress.clear()
+  uploadProgress.clear()
   uploaded.clear()
 })
 
 /** Later, the runner has to press again: a message that was meant for tonight mustn't arrive next week. */
 const GOES_BY_ITSELF_MS = 3_600_000
-export const goesByItself = (at: number, now = Date.now()) => now - at <= GOES_BY_ITSELF_MS
+export const isSentAutomatically = (at: number, now = Date.now()) => now - at <= GOES_BY_ITSELF_MS
 
 function deliveryOf<M extends Stored>({
   upload,
@@ -64,7 +64,7 @@ function deliveryOf<M extends Stored>({
   open,
   failed,
   texts,
-}: TalkDelivery<M>): Delivery<QueuedMessage, M> {
+}: TalkDelivery<M>): OutboxDelivery<QueuedMessage, M> {
   async function sendFile(
     talkId: number,
     { id, mediaType, durationMs }: QueuedFile,
@@ -95,7 +95,7 @@ function deliveryOf<M extends Stored>({
   return {
     async send(said, at) {
       const { talkId, clientRequestId, kind, fields, files } = said
-      if (!goesByItself(at)) {
+      if (!isSentAutomatically(at)) {
         const data = await findArrived(said, at)
         if (data) return { code: 200, data }
         throw new RefusedError('当时没发出去，还要发吗？')
@@ -103,7 +103,8 @@ function deliveryOf<M extends Stored>({
       const attachmentIds: number[] = []
       try {
         for (const [index, file] of files.entries()) {
-          const report = (share: number) => void progress.set(clientRequestId, (index + share) / files.length)
+          const report = (share: number) =>
+            void uploadProgress.set(clientRequestId, (index + share) / files.length)
           attachmentIds.push(await sendFile(talkId, file, report))
         }
         return await post(talkId, {
@@ -113,7 +114,7 @@ function deliveryOf<M extends Stored>({
           clientRequestId,
         })
       } finally {
-        progress.delete(clientRequestId)
+        uploadProgress.delete(clientRequestId)
       }
     },
     onArrived(message, { talkId, files }) {

@@ -4,9 +4,9 @@ import { useAppViewport } from '@/lib/host/viewport'
 import { outbox } from '@/lib/outbox'
 import { dropFiles, readStoredFile, storeFile } from '@/lib/outbox/files'
 import { randomUuidV4 } from '@/lib/random-uuid'
-import { useShown } from '@/lib/shown'
+import { useIsShown } from '@/lib/shown'
 import { unsentOf, type OutgoingMessage, type QueuedMessage } from './outgoing'
-import { goesByItself, progress, type Talk } from './talks'
+import { isSentAutomatically, uploadProgress, type Talk } from './talks'
 
 /** The messages that the runner sends in one conversation, until the service has them */
 export function useSending(
@@ -31,7 +31,7 @@ export function useSending(
   const { isOnline } = useAppViewport()
   const { now } = useNowClock()
   const entryOf = (clientRequestId: string) => entries.value.find(({ id }) => id === clientRequestId)
-  const isShown = useShown()
+  const isShown = useIsShown()
   onScopeDispose(outbox.suppressToasts((id) => isShown.value && entryOf(id) !== undefined))
 
   return {
@@ -72,9 +72,9 @@ export function useSending(
     },
     pendingLabel(clientRequestId: string): string {
       const entry = entryOf(clientRequestId)
-      if (entry && !goesByItself(entry.at, now.value.getTime())) return '还没发出去'
+      if (entry && !isSentAutomatically(entry.at, now.value.getTime())) return '还没发出去'
       if (!isOnline.value) return '一小时内有网络会自动发送'
-      const share = progress.get(clientRequestId)
+      const share = uploadProgress.get(clientRequestId)
       if (share === undefined) return '发送中'
       return share >= 1 ? '发送中 · 已传完，正在保存' : `发送中 ${Math.floor(share * 100)}%`
     },

@@ -1,6 +1,6 @@
 import { objectAccessUrl } from '@/lib/api/objects'
 import type { ChatSticker } from '@/lib/api/talk'
-import { isRecord, listIn, recordsIn, trimmedText } from '@/lib/checks'
+import { isRecord, listOrEmpty, recordsIn, trimmedText } from '@/lib/checks'
 
 /** A pack of stickers that comes with the app */
 
@@ -28,7 +28,7 @@ export const parseStickerPacks = (manifest: unknown): StickerPack[] =>
   recordsIn(isRecord(manifest) ? manifest.packs : null).flatMap((pack) => {
     const id = typeof pack.id === 'string' && PACK_ID.test(pack.id) ? pack.id : null
     if (id === null) return []
-    const stickers = listIn(pack.stickers).filter(
+    const stickers = listOrEmpty(pack.stickers).filter(
       (name): name is string => typeof name === 'string' && PATH.test(`${id}/${name}`),
     )
     if (!stickers.length) return []

@@ -17,14 +17,14 @@ export function useLayer<T extends object>() {
   }
 }
 
-export interface Viewed {
+export interface ViewedMedia {
   address: string
   mediaType: MediaType
   fileName?: string | null
 }
 
 /** What any conversation opens from its messages; `TalkDialogs` shows it. */
-export const useTalkDialogs = <Media extends Viewed = Viewed>() => ({
+export const useTalkDialogs = <Media extends ViewedMedia = ViewedMedia>() => ({
   plan: useLayer<TrainSet>(),
   viewed: useLayer<Media>(),
   /** Whose injuries and status are shown */

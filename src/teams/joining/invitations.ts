@@ -4,7 +4,7 @@ import { businessCodeOf } from '@/lib/requests/envelope'
 import { invalidate } from '@/lib/requests/read'
 import { useWrite } from '@/lib/requests/write'
 import { trackEvent } from '@/lib/telemetry'
-import { ownTeamsChanged } from '../open'
+import { invalidateOwnTeams } from '../open'
 
 export interface Invitation {
   id: number
@@ -34,7 +34,7 @@ export function useInvitationAnswer() {
     async answer(invitation: Invitation, isAccepted: boolean): Promise<boolean> {
       if (!(await write(invitation, isAccepted))) return false
       if (isAccepted) trackEvent('team_invite_joined', { teamId: invitation.teamId })
-      await Promise.all([settle(invitation), ownTeamsChanged()])
+      await Promise.all([settle(invitation), invalidateOwnTeams()])
       return true
     },
   }

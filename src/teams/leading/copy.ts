@@ -3,7 +3,7 @@ import { copyText } from '@/lib/host/native'
 import { toast } from '@/lib/toast'
 
 /** For several copy buttons: `copied` is the one that was used last. */
-export function useCopying<Kind extends string>(failed: string) {
+export function useCopyButtons<Kind extends string>(failed: string) {
   const copied = ref<Kind | null>(null)
   async function copy(kind: Kind, text: string, done: string) {
     try {

@@ -1,7 +1,7 @@
 import { defineAsyncComponent } from 'vue'
 
 /** The panels in which managers decide who joins the team */
-export const ADMINISTRATION = [
+export const ADMINISTRATION_PANELS = [
   {
     key: 'joinRequests',
     title: '团队申请',
@@ -10,4 +10,4 @@ export const ADMINISTRATION = [
   { key: 'invite', title: '邀请用户', panel: defineAsyncComponent(() => import('./InvitePanel.vue')) },
   { key: 'qqBot', title: 'QQ 群机器人', panel: defineAsyncComponent(() => import('./QqBotPanel.vue')) },
 ] as const
-export type AdministrationPanel = (typeof ADMINISTRATION)[number]['key']
+export type AdministrationPanel = (typeof ADMINISTRATION_PANELS)[number]['key']

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { MemberStatusEntry } from '@/lib/api/status'
 import type { NamedMember } from '@/training/teams/own-teams'
-import { detailText, rosterOf, staminaOf, weekText, type RosterWish } from './roster'
+import { detailText, rosterOf, staminaOf, weekText, type RosterOptions } from './roster'
 
 const now = Date.parse('2026-05-20T08:00:00Z')
 const hoursAgo = (hours: number) => new Date(now - hours * 3_600_000).toISOString()
@@ -55,13 +55,13 @@ const groups = {
   visibleToMembers: true,
   myGroupId: 9,
 }
-const ids = (wish: Partial<RosterWish>) => {
+const ids = (wish: Partial<RosterOptions>) => {
   const all = { search: '', filter: 'all', sort: 'attention', isChoosing: false, ...wish } as const
   const { awake, dormant } = rosterOf(members, { statuses, groups, ownId: 1, now }, all)
   return [awake, dormant].map((list) => list.map(({ userId }) => userId))
 }
 
-test.each<[what: string, wish: Partial<RosterWish>, awake: number[], dormant: number[]]>([
+test.each<[what: string, wish: Partial<RosterOptions>, awake: number[], dormant: number[]]>([
   [
     'starts with the runner and those who need attention, and ends with those who share nothing',
     {},

@@ -1,4 +1,4 @@
-import { attentionScore, isOnlyStale, lastHeard, visibleAttentionReasons } from '@/body/status/attention'
+import { attentionScore, isOnlyStale, lastDataAt, visibleAttentionReasons } from '@/body/status/attention'
 import type { MemberStatusEntry } from '@/lib/api/status'
 import type { TrainingGroups } from '@/lib/api/training-groups'
 import { clamp } from '@/lib/checks'
@@ -13,7 +13,7 @@ export type RosterSort = 'attention' | 'recent' | 'stamina'
 /** Everybody, those who need attention (`care`), those without a training group (`none`), or one group by its id */
 export type RosterFilter = 'all' | 'care' | 'none' | number
 
-export interface RosterWish {
+export interface RosterOptions {
   search: string
   filter: RosterFilter
   sort: RosterSort
@@ -41,7 +41,7 @@ export function rosterOf(
     ownId,
     now = Date.now(),
   }: { statuses: StatusByUser; groups?: TrainingGroups; ownId: number | null; now?: number },
-  { search, filter, sort, isChoosing }: RosterWish,
+  { search, filter, sort, isChoosing }: RosterOptions,
 ) {
   const words = search.trim().toLowerCase()
   const isIn = (userId: number) => {
@@ -67,7 +67,9 @@ export function rosterOf(
   const sorted = [...found].sort((one, other) => urgencies.get(other)! - urgencies.get(one)!)
   const isDormant = ({ userId }: NamedMember) => {
     const status = statuses.get(userId)
-    return !isChoosing && userId !== ownId && Boolean(status && lastHeard(status) && isOnlyStale(status, now))
+    return (
+      !isChoosing && userId !== ownId && Boolean(status && lastDataAt(status) && isOnlyStale(status, now))
+    )
   }
   return {
     found,

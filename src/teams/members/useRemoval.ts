@@ -7,7 +7,7 @@ import { useSectTerms } from '@/training/teams/vocabulary'
 import { useTeam } from '../useTeam'
 
 /** Removes members from the team. Only somebody with a higher role can do that. */
-export function useRemoval() {
+export function useMemberRemoval() {
   const { name } = useSectTerms()
   const { teamId, isOwner, leads } = useTeam()
   const keys = () => [teamKey(teamId.value), ownTeamsKey]

@@ -8,7 +8,7 @@ import { useSectTerms } from '@/training/teams/vocabulary'
 import { useTeam } from '../useTeam'
 
 /** The captain's role can only be transferred, and nobody changes their own. */
-export const mayGetRole = ({ userId, privilege }: NamedMember) =>
+export const canChangeRole = ({ userId, privilege }: NamedMember) =>
   privilege !== 'OWNER' && userId !== runnerId.value
 
 /** Makes members admins, or admins plain members. */

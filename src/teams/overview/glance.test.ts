@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { MemberStatusEntry } from '@/lib/api/status'
-import { glanceOf } from './glance'
-import { drawOverlay, marksOf } from './overlay'
+import { groupByCondition } from './glance'
+import { drawOverlay, paceMarksOf } from './overlay'
 
 const now = Date.parse('2026-05-20T08:00:00Z')
 const daysAgo = (days: number) => new Date(now - days * 86_400_000).toISOString()
@@ -19,7 +19,7 @@ const status = (name: string, more: Partial<MemberStatusEntry>): MemberStatusEnt
 
 test('every member is in exactly one group: hurt, silent, tired or fine', () => {
   const knee = { id: 1, bodySite: '右膝', status: 'REDUCED', painScore: 3 } as const
-  const glance = glanceOf(
+  const glance = groupByCondition(
     [
       status('fine', {}),
       status('unknown strength', { stamina: null }),
@@ -66,5 +66,5 @@ test('recordings are coloured by training group, or by runner if there is none; 
   expect(grouped.rows.map(({ name }) => name)).toEqual(['高明', '何苗', '安然'])
   const { drawn, legend } = drawOverlay([way('高明', null), way('何苗', null)])
   expect([new Set(drawn.map(({ color }) => color)).size, legend]).toEqual([2, []])
-  expect(marksOf([300, 320, null, 330, 345])).toEqual(['faster', null, null, null, 'slower'])
+  expect(paceMarksOf([300, 320, null, 330, 345])).toEqual(['faster', null, null, null, 'slower'])
 })

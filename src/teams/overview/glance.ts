@@ -1,4 +1,4 @@
-import { attentionScore, lastHeard, visibleAttentionReasons } from '@/body/status/attention'
+import { attentionScore, lastDataAt, visibleAttentionReasons } from '@/body/status/attention'
 import type { MemberStatusEntry } from '@/lib/api/status'
 import { isTired, staminaOf } from '../members/roster'
 
@@ -6,7 +6,7 @@ import { isTired, staminaOf } from '../members/roster'
 
 const WEEK_MS = 7 * 86_400_000
 
-export interface Glance {
+export interface MembersByCondition {
   /** Hurt or ill, or a recent run was broken off; the most urgent first */
   care: MemberStatusEntry[]
   /** Nothing was heard of them for a week; the longest silence first */
@@ -20,19 +20,22 @@ export interface Glance {
   fine: MemberStatusEntry[]
 }
 
-export function glanceOf(statuses: Iterable<MemberStatusEntry>, now = Date.now()): Glance {
-  const glance: Glance = { care: [], silent: [], unknown: [], tired: [], unscored: [], fine: [] }
-  const groupOf = (status: MemberStatusEntry): keyof Glance => {
+export function groupByCondition(
+  statuses: Iterable<MemberStatusEntry>,
+  now = Date.now(),
+): MembersByCondition {
+  const glance: MembersByCondition = { care: [], silent: [], unknown: [], tired: [], unscored: [], fine: [] }
+  const groupOf = (status: MemberStatusEntry): keyof MembersByCondition => {
     if (visibleAttentionReasons(status, now).length) return 'care'
-    if (!lastHeard(status)) return 'unknown'
-    if (now - lastHeard(status) > WEEK_MS) return 'silent'
+    if (!lastDataAt(status)) return 'unknown'
+    if (now - lastDataAt(status) > WEEK_MS) return 'silent'
     if (staminaOf(status) === null) return 'unscored'
     return isTired(status) ? 'tired' : 'fine'
   }
   for (const status of statuses) glance[groupOf(status)].push(status)
   const scores = new Map(glance.care.map((status) => [status, attentionScore(status, now)]))
   glance.care.sort((one, other) => scores.get(other)! - scores.get(one)!)
-  glance.silent.sort((one, other) => lastHeard(one) - lastHeard(other))
+  glance.silent.sort((one, other) => lastDataAt(one) - lastDataAt(other))
   glance.tired.sort((one, other) => one.stamina! - other.stamina!)
   return glance
 }

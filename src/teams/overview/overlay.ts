@@ -7,7 +7,7 @@ const UNGROUPED = '#868e96'
 
 const colorAt = (index: number) => COLORS[index % COLORS.length]!
 
-export interface Drawn extends OverlaidRun {
+export interface DrawnRun extends OverlaidRun {
   color: string
 }
 
@@ -19,7 +19,7 @@ export function drawOverlay(runs: readonly OverlaidRun[]) {
     if (groupId) return colorAt(ids.indexOf(groupId))
     return ids.length ? UNGROUPED : colorAt(index)
   }
-  const drawn = runs.map((run, index): Drawn => ({ ...run, color: colorOf(run, index) }))
+  const drawn = runs.map((run, index): DrawnRun => ({ ...run, color: colorOf(run, index) }))
   const groups = ids.map((id, index) => ({
     name: runs.find(({ groupId }) => groupId === id)?.groupName || '分组',
     color: colorAt(index),
@@ -44,7 +44,7 @@ export function drawOverlay(runs: readonly OverlaidRun[]) {
 const MARKED_SECONDS = 15
 
 /** For each kilometre, whether it was much slower or faster than the run's median */
-export function marksOf(paces: readonly (number | null)[]): ('slower' | 'faster' | null)[] {
+export function paceMarksOf(paces: readonly (number | null)[]): ('slower' | 'faster' | null)[] {
   const known = paces.filter((pace) => pace !== null).sort((one, other) => one - other)
   const median = known[known.length >> 1] ?? 0
   return paces.map((pace) => {

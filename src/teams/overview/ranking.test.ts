@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { TrainResultItem } from '@/lib/api/records'
 import type { NamedMember } from '@/training/teams/own-teams'
-import { hoursText, isActive, rankTeam, sumOfTeam, teamTotals, type RankedBy } from './ranking'
+import { hasAnySession, hoursText, rankTeam, sumOfTeam, teamTotals, type RankingKey } from './ranking'
 
 const members = ['高明', '何苗', '安然', '罗一'].map(
   (username, userId) => ({ userId, username }) as NamedMember,
@@ -27,7 +27,7 @@ const totals = teamTotals([
   } as TrainResultItem,
 ])
 
-test.each<[sport: 'RUN' | 'STRENGTH' | 'ALL', by: RankedBy, descending: boolean, names: string]>([
+test.each<[sport: 'RUN' | 'STRENGTH' | 'ALL', by: RankingKey, descending: boolean, names: string]>([
   // After the same distance, the longer time comes first, then more sessions; in ascending order, too.
   ['RUN', 'km', true, '何苗 安然 高明 罗一'],
   ['RUN', 'km', false, '罗一 何苗 安然 高明'],
@@ -42,7 +42,7 @@ test.each<[sport: 'RUN' | 'STRENGTH' | 'ALL', by: RankedBy, descending: boolean,
 test('a run without figures counts as a session, and the team’s totals are the sum of its members’', () => {
   const [anran] = rankTeam(members, totals, { sport: 'RUN', by: 'sessions' })
   expect(anran).toMatchObject({ km: 10, seconds: 3000, sessions: 3 })
-  expect(rankTeam(members, totals, { sport: 'RUN', by: 'km' }).filter(isActive)).toHaveLength(3)
+  expect(rankTeam(members, totals, { sport: 'RUN', by: 'km' }).filter(hasAnySession)).toHaveLength(3)
   expect(sumOfTeam(totals)).toEqual({ km: 70, seconds: 17_400, sessions: 7 })
   expect([5400, 1770, 0].map(hoursText)).toEqual(['1:30', '0:30', '0:00'])
 })

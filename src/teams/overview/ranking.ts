@@ -11,7 +11,7 @@ export interface Totals {
   sessions: number
 }
 export type RankedSport = SportType | 'ALL'
-export type RankedBy = keyof Totals
+export type RankingKey = keyof Totals
 
 const NOTHING: Totals = { km: 0, seconds: 0, sessions: 0 }
 
@@ -36,7 +36,7 @@ export function teamTotals(results: readonly TrainResultItem[]): TeamTotals {
   return totals
 }
 
-export interface Ranked extends Totals {
+export interface RankedMember extends Totals {
   member: NamedMember
 }
 
@@ -49,8 +49,8 @@ const byName = new Intl.Collator('zh-CN').compare
 export function rankTeam(
   members: readonly NamedMember[],
   totals: TeamTotals,
-  { sport, by, descending = true }: { sport: RankedSport; by: RankedBy; descending?: boolean },
-): Ranked[] {
+  { sport, by, descending = true }: { sport: RankedSport; by: RankingKey; descending?: boolean },
+): RankedMember[] {
   const direction = descending ? 1 : -1
   return members
     .map((member) => ({ member, ...(totals.get(member.userId)?.[sport] ?? NOTHING) }))
@@ -63,7 +63,7 @@ export function rankTeam(
     )
 }
 
-export const isActive = ({ sessions }: Totals) => sessions > 0
+export const hasAnySession = ({ sessions }: Totals) => sessions > 0
 
 export function sumOfTeam(totals: TeamTotals): Totals {
   const sum = { ...NOTHING }

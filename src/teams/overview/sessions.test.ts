@@ -1,7 +1,7 @@
 import { mount } from '@vue/test-utils'
 import { afterEach, expect, test } from 'vitest'
 import { h } from 'vue'
-import { callsOf } from '../../../tests/support/people.ts'
+import { clientFor } from '../../../tests/support/people.ts'
 import { signInPage, signOutPage } from '../../../tests/support/client.ts'
 import { startService } from '../../../tests/support/service.ts'
 import { mondayOf, shiftDateKey, todayKey } from '@/lib/time'
@@ -12,7 +12,7 @@ afterEach(signOutPage)
 
 test('the captain’s desk puts Sunday into this week and Monday into the next', async () => {
   const service = await startService()
-  const captain = callsOf(service, 'captain')
+  const captain = clientFor(service, 'captain')
   const { data: team } = await captain<{ id: number; name: string }>('POST', '/team', {
     name: '夜跑',
     contact: '周遥',

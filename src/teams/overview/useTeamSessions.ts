@@ -5,7 +5,7 @@ import { teamTrainingKey } from '@/lib/api/team-training'
 import { useRead } from '@/lib/requests/read'
 import { mondayOf, shiftDateKey } from '@/lib/time'
 import { useTeam } from '../useTeam'
-import { inOrder } from '../week/week-plans'
+import { sortByDayAndTime } from '../week/week-plans'
 
 const AHEAD_DAYS = 28
 
@@ -22,7 +22,9 @@ export function useTeamSessions() {
     () => teamScheduleApi.getTeamCalendarPlans(teamId.value, days.value),
   )
   const sessions = computed(
-    () => data.value && inOrder(data.value.teamTrainSets.map((plan) => ({ plan }))).map(({ plan }) => plan),
+    () =>
+      data.value &&
+      sortByDayAndTime(data.value.teamTrainSets.map((plan) => ({ plan }))).map(({ plan }) => plan),
   )
   const nextMonday = computed(() => shiftDateKey(days.value.dateFrom, 7))
   const within = (from: string, to: string) => sessions.value?.filter(({ date }) => date >= from && date < to)

@@ -1,7 +1,7 @@
 import { mount } from '@vue/test-utils'
 import { expect, test } from 'vitest'
 import { h } from 'vue'
-import { callsOf } from '../../../tests/support/people.ts'
+import { clientFor } from '../../../tests/support/people.ts'
 import { signInPage, signOutPage } from '../../../tests/support/client.ts'
 import { startService } from '../../../tests/support/service.ts'
 import type { TeamPhoto } from '@/lib/api/team'
@@ -33,7 +33,7 @@ test('choosing a picture within a form doesn’t send the form', async () => {
 })
 
 test('replacing a photo doesn’t overwrite a description that somebody else has just changed', async () => {
-  const admin = callsOf(await startService(), 'admin')
+  const admin = clientFor(await startService(), 'admin')
   const photo = async () =>
     (await admin<{ content: TeamPhoto[] }>('GET', '/team/501/photos')).data.content[0]!
   const old = await photo()

@@ -5,13 +5,13 @@ import { teamPlansKey, teamScheduleApi } from '@/lib/api/team-schedule'
 import { useRead } from '@/lib/requests/read'
 import { mondayOf, shiftDateKey, WEEK_LENGTH, type DateKey } from '@/lib/time'
 import { useTeam } from '../useTeam'
-import { NEWS_MS } from './useTeamWeek'
+import { TEAM_POLL_MS } from './useTeamWeek'
 import { useWeekPlans } from './useWeekPlans'
 import type { WeekPlan } from './week-plans'
 
 /** How many weeks are loaded at a time; the current one counts as past. */
-export const STEPS = { past: 4, future: 2 }
-export type Side = keyof typeof STEPS
+export const WEEKS_PER_LOAD = { past: 4, future: 2 }
+export type TimelineSide = keyof typeof WEEKS_PER_LOAD
 
 /** A team's sessions by week, as far back and ahead as the viewer wants to see them */
 export function useTeamTimeline() {
@@ -19,7 +19,7 @@ export function useTeamTimeline() {
   const today = useToday()
   const thisMonday = computed(() => mondayOf(today.value))
 
-  const wanted = ref({ ...STEPS })
+  const wanted = ref({ ...WEEKS_PER_LOAD })
   const days = computed(() => ({
     dateFrom: shiftDateKey(thisMonday.value, (1 - wanted.value.past) * WEEK_LENGTH),
     dateTo: shiftDateKey(thisMonday.value, (wanted.value.future + 1) * WEEK_LENGTH - 1),
@@ -27,11 +27,11 @@ export function useTeamTimeline() {
   const { data, error, refetch } = useRead(
     () => teamPlansKey(teamId.value, days.value.dateFrom, days.value.dateTo),
     () => teamScheduleApi.getTeamCalendarPlans(teamId.value, days.value),
-    { every: NEWS_MS },
+    { every: TEAM_POLL_MS },
   )
 
   /** The loaded weeks stay while more are loading. If that fails, the list ends where it did. */
-  const known = shallowRef<{ weeks: typeof STEPS; sessions: readonly TrainSet[] }>()
+  const known = shallowRef<{ weeks: typeof WEEKS_PER_LOAD; sessions: readonly TrainSet[] }>()
   const failed = shallowRef<unknown>(null)
   watch(
     [data, error],
@@ -45,9 +45,9 @@ export function useTeamTimeline() {
     { immediate: true },
   )
   const isExtending = computed(() => known.value !== undefined && known.value.weeks !== wanted.value)
-  function extend(side: Side) {
+  function extend(side: TimelineSide) {
     failed.value = null
-    wanted.value = { ...wanted.value, [side]: wanted.value[side] + STEPS[side] }
+    wanted.value = { ...wanted.value, [side]: wanted.value[side] + WEEKS_PER_LOAD[side] }
   }
 
   const plans = useWeekPlans(() => known.value?.sessions)
@@ -69,7 +69,7 @@ export function useTeamTimeline() {
     thisWeek: computed(() => weeks.value.find(({ monday }) => monday === thisMonday.value)),
     otherWeeks: computed(() => weeks.value.filter(({ monday }) => monday !== thisMonday.value)),
     /** How many weeks the list covers */
-    reach: computed(() => known.value?.weeks ?? STEPS),
+    reach: computed(() => known.value?.weeks ?? WEEKS_PER_LOAD),
     isExtending,
     extend,
     error: computed(() => failed.value ?? error.value ?? membersError.value),

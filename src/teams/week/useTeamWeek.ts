@@ -8,11 +8,11 @@ import { runnerId } from '@/lib/session'
 import { daysBetween, mondayOf, shiftDateKey, WEEK_LENGTH, type DateKey } from '@/lib/time'
 import { monthGrid, monthOf, shiftMonth } from '@/training/plan/plan-pickers'
 import { useTeam } from '../useTeam'
-import type { Look } from './look'
-import { useWeekPlans, type Lens } from './useWeekPlans'
+import type { TrainingView } from './look'
+import { useWeekPlans, type MemberLens } from './useWeekPlans'
 
 /** Members may join a session, or come home from it, while the week is open. */
-export const NEWS_MS = 15_000
+export const TEAM_POLL_MS = 15_000
 const THURSDAY = 3
 
 const countOfMonth = (month: string) => Number(month.slice(0, 4)) * 12 + Number(month.slice(5))
@@ -21,7 +21,7 @@ const countOfMonth = (month: string) => Number(month.slice(0, 4)) * 12 + Number(
 type LensKey = 'mine' | 'team' | 'custom' | number
 
 /** A team's week or month: which one is shown, and whose sessions */
-export function useTeamWeek(look: Ref<Look>) {
+export function useTeamWeek(look: Ref<TrainingView>) {
   const { teamId, leads, membersError, refetchMembers } = useTeam()
   const today = useToday()
   const thisMonday = computed(() => mondayOf(today.value))
@@ -50,7 +50,7 @@ export function useTeamWeek(look: Ref<Look>) {
   const { data, error, refetch } = useRead(
     () => teamPlansKey(teamId.value, range.value.dateFrom, range.value.dateTo),
     () => teamScheduleApi.getTeamCalendarPlans(teamId.value, range.value),
-    { every: NEWS_MS },
+    { every: TEAM_POLL_MS },
   )
 
   // ---- Whose ----
@@ -71,7 +71,7 @@ export function useTeamWeek(look: Ref<Look>) {
     const isFree = lens.value === 'mine' || (lens.value === 'custom' && leads.value)
     if (!isThere && !isFree) lens.value = 'team'
   })
-  const seen = computed((): Lens | null => {
+  const seen = computed((): MemberLens | null => {
     if (lens.value === 'team') return null
     if (lens.value === 'mine') return { userIds: new Set([runnerId.value!]), isOwn: true }
     const group = groups.value.find(({ id }) => id === lens.value)

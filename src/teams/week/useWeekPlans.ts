@@ -4,11 +4,11 @@ import type { TrainSet } from '@/lib/api/records'
 import { invalidate } from '@/lib/requests/read'
 import { runnerId } from '@/lib/session'
 import { membersKey } from '@/training/teams/own-teams'
-import { comingTo } from '@/training/teams/who-comes'
+import { participantIdsOf } from '@/training/teams/who-comes'
 import { useTeam } from '../useTeam'
-import { inOrder, seenThrough, weekPlan, type WeekPlan } from './week-plans'
+import { limitToMembers, sortByDayAndTime, weekPlan, type WeekPlan } from './week-plans'
 
-export interface Lens {
+export interface MemberLens {
   userIds: ReadonlySet<number>
   isOwn: boolean
 }
@@ -19,13 +19,13 @@ export interface Lens {
  */
 export function useWeekPlans(
   sessions: () => readonly TrainSet[] | undefined,
-  lens: () => Lens | null = () => null,
+  lens: () => MemberLens | null = () => null,
 ) {
   const { teamId, leads, members } = useTeam()
   const today = useToday()
 
   function planOf(whole: TrainSet): WeekPlan | [] {
-    const plan = seenThrough(whole, lens()?.userIds ?? null, runnerId.value, today.value)
+    const plan = limitToMembers(whole, lens()?.userIds ?? null, runnerId.value, today.value)
     if (!plan) return []
     const shown = weekPlan(plan, members.value!, today.value, runnerId.value, whole)
     // Managers need to see a session even if they have declined it themselves.
@@ -39,7 +39,9 @@ export function useWeekPlans(
    */
   const newcomers = computed(() => {
     const known = new Set(members.value?.map(({ userId }) => userId))
-    return known.size ? sessions()?.flatMap((plan) => comingTo(plan, []).filter((id) => !known.has(id))) : []
+    return known.size
+      ? sessions()?.flatMap((plan) => participantIdsOf(plan, []).filter((id) => !known.has(id)))
+      : []
   })
   const isLoadingNames = ref(false)
   watch(
@@ -55,6 +57,6 @@ export function useWeekPlans(
   return computed<WeekPlan[] | undefined>((before) => {
     if (before && isLoadingNames.value) return before
     const plans = members.value && sessions()?.flatMap(planOf)
-    return plans && inOrder(plans)
+    return plans && sortByDayAndTime(plans)
   })
 }

@@ -2,13 +2,13 @@ import { expect, test } from 'vitest'
 import type { TrainSet } from '@/lib/api/records'
 import type { NamedMember } from '@/training/teams/own-teams'
 import {
-  inOrder,
-  latecomersOf,
+  limitToMembers,
   membersNeedingAttention,
+  overdueMembersOf,
   reminderText,
   rosterOf,
   rosterSentence,
-  seenThrough,
+  sortByDayAndTime,
   weekPlan,
   weekStats,
 } from './week-plans'
@@ -81,12 +81,12 @@ test('a week’s completion counts members who missed a past session, but not th
 
 test('a session is summed up in a sentence, and the reminder names those who haven’t run', () => {
   const some = session('2026-06-03', { memberProgress: [done(1, 100), done(2, 50)] })
-  const reminderOf = (one: TrainSet) => reminderText(planOf(one), latecomersOf(planOf(one)))
+  const reminderOf = (one: TrainSet) => reminderText(planOf(one), overdueMembersOf(planOf(one)))
   expect(rosterSentence(planOf(some))).toBe('3 人里 1 人没练，1 人没完成')
   expect(reminderOf(some)).toBe('@安然 06/03的「间歇」还没看到你们的记录，练了的记得同步一下～')
   const all = session('2026-06-03', { memberProgress: [done(1, 100), done(2, 90), done(3, null)] })
   expect(rosterSentence(planOf(all))).toBe('3 人都练了，1 人完成度还看不出')
-  expect(latecomersOf(planOf(all))).toEqual([])
+  expect(overdueMembersOf(planOf(all))).toEqual([])
   expect(rosterSentence(planOf(session('2026-06-07')))).toBe('3 人参加，还没到这天')
 })
 
@@ -100,7 +100,7 @@ test('the sessions of a day are sorted by their time, or by when the first membe
   ]
   const tomorrow = session('2026-06-06', at('05:00'))
   const all = [tomorrow, evening, untimed, early, ran].map((plan) => ({ plan }))
-  expect(inOrder(all).map(({ plan }) => plan.id)).toEqual(
+  expect(sortByDayAndTime(all).map(({ plan }) => plan.id)).toEqual(
     [ran, early, untimed, evening, tomorrow].map(({ id }) => id),
   )
 })
@@ -108,7 +108,7 @@ test('the sessions of a day are sorted by their time, or by when the first membe
 test('if only some members are shown, a session lists no others, and one with groups stays for those who may still join', () => {
   const progress = [done(1, 100, { distanceKm: 10, load: 80 }), done(2, 100, { distanceKm: 8, load: 60 })]
   const one = session('2026-06-03', { memberProgress: progress })
-  const through = (plan: TrainSet, ...lens: number[]) => seenThrough(plan, new Set(lens), 1, TODAY)
+  const through = (plan: TrainSet, ...lens: number[]) => limitToMembers(plan, new Set(lens), 1, TODAY)
   expect(through(one, 2)).toMatchObject({ engagedUsers: [2], matchedTotals: { distanceKm: 8, load: 60 } })
   // An unknown load isn't 0.
   const unknown = { ...one, memberProgress: [progress[0]!, done(2, 100, { distanceKm: 8, load: null })] }

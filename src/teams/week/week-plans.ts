@@ -12,10 +12,10 @@ import { plannedShape } from '@/training/session/planned-shape'
 import { repsText } from '@/training/session/reps'
 import {
   byName,
-  countOf,
   floorPercent,
+  memberCountOf,
   summarizeMemberProgress,
-  type MemberOfPlan,
+  type PlanMember,
   type TeamPlanProgressSummary,
 } from '@/training/teams/plan-progress'
 import { localizeUnits } from '@/training/workout/coach-words'
@@ -74,7 +74,7 @@ const isAfternoon = ({ details }: TrainSet): boolean => {
 }
 
 /** By day, its morning before its afternoon, and each by the clock */
-export function inOrder<T extends { plan: TrainSet }>(plans: readonly T[]): T[] {
+export function sortByDayAndTime<T extends { plan: TrainSet }>(plans: readonly T[]): T[] {
   const ofDays = plans.map((one) => ({ date: one.plan.date, id: one.plan.id, rawTeam: one.plan, one }))
   return sortTeamPlansByClock(ofDays)
     .map(({ one }) => one)
@@ -85,7 +85,7 @@ export function inOrder<T extends { plan: TrainSet }>(plans: readonly T[]): T[] 
 }
 
 /** Limits a session to the members of a lens; null if it concerns none of them. Without a lens it stays as it is. */
-export function seenThrough(
+export function limitToMembers(
   plan: TrainSet,
   lens: ReadonlySet<number> | null,
   viewerId: number | null,
@@ -134,9 +134,9 @@ export function rosterSentence({
   if (!total) return '尚无人加入'
   if (isAhead) return `${total} 人参加${when === 'future' ? '，还没到这天' : ''}`
   const [pending, incomplete, matched] = [
-    countOf(progress, 'pending'),
-    countOf(progress, 'incomplete'),
-    countOf(progress, 'matched'),
+    memberCountOf(progress, 'pending'),
+    memberCountOf(progress, 'incomplete'),
+    memberCountOf(progress, 'matched'),
   ]
   const missing = [pending && `${pending} 人没练`, incomplete && `${incomplete} 人没完成`].filter(Boolean)
   if (missing.length) return `${total} 人里 ${missing.join('，')}`
@@ -144,10 +144,10 @@ export function rosterSentence({
 }
 
 /** Members who should have run by now. `isSpared` leaves out those who mustn't run, and the viewer. */
-export const latecomersOf = (
+export const overdueMembersOf = (
   { progress, isAhead }: WeekPlan,
   isSpared: (userId: number) => boolean = () => false,
-): readonly MemberOfPlan[] =>
+): readonly PlanMember[] =>
   isAhead
     ? []
     : progress.groups.flatMap(({ status, members }) =>
@@ -155,7 +155,7 @@ export const latecomersOf = (
       )
 
 /** The text of a reminder, to paste wherever the team talks */
-export function reminderText({ entry, when }: WeekPlan, missing: readonly MemberOfPlan[]): string {
+export function reminderText({ entry, when }: WeekPlan, missing: readonly PlanMember[]): string {
   const day = when === 'today' ? '今天' : entry.date.slice(5).replace('-', '/')
   const names = missing.map((member) => `@${member.nameForOthers}`).join(' ')
   return `${names} ${day}的「${entry.name}」还没看到你们的记录，练了的记得同步一下～`
@@ -166,7 +166,7 @@ export interface RosterGroup {
   /** What the group runs */
   details: TrainSetDetails
   workout: string
-  members: readonly MemberOfPlan[]
+  members: readonly PlanMember[]
 }
 
 const ROSTER_ORDER = { pending: 0, incomplete: 1, matched: 2, complete: 3 }
@@ -184,7 +184,7 @@ export function rosterOf({ plan, progress }: WeekPlan): RosterGroup[] {
   const details = plan.details ?? {}
   const groups = details.teamPlanGroups
   if (!groups) return everybody.length ? [{ name: '', details, workout: '', members: everybody }] : []
-  const groupOf = ({ userId }: MemberOfPlan) => assignedPlanVariant(plan, userId)?.id
+  const groupOf = ({ userId }: PlanMember) => assignedPlanVariant(plan, userId)?.id
   const withoutGroup = everybody.filter((member) => !groupOf(member))
   return [
     ...(groups.variants ?? []).map(({ id, name, details: own }) => ({

@@ -1,7 +1,7 @@
 import { useRead } from '@/lib/requests/read'
 import { trainingKeys } from '@/lib/api/schedule'
 import { onAccountChange } from '@/lib/session'
-import { keyForSubject, lastKnown, requestsFor, useSubject, type Subject } from '../reading'
+import { keepLastKnown, keyForSubject, requestsFor, useSubject, type Subject } from '../reading'
 
 const SHORT_POLL_MS = 1200
 const LONG_POLL_MS = 30_000
@@ -32,6 +32,6 @@ export function useBestEfforts() {
         answer?.complete === false && (unfinished < MOST_SHORT_POLLS ? SHORT_POLL_MS : LONG_POLL_MS),
     },
   )
-  const efforts = lastKnown(subject, () => (data.value?.complete ? data.value : undefined))
+  const efforts = keepLastKnown(subject, () => (data.value?.complete ? data.value : undefined))
   return { efforts, error, refetch }
 }

@@ -12,7 +12,7 @@ import { paceClockText } from '@/training/quantities'
 import { zoneName } from '@/training/workout/zone-names'
 
 /** Planned paces in seconds per kilometre */
-export type PaceRange = readonly [fastest: number, slowest: number]
+export type PlannedPaces = readonly [fastest: number, slowest: number]
 
 /** A pace as a bar: the faster, the higher. */
 export interface PaceBar {
@@ -31,7 +31,7 @@ export interface PaceBar {
 const NARROWEST_SPAN = 0.03
 
 /** The fastest bar has the full height, the slowest at least `lowest` per cent. */
-export function paceHeights(paces: readonly number[], lowest: number): (pace: number) => number {
+export function paceHeightScale(paces: readonly number[], lowest: number): (pace: number) => number {
   const fastest = Math.min(...paces)
   const span = Math.max(Math.max(...paces) - fastest, fastest * NARROWEST_SPAN)
   return (pace) => lowest + (1 - (pace - fastest) / span) * (100 - lowest)
@@ -49,7 +49,7 @@ const HIGHEST_BAND = 130
  * be visible
  */
 export function plannedBand(
-  [fastest, slowest]: PaceRange,
+  [fastest, slowest]: PlannedPaces,
   bars: readonly PaceBar[],
   heightOf: (pace: number) => number,
 ) {

@@ -50,7 +50,7 @@ export const lastCheckin = <Event extends { kind: string }>(
   events: readonly Event[] | null | undefined,
 ): Event | undefined => events?.filter(({ kind }) => kind === 'CHECKIN').at(-1)
 
-export const isWorse = ({ trend, events }: Course): boolean =>
+export const isGettingWorse = ({ trend, events }: Course): boolean =>
   (trend ?? lastCheckin(events)?.trend) === 'WORSE'
 
 const ALLOWED_TRAINING = ['all', 'less', 'no-run', 'nothing'] as const
@@ -74,7 +74,7 @@ function allowedWith(injury: Course): AllowedTraining {
   const { status, painScore } = injury
   if (status === 'RECOVERED') return 'all'
   if (status === 'STOPPED') return 'nothing'
-  if ((painScore ?? 0) > PAIN_TO_RUN_WITH || isWorse(injury)) return 'no-run'
+  if ((painScore ?? 0) > PAIN_TO_RUN_WITH || isGettingWorse(injury)) return 'no-run'
   return status === 'REDUCED' ? 'less' : 'all'
 }
 
@@ -254,7 +254,7 @@ export const injuryChoices = (choices: Partial<InjuryChoices>): InjuryChoices =>
   ) as unknown as InjuryChoices
 
 /** The valid choices in data from elsewhere. Missing fields and unknown codes are left out. */
-export const readChoices = (choices: Record<string, unknown>): Partial<InjuryChoices> =>
+export const validInjuryChoices = (choices: Record<string, unknown>): Partial<InjuryChoices> =>
   Object.fromEntries(
     INJURY_FIELD_KEYS.flatMap((key) => {
       const { options, several } = INJURY_FIELDS[key]
@@ -264,7 +264,7 @@ export const readChoices = (choices: Record<string, unknown>): Partial<InjuryCho
   )
 
 /** The text of each choice; unknown codes are left out. */
-export const choiceWords = (key: keyof InjuryChoices, choices: Partial<InjuryChoices>): string[] =>
+export const injuryChoiceLabels = (key: keyof InjuryChoices, choices: Partial<InjuryChoices>): string[] =>
   [choices[key] ?? []]
     .flat()
     .map((code) => optionLabel(INJURY_FIELDS[key].options, code))

@@ -20,13 +20,13 @@ export function penStroke(points: string, width = 1.5, isMirrored = false): stri
       const half = (direction * width * (0.12 + 0.88 * Math.sin((Math.PI * index) / last) ** 0.7)) / 2
       return [x - ((toY - fromY) / length) * half, y + ((toX - fromX) / length) * half]
     })
-  return `${smooth(side(1))}${smooth(side(-1).reverse(), 'L')}Z`
+  return `${smoothPath(side(1))}${smoothPath(side(-1).reverse(), 'L')}Z`
 }
 
 const text = (x: number, y: number) => `${Math.round(x * 100) / 100} ${Math.round(y * 100) / 100}`
 
 /** A curve through all points */
-export function smooth(points: readonly Point[], start = 'M'): string {
+export function smoothPath(points: readonly Point[], start = 'M'): string {
   let path = start + text(...points[0]!)
   for (let index = 0; index < points.length - 1; index++) {
     const [from, to] = [points[index]!, points[index + 1]!]
@@ -43,7 +43,7 @@ export function smooth(points: readonly Point[], start = 'M'): string {
 export function penShape(points: string, isMirrored: boolean): string {
   const outline = read(points, isMirrored)
   if (!isMirrored) outline.reverse()
-  return `${smooth([...outline, outline[0]!])}Z`
+  return `${smoothPath([...outline, outline[0]!])}Z`
 }
 
 /** Short parallel lines that lean away from an edge on their left, longest in its middle. */
@@ -63,7 +63,7 @@ export function hatching(points: string, length: number, isMirrored = false): st
 }
 
 /** Strokes to and fro that fill an oval, as a hand does it in one go. */
-export function scribble([x, y, width, height, lean = 0]: Oval): string {
+export function scribbledOval([x, y, width, height, lean = 0]: Oval): string {
   const turn = (lean * Math.PI) / 180
   // The strokes have the same direction in every oval, however it leans.
   const slope = -0.95 - turn
@@ -84,5 +84,5 @@ export function scribble([x, y, width, height, lean = 0]: Oval): string {
     ]
     points.push([x + u * Math.cos(turn) - v * Math.sin(turn), y + u * Math.sin(turn) + v * Math.cos(turn)])
   }
-  return smooth(points)
+  return smoothPath(points)
 }

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
 import { INJURY_SITE_PARTS, type InjuryRegion } from './injury'
-import { chosenAt, SPOT_TARGETS, type BodySpot, type SpotTarget } from './spots'
+import { chosenSpotAt, SPOT_TARGETS, type BodySpot, type SpotTarget } from './spots'
 
 const everywhere = Object.values(SPOT_TARGETS).flat()
 const markedBy = (spot: BodySpot) =>
-  everywhere.filter((target) => chosenAt(target, [spot])).map(({ name }) => name)
+  everywhere.filter((target) => chosenSpotAt(target, [spot])).map(({ name }) => name)
 
 test('every place on the body map is large enough for a thumb, and none overlap', () => {
   const areApart = ({ press: [x, y, width, height] }: SpotTarget, { press: other }: SpotTarget) =>

@@ -114,7 +114,7 @@ function placeOf({ region, part }: BodySpot): Place | undefined {
 }
 
 /** The chosen spot at this place. A spot without a side is marked on both. */
-export const chosenAt = <Spot extends BodySpot>(
+export const chosenSpotAt = <Spot extends BodySpot>(
   { place, spot }: SpotTarget,
   chosen: readonly Spot[],
 ): Spot | undefined =>

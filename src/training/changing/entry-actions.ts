@@ -1,7 +1,7 @@
 import type { TrainResult, TrainResultItem, TrainSet } from '@/lib/api/records'
 import { athleteProfileApi, profileKey } from '@/lib/api/profile'
 import { scheduleApi } from '@/lib/api/schedule'
-import { closeLink } from '@/lib/api/shares'
+import { disableShareLink } from '@/lib/api/shares'
 import { teamScheduleApi } from '@/lib/api/team-schedule'
 import { useConfirmDialog, type ConfirmRequest } from '@/lib/confirm'
 import { businessCodeOf, EMPTY_ANSWER, unwrapEnvelope, type ApiEnvelope } from '@/lib/requests/envelope'
@@ -15,7 +15,7 @@ import { positiveId } from '../entries/plan-match'
 import { invalidateTraining } from '../reading'
 import { bulkDeleteDescription } from './batch-selection'
 import { useRecordLink } from './run-links'
-import { ACTIVITY_CHANGE_TEXTS, CHANGE_FAILED, PLAN_CHANGE_TEXTS } from './schedule-errors'
+import { ACTIVITY_CHANGE_TEXTS, CHANGE_FAILED_TEXT, PLAN_CHANGE_TEXTS } from './schedule-errors'
 
 type Undo = () => unknown
 
@@ -26,7 +26,7 @@ const HIDING: ConfirmRequest = {
 }
 
 /** The undo button of a toast */
-export const withUndo = (undo?: Undo) => (undo ? { action: { label: '撤销', onClick: undo } } : {})
+export const undoToastOptions = (undo?: Undo) => (undo ? { action: { label: '撤销', onClick: undo } } : {})
 
 /** A removal succeeds if `code` says that the record is already gone. */
 async function removeUnlessGone(removal: Promise<ApiEnvelope>, code: string): Promise<ApiEnvelope> {
@@ -86,7 +86,7 @@ export function useCalendarEntryActions() {
   const isWanted = (question: ConfirmRequest) => confirm({ ...question, variant: 'destructive' })
 
   const common = {
-    failed: CHANGE_FAILED,
+    failed: CHANGE_FAILED_TEXT,
     parallel: true,
     /** If it was deleted elsewhere, the lists are read again. */
     onFailed: (failure: unknown) =>
@@ -106,7 +106,7 @@ export function useCalendarEntryActions() {
   const { write: removeSessions } = useWrite(scheduleApi.deleteTrainSets, ofPlan)
   const { link, unlink } = useRecordLink(common.onFailed)
   async function deleteWithLink(id: number) {
-    await closeLink('activity', id)
+    await disableShareLink('activity', id)
     return scheduleApi.deleteTrainData(id)
   }
   const { write: removeActivity } = useWrite(deleteWithLink, {
@@ -114,7 +114,7 @@ export function useCalendarEntryActions() {
     isDone: ([id]) => isActivityGone(id),
   })
   async function setVisibility(id: number, visibility: TrainResult['visibility']) {
-    if (visibility === 'PRIVATE') await closeLink('activity', id)
+    if (visibility === 'PRIVATE') await disableShareLink('activity', id)
     return scheduleApi.updateTrainResultVisibility(id, visibility)
   }
   const { write: updateVisibility } = useWrite(setVisibility, ofActivity)
@@ -176,7 +176,7 @@ export function useCalendarEntryActions() {
   ): Promise<boolean> {
     const [personalId, teamId] = source === 'team' ? [null, id] : [id, null]
     if (!(await link(personalId, [activityId], runnerId.value, teamId))) return false
-    toast.success('已配对到计划', withUndo(undo))
+    toast.success('已配对到计划', undoToastOptions(undo))
     return true
   }
 
@@ -184,7 +184,7 @@ export function useCalendarEntryActions() {
   async function unpairActivity(planId: number, activityId: number, undo?: Undo): Promise<boolean> {
     if (!(await unlink(planId, [activityId], runnerId.value))) return false
     rememberUnlinked(activityId, planId)
-    toast.success('已解除配对', withUndo(undo))
+    toast.success('已解除配对', undoToastOptions(undo))
     return true
   }
 

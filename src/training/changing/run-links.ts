@@ -5,7 +5,7 @@ import type { ErrorTexts } from '@/lib/requests/errors'
 import { useWrite } from '@/lib/requests/write'
 import type { DateKey } from '@/lib/time'
 import { cachePlanMatch, invalidateTraining } from '../reading'
-import { CHANGE_FAILED, PLAN_CHANGE_TEXTS } from './schedule-errors'
+import { CHANGE_FAILED_TEXT, PLAN_CHANGE_TEXTS } from './schedule-errors'
 
 /**
  * Links runs with the sessions that they carried out, or unlinks them. Lists, the calendar and the run's page all do it
@@ -55,7 +55,7 @@ export function useMatchLink(options: {
 
 /** For any activity and any session, whether they match or not */
 export function useRecordLink(onFailed: (failure: unknown) => unknown) {
-  const common = { failed: CHANGE_FAILED, parallel: true, onFailed, texts: LINK_TEXTS }
+  const common = { failed: CHANGE_FAILED_TEXT, parallel: true, onFailed, texts: LINK_TEXTS }
   const { write: link } = useWrite(scheduleApi.matchTrainTaskWithRecords, common)
   const { write: unlink } = useWrite(scheduleApi.unmatchTrainTaskWithRecords, {
     ...common,

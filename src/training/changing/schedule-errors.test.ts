@@ -3,7 +3,7 @@ import { RefusedError } from '@/lib/requests/envelope'
 import { resolveErrorText } from '@/lib/requests/errors'
 import { AuthExpiredError } from '@/lib/requests/http'
 import { RequestError } from '@/lib/requests/request-error'
-import { ACTIVITY_CHANGE_TEXTS, CHANGE_FAILED, PLAN_CHANGE_TEXTS } from './schedule-errors'
+import { ACTIVITY_CHANGE_TEXTS, CHANGE_FAILED_TEXT, PLAN_CHANGE_TEXTS } from './schedule-errors'
 
 const refused = (msg?: string) => ({ code: 500, msg, data: null })
 const failed = (status: number, msg?: string) =>
@@ -22,5 +22,8 @@ test.each([
   [new AuthExpiredError(), '登录已过期，请重新登录', '登录已过期，请重新登录'],
 ])('a failed change of a plan or of an activity says why: %o', (failure, ofPlan, ofActivity) => {
   const texts = [PLAN_CHANGE_TEXTS, ACTIVITY_CHANGE_TEXTS]
-  expect(texts.map((table) => resolveErrorText(failure, CHANGE_FAILED, table))).toEqual([ofPlan, ofActivity])
+  expect(texts.map((table) => resolveErrorText(failure, CHANGE_FAILED_TEXT, table))).toEqual([
+    ofPlan,
+    ofActivity,
+  ])
 })

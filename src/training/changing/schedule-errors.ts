@@ -35,14 +35,14 @@ export const TRAIN_RESULT_ERROR_TEXTS: ErrorTexts = {
 }
 
 /** For failures without a code */
-export const CHANGE_FAILED = '操作失败，请稍后重试'
+export const CHANGE_FAILED_TEXT = '操作失败，请稍后重试'
 const ANY_CHANGE_TEXTS: ErrorTexts = {
   400: '参数错误',
   402: '当前状态不允许操作',
   403: '无权操作',
   404: '数据不存在',
   500: '服务器错误，请稍后重试',
-  '*': `${CHANGE_FAILED}（{code}）`,
+  '*': `${CHANGE_FAILED_TEXT}（{code}）`,
 }
 
 export const PLAN_CHANGE_TEXTS: ErrorTexts = { ...ANY_CHANGE_TEXTS, ...SCHEDULE_ERROR_TEXTS }

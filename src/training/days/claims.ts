@@ -1,5 +1,11 @@
 import { teamTrainSetIdOf, personalTrainSetIdOf } from '../entries/plan-match'
-import { ENOUGH_FOR_TODAY, fitOf, likeness, shareOf, SURELY_SAME } from '../entries/likeness'
+import {
+  CERTAIN_MATCH,
+  completedShareOf,
+  ENOUGH_DONE_SHARE,
+  likeness,
+  matchScoreOf,
+} from '../entries/likeness'
 import {
   isDone,
   isPlanned,
@@ -56,9 +62,9 @@ const LONGEST_WARM_UP = { km: 10, minutes: 30 }
 
 /** A race that was broken off after more than half of it counts as run, and fits the run better than any other session. */
 function raceFitOf(race: PlannedSession, run: DoneSession): number {
-  const share = shareOf(race.entry.details, run.entry.raw)
+  const share = completedShareOf(race.entry.details, run.entry.raw)
   const isWarmUp = run.km <= LONGEST_WARM_UP.km || isBefore(run, race, LONGEST_WARM_UP.minutes)
-  return share > ENOUGH_FOR_TODAY && share <= 1 && !isWarmUp ? 1 + share : likeness(1, share)
+  return share > ENOUGH_DONE_SHARE && share <= 1 && !isWarmUp ? 1 + share : likeness(1, share)
 }
 
 const HALF_A_DAY = 12 * 60
@@ -79,7 +85,7 @@ const isMoreThan = (
   { isRun, isRace, facts, entry }: PlannedSession,
   run: DoneSession,
   fit: number,
-) => isRun && !isRace && (facts.reps ? fit : shareOf(entry.details, run.entry.raw)) > share
+) => isRun && !isRace && (facts.reps ? fit : completedShareOf(entry.details, run.entry.raw)) > share
 
 /**
  * The run that clearly was each session, though nobody has linked them. No run counts for two sessions. Today it is
@@ -90,7 +96,7 @@ export function likelyRuns(
   done: readonly DoneSession[],
   isToday: boolean,
   unlinked = NONE_UNLINKED,
-  share = ENOUGH_FOR_TODAY,
+  share = ENOUGH_DONE_SHARE,
 ): Map<PlannedSession, DoneSession> {
   const unfinished = plans.filter(({ outcome, completion }) => !completion && isUnfinished(outcome))
   const free = done.filter((run) => !run.isMinor && isFree(run))
@@ -99,11 +105,11 @@ export function likelyRuns(
       free.map((run) => ({
         plan,
         run,
-        fit: plan.isRace ? raceFitOf(plan, run) : fitOf(plan.entry.details, run.entry.raw),
+        fit: plan.isRace ? raceFitOf(plan, run) : matchScoreOf(plan.entry.details, run.entry.raw),
         apart: minutesApart(run, plan),
       })),
     )
-    .filter(({ plan, run, fit }) => fit >= SURELY_SAME || (isToday && isMoreThan(share, plan, run, fit)))
+    .filter(({ plan, run, fit }) => fit >= CERTAIN_MATCH || (isToday && isMoreThan(share, plan, run, fit)))
     .filter(({ plan, run }) => !(isToday && isBefore(run, plan)))
     .filter(({ plan, run }) => !unlinked.has(pairKey(run.entry.id, plan.plan.id)))
     .sort((a, b) => b.fit - a.fit || a.apart - b.apart || b.run.km - a.run.km)

@@ -1,7 +1,7 @@
 import {
   isDone,
   isPlanned,
-  stateText,
+  sessionStateText,
   unfinishedSessions,
   type CalendarSession,
   type DoneSession,
@@ -20,15 +20,15 @@ import { summarizeIntervals, type IntervalSummary } from './intervals'
  * named: 不练 · 有氧跑. Otherwise it is 休息 for past days and a plan's rest days, and 未安排 for others. Empty if the day isn't
  * known, or lies before the account.
  */
-export const emptyText = (day: CalendarDay): string => {
+export const emptyDayText = (day: CalendarDay): string => {
   const settled = day.sessions.filter(isPlanned).find(({ outcome }) => outcome !== 'declined')
-  if (settled) return `${stateText(settled)} · ${settled.name}`
+  if (settled) return `${sessionStateText(settled)} · ${settled.name}`
   if (!day.isKnown || day.isBeforeAccount) return ''
   return (day.isToday || day.isFuture) && !day.isRest ? '未安排' : '休息'
 }
 
 /** For today, if nothing is planned */
-export const freeText = ({ isRest }: Pick<CalendarDay, 'isRest'>): string =>
+export const unplannedTodayText = ({ isRest }: Pick<CalendarDay, 'isRest'>): string =>
   isRest ? '今天休息' : '今天没排课'
 
 /** What several days add up to: 80.5, 75 */
@@ -82,7 +82,7 @@ export const donePaceText = ({ entry }: DoneSession): string =>
   paceText(entry.paceSecondsPerKm, { marks: 'closed', unit: ` ${PACE_UNIT}` })
 
 /** The day in one line: what was done, or else the session that comes first at that minute */
-export function summaryOf(day: CalendarDay, minute = 0): string {
+export function daySummaryText(day: CalendarDay, minute = 0): string {
   const main = mainSession(day.sessions)
   const count = day.sessions.filter(isDone).length
   if (main) {
@@ -96,9 +96,9 @@ export function summaryOf(day: CalendarDay, minute = 0): string {
   }
   const plans = unfinishedSessions(day.sessions, minute)
   const [plan] = plans
-  if (!plan) return emptyText(day)
+  if (!plan) return emptyDayText(day)
   return [
-    plan.proposal && stateText(plan),
+    plan.proposal && sessionStateText(plan),
     plan.name,
     plan.target,
     plans.length > 1 && `+${plans.length - 1}`,
@@ -107,7 +107,7 @@ export function summaryOf(day: CalendarDay, minute = 0): string {
     .join(' · ')
 }
 
-export function totalOf({ doneKm, plannedKm }: CalendarDay): string {
+export function dayKmText({ doneKm, plannedKm }: CalendarDay): string {
   if (doneKm > 0) return doneKmText(doneKm)
   return plannedKm > 0 ? plannedKmText(plannedKm) : ''
 }
@@ -117,7 +117,7 @@ export function dayLabel(day: CalendarDay): string {
   const name = day.isToday ? '今天' : `周${day.weekdayLabel} ${Number(day.dayOfMonth)} 日`
   const didRun = mainSession(day.sessions)?.isRun
   const state = day.doneKm > 0 ? (didRun ? '跑了' : '练了') : day.plannedKm > 0 ? '计划' : ''
-  return `${name}，${state ? `${state} ${totalOf(day)} 公里` : summaryOf(day) || (day.isKnown ? '无安排' : '—')}`
+  return `${name}，${state ? `${state} ${dayKmText(day)} 公里` : daySummaryText(day) || (day.isKnown ? '无安排' : '—')}`
 }
 
 /** 计划：1月5日 有氧跑 8 公里 */

@@ -3,7 +3,7 @@ import type { TrainResultItem, TrainSet, TrainSetDetails } from '@/lib/api/recor
 import type { MemberStatus, OpenInjury } from '@/lib/api/status'
 import { activity, plan, runner, today } from '../test-records'
 import { runnerCalendar, withAllowance, withProposals } from './runner-calendar'
-import { leadOf } from './lead'
+import { dayLeadOf } from './lead'
 import { proposedSession, unfinishedSessions } from './sessions'
 
 const km = (value: number) => ({ trainTask: { targetType: 'DISTANCE', targetValue: { value, unit: 'KM' } } })
@@ -54,7 +54,7 @@ function leadFactsOf({ plans = [], runs = [], status = UNKNOWN, clock = '05:30' 
   }
   const day = runnerCalendar(source, today, { id: runner, joined: '' }).day(today)
   const [hours = 0, minutes = 0] = clock.split(':').map(Number)
-  const { stopped, session, done, caution, beside } = leadOf(day, status, hours * 60 + minutes)
+  const { stopped, session, done, caution, beside } = dayLeadOf(day, status, hours * 60 + minutes)
   return [
     stopped ? '停练' : '',
     session ? session.plan.id : done ? `run ${done.entry.id}` : null,
@@ -160,7 +160,7 @@ test('with too much pain for running, core training is still to do, and the run 
   const source = { trainResults: [], soloTrainSets: [easy, strength, core], teamTrainSets: [] }
   const day = withAllowance(runnerCalendar(source, today, { id: runner, joined: '' }).day(today), 'no-run')
   expect(unfinishedSessions(day.sessions).map(({ plan: { id } }) => id)).toEqual([core.id])
-  const { session, isRuledOut, beside } = leadOf(day, body({ painScore: 6 }), 0)
+  const { session, isRuledOut, beside } = dayLeadOf(day, body({ painScore: 6 }), 0)
   expect([session?.plan.id, isRuledOut, beside]).toEqual([easy.id, true, ['另有 1 节']])
 })
 
@@ -170,7 +170,7 @@ test('a proposed session comes first only on a day with nothing else', () => {
     joined: '',
   })
   const proposal = proposedSession({ id: 9, generatedPlanId: 1, date: today, details: km(8) }, today)
-  const leading = (date: string) => leadOf(withProposals(day.day(date), [proposal]), WELL, 0).session?.key
+  const leading = (date: string) => dayLeadOf(withProposals(day.day(date), [proposal]), WELL, 0).session?.key
   expect([today, '2026-03-12'].map(leading)).toEqual(['personal-plan-2', 'proposal-9'])
   expect(withAllowance(withProposals(day.day(today), [proposal])).plannedKm).toBe(0)
 })

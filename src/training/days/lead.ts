@@ -5,7 +5,7 @@ import { allowanceOf, allowsRuns, isRuledOutBy } from '../body/injury'
 import { sessionTimeAndPlace } from '../workout/time-place'
 import type { CalendarDay } from './runner-calendar'
 import { mainSession, plannedKmText } from './day-text'
-import { byPriority, isOver, isTeamSession } from './order'
+import { byPriority, isTeamSession, isTooLateToJoin } from './order'
 import {
   isDone,
   isPlanned,
@@ -21,7 +21,7 @@ import {
  * `byPriority`.
  */
 
-export interface Lead {
+export interface DayLead {
   /** The injury that stops all training; `session` is then the one that the runner misses. */
   stopped: OpenInjury | null
   session: PlannedSession | null
@@ -37,18 +37,18 @@ export interface Lead {
 
 /** 另有 2 节 · 跑团 19:30 镜湖码头 */
 function othersText(others: readonly PlannedSession[], minute: number): string {
-  const teams = others.find((session) => isTeamSession(session) && !isOver(session, minute))
+  const teams = others.find((session) => isTeamSession(session) && !isTooLateToJoin(session, minute))
   const { time, location } = sessionTimeAndPlace(teams?.entry.details)
   const meeting = [withTimeZone(time ?? '', DEFAULT_TIME_ZONE), location].filter(Boolean).join(' ')
   return `另有 ${others.length} 节${meeting && ` · 跑团 ${meeting}`}`
 }
 
 /** `body` is undefined while it is loading or if it couldn't be read; the session then stays as planned. */
-export function leadOf(
+export function dayLeadOf(
   { sessions }: Pick<CalendarDay, 'sessions'>,
   body: MemberStatus | undefined,
   minute: number,
-): Lead {
+): DayLead {
   const { allowed, injury } = allowanceOf(body?.injuries ?? [])
   const stopped = allowed === 'nothing' ? injury : null
   const done = mainSession(sessions)

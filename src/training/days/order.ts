@@ -6,7 +6,7 @@ const [NOON, MIDNIGHT] = [12 * 60, 24 * 60]
 
 export const isTeamSession = ({ entry }: PlannedSession): boolean => entry.source === 'team'
 const hourOf = ({ startMinute, half }: PlannedSession) => startMinute ?? (half === 'AM' ? NOON : MIDNIGHT)
-export const isOver = (session: PlannedSession, minute: number): boolean =>
+export const isTooLateToJoin = (session: PlannedSession, minute: number): boolean =>
   hourOf(session) + LATE_MINUTES < minute
 
 /** Races come first, then the runner's own sessions, the team's, those of the team that are over, and proposals. */
@@ -14,7 +14,7 @@ function rankOf(session: PlannedSession, minute: number): number {
   if (session.proposal) return 4
   if (session.isRace) return 0
   if (!isTeamSession(session)) return 1
-  return isOver(session, minute) ? 3 : 2
+  return isTooLateToJoin(session, minute) ? 3 : 2
 }
 
 /** The session that the runner should do first, at that minute of their clock, comes first. */

@@ -4,8 +4,8 @@ import { buildTrainingEntries } from '../entries/entries'
 import { activity, plan, runner, today } from '../test-records'
 import { pairKey } from './claims'
 import { remainingKmOf, runnerCalendar, withoutSettled, withProposals } from './runner-calendar'
-import { summaryOf } from './day-text'
-import { proposedSession, type Outcome } from './sessions'
+import { daySummaryText } from './day-text'
+import { proposedSession, type SessionOutcome } from './sessions'
 
 const DAY = '2026-03-10'
 const at = (clock: string) => ({ date: `${DAY}T${clock}:00+08:00` })
@@ -47,7 +47,7 @@ test('a team’s session that the runner declined is no longer planned', () => {
   const details = { trainTask: { targetType: 'DISTANCE', targetValue: { value: 8, unit: 'KM' } } }
   const totals = (declinedUsers: number[]) => {
     const day = dayOf({ teamTrainSets: [plan(6, { teamId: 2, date: today, declinedUsers, details })] }, today)
-    return [day.plannedKm, summaryOf(day)]
+    return [day.plannedKm, daySummaryText(day)]
   }
   expect(totals([])).toEqual([8, expect.stringContaining('8')])
   expect(totals([runner])).toEqual([0, '未安排'])
@@ -62,15 +62,15 @@ test('a skipped session adds no kilometres, and a proposed one is marked', () =>
     { soloTrainSets: [plan(5, { date: today, details: { ...details, planSkipped: true } })] },
     today,
   )
-  expect([skipped.plannedKm, summaryOf(skipped)]).toEqual([0, '不练 · 有氧跑'])
+  expect([skipped.plannedKm, daySummaryText(skipped)]).toEqual([0, '不练 · 有氧跑'])
   const proposal = { id: 3, generatedPlanId: 9, date: `${today}T00:00:00`, details }
   const both = withProposals(skipped, [proposedSession(proposal, today)])
-  expect([both.plannedKm, summaryOf(both)]).toEqual([8, '待确认 · 有氧跑 · 8 公里'])
+  expect([both.plannedKm, daySummaryText(both)]).toEqual([8, '待确认 · 有氧跑 · 8 公里'])
 
   // A proposed session that was run without being accepted counts as run.
   const trainResults = [activity(1, { date: `${today}T07:10:00+08:00` }, { distance: 7.6 })]
   const run = withProposals(dayOf({ trainResults }, today), [proposedSession(proposal, today)])
-  expect([run.plannedKm, summaryOf(run)]).toEqual([0, expect.not.stringContaining('待确认')])
+  expect([run.plannedKm, daySummaryText(run)]).toEqual([0, expect.not.stringContaining('待确认')])
 
   // The remaining kilometres contain neither proposals nor missed sessions.
   const missed = dayOf({ soloTrainSets: [plan(6, { details })] })
@@ -101,7 +101,7 @@ const marathon = { ...race, trainTask: steps(1, 42_195) }
 const OWN = { correspondingTrainSetId: 5 }
 const NO_LINK = { correspondingTrainSetId: null, correspondingTeamTrainSetId: null }
 
-test.each<[string, string, Partial<TrainSet>, Partial<TrainResult>, number, Outcome]>([
+test.each<[string, string, Partial<TrainSet>, Partial<TrainResult>, number, SessionOutcome]>([
   ['a run of about the same length was the session', today, { details: easy }, {}, 6.8, 'likely'],
   ['a short jog isn’t the session', today, { details: easy }, {}, 3, 'ahead'],
   ['more than half of the session is enough today', today, { details: easy }, {}, 4, 'likely'],
@@ -275,7 +275,7 @@ test('a race that was broken off counts as the race, not as the long run planned
   ])
 })
 
-test.each<[string, Partial<TrainResult>, number, Outcome]>([
+test.each<[string, Partial<TrainResult>, number, SessionOutcome]>([
   ['linked', OWN, 15, 'done'],
   ['guessed', {}, 28, 'likely'],
 ])('a race that was broken off (%s) is over, even if plan and profile both list it', (_, link, km, is) => {
@@ -318,7 +318,7 @@ test('a day without a session is a rest day if a plan covers it', () => {
   const soloTrainSets = ['2026-03-10', '2026-03-18'].map((date, place) =>
     plan(place + 1, { date, details: { ...easy, ...inPlan } }),
   )
-  const textOn = (date: string) => summaryOf(dayOf({ soloTrainSets }, date))
+  const textOn = (date: string) => daySummaryText(dayOf({ soloTrainSets }, date))
   expect([today, '2026-03-20', '2026-03-22', '2026-03-25'].map(textOn)).toEqual([
     '休息',
     '休息',
@@ -326,7 +326,7 @@ test('a day without a session is a rest day if a plan covers it', () => {
     '未安排',
   ])
   // This week has no sessions left, but the plan continues.
-  expect(summaryOf(dayOf({ soloTrainSets: soloTrainSets.slice(1) }, today))).toBe('休息')
+  expect(daySummaryText(dayOf({ soloTrainSets: soloTrainSets.slice(1) }, today))).toBe('休息')
 })
 
 test.each([
@@ -365,7 +365,7 @@ test('the longest run represents its day, and a warm-up beside it is minor', () 
     false,
     false,
   ])
-  expect(summaryOf(day)).toMatch(/^7:00 · 5'00" \/公里 · .*3 趟$/)
+  expect(daySummaryText(day)).toMatch(/^7:00 · 5'00" \/公里 · .*3 趟$/)
 })
 
 test('a run without a session is offered to a session without a run, unless there are several of both', () => {

@@ -3,7 +3,7 @@ import { sumOf } from '@/lib/checks'
 import { buildDayStrip, mondayOf, shiftDateKey, WEEK_LENGTH, type DateKey, type DayCell } from '@/lib/time'
 import { allowsRuns, isRuledOutBy, type AllowedTraining } from '../body/injury'
 import { activityEntryFromRecord } from '../entries/activity-entries'
-import { lengthFitOf, likeness, SURELY_SAME } from '../entries/likeness'
+import { CERTAIN_MATCH, lengthMatchScoreOf, likeness } from '../entries/likeness'
 import { isPlannedRace, planEntryFromSchedule, planEntryFromTeamPlan } from '../entries/plan-entries'
 import { personalTrainSetIdOf, teamTrainSetIdOf } from '../entries/plan-match'
 import { planKey, type PlanEntry, type TrainingEntry } from '../entries/entries'
@@ -86,7 +86,7 @@ const rested = (plan: PlannedSession): PlannedSession =>
  * The outcome of sessions that aren't part of the day itself, such as proposals: a run without a session may have been
  * one of them, and after a race, or with an injury, none needs to be done.
  */
-export function settledBy(
+export function withOutcomesOn(
   { sessions, plans, isToday, isOff }: CalendarDay,
   beside: readonly PlannedSession[],
 ): PlannedSession[] {
@@ -178,7 +178,8 @@ function buildDay(
     racesRun.every((run) => {
       const linked = matched.find(({ ran }) => ran === run)
       return (
-        (km && linked?.km ? likeness(km, linked.km) : lengthFitOf(entry.details, run.entry.raw)) < SURELY_SAME
+        (km && linked?.km ? likeness(km, linked.km) : lengthMatchScoreOf(entry.details, run.entry.raw)) <
+        CERTAIN_MATCH
       )
     })
   const plans = matched.map((plan) =>
@@ -296,7 +297,7 @@ export function withoutSettled(
 
 /** The day with its proposed sessions */
 export function withProposals(day: CalendarDay, proposed: readonly PlannedSession[]): CalendarDay {
-  const sessions = [...day.sessions, ...settledBy(day, proposed)]
+  const sessions = [...day.sessions, ...withOutcomesOn(day, proposed)]
   return {
     ...day,
     sessions,

@@ -6,7 +6,7 @@ import { PURPOSE_LABELS } from '../load/training-days'
 import { classifyRunIntensityByName } from '../entries/entry-effort'
 import { planKey, type ActivityEntry, type PlanEntry } from '../entries/entries'
 import { activityShape } from '../entries/activity-shape'
-import { ENOUGH_FOR_TODAY } from '../entries/likeness'
+import { ENOUGH_DONE_SHARE } from '../entries/likeness'
 import { isPlannedRace, planEntryFromSchedule } from '../entries/plan-entries'
 import { INTENSITY_HEIGHTS, type ProfileBar } from '../session/bars'
 import { amountNotInName, type SessionFacts } from '../session/facts'
@@ -46,7 +46,7 @@ export interface DoneSession extends CommonSession {
  * What became of a planned session. `likely`: a run that nobody has linked was probably it; `skipped`: the runner left
  * it out; `rested`: it needn't be done, because of an injury or after a race.
  */
-export type Outcome = 'ahead' | 'done' | 'likely' | 'missed' | 'declined' | 'skipped' | 'rested'
+export type SessionOutcome = 'ahead' | 'done' | 'likely' | 'missed' | 'declined' | 'skipped' | 'rested'
 
 export interface PlannedSession extends CommonSession {
   kind: 'planned'
@@ -60,7 +60,7 @@ export interface PlannedSession extends CommonSession {
   target: string
   /** 0 to 100; null if nothing was done for it */
   completion: number | null
-  outcome: Outcome
+  outcome: SessionOutcome
   /** The activity that carried it out, or probably did; null without one, and if it isn't among the loaded days */
   ran: DoneSession | null
   /** Kilometres that were run today, but are too few to count as the session */
@@ -81,10 +81,10 @@ export const isProposed = (session: CalendarSession): boolean =>
 export const isSkipped = ({ plan }: PlannedSession): boolean => plan.details?.planSkipped === true
 
 /** At least part of it was done. */
-export const wasRun = ({ ran, outcome }: PlannedSession): boolean => ran !== null || outcome === 'done'
+export const wasBegun = ({ ran, outcome }: PlannedSession): boolean => ran !== null || outcome === 'done'
 
 /** Neither done nor called off */
-export const isUnfinished = (outcome: Outcome): boolean => outcome === 'ahead' || outcome === 'missed'
+export const isUnfinished = (outcome: SessionOutcome): boolean => outcome === 'ahead' || outcome === 'missed'
 
 /** Sessions that are still to do, and those that were missed on past days, ordered by `byPriority` */
 export const unfinishedSessions = (sessions: readonly CalendarSession[], minute = 0): PlannedSession[] =>
@@ -103,7 +103,7 @@ export const isPartlyDone = ({ entry, completion }: PlannedSession): boolean =>
 
 /** So little was run that the rest is still to do that day. Nobody continues a race. */
 export const isCutShort = (session: PlannedSession): boolean =>
-  !session.isRace && isPartlyDone(session) && session.completion! <= 100 * ENOUGH_FOR_TODAY
+  !session.isRace && isPartlyDone(session) && session.completion! <= 100 * ENOUGH_DONE_SHARE
 
 const NOON = 12 * 60
 
@@ -228,7 +228,7 @@ export const isDropped = ({ outcome }: PlannedSession): boolean =>
   outcome === 'skipped' || outcome === 'declined' || outcome === 'rested'
 
 /** 比赛, 计划, 待确认, 不练, 已不参加, 完成 40% */
-export function stateText(session: PlannedSession): string {
+export function sessionStateText(session: PlannedSession): string {
   const { isRace, completion, proposal, outcome } = session
   if (outcome === 'rested' || isSkipped(session)) return '不练'
   if (proposal) return '待确认'
@@ -246,7 +246,7 @@ export const sessionColors = ({ color }: CalendarSession) => zoneColors(color)
 const shapes = new WeakMap<CalendarSession, ProfileBar[]>()
 
 /** The distance and effort of each part; calculated once, when it is first drawn */
-export function shapeOf(session: CalendarSession): ProfileBar[] {
+export function sessionShapeOf(session: CalendarSession): ProfileBar[] {
   let shape = shapes.get(session)
   if (!shape) {
     const { color } = session
@@ -264,4 +264,4 @@ export function shapeOf(session: CalendarSession): ProfileBar[] {
 }
 
 /** One effort from beginning to end */
-export const isEven = (session: CalendarSession): boolean => shapeOf(session).length === 1
+export const hasEvenEffort = (session: CalendarSession): boolean => sessionShapeOf(session).length === 1

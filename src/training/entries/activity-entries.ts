@@ -16,7 +16,7 @@ type PlansById = ReadonlyMap<number, TrainSet>
 
 // ---- Intensity, as the service codes it ----
 
-export const DOMAINS: Record<string, { intensity: IntensityClass; name: string }> = {
+export const INTENSITY_DOMAINS: Record<string, { intensity: IntensityClass; name: string }> = {
   RECOVERY: { intensity: 'recovery', name: '恢复强度' },
   AEROBIC_BASE: { intensity: 'aerobic', name: '有氧基础' },
   THRESHOLD_OR_STEADY: { intensity: 'threshold', name: '阈值强度' },
@@ -30,7 +30,7 @@ export const DOMAINS: Record<string, { intensity: IntensityClass; name: string }
 export const domainsOf = (code: string | null | undefined) =>
   trimmedText(code)
     .split(/[+,]/)
-    .flatMap((part) => DOMAINS[part.trim().toUpperCase()] ?? [])
+    .flatMap((part) => INTENSITY_DOMAINS[part.trim().toUpperCase()] ?? [])
 
 export const domainIntensityClass = (code: string | null | undefined): IntensityClass =>
   domainsOf(code)[0]?.intensity ?? 'unknown'
@@ -123,7 +123,7 @@ export function activityEntryFromRecord(
 
   const date = recordActivityDate(record)
   const purpose = summary?.dominantPurpose
-  const domain = DOMAINS[purpose ?? '']
+  const domain = INTENSITY_DOMAINS[purpose ?? '']
   const intensity = domain?.intensity ?? 'unknown'
 
   const distanceKm = positiveNumberOrNull(summary?.distance)

@@ -11,11 +11,11 @@ import { segmentationOf } from '../zones/segmentation'
 
 /** How well what was done fits what was planned, from 0 to 1. */
 
-/** From `SURELY_SAME` on, the run clearly was that session; below `MAYBE_SAME` it clearly wasn't. */
-export const SURELY_SAME = 0.85
-export const MAYBE_SAME = 0.5
+/** From `CERTAIN_MATCH` on, the run clearly was that session; below `POSSIBLE_MATCH` it clearly wasn't. */
+export const CERTAIN_MATCH = 0.85
+export const POSSIBLE_MATCH = 0.5
 /** Once more than this share of a session was run, it isn't asked for again that day. */
-export const ENOUGH_FOR_TODAY = 0.5
+export const ENOUGH_DONE_SHARE = 0.5
 
 /** A run may be so much longer than its session, for the way home, and still fit in full. */
 const WAY_HOME_KM = 1
@@ -26,7 +26,7 @@ const isSameSport = (details: TrainSetDetails | null | undefined, { trainResult 
   normalizeSportType(details?.activityType || 'RUN') === normalizeSportType(trainResult.activityType)
 
 /** How much of a session was done, by distance or time. A session that names neither counts as done in full. */
-export function shareOf(details: TrainSetDetails | null | undefined, item: TrainResultItem): number {
+export function completedShareOf(details: TrainSetDetails | null | undefined, item: TrainResultItem): number {
   if (!isSameSport(details, item)) return 0
   const { km = 0, seconds = 0 } = trainTaskTotals(details?.trainTask) ?? {}
   if (km) {
@@ -36,15 +36,17 @@ export function shareOf(details: TrainSetDetails | null | undefined, item: Train
   return seconds ? parseDurationSeconds(item.summary?.exerciseTime) / seconds : 1
 }
 
-export const lengthFitOf = (details: TrainSetDetails | null | undefined, item: TrainResultItem): number =>
-  likeness(1, shareOf(details, item))
+export const lengthMatchScoreOf = (
+  details: TrainSetDetails | null | undefined,
+  item: TrainResultItem,
+): number => likeness(1, completedShareOf(details, item))
 
 /**
  * Compares the repetitions if either side has some, otherwise the length. Strides after an easy run don't count as
  * repetitions, so the watch needn't have marked them. Any strength training fits a strength session, however long it
  * was.
  */
-export function fitOf(details: TrainSetDetails | null | undefined, item: TrainResultItem): number {
+export function matchScoreOf(details: TrainSetDetails | null | undefined, item: TrainResultItem): number {
   if (!isSameSport(details, item)) return 0
   if (normalizeSportType(details?.activityType) === 'STRENGTH') return 1
   const task = details?.trainTask
@@ -57,5 +59,5 @@ export function fitOf(details: TrainSetDetails | null | undefined, item: TrainRe
     return Math.min(likeness(block.repeats, reps.length), km ? likeness(block.repeats * km, kmRun) : 1)
   }
   if (reps.length > 1) return likeness(1, reps.length)
-  return lengthFitOf(details, item)
+  return lengthMatchScoreOf(details, item)
 }

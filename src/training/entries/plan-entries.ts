@@ -14,7 +14,7 @@ import { normalizeSportType, sportTypeLabel, strengthCategoryLabel } from '../wo
 import { SLOT_TEXTS } from '../workout/time-place'
 import { zoneFromRunningName, zoneNumber } from '../workout/zone-names'
 import { primaryTarget } from '../workout/targets'
-import { measuredTotals } from '../workout/walk'
+import { completeTotals } from '../workout/walk'
 import { assignedPlanVariant } from './team-plans'
 
 /** A planned session as lists show it, the runner's own or a team's. */
@@ -51,7 +51,7 @@ function targetOf({ trainTask: task, activityType }: TrainSetDetails) {
   if (!task) return inWords('')
   const target = childrenOf(task).length ? null : primaryTarget(task)
   if (target?.targetType === 'LOAD') return inWords(`负荷 ${target.value}`)
-  const { km, seconds } = measuredTotals(task) ?? { km: 0, seconds: 0 }
+  const { km, seconds } = completeTotals(task) ?? { km: 0, seconds: 0 }
   if (km > 0 && !(activityType === 'STRENGTH' && seconds > 0)) {
     return { targetKm: km, targetLabel: quantityText(distance(km)) }
   }

@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import type { LoadTrendDay } from '@/lib/api/schedule'
 import { dayGridCells } from '@/records/statistics/day-grid'
 import { ringCalendarCells, ringRangeStart, type RingPeriod } from '@/records/statistics/ring-calendar'
-import { contributingActivities, settledDays } from './training-days'
+import { contributingActivities, markUnsettledDays } from './training-days'
 import { latestLoadRatio, loadRatioPath, loadShareByDomain, weeklyLoadBuckets } from './training-weeks'
 
 const WEDNESDAY = '2026-12-23'
@@ -17,7 +17,7 @@ const run = (date: string, volumeKm: number, more: Partial<LoadTrendDay> = {}): 
 const rest = (date: string): LoadTrendDay => ({ date, coverageStatus: 'rest_day', activityCount: 0 })
 
 it('a week is summed up until today, without days that are still being counted; their cells are unknown', () => {
-  const days = settledDays({
+  const days = markUnsettledDays({
     days: [
       run('2026-12-21', 8, { loadRatio: 0.9 }),
       rest('2026-12-22'),

@@ -48,7 +48,7 @@ const UNKNOWN = ['unknown_no_activity', 'missing_day']
 export const usualLoadOf = ({ baselineDailyLoad21d, ratioUnavailableReason }: LoadTrendDay) =>
   ratioUnavailableReason === 'warming_up' ? null : finiteNumberOrNull(baselineDailyLoad21d)
 
-export const isKnown = ({ coverageStatus }: LoadTrendDay) => !UNKNOWN.includes(coverageStatus ?? '')
+export const isLoadKnown = ({ coverageStatus }: LoadTrendDay) => !UNKNOWN.includes(coverageStatus ?? '')
 
 function readDay(day: LoadTrendDay): KnownDay {
   const km = positiveNumberOrNull(day.volumeKm) ?? 0
@@ -75,7 +75,7 @@ export function trainingDays(days: readonly LoadTrendDay[]): TrainingDays {
     for (const day of days) {
       const facts = readDay(day)
       heaviestLoad = Math.max(heaviestLoad, facts.load)
-      if (isKnown(day)) known.set(facts.date, facts)
+      if (isLoadKnown(day)) known.set(facts.date, facts)
       else known.delete(facts.date)
     }
     readBefore.set(days, (read = { known, heaviestLoad }))
@@ -84,14 +84,14 @@ export function trainingDays(days: readonly LoadTrendDay[]): TrainingDays {
 }
 
 /** The opacity for a share of the highest value; even the lowest stays visible. */
-export const shadeOf = (share: number): number => 0.35 + 0.65 * Math.min(1, share)
+export const opacityForShare = (share: number): number => 0.35 + 0.65 * Math.min(1, share)
 
 /** Null unless newer days are still being summed up */
 export const lastSettledDay = ({ stale, computedThrough }: LoadTrend): DateKey | null =>
   (stale && computedThrough?.slice(0, 10)) || null
 
 /** Marks the days that are still being summed up as unknown. */
-export function settledDays(trend: LoadTrend): LoadTrendDay[] {
+export function markUnsettledDays(trend: LoadTrend): LoadTrendDay[] {
   const lastSettled = lastSettledDay(trend)
   if (!lastSettled) return trend.days
   return trend.days.map((day) =>

@@ -3,19 +3,19 @@ import { mondayOf, shiftDateKey, WEEK_LENGTH, type DateKey } from '@/lib/time'
 import type { IntensityClass } from '../zones/anchors'
 import { LOAD_BANDS } from '../zones/load-bands'
 import { finiteNumberOrNull, sumOf } from '@/lib/checks'
-import { isKnown, trainingDays, usualLoadOf } from './training-days'
+import { isLoadKnown, trainingDays, usualLoadOf } from './training-days'
 
 /** Weekly sums, and the load ratio: the recent load compared with the usual one */
 
-export type ByPurpose = Partial<Record<IntensityClass, number>>
+export type AmountsByPurpose = Partial<Record<IntensityClass, number>>
 
 export interface WeekAmounts {
   km: number
   minutes: number
   load: number
   daysTrained: number
-  kmBy: ByPurpose
-  minBy: ByPurpose
+  kmBy: AmountsByPurpose
+  minBy: AmountsByPurpose
 }
 
 export interface WeekBucket extends WeekAmounts {
@@ -38,7 +38,7 @@ export const mondaysUntil = (today: DateKey, count: number): DateKey[] =>
     shiftDateKey(mondayOf(today), (index + 1 - count) * WEEK_LENGTH),
   )
 
-export function addTo(totals: ByPurpose, purpose: IntensityClass, amount: number) {
+export function addToPurpose(totals: AmountsByPurpose, purpose: IntensityClass, amount: number) {
   if (amount > 0) totals[purpose] = (totals[purpose] ?? 0) + amount
 }
 
@@ -73,8 +73,8 @@ export function weeklyLoadBuckets(days: readonly LoadTrendDay[], today: DateKey,
       week.ratio = day.loadRatio ?? week.ratio
       if (!day.purpose) continue
       week.daysTrained += 1
-      addTo(week.kmBy, day.purpose, day.km)
-      addTo(week.minBy, day.purpose, day.minutes)
+      addToPurpose(week.kmBy, day.purpose, day.km)
+      addToPurpose(week.minBy, day.purpose, day.minutes)
     }
     return week
   })
@@ -90,10 +90,10 @@ export interface RatioBox {
 
 const HIGHEST_RATIO = 2
 /** Between these the load is balanced. */
-export const BALANCED = { from: 0.8, to: 1.3 }
+export const BALANCED_RATIO = { from: 0.8, to: 1.3 }
 
 /** How far up a scale from 0 to 2 a ratio lies, from 0 to 1; higher ratios lie at its end. */
-export const ratioShare = (ratio: number): number =>
+export const ratioPosition = (ratio: number): number =>
   Math.min(HIGHEST_RATIO, Math.max(0, ratio)) / HIGHEST_RATIO
 
 /** The weeks' ratios as a line that breaks where one is missing */
@@ -101,7 +101,7 @@ export function loadRatioPath(
   weeks: readonly Pick<WeekBucket, 'ratio'>[],
   { left, slot, top, bottom }: RatioBox,
 ) {
-  const ry = (ratio: number) => bottom - ratioShare(ratio) * (bottom - top)
+  const ry = (ratio: number) => bottom - ratioPosition(ratio) * (bottom - top)
   const dots: { x: number; y: number }[] = []
   const commands = weeks.flatMap(({ ratio }, index) => {
     if (ratio === null) return []
@@ -110,8 +110,8 @@ export function loadRatioPath(
     const isPieceStart = (weeks[index - 1]?.ratio ?? null) === null
     return `${isPieceStart ? 'M' : 'L'} ${x.toFixed(1)} ${y.toFixed(1)}`
   })
-  const bandTop = ry(BALANCED.to)
-  return { ratioPath: commands.join(' '), dots, bandTop, bandH: ry(BALANCED.from) - bandTop, ry }
+  const bandTop = ry(BALANCED_RATIO.to)
+  return { ratioPath: commands.join(' '), dots, bandTop, bandH: ry(BALANCED_RATIO.from) - bandTop, ry }
 }
 
 export interface LatestRatio {
@@ -127,7 +127,7 @@ export function latestLoadRatio(days: readonly LoadTrendDay[]): LatestRatio {
     const ratio = finiteNumberOrNull(day.loadRatio)
     const acute = finiteNumberOrNull(day.acuteDailyLoad7d)
     const baseline = usualLoadOf(day)
-    if (!isKnown(day) || (ratio ?? acute ?? baseline) === null) continue
+    if (!isLoadKnown(day) || (ratio ?? acute ?? baseline) === null) continue
     return { ratio, acute, baseline, date: day.date.slice(0, 10) }
   }
   return { ratio: null, acute: null, baseline: null, date: null }
@@ -140,7 +140,7 @@ export interface LoadShare {
 
 /** In whole percent, which need not add up to 100 */
 export function loadShareByDomain(days: readonly LoadTrendDay[]): LoadShare[] {
-  const known = days.filter(isKnown)
+  const known = days.filter(isLoadKnown)
   const loads = LOAD_BANDS.map(({ key, field }) => ({
     key,
     load: sumOf(known.map((day) => finiteNumberOrNull(day[field]) ?? 0)),

@@ -2,8 +2,8 @@ import { computed } from 'vue'
 import { useToday } from '@/lib/account/clock'
 import { useRead } from '@/lib/requests/read'
 import type { LoadTrend } from '@/lib/api/schedule'
-import { lastSettledDay, settledDays } from './training-days'
-import { lastKnown, useSubject } from '../reading'
+import { lastSettledDay, markUnsettledDays } from './training-days'
+import { keepLastKnown, useSubject } from '../reading'
 import { loadTrendOfYear } from './useOlderDays'
 
 const isUnsettled = (answer?: LoadTrend) => Boolean(answer && lastSettledDay(answer))
@@ -19,11 +19,11 @@ export function useLoadTrend() {
     { every: (answer) => isUnsettled(answer) && 60_000 },
   )
   /** At midnight another year is read; until it is here, the last one stays. */
-  const trend = lastKnown(subject, () => data.value)
+  const trend = keepLastKnown(subject, () => data.value)
   return {
     today,
     trend,
-    days: computed(() => (trend.value ? settledDays(trend.value) : [])),
+    days: computed(() => (trend.value ? markUnsettledDays(trend.value) : [])),
     isStale: computed(() => isUnsettled(trend.value)),
     error,
     refetch,

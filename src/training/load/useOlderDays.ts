@@ -3,12 +3,12 @@ import { TRAINING_KEY, type LoadTrendDay } from '@/lib/api/schedule'
 import { useReads } from '@/lib/requests/read'
 import { daysBetween, shiftDateKey, type DateKey } from '@/lib/time'
 import { keyForSubject, requestsFor, useSubject, type Subject } from '../reading'
-import { settledDays } from './training-days'
+import { markUnsettledDays } from './training-days'
 
 const YEAR = 365
 
 /** 365 days: those that end today for 0, the 365 days before them for 1, and so on */
-export function yearBack(today: DateKey, yearsBack: number) {
+export function yearRange(today: DateKey, yearsBack: number) {
   const to = shiftDateKey(today, -yearsBack * YEAR)
   return { from: shiftDateKey(to, 1 - YEAR), to }
 }
@@ -19,7 +19,7 @@ export const loadTrendBetween = (subject: Subject, dateFrom: DateKey, dateTo: Da
 })
 
 export function loadTrendOfYear(subject: Subject, today: DateKey, yearsBack = 0) {
-  const { from, to } = yearBack(today, yearsBack)
+  const { from, to } = yearRange(today, yearsBack)
   return loadTrendBetween(subject, from, to)
 }
 
@@ -39,7 +39,7 @@ export function useOlderDays(
     Array.from({ length: yearsBack.value }, (_, index) => loadTrendOfYear(subject, today(), index + 1)),
   )
   const older = computed(() =>
-    answers.value.flatMap(({ data }) => (data ? [settledDays(data)] : [])).reverse(),
+    answers.value.flatMap(({ data }) => (data ? [markUnsettledDays(data)] : [])).reverse(),
   )
   return {
     yearsBack,

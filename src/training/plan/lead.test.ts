@@ -6,7 +6,7 @@ import type { TrainSetDetails, TrainTaskNode } from '@/lib/api/records'
 import { todayFigure } from '@/records/timeline/today-figure'
 import { plannedSession } from '@/training/days/sessions'
 import { planEntryFromSchedule } from '@/training/entries/plan-entries'
-import { paceInRow, type Quantity } from '@/training/quantities'
+import { rowPaceText, type Quantity } from '@/training/quantities'
 import { sessionLead } from './lead'
 
 const DAY = '2026-12-23'
@@ -28,7 +28,7 @@ function wordingOf(details: TrainSetDetails) {
       .filter(Boolean)
       .join('，'),
     today: note,
-    row: [session.name, session.target, pace && paceInRow(pace)].filter(Boolean).join(' · '),
+    row: [session.name, session.target, pace && rowPaceText(pace)].filter(Boolean).join(' · '),
     page: [planTitle(details), drawn(amount), amount.note].filter(Boolean).join('，'),
   }
 }

@@ -1,7 +1,7 @@
 import type { PlannedSession } from '@/training/days/sessions'
 import { quantityText, type Quantity } from '@/training/quantities'
-import { leadingFigure, recoveryLabel, wholeLabel } from '@/training/session/facts'
-import { repsBeside } from '@/training/session/reps'
+import { leadingFigure, recoveryLabel, sessionTotalLabel } from '@/training/session/facts'
+import { repsDetailText } from '@/training/session/reps'
 
 /** A session in short: its most important figure, and the few facts that go with it */
 interface SessionLead {
@@ -21,13 +21,13 @@ export function sessionLead({ name, facts }: Pick<PlannedSession, 'name' | 'fact
   const figure = leadingFigure(facts)
   return {
     figure: figure ?? { value: name, unit: '' },
-    parts: reps ? repsBeside(reps) : '',
+    parts: reps ? repsDetailText(reps) : '',
     facts: known([
       // Under its label a pace needs no unit.
       [reps ? '每组配速' : '配速', facts.pace && { ...facts.pace, unit: '' }],
       [recoveryLabel(facts), recovery],
       ['动作', exerciseCount ? { value: String(exerciseCount), unit: '个' } : null],
-      [wholeLabel(facts), figure === whole ? null : whole],
+      [sessionTotalLabel(facts), figure === whole ? null : whole],
     ]),
     around: known([
       ['热身', warmup],

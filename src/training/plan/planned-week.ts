@@ -1,8 +1,8 @@
 import type { DateKey } from '@/lib/time'
 import { isActivityEntry, type TrainingEntry } from '@/training/entries/entries'
 import type { IntensityClass } from '@/training/zones/anchors'
-import { measuredTotals } from '@/training/workout/walk'
-import { addTo, type WeekAmounts, type WeekBucket } from '@/training/load/training-weeks'
+import { completeTotals } from '@/training/workout/walk'
+import { addToPurpose, type WeekAmounts, type WeekBucket } from '@/training/load/training-weeks'
 
 interface PlannedDay {
   /** Of the longest session */
@@ -40,14 +40,14 @@ export function plannedRemainder(
     if (isActivityEntry(plan) || plan.declined || plan.date < today || plan.date > until) continue
     const remainingShare = plan.partial ? 1 - Math.min(100, plan.completionPercentage ?? 0) / 100 : 1
     const km = (plan.targetKm ?? 0) * remainingShare
-    const { seconds = 0 } = measuredTotals(plan.details.trainTask) ?? {}
+    const { seconds = 0 } = completeTotals(plan.details.trainTask) ?? {}
     const minutes = km && past.km ? (km * past.minutes) / past.km : (seconds / 60) * remainingShare
     remainder.km += km
     remainder.minutes += minutes
     const load = past.km ? (km * past.load) / past.km : 0
     remainder.load += load
-    addTo(remainder.kmBy, plan.intensity, km)
-    addTo(remainder.minBy, plan.intensity, minutes)
+    addToPurpose(remainder.kmBy, plan.intensity, km)
+    addToPurpose(remainder.minBy, plan.intensity, minutes)
 
     const day = byDay.get(plan.date)
     if (!day && !(plan.date === today && trainedToday)) remainder.daysTrained += 1

@@ -1,14 +1,14 @@
 import { mount } from '@vue/test-utils'
 import { createPinia } from 'pinia'
 import { expect, test } from 'vitest'
-import { callsOf } from '../../../tests/support/people'
+import { clientFor } from '../../../tests/support/people'
 import { signInPage, signOutPage } from '../../../tests/support/client'
 import { startService } from '../../../tests/support/service'
 import { planSkeletonApi } from '@/lib/api/generated-plans'
 import { usePlans } from './shown'
 
 test('a plan without an id is left out, and the others are shown', async () => {
-  const runner = callsOf(await startService(), 'runner')
+  const runner = clientFor(await startService(), 'runner')
   await signInPage('runner')
   const { data: versions } = await planSkeletonApi.listVersions()
   const body = { code: 200, data: [{}, ...versions] }

@@ -1,7 +1,7 @@
 import type { AiPlanSession, PlanSegment } from '@/lib/api/plan-sessions'
 import type { PaceBandRow } from '@/lib/api/plan-skeleton'
 import { formatDistanceKm, formatSecondsText } from '@/lib/durations'
-import { paceInRow } from '@/training/quantities'
+import { rowPaceText } from '@/training/quantities'
 import {
   firstRepPaces,
   paceOutsideBandNote,
@@ -10,7 +10,7 @@ import {
 } from '@/training/session/texts'
 import { buildSetMetronome, formatAuxDose, type SetMetronome } from '@/training/strength/dose'
 import { paceFromText } from '@/training/workout/coach-words'
-import { isOnHill } from '@/training/workout/hills'
+import { mentionsHill } from '@/training/workout/hills'
 import { describePacePosition, firstPaceRange } from './pace-ruler'
 import { repeatsOf, runSegments, stretchRoles, type StretchRole } from './segments'
 import { runningZone } from './zone'
@@ -33,7 +33,7 @@ export interface RunStep {
 /** 4'08"–4'14" /公里 */
 export function paceInWords(text: string | null | undefined): string {
   const pace = paceFromText(text)
-  return pace ? paceInRow(pace) : ''
+  return pace ? rowPaceText(pace) : ''
 }
 
 /** Below this many kilometres, repeats are counted in metres. */
@@ -56,7 +56,7 @@ function paceOf(segment: PlanSegment, session: AiPlanSession, table: readonly Pa
   const isRepeated = repeatsOf(segment) > 1
   const ofWork = isRepeated ? session.pace : null
   const own = [pace, workPaceRange?.text, paceBand, ofWork].find((text) => text?.trim())
-  if (!own && isRepeated && isOnHill(session.purpose)) return ''
+  if (!own && isRepeated && mentionsHill(session.purpose)) return ''
   const bands = table.filter((band) => zone && band.zone.toUpperCase() === zone.toUpperCase())
   return paceInWords(own ?? (bands.length === 1 ? bands[0]!.text : null))
 }

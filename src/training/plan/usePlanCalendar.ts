@@ -9,7 +9,7 @@ import { toast } from '@/lib/toast'
 import { invalidateTraining } from '@/training/reading'
 import { dateSpanText } from './goals'
 import { overlapsOtherPlan } from './versions'
-import { NOTHING_WRITTEN, useProposals } from './useProposals'
+import { NOTHING_SCHEDULED_TEXT, useProposals } from './useProposals'
 
 const ALL_PAST = '这份课表的日子都已经过去，无可用安排。'
 
@@ -39,7 +39,7 @@ export function usePlanCalendar(
   /** Days that still have to be confirmed */
   const waiting = computed(() => daysOf(planId() ?? 0))
   const toastNothingWritten = (itsDays: readonly DateKey[]) =>
-    toast.error(itsDays.every((day) => day < today.value) ? ALL_PAST : NOTHING_WRITTEN)
+    toast.error(itsDays.every((day) => day < today.value) ? ALL_PAST : NOTHING_SCHEDULED_TEXT)
 
   const proposing = useWrite(aiPlanApi.proposeGeneratedPlan, { failed: '放入日历失败，请重试' })
   const applying = useWrite(aiPlanApi.applyGeneratedPlan, {
@@ -76,7 +76,7 @@ export function usePlanCalendar(
     void invalidateTraining({ days: itsDays })
     const written = answer.data?.createdTrainSets?.length ?? 0
     const past = (answer.data?.skipped ?? []).filter(({ reason }) => reason === 'historical-date').length
-    if (!written) return void toast.error(past ? ALL_PAST : NOTHING_WRITTEN)
+    if (!written) return void toast.error(past ? ALL_PAST : NOTHING_SCHEDULED_TEXT)
     toast.success(past ? `已写入 ${written} 天，${past} 天已经过去，跳过了` : '课表已应用到训练日历')
   }
 

@@ -6,24 +6,24 @@ import {
   aiPlanApi,
   planKeys,
   planProposalApi,
-  UNDO_TEXTS,
+  UNDO_ERROR_TEXTS,
   type ConfirmedSessions,
   type PlanProposal,
 } from '@/lib/api/generated-plans'
 import { useRead } from '@/lib/requests/read'
-import { isGoneFrom, useWrite } from '@/lib/requests/write'
+import { isRemovedFrom, useWrite } from '@/lib/requests/write'
 import { useConfirmDialog } from '@/lib/confirm'
 import { trackEvent } from '@/lib/telemetry'
 import type { DateKey } from '@/lib/time'
 import { toast } from '@/lib/toast'
-import { withUndo } from '@/training/changing/entry-actions'
+import { undoToastOptions } from '@/training/changing/entry-actions'
 import { invalidateTraining } from '@/training/reading'
 import { dateSpanText, firstProposalWeek } from './goals'
 import { markConfirmed } from './confirmed-days'
 import { loadProposals, proposalDay } from './proposals'
 
 const CONFIRMED_NOTICE = 'plan-confirmed'
-export const NOTHING_WRITTEN = '未写入安排，请稍后再试。'
+export const NOTHING_SCHEDULED_TEXT = '未写入安排，请稍后再试。'
 const CONFIRM_TEXTS: ErrorTexts = {
   'historical-trainset': '日期已过，无法排入',
   'generated-plan-not-found': '计划已删除',
@@ -77,12 +77,12 @@ export function useProposals(source: 'library' | 'calendar') {
   })
   const discardingOne = useWrite(planProposalApi.discard, {
     failed: '撤销失败，请重试',
-    isDone: isGoneFrom(loadProposals),
+    isDone: isRemovedFrom(loadProposals),
     onFailed,
   })
   const undoing = useWrite(aiPlanApi.undoGeneratedPlan, {
     failed: '撤销失败，请重试',
-    texts: UNDO_TEXTS,
+    texts: UNDO_ERROR_TEXTS,
     onFailed,
   })
   const writes = [confirming, confirmingOne, discarding, discardingOne, undoing]
@@ -103,7 +103,7 @@ export function useProposals(source: 'library' | 'calendar') {
     await invalidateTraining({ days: dates })
     markConfirmed(dates)
     const { trainSetIds = [] } = confirmed ?? {}
-    const undoIt = withUndo(trainSetIds.length ? () => undo(planId, dates, trainSetIds) : undefined)
+    const undoIt = undoToastOptions(trainSetIds.length ? () => undo(planId, dates, trainSetIds) : undefined)
     toast.success(text, { id: CONFIRMED_NOTICE, ...undoIt })
   }
 
@@ -118,7 +118,7 @@ export function useProposals(source: 'library' | 'calendar') {
     if (!count) {
       await invalidateTraining({ days: dates })
       const isWaiting = daysOf(planId).some((day) => dates.includes(day))
-      return void (isWaiting ? toast.error(NOTHING_WRITTEN) : toast.info('这些课已处理'))
+      return void (isWaiting ? toast.error(NOTHING_SCHEDULED_TEXT) : toast.info('这些课已处理'))
     }
     const scope = week ? 'week' : 'all'
     trackEvent('plan_proposals_confirmed', { planId, count, source, scope })

@@ -3,10 +3,10 @@ import type { PlanVersion } from '@/lib/api/generated-plans'
 import {
   arcWeeksOf,
   blocksOf,
-  isOver,
+  isVersionOver,
   joinBlocks,
   nextCalendarBlock,
-  plansOf,
+  versionPerPlan,
   versionsOfBlock,
 } from './versions'
 
@@ -23,8 +23,8 @@ const byId = (id: number) => versions.find((version) => version.id === id)!
 const idsOf = (list: readonly PlanVersion[]) => list.map(({ id }) => id)
 
 test('a long plan is one plan, with a version for each of its blocks', () => {
-  expect(idsOf(plansOf(versions, 3))).toEqual([3, 2, 1])
-  expect(idsOf(plansOf(versions, 2))).toEqual([6, 2, 1])
+  expect(idsOf(versionPerPlan(versions, 3))).toEqual([3, 2, 1])
+  expect(idsOf(versionPerPlan(versions, 2))).toEqual([6, 2, 1])
   expect(idsOf(blocksOf(versions, byId(3)))).toEqual([3, 6])
   expect(idsOf(blocksOf(versions, byId(5)))).toEqual([4, 5])
   expect(idsOf(versionsOfBlock(versions, byId(5)))).toEqual([6, 5])
@@ -75,5 +75,5 @@ test.each([
   ],
   ['a plan without a known end is never over', {}, false],
 ])('%s', (_, version, over) => {
-  expect(isOver({ id: 1, ...version }, '2027-03-21')).toBe(over)
+  expect(isVersionOver({ id: 1, ...version }, '2027-03-21')).toBe(over)
 })

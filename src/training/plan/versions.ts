@@ -30,7 +30,7 @@ const newestOf = (versions: readonly PlanVersion[]) =>
   versions.find(({ latestInSegment }) => latestInSegment) ?? versions[0]!
 
 /** One for each long plan: the one on show, else the newest of its last block */
-export function plansOf(versions: readonly PlanVersion[], shownId: number | null): PlanVersion[] {
+export function versionPerPlan(versions: readonly PlanVersion[], shownId: number | null): PlanVersion[] {
   return Array.from(groups(versions, arcOf).values(), (arc) => {
     const last = Math.max(...arc.map(firstWeekOf))
     return (
@@ -63,7 +63,7 @@ export const versionsOfBlock = (versions: readonly PlanVersion[], shown: PlanVer
   versionsOfArc(versions, shown).filter((version) => firstWeekOf(version) === firstWeekOf(shown))
 
 /** A week of the whole plan, and the id of the version that a change of its days must name */
-export interface OwnedWeek extends PlanWeek {
+export interface VersionedWeek extends PlanWeek {
   planId: number
 }
 
@@ -77,7 +77,7 @@ export const nextCalendarBlock = (versions: readonly PlanVersion[], shown: PlanV
 /** The weeks of all blocks, numbered throughout. A week is left out if an earlier one contains any of its days. */
 export function joinBlocks(
   blocks: readonly { version: PlanVersion; weeks: readonly PlanWeek[] }[],
-): OwnedWeek[] {
+): VersionedWeek[] {
   const taken = new Set<DateKey>()
   return blocks.flatMap(({ version, weeks }) =>
     weeks.flatMap((week, index) => {
@@ -104,7 +104,7 @@ export const overlapsOtherPlan = (
   })
 
 /** Nothing of it is ahead: its race was run, or its last week is over. */
-export function isOver(version: PlanVersion, today: DateKey): boolean {
+export function isVersionOver(version: PlanVersion, today: DateKey): boolean {
   const race = version.raceDate?.slice(0, 10)
   return race ? race < today : isPlanEnded(version, today)
 }

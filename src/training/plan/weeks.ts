@@ -40,11 +40,11 @@ const dayOfText = (text: string | null | undefined): DateKey => (text ?? '').sli
 
 export const planDayKey = ({ date }: Pick<PlanDay, 'date'>): DateKey => dayOfText(date)
 
-export const holdsDay = ({ days }: Pick<PlanWeek, 'days'>, date: DateKey) =>
+export const weekIncludesDay = ({ days }: Pick<PlanWeek, 'days'>, date: DateKey) =>
   date !== '' && days.some((day) => planDayKey(day) === date)
 
 export function classifyPlanWeekPhase(week: PlanWeek, raceDate: string | null | undefined): PlanPhase {
-  if (holdsDay(week, dayOfText(raceDate))) return 'race'
+  if (weekIncludesDay(week, dayOfText(raceDate))) return 'race'
   const words = `${week.block ?? ''} ${week.theme ?? ''}`
   return PHASE_WORDS.find(([, pattern]) => pattern.test(words))?.[0] ?? 'other'
 }
@@ -54,7 +54,12 @@ export const weekAt = <Week extends PlanWeek>(weeks: readonly Week[], date: Date
   weeks.filter(({ days }) => days.some((day) => planDayKey(day) <= date)).at(-1) ?? weeks[0]
 
 /** The number of the week, counted on from the last day of a drafted week; null once all weeks of the plan are over */
-export function weekBeyond(week: number, lastDay: DateKey, date: DateKey, weekCount: number): number | null {
+export function weekNumberBeyond(
+  week: number,
+  lastDay: DateKey,
+  date: DateKey,
+  weekCount: number,
+): number | null {
   const number = week + Math.ceil(Math.max(0, daysBetween(lastDay, date)) / WEEK_LENGTH)
   return number > weekCount ? null : number
 }
@@ -64,11 +69,11 @@ export function weekNumberAt(weeks: readonly PlanWeek[], date: DateKey, weekCoun
   const week = weekAt(weeks, date)
   const [first, last] = [week?.days[0], week?.days.at(-1)]
   if (!week || !first || !last || planDayKey(first) > date) return null
-  return weekBeyond(week.week, planDayKey(last), date, weekCount)
+  return weekNumberBeyond(week.week, planDayKey(last), date, weekCount)
 }
 
 /** The days of these weeks until today; null before the first */
-export function daysSoFar(weeks: readonly PlanWeek[], today: DateKey): WeekRange | null {
+export function elapsedRange(weeks: readonly PlanWeek[], today: DateKey): WeekRange | null {
   const dates = weeks.flatMap(({ days }) => days.map(planDayKey))
   const [dateFrom, last] = [dates[0], dates.at(-1)]
   if (!dateFrom || !last || dateFrom > today) return null

@@ -29,7 +29,7 @@ export const isPlanRunSession = (session: AiPlanSession | null | undefined): boo
   session != null && normalizeSportType(session.activityType || 'RUN') === 'RUN'
 
 /** For the link to the session's steps */
-export const howToText = (session: AiPlanSession): string =>
+export const stepsLinkText = (session: AiPlanSession): string =>
   isPlanRunSession(session) ? '看这一节怎么跑' : '看这一节怎么练'
 
 export const isRaceSession = (session: AiPlanSession, date: DateKey, raceDate: string | null | undefined) =>
@@ -47,7 +47,7 @@ export function sessionTitle(session: AiPlanSession, design?: { purpose?: string
 const SPORTS: Record<string, string | undefined> = { RIDE: '骑行', SWIM: '游泳' }
 
 /** What it trains beside running: 力量, 技术, 骑行 */
-export function besideRunning(session: AiPlanSession): string {
+export function nonRunningText(session: AiPlanSession): string {
   const [category] = strengthSessionCategories(session)
   if (category) return STRENGTH_CATEGORY_LABELS[category]
   if (isPlanRunSession(session)) return ''
@@ -61,7 +61,7 @@ const EFFORTS = { ...PURPOSE_LABELS, interval: '间歇', unknown: '跑' }
 export function shortTitle(session: AiPlanSession): string {
   const title = sessionTitle(session)
   if (title.length <= SHORT_TITLE) return title
-  if (!isPlanRunSession(session)) return besideRunning(session)
+  if (!isPlanRunSession(session)) return nonRunningText(session)
   if (session.sessionRole === 'ACTIVATION') return '激活'
   return EFFORTS[zoneIntensityClass(sessionMainZone(session))]
 }

@@ -3,7 +3,7 @@ import { createPinia } from 'pinia'
 import { expect, test } from 'vitest'
 import { nextTick } from 'vue'
 import { signInPage } from '../../../tests/support/client.ts'
-import { callsOf } from '../../../tests/support/people.ts'
+import { clientFor } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
 import type { ScheduleData } from '@/lib/api/records'
 import { useConfirmDialog } from '@/lib/confirm'
@@ -12,7 +12,7 @@ import { newRaceGoalId } from './race-goal'
 import RaceEditDialog from '@/editing/race-goal/RaceEditDialog.vue'
 
 async function begin() {
-  const call = callsOf(await startService(), 'runner')
+  const call = clientFor(await startService(), 'runner')
   await signInPage('runner')
   const range = `dateFrom=${todayKey()}&dateTo=${shiftDateKey(todayKey(), 200)}`
   const races = async () =>

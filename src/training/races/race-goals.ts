@@ -277,11 +277,11 @@ const isElevation = (text: string) => {
 }
 
 /** Why the distance isn't accepted, to be shown at its field; '' if it is. */
-export function distanceMistake(goal: RaceGoalForm): string {
+export function raceDistanceFault(goal: RaceGoalForm): string {
   const km = raceGoalDistanceKm(goal)
   return km !== null && !(km > 0 && km <= 1000) ? '比赛距离无效' : ''
 }
-export const elevationMistake = (text: string) => (isElevation(text) ? '' : '爬升/下降需在 0–100000 米')
+export const elevationFault = (text: string) => (isElevation(text) ? '' : '爬升/下降需在 0–100000 米')
 
 function targetMistake(goal: RaceGoalForm): string {
   const fields = targetFields(goal)
@@ -295,13 +295,13 @@ function targetMistake(goal: RaceGoalForm): string {
   return total > 0 && total <= 604_800 ? '' : '目标时间或配速须大于 0'
 }
 
-export interface RaceMistake {
+export interface RaceGoalFault {
   field: 'date' | 'time' | 'distance' | 'custom' | 'gain' | 'loss' | 'target' | 'name'
   text: string
 }
 
 /** The first reason why a goal can't be saved, and the field that corrects it; null if there is none. */
-export function raceMistake(goal: RaceGoalForm): RaceMistake | null {
+export function raceGoalFault(goal: RaceGoalForm): RaceGoalFault | null {
   const type = goal.raceType.trim()
   const hasDistance = raceGoalDistanceKm(goal) !== null
   const distanceField = raceDistanceSelection(goal) === 'custom' ? 'custom' : 'distance'
@@ -309,16 +309,16 @@ export function raceMistake(goal: RaceGoalForm): RaceMistake | null {
   const isTime = !goal.scheduledTime || /^([01]\d|2[0-3]):[0-5]\d$/.test(goal.scheduledTime)
   const target = goal.targetResult.trim() && targetMistake(goal)
   const isTimeOverNothing = goal.targetResult.trim() && goal.targetMode === 'time' && !hasDistance
-  const checks: [isWrong: unknown, field: RaceMistake['field'], text: string][] = [
+  const checks: [isWrong: unknown, field: RaceGoalFault['field'], text: string][] = [
     [!isRealDay(goal.targetRaceDate), 'date', '请选择比赛日期'],
     [!type, distanceField, '请选择比赛距离'],
     [type.length > 100, distanceField, tooLong],
     [goal.targetRaceName.trim().length > 100, 'name', tooLong],
     [!isTime, 'time', '出发时间无效'],
-    [distanceMistake(goal), distanceField, distanceMistake(goal)],
+    [raceDistanceFault(goal), distanceField, raceDistanceFault(goal)],
     [goal.raceCategory && !hasDistance, distanceField, '请填写比赛距离'],
-    [elevationMistake(goal.elevationGainM), 'gain', elevationMistake(goal.elevationGainM)],
-    [elevationMistake(goal.elevationLossM), 'loss', elevationMistake(goal.elevationLossM)],
+    [elevationFault(goal.elevationGainM), 'gain', elevationFault(goal.elevationGainM)],
+    [elevationFault(goal.elevationLossM), 'loss', elevationFault(goal.elevationLossM)],
     [target, 'target', target],
     [isTimeOverNothing, distanceField, '请补充比赛距离'],
   ]
@@ -326,4 +326,4 @@ export function raceMistake(goal: RaceGoalForm): RaceMistake | null {
   return field && text ? { field, text } : null
 }
 
-export const validateRaceGoal = (goal: RaceGoalForm): string => raceMistake(goal)?.text ?? ''
+export const validateRaceGoal = (goal: RaceGoalForm): string => raceGoalFault(goal)?.text ?? ''

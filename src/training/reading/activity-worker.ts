@@ -1,7 +1,7 @@
 import { readAnswer } from '@/lib/requests/exchange'
 import { isRecord } from '@/lib/checks'
 import { setUserTimeZone } from '@/lib/time'
-import { inColumns, type Activity } from './columns'
+import { withTrack, type Activity } from './columns'
 
 /** Parses an activity in a worker: a long run would block the page for half a second. */
 
@@ -21,7 +21,7 @@ addEventListener(
     setUserTimeZone(timeZone)
     const answer = await readAnswer(new Response(text, answered), 'json')
     const body = 'body' in answer && isRecord(answer.body) ? answer.body : {}
-    if (isActivity(body.data)) body.data = inColumns(body.data)
+    if (isActivity(body.data)) body.data = withTrack(body.data)
     const columns = Object.values((body.data as Activity | undefined)?.track ?? {})
     const buffers = columns.flatMap((column) => (ArrayBuffer.isView(column) ? column.buffer : []))
     postMessage(answer, { transfer: [...new Set(buffers)] as ArrayBuffer[] })

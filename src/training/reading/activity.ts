@@ -5,7 +5,7 @@ import type { ApiEnvelope } from '@/lib/requests/envelope'
 import { trainingKeys } from '@/lib/api/schedule'
 import { startViewBlock } from '@/lib/telemetry'
 import { requestsFor } from './requests'
-import { inColumns, type Activity } from './columns'
+import { withTrack, type Activity } from './columns'
 import { exchangeInWorker } from './exchange-in-worker'
 import { activityKeyForSubject, useSubject, type Subject } from './subject'
 
@@ -13,7 +13,7 @@ async function readActivity(subject: Subject, id: number): Promise<ApiEnvelope<A
   const span = startViewBlock('activity_detail', { cacheStatus: 'network' })
   try {
     const answer = await requestsFor(subject).activity(id, { exchange: exchangeInWorker })
-    const activity = answer.data && inColumns(answer.data)
+    const activity = answer.data && withTrack(answer.data)
     span.end(activity ? 'ready' : 'error', { inputCount: activity?.track?.count ?? 0 })
     return { ...answer, data: activity }
   } catch (failure) {

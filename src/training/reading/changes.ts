@@ -1,7 +1,7 @@
 import { isRecord } from '@/lib/checks'
 import type { Query } from '@tanstack/vue-query'
 import { isOtherRunnersKey } from '@/lib/requests/cache-times'
-import { cacheAnswer, invalidate, queryClient, readAfterNews } from '@/lib/requests/read'
+import { cacheAnswer, invalidate, invalidateAfterNews, queryClient } from '@/lib/requests/read'
 import { injuriesKey } from '@/lib/api/injuries'
 import type { TrainResultItem } from '@/lib/api/records'
 import { ROUTES_KEY } from '@/lib/api/routes'
@@ -11,7 +11,7 @@ import { bodyKey } from '@/lib/api/status'
 import { onNews } from '@/lib/news'
 import { runnerId } from '@/lib/session'
 import { shiftDateKey, todayKey, type DateKey } from '@/lib/time'
-import { inColumns } from './columns'
+import { withTrack } from './columns'
 import { notifyOtherTabs } from './tabs'
 
 export interface TrainingChange {
@@ -53,7 +53,7 @@ export async function invalidateTraining({ record, ...change }: TrainingChange =
   if (!record) return readAgain(change)
   const { id } = record.trainResult
   const days = [dayOfActivity(record), ...(change.days ?? [])]
-  await cacheAnswer(inColumns(record), ...trainingKeys.activity(id))
+  await cacheAnswer(withTrack(record), ...trainingKeys.activity(id))
   return readAgain({ days, activityId: id, record })
 }
 
@@ -83,7 +83,7 @@ async function readRecentAgain() {
     predicate: ({ queryKey }) => isOtherRunnersKey(queryKey),
   })
   // A view that opens at the same moment requests it, too; once is enough.
-  const body = readAfterNews('perhaps', ...bodyKey)
+  const body = invalidateAfterNews('perhaps', ...bodyKey)
   // `fetch` also reads weeks that no view shows: visible figures may be calculated from them.
   const reads = weeks.map((week) => week.fetch(undefined, { cancelRefetch: true }))
   await Promise.allSettled([body, ...reads])
@@ -91,6 +91,6 @@ async function readRecentAgain() {
 }
 
 onNews('injuries', (news) =>
-  Promise.all([readAfterNews(news, ...injuriesKey), readAfterNews(news, ...bodyKey)]),
+  Promise.all([invalidateAfterNews(news, ...injuriesKey), invalidateAfterNews(news, ...bodyKey)]),
 )
 onNews('training', (which) => (which === 'recent' ? readRecentAgain() : readAgain({})))

@@ -11,7 +11,7 @@ export interface Activity extends TrainResultItem {
 }
 
 /** Turns the samples into columns; a record with columns stays as it is. */
-export function inColumns(activity: Activity): Activity {
+export function withTrack(activity: Activity): Activity {
   const { trainResult, track } = activity
   if (track !== undefined) return activity
   const isRun = normalizeSportType(trainResult.activityType) === 'RUN'

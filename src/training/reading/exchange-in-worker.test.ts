@@ -1,8 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { Parcel } from '@/lib/requests/exchange'
+import type { ExchangeRequest } from '@/lib/requests/exchange'
 import { exchangeInWorker } from './exchange-in-worker'
 
-const parcel: Parcel = {
+const parcel: ExchangeRequest = {
   url: '/api/statistic/train/7',
   method: 'GET',
   headers: {},

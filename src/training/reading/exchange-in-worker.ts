@@ -1,4 +1,4 @@
-import { exchange, readAnswer, type Answer, type NoAnswer } from '@/lib/requests/exchange'
+import { exchange, readAnswer, type ExchangeAnswer, type ExchangeFailure } from '@/lib/requests/exchange'
 import { getUserTimeZone } from '@/lib/time'
 import type { AnswerToParse } from './activity-worker'
 
@@ -13,8 +13,8 @@ export const exchangeInWorker: typeof exchange = async (parcel, signal) => {
   if (typeof Worker === 'undefined') return exchange(parcel, signal)
   // Started now, so that it is ready when the answer arrives
   const worker = new Worker(new URL('./activity-worker.ts', import.meta.url), { type: 'module' })
-  let settle!: (answer: Answer | NoAnswer | null) => void
-  const answer = new Promise<Answer | NoAnswer | null>((resolve) => {
+  let settle!: (answer: ExchangeAnswer | ExchangeFailure | null) => void
+  const answer = new Promise<ExchangeAnswer | ExchangeFailure | null>((resolve) => {
     settle = resolve
   })
   const cancel = () => settle({ reason: 'canceled' })

@@ -4,12 +4,12 @@ export { cachePlanMatch, useActivity, useActivityPreload, usePlanMatch } from '.
 export { requestsFor } from './requests'
 export type { Activity } from './columns'
 export { dayOfActivity, invalidateTraining, type TrainingChange } from './changes'
-export { useCoverage, usePerson, useProfile } from './runner'
+export { useCoverage, useOtherPerson, useProfile } from './runner'
 export {
   accessPathOf,
   activityKeyForSubject,
+  keepLastKnown,
   keyForSubject,
-  lastKnown,
   otherRunnerOf,
   provideSubject,
   useSubject,
@@ -18,4 +18,11 @@ export {
   type Subject,
 } from './subject'
 export { listenToOtherTabs } from './tabs'
-export { blockAt, blocksIn, readTraining, trainingWithin, useTraining, useTrainingBlocks } from './weeks'
+export {
+  readTraining,
+  trainingBlockAt,
+  trainingBlocksIn,
+  trainingWithin,
+  useTraining,
+  useTrainingBlocks,
+} from './weeks'

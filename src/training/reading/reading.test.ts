@@ -3,7 +3,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test } from 'vitest'
 import { defineComponent, ref } from 'vue'
 import { signInPage } from '../../../tests/support/client.ts'
-import { callsOf } from '../../../tests/support/people.ts'
+import { clientFor } from '../../../tests/support/people.ts'
 import { watchRequests } from '../../../tests/support/requests.ts'
 import { startService } from '../../../tests/support/service.ts'
 import { publishNews } from '@/lib/news'
@@ -11,7 +11,7 @@ import { post } from '@/lib/requests/requests'
 import { markSignedOut } from '@/lib/session'
 import { shiftDateKey, todayKey, weekRangeAt, type WeekRange } from '@/lib/time'
 import { useBodyStatus } from '../stamina/body'
-import { blockAt, invalidateTraining, listenToOtherTabs, useActivity, useTraining } from '.'
+import { invalidateTraining, listenToOtherTabs, trainingBlockAt, useActivity, useTraining } from '.'
 import { useScheduleStore } from './schedule'
 
 let service: Awaited<ReturnType<typeof startService>>
@@ -47,13 +47,13 @@ function show(range: WeekRange) {
 
 /** The block of weeks with today, and the one before it */
 function lastBlocks() {
-  const thisBlock = blockAt(todayKey())
-  return { thisBlock, lastBlock: blockAt(shiftDateKey(thisBlock.dateFrom, -1)) }
+  const thisBlock = trainingBlockAt(todayKey())
+  return { thisBlock, lastBlock: trainingBlockAt(shiftDateKey(thisBlock.dateFrom, -1)) }
 }
 
 test('views that show some of the same weeks read them only once', async () => {
   const { thisBlock, lastBlock } = lastBlocks()
-  expect(thisBlock).toEqual(blockAt(thisBlock.dateTo))
+  expect(thisBlock).toEqual(trainingBlockAt(thisBlock.dateTo))
   const acrossBoth = { dateFrom: shiftDateKey(lastBlock.dateTo, -2), dateTo: thisBlock.dateFrom }
   const first = show(acrossBoth)
   await first.isThere()
@@ -78,7 +78,7 @@ test('a change reads only its own weeks again', async () => {
 })
 
 test('a run renamed on the phone while no view shows its week has its new name on its own page', async () => {
-  const phone = callsOf(service, 'runner')
+  const phone = clientFor(service, 'runner')
   const today = todayKey()
   const week = show({ dateFrom: shiftDateKey(today, -6), dateTo: today })
   await week.isThere()
@@ -100,7 +100,7 @@ test('a check-in made on the phone arrives here even if no run has come', async 
   mount(defineComponent(() => ((body = useBodyStatus()), () => null)))
   await expect.poll(() => body.data.value).toBeDefined()
   const checkin = { overall: 'TIRED', note: null, injuries: [] }
-  expect(await callsOf(service, 'runner')('POST', '/status/checkins', checkin)).toMatchObject({ code: 200 })
+  expect(await clientFor(service, 'runner')('POST', '/status/checkins', checkin)).toMatchObject({ code: 200 })
   publishNews('training', 'recent')
   await expect.poll(() => body.data.value!.status.checkin?.overall).toBe('TIRED')
 })

@@ -2,7 +2,7 @@ import { computed, type MaybeRefOrGetter } from 'vue'
 import { profileKey } from '@/lib/api/profile'
 import { TRAINING_KEY, trainingKeys } from '@/lib/api/schedule'
 import { onNews } from '@/lib/news'
-import { readAfterNews, useRead } from '@/lib/requests/read'
+import { invalidateAfterNews, useRead } from '@/lib/requests/read'
 import { requestsFor } from './requests'
 import { keyForSubject, useSubject } from './subject'
 
@@ -22,7 +22,7 @@ export function useCoverage({ when }: When = {}) {
   )
 }
 
-onNews('profile', (news) => readAfterNews(news, ...profileKey))
+onNews('profile', (news) => invalidateAfterNews(news, ...profileKey))
 
 /** What the runner told the coach about themselves; of others only the age */
 export function useProfile({ when }: When = {}) {
@@ -35,7 +35,7 @@ export function useProfile({ when }: When = {}) {
 }
 
 /** Another runner's name and picture. Nothing is read on the viewer's own pages, or until the other's id is known. */
-export function usePerson() {
+export function useOtherPerson() {
   const subject = useSubject()
   const isKnown = computed(() => Boolean(subject.otherRunner.value?.userId))
   return useRead(

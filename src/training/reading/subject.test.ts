@@ -4,7 +4,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { defineComponent, h, nextTick, ref } from 'vue'
 import { sampleId } from '../../../service/people.ts'
 import { signInPage, signOutPage } from '../../../tests/support/client.ts'
-import { callsOf } from '../../../tests/support/people.ts'
+import { clientFor } from '../../../tests/support/people.ts'
 import { watchRequests } from '../../../tests/support/requests.ts'
 import { startService } from '../../../tests/support/service.ts'
 import { useEffortHistory } from '@/home/bests/history'
@@ -21,7 +21,7 @@ import {
   accessPathOf,
   provideSubject,
   useCoverage,
-  usePerson,
+  useOtherPerson,
   useProfile,
   useTraining,
   type AccessPath,
@@ -47,7 +47,7 @@ async function readAll(who: OtherRunner | null) {
     const { efforts } = useBestEfforts()
     const { trend } = useLoadTrend()
     const { status } = useStamina()
-    const { data: person } = usePerson()
+    const { data: person } = useOtherPerson()
     const others = [useCoverage(), useProfile(), useFitness(todayKey), useEffortHistory(() => 5000)]
     const charts = [useLoadChart(), useStrengthDays()]
     return () => {
@@ -85,7 +85,7 @@ test('a page about another runner neither requests nor shows the viewer’s own 
 })
 
 test('best times that a team mate hides while they are shown are gone once the page comes back', async () => {
-  const captain = callsOf(service, 'captain')
+  const captain = clientFor(service, 'captain')
   const View = defineComponent(() => {
     const { efforts, error } = useBestEfforts()
     return () => h('p', error.value ? 'hidden' : efforts.value && 'shown')

@@ -109,7 +109,7 @@ export const activityKeyForSubject = (
     : key
 
 /** Keeps the last known value while a new one loads, but never that of another runner. */
-export function lastKnown<T>({ otherRunner }: Subject, known: () => T | undefined) {
+export function keepLastKnown<T>({ otherRunner }: Subject, known: () => T | undefined) {
   let whose = otherRunner.value
   return computed<T | undefined>((last) => {
     const isSame = whose === otherRunner.value

@@ -16,17 +16,17 @@ import { daysBetween, mondayOf, shiftDateKey, WEEK_LENGTH, type DateKey, type We
 const BLOCK_DAYS = 4 * WEEK_LENGTH
 const FIRST_MONDAY = '1970-01-05'
 
-export function blockAt(day: DateKey): WeekRange {
+export function trainingBlockAt(day: DateKey): WeekRange {
   const blocks = Math.floor(daysBetween(FIRST_MONDAY, mondayOf(day)) / BLOCK_DAYS)
   const dateFrom = shiftDateKey(FIRST_MONDAY, blocks * BLOCK_DAYS)
   return { dateFrom, dateTo: shiftDateKey(dateFrom, BLOCK_DAYS - 1) }
 }
 
 /** Oldest first */
-export function blocksIn({ dateFrom, dateTo }: WeekRange): WeekRange[] {
-  const first = blockAt(dateFrom).dateFrom
+export function trainingBlocksIn({ dateFrom, dateTo }: WeekRange): WeekRange[] {
+  const first = trainingBlockAt(dateFrom).dateFrom
   const count = Math.floor(daysBetween(first, dateTo) / BLOCK_DAYS) + 1
-  return Array.from({ length: count }, (_, index) => blockAt(shiftDateKey(first, index * BLOCK_DAYS)))
+  return Array.from({ length: count }, (_, index) => trainingBlockAt(shiftDateKey(first, index * BLOCK_DAYS)))
 }
 
 async function loadBlock(range: WeekRange, subject: Subject) {
@@ -72,7 +72,7 @@ export function trainingWithin(
 export function useTraining(range: MaybeRefOrGetter<WeekRange | null>) {
   const blocks = computed(() => {
     const days = toValue(range)
-    return days ? blocksIn(days) : []
+    return days ? trainingBlocksIn(days) : []
   })
   const reads = useTrainingBlocks(blocks)
   /** Stays the same array while only the state of the requests changes */
@@ -98,6 +98,6 @@ export function useTraining(range: MaybeRefOrGetter<WeekRange | null>) {
 
 /** Reads the same once, for code that isn't a view */
 export async function readTraining(range: WeekRange): Promise<ScheduleData> {
-  const parts = blocksIn(range).map(partOf(useSubject()))
+  const parts = trainingBlocksIn(range).map(partOf(useSubject()))
   return trainingWithin(range, await Promise.all(parts.map(({ key, load }) => readOnce(key, load))))
 }

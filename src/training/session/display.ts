@@ -17,9 +17,9 @@ import {
   localizeUnits,
   orderedPaceRecord,
   paceFromText,
-  paceRecord,
+  storedPaceText,
 } from '../workout/coach-words'
-import { isOnHill } from '../workout/hills'
+import { mentionsHill } from '../workout/hills'
 import { paceOfNode } from '../workout/pace'
 import { normalizeSportType } from '../workout/sport'
 import { areStrides, stretchesOfSegment } from '../workout/strides'
@@ -59,7 +59,7 @@ export function plainSessionText(value: unknown): string {
 // ---- Paces ----
 
 type Bands = readonly PaceBand[] | null
-const recordOf = (pace: PaceRange | null) => (pace ? paceRecord(pace.fast, pace.slow) : undefined)
+const recordOf = (pace: PaceRange | null) => (pace ? storedPaceText(pace.fast, pace.slow) : undefined)
 
 // ---- Segments ----
 
@@ -142,7 +142,7 @@ function segmentsOf(
   paceOfWork: string | undefined,
   bands: Bands,
 ) {
-  const isHilly = isOnHill(name) || isOnHill(purpose)
+  const isHilly = mentionsHill(name) || mentionsHill(purpose)
   const segments: PlanSegment[] = []
   const work: PlanSegment[] = []
   const isWhole = walkWorkout(

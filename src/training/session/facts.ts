@@ -9,12 +9,12 @@ import { areStrides, stretchOfStep } from '../workout/strides'
 import { trainTaskTotals, treeDistanceKm, walkWorkout } from '../workout/walk'
 import { sessionPace } from './display'
 import {
-  amountOf,
   amountPattern,
-  namesReps,
+  nameIncludesReps,
   repetitionsOf,
   repsFigure,
   repsText,
+  stepAmountOf,
   type SessionReps,
 } from './reps'
 
@@ -112,15 +112,15 @@ export function sessionFacts(details: TrainSetDetails | null | undefined): Sessi
     reps,
     recovery,
     isJogged,
-    stretch: warmup || cooldown ? amountOf(only) : null,
+    stretch: warmup || cooldown ? stepAmountOf(only) : null,
     km: treeDistanceKm(task),
     whole: wholeOf(task, strength !== null, planCoach?.durationMin ?? 0),
     pace: sessionPace(details),
     sets: strength && setsOf(strength),
     exerciseCount: strength?.exercises.length ?? 0,
     // What comes before and after strides is the run itself.
-    warmup: hasStrides ? null : amountOf(warmup),
-    cooldown: hasStrides ? null : amountOf(cooldown),
+    warmup: hasStrides ? null : stepAmountOf(warmup),
+    cooldown: hasStrides ? null : stepAmountOf(cooldown),
   }
 }
 
@@ -131,7 +131,7 @@ export const leadingFigure = ({ reps, stretch, sets, whole }: SessionFacts): Qua
   reps ? repsFigure(reps) : (stretch ?? sets ?? whole)
 
 /** For a figure that is only part of the session */
-export const wholeLabel = ({ sets }: SessionFacts): string => (sets ? '时长' : '全程')
+export const sessionTotalLabel = ({ sets }: SessionFacts): string => (sets ? '时长' : '全程')
 
 export const recoveryLabel = ({ isJogged }: SessionFacts): string => (isJogged ? '组间慢跑' : '组间恢复')
 
@@ -149,7 +149,7 @@ export function amountNotInName(
   { reps, sets, stretch, whole }: SessionFacts,
   isPaced = false,
 ): string {
-  if (reps && !namesReps(name, reps)) return repsText(reps)
+  if (reps && !nameIncludesReps(name, reps)) return repsText(reps)
   const amount = sets ?? ((isPaced && stretch) || whole)
   return amount && !namesAmount(name, amount) ? quantityText(amount) : ''
 }

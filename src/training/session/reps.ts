@@ -27,7 +27,7 @@ export interface Repetitions {
 // ---- Amounts ----
 
 /** 2.5 公里, 400 米, 15 分钟 */
-export function amountOf(step: MaybeTask, kmInMetres = 1): Quantity | null {
+export function stepAmountOf(step: MaybeTask, kmInMetres = 1): Quantity | null {
   const km = taskDistanceKm(step)
   if (km) return km < kmInMetres ? { value: String(Math.round(km * 1000)), unit: '米' } : distance(km)
   const seconds = taskDurationSeconds(step)
@@ -37,7 +37,7 @@ export function amountOf(step: MaybeTask, kmInMetres = 1): Quantity | null {
 /** Runners count repeats in metres: 1000 米, and 4000 米 if they were planned in metres. */
 function repAmount(step: TrainTaskNode): Quantity | null {
   const target = primaryTarget(step)
-  return amountOf(step, target?.targetType === 'DISTANCE' && target.unit === 'M' ? 10 : 3)
+  return stepAmountOf(step, target?.targetType === 'DISTANCE' && target.unit === 'M' ? 10 : 3)
 }
 
 // ---- Step by step ----
@@ -134,7 +134,7 @@ export function repetitionsOf(task: MaybeTask): Repetitions | null {
   const recoveries = works.flatMap(({ recovery }, index) =>
     recovery || index < works.length - 1 ? [recovery] : [],
   )
-  const [recovery = null, ...others] = recoveries.map((step) => amountOf(step))
+  const [recovery = null, ...others] = recoveries.map((step) => stepAmountOf(step))
   const isSame = others.every((other) => other?.value === recovery?.value && other?.unit === recovery?.unit)
   return {
     reps: kinds.map((kind) => ({ count: kind.count, steps: stepsOf(kind) })),
@@ -175,13 +175,13 @@ export function repsText(reps: Reps): string {
 }
 
 /** What `repsFigure` leaves out: 3 × 1000 米 + 4 × 200 米 beside 7 组 */
-export function repsBeside(reps: Reps): string {
+export function repsDetailText(reps: Reps): string {
   const [figure, text] = [repsFigure(reps), repsText(reps)]
   return figure.unit === '组' && text !== quantityText(figure) ? text : ''
 }
 
 /** Whether the name contains the repetitions already */
-export const namesReps = (name: string, reps: Reps): boolean =>
+export const nameIncludesReps = (name: string, reps: Reps): boolean =>
   reps.every(({ count, steps: [step] }) =>
     count > 1 || !step
       ? new RegExp(`(?<!\\d)${count}\\s*(?:[×xX*]|组)`).test(name)
@@ -213,10 +213,10 @@ function followReps(name: string, before: Reps, after: Reps): string {
 }
 
 /** The session's name after its workout was changed, with the amounts in it updated */
-export function nameFollowing(name: string, before: MaybeTask, after: MaybeTask): string {
+export function updatedSessionName(name: string, before: MaybeTask, after: MaybeTask): string {
   const [old, now] = [before, after].map((task) => repetitionsOf(task)?.reps)
   if (old && now) return old.length === now.length ? followReps(name, old, now) : name
-  const [was, is] = [before, after].map((task) => (childrenOf(task).length ? null : amountOf(task)))
+  const [was, is] = [before, after].map((task) => (childrenOf(task).length ? null : stepAmountOf(task)))
   if (old || now || !was || !is) return name
   return name.replace(
     new RegExp(`(?<![\\d.])${amountPattern(was)}`, 'i'),

@@ -5,7 +5,7 @@ import { shiftDateKey, type DateKey } from '@/lib/time'
 
 /** The number of days that are looked at, including today */
 export const COVERAGE_DAYS = 28
-export const windowStart = (today: DateKey) => shiftDateKey(today, 1 - COVERAGE_DAYS)
+export const coverageWindowStart = (today: DateKey) => shiftDateKey(today, 1 - COVERAGE_DAYS)
 
 /** Garmin doesn't send the runs from before it was bound; they can only be imported as files. */
 export const isGarminAmong = (watches: readonly { provider: string }[] | undefined): boolean =>
@@ -13,7 +13,7 @@ export const isGarminAmong = (watches: readonly { provider: string }[] | undefin
 
 /** Nothing was recorded for four weeks. */
 export const hasLapsed = ({ lastActivityDate: last }: ActivityCoverage, today: DateKey): boolean =>
-  Boolean(last && last < windowStart(today))
+  Boolean(last && last < coverageWindowStart(today))
 
 /** 12 月 3 日; with the year when it is another one */
 export function coverageDateText(date: DateKey, today: DateKey): string {

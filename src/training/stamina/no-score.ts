@@ -3,7 +3,7 @@ import type { ActivityCoverage } from '@/lib/api/schedule'
 import { positiveNumberOrNull, sumOf } from '@/lib/checks'
 import { daysBetween, shiftDateKey, type DateKey } from '@/lib/time'
 import { isTrainingType } from '../workout/sport'
-import { coverageDateText, hasLapsed, windowStart, type StatusSentencePart } from './coverage'
+import { coverageDateText, coverageWindowStart, hasLapsed, type StatusSentencePart } from './coverage'
 
 /** What runners without a score read: how much was recorded, when there will be a score, and what helps. */
 
@@ -26,7 +26,7 @@ const loadedDays = (activities: readonly TrainResultItem[]): DateKey[] => [
 
 export function coverageFacts(activities: readonly TrainResultItem[], today: DateKey): CoverageFacts {
   const recent = trainingOnly(activities).filter(
-    (item) => dayOf(item) >= windowStart(today) && dayOf(item) <= today,
+    (item) => dayOf(item) >= coverageWindowStart(today) && dayOf(item) <= today,
   )
   const byStart = recent.sort((a, b) => (a.trainResult.date < b.trainResult.date ? -1 : 1))
   return {
@@ -51,7 +51,7 @@ export function coverageState(
   if (!coverage || !first || !last) return coverage && !count ? 'empty' : 'unknown'
   if (!count) return hasLapsed(coverage, today) ? 'lapsed' : 'unknown'
   // Runs from before the watch was bound are missing.
-  if (first > windowStart(today) && garminBound) return 'history-missing'
+  if (first > coverageWindowStart(today) && garminBound) return 'history-missing'
   return daysBetween(first, today) < NEW_DAYS ? 'new' : 'sparse'
 }
 
@@ -79,7 +79,8 @@ function coverageTitle({
   const km = distanceKm > 0 ? `，一共 ${Number(distanceKm.toFixed(1))} 公里` : ''
   if (!coverage) return `近 4 周有 ${count} 次训练记录${km}`
   const { firstActivityDate: first } = coverage
-  const since = first && first > windowStart(today) ? `${coverageDateText(first, today)}以来` : '近 4 周'
+  const since =
+    first && first > coverageWindowStart(today) ? `${coverageDateText(first, today)}以来` : '近 4 周'
   return `${since}练了 ${count} 次${km}`
 }
 

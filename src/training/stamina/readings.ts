@@ -37,12 +37,12 @@ export function normalizeReadiness(
 }
 
 /** The same as today's score; empty if there is none */
-export function scoreOfBody(body: BodyStatus, today: DateKey): StaminaScore[] {
+export function todayScoresOf(body: BodyStatus, today: DateKey): StaminaScore[] {
   const readiness = normalizeReadiness(body)
   return readiness ? [{ date: today, ...readiness }] : []
 }
 
-export const isStrained = (score: number): boolean => score <= 50
+export const isStaminaLow = (score: number): boolean => score <= 50
 
 const NARROWEST_BAND = 2
 

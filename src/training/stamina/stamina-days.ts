@@ -23,7 +23,7 @@ import {
   staminaModel,
   stepStaminaDay,
   tierOf,
-  type Aged,
+  type RunnerAge,
   type StaminaDay,
   type StaminaTier,
   type StaminaWalkState,
@@ -195,7 +195,7 @@ export function computeStaminaDays(
   input: StaminaInput,
   today: DateKey,
   firstActivityDate: DateKey | null | undefined,
-  profile: Aged | null | undefined,
+  profile: RunnerAge | null | undefined,
   now: Moment,
 ): StaminaSeries {
   const { first, byDay } = historyOf(input)

@@ -137,9 +137,9 @@ const AGE_FACTORS = [
 const ageRecoveryFactor = (age: number | null): number =>
   age === null ? 1 : (AGE_FACTORS.find(({ under }) => age < under)?.factor ?? 0.7)
 
-export type Aged = Pick<AthleteProfile, 'birthDate' | 'age'>
+export type RunnerAge = Pick<AthleteProfile, 'birthDate' | 'age'>
 
-export function ageOnDate(runner: Aged | null | undefined, date: DateKey): number | null {
+export function ageOnDate(runner: RunnerAge | null | undefined, date: DateKey): number | null {
   const birthDate = runner?.birthDate?.slice(0, 10)
   if (isDateKey(birthDate) && birthDate <= date) {
     const years = Number(date.slice(0, 4)) - Number(birthDate.slice(0, 4))

@@ -9,7 +9,7 @@ import { shiftDateKey, type DateKey } from '@/lib/time'
 import { keyForSubject, requestsFor, useCoverage, useProfile, useSubject, useTraining } from '../reading'
 import { useBodyStatus } from './body'
 import { COVERAGE_DAYS } from './coverage'
-import { scoreOfBody } from './readings'
+import { todayScoresOf } from './readings'
 import { computeStaminaDays, evaluateStamina, type StaminaInput, type StaminaScore } from './stamina-days'
 import { HISTORY_DAYS, RECOVERY_HOUR } from './stamina-model'
 
@@ -36,7 +36,7 @@ export function useStaminaScores(from: () => DateKey, to: () => DateKey, when: (
     { when: hasKept },
   )
 
-  const ofBody = computed(() => body.data.value && scoreOfBody(body.data.value, today.value))
+  const ofBody = computed(() => body.data.value && todayScoresOf(body.data.value, today.value))
   const isElsewhere = computed(
     () => endsToday.value && !ofBody.value?.length && (ofBody.value !== undefined || body.isError.value),
   )

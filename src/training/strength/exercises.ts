@@ -37,7 +37,7 @@ export const trainTaskExercises = ({ details }: Pick<TrainSet, 'details'>): Task
 // ---- With what is asked of them ----
 
 /** Names are compared without their case. */
-export const keyOfName = (name: string) => name.trim().toLowerCase()
+export const exerciseNameKey = (name: string) => name.trim().toLowerCase()
 
 const doseOf = ({ prescription, dose, weight, note }: StrengthRow): string =>
   weight ? [dose, weight, note].filter(Boolean).join(' · ') : prescription
@@ -55,12 +55,12 @@ export function plannedStrengthExercises(
   const rows = strengthRowsOfSession(entry.details)
   const planned = aiSession?.exercises ?? []
   const doses = new Map([
-    ...[...planned].reverse().map(({ name, dose }) => [keyOfName(name), dose] as const),
-    ...rows.flatMap((row) => (doseOf(row) ? [[keyOfName(row.name), doseOf(row)] as const] : [])),
+    ...[...planned].reverse().map(({ name, dose }) => [exerciseNameKey(name), dose] as const),
+    ...rows.flatMap((row) => (doseOf(row) ? [[exerciseNameKey(row.name), doseOf(row)] as const] : [])),
   ])
   const identities = trainTaskExercises(entry)
   if (identities.length)
-    return identities.map((exercise) => withDose(exercise, doses.get(keyOfName(exercise.name))))
+    return identities.map((exercise) => withDose(exercise, doses.get(exerciseNameKey(exercise.name))))
   if (rows.length)
     return rows.map((row) =>
       withDose({ name: row.name, exerciseId: row.move?.libraryIds[0] ?? null }, doseOf(row)),

@@ -5,7 +5,7 @@ import { plainSessionText } from '@/training/session/display'
 import { childrenOf } from '@/training/workout/tree'
 import { isNonDistanceLeaf, taskDurationSeconds, taskReps } from '@/training/workout/targets'
 import type { CoachMove } from './coach-moves'
-import { moveOf } from './move-of'
+import { coachMoveOf } from './move-of'
 
 /** The exercises of a planned session, whether it holds them as a workout or only names them in its text. */
 
@@ -72,7 +72,7 @@ export function strengthRowFromLeaf(
     note,
     ...(positiveNumberOrNull(targetWeightKg) && { weight: `${targetWeightKg} kg` }),
     ...(detail && { detail }),
-    move: moveOf(name, exerciseId),
+    move: coachMoveOf(name, exerciseId),
   }
 }
 
@@ -146,5 +146,5 @@ export const strengthRowsFromText = (text: string): StrengthRow[] =>
         .filter(Boolean)
         .join(' · ')
       const figure = [sets, '×', amount, unit === 's' ? '秒' : unit].filter(Boolean).join(' ')
-      return [{ name, prescription, dose: figure, note, move: moveOf(name) }]
+      return [{ name, prescription, dose: figure, note, move: coachMoveOf(name) }]
     })

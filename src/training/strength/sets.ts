@@ -10,10 +10,10 @@ export interface StrengthSetDraft extends StrengthSet {
 
 /** Starts with the current time, so that ids from earlier visits aren't used again */
 let lastId = Date.now()
-export const freshId = () => (lastId += 1)
+export const nextSetId = () => (lastId += 1)
 
 export const newStrengthSetDraft = (): StrengthSetDraft => ({
-  id: freshId(),
+  id: nextSetId(),
   weightKg: null,
   reps: null,
   rpe: null,
@@ -96,7 +96,7 @@ export const setFieldColumns = (mode: ExerciseMode, kind: StrengthKind): readonl
   mode === 'time' ? ['durationSec', 'restSec'] : COLUMNS[kind]
 
 /** Other fields that a set may have */
-export function furtherFields(mode: ExerciseMode, kind: StrengthKind): SteppedField[] {
+export function additionalSetFields(mode: ExerciseMode, kind: StrengthKind): SteppedField[] {
   const columns = setFieldColumns(mode, kind)
   return (['restSec', 'durationSec', 'distanceM', 'rounds'] as const).filter(
     (field) => OF_KIND[kind].includes(field) && !columns.includes(field),

@@ -1,6 +1,6 @@
 import { mount } from '@vue/test-utils'
 import { afterEach, expect, test } from 'vitest'
-import { callsOf } from '../../../tests/support/people.ts'
+import { clientFor } from '../../../tests/support/people.ts'
 import { signInPage, signOutPage } from '../../../tests/support/client.ts'
 import { startService } from '../../../tests/support/service.ts'
 import { sampleId } from '../../../service/people.ts'
@@ -18,7 +18,7 @@ const within = <T>(setup: () => T): T => {
 
 test('a team mate is shown under the viewer’s own name for them, else under the team’s; others see neither', async () => {
   const service = await startService()
-  const captain = callsOf(service, 'captain')
+  const captain = clientFor(service, 'captain')
   await captain('PUT', `/team/501/members/${sampleId.member}/remark`, { remark: '老请假' })
   await captain('PUT', `/team/501/members/${sampleId.runner}/remark`, { remark: '周三组' })
   await captain('PUT', `/user/remarks/${sampleId.runner}`, { remark: '跑得飞快' })
@@ -32,10 +32,10 @@ test('a team mate is shown under the viewer’s own name for them, else under th
 
 test('a captain knows who must not run even in a new team, with which nobody has shared the injury itself', async () => {
   const service = await startService()
-  const captain = callsOf(service, 'captain')
+  const captain = clientFor(service, 'captain')
   const { data: team } = await captain<{ id: number }>('POST', '/team', { name: '夜跑', contact: '周遥' })
   const { data: invitation } = await captain<{ code: string }>('POST', `/team/${team.id}/invite-code`)
-  await callsOf(service, 'member')('POST', '/team/invite-code/join', { code: invitation.code })
+  await clientFor(service, 'member')('POST', '/team/invite-code/join', { code: invitation.code })
   await signInPage('captain')
   const { hurt, mustRest } = within(() => useHurtMembers(() => team.id))
   await expect.poll(() => hurt.value.get(sampleId.member)).toBe('STOPPED')

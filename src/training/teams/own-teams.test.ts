@@ -2,7 +2,7 @@ import { mount } from '@vue/test-utils'
 import { afterEach, expect, test } from 'vitest'
 import { sampleId } from '../../../service/people.ts'
 import { signInPage, signOutPage } from '../../../tests/support/client.ts'
-import { callsOf } from '../../../tests/support/people.ts'
+import { clientFor } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
 import { useOwnTeams, useTeamMembers } from './own-teams'
 
@@ -10,7 +10,7 @@ const TEAM = 501
 afterEach(signOutPage)
 
 test('a removed member no longer sees the team in their list once it refuses to show its members', async () => {
-  const captain = callsOf(await startService(), 'captain')
+  const captain = clientFor(await startService(), 'captain')
   await signInPage('member')
   let own!: ReturnType<typeof useOwnTeams>
   let members!: ReturnType<typeof useTeamMembers>

@@ -4,7 +4,7 @@ import { ownTeamsKey, TEAM_KEY, teamApi, teamKey, type TeamMember, type TeamPriv
 import { onNews } from '@/lib/news'
 import { personName } from '@/lib/person-name'
 import { businessCodeOf } from '@/lib/requests/envelope'
-import { invalidate, queryClient, readAfterNews, readOnce, useRead } from '@/lib/requests/read'
+import { invalidate, invalidateAfterNews, queryClient, readOnce, useRead } from '@/lib/requests/read'
 import { runnerId } from '@/lib/session'
 import { toast } from '@/lib/toast'
 
@@ -70,7 +70,7 @@ export function useTeamMembers(teamId: () => number, when: MaybeRefOrGetter<bool
   return { data: members, error, refetch }
 }
 
-onNews('teams', (news) => readAfterNews(news, ...ownTeamsKey))
+onNews('teams', (news) => invalidateAfterNews(news, ...ownTeamsKey))
 // Removed members learn of it once the service refuses to show them the team.
 queryClient.getQueryCache().subscribe((event) => {
   if (event.type !== 'updated' || event.action.type !== 'error' || event.query.queryKey[1] !== TEAM_KEY)

@@ -1,7 +1,7 @@
 import type { MemberPlanProgress, TrainSet, TrainSetDetails } from '@/lib/api/records'
 import { finiteNumberOrNull, sumOf } from '@/lib/checks'
-import { nameForOthers, personName, type Named } from '@/lib/person-name'
-import { comingTo } from './who-comes'
+import { nameForOthers, personName, type PersonNames } from '@/lib/person-name'
+import { participantIdsOf } from './who-comes'
 
 /** How far the members of a team are with one of its sessions. */
 
@@ -44,12 +44,12 @@ export function completionTone(percentage: number | null | undefined): Completio
 /** A mean of 69.9999999999 is 70. */
 export const floorPercent = (value: number): number => Math.floor(value + 1e-9)
 
-type Person = Named & { userId: number; avatarUrl?: string }
+type Person = PersonNames & { userId: number; avatarUrl?: string }
 
-export const memberDisplayName = (member: Named | undefined, userId: number): string =>
+export const memberDisplayName = (member: PersonNames | undefined, userId: number): string =>
   personName(member) || `成员 ${userId}`
 
-export interface MemberOfPlan {
+export interface PlanMember {
   userId: number
   name: string
   /** As the rest of the team knows them */
@@ -69,7 +69,7 @@ export interface TeamPlanProgressSummary {
   /** The mean of all who can be rated; null while nobody can */
   completion: number | null
   /** Only those with somebody in them */
-  groups: readonly { status: MemberPlanStatus; members: readonly MemberOfPlan[] }[]
+  groups: readonly { status: MemberPlanStatus; members: readonly PlanMember[] }[]
 }
 
 const collator = new Intl.Collator('zh-CN')
@@ -83,7 +83,7 @@ export function summarizeMemberProgress(
 ): TeamPlanProgressSummary {
   const memberById = new Map(members.map((member) => [member.userId, member]))
   const progressById = new Map(plan.memberProgress?.map((progress) => [progress.userId, progress]))
-  const rows = comingTo(plan, [...memberById.keys()]).map((userId): MemberOfPlan => {
+  const rows = participantIdsOf(plan, [...memberById.keys()]).map((userId): PlanMember => {
     const [member, progress] = [memberById.get(userId), progressById.get(userId)]
     return {
       userId,
@@ -113,5 +113,5 @@ export function summarizeMemberProgress(
   }
 }
 
-export const countOf = ({ groups }: TeamPlanProgressSummary, status: MemberPlanStatus): number =>
+export const memberCountOf = ({ groups }: TeamPlanProgressSummary, status: MemberPlanStatus): number =>
   groups.find((group) => group.status === status)?.members.length ?? 0

@@ -24,7 +24,7 @@ const succeedsIfDone =
     return answer.code !== 200 && answer.msg === code ? { ...answer, code: 200 } : answer
   }
 
-export function useTakingPart() {
+export function useParticipation() {
   const { confirm } = useConfirmDialog()
   const joining = useWrite(succeedsIfDone(teamScheduleApi.joinTeamTrainSet, 'user-already-participant'), {
     failed: '加入失败，请重试',

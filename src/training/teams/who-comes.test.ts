@@ -2,7 +2,7 @@ import { mount } from '@vue/test-utils'
 import { expect, test } from 'vitest'
 import { sampleId } from '../../../service/people.ts'
 import { signInPage, signOutPage } from '../../../tests/support/client.ts'
-import { callsOf } from '../../../tests/support/people.ts'
+import { clientFor } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
 import type { InjuryRecord } from '@/lib/api/injuries'
 import { teamKey } from '@/lib/api/team'
@@ -11,10 +11,10 @@ import { useHurtMembers } from './who-comes'
 
 test('the worse of two injuries decides whether somebody must not run, whichever was reported last', async () => {
   const service = await startService()
-  const { data: known } = await callsOf(service, 'runner')<InjuryRecord[]>('GET', '/injuries')
+  const { data: known } = await clientFor(service, 'runner')<InjuryRecord[]>('GET', '/injuries')
   const mates = ['suxiaobei', 'gaoming'] as const
   for (const [index, name] of mates.entries()) {
-    const mate = callsOf(service, name)
+    const mate = clientFor(service, name)
     const reported = [
       { ...known[0], bodySite: '左跟腱', status: 'STOPPED' },
       { ...known[0], bodySite: '右膝', status: 'REDUCED' },
@@ -32,7 +32,7 @@ test('the worse of two injuries decides whether somebody must not run, whichever
   }
   // With much pain nobody runs, whatever else they may train.
   const aching = { ...known[0], bodySite: '左脚', status: 'REDUCED', painScore: 6 }
-  await callsOf(service, 'hemiao')('POST', '/injuries', aching)
+  await clientFor(service, 'hemiao')('POST', '/injuries', aching)
   await invalidate(...teamKey(501))
   await expect.poll(() => team.mustRest(sampleId.hemiao)).toBe(true)
   expect(team.mustRest(sampleId.runner)).toBe(false)

@@ -15,7 +15,7 @@ export const isPlanParticipant = (
 ): boolean => userId !== null && !declinedUsers?.includes(userId) && (engagedUsers?.includes(userId) ?? true)
 
 /** Everybody who was invited and hasn't declined, and everybody who ran it anyway */
-export function comingTo(
+export function participantIdsOf(
   plan: Pick<TrainSet, 'engagedUsers' | 'declinedUsers' | 'memberProgress'>,
   everybody: readonly number[],
 ): number[] {

@@ -1,7 +1,13 @@
 import { expect, test } from 'vitest'
 import type { TrainResultItem, TrainSet } from '@/lib/api/records'
 import { encodePolyline } from '../../../service/runs/courses.ts'
-import { detectGroupRuns, groupRunTime, groupRunTitle, groupRunWith, planMatesOf } from './group-runs'
+import {
+  detectGroupRuns,
+  groupRunTime,
+  groupRunTitle,
+  groupRunWith,
+  sessionParticipantsOf,
+} from './group-runs'
 
 /** A route along a river, so many metres to the east; `aside` moves it north. */
 const routeOf = (metres: number, aside = 0, from = 0) =>
@@ -146,7 +152,9 @@ test('an activity that was entered without a time counts for the session, too, a
   const done = [run({ user: 1, sport: 'RIDE', km: 30 }), run({ user: 2 }), run({ user: 3, at: 'T', km: 8 })]
   done[2]!.trainResult.date = '2026-03-07'
   done[2]!.trainResult.nativeMetricsJson = { datePrecision: 'DATE_ONLY' }
-  expect(planMatesOf(done).map(({ userId, paceSecondsPerKm }) => [userId, paceSecondsPerKm])).toEqual([
+  expect(
+    sessionParticipantsOf(done).map(({ userId, paceSecondsPerKm }) => [userId, paceSecondsPerKm]),
+  ).toEqual([
     [1, null],
     [2, 360],
     [3, 450],

@@ -6,7 +6,7 @@ import { decodePolyline } from '@/maps/polyline'
 import { teamTrainSetIdOf } from '../entries/plan-match'
 import { weekdayName } from '../format'
 import { normalizeSportType, type SportType } from '../workout/sport'
-import { routeGeometry, sharedRoute, type RouteGeometry } from './route-geometry'
+import { routeGeometry, routeOverlap, type RouteGeometry } from './route-geometry'
 
 /**
  * Finds out who trained together: the same sport at the same time, on the same route or, if a route is missing, for the
@@ -121,7 +121,7 @@ function sharedBy(one: Candidate, other: Candidate): number | null {
   if (overlap <= 0 || overlap < TOGETHER.timeShare * Math.max(lengthOf(one), lengthOf(other))) return null
   const [route, otherRoute] = [one.route(), other.route()]
   if (!route || !otherRoute) return one.planId && one.planId === other.planId ? 0 : null
-  const share = sharedRoute(route, otherRoute)
+  const share = routeOverlap(route, otherRoute)
   return share >= TOGETHER.routeShare ? share : null
 }
 
@@ -337,7 +337,7 @@ export const groupRunWith = (runs: readonly GroupRun[], activityId: number): Gro
   runs.find(({ activityIds }) => activityIds.includes(activityId)) ?? null
 
 /** Everybody who trained for one session of the team, whenever that was; the farthest first */
-export const planMatesOf = (done: readonly TrainResultItem[]): GroupRunMember[] =>
+export const sessionParticipantsOf = (done: readonly TrainResultItem[]): GroupRunMember[] =>
   membersOf(done.flatMap(candidateOf))
 
 // ---- Texts ----

@@ -145,7 +145,7 @@ function areBoxesNear(one: RouteGeometry, other: RouteGeometry): boolean {
 }
 
 /** How much of each route lies along the other, 0 to 1; the smaller of the two */
-export function sharedRoute(one: RouteGeometry, other: RouteGeometry): number {
+export function routeOverlap(one: RouteGeometry, other: RouteGeometry): number {
   if (!areBoxesNear(one, other)) return 0
   const extent = Math.max(one.diagonal, other.diagonal)
   const metres = clamp(extent * ROUTES.nearRatio, ROUTES.nearest, ROUTES.farthest)

@@ -28,7 +28,7 @@ export const isInviteOver = ({ inviteAt }: { inviteAt?: string | null }, now = D
 export const awaitsAnswer = (invite: RunInvite): boolean =>
   !(invite.inviteResponse || invite.mine || isInviteOver(invite))
 
-export interface AgreedRun {
+export interface InvitedRun {
   key: string
   date: DateKey
   time: string
@@ -40,7 +40,7 @@ export interface AgreedRun {
 }
 
 /** Invitations that the runner has accepted or not answered yet, and their own once these are accepted */
-export const agreedRuns = (invites: readonly RunInvite[]): AgreedRun[] =>
+export const invitedRuns = (invites: readonly RunInvite[]): InvitedRun[] =>
   invites
     .filter((invite) => invite.inviteResponse === 'GOING' || awaitsAnswer(invite))
     .map((invite) => ({
@@ -56,7 +56,7 @@ export const agreedRuns = (invites: readonly RunInvite[]): AgreedRun[] =>
     .sort((a, b) => `${a.date}${a.time}`.localeCompare(`${b.date}${b.time}`))
 
 /** 和 许漫 一起跑, 和 许漫 等 3 人一起跑; null for a day without friends */
-export function friendsOnDay(date: DateKey, runs: readonly RunTogether[]) {
+export function runTogetherOn(date: DateKey, runs: readonly RunTogether[]) {
   const people = new Map(
     runs.flatMap(({ startedAt, person }) =>
       person && toDateKey(startedAt) === date ? [[person.user.id, person] as const] : [],

@@ -22,7 +22,7 @@ const PER_KM = /\s{0,9}\/\s{0,9}(?:km\b|公里)/gi
 const withChinesePerKm = (text: string) => text.replace(PER_KM, '/公里')
 
 /** The form in which records store a pace, whatever unit the runner reads: 5:00–5:30/公里 */
-export const paceRecord = (...secondsPerKm: readonly number[]): string =>
+export const storedPaceText = (...secondsPerKm: readonly number[]): string =>
   `${[...new Set(secondsPerKm.map(formatClock))].join('–')}/公里`
 
 /** 5:30-5:00 becomes 5:00–5:30/公里. */

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { TrainTaskNode } from '@/lib/api/records'
 import { buildSessionDisplay } from '../session/display'
 import { sessionTotalKm } from '../session/texts'
-import { measuredTotals, treeDistanceKm, walkWorkout } from './walk'
+import { completeTotals, treeDistanceKm, walkWorkout } from './walk'
 
 const run = (name: string, value: number): TrainTaskNode => ({
   name,
@@ -24,7 +24,7 @@ test.each<[string, TrainTaskNode[], (number | undefined)[]]>([
     const session = buildSessionDisplay({ trainTask: task })
     const counted = [
       treeDistanceKm(task),
-      measuredTotals(task)?.km,
+      completeTotals(task)?.km,
       sessionTotalKm(session),
       session.distanceKm,
     ]

@@ -93,7 +93,7 @@ export function trainTaskTotals(task: TrainTaskNode | null | undefined): TaskTot
 }
 
 /** The same, but null if any step has no amount: the total would look like less than is planned. */
-export const measuredTotals = (task: TrainTaskNode | null | undefined): TaskTotals | null =>
+export const completeTotals = (task: TrainTaskNode | null | undefined): TaskTotals | null =>
   walkWorkout(task, ({ node }) => Boolean(taskDistanceKm(node) ?? taskDurationSeconds(node)))
     ? trainTaskTotals(task)
     : null

@@ -1,5 +1,5 @@
 import type { TrainSample } from '@/lib/api/records'
-import { instantMillis, isZoned } from './instants'
+import { instantMillis, isUnambiguousTime } from './instants'
 import { isAtLeastZero } from '@/lib/checks'
 import type { ActivitySegment, ActivitySegmentation, NativeLap, SegmentMetrics } from './segmentation'
 
@@ -30,8 +30,8 @@ function readSeries(samples: readonly TrainSample[]): Series | null {
   for (const { timestamp, distance, cadence } of samples) {
     const time = instantMillis(timestamp)
     if (Number.isNaN(time)) continue
-    if (!count) zoned = isZoned(timestamp)
-    else if (isZoned(timestamp) !== zoned || time <= times[count - 1]!) return null
+    if (!count) zoned = isUnambiguousTime(timestamp)
+    else if (isUnambiguousTime(timestamp) !== zoned || time <= times[count - 1]!) return null
     times[count] = time
     distances[count] = isAtLeastZero(distance) ? distance : NaN
     cadences[count] = isAtLeastZero(cadence) ? cadence : 0
@@ -103,11 +103,11 @@ function zoneOffsetMs({ timing }: ActivitySegmentation): number | null {
 
 /** How much later the clock of the samples shows a moment than that of the laps; null if that can't be verified. */
 function clockShift(segmentation: ActivitySegmentation, lapStart: string, series: Series): number | null {
-  const isLapZoned = isZoned(lapStart)
+  const isLapZoned = isUnambiguousTime(lapStart)
   if (isLapZoned === series.zoned) return 0
   const offset = zoneOffsetMs(segmentation)
   const startUtc = segmentation.timing?.startUtc
-  if (offset === null || !isZoned(startUtc)) return null
+  if (offset === null || !isUnambiguousTime(startUtc)) return null
   const lapUtc = instantMillis(lapStart) - (isLapZoned ? 0 : offset)
   if (!(Math.abs(instantMillis(startUtc) - lapUtc) <= CLOSE_MS)) return null
   return isLapZoned ? offset : -offset
@@ -118,7 +118,7 @@ function alignByTime(segmentation: ActivitySegmentation, series: Series): Alignm
   const shift = firstLapStart ? clockShift(segmentation, firstLapStart, series) : null
   if (shift === null) return null
   const onSampleClock = (text: string | null | undefined) =>
-    isZoned(text) === isZoned(firstLapStart) ? instantMillis(text) + shift : NaN
+    isUnambiguousTime(text) === isUnambiguousTime(firstLapStart) ? instantMillis(text) + shift : NaN
   const start = onSampleClock(firstLapStart)
   if (!(Math.abs(series.times[0]! - start) <= CLOSE_MS)) return null
 

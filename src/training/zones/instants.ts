@@ -17,7 +17,7 @@ function hasRealDay(text: string): boolean {
 }
 
 /** Whether a readable timestamp names a moment, and not only a local time without a zone */
-export const isZoned = (value: unknown): boolean =>
+export const isUnambiguousTime = (value: unknown): boolean =>
   typeof value !== 'string' || value[10] !== 'T' || value.endsWith('Z') || '+-'.includes(value.at(-6)!)
 
 /**
@@ -29,5 +29,5 @@ export function instantMillis(value: unknown): number {
   if (typeof value !== 'string') return NaN
   if (!DATE_TIME.test(value)) return /^\d+$/.test(value) ? timestampMillis(value) : NaN
   if (!hasRealDay(value)) return NaN
-  return Date.parse(isZoned(value) ? value : `${value}Z`)
+  return Date.parse(isUnambiguousTime(value) ? value : `${value}Z`)
 }

@@ -2,7 +2,7 @@ import { isRecord } from '@/lib/checks'
 import { CONCEPT_VISUALS, SIGNATURE_VISUALS, type Concept, type SignatureVisual } from '../kinds'
 import { readChart, type MetricChart } from './metrics/chart'
 import { readStory, type Story } from './story/story'
-import { fieldsIn, listIn, numberIn, recordsIn, textIn } from '../frame/record'
+import { fieldsIn, listOrEmpty, numberIn, recordsIn, textIn } from '../frame/record'
 
 /** A drawing by the coach, parsed once. Invalid parts are left out. */
 export interface TrainingChartSpec {
@@ -80,7 +80,7 @@ function readConcept(value: unknown): Concept | null {
   if (!isRecord(value)) return null
   const { id, data, markers } = value
   if (typeof id !== 'string' || !Object.hasOwn(CONCEPT_VISUALS, id)) return null
-  return { id, data: isRecord(data) ? data : {}, markers: listIn(markers) }
+  return { id, data: isRecord(data) ? data : {}, markers: listOrEmpty(markers) }
 }
 
 const USUAL_RATIO = 1144 / 814
@@ -131,6 +131,6 @@ function readGuide(value: unknown): ChartGuide | null {
       tone: textIn(tone),
     })),
     method: textIn(value.method),
-    caveats: listIn(value.caveats).map(textIn).filter(Boolean),
+    caveats: listOrEmpty(value.caveats).map(textIn).filter(Boolean),
   }
 }

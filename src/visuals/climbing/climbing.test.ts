@@ -1,5 +1,12 @@
 import { expect, test } from 'vitest'
-import { bucketReading, changeAt, climbingPlot, isWithin, middleOf, readSlopeCosts } from './climbing'
+import {
+  bucketReading,
+  climbingPlot,
+  costChangeAt,
+  isGradeInBucket,
+  middleGradeOf,
+  readSlopeCosts,
+} from './climbing'
 
 const data = {
   up: {
@@ -27,13 +34,13 @@ test('a range of grades is compared with three months ago as far as its values a
     text: '平均掉速 9 秒/公里（3 个月前 11）；拟合心率多涨约 5 次/分（3 个月前 6）。',
   })
   expect(bucketReading(up, 'up', 1).text).toBe('拟合心率多涨约 10 次/分（3 个月前 14）。')
-  expect(changeAt(up, middleOf(null))).toEqual({ grade: 6, now: 13, before: 18 })
-  expect(changeAt(readSlopeCosts(data, 'down'), 6)).toBeNull()
+  expect(costChangeAt(up, middleGradeOf(null))).toEqual({ grade: 6, now: 13, before: 18 })
+  expect(costChangeAt(readSlopeCosts(data, 'down'), 6)).toBeNull()
 })
 
 test('a stretch that is steeper than the axis is drawn at its end, and still counts as steep', () => {
   const { dots, scale } = climbingPlot(readSlopeCosts(data, 'up'))
-  expect(dots.map(({ grade, own }) => [grade, isWithin(own, 3)])).toEqual([
+  expect(dots.map(({ grade, own }) => [grade, isGradeInBucket(own, 3)])).toEqual([
     [4, false],
     [12, true],
   ])

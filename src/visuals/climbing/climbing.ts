@@ -1,7 +1,7 @@
 import { clamp } from '@/lib/checks'
 import { ticksWithin, type Point } from '@/charts/plot'
 import { PACE_UNIT, paceGapText } from '@/training/quantities'
-import { fieldsIn, listIn, numberIn, recordsIn, textIn, type Fields } from '../frame/record'
+import { fieldsIn, listOrEmpty, numberIn, recordsIn, textIn, type Fields } from '../frame/record'
 
 /** What slopes cost the runner, now and three months ago */
 
@@ -34,8 +34,8 @@ function eraIn(value: unknown): Era {
   const { dots, slope, intercept, buckets } = fieldsIn(value)
   const known = numberIn(slope)
   return {
-    dots: listIn(dots).flatMap((dot) => {
-      const [grade, cost] = listIn(dot).map(numberIn)
+    dots: listOrEmpty(dots).flatMap((dot) => {
+      const [grade, cost] = listOrEmpty(dot).map(numberIn)
       return grade === undefined || cost === undefined ? [] : [[grade, cost]]
     }),
     fit: known === undefined ? null : { slope: known, intercept: numberIn(intercept) ?? 0 },
@@ -65,13 +65,13 @@ const GRADES = [
 
 export const gradesOf = (bucket: number | null) => (bucket === null ? undefined : GRADES[bucket])
 
-export function isWithin(grade: number, bucket: number | null): boolean {
+export function isGradeInBucket(grade: number, bucket: number | null): boolean {
   const [low, high] = gradesOf(bucket) ?? [-Infinity, Infinity]
   return low <= grade && grade < high
 }
 
 /** The grade at which now is compared with three months ago */
-export function middleOf(bucket: number | null): number {
+export function middleGradeOf(bucket: number | null): number {
   const [low, high] = gradesOf(bucket) ?? [0, STEEPEST]
   return (low + Math.min(STEEPEST, high)) / 2
 }
@@ -79,14 +79,14 @@ export function middleOf(bucket: number | null): number {
 const costAt = ({ fit }: Era, grade: number): number | null => fit && fit.intercept + fit.slope * grade
 
 /** What the same grade costs now and cost before; null if one of the two lines is missing */
-export function changeAt({ now, before }: SlopeCosts, grade: number) {
+export function costChangeAt({ now, before }: SlopeCosts, grade: number) {
   const [after, earlier] = [costAt(now, grade), costAt(before, grade)]
   return after === null || earlier === null ? null : { grade, now: after, before: earlier }
 }
 
 // ---- Words ----
 
-export const WORDS = {
+export const SLOPE_TEXTS = {
   up: { name: '上坡', cost: '心率比平路多涨（次/分）', paces: `各档坡掉速（秒${PACE_UNIT}）` },
   down: { name: '下坡', cost: `比平路快多少（秒${PACE_UNIT}）`, paces: `各档坡加速（秒${PACE_UNIT}）` },
 }
@@ -96,7 +96,7 @@ const earlierText = (value: number | null | undefined) =>
 
 export function bucketReading({ now, before }: SlopeCosts, upOrDown: SlopeDirection, index: number) {
   const { label, count, paceCost } = now.buckets[index]!
-  const [fitted, earlier] = [now, before].map((era) => costAt(era, middleOf(index)))
+  const [fitted, earlier] = [now, before].map((era) => costAt(era, middleGradeOf(index)))
   const isUp = upOrDown === 'up'
   const pace =
     paceCost !== null &&
@@ -105,7 +105,7 @@ export function bucketReading({ now, before }: SlopeCosts, upOrDown: SlopeDirect
     typeof fitted === 'number' &&
     `拟合${isUp ? '心率多涨约' : '比平路快约'} ${isUp ? `${Math.round(fitted)} 次/分` : paceGapText(Math.round(fitted))}${earlierText(earlier)}`
   return {
-    title: `${label} ${WORDS[upOrDown].name}（${count} 段）`,
+    title: `${label} ${SLOPE_TEXTS[upOrDown].name}（${count} 段）`,
     text: [pace, fit].filter(Boolean).join('；') + (pace || fit ? '。' : ''),
   }
 }

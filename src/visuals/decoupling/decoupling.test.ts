@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { decouplingPlot, isShown, readDecoupling, runReading } from './decoupling'
+import { decouplingPlot, matchesFilter, readDecoupling, runReading } from './decoupling'
 
 const readRuns = (...runs: object[]) => readDecoupling({ runs, spanDays: 112 })
 
@@ -32,6 +32,6 @@ test('longer runs have larger dots, and a filter fades all other runs', () => {
     ...[40, 100, 180].map((minutes, index) => ({ day: 55 + index, decoupling: 3, minutes, km: 19 + index })),
   )
   expect(decouplingPlot(decoupling).dots.map(({ radius }) => radius)).toEqual([3, 5, 7])
-  expect(decoupling.runs.map((run) => isShown(run, 'recent', decoupling))).toEqual([false, true, true])
-  expect(decoupling.runs.map((run) => isShown(run, 'long', decoupling))).toEqual([false, true, true])
+  expect(decoupling.runs.map((run) => matchesFilter(run, 'recent', decoupling))).toEqual([false, true, true])
+  expect(decoupling.runs.map((run) => matchesFilter(run, 'long', decoupling))).toEqual([false, true, true])
 })

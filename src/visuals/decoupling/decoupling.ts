@@ -60,8 +60,8 @@ export function readDecoupling(data: Fields): Decoupling {
 
 // ---- Which runs ----
 
-export type Filter = 'all' | 'long' | 'recent'
-export const FILTERS: readonly { key: Filter; label: string }[] = [
+export type RunFilter = 'all' | 'long' | 'recent'
+export const FILTERS: readonly { key: RunFilter; label: string }[] = [
   { key: 'all', label: '全部' },
   { key: 'long', label: '20 公里以上' },
   { key: 'recent', label: '最近 8 周' },
@@ -69,7 +69,7 @@ export const FILTERS: readonly { key: Filter; label: string }[] = [
 
 const LONG_KM = 20
 const EIGHT_WEEKS = 56
-export function isShown({ km, day }: LongRun, filter: Filter, { spanDays }: Decoupling): boolean {
+export function matchesFilter({ km, day }: LongRun, filter: RunFilter, { spanDays }: Decoupling): boolean {
   if (filter === 'long') return (km ?? 0) >= LONG_KM
   return filter === 'all' || day >= spanDays - EIGHT_WEEKS
 }
@@ -93,13 +93,13 @@ export function runReading({ date, decoupling, km, minutes, pace }: LongRun, goo
 // ---- The drawing ----
 
 /** Longer runs have warmer colours. */
-export const DISTANCES: readonly { from: number; label: string; color: string }[] = [
+export const DISTANCE_BANDS: readonly { from: number; label: string; color: string }[] = [
   { from: 0, label: '<14', color: '--intensity-recovery' },
   { from: 14, label: '14+', color: '--metric-speed' },
   { from: 18, label: '18+', color: '--intensity-threshold' },
   { from: 24, label: '24+', color: '--intensity-interval' },
 ]
-const colorOf = (km: number | null) => DISTANCES.filter(({ from }) => (km ?? 0) >= from).at(-1)!.color
+const colorOf = (km: number | null) => DISTANCE_BANDS.filter(({ from }) => (km ?? 0) >= from).at(-1)!.color
 
 /** In pixels: 3 up to 50 minutes, 7 from two and a half hours on */
 const radiusOf = (minutes: number | null) => 3 + clamp(((minutes ?? 60) - 50) / 25, 0, 4)

@@ -1,11 +1,19 @@
 import { expect, test } from 'vitest'
-import { aerobicShareAt, curve, EVEN_AT, goalIn, usualSeconds } from './energy-systems'
+import {
+  aerobicShareAt,
+  aerobicShareCurve,
+  EQUAL_SHARES_POSITION,
+  goalIn,
+  typicalRaceSeconds,
+} from './energy-systems'
 
 test('the longer an effort takes, the more of it is aerobic', () => {
   const shares = [NaN, 5, 60, 75, 5400, 14_400].map((seconds) => Math.round(aerobicShareAt(seconds)))
   expect(shares).toEqual([6, 6, 45, 51, 98, 99])
-  expect(aerobicShareAt(Math.exp(EVEN_AT))).toBeCloseTo(50, 1)
-  expect(curve.map(([, share]) => share)).toEqual(curve.map(([, share]) => share).sort((a, b) => a! - b!))
+  expect(aerobicShareAt(Math.exp(EQUAL_SHARES_POSITION))).toBeCloseTo(50, 1)
+  expect(aerobicShareCurve.map(([, share]) => share)).toEqual(
+    aerobicShareCurve.map(([, share]) => share).sort((a, b) => a! - b!),
+  )
 })
 
 test.each([
@@ -22,7 +30,7 @@ test.each([
   ['8000米', undefined],
   ['3公里', undefined],
 ])('%s usually takes %s seconds', (name, seconds) => {
-  expect(usualSeconds(name)).toBe(seconds)
+  expect(typicalRaceSeconds(name)).toBe(seconds)
 })
 
 test('a goal is drawn at its own time, or else at the usual time of its race', () => {

@@ -49,7 +49,7 @@ const RACES: readonly (readonly [label: string, seconds: number, named: RegExp])
 ]
 
 /** Undefined for an unknown race */
-export function usualSeconds(name: string): number | undefined {
+export function typicalRaceSeconds(name: string): number | undefined {
   const text = name.toLowerCase().replaceAll(/\s/g, '')
   return RACES.find(([, , named]) => named.test(text))?.[1]
 }
@@ -58,17 +58,17 @@ export function usualSeconds(name: string): number | undefined {
 
 /** The time axis is logarithmic. */
 const positionOfTime = (seconds: number) => Math.log(seconds)
-export const SPAN = { from: positionOfTime(SHORTEST), to: positionOfTime(LONGEST) }
+export const TIME_SPAN = { from: positionOfTime(SHORTEST), to: positionOfTime(LONGEST) }
 export const SCALE = { low: 0, high: 100, ticks: [{ at: 100, text: '100%' }, { at: 50, text: '50%' }, 0] }
 
 const STEPS = 60
-export const curve = Array.from({ length: STEPS + 1 }, (_, step): Point => {
-  const x = SPAN.from + (step / STEPS) * (SPAN.to - SPAN.from)
+export const aerobicShareCurve = Array.from({ length: STEPS + 1 }, (_, step): Point => {
+  const x = TIME_SPAN.from + (step / STEPS) * (TIME_SPAN.to - TIME_SPAN.from)
   return [x, aerobicShareAt(Math.exp(x))]
 })
 
 /** After 72 seconds half of the energy is aerobic. */
-export const EVEN_AT = positionOfTime(72.3)
+export const EQUAL_SHARES_POSITION = positionOfTime(72.3)
 
 export const raceTicks = RACES.map(([text, seconds]): Tick => ({ at: positionOfTime(seconds), text })).sort(
   (one, other) => one.at - other.at,
@@ -78,7 +78,7 @@ export const raceTicks = RACES.map(([text, seconds]): Tick => ({ at: positionOfT
 export function goalIn(data: Fields) {
   const name = textIn(data.goalEvent)
   const goalSeconds = numberIn(data.goalSeconds) ?? 0
-  const seconds = goalSeconds > 0 ? goalSeconds : usualSeconds(name)
+  const seconds = goalSeconds > 0 ? goalSeconds : typicalRaceSeconds(name)
   if (!name || !seconds) return null
   const share = aerobicShareAt(seconds)
   return { name, share, at: positionOfTime(clamp(seconds, SHORTEST, LONGEST)) }

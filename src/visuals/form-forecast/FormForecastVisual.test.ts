@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { ref } from 'vue'
-import { openPicture } from '../../../tests/support/picture.ts'
+import { mountPicture } from '../../../tests/support/picture.ts'
 import FormForecastVisual from './FormForecastVisual.vue'
 
 const history = Array.from({ length: 30 }, (_, day) => ({
@@ -17,7 +17,7 @@ function openForecast(raceDate?: string) {
     horizonDays: 20,
     raceDate,
   })
-  return { ...openPicture(FormForecastVisual, 'form_forecast', data), data }
+  return { ...mountPicture(FormForecastVisual, 'form_forecast', data), data }
 }
 
 test('the taper that the runner chooses is sent to the coach', async () => {

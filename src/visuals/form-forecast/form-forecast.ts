@@ -2,7 +2,7 @@ import type { Point } from '@/charts/plot'
 import { shiftDateKey, type DateKey } from '@/lib/time'
 import { dayIn, fieldsIn, numberIn, recordsIn, textIn, type Fields } from '../frame/record'
 import { formatSignatureDate, formatSignedDelta } from '../frame/format'
-import { MEMORY, type LoadPoint } from './load-projection'
+import { LOAD_TIME_CONSTANTS, type LoadPoint } from './load-projection'
 import type { TaperOption, TaperPlan, TaperRequest } from './taper'
 
 /** Fitness, fatigue and form: measured until today, then projected for one plan for the coming days */
@@ -40,8 +40,8 @@ export function readFormForecast(data: Fields): FormForecast {
     weekly: Array.isArray(data.weekly) ? data.weekly.map((load) => numberIn(load) ?? 0) : [],
     todayIso: dayIn(data.today) || (days.at(-1)?.date ?? ''),
     horizonDays,
-    ctlDays: numberIn(data.ctlDays) ?? MEMORY.ctlDays,
-    atlDays: numberIn(data.atlDays) ?? MEMORY.atlDays,
+    ctlDays: numberIn(data.ctlDays) ?? LOAD_TIME_CONSTANTS.ctlDays,
+    atlDays: numberIn(data.atlDays) ?? LOAD_TIME_CONSTANTS.atlDays,
     hasRaceDate: raceDate !== '',
     raceLabel: raceDate ? `比赛日 ${formatSignatureDate(raceDate)}` : `${horizonDays} 天后`,
     injury: injury.active === true ? { active: true } : null,

@@ -20,7 +20,7 @@ interface Memory {
   atlDays: number
 }
 
-export const MEMORY: Memory = { ctlDays: 42, atlDays: 7 }
+export const LOAD_TIME_CONSTANTS: Memory = { ctlDays: 42, atlDays: 7 }
 
 /** The state after one more day with this load */
 export function nextLoadState(
@@ -33,7 +33,7 @@ export function nextLoadState(
   return { ctl: fitness, atl: fatigue, tsb: fitness - fatigue }
 }
 
-export interface Prospect extends Memory {
+export interface ProjectionInput extends Memory {
   /** Oldest first; the last is today's. */
   history: readonly LoadState[]
   /** The usual load of each weekday, from Monday */
@@ -65,7 +65,7 @@ function shareOn(ahead: number, remaining: number, { cutPercent, startDays, wind
 
 /** Projects each coming day, with the usual load or with a change to it. */
 export function projectTrainingLoad(
-  { history, weekly, todayIso, horizonDays, ...memory }: Prospect,
+  { history, weekly, todayIso, horizonDays, ...memory }: ProjectionInput,
   change?: LoadChange,
 ): LoadPoint[] {
   const days = Math.max(1, Math.round(horizonDays))

@@ -1,10 +1,10 @@
 import { clamp } from '@/lib/checks'
 import { formatSignedDelta } from '../frame/format'
-import { projectTrainingLoad, type LoadChange, type LoadPoint, type Prospect } from './load-projection'
+import { projectTrainingLoad, type LoadChange, type LoadPoint, type ProjectionInput } from './load-projection'
 
 /** Three plans for the coming days: before a race three tapers, otherwise less, the same or more training */
 
-export interface TaperRequest extends Prospect {
+export interface TaperRequest extends ProjectionInput {
   /** The last of the coming days, as the texts name it */
   raceLabel: string
   hasRaceDate: boolean

@@ -10,7 +10,7 @@ export interface Reading {
 }
 
 /** In one sentence, for screen readers */
-export const spoken = ({ title, text }: Reading): string => `${title}，${text}`
+export const readingText = ({ title, text }: Reading): string => `${title}，${text}`
 
 const MOST_STICKERS = 3
 const TILTS = [-4, 3, -2]

@@ -6,7 +6,7 @@ import { isDateKey, type DateKey } from '@/lib/time'
 export type Fields = Readonly<Record<string, unknown>>
 
 export const fieldsIn = (value: unknown): Fields => (isRecord(value) ? value : {})
-export { listIn, recordsIn } from '@/lib/checks'
+export { listOrEmpty, recordsIn } from '@/lib/checks'
 export const textIn = (value: unknown): string =>
   typeof value === 'string' || typeof value === 'number' ? String(value).trim() : ''
 

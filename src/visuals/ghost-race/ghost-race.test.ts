@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { finalLead, ghostPlot, kilometreReading, readGhostRace } from './ghost-race'
+import { finalLeadText, ghostPlot, kilometreReading, readGhostRace } from './ghost-race'
 
 const race = readGhostRace({
   ghosts: [{ key: 'last', label: '11月15日', role: '那次', diff: [4.9, 10.1, -5.05, null, 7] }],
@@ -13,7 +13,7 @@ test('a kilometre says how many seconds it gained, or nothing if the other run�
     (km) => /快 \d+ 秒|慢 \d+ 秒/.exec(kilometreReading(race, ghost, km).text)?.[0],
   )
   expect(won).toEqual(['快 5 秒', '快 5 秒', '慢 15 秒', undefined, undefined, undefined])
-  expect(finalLead(ghost)).toBe('+7')
+  expect(finalLeadText(ghost)).toBe('+7')
 })
 
 test('the line crosses zero where one run overtook the other, and breaks where the lead is unknown', () => {

@@ -1,7 +1,7 @@
 import type { Point, Scale } from '@/charts/plot'
 import { paceText } from '@/training/quantities'
 import { formatSignedDelta } from '../frame/format'
-import { listIn, numberIn, recordsIn, textIn, type Fields } from '../frame/record'
+import { listOrEmpty, numberIn, recordsIn, textIn, type Fields } from '../frame/record'
 
 /** A run against another one on the same route */
 
@@ -37,7 +37,7 @@ export const readGhostRace = (data: Fields): GhostRace => ({
     key: textIn(key) || String(index),
     label: textIn(label),
     role: textIn(role) || textIn(label),
-    lead: listIn(diff).map((seconds) => numberIn(seconds) ?? null),
+    lead: listOrEmpty(diff).map((seconds) => numberIn(seconds) ?? null),
   })),
   kilometres: recordsIn(data.km).map(({ km, pace, effort, avgHr, ascent, rank }, index) => ({
     km: numberIn(km) ?? index + 1,
@@ -53,7 +53,7 @@ export const readGhostRace = (data: Fields): GhostRace => ({
 const lastLead = ({ lead }: Ghost) => lead.filter((seconds) => seconds !== null).at(-1) ?? 0
 
 /** +48 */
-export const finalLead = (ghost: Ghost | undefined) => ghost && formatSignedDelta(lastLead(ghost))
+export const finalLeadText = (ghost: Ghost | undefined) => ghost && formatSignedDelta(lastLead(ghost))
 
 // ---- Words ----
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { ref } from 'vue'
-import { openPicture } from '../../../tests/support/picture.ts'
+import { mountPicture } from '../../../tests/support/picture.ts'
 import { racePlot, readRace } from './race'
 import RaceDebriefVisual from './RaceDebriefVisual.vue'
 
@@ -37,7 +37,7 @@ test('the coach is asked about the split, the slower start or the whole race, wh
     totalSeconds: 3013,
     wallSplit: 9,
   })
-  const { page, press, sent } = openPicture(RaceDebriefVisual, 'race_debrief', data)
+  const { page, press, sent } = mountPicture(RaceDebriefVisual, 'race_debrief', data)
   expect(page.text()).toContain('第 9 公里 · 5:18/公里（掉速最明显）比赛前预测慢 18 秒/km，心率 168。')
 
   await press('前 5 公里慢 5 秒')

@@ -1,6 +1,6 @@
 import { clamp } from '@/lib/checks'
 import { shiftDateKey, daysBetween, monthDayLabel, todayKey, type DateKey } from '@/lib/time'
-import { withMinus } from '@/training/format'
+import { withMinusSigns } from '@/training/format'
 import { normalizeConfidence, staminaConfidenceLabel } from '@/training/stamina/labels'
 import { readinessBand } from '@/training/stamina/readings'
 import { dayIn, fieldsIn, numberIn, recordsIn, textIn, type Fields } from '../frame/record'
@@ -55,7 +55,7 @@ function scoreIn(data: Fields) {
     band: band && { ...band, width: width!, left: Math.min(100 - width!, band.low) },
     missingWearable,
     confidence: confidenceText(normalizeConfidence(readiness.confidenceLevel), missingWearable),
-    ledger: withMinus(textIn(readiness.ledgerSummary) || textIn(data.ledgerSummary)),
+    ledger: withMinusSigns(textIn(readiness.ledgerSummary) || textIn(data.ledgerSummary)),
   }
 }
 

@@ -1,9 +1,9 @@
-import { paceHeights } from '@/training/activity/pace-bars'
+import { paceHeightScale } from '@/training/activity/pace-bars'
 import { ticksWithin, type Point } from '@/charts/plot'
 import { medianOf, sumOf } from '@/lib/checks'
 import { formatClockDuration } from '@/training/format'
 import { paceText, paceWithoutUnit } from '@/training/quantities'
-import { fieldsIn, listIn, numberIn, recordsIn, textIn, type Fields } from '../frame/record'
+import { fieldsIn, listOrEmpty, numberIn, recordsIn, textIn, type Fields } from '../frame/record'
 
 /** What one session was made of: its repetitions and what the heart did between them, or its kilometres */
 
@@ -55,8 +55,8 @@ interface Halves {
 /** Where a value or its time is missing, the line breaks. */
 function heartIn(samples: unknown): Point[] {
   let last = 0
-  return listIn(samples).map((sample): Point => {
-    const [time, beats] = listIn(sample).map(numberIn)
+  return listOrEmpty(samples).map((sample): Point => {
+    const [time, beats] = listOrEmpty(sample).map(numberIn)
     last = time ?? last
     return [last, (time !== undefined && beats) || null]
   })
@@ -203,7 +203,7 @@ interface RepBar {
 
 export function repBars(reps: readonly Rep[]): RepBar[] {
   const paced = reps.flatMap((rep) => (rep.pace ? [{ rep, pace: rep.pace }] : []))
-  const heightOf = paceHeights(
+  const heightOf = paceHeightScale(
     paced.map(({ pace }) => pace),
     LOWEST_BAR,
   )
@@ -223,7 +223,7 @@ export function dropColor(drop: number): string {
   return drop >= SCARCE ? 'fill-warning-foreground' : 'fill-destructive-foreground'
 }
 
-export const PHASES: Readonly<Record<string, string>> = {
+export const PHASE_CLASSES: Readonly<Record<string, string>> = {
   warmup: 'fill-intensity-recovery opacity-40',
   cooldown: 'fill-intensity-recovery opacity-40',
   work: 'fill-intensity-interval',
@@ -238,7 +238,7 @@ export function splitPlot({ splits, outliers, halves, heart }: Anatomy) {
   const isUsual = ({ index }: Split) => !outliers.has(index)
   const isWhole = (split: Split) => isUsual(split) && !split.partial
   const usual = splits.some(isUsual) ? splits.filter(isUsual) : splits
-  const heightOf = paceHeights(
+  const heightOf = paceHeightScale(
     usual.map(({ pace }) => pace),
     LOWEST_BAR,
   )

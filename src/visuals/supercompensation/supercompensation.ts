@@ -14,22 +14,22 @@ export function supercompensationAt(days: number): number {
 
 /** By then the effect is gone. */
 const LAST_DAY = 7.5
-export const SPAN = { from: -0.6, to: LAST_DAY }
+export const DAY_SPAN = { from: -0.6, to: LAST_DAY }
 export const SCALE: Scale = { low: -1.3, high: 0.85, ticks: [] }
 /** The days on which the next hard session helps most */
-export const WINDOW = { from: 3, to: 4.7 }
+export const BEST_DAYS = { from: 3, to: 4.7 }
 const STEPS = 90
 
 export const curve: readonly Point[] = [
-  [SPAN.from, 0],
+  [DAY_SPAN.from, 0],
   ...Array.from({ length: STEPS + 1 }, (_, step): Point => {
     const day = (step / STEPS) * LAST_DAY
     return [day, supercompensationAt(day)]
   }),
 ]
 const clamped = (clamp: (value: number) => number) => curve.map(([day, value]): Point => [day, clamp(value!)])
-export const below = clamped((value) => Math.min(0, value))
-export const above = clamped((value) => Math.max(0, value))
+export const curveBelowLevel = clamped((value) => Math.min(0, value))
+export const curveAboveLevel = clamped((value) => Math.max(0, value))
 
 // ---- The runner ----
 
@@ -66,8 +66,8 @@ const RECOVERED_AFTER = 2.1
 const STAGES: readonly (readonly [until: number, message: string])[] = [
   [0, '刚练完，能力先往下掉'],
   [RECOVERED_AFTER, '还没补回来'],
-  [WINDOW.from, '补回来了，还在往上走'],
-  [WINDOW.to, '这两天，比练之前更强'],
+  [BEST_DAYS.from, '补回来了，还在往上走'],
+  [BEST_DAYS.to, '这两天，比练之前更强'],
   [LAST_DAY, '多出来的，正在退回去'],
   [Infinity, '回到原来的水平了'],
 ]

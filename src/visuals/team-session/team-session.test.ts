@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { comparison, readTeamSession, sessionPlot } from './team-session'
+import { comparisonReading, readTeamSession, sessionPlot } from './team-session'
 
 const { people, ranks } = readTeamSession({
   people: [
@@ -19,7 +19,7 @@ test('a missing rep is a gap, in the line and in the mean', () => {
     [2, 236],
   ])
   expect([scale.low, scale.high, names.length]).toEqual([254, 236, 3])
-  expect(comparison(people[0]!, people[1]!).text).toBe('平均配速 3:58 vs 4:12；组间恢复 −35 vs —。')
+  expect(comparisonReading(people[0]!, people[1]!).text).toBe('平均配速 3:58 vs 4:12；组间恢复 −35 vs —。')
 })
 
 test('ranks are coloured by thirds of the team', () => {

@@ -2,7 +2,7 @@ import type { Point } from '@/charts/plot'
 import { meanOf } from '@/lib/checks'
 import { paceWithoutUnit } from '@/training/quantities'
 import { SIGNATURE_SERIES_COLORS } from '../frame/format'
-import { listIn, numberIn, recordsIn, textIn, type Fields } from '../frame/record'
+import { listOrEmpty, numberIn, recordsIn, textIn, type Fields } from '../frame/record'
 
 /** One session that a team ran together, rep by rep */
 
@@ -21,7 +21,7 @@ export interface Teammate extends Record<Metric, (number | null)[]> {
 }
 
 const [OWN_COLOR, ...OTHER_COLORS] = SIGNATURE_SERIES_COLORS
-const series = (value: unknown) => listIn(value).map((one) => numberIn(one) ?? null)
+const series = (value: unknown) => listOrEmpty(value).map((one) => numberIn(one) ?? null)
 
 export function readTeamSession(data: Fields) {
   const people = recordsIn(data.people).map((person, index): Teammate => ({
@@ -66,7 +66,7 @@ function meanText(metric: Metric, person: Teammate): string {
   return mean === null ? '—' : valueText(metric, mean)
 }
 
-export function comparison(self: Teammate, other: Teammate) {
+export function comparisonReading(self: Teammate, other: Teammate) {
   const both = (metric: Metric) => `${meanText(metric, self)} vs ${meanText(metric, other)}`
   return {
     title: `你 vs ${other.name}`,

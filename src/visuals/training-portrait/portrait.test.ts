@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { isIdle, kindRequest, readPortrait, sessionPlot } from './portrait'
+import { isKindNeglected, kindRequest, readPortrait, sessionPlot } from './portrait'
 
 const portrait = readPortrait({
   clusters: [
@@ -18,7 +18,7 @@ const portrait = readPortrait({
 
 test('missing weeks count as empty, and the last value is this week’s', () => {
   expect(portrait.kinds.map(({ weekly }) => weekly.join(' '))).toEqual(['0 2 0 1', '1 1 0 0', '0 0 0 0'])
-  expect(portrait.kinds.map((kind) => isIdle(kind, portrait.gapWeeks))).toEqual([false, true, true])
+  expect(portrait.kinds.map((kind) => isKindNeglected(kind, portrait.gapWeeks))).toEqual([false, true, true])
 })
 
 test('the coach is asked to bring back a kind of session that was missing, and to assess the others', () => {

@@ -68,7 +68,7 @@ export function readPortrait(data: Fields): Portrait {
   }
 }
 
-export const isIdle = ({ weekly }: SessionKind, gapWeeks: number): boolean =>
+export const isKindNeglected = ({ weekly }: SessionKind, gapWeeks: number): boolean =>
   weekly.slice(-gapWeeks).every((count) => !count)
 
 export const kindReading = ({ name, count, typical, last }: SessionKind) => ({
@@ -79,7 +79,7 @@ export const kindReading = ({ name, count, typical, last }: SessionKind) => ({
 /** What the coach is asked about a kind: to bring it back, or how much of it is right */
 export function kindRequest(kind: SessionKind, { weeks, gapWeeks }: Portrait) {
   const { name, count, typical } = kind
-  return isIdle(kind, gapWeeks)
+  return isKindNeglected(kind, gapWeeks)
     ? {
         label: `让 Orv教练下周补一节「${name}」`,
         actionKind: 'balance_cluster',

@@ -6,7 +6,7 @@ import { useConfirmDialog } from '@/lib/confirm'
 import { mayLeavePage } from '@/lib/leaving'
 import { markSignedOut } from '@/lib/session'
 import { segmentationLaps, segmentationOf } from '@/training/zones/segmentation'
-import { callsOf } from '../../../../tests/support/people.ts'
+import { clientFor } from '../../../../tests/support/people.ts'
 import { signInPage } from '../../../../tests/support/client.ts'
 import { startService } from '../../../../tests/support/service.ts'
 import { readTrack } from '@/training/track'
@@ -79,7 +79,7 @@ test('a runner adds a note to a moment, changes it and deletes it', async () => 
   const [note] = await listed()
   expect(note).toMatchObject({ note: null, metrics: [{ label: '乳酸', value: 3.4 }] })
   expect(note!.offsetSeconds).toBeGreaterThan(60)
-  expect((await callsOf(service, 'veteran')('GET', path)).status).toBe(404)
+  expect((await clientFor(service, 'veteran')('GET', path)).status).toBe(404)
 
   await chart.get('[aria-label=编辑标注]').trigger('click')
   await chart.get('textarea').setValue('  <b>左腿</b>有点紧 ')
@@ -99,7 +99,7 @@ test('a new note is stored once, even if the answer to it was lost', async () =>
   await press('记录这一刻…')
   await chart.get('textarea').setValue('左腿有点紧')
   const path = `/statistic/train/${trainId}/notes`
-  await callsOf(service, 'runner')('POST', '/sample/cut', { path, method: 'POST', times: 1 })
+  await clientFor(service, 'runner')('POST', '/sample/cut', { path, method: 'POST', times: 1 })
   await chart.get('form').trigger('submit')
   await expect.poll(() => chart.find('form').exists()).toBe(false)
   const { data } = await scheduleApi.listTrainNotes(trainId)
@@ -108,7 +108,7 @@ test('a new note is stored once, even if the answer to it was lost', async () =>
 
 test('a note that was changed on another device is only overwritten if the runner agrees', async () => {
   const { chart, trainId, service } = await openChart({ note: { offsetSeconds: 61, note: '左膝疼' } })
-  const phone = callsOf(service, 'runner')
+  const phone = clientFor(service, 'runner')
   const listed = async () => (await scheduleApi.listTrainNotes(trainId)).data
   await expect.poll(() => chart.find('[aria-label=编辑标注]').exists()).toBe(true)
   await chart.get('[aria-label=编辑标注]').trigger('click')
@@ -138,7 +138,7 @@ test('saving a note that was deleted on another device creates it again', async 
   await expect.poll(() => chart.find('[aria-label=编辑标注]').exists()).toBe(true)
   await chart.get('[aria-label=编辑标注]').trigger('click')
   await chart.get('textarea').setValue('左膝外侧疼')
-  await callsOf(service, 'runner')('DELETE', `/statistic/train/notes/${(await listed())[0]!.id}`)
+  await clientFor(service, 'runner')('DELETE', `/statistic/train/notes/${(await listed())[0]!.id}`)
   await chart.get('form').trigger('submit')
   await expect.poll(() => chart.find('form').exists()).toBe(false)
   expect(await listed()).toMatchObject([{ offsetSeconds: 61, note: '左膝外侧疼' }])

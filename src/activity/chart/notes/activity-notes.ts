@@ -3,7 +3,7 @@ import { unwrapEnvelope } from '@/lib/requests/envelope'
 import { invalidate, useRead } from '@/lib/requests/read'
 import { scheduleApi, trainingKeys, type TrainNote } from '@/lib/api/schedule'
 import { useWrite } from '@/lib/requests/write'
-import { askToOverwrite, conflictsOf, isSame, mergeFields, type Unsaved } from '@/lib/form'
+import { askToOverwrite, conflictingFields, isSame, mergeFields, type UnsavedWork } from '@/lib/form'
 import { activityKeyForSubject, requestsFor, useSubject } from '@/training/reading'
 
 const notesKey = (trainId: number | undefined) => trainingKeys.activity(trainId ?? null, 'notes')
@@ -34,7 +34,7 @@ const isSameNote = (one: Content, other: Content) => isSame(contentOf(one), cont
 const PART_NAMES = { note: '文字', metrics: '自定义数据' }
 
 /** Creates a note, or changes `opened`, which is the note as it was when its editor opened. */
-export function useNoteSaving(trainId: () => number, form: Unsaved) {
+export function useNoteSaving(trainId: () => number, form: UnsavedWork) {
   const { data } = useStored(trainId)
   return form.useWrite(
     (note: Content, opened: TrainNote | null) =>
@@ -52,7 +52,7 @@ export function useNoteSaving(trainId: () => number, form: Unsaved) {
         // If the stored note is one that this page sent without getting an answer, nobody else has changed it.
         const sent = form.lost.value?.sent[0] as Content | undefined
         const before = contentOf(sent && isSameNote(sent, now) ? now : opened)
-        const conflicts = conflictsOf(note, before, now)
+        const conflicts = conflictingFields(note, before, now)
         if (conflicts.length) {
           void invalidate(...notesKey(trainId()))
           if (!(await askToOverwrite(conflicts.map((part) => PART_NAMES[part as 'note'])))) return null

@@ -11,7 +11,7 @@ export interface NoteDraft {
   metrics: { label: string; value: string | number }[]
 }
 
-export const draftOf = (note: TrainNote | null): NoteDraft => ({
+export const noteDraftOf = (note: TrainNote | null): NoteDraft => ({
   note: note?.note ?? '',
   metrics: (note?.metrics ?? []).map((metric) => ({ ...metric })),
 })
@@ -20,8 +20,8 @@ const contentKey = ({ note, metrics }: NoteDraft) =>
   JSON.stringify([note, metrics.filter(({ label, value }) => label || value !== '')])
 
 /** Whether closing the editor would lose something */
-export const isTouched = (draft: NoteDraft, note: TrainNote | null) =>
-  contentKey(draft) !== contentKey(draftOf(note))
+export const isNoteChanged = (draft: NoteDraft, note: TrainNote | null) =>
+  contentKey(draft) !== contentKey(noteDraftOf(note))
 
 const numberOf = (value: string | number) => parseTypedNumber(String(value))
 
@@ -32,7 +32,7 @@ export const invalidFigure = ({ metrics }: NoteDraft): string | undefined =>
     ?.label.trim()
 
 /** What is sent, or null if there is nothing. A figure needs a name and a number. */
-export function contentOf({ note, metrics }: NoteDraft): Pick<TrainNote, 'note' | 'metrics'> | null {
+export function noteContentOf({ note, metrics }: NoteDraft): Pick<TrainNote, 'note' | 'metrics'> | null {
   const text = note.trim()
   const kept = metrics
     .map(({ label, value }): Metric => ({ label: label.trim(), value: numberOf(value) }))

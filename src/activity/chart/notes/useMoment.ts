@@ -1,11 +1,11 @@
 import { computed, ref } from 'vue'
-import { useUnsaved } from '@/lib/form'
+import { useUnsavedWork } from '@/lib/form'
 import type { TrainNote } from '@/lib/api/schedule'
 import { stretchAt, type ChartFigures } from '../figures'
 import { nearestSample } from '../samples'
 import { valueText } from '../series'
 import type { ChartLanes } from '../useChartLanes'
-import { draftOf, isTouched, type NoteDraft } from './notes'
+import { isNoteChanged, noteDraftOf, type NoteDraft } from './notes'
 
 /** A note that is being written or changed */
 export interface NoteInProgress {
@@ -14,7 +14,7 @@ export interface NoteInProgress {
   draft: NoteDraft
 }
 
-export interface Reading {
+export interface LaneReading {
   name: string
   color: string
   text: string
@@ -24,12 +24,16 @@ export interface Reading {
  * The moment that the runner selected, with the values of the shown lanes there, and the note that is being written.
  * That stays with its own moment until it is saved or discarded.
  */
-export function useMoment(figures: () => ChartFigures, { shown, equivalents }: ChartLanes, trainId?: number) {
+export function useSelectedMoment(
+  figures: () => ChartFigures,
+  { shown, equivalents }: ChartLanes,
+  trainId?: number,
+) {
   /** Seconds since the start */
   const moment = ref<number | null>(null)
   const writing = ref<NoteInProgress | null>(null)
-  const hasWords = () => writing.value !== null && isTouched(writing.value.draft, writing.value.note)
-  const unsaved = useUnsaved<NoteInProgress | null>({
+  const hasWords = () => writing.value !== null && isNoteChanged(writing.value.draft, writing.value.note)
+  const unsaved = useUnsavedWork<NoteInProgress | null>({
     name: trainId ? `note:${trainId}` : null,
     read: () => (hasWords() ? writing.value : null),
     restore: (typed) => {
@@ -40,7 +44,7 @@ export function useMoment(figures: () => ChartFigures, { shown, equivalents }: C
   const sample = computed(() =>
     moment.value === null ? null : nearestSample(figures().track.seconds, moment.value),
   )
-  const readings = computed((): Reading[] => {
+  const readings = computed((): LaneReading[] => {
     const at = sample.value
     if (at === null) return []
     const measured = shown.value.filter(({ values }) => !Number.isNaN(values[at]))
@@ -62,7 +66,7 @@ export function useMoment(figures: () => ChartFigures, { shown, equivalents }: C
   }
   function write(offsetSeconds: number, note: TrainNote | null = null) {
     moment.value = offsetSeconds
-    writing.value = { offsetSeconds, note, draft: draftOf(note) }
+    writing.value = { offsetSeconds, note, draft: noteDraftOf(note) }
   }
   /** To be called once the note is saved or discarded */
   function finish() {

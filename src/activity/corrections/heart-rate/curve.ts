@@ -1,7 +1,7 @@
 import { DECIMAL_STEPS, ticksWithin } from '@/charts/plot/scale'
-import { BREAK, peakLine, type Point } from '../../chart/bins'
+import { LINE_GAP, peakLine, type Point } from '../../chart/bins'
 import type { ActivityTrack } from '@/training/track'
-import { isWithin, repairHeartRate, type HeartRateWindow } from './repair'
+import { isWithinWindows, repairHeartRate, type HeartRateWindow } from './repair'
 
 /** Lines over a box of 100 by 100, from the lowest to the highest heart rate */
 interface HeartRateLines {
@@ -40,7 +40,7 @@ export function heartRateLines(
       .join('')
   }
   const only = (isReplaced: boolean) =>
-    shown.map((point) => (isWithin(point[0], windows) === isReplaced ? point : BREAK))
+    shown.map((point) => (isWithinWindows(point[0], windows) === isReplaced ? point : LINE_GAP))
   const repaired = repairHeartRate(seconds, heartRate, windows)
   return {
     kept: draw(only(false)),

@@ -2,7 +2,7 @@ import type { CorrectionWindow } from '@/lib/api/corrections'
 
 export type HeartRateWindow = Pick<CorrectionWindow, 'fromSecond' | 'toSecond'>
 
-export const isWithin = (second: number, windows: readonly HeartRateWindow[]) =>
+export const isWithinWindows = (second: number, windows: readonly HeartRateWindow[]) =>
   windows.some(({ fromSecond, toSecond }) => second >= fromSecond && second < toSecond)
 
 /** Readings up to this far outside a window tell with which heart rate it begins and ends. */
@@ -22,7 +22,8 @@ export function repairHeartRate(
     let [sum, count] = [0, 0]
     for (let index = 0; index < seconds.length; index += 1) {
       const second = seconds[index]!
-      if (second < from || second >= to || isWithin(second, windows) || !(heartRate[index]! > 0)) continue
+      if (second < from || second >= to || isWithinWindows(second, windows) || !(heartRate[index]! > 0))
+        continue
       sum += heartRate[index]!
       count += 1
     }

@@ -1,4 +1,4 @@
-import { withUndo } from '@/training/changing/entry-actions'
+import { undoToastOptions } from '@/training/changing/entry-actions'
 import { heartRateAutoCorrectionApi, settingsKey } from '@/lib/api/preferences'
 import { scheduleApi } from '@/lib/api/schedule'
 import { useWrite } from '@/lib/requests/write'
@@ -6,7 +6,7 @@ import { useConfirmDialog } from '@/lib/confirm'
 import type { DateKey } from '@/lib/time'
 import { toast } from '@/lib/toast'
 import { invalidateTraining } from '@/training/reading'
-import { readAgainAfterFailure, toastChange } from '../../change-toast'
+import { invalidateAfterFailure, toastChange } from '../../change-toast'
 import type { HeartRateWindow } from './repair'
 import { HEART_RATE_ERROR_TEXTS, HEART_RATE_FAILED, type HeartRateCorrectionMarker } from './texts'
 
@@ -22,7 +22,7 @@ export function useHeartRateCorrections(
   const { write: send, isSending } = useWrite(scheduleApi.applyHeartRateCorrection, {
     ...texts,
     needsRecord: true,
-    onFailed: () => readAgainAfterFailure(changed()),
+    onFailed: () => invalidateAfterFailure(changed()),
   })
   const { write: sendRevert } = useWrite(scheduleApi.revertHeartRateCorrection, texts)
   const { write: sendSetting } = useWrite(heartRateAutoCorrectionApi.update, {
@@ -39,12 +39,12 @@ export function useHeartRateCorrections(
     if (!answer) return false
     void invalidateTraining(what)
     const undo = isFirst ? () => revert(answer.data.id, false, what) : undefined
-    toastChange('心率已修正（保留原读数）', withUndo(undo))
+    toastChange('心率已修正（保留原读数）', undoToastOptions(undo))
     return true
   }
 
   async function revert(correctionId: number, wasAutomatic: boolean, what = changed()) {
-    if (!(await sendRevert(correctionId))) return readAgainAfterFailure(what)
+    if (!(await sendRevert(correctionId))) return invalidateAfterFailure(what)
     void invalidateTraining(what)
     toastChange(
       '已撤销，恢复原心率',

@@ -13,14 +13,14 @@ const isWholeWithin = (value: number, min: number, max: number) =>
   Number.isInteger(value) && value >= min && value <= max
 
 /** Metres of a lap or a rep */
-export const isLapDistance = (metres: number) => isWholeWithin(metres, 100, 10_000)
+export const isValidLapDistance = (metres: number) => isWholeWithin(metres, 100, 10_000)
 
 /** Whether the service can look for the laps of these reps */
 export const isValidLapGroupDraft = (reps: readonly LapRepGroup[]): boolean =>
   reps.length > 0 &&
   reps.every(
     ({ distanceMeters, count }) =>
-      isLapDistance(Number(distanceMeters)) && isWholeWithin(Number(count), 1, MOST_REPS),
+      isValidLapDistance(Number(distanceMeters)) && isWholeWithin(Number(count), 1, MOST_REPS),
   ) &&
   sumOf(reps.map(({ count }) => Number(count))) <= MOST_REPS
 

@@ -1,7 +1,7 @@
 import type { LapCorrectionRecord, LapGroup, MeasuredLap } from '@/lib/api/corrections'
 import { sumOf } from '@/lib/checks'
 import { lapDistanceMeters } from '@/training/zones/lap-pace'
-import { isLapDistance } from './lap-correction'
+import { isValidLapDistance } from './lap-correction'
 
 /** The runner's changes to single laps, by number from 1: how long they were, and which belong together */
 export interface LapEdits {
@@ -20,7 +20,7 @@ export interface LapUnit {
   merged: boolean
 }
 
-export const NO_EDITS: LapEdits = { assign: {}, merges: [] }
+export const NO_LAP_EDITS: LapEdits = { assign: {}, merges: [] }
 
 export function draftFromLapGroups(groups: readonly LapGroup[]): LapEdits {
   const singles = groups.filter(({ lapNumbers }) => lapNumbers.length === 1)
@@ -114,7 +114,7 @@ export function validateLapGroups(groups: readonly LapGroup[], lapCount: number)
       ({ lapNumbers, distanceMeters }) =>
         lapNumbers.length > 0 &&
         areNeighbours(lapNumbers) &&
-        (distanceMeters === null || isLapDistance(distanceMeters)),
+        (distanceMeters === null || isValidLapDistance(distanceMeters)),
     )
   )
 }

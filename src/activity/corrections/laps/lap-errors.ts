@@ -2,10 +2,10 @@ import type { LapCorrectionMode } from '@/lib/api/corrections'
 import type { ErrorTexts } from '@/lib/requests/errors'
 
 /** The run was changed elsewhere. The runner's choice stays, and is checked again after a refresh. */
-export const STALE_TEXT = '分段已更新，请刷新重选'
+export const LAPS_CHANGED_TEXT = '分段已更新，请刷新重选'
 
 const COMMON: ErrorTexts = {
-  'lap-correction-stale': STALE_TEXT,
+  'lap-correction-stale': LAPS_CHANGED_TEXT,
   'distance-correction-mode-conflict': '请先重置当前校正再切换',
   'total-distance-no-baseline': '无原始距离可校正',
   'total-distance-unacknowledged': '请先勾选确认真实总距离',

@@ -1,11 +1,11 @@
 import type { LapCorrectionRecord } from '@/lib/api/corrections'
-import { withUndo } from '@/training/changing/entry-actions'
+import { undoToastOptions } from '@/training/changing/entry-actions'
 import { scheduleApi } from '@/lib/api/schedule'
 import { useWrite } from '@/lib/requests/write'
 import { useConfirmDialog } from '@/lib/confirm'
 import type { DateKey } from '@/lib/time'
 import { invalidateTraining } from '@/training/reading'
-import { readAgainAfterFailure, toastChange } from '../../change-toast'
+import { invalidateAfterFailure, toastChange } from '../../change-toast'
 
 function savedText({ spec, preview }: LapCorrectionRecord): string {
   if (spec?.totalDistanceMeters) return '已校正总距离'
@@ -28,7 +28,7 @@ export function useLapCorrections(
 
   async function revert(correctionId: number, what = changed()): Promise<boolean> {
     if (!(await write(correctionId))) {
-      readAgainAfterFailure(what)
+      invalidateAfterFailure(what)
       return false
     }
     void invalidateTraining(what)
@@ -47,7 +47,7 @@ export function useLapCorrections(
     const what = changed()
     const undo = wasCorrected() ? undefined : () => revert(correction.id, what)
     void invalidateTraining(what)
-    toastChange(savedText(correction), withUndo(undo))
+    toastChange(savedText(correction), undoToastOptions(undo))
   }
   return { reset, showSaved }
 }

@@ -7,7 +7,7 @@ import type {
   MeasuredLap,
 } from '@/lib/api/corrections'
 import { scheduleApi, trainingKeys } from '@/lib/api/schedule'
-import { useUnsaved } from '@/lib/form'
+import { useUnsavedWork } from '@/lib/form'
 import { useDraftAnswer } from '../useDraftAnswer'
 import { lapAudit } from './lap-audit'
 import { isValidLapGroupDraft, totalDistanceDeltaText } from './lap-correction'
@@ -15,7 +15,7 @@ import {
   appliedLapGroups,
   draftFromLapGroups,
   lapEditsToGroups,
-  NO_EDITS,
+  NO_LAP_EDITS,
   validateLapGroups,
   type LapEdits,
 } from './lap-edits'
@@ -72,13 +72,13 @@ export function useLapDraft(sources: () => Sources, start: LapDraftStart) {
   // ---- Single laps ----
 
   const edits = shallowRef<LapEdits>(
-    applied ? draftFromLapGroups(appliedLapGroups(applied, laps.value)) : NO_EDITS,
+    applied ? draftFromLapGroups(appliedLapGroups(applied, laps.value)) : NO_LAP_EDITS,
   )
   /** After the run was trimmed, the numbers of its laps mean others. */
   watch(
     () => laps.value.length,
     () => {
-      edits.value = NO_EDITS
+      edits.value = NO_LAP_EDITS
     },
   )
   function chooseLaps() {
@@ -125,7 +125,7 @@ export function useLapDraft(sources: () => Sources, start: LapDraftStart) {
     return answer.value ? lapAudit(answer.value, changedCount.value, onlyDistance) : []
   })
 
-  const unsaved = useUnsaved({
+  const unsaved = useUnsavedWork({
     name: `laps:${sources().activityId}`,
     read: () => ({
       mode: mode.value,

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { inColumns, type Activity } from '@/training/reading/columns'
+import { withTrack, type Activity } from '@/training/reading/columns'
 import { activityTrimOf, proposedCuts, trimKeepWindow, trimTrackSamples, trimWindowStats } from './trim'
 
 /** An activity of so many seconds at each speed. Its samples have UTC times, its record the runner's local time. */
@@ -7,7 +7,7 @@ function activityOf(...stretches: [seconds: number, metresPerSecond: number][]):
   const speeds = stretches.flatMap(([seconds, speed]) => Array<number>(seconds).fill(speed))
   let distance = 0
   const record = { id: 1, userId: 1, activityType: 'RUN', date: '2026-12-20T06:35:20' }
-  return inColumns({
+  return withTrack({
     trainResult: {
       ...record,
       data: speeds.map((enhancedSpeed, second) => ({

@@ -35,13 +35,13 @@ export function clockAfter({ date }: Pick<TrainResult, 'date'>, seconds: number)
   return Number.isNaN(start) ? '' : new Date(start + seconds * 1000).toISOString().slice(11, 19)
 }
 
-export interface Cuts {
+export interface TrimCuts {
   /** Seconds */
   head: number
   tail: number
 }
 
-export const NO_CUTS: Cuts = { head: 0, tail: 0 }
+export const NO_CUTS: TrimCuts = { head: 0, tail: 0 }
 export const LEAST_KEPT_SECONDS = 60
 
 /** Null when nothing is cut off, or too little would stay. */
@@ -94,7 +94,10 @@ const LEAST_DRIVEN_SECONDS = 60
  * How many seconds at one end were probably a drive, with its traffic lights and jams, and the standing between it and
  * the run
  */
-function drivenAt(end: keyof Cuts, { track: { filledDistance, count }, at, total }: TrimTimeline): number {
+function drivenAt(
+  end: keyof TrimCuts,
+  { track: { filledDistance, count }, at, total }: TrimTimeline,
+): number {
   let [lead, best, cut] = [0, 0, 0]
   for (let passed = 1; passed < count; passed += 1) {
     const later = end === 'head' ? passed : count - passed
@@ -112,7 +115,7 @@ function drivenAt(end: keyof Cuts, { track: { filledDistance, count }, at, total
 }
 
 /** What is clearly a drive at both ends; mostly nothing */
-export function proposedCuts(timeline: TrimTimeline, { activityType }: TrainResult): Cuts {
+export function proposedCuts(timeline: TrimTimeline, { activityType }: TrainResult): TrimCuts {
   if (normalizeSportType(activityType) !== 'RUN') return NO_CUTS
   const cuts = { head: drivenAt('head', timeline), tail: drivenAt('tail', timeline) }
   return trimKeepWindow(timeline.total, cuts.head, cuts.tail) ? cuts : NO_CUTS

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { TurnCard } from '../../messages/turns'
-import { cardsUnder, chartKeyOf, chartWithKey, withFiguresOnce } from './placed'
+import { cardsBelowReplies, chartKeyOf, chartWithKey, withoutRepeatedFigures } from './placed'
 
 test.each([
   ['training-chart-7', 'training-chart-7'],
@@ -27,7 +27,7 @@ const drawn = {
   },
 } as unknown as TurnCard
 const draft = { key: 'm2', data: {} } as TurnCard
-const under = (content: string) => cardsUnder([drawn, draft], [{ content }])
+const under = (content: string) => cardsBelowReplies([drawn, draft], [{ content }])
 
 test('a chart that the text refers to isn’t shown again below it', () => {
   expect(under('看图 ![](training-chart-1) 和 [图](/a/training-chart-2?x "负荷")')).toEqual([draft])
@@ -37,7 +37,7 @@ test('a chart that the text refers to isn’t shown again below it', () => {
 })
 
 test('figures that several cards share are only shown with the first', () => {
-  const [first, , second] = withFiguresOnce([drawn, draft, { ...drawn, key: 'm3' }])
+  const [first, , second] = withoutRepeatedFigures([drawn, draft, { ...drawn, key: 'm3' }])
   expect([first, second!.data]).toEqual([drawn, { ...drawn.data, figures: [] }])
 })
 

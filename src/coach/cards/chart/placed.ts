@@ -29,7 +29,7 @@ export function chartWithKey(cards: readonly TurnCard[], key: string): TrainingC
 const AFTER_KEY = [')', '?', '#', ' ', '"', "'"]
 
 /** The cards that are shown below the replies: charts that the text refers to are left out. */
-export function cardsUnder(
+export function cardsBelowReplies(
   cards: readonly TurnCard[],
   replies: readonly Pick<ChatMessage, 'content'>[],
 ): readonly TurnCard[] {
@@ -47,7 +47,7 @@ export function cardsUnder(
 }
 
 /** If several cards have the same figures, only the first one shows them. */
-export function withFiguresOnce(cards: readonly TurnCard[]): TurnCard[] {
+export function withoutRepeatedFigures(cards: readonly TurnCard[]): TurnCard[] {
   const shown = new Set<string>()
   return cards.map((card) => {
     const figures = 'figures' in card.data ? JSON.stringify(card.data.figures) : ''

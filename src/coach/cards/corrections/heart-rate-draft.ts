@@ -67,7 +67,7 @@ export function readHeartRateDraft({ record }: ToolResult, tool: string): HeartR
 }
 
 /** With the service's latest calculation, if it has one */
-export function heartRateNow(
+export function withHeartRatePreview(
   draft: HeartRateDraft,
   { preview }: Pick<HeartRateCorrectionRecord, 'preview'> = {},
 ): HeartRateDraft {

@@ -1,6 +1,6 @@
 import { lapDeviationPercentText, lapPaceText } from '@/activity/corrections/laps/lap-correction'
 import type { LapCorrectionPreview } from '@/lib/api/corrections'
-import { finiteNumberOrNull, listIn, positiveNumberOrNull, recordsIn, trimmedText } from '@/lib/checks'
+import { finiteNumberOrNull, listOrEmpty, positiveNumberOrNull, recordsIn, trimmedText } from '@/lib/checks'
 import { formatDecimal1 } from '@/lib/durations'
 import type { ToolResult } from '../../process/tool-result'
 
@@ -36,7 +36,7 @@ export interface LapDraft {
 
 type Fields = Record<string, unknown>
 const numbersIn = (value: unknown): number[] =>
-  listIn(value)
+  listOrEmpty(value)
     .map(Number)
     .filter((number) => number > 0)
 
@@ -116,7 +116,7 @@ export function readLapDraft({ record }: ToolResult, tool: string): LapDraft | n
   }
 }
 
-export function lapsNow(draft: LapDraft, preview: LapCorrectionPreview | null | undefined): LapDraft {
+export function withLapPreview(draft: LapDraft, preview: LapCorrectionPreview | null | undefined): LapDraft {
   if (!preview) return draft
   const { groups, matches, correctableLapCount, deltaMeters, warningLapNumbers, streamAligned } = preview
   return {
@@ -132,5 +132,5 @@ export function lapsNow(draft: LapDraft, preview: LapCorrectionPreview | null | 
 }
 
 /** Which laps of a row the runner has to confirm */
-export const warnedIn = ({ lapNumbers }: LapRow, warned: readonly number[]) =>
+export const warnedLapsIn = ({ lapNumbers }: LapRow, warned: readonly number[]) =>
   lapNumbers.filter((number) => warned.includes(number))

@@ -1,14 +1,14 @@
 import { injuryForm, siteOf as writtenSite } from '@/body/injuries/injury-form'
 import type { InjuryChoices, InjuryRecord, InjuryStatus } from '@/lib/api/injuries'
-import { finiteNumberOrNull, isRecord, oneOf, trimmedText } from '@/lib/checks'
+import { finiteNumberOrNull, isRecord, knownValueOrNull, trimmedText } from '@/lib/checks'
 import { isDateKey, monthDayInSentence, todayKey, type DateKey } from '@/lib/time'
 import {
-  choiceWords,
   INJURY_FIELD_KEYS,
   INJURY_FIELDS,
   INJURY_TRAINING_STATUSES,
+  injuryChoiceLabels,
   injuryStatusLabel,
-  readChoices,
+  validInjuryChoices,
 } from '@/training/body/injury'
 import { shortSite } from '@/training/body/sites'
 import type { ToolResult } from '../../process/tool-result'
@@ -47,9 +47,9 @@ function readFields(value: unknown): InjuryFields {
   const fields = isRecord(value) ? value : {}
   return {
     bodySite: trimmedText(fields.bodySite),
-    status: oneOf(STATUSES, fields.status),
+    status: knownValueOrNull(STATUSES, fields.status),
     startedOn: isDateKey(fields.startedOn) ? fields.startedOn : null,
-    choices: readChoices(fields),
+    choices: validInjuryChoices(fields),
     note: trimmedText(fields.note),
     text: trimmedText(fields.text),
   }
@@ -71,13 +71,13 @@ function isWhole({ action, changes, injuryId, teamId, memberUserId, respond }: I
 
 export function readInjuryDraft({ record }: ToolResult, tool: string): InjuryDraft | null {
   const { status, draftKind, draftId } = record
-  const action = oneOf(ACTIONS, record.action)
+  const action = knownValueOrNull(ACTIONS, record.action)
   if (!TOOLS.has(tool) || status !== 'draft' || draftKind !== 'injury' || !action) return null
   if (typeof draftId !== 'string' || !draftId) return null
   const draft = {
     draftId,
     action,
-    respond: oneOf(RESPONSES, record.respond),
+    respond: knownValueOrNull(RESPONSES, record.respond),
     injuryId: finiteNumberOrNull(record.injuryId),
     teamId: finiteNumberOrNull(record.teamId),
     memberUserId: finiteNumberOrNull(record.memberUserId),
@@ -102,10 +102,10 @@ export function titleOf(draft: InjuryDraft): string {
   return respond === 'ACK' ? `回复${member}：收到` : `回复${member}`
 }
 
-export const isMessage = ({ action, respond }: InjuryDraft): boolean =>
+export const isMessageToMember = ({ action, respond }: InjuryDraft): boolean =>
   action === 'MEMBER_RESPOND' && respond !== 'STATUS'
 
-export function effectOf({ action, member }: InjuryDraft): string {
+export function effectText({ action, member }: InjuryDraft): string {
   if (action === 'CREATE') return '谁能看到由你的共享设置决定'
   if (action === 'UPDATE') return '更新后将通知有权限的教练'
   return action === 'MEMBER_CREATE' ? `保存后将通知${member}，记录归本人` : `发送后将通知${member}`
@@ -119,7 +119,7 @@ export interface InjuryRow {
 
 const UNTOLD = '未填'
 const wordsOf = (key: keyof InjuryChoices, choices: Partial<InjuryChoices> = {}) =>
-  choiceWords(key, choices).join('、')
+  injuryChoiceLabels(key, choices).join('、')
 
 export function rowsOf({ action, changes, current }: InjuryDraft): InjuryRow[] {
   const { bodySite, status, startedOn, choices, note, text } = changes
@@ -161,7 +161,7 @@ const isSite = (bodySite: string, drafted: string): boolean =>
   [drafted, writtenSite(injuryForm({ bodySite: drafted }, todayKey()))].includes(bodySite.trim())
 
 /** Whether the injury already is as the draft would make it */
-export function isReflected({ action, respond, changes }: InjuryDraft, injury: InjuryRecord): boolean {
+export function isDraftApplied({ action, respond, changes }: InjuryDraft, injury: InjuryRecord): boolean {
   if (action === 'MEMBER_RESPOND' && respond === 'ACK') return injury.acknowledgedByMe === true
   const { bodySite, status, startedOn, choices, note, text } = changes
   const codesOf = (value: unknown) => [value].flat().sort().join()
@@ -176,5 +176,5 @@ export function isReflected({ action, respond, changes }: InjuryDraft, injury: I
   )
 }
 
-export const hasSameSite = ({ changes }: InjuryDraft, injuries: readonly InjuryRecord[]): boolean =>
+export const hasInjuryAtSameSite = ({ changes }: InjuryDraft, injuries: readonly InjuryRecord[]): boolean =>
   injuries.some(({ bodySite, status }) => isSite(bodySite, changes.bodySite) && status !== 'RECOVERED')

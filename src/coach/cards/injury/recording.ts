@@ -1,9 +1,9 @@
 import { injuryForm, injuryPayload } from '@/body/injuries/injury-form'
 import { unwrapEnvelope } from '@/lib/requests/envelope'
 import { injuryApi, type InjuryRecord, type InjuryStatus } from '@/lib/api/injuries'
-import { inTurn } from '@/lib/outbox/turns'
+import { withNamedLock } from '@/lib/outbox/turns'
 import { todayKey } from '@/lib/time'
-import { hasSameSite, isReflected, type InjuryDraft, type InjuryFields } from './injury-draft'
+import { hasInjuryAtSameSite, isDraftApplied, type InjuryDraft, type InjuryFields } from './injury-draft'
 
 /** Stores a draft in the injury records, once. */
 
@@ -11,11 +11,11 @@ import { hasSameSite, isReflected, type InjuryDraft, type InjuryFields } from '.
 export async function isRecorded(draft: InjuryDraft): Promise<boolean> {
   const { action, injuryId, teamId, memberUserId } = draft
   if (action === 'UPDATE' || action === 'MEMBER_RESPOND')
-    return isReflected(draft, unwrapEnvelope(await injuryApi.detail(injuryId!)).data)
+    return isDraftApplied(draft, unwrapEnvelope(await injuryApi.detail(injuryId!)).data)
   const open = await (action === 'CREATE'
     ? injuryApi.listMine(false)
     : injuryApi.listForMember(teamId!, memberUserId!, false))
-  return hasSameSite(draft, unwrapEnvelope(open).data)
+  return hasInjuryAtSameSite(draft, unwrapEnvelope(open).data)
 }
 
 const detailsOf = (
@@ -42,7 +42,7 @@ async function change(injury: InjuryRecord, details: Partial<InjuryRecord>, stat
 async function update(draft: InjuryDraft) {
   const before = unwrapEnvelope(await injuryApi.detail(draft.injuryId!)).data
   const { text, ...fields } = draft.changes
-  const isSo = (changes: InjuryFields) => isReflected({ ...draft, respond: null, changes }, before)
+  const isSo = (changes: InjuryFields) => isDraftApplied({ ...draft, respond: null, changes }, before)
   if (!isSo({ ...fields, text: '' }))
     await change(before, detailsOf(draft.changes, before), fields.status ?? before.status)
   if (text && !isSo({ bodySite: '', status: null, startedOn: null, choices: {}, note: '', text }))
@@ -65,7 +65,7 @@ async function send(draft: InjuryDraft) {
 
 /** Another tab or device may have stored it, so this is checked first. */
 export const storeInjuryDraft = (draft: InjuryDraft) =>
-  inTurn(`injury-draft.${draft.draftId}`, async () => {
+  withNamedLock(`injury-draft.${draft.draftId}`, async () => {
     if (!(await isRecorded(draft))) await send(draft)
     return { code: 200, data: null }
   })

@@ -6,7 +6,7 @@ import { useWrite } from '@/lib/requests/write'
 import { readStored, writeStored } from '@/lib/storage'
 import { toast } from '@/lib/toast'
 import { INJURY_ERROR_TEXTS } from '@/training/body/error-texts'
-import { isMessage, type InjuryDraft } from './injury-draft'
+import { isMessageToMember, type InjuryDraft } from './injury-draft'
 import { isRecorded, storeInjuryDraft } from './recording'
 
 export function useInjuryDraft(draft: InjuryDraft) {
@@ -23,7 +23,7 @@ export function useInjuryDraft(draft: InjuryDraft) {
     async () => ({ code: 200, data: await isRecorded(draft) }),
     { when: () => mark.value === null },
   )
-  const doneWord = isMessage(draft) ? '已发送' : '已保存'
+  const doneWord = isMessageToMember(draft) ? '已发送' : '已保存'
   const phase = computed(() => {
     if (mark.value) return mark.value === 'saved' ? 'saved' : 'dismissed'
     if (!isThere.value) return 'open'

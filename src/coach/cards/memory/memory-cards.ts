@@ -1,4 +1,4 @@
-import { isRecord, oneOf, trimmedText } from '@/lib/checks'
+import { isRecord, knownValueOrNull, trimmedText } from '@/lib/checks'
 import type { ToolResult } from '../../process/tool-result'
 
 /** What the coach has remembered, or suggests to remember: each is a line of its own below the answer. */
@@ -27,7 +27,7 @@ export interface GoalReceipt {
 const ACTIONS = ['saved', 'updated', 'removed'] as const
 
 export function readGoalReceipt({ record }: ToolResult, tool: string): GoalReceipt | null {
-  const action = oneOf(ACTIONS, record.status)
+  const action = knownValueOrNull(ACTIONS, record.status)
   const [goalId, text] = [trimmedText(record.goalRef), trimmedText(record.text)]
   const previous = isRecord(record.previous) ? record.previous : null
   if (!/^(save|remove)TrainingGoal$/.test(tool) || !action || !goalId || !text) return null

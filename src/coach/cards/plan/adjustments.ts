@@ -1,7 +1,7 @@
 import { finiteNumberOrNull, isRecord, trimmedText } from '@/lib/checks'
 
 /** What may still be changed of a single session before it goes into the calendar */
-export interface Adjustable {
+export interface AdjustableSessionFields {
   date: string
   ordinal: number
   detail: string
@@ -18,11 +18,11 @@ export interface Adjustment {
 }
 
 const RECOVERY_MODES = ['慢跑恢复', '走', '原地休息']
-export const recoveryModes = ({ recoveryMode }: Adjustable): string[] => [
+export const recoveryModes = ({ recoveryMode }: AdjustableSessionFields): string[] => [
   ...new Set([...(RECOVERY_MODES.includes(recoveryMode) ? [] : [recoveryMode]), ...RECOVERY_MODES]),
 ]
 
-function readReps(value: unknown): Adjustable['reps'] {
+function readReps(value: unknown): AdjustableSessionFields['reps'] {
   const reps = isRecord(value) ? value : {}
   const proposed = finiteNumberOrNull(reps.value)
   if (proposed === null) return null
@@ -30,7 +30,7 @@ function readReps(value: unknown): Adjustable['reps'] {
   return { value: proposed, min: min!, max: max! }
 }
 
-export function readAdjustable(value: unknown): Adjustable | null {
+export function readAdjustable(value: unknown): AdjustableSessionFields | null {
   if (!isRecord(value)) return null
   const adjustable = {
     date: trimmedText(value.date),
@@ -45,20 +45,20 @@ export function readAdjustable(value: unknown): Adjustable | null {
   return date && (reps ?? (paceRange || recoveryMode)) ? adjustable : null
 }
 
-export const asProposed = (adjustable: Adjustable | null): Adjustment => ({
+export const proposedAdjustment = (adjustable: AdjustableSessionFields | null): Adjustment => ({
   reps: adjustable?.reps?.value ?? '',
   paceRange: adjustable?.paceRange ?? '',
   recoveryMode: adjustable?.recoveryMode ?? '',
 })
 
 /** Why it can't be sent like this; empty if it can */
-export const adjustmentFault = ({ reps: range }: Adjustable, { reps }: Adjustment): string =>
+export const adjustmentFault = ({ reps: range }: AdjustableSessionFields, { reps }: Adjustment): string =>
   range && reps !== '' && !(Number.isInteger(reps) && reps >= range.min && reps <= range.max)
     ? `组数在 ${range.min}–${range.max} 之间`
     : ''
 
 /** Only what was changed; an empty object if nothing was */
-export function sessionOverrides(adjustable: Adjustable | null, chosen: Adjustment) {
+export function sessionOverrides(adjustable: AdjustableSessionFields | null, chosen: Adjustment) {
   if (!adjustable) return {}
   const { date, ordinal, detail, reps, paceRange, recoveryMode } = adjustable
   const pace = chosen.paceRange.trim()

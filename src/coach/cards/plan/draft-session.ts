@@ -2,7 +2,7 @@ import type { AiPlanSession } from '@/lib/api/plan-sessions'
 import { type TrainSet, type TrainSetDetails } from '@/lib/api/records'
 import { isRecord, recordsIn, trimmedText } from '@/lib/checks'
 import { todayKey, type DateKey } from '@/lib/time'
-import { plannedSession, sessionColors, shapeOf } from '@/training/days/sessions'
+import { plannedSession, sessionColors, sessionShapeOf } from '@/training/days/sessions'
 import { planEntryFromSchedule } from '@/training/entries/plan-entries'
 import { buildSessionDisplay } from '@/training/session/display'
 import { sessionRowOf, type SessionRow } from '@/training/session/row'
@@ -28,7 +28,7 @@ export function sessionOfPlan(plan: TrainSet): DraftSession {
   const planned = plannedSession(planEntryFromSchedule(plan, todayKey()))
   const { name, target: amount, km, effort } = planned
   const workout = buildSessionDisplay(plan.details)
-  return { name, amount, km, effort, zone: sessionColors(planned), bars: shapeOf(planned), workout }
+  return { name, amount, km, effort, zone: sessionColors(planned), bars: sessionShapeOf(planned), workout }
 }
 
 function asWritten(session: Fields): DraftSession {

@@ -36,7 +36,7 @@ export function readDay(value: unknown, index: number): DraftDay {
 export const spanOf = (dates: readonly DateKey[]): string =>
   [...new Set([...dates.slice(0, 1), ...dates.slice(-1)])].map(slashDate).join('–')
 
-export function toWeeks(days: readonly DraftDay[]): DraftWeek[] {
+export function groupIntoWeeks(days: readonly DraftDay[]): DraftWeek[] {
   const weeks = new Map<string, DraftDay[]>()
   const first = days.find(({ date }) => date)?.date
   const isShort = first && days.every(({ date }) => !date || daysBetween(first, date) < 7)

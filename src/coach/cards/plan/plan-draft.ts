@@ -1,13 +1,13 @@
 import type { GeneratedPlanRecord } from '@/lib/api/generated-plans'
 import { toReferencedCases } from '@/lib/api/plan-sessions'
-import { isRecord, listIn, trimmedText } from '@/lib/checks'
+import { isRecord, listOrEmpty, trimmedText } from '@/lib/checks'
 import type { DateKey } from '@/lib/time'
 import { weekdayName } from '@/training/format'
 import { casebookBadge } from '@/training/session/display'
-import { readAdjustable, type Adjustable } from './adjustments'
+import { readAdjustable, type AdjustableSessionFields } from './adjustments'
 import { readDayChanges, SCOPE_TEXTS, type DayChanges } from './day-changes'
 import type { DraftSession } from './draft-session'
-import { readDay, toWeeks, type DraftDay, type DraftWeek } from './draft-weeks'
+import { groupIntoWeeks, readDay, type DraftDay, type DraftWeek } from './draft-weeks'
 import { readProposal, type Proposal } from './team/participants'
 
 /** Reads a drafted plan. Drafts are written by the coach, so whatever is missing or malformed counts as empty. */
@@ -40,7 +40,7 @@ export interface PlanDraft {
   changes: DayChanges | null
   /** Set if it is a single day: its sessions are added to the planned ones, or replace them. */
   single: readonly DraftSession[] | null
-  adjustable: Adjustable | null
+  adjustable: AdjustableSessionFields | null
   /** Null if it is for the runner alone */
   team: TeamPlan | null
 }
@@ -73,8 +73,8 @@ function readTeam(record: GeneratedPlanRecord, plan: Record<string, unknown>): T
 export function readPlanDraft(record: GeneratedPlanRecord): PlanDraft {
   const draft = record.planResultJson ?? {}
   const structure = STRUCTURES.map((key) => draft[key]).find(isRecord) ?? draft
-  const days = listIn(structure.days).map(readDay)
-  const warnings = listIn(draft.warnings)
+  const days = listOrEmpty(structure.days).map(readDay)
+  const warnings = listOrEmpty(draft.warnings)
     .map(trimmedText)
     .filter((text) => text && !INTERNAL.test(text))
   const source = trimmedText(draft.source).toUpperCase()
@@ -94,7 +94,7 @@ export function readPlanDraft(record: GeneratedPlanRecord): PlanDraft {
     summary: trimmedText(draft.summary) || summaryOf(days, warnings.length),
     warnings,
     dates,
-    weeks: toWeeks(days),
+    weeks: groupIntoWeeks(days),
     isTranscribed,
     about: [
       team?.name ?? '',

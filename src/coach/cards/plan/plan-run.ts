@@ -2,7 +2,7 @@ import type { ToolResult } from '../../process/tool-result'
 import { isReadOnlyTool } from '../../process/tools'
 
 /** A plan that the coach makes: drafted at once from what was said, or in a job that takes some minutes. */
-export interface PlanRun {
+export interface PlanRequestResult {
   jobId: string | null
   /** Known at once, or when the job has ended */
   planId: string | null
@@ -32,7 +32,7 @@ const startsNothing = (tool: string) => MANAGES.test(tool) || isReadOnlyTool(too
 const idOf = (value: unknown): string | null =>
   typeof value === 'string' || typeof value === 'number' ? String(value).trim() || null : null
 
-export function readPlanRun({ record }: ToolResult, tool: string): PlanRun | null {
+export function readPlanRequestResult({ record }: ToolResult, tool: string): PlanRequestResult | null {
   if (startsNothing(tool)) return null
   const planId = idOf(record.generatedPlanId) ?? idOf(record.planId)
   if (DRAFTS_AT_ONCE.has(tool)) return planId ? { jobId: null, planId, isAnalysis: false } : null

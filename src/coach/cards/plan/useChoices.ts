@@ -2,7 +2,7 @@ import { computed, reactive, ref } from 'vue'
 import { useToday } from '@/lib/account/clock'
 import type { ConfirmRequest } from '@/lib/confirm'
 import type { DateKey } from '@/lib/time'
-import { adjustmentFault, asProposed, sessionOverrides } from './adjustments'
+import { adjustmentFault, proposedAdjustment, sessionOverrides } from './adjustments'
 import { SCOPE_TEXTS } from './day-changes'
 import { spanOf } from './draft-weeks'
 import type { PlanDraft } from './plan-draft'
@@ -27,7 +27,7 @@ export function useChoices(draft: PlanDraft) {
   const coming = (changes?.days ?? []).filter(({ date }) => date >= today.value)
   const dates = ref<readonly DateKey[]>(coming.map(({ date }) => date))
   const replaces = ref(false)
-  const adjustment = reactive(asProposed(adjustable))
+  const adjustment = reactive(proposedAdjustment(adjustable))
 
   const isReady = computed(() =>
     changes ? dates.value.length > 0 : !adjustable || !adjustmentFault(adjustable, adjustment),

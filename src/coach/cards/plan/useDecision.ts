@@ -1,6 +1,6 @@
 import { computed } from 'vue'
 import { unwrapEnvelope } from '@/lib/requests/envelope'
-import { aiPlanApi, UNDO_TEXTS } from '@/lib/api/generated-plans'
+import { aiPlanApi, UNDO_ERROR_TEXTS } from '@/lib/api/generated-plans'
 import { TRAINING_KEY } from '@/lib/api/schedule'
 import { useWrite } from '@/lib/requests/write'
 import { trackEvent } from '@/lib/telemetry'
@@ -9,14 +9,14 @@ import { invalidateTraining } from '@/training/reading'
 import { readSameDaySessions, type SameDaySession } from '../removal/removal'
 
 /** For `findSent`: after a lost answer, reads whether the draft has this status. */
-export const hasBecome =
+export const hasDraftStatus =
   (status: string) =>
   async ([planId]: readonly [number | string, ...unknown[]]) => {
     const { data: record } = unwrapEnvelope(await aiPlanApi.getGeneratedPlan(planId))
     return record.status?.toUpperCase() === status && { code: 200, data: null }
   }
 
-const TEXTS = { ...UNDO_TEXTS, 'generated-plan-outdated': '这些日子已经过去了' }
+const TEXTS = { ...UNDO_ERROR_TEXTS, 'generated-plan-outdated': '这些日子已经过去了' }
 
 /** Applies a draft, or discards it. */
 export function useDecision(planId: number | string, isForTeam: boolean) {
@@ -30,12 +30,12 @@ export function useDecision(planId: number | string, isForTeam: boolean) {
   }
   const applying = useWrite(aiPlanApi.applyGeneratedPlan, {
     failed: '应用失败，请重试。',
-    findSent: hasBecome('APPLIED'),
+    findSent: hasDraftStatus('APPLIED'),
     ...common,
   })
   const rejecting = useWrite(aiPlanApi.rejectGeneratedPlan, {
     failed: '放弃失败，请重试。',
-    findSent: hasBecome('REJECTED'),
+    findSent: hasDraftStatus('REJECTED'),
     ...common,
   })
   const about = { planId: String(planId), source: isForTeam ? 'team' : 'personal' }

@@ -3,31 +3,31 @@ import type { CardQuestion, QuestionCard } from './question-card'
 
 /** Turns what the runner pressed into a message. */
 
-export interface Draft {
-  /** If `OTHER` is among them, `other` has the runner's own words. */
+export interface AnswerDraft {
+  /** If `OTHER_OPTION_ID` is among them, `other` has the runner's own words. */
   optionIds: readonly string[]
   other: string
   value: number | null
   text: string
 }
-export const OTHER = 'other'
-export const emptyDraft = (): Draft => ({ optionIds: [], other: '', value: null, text: '' })
+export const OTHER_OPTION_ID = 'other'
+export const emptyDraft = (): AnswerDraft => ({ optionIds: [], other: '', value: null, text: '' })
 
 /** By the id of the question */
-export type Drafts = Readonly<Record<string, Draft>>
+export type AnswerDrafts = Readonly<Record<string, AnswerDraft>>
 
 const plain = (text: string) => text.trim().replaceAll(/\s+/g, ' ')
 const withoutEnd = (label: string) => label.trim().replace(/[?？:：]{1,9}$/, '')
 
-function isAnswered({ type }: CardQuestion, { optionIds, other, value, text }: Draft): boolean {
+function isAnswered({ type }: CardQuestion, { optionIds, other, value, text }: AnswerDraft): boolean {
   if (type === 'SCALE') return value !== null
   if (type === 'TEXT') return plain(text) !== ''
-  return optionIds.length > 0 && (!optionIds.includes(OTHER) || plain(other) !== '')
+  return optionIds.length > 0 && (!optionIds.includes(OTHER_OPTION_ID) || plain(other) !== '')
 }
 
-const draftOf = (drafts: Drafts, { id }: CardQuestion) => drafts[id] ?? emptyDraft()
+const draftOf = (drafts: AnswerDrafts, { id }: CardQuestion) => drafts[id] ?? emptyDraft()
 
-export const firstUnanswered = ({ questions }: QuestionCard, drafts: Drafts): CardQuestion | null =>
+export const firstUnanswered = ({ questions }: QuestionCard, drafts: AnswerDrafts): CardQuestion | null =>
   questions.find((question) => !isAnswered(question, draftOf(drafts, question))) ?? null
 
 const MISSING = { TEXT: '没写', SCALE: '没打分', SINGLE: '没选', MULTI: '没选' }
@@ -35,23 +35,23 @@ const MISSING = { TEXT: '没写', SCALE: '没打分', SINGLE: '没选', MULTI: '
 export const missingText = ({ label, type }: CardQuestion) => `还差「${withoutEnd(label)}」${MISSING[type]}`
 
 /** In the order of the question, whatever was pressed first */
-const chosenOptions = ({ options }: CardQuestion, { optionIds }: Draft) =>
+const chosenOptions = ({ options }: CardQuestion, { optionIds }: AnswerDraft) =>
   options.filter(({ id }) => optionIds.includes(id))
 
-function entryOf(question: CardQuestion, draft: Draft): FormAnswerEntry {
+function entryOf(question: CardQuestion, draft: AnswerDraft): FormAnswerEntry {
   const entry = { questionId: question.id, optionIds: null, other: null, value: null, text: null }
   if (question.type === 'SCALE') return { ...entry, value: draft.value }
   if (question.type === 'TEXT') return { ...entry, text: plain(draft.text) }
   const ids = chosenOptions(question, draft).map(({ id }) => id)
-  if (!draft.optionIds.includes(OTHER)) return { ...entry, optionIds: ids }
-  return { ...entry, optionIds: [...ids, OTHER], other: plain(draft.other) }
+  if (!draft.optionIds.includes(OTHER_OPTION_ID)) return { ...entry, optionIds: ids }
+  return { ...entry, optionIds: [...ids, OTHER_OPTION_ID], other: plain(draft.other) }
 }
 
-function wordsOf(question: CardQuestion, draft: Draft): string {
+function wordsOf(question: CardQuestion, draft: AnswerDraft): string {
   if (question.type === 'SCALE') return `${draft.value} 分`
   if (question.type === 'TEXT') return plain(draft.text)
   const labels = chosenOptions(question, draft).map(({ label }) => label)
-  return [...labels, ...(draft.optionIds.includes(OTHER) ? [plain(draft.other)] : [])].join('、')
+  return [...labels, ...(draft.optionIds.includes(OTHER_OPTION_ID) ? [plain(draft.other)] : [])].join('、')
 }
 
 export interface CardAnswer {
@@ -61,7 +61,7 @@ export interface CardAnswer {
 }
 
 /** Null while a question isn't answered */
-export function buildAnswer(card: QuestionCard, drafts: Drafts): CardAnswer | null {
+export function buildAnswer(card: QuestionCard, drafts: AnswerDrafts): CardAnswer | null {
   if (firstUnanswered(card, drafts)) return null
   const { cardId, kind, purpose, questions } = card
   const lines = questions.map((question) => {

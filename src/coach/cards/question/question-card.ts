@@ -1,4 +1,4 @@
-import { finiteNumberOrNull, isRecord, oneOf, recordsIn } from '@/lib/checks'
+import { finiteNumberOrNull, isRecord, knownValueOrNull, recordsIn } from '@/lib/checks'
 import type { ToolResult } from '../../process/tool-result'
 import { isAskingTool } from '../../process/tools'
 
@@ -48,7 +48,7 @@ const readOption = ({ id, label }: Record<string, unknown>): QuestionOption[] =>
 function readQuestion(value: unknown): CardQuestion | null {
   if (!isRecord(value)) return null
   const [id, label] = [textOrNull(value.id), textOrNull(value.label)]
-  const type = oneOf(TYPES, value.type)
+  const type = knownValueOrNull(TYPES, value.type)
   if (!id || !label || !type) return null
   const options = recordsIn(value.options).flatMap(readOption)
   const [min, max] = [finiteNumberOrNull(value.min) ?? 0, finiteNumberOrNull(value.max) ?? 10]
@@ -82,7 +82,7 @@ function kindOf(
 export function readQuestionCard({ record }: ToolResult, tool: string): QuestionCard | null {
   if (!isAskingTool(tool) || record.status !== 'asked') return null
   const cardId = textOrNull(record.cardId)
-  const given = oneOf(KINDS, record.kind)
+  const given = knownValueOrNull(KINDS, record.kind)
   const questions = Array.isArray(record.questions) ? record.questions.map(readQuestion) : []
   if (!cardId || !given || !questions.length || questions.includes(null)) return null
   return {

@@ -1,5 +1,5 @@
 import { ref } from 'vue'
-import { listIn } from '@/lib/checks'
+import { listOrEmpty } from '@/lib/checks'
 import { readSaved, saveForRunner } from '@/lib/runner-storage'
 import { onAccountChange } from '@/lib/session'
 import type { SameDaySession } from './removal'
@@ -17,12 +17,12 @@ onAccountChange(() => {
 })
 
 /** Read again, because another tab may have deleted some */
-export function readDeleted() {
-  deleted.value = listIn(readSaved(NAME))
+export function readDeletedSessions() {
+  deleted.value = listOrEmpty(readSaved(NAME))
 }
-export const isDeleted = (session: SameDaySession) => deleted.value.includes(keyOf(session))
-export function rememberDeleted(session: SameDaySession) {
-  readDeleted()
+export const isSessionDeleted = (session: SameDaySession) => deleted.value.includes(keyOf(session))
+export function rememberDeletedSession(session: SameDaySession) {
+  readDeletedSessions()
   deleted.value = [...deleted.value, keyOf(session)]
   saveForRunner(NAME, deleted.value, undefined, KEPT_DAYS)
 }

@@ -9,7 +9,7 @@ import { useWrite } from '@/lib/requests/write'
 import { runnerId } from '@/lib/session'
 import { PLAN_CHANGE_TEXTS } from '@/training/changing/schedule-errors'
 import { invalidateTraining } from '@/training/reading'
-import { isDeleted, readDeleted, rememberDeleted } from './deleted'
+import { isSessionDeleted, readDeletedSessions, rememberDeletedSession } from './deleted'
 import type { SameDaySession } from './removal'
 
 const GONE = ['trainset-not-found', 'plan-proposal-not-found']
@@ -44,10 +44,10 @@ export function useRemoval(sessions: readonly SameDaySession[]) {
     [TRAINING_KEY, 'removal', ...trainSetIds, 'proposals', ...proposalIds],
     () => scheduleApi.removalRemaining(trainSetIds, proposalIds),
   )
-  watch(remaining, readDeleted, { immediate: true })
+  watch(remaining, readDeletedSessions, { immediate: true })
 
   function isGone(session: SameDaySession) {
-    if (isDeleted(session)) return true
+    if (isSessionDeleted(session)) return true
     if (!remaining.value) return false
     return session.trainSetId
       ? !remaining.value.trainSetIds.includes(session.trainSetId)
@@ -68,7 +68,7 @@ export function useRemoval(sessions: readonly SameDaySession[]) {
       return
     busy.add(session)
     if (await write(trainSetId, proposalId)) {
-      rememberDeleted(session)
+      rememberDeletedSession(session)
       await invalidateTraining({ days: [session.date] })
     }
     busy.delete(session)
@@ -79,7 +79,7 @@ export function useRemoval(sessions: readonly SameDaySession[]) {
       sessions.map((session) => ({
         session,
         isGone: isGone(session),
-        isDeleted: isDeleted(session),
+        isDeleted: isSessionDeleted(session),
         isBusy: busy.has(session),
       })),
     ),

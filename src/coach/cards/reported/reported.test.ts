@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
 import {
-  asDrafted,
-  hintsFor,
-  kmTyped,
+  draftedAmounts,
+  hintText,
+  parseTypedKm,
+  parseTypedSeconds,
   reportFault,
-  secondsTyped,
   summaryOf,
   type ReportedItem,
 } from './reported'
@@ -16,7 +16,9 @@ test.each([
   ['0', null],
   ['1:2:3:4', null],
   ['半小时', null],
-])('the typed time “%s” is read as %s seconds', (text, seconds) => expect(secondsTyped(text)).toBe(seconds))
+])('the typed time “%s” is read as %s seconds', (text, seconds) =>
+  expect(parseTypedSeconds(text)).toBe(seconds),
+)
 
 const run: ReportedItem = {
   draftId: 'a',
@@ -34,13 +36,13 @@ const run: ReportedItem = {
 }
 
 test('an estimated distance is marked as such until the runner changes it', () => {
-  const typed = asDrafted(run)
-  expect([summaryOf(run, typed), hintsFor(run, typed)]).toEqual([
+  const typed = draftedAmounts(run)
+  expect([summaryOf(run, typed), hintText(run, typed)]).toEqual([
     `约 10 公里 · 50 分钟 · 5'00"/km`,
     '距离按时长估算，可编辑',
   ])
   typed.distance = '9,5'
-  expect([kmTyped(typed.distance), hintsFor(run, typed)]).toEqual([9.5, ''])
+  expect([parseTypedKm(typed.distance), hintText(run, typed)]).toEqual([9.5, ''])
 })
 
 test.each([

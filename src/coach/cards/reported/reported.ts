@@ -36,7 +36,7 @@ export interface ReportedItem {
   strength: StrengthReport | null
 }
 
-export interface Reported {
+export interface ReportedActivities {
   items: readonly ReportedItem[]
   conversationId: number | null
   attachmentId: number | null
@@ -123,7 +123,7 @@ const TOOLS: Readonly<Record<string, boolean>> = {
   proposeStrengthConditioningActivity: true,
 }
 
-export function readReported({ record }: ToolResult, tool: string): Reported | null {
+export function readReportedActivities({ record }: ToolResult, tool: string): ReportedActivities | null {
   if (!(tool in TOOLS) || record.status !== 'draft') return null
   const items = recordsIn(record.items).flatMap((item) => readItem(item, TOOLS[tool]!))
   const conversationId = finiteNumberOrNull(record.conversationId)
@@ -135,14 +135,14 @@ export function readReported({ record }: ToolResult, tool: string): Reported | n
 // ---- What the runner types ----
 
 /** 25 is minutes, 44:18 minutes and seconds. */
-export function secondsTyped(text: string): number | null {
+export function parseTypedSeconds(text: string): number | null {
   const typed = text.trim().replaceAll('：', ':')
   if (/^\d+(\.\d+)?$/.test(typed)) return Math.round(Number(typed) * 60) || null
   if (!/^\d{1,2}(:\d{1,2}){1,2}$/.test(typed)) return null
   return typed.split(':').reduce((seconds, part) => seconds * 60 + Number(part), 0) || null
 }
 
-export function kmTyped(text: string): number | null {
+export function parseTypedKm(text: string): number | null {
   const km = parseTypedNumber(text)
   return Number.isFinite(km) && km > 0 ? km : null
 }
@@ -152,17 +152,17 @@ export function durationText(seconds: number): string {
   return seconds % 60 ? formatClock(seconds) : String(seconds / 60)
 }
 
-export interface Typed {
+export interface TypedAmounts {
   distance: string
   duration: string
 }
-export const asDrafted = ({ distanceKm, durationSeconds }: ReportedItem): Typed => ({
+export const draftedAmounts = ({ distanceKm, durationSeconds }: ReportedItem): TypedAmounts => ({
   distance: distanceKm ? String(distanceKm) : '',
   duration: durationSeconds ? durationText(durationSeconds) : '',
 })
 
 /** With the values of the training record, which the runner may have corrected */
-export function asRecorded(
+export function withRecordedValues(
   item: ReportedItem,
   { date, distanceKm, durationSeconds }: Pick<ActivityEntry, 'date' | 'distanceKm' | 'durationSeconds'>,
   log?: StrengthRecord,
@@ -180,10 +180,10 @@ export function asRecorded(
 }
 
 /** Why it can't be stored like this; empty if it can. Input that can't be read is a fault, and never ignored. */
-export function reportFault({ strength }: ReportedItem, { distance, duration }: Typed): string {
+export function reportFault({ strength }: ReportedItem, { distance, duration }: TypedAmounts): string {
   if (strength) return strength.exercises.flatMap(({ sets }) => sets.map(setFault)).find(Boolean) ?? ''
-  if (duration.trim() && !secondsTyped(duration)) return '时长格式：25 或 44:18'
-  if (distance.trim() && !kmTyped(distance)) return '日期、时长或距离有误'
+  if (duration.trim() && !parseTypedSeconds(duration)) return '时长格式：25 或 44:18'
+  if (distance.trim() && !parseTypedKm(distance)) return '日期、时长或距离有误'
   return distance.trim() || duration.trim() ? '' : '时长和距离至少填一项'
 }
 
@@ -193,15 +193,15 @@ export function reportFault({ strength }: ReportedItem, { distance, duration }: 
 export const dayOfItem = ({ date, startTime }: ReportedItem): string =>
   [slashDate(date), weekdayName(date), startTime].filter(Boolean).join(' ')
 
-export const isStillEstimated = (item: ReportedItem, { distance }: Typed): boolean =>
-  item.isEstimated && distance === asDrafted(item).distance
+export const isStillEstimated = (item: ReportedItem, { distance }: TypedAmounts): boolean =>
+  item.isEstimated && distance === draftedAmounts(item).distance
 
 const minutesText = (seconds: number) =>
   seconds % 60 || seconds >= 3600 ? durationText(seconds) : `${seconds / 60} 分钟`
 
-export function summaryOf(item: ReportedItem, typed: Typed): string {
+export function summaryOf(item: ReportedItem, typed: TypedAmounts): string {
   const { strength, activityType } = item
-  const [km, seconds] = [kmTyped(typed.distance), secondsTyped(typed.duration)]
+  const [km, seconds] = [parseTypedKm(typed.distance), parseTypedSeconds(typed.duration)]
   if (strength) {
     const sets = sumOf(strength.exercises.map((exercise) => exercise.sets.length))
     return `${strength.durationMin} 分钟 · ${strength.exercises.length} 项动作 · ${sets} 组`
@@ -214,9 +214,10 @@ export function summaryOf(item: ReportedItem, typed: Typed): string {
   return [distance, seconds && minutesText(seconds), pace].filter(Boolean).join(' · ')
 }
 
-export function hintsFor(item: ReportedItem, typed: Typed): string {
+export function hintText(item: ReportedItem, typed: TypedAmounts): string {
   if (item.strength) return '不计入跑步负荷'
-  const isRun = item.activityType === 'RUN' && kmTyped(typed.distance) && secondsTyped(typed.duration)
+  const isRun =
+    item.activityType === 'RUN' && parseTypedKm(typed.distance) && parseTypedSeconds(typed.duration)
   return [isStillEstimated(item, typed) && '距离按时长估算，可编辑', !isRun && '不计入负荷']
     .filter(Boolean)
     .join('；')

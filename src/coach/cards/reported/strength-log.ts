@@ -1,5 +1,5 @@
 import { newStrengthExerciseDraft, newStrengthLogDraft, type StrengthLogDraft } from '@/strength/log/draft'
-import { freshId } from '@/training/strength/sets'
+import { nextSetId } from '@/training/strength/sets'
 import type { StrengthKind } from '@/training/strength/category'
 import type { StrengthReport } from './reported'
 
@@ -19,7 +19,7 @@ export function asStrengthLog(draftId: string, report: StrengthReport): Strength
     exercises: exercises.map(({ name, nameZh, exerciseId, sets }) => ({
       ...newStrengthExerciseDraft(nameZh || name, exerciseId ?? ''),
       mode: sets.some(({ reps }) => reps) ? 'reps' : 'time',
-      sets: sets.map((set) => ({ ...set, id: freshId() })),
+      sets: sets.map((set) => ({ ...set, id: nextSetId() })),
     })),
   }
 }

@@ -6,16 +6,16 @@ import { useWrite } from '@/lib/requests/write'
 import { toast } from '@/lib/toast'
 import { invalidateTraining } from '@/training/reading'
 import {
-  asDrafted,
+  draftedAmounts,
   isStillEstimated,
-  kmTyped,
+  parseTypedKm,
+  parseTypedSeconds,
   reportFault,
-  secondsTyped,
-  type Reported,
+  type ReportedActivities,
   type ReportedItem,
-  type Typed,
+  type TypedAmounts,
 } from './reported'
-import type { useRecorded } from './useRecorded'
+import type { useRecordedReports } from './useRecordedReports'
 
 const TEXTS = { 'chat-activity-invalid': '日期、时长或距离有误' }
 const WRITTEN = '已记入'
@@ -25,13 +25,13 @@ const WRITTEN = '已记入'
  * attempt, tab or device doesn't store it twice.
  */
 export function useReporting(
-  { items, conversationId, attachmentId }: Reported,
-  { isWritten, lookAgain }: Pick<ReturnType<typeof useRecorded>, 'isWritten' | 'lookAgain'>,
+  { items, conversationId, attachmentId }: ReportedActivities,
+  { isWritten, lookAgain }: Pick<ReturnType<typeof useRecordedReports>, 'isWritten' | 'lookAgain'>,
   isMine: boolean,
 ) {
-  const { values: typed, ...unsaved } = useForm<Record<string, Typed>>(
+  const { values: typed, ...unsaved } = useForm<Record<string, TypedAmounts>>(
     isMine ? `reported:${items.map(({ draftId }) => draftId).join()}` : null,
-    Object.fromEntries(items.map((item) => [item.draftId, asDrafted(item)])),
+    Object.fromEntries(items.map((item) => [item.draftId, draftedAmounts(item)])),
     { keepsDraft: true },
   )
   const typedOf = ({ draftId }: ReportedItem) => typed[draftId]!
@@ -58,8 +58,8 @@ export function useReporting(
       date,
       startTime: startTime || null,
       activityType,
-      distanceKm: kmTyped(distance),
-      durationSeconds: secondsTyped(duration),
+      distanceKm: parseTypedKm(distance),
+      durationSeconds: parseTypedSeconds(duration),
       distanceEstimated: isStillEstimated(item, typedOf(item)),
       note: note || null,
       conversationId,

@@ -7,14 +7,14 @@ import { readStored, writeStored } from '@/lib/storage'
 import { toast } from '@/lib/toast'
 import type { Workout } from './workouts'
 
-export type Sending = 'idle' | 'sending' | 'sent' | 'failed'
+export type SendingState = 'idle' | 'sending' | 'sent' | 'failed'
 
 const markOf = ({ token }: Workout) => `coros-workout-sent:${token.slice(-32)}` as const
 
 /** Sends each workout by itself. The service knows what it has sent before, and sends nothing twice. */
 export function useSending(items: readonly Workout[]) {
   const states = reactive(
-    new Map<string, Sending>(
+    new Map<string, SendingState>(
       items.map((item) => [item.token, readStored(markOf(item)) === null ? 'idle' : 'sent']),
     ),
   )

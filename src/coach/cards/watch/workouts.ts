@@ -1,4 +1,4 @@
-import { isRecord, listIn, trimmedText } from '@/lib/checks'
+import { isRecord, listOrEmpty, trimmedText } from '@/lib/checks'
 import { isDateKey } from '@/lib/time'
 import { slashDate, weekdayName } from '@/training/format'
 import type { ToolResult } from '../../process/tool-result'
@@ -20,7 +20,7 @@ export interface Workouts {
   rejected: string
 }
 
-const textsIn = (value: unknown) => listIn(value).map(trimmedText).filter(Boolean)
+const textsIn = (value: unknown) => listOrEmpty(value).map(trimmedText).filter(Boolean)
 
 function readWorkout(value: unknown): Workout[] {
   const item = isRecord(value) ? value : {}

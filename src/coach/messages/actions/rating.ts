@@ -1,4 +1,4 @@
-import { isRecord, listIn } from '@/lib/checks'
+import { isRecord, listOrEmpty } from '@/lib/checks'
 import { readStored, readStoredJson, writeStored } from '@/lib/storage'
 
 /** Why an answer was good or not. */
@@ -58,7 +58,7 @@ interface Vote {
 const isRecent = (at: number) => Date.now() - at < REMEMBERED_MS
 
 const readVotes = (): Vote[] => {
-  return listIn(readStoredJson(VOTES)).filter(
+  return listOrEmpty(readStoredJson(VOTES)).filter(
     (vote): vote is Vote =>
       isRecord(vote) &&
       typeof vote.messageId === 'string' &&

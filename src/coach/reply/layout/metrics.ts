@@ -6,10 +6,10 @@ const METRIC =
   /(?:\d{1,6}(?:[.:]\d{1,2})?\s?[–—~×-]\s?)?\d{1,6}(?:[.:]\d{1,2})?(?:\s?(?:bpm|km\s?\/\s?h|\/\s?(?:km|公里)|(?:km|公里)(?!\s?\/)|meters?|米)|%)/gi
 
 /** Text in these elements isn't changed. */
-export const PROTECTED = new Set(['code', 'pre', 'a', 'cite', 'img'])
+export const UNCHANGED_TAGS = new Set(['code', 'pre', 'a', 'cite', 'img'])
 
 export function markMetrics(element: MarkdownElement): MarkdownElement {
-  if (PROTECTED.has(element.tag)) return element
+  if (UNCHANGED_TAGS.has(element.tag)) return element
   const mark = (child: MarkdownNode) =>
     typeof child === 'string' ? splitMetrics(child) : [markMetrics(child)]
   return withChildren(element, element.children.flatMap(mark))

@@ -5,7 +5,7 @@ import { isDateKey, type DateKey } from '@/lib/time'
 import type { MarkdownElement, MarkdownNode } from '@/talk/markdown/parse'
 import { withChildren } from '@/talk/markdown/tree'
 import { toolResultOf } from '../../process/tool-result'
-import { PROTECTED } from '../layout/metrics'
+import { UNCHANGED_TAGS } from '../layout/metrics'
 
 /**
  * The figures that the coach's tools read for an answer. If the answer repeats one, it links to its source, but only if
@@ -154,7 +154,7 @@ function keyOf(
   return index.laps.get(key) ? key : null
 }
 
-const SHIELDED = new Set([...PROTECTED, 'do'])
+const SHIELDED = new Set([...UNCHANGED_TAGS, 'do'])
 const PARAGRAPHS = new Set(['p', 'lead', 'reason', 'section-title', 'li', 'td', 'th'])
 const STARTS_ANEW = new Set([...PARAGRAPHS, 'br', 'blockquote'])
 const MARKS = new Set(['live', 'do', 'stop'])

@@ -3,7 +3,7 @@ import type { HistoryBrand } from '@/devices/open'
 /** What the demonstration shows: every name, file and figure in it is made up. */
 
 export type DemoBrand = Exclude<HistoryBrand, 'other'>
-export const isShowable = (brand: HistoryBrand): brand is DemoBrand => brand !== 'other'
+export const hasDemo = (brand: HistoryBrand): brand is DemoBrand => brand !== 'other'
 
 interface Slip {
   badge: string
@@ -154,7 +154,7 @@ export const HISTORY_IMPORT_DEMOS: Readonly<Record<DemoBrand, HistoryImportDemo>
  * What happens `at` so many milliseconds into a step: the pointer moves `to` a spot, taps or leaves, and flags are set
  * (`on`) or cleared (`off`) that change the mock page.
  */
-export interface Beat {
+export interface DemoEvent {
   at: number
   to?: string
   taps?: boolean
@@ -163,15 +163,15 @@ export interface Beat {
   off?: string
 }
 
-const tap = (at: number, ...on: string[]): Beat => ({ at, taps: true, on })
+const tap = (at: number, ...on: string[]): DemoEvent => ({ at, taps: true, on })
 /** A button looks pressed for a moment. */
-const press = (at: number, ...on: string[]): Beat[] => [
+const press = (at: number, ...on: string[]): DemoEvent[] => [
   tap(at, 'pressed', ...on),
   { at: at + 180, off: 'pressed' },
 ]
-const leave = (at: number, ...on: string[]): Beat => ({ at, leaves: true, on })
+const leave = (at: number, ...on: string[]): DemoEvent => ({ at, leaves: true, on })
 
-const EXPORT: Record<DemoBrand, Beat[]> = {
+const EXPORT: Record<DemoBrand, DemoEvent[]> = {
   huawei: [
     { at: 400, to: 'row' },
     tap(980, 'picked', 'ready'),
@@ -195,18 +195,18 @@ const EXPORT: Record<DemoBrand, Beat[]> = {
     leave(3100, 'notice'),
   ],
 }
-const CONVERT: Beat[] = [
+const CONVERT: DemoEvent[] = [
   { at: 420, on: ['moved'] },
   { at: 920, on: ['working'] },
   { at: 2050, off: 'working', on: ['done'] },
 ]
-const MAIL: Beat[] = [
+const MAIL: DemoEvent[] = [
   { at: 300, on: ['mail'] },
   { at: 1000, to: 'download' },
   tap(1550, 'done'),
   leave(2200, 'notice'),
 ]
-const UPLOAD: Beat[] = [
+const UPLOAD: DemoEvent[] = [
   { at: 350, to: 'tab' },
   tap(900, 'tab'),
   { at: 1450, to: 'zone' },
@@ -215,12 +215,12 @@ const UPLOAD: Beat[] = [
   ...press(3250, 'done'),
   leave(4000, 'complete'),
 ]
-const DONE: Beat[] = [
+const DONE: DemoEvent[] = [
   { at: 250, on: ['banner'] },
   { at: 600, on: ['card'] },
   { at: 1050, on: ['route'] },
   { at: 1800, on: ['tip'] },
 ]
 
-export const beatsOf = (brand: DemoBrand, step: number): Beat[] =>
+export const demoEventsOf = (brand: DemoBrand, step: number): DemoEvent[] =>
   [EXPORT[brand], brand === 'huawei' ? CONVERT : MAIL, UPLOAD, DONE][step]!

@@ -1,6 +1,6 @@
 import { computed, onBeforeUnmount, onMounted, reactive, ref, watch, type Ref } from 'vue'
 import { prefersReducedMotion } from '@/lib/motion'
-import { beatsOf, HISTORY_IMPORT_DEMOS, type DemoBrand } from './demos'
+import { demoEventsOf, HISTORY_IMPORT_DEMOS, type DemoBrand } from './demos'
 
 const TAP_MS = 260
 
@@ -38,7 +38,7 @@ export function useDemoPlayer(brand: () => DemoBrand, stage: Ref<HTMLElement | n
     lastFrame = performance.now()
     pointer.isShown = pointer.isTapping = false
     happened.value = new Set()
-    for (const { at, to, taps, leaves, on = [], off } of beatsOf(brand(), step.value)) {
+    for (const { at, to, taps, leaves, on = [], off } of demoEventsOf(brand(), step.value)) {
       const happen = () => {
         happened.value = new Set([...happened.value, ...on].filter((thing) => thing !== off))
         if (isStill) return

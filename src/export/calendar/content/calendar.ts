@@ -3,7 +3,7 @@ import { sumOf } from '@/lib/checks'
 import type { DateKey } from '@/lib/time'
 import { runKm, type DoneTraining } from './done'
 import type { PlannedTraining } from './planned'
-import { isWithin, kmText, type DayRange } from './words'
+import { isWithinDays, kmText, type DayRange } from './words'
 
 /** The training of some days, as it is exported: every page, table, picture and text is made from this record. */
 export interface TrainingCalendar extends DayRange {
@@ -28,24 +28,24 @@ export interface PageContent extends TrainingCalendar {
 
 export const plannedKm = (planned: readonly PlannedTraining[]): number => sumOf(planned.map(({ km }) => km))
 
-export const kmAndCount = (done: readonly DoneTraining[]): string[] => [
+export const kmAndCountTexts = (done: readonly DoneTraining[]): string[] => [
   `${kmText(runKm(done))} 公里`,
   `${done.length} 次`,
 ]
 
 /** The training on some of its days, also in short: 45.2 公里, 5 次, 计划 6 节 */
-export function trainingOf(days: DayRange, { done, planned }: TrainingCalendar) {
-  const isThen = isWithin(days)
+export function trainingOnDays(days: DayRange, { done, planned }: TrainingCalendar) {
+  const isThen = isWithinDays(days)
   const found = { done: done.filter(isThen), planned: planned.filter(isThen) }
   const facts = [
-    ...(found.done.length ? kmAndCount(found.done) : []),
+    ...(found.done.length ? kmAndCountTexts(found.done) : []),
     ...(found.planned.length ? [`计划 ${found.planned.length} 节`] : []),
   ]
   return { ...found, facts }
 }
 
 /** Empty if there are only runs */
-export function othersNote(done: readonly DoneTraining[]): string {
+export function uncountedSportsNote(done: readonly DoneTraining[]): string {
   const others = done.filter(({ isRun }) => !isRun).length
   return others ? `另有 ${others} 次非跑步，没有计入跑量。` : ''
 }
@@ -61,6 +61,6 @@ export function notesOf({ done, planned }: TrainingCalendar, drawsPlans = planne
       ? '无分圈数据，按整堂估算强度。'
       : '',
     isRough ? '未填阈值配速，强度为粗略估算。' : '',
-    othersNote(done),
+    uncountedSportsNote(done),
   ].filter(Boolean)
 }

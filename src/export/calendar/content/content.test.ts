@@ -5,9 +5,9 @@ import type { IntensityClass } from '@/training/zones/anchors'
 import { layoutProblem } from '../pages/layouts'
 import { doneTraining, type Lap } from './done'
 import { labelDoubt } from './doubt'
-import { plannedFrom } from './planned'
+import { plannedFromCalendar } from './planned'
 import { trainingText } from './text'
-import { headRangeText, rangeText, timeText } from './words'
+import { headingRangeText, rangeText, timeText } from './words'
 
 const at = (time: string) => `2026-03-10T${time}:00+08:00`
 const halfHour = { distance: 5, exerciseTime: 'PT30M', dominantPurpose: 'AEROBIC_BASE' }
@@ -34,7 +34,7 @@ test('a skipped session isn’t exported', () => {
     isDone: false,
     trainSet: { id, date: '2026-03-12', details: { activityType: 'RUN', ...details } } as TrainSet,
   })
-  const planned = plannedFrom(
+  const planned = plannedFromCalendar(
     [session(1, { name: '间歇', planSkipped: true }), session(2, { name: '轻松跑' })],
     '2026-03-10',
   )
@@ -51,7 +51,7 @@ test('a long run shows the distance that is run at its pace or, without the pace
   const atRacePace = { intensityType: 'RUNNING_PACE', mode: 'ABSOLUTE', from: 260, to: 265 }
   const children = [stretch('热身', 16), stretch('阈值强度', 10, atRacePace), stretch('放松', 1)]
   const details = { activityType: 'RUN', name: '长距离', trainTask: { children } }
-  const [planned] = plannedFrom(
+  const [planned] = plannedFromCalendar(
     [{ trainSet: { id: 1, date: '2026-03-12', details }, isDone: false }],
     '2026-03-10',
   )
@@ -105,7 +105,7 @@ test.each([
   ['2026-03-04', '3月4日 – 10日'],
   ['2027-01-02', '2026年3月4日 – 10日'],
 ])('the heading of an export on %s has the year only if it has passed', (today, text) =>
-  expect(headRangeText({ dateFrom: '2026-03-04', dateTo: '2026-03-10', today })).toBe(text),
+  expect(headingRangeText({ dateFrom: '2026-03-04', dateTo: '2026-03-10', today })).toBe(text),
 )
 
 test.each([

@@ -6,7 +6,7 @@ import {
   activityEntryFromRecord,
   domainIntensityClass,
   domainIntensityLabel,
-  DOMAINS,
+  INTENSITY_DOMAINS,
   isDateOnlyRecord,
 } from '@/training/entries/activity-entries'
 import type { ActivityEntry } from '@/training/entries/entries'
@@ -125,7 +125,7 @@ function trainingOf(entries: readonly ActivityEntry[], edits: LabelEdits): DoneT
   const id = String(first.id)
   const ownPurpose = longest.raw.summary?.dominantPurpose ?? ''
   const edit = edits[id] ?? ''
-  const isEdited = first.isRun && Object.hasOwn(DOMAINS, edit)
+  const isEdited = first.isRun && Object.hasOwn(INTENSITY_DOMAINS, edit)
   const purpose = isEdited ? edit : ownPurpose
   const km = sumOf(entries.map(kmOf))
   const seconds = sumOf(entries.map(secondsOf))

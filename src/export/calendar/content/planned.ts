@@ -5,7 +5,7 @@ import { isDateKey, type DateKey } from '@/lib/time'
 import type { PaceBand } from '@/training/inputs/pace-range'
 import { planDayKey } from '@/training/plan/weeks'
 import { runnerCalendar } from '@/training/days/runner-calendar'
-import { plannedSession, wasRun } from '@/training/days/sessions'
+import { plannedSession, wasBegun } from '@/training/days/sessions'
 import { planEntryFromSchedule } from '@/training/entries/plan-entries'
 import { planSessionFacts } from '@/training/plan/workout'
 import { buildSessionDisplay } from '@/training/session/display'
@@ -60,7 +60,7 @@ const byDay = (a: PlannedTraining, b: PlannedTraining) =>
   a.date.localeCompare(b.date) || Number(a.isAfternoon) - Number(b.isAfternoon)
 
 /** Earliest first, without skipped sessions */
-export const plannedFrom = (
+export const plannedFromCalendar = (
   sessions: readonly { trainSet: TrainSet; isDone: boolean }[],
   today: DateKey,
   bands: Bands = null,
@@ -79,8 +79,8 @@ export function plannedTraining(
 ): PlannedTraining[] {
   const calendar = runnerCalendar(training, today, { id: null, joined: '' })
   const isDone = (trainSet: TrainSet) =>
-    calendar.day(trainSet.date.slice(0, 10)).plans.some((plan) => plan.plan === trainSet && wasRun(plan))
-  return plannedFrom(
+    calendar.day(trainSet.date.slice(0, 10)).plans.some((plan) => plan.plan === trainSet && wasBegun(plan))
+  return plannedFromCalendar(
     training.soloTrainSets.map((trainSet) => ({ trainSet, isDone: isDone(trainSet) })),
     today,
     bands,

@@ -1,10 +1,19 @@
 import { monthDayLabel } from '@/lib/time'
 import { weekdayName } from '@/training/format'
 import { paceText } from '@/training/quantities'
-import { kmAndCount, othersNote, trainingOf, type TrainingCalendar } from './calendar'
+import { kmAndCountTexts, trainingOnDays, uncountedSportsNote, type TrainingCalendar } from './calendar'
 import { stretchTexts, type DoneTraining } from './done'
 import type { PlannedTraining } from './planned'
-import { daysOf, joined, headRangeText, kmText, rangeText, timeText, weeksOf, within } from './words'
+import {
+  daysOf,
+  joined,
+  headingRangeText,
+  kmText,
+  rangeText,
+  timeText,
+  weeksOf,
+  intersectDays,
+} from './words'
 
 /** The training as lines to paste into a conversation */
 
@@ -40,16 +49,16 @@ const INDENT = ' '.repeat(10)
 
 export function trainingText(calendar: TrainingCalendar, options: TextOptions): string {
   const { title, done, today } = calendar
-  const weeks = weeksOf(calendar).map((week) => within(week, calendar))
-  const lines = [title, joined(headRangeText(calendar), ...kmAndCount(done))].filter(Boolean)
+  const weeks = weeksOf(calendar).map((week) => intersectDays(week, calendar))
+  const lines = [title, joined(headingRangeText(calendar), ...kmAndCountTexts(done))].filter(Boolean)
   for (const week of weeks) {
-    const { done: run, facts } = trainingOf(week, calendar)
+    const { done: run, facts } = trainingOnDays(week, calendar)
     if (!facts.length) continue
     const days = daysOf(week)
-      .map((date) => ({ date, day: trainingOf({ dateFrom: date, dateTo: date }, calendar) }))
+      .map((date) => ({ date, day: trainingOnDays({ dateFrom: date, dateTo: date }, calendar) }))
       .filter(({ day }) => day.facts.length)
     const shown = { dateFrom: days[0]!.date, dateTo: week.dateTo }
-    if (weeks.length > 1) lines.push('', `【${rangeText(shown)}】${joined(...kmAndCount(run))}`)
+    if (weeks.length > 1) lines.push('', `【${rangeText(shown)}】${joined(...kmAndCountTexts(run))}`)
     for (const { date, day } of days) {
       const sessions = [
         ...day.done.map((run) => doneLine(run, options)),
@@ -59,7 +68,7 @@ export function trainingText(calendar: TrainingCalendar, options: TextOptions): 
       lines.push(...sessions.map((session, index) => `${index ? INDENT : head}  ${session}`))
     }
   }
-  const note = othersNote(done)
+  const note = uncountedSportsNote(done)
   if (note) lines.push('', note)
   return lines.join('\n')
 }

@@ -50,12 +50,12 @@ export function monthsOf(range: DayRange): DayRange[] {
   return [...months.values()]
 }
 
-export const within = ({ dateFrom, dateTo }: DayRange, other: DayRange): DayRange => ({
+export const intersectDays = ({ dateFrom, dateTo }: DayRange, other: DayRange): DayRange => ({
   dateFrom: dateFrom > other.dateFrom ? dateFrom : other.dateFrom,
   dateTo: dateTo < other.dateTo ? dateTo : other.dateTo,
 })
 
-export const isWithin =
+export const isWithinDays =
   ({ dateFrom, dateTo }: DayRange) =>
   ({ date }: { date: DateKey }) =>
     date >= dateFrom && date <= dateTo
@@ -70,7 +70,7 @@ export function rangeText({ dateFrom, dateTo }: DayRange): string {
 }
 
 /** The same for a heading, with the year if it isn't the current one: 2025年3月4日 – 10日 */
-export function headRangeText({ today, ...range }: DayRange & { today: DateKey }): string {
+export function headingRangeText({ today, ...range }: DayRange & { today: DateKey }): string {
   const text = rangeText(range)
   const year = range.dateFrom.slice(0, 4)
   return year === today.slice(0, 4) || text.startsWith(year) ? text : `${year}年${text}`

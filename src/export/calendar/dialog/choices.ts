@@ -1,7 +1,7 @@
 import { computed, type Ref } from 'vue'
 import { isRecord } from '@/lib/checks'
 import { useStored } from '@/lib/storage'
-import { DOMAINS } from '@/training/entries/activity-entries'
+import { INTENSITY_DOMAINS } from '@/training/entries/activity-entries'
 import type { LabelEdits } from '../content/done'
 import { LAYOUTS, POSTER_STYLES, type Layout, type PageLook, type PosterStyle } from '../pages/layouts'
 
@@ -42,7 +42,8 @@ export const useLabelEdits = () =>
   useStored<LabelEdits>('klvr.calendarExport.labelEdits.v1', (stored) =>
     Object.fromEntries(
       Object.entries(isRecord(stored) ? stored : {}).filter(
-        (edit): edit is [string, string] => typeof edit[1] === 'string' && Object.hasOwn(DOMAINS, edit[1]),
+        (edit): edit is [string, string] =>
+          typeof edit[1] === 'string' && Object.hasOwn(INTENSITY_DOMAINS, edit[1]),
       ),
     ),
   )

@@ -1,5 +1,5 @@
 import { safeFileName } from '@/capture/hand-over'
-import type { LongWork } from '@/capture/page'
+import type { ProgressOptions } from '@/capture/page'
 import { trainingCalendarExportApi, type SavedCalendarExport } from '@/lib/api/calendar-exports'
 import { unwrapEnvelope } from '@/lib/requests/envelope'
 import type { TrainingCalendar } from '../content/calendar'
@@ -25,7 +25,11 @@ interface ExportRequest {
 
 const pageLayout = (layout: Layout) => (layout === 'text' ? 'table' : layout)
 
-async function write(format: FileFormat, { calendar, layout, look, isDark }: ExportRequest, work: LongWork) {
+async function write(
+  format: FileFormat,
+  { calendar, layout, look, isDark }: ExportRequest,
+  work: ProgressOptions,
+) {
   if (format === 'XLSX') return (await import('../table/training-table')).trainingTable(calendar)
   if (format === 'HTML') {
     const { page } = writePage(pageLayout(layout), calendar, look, { isFile: true })
@@ -43,7 +47,7 @@ const WRITING_SHARE = 0.7
 export async function makeFile(
   format: FileFormat,
   request: ExportRequest,
-  { signal, onProgress }: LongWork,
+  { signal, onProgress }: ProgressOptions,
 ): Promise<ExportedFile> {
   const { title, dateFrom, dateTo } = request.calendar
   const { yieldToBrowser } = await import('@/capture/page')

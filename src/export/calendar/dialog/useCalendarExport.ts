@@ -1,6 +1,6 @@
 import { ref } from 'vue'
-import { saveFile, savePicture, type HandedOver } from '@/capture/hand-over'
-import type { LongWork } from '@/capture/page'
+import { saveFile, savePicture, type ExportResult } from '@/capture/hand-over'
+import type { ProgressOptions } from '@/capture/page'
 import { useExport } from '@/capture/useExport'
 import { calendarExportsKey } from '@/lib/api/calendar-exports'
 import { unwrapEnvelope } from '@/lib/requests/envelope'
@@ -16,14 +16,14 @@ import { trackEvent } from '@/lib/telemetry'
 import { toast } from '@/lib/toast'
 import type { ExportedFile, FileFormat } from './files'
 
-type MakeFile = (format: FileFormat, work: LongWork, isPublic?: boolean) => Promise<ExportedFile>
+type MakeFile = (format: FileFormat, work: ProgressOptions, isPublic?: boolean) => Promise<ExportedFile>
 
 const track = (method: string, subjectId?: number) =>
   trackEvent('share_completed', { kind: 'calendar', method, subjectId })
 
 const HOST = isInMiniProgram() ? 'mini-program' : isNativeApp() ? 'native' : 'download'
 
-const SAVED_TEXTS: Partial<Record<NonNullable<HandedOver>, string>> = {
+const SAVED_TEXTS: Partial<Record<NonNullable<ExportResult>, string>> = {
   album: '图片已保存到相册',
   download: '已下载',
   'mini-program': '已发送至小程序',
@@ -34,7 +34,7 @@ export function useCalendarExport(make: MakeFile, done: () => void) {
   const { isRunning, progress, run, stop } = useExport()
   const problem = ref('')
 
-  async function runExport<T>(work: (asked: LongWork) => Promise<T>): Promise<T | null> {
+  async function runExport<T>(work: (asked: ProgressOptions) => Promise<T>): Promise<T | null> {
     problem.value = ''
     try {
       return await run(work)

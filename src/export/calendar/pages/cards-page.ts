@@ -2,11 +2,11 @@ import { html, type Markup } from '@/capture/html'
 import { monthDayLabel, type DateKey } from '@/lib/time'
 import { weekdayName } from '@/training/format'
 import { intensityColor } from '@/training/zones/anchors'
-import { trainingOf, type PageContent } from '../content/calendar'
+import { trainingOnDays, type PageContent } from '../content/calendar'
 import type { DoneTraining } from '../content/done'
 import type { PlannedTraining } from '../content/planned'
-import { daysOf, headRangeText, rangeText, timeText, weeksOf, within } from '../content/words'
-import { colored, factsOf, footOf, headOf, lapStrip, legendOf, runDetail } from './pieces'
+import { daysOf, headingRangeText, intersectDays, rangeText, timeText, weeksOf } from '../content/words'
+import { factsMarkup, lapStrip, legendOf, pageFooter, pageHeader, runDetail, zoneColorStyle } from './pieces'
 import { planDetail } from './plan-detail'
 
 /** For the phone during training: weeks and cards that open, and sets that can be ticked off */
@@ -23,12 +23,12 @@ interface Card {
 }
 
 const cardOf = ({ kind, color, half, title, chip, facts, strip, detail }: Card): Markup =>
-  html`<details class="card ${kind}" style="${colored(color)}">
+  html`<details class="card ${kind}" style="${zoneColorStyle(color)}">
     <summary>
       <p>
         ${half && html`<small>${half}</small>`} <b>${title}</b>
         ${chip && html`<small class="chip">${chip}</small>`}
-        <span class="quiet">${factsOf(...facts)}</span>
+        <span class="quiet">${factsMarkup(...facts)}</span>
       </p>
       ${strip}
     </summary>
@@ -59,7 +59,7 @@ const plannedCard = (plan: PlannedTraining, calendar: PageContent): Markup =>
   })
 
 function dayOf(date: DateKey, calendar: PageContent): Markup | false {
-  const { done, planned, facts } = trainingOf({ dateFrom: date, dateTo: date }, calendar)
+  const { done, planned, facts } = trainingOnDays({ dateFrom: date, dateTo: date }, calendar)
   return (
     facts.length > 0 &&
     html`<section class="day">
@@ -71,12 +71,12 @@ function dayOf(date: DateKey, calendar: PageContent): Markup | false {
 
 export function cardsPage(calendar: PageContent): Markup {
   const weeks = weeksOf(calendar)
-    .map((week) => within(week, calendar))
+    .map((week) => intersectDays(week, calendar))
     .flatMap((days) => {
-      const { facts } = trainingOf(days, calendar)
+      const { facts } = trainingOnDays(days, calendar)
       return facts.length ? { days, facts } : []
     })
-  return html`${headOf(calendar.title || '训练日历', headRangeText(calendar), ...trainingOf(calendar, calendar).facts)}
+  return html`${pageHeader(calendar.title || '训练日历', headingRangeText(calendar), ...trainingOnDays(calendar, calendar).facts)}
     <p class="tools" data-tool hidden>
       <button type="button" data-open="1">全部展开</button>
       <button type="button" data-open="">全部收起</button>
@@ -91,7 +91,8 @@ export function cardsPage(calendar: PageContent): Markup {
               html`<details class="week" open>
                 <summary>
                   <h2>
-                    ${rangeText(days)} <small>第 ${index + 1} 周</small> <small>${factsOf(...facts)}</small>
+                    ${rangeText(days)} <small>第 ${index + 1} 周</small>
+                    <small>${factsMarkup(...facts)}</small>
                   </h2>
                 </summary>
                 ${daysOf(days).map((date) => dayOf(date, calendar))}
@@ -99,5 +100,5 @@ export function cardsPage(calendar: PageContent): Markup {
           )
         : html`<p class="quiet">这段时间没有训练和排课。</p>`
     }
-    ${footOf(calendar)}`
+    ${pageFooter(calendar)}`
 }

@@ -1,4 +1,4 @@
-import { wholePage, type Markup } from '@/capture/html'
+import { pageHtml, type Markup } from '@/capture/html'
 import { paperColors } from '@/capture/paper'
 import { WEEK_LENGTH } from '@/lib/time'
 import { INTENSITY_LABELS } from '@/training/zones/anchors'
@@ -115,7 +115,7 @@ export function writePage(
   { isFile = false, opens = isFile }: { isFile?: boolean; opens?: boolean } = {},
 ): WrittenPage {
   const { width, body, styles, isPoster }: Page = PAGES[layout]
-  const page = wholePage({
+  const page = pageHtml({
     title: calendar.title || `训练日历 ${calendar.dateFrom} ~ ${calendar.dateTo}`,
     styles: `${themeStyles()}${baseStyles}${styles}${isPoster ? STYLES[style] : ''}`,
     body: body({ ...calendar, opens, isFile }),

@@ -6,9 +6,9 @@ import { paceText } from '@/training/quantities'
 import { intensityColor } from '@/training/zones/anchors'
 import {
   notesOf,
-  othersNote,
   plannedKm,
-  trainingOf,
+  trainingOnDays,
+  uncountedSportsNote,
   type PageContent,
   type TrainingCalendar,
 } from '../content/calendar'
@@ -17,14 +17,14 @@ import type { PlannedTraining } from '../content/planned'
 import {
   daysOf,
   INTENSITIES,
-  isWithin,
+  isWithinDays,
   kmText,
   monthsOf,
   timeText,
   type DayRange,
   weeksOf,
 } from '../content/words'
-import { colored, factsOf, footOf, headOf, labelOf } from './pieces'
+import { factsMarkup, labelMarkup, pageFooter, pageHeader, zoneColorStyle } from './pieces'
 import { planDetail } from './plan-detail'
 import { stretchLine } from './week-sheet'
 
@@ -36,20 +36,20 @@ const longestOf = (done: readonly DoneTraining[]) =>
 function cell(date: DateKey, month: string, calendar: TrainingCalendar): Markup {
   if (date.slice(0, 7) !== month) return html`<li></li>`
   const number = html`<small>${Number(date.slice(8))}</small>`
-  const isToday = isWithin({ dateFrom: date, dateTo: date })
-  if (!isWithin(calendar)({ date })) return html`<li class="outside">${number}</li>`
+  const isToday = isWithinDays({ dateFrom: date, dateTo: date })
+  if (!isWithinDays(calendar)({ date })) return html`<li class="outside">${number}</li>`
   const done = calendar.done.filter(isToday)
   if (done.length) {
     const longest = longestOf(done)
     const km = sumOf(done.map((session) => session.km))
-    return html`<li style="${colored(intensityColor(longest.intensity))}">
+    return html`<li style="${zoneColorStyle(intensityColor(longest.intensity))}">
       ${number}<b>${km ? kmText(km) : html`<small>${longest.sport}</small>`}</b><i></i>
     </li>`
   }
   const planned = calendar.planned.filter(isToday)
   if (!planned.length) return html`<li>${number}</li>`
   const km = plannedKm(planned)
-  return html`<li class="planned" style="${colored(planned[0]!.color)}">
+  return html`<li class="planned" style="${zoneColorStyle(planned[0]!.color)}">
     ${number}<span>${km ? kmText(km) : '计划'}</span>
   </li>`
 }
@@ -65,9 +65,11 @@ function allKm(done: readonly DoneTraining[]): string {
 function monthOf(days: DayRange, calendar: TrainingCalendar): Markup {
   const month = days.dateFrom.slice(0, 7)
   const name = `${Number(month.slice(5))}月`
-  const { done, facts } = trainingOf(days, calendar)
+  const { done, facts } = trainingOnDays(days, calendar)
   return html`<section class="month">
-    <h2>${name} <small>${factsOf(...(done.length ? [allKm(done), ...facts.slice(1)] : facts))}</small></h2>
+    <h2>
+      ${name} <small>${factsMarkup(...(done.length ? [allKm(done), ...facts.slice(1)] : facts))}</small>
+    </h2>
     <ol class="grid" aria-label="${name}月历，每天的距离，下划线颜色是强度">
       ${WEEKDAY_SHORT_LABELS.map((day) => html`<li class="head">${day}</li>`)}
       ${weeksOf(days)
@@ -82,8 +84,8 @@ const keySession = (run: DoneTraining): Markup =>
     <small>${monthDayLabel(run.date)}<br />${weekdayName(run.date)}</small>
     <div>
       <p>
-        <b>${kmText(run.km)} 公里</b> ${labelOf(run)}
-        <small>${factsOf(paceText(run.pace), timeText(run.seconds))}</small>
+        <b>${kmText(run.km)} 公里</b> ${labelMarkup(run)}
+        <small>${factsMarkup(paceText(run.pace), timeText(run.seconds))}</small>
       </p>
       ${stretchLine(run)}
     </div>
@@ -96,7 +98,7 @@ const plannedSession =
       <small>${monthDayLabel(plan.date)}<br />${weekdayName(plan.date)}</small>
       <details>
         <summary>
-          <b>${plan.isDone && '✓ '}${plan.name}</b> <small>${factsOf(plan.half, plan.amount)}</small>
+          <b>${plan.isDone && '✓ '}${plan.name}</b> <small>${factsMarkup(plan.half, plan.amount)}</small>
         </summary>
         ${planDetail(plan, calendar)}
       </details>
@@ -112,7 +114,7 @@ const listOf = (title: string, entries: readonly Markup[]): Markup | false =>
   </section>`
 
 /** A page that others can open sessions in also lists the planned ones. */
-export function keySessionsOf(calendar: PageContent): Markup {
+export function keySessionsMarkup(calendar: PageContent): Markup {
   const { done, planned, opens, isFile } = calendar
   return html`${listOf('重点课', keySessions(done).map(keySession))}
   ${opens && !isFile && listOf('计划', planned.map(plannedSession(calendar)))}`
@@ -124,7 +126,7 @@ function labelsOf({ done }: TrainingCalendar): Markup {
     (intensity) => done.find((run) => run.intensity === intensity && run.label) ?? [],
   )
   return html`<ul class="legend">
-    ${first.map(({ label, intensity }) => html`<li style="${colored(intensityColor(intensity))}">${label}</li>`)}
+    ${first.map(({ label, intensity }) => html`<li style="${zoneColorStyle(intensityColor(intensity))}">${label}</li>`)}
   </ul>`
 }
 
@@ -132,8 +134,8 @@ export function monthGrid(calendar: PageContent): Markup {
   const { done, planned } = calendar
   // On a day with training its plan isn't drawn.
   const drawsPlans = planned.some(({ date }) => !done.some((run) => run.date === date))
-  const notes = notesOf(calendar, drawsPlans).filter((note) => note !== othersNote(done))
-  return html`${headOf(calendar.title || '训练月历')}
+  const notes = notesOf(calendar, drawsPlans).filter((note) => note !== uncountedSportsNote(done))
+  return html`${pageHeader(calendar.title || '训练月历')}
   ${monthsOf(calendar).map((days) => monthOf(days, calendar))} ${labelsOf(calendar)}
-  ${keySessionsOf(calendar)} ${footOf(calendar, notes)}`
+  ${keySessionsMarkup(calendar)} ${pageFooter(calendar, notes)}`
 }

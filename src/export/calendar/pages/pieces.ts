@@ -11,16 +11,16 @@ import { INTENSITIES, ZONE_LABELS } from '../content/words'
 /** Parts that several pages have in common */
 
 /** Facts in a row with dots between them. Lines may break between facts, never inside one. */
-export const factsOf = (...facts: unknown[]): Markup[] =>
+export const factsMarkup = (...facts: unknown[]): Markup[] =>
   facts.filter(Boolean).map((fact, index) => html`${index > 0 && ' · '}<span class="fact">${fact}</span>`)
 
 /** The colour of an element, and the deeper one for its text */
-export const colored = (color: string): string =>
+export const zoneColorStyle = (color: string): string =>
   `--zone: ${color}; --zone-deep: ${color.replace(')', '-deep)')}`
 
-export const labelOf = ({ label, intensity, isEdited }: DoneTraining): Markup | false =>
+export const labelMarkup = ({ label, intensity, isEdited }: DoneTraining): Markup | false =>
   label !== '' &&
-  html`<span class="label" style="${colored(intensityColor(intensity))}"
+  html`<span class="label" style="${zoneColorStyle(intensityColor(intensity))}"
     >${label}${isEdited && html` <i title="你核对过">✎</i>`}</span
   >`
 
@@ -57,7 +57,7 @@ const speedOf = (pace: number) =>
   Math.round(Math.max(6, Math.min(100, (100 * (SLOWEST - pace)) / (SLOWEST - FASTEST))))
 
 const lapRow = (lap: Lap, index: number): Markup =>
-  html`<li style="${colored(intensityColor(lap.intensity))}">
+  html`<li style="${zoneColorStyle(intensityColor(lap.intensity))}">
     <small>${index + 1}</small>
     <span>${lap.isWalk ? `${Math.round(lap.metres)} 米` : `${(lap.metres / 1000).toFixed(2)} 公里`}</span>
     <span>${lap.pace !== null && !lap.isWalk && html`<i style="width: ${speedOf(lap.pace)}%"></i>`}</span>
@@ -66,7 +66,7 @@ const lapRow = (lap: Lap, index: number): Markup =>
   </li>`
 
 /** How many walking rests there were, and how long they took. A last lap of a few metres isn't one. */
-export function walkingRests({ laps }: DoneTraining): { count: number; time: string } | null {
+export function walkingRecoveries({ laps }: DoneTraining): { count: number; time: string } | null {
   const rests = laps.slice(0, -1).filter(({ isWalk }) => isWalk)
   const time = formatClock(sumOf(rests.map(({ seconds }) => seconds)))
   return rests.length ? { count: rests.length, time } : null
@@ -77,7 +77,7 @@ export function runDetail(run: DoneTraining, { opens }: PageContent, whole = '')
   if (!opens) return false
   const { laps, parts, name, label } = run
   const paces = laps.flatMap(({ pace, isWalk }) => (pace && !isWalk ? pace : []))
-  const rests = walkingRests(run)
+  const rests = walkingRecoveries(run)
   const corrected = laps.filter(({ isCorrected }) => isCorrected).length
   const facts = [
     label && name,
@@ -113,20 +113,21 @@ export function legendOf({ done }: TrainingCalendar): Markup | false {
     shown.length > 0 &&
     html`<ul class="legend">
       ${shown.map(
-        (intensity) => html`<li style="${colored(intensityColor(intensity))}">${ZONE_LABELS[intensity]}</li>`,
+        (intensity) =>
+          html`<li style="${zoneColorStyle(intensityColor(intensity))}">${ZONE_LABELS[intensity]}</li>`,
       )}
     </ul>`
   )
 }
 
-export const headOf = (title: string, ...facts: unknown[]): Markup =>
+export const pageHeader = (title: string, ...facts: unknown[]): Markup =>
   html`<header>
     <p>Strivon 训练日历</p>
     <h1>${title}</h1>
-    <p class="quiet">${factsOf(...facts)}</p>
+    <p class="quiet">${factsMarkup(...facts)}</p>
   </header>`
 
-export const footOf = (calendar: TrainingCalendar, notes = notesOf(calendar)): Markup =>
+export const pageFooter = (calendar: TrainingCalendar, notes = notesOf(calendar)): Markup =>
   html`<footer class="notes">
     ${notes.join('')}
     <p>导出于 ${monthDayLabel(calendar.today)}</p>

@@ -10,7 +10,7 @@ import { zoneCssVar } from '@/training/workout/zone-names'
 import type { PageContent, TrainingCalendar } from '../content/calendar'
 import type { PlannedTraining } from '../content/planned'
 import { joined } from '../content/words'
-import { colored, factsOf } from './pieces'
+import { factsMarkup, zoneColorStyle } from './pieces'
 
 /** What to do in a planned session, and why. In a saved page the sets can be ticked off. */
 
@@ -47,7 +47,7 @@ function paceRuler({ session }: PlannedTraining, { paces }: TrainingCalendar): M
         ({ band, isRelated, width }) =>
           html`<span
             class="${isRelated && 'here'}"
-            style="width: ${width}%; ${band && colored(`var(${zoneCssVar(band.zone)})`)}"
+            style="width: ${width}%; ${band && zoneColorStyle(`var(${zoneCssVar(band.zone)})`)}"
             >${band?.name}</span
           >`,
       )}
@@ -70,8 +70,8 @@ function steps({ session }: PlannedTraining, { paces }: TrainingCalendar): Marku
             html`<li>
               <small>${role}</small>
               <span
-                ><b>${amount}</b> ${factsOf(name, asClocks(pace))}
-                <small>${factsOf(...notes.map(asClocks))}</small></span
+                ><b>${amount}</b> ${factsMarkup(name, asClocks(pace))}
+                <small>${factsMarkup(...notes.map(asClocks))}</small></span
               >
             </li>`,
         )}

@@ -5,9 +5,17 @@ import { slashDate } from '@/training/format'
 import { intensityColor, type IntensityClass } from '@/training/zones/anchors'
 import { notesOf, plannedKm, type PageContent, type TrainingCalendar } from '../content/calendar'
 import { runKm, type DoneTraining } from '../content/done'
-import { INTENSITIES, isWithin, kmText, monthsOf, headRangeText, weeksOf, within } from '../content/words'
-import { colored, footOf, headOf } from './pieces'
-import { keySessionsOf } from './month-grid'
+import {
+  INTENSITIES,
+  isWithinDays,
+  kmText,
+  monthsOf,
+  headingRangeText,
+  weeksOf,
+  intersectDays,
+} from '../content/words'
+import { pageFooter, pageHeader, zoneColorStyle } from './pieces'
+import { keySessionsMarkup } from './month-grid'
 
 /** What all the days add up to */
 
@@ -25,10 +33,10 @@ interface Bar {
 function volumeBars(calendar: TrainingCalendar): Bar[] {
   const weeks = weeksOf(calendar)
   const isByWeek = weeks.length <= MOST_WEEKS
-  const periods = isByWeek ? weeks.map((week) => within(week, calendar)) : monthsOf(calendar)
+  const periods = isByWeek ? weeks.map((week) => intersectDays(week, calendar)) : monthsOf(calendar)
   return periods.map((days) => {
-    const done = calendar.done.filter(isWithin(days))
-    const planned = plannedKm(calendar.planned.filter(isWithin(days)))
+    const done = calendar.done.filter(isWithinDays(days))
+    const planned = plannedKm(calendar.planned.filter(isWithinDays(days)))
     const isPlanned = !done.length && planned > 0 && days.dateFrom > calendar.today
     const label = isByWeek ? slashDate(days.dateFrom) : `${Number(days.dateFrom.slice(5, 7))}月`
     return { label, km: isPlanned ? planned : runKm(done), isPlanned }
@@ -93,14 +101,14 @@ function intensities({ done }: TrainingCalendar): Markup | false {
         ${rows.map(
           ({ intensity, share }) =>
             html`<i
-              style="flex: ${Math.max(1, Math.round(share * 1000))} 1 0; ${colored(intensityColor(intensity))}"
+              style="flex: ${Math.max(1, Math.round(share * 1000))} 1 0; ${zoneColorStyle(intensityColor(intensity))}"
             ></i>`,
         )}
       </div>
       <ul class="shares">
         ${rows.map(
           ({ intensity, label, share }) =>
-            html`<li style="${colored(intensityColor(intensity))}">
+            html`<li style="${zoneColorStyle(intensityColor(intensity))}">
               <span class="label">${label}</span> <b>${Math.round(share * 100)}%</b>
             </li>`,
         )}
@@ -115,11 +123,11 @@ export function summaryPage(calendar: PageContent): Markup {
   const { title, done } = calendar
   const longest = Math.max(0, ...done.filter(({ isRun }) => isRun).map(({ km }) => km))
   const drawsPlans = volumeBars(calendar).some(({ isPlanned }) => isPlanned)
-  return html`${headOf(title || '训练总览', headRangeText(calendar))}
+  return html`${pageHeader(title || '训练总览', headingRangeText(calendar))}
     <div class="total">
       <b>${kmText(runKm(done))}</b>
       <p>公里<br />${done.length} 次训练${longest > 0 && html`<br />最长 ${kmText(longest)} 公里`}</p>
     </div>
-    ${volume(calendar)} ${intensities(calendar)} ${keySessionsOf(calendar)}
-    ${footOf(calendar, notesOf(calendar, drawsPlans))}`
+    ${volume(calendar)} ${intensities(calendar)} ${keySessionsMarkup(calendar)}
+    ${pageFooter(calendar, notesOf(calendar, drawsPlans))}`
 }

@@ -2,29 +2,29 @@ import { html, type Markup } from '@/capture/html'
 import { weekdayIndex, type DateKey } from '@/lib/time'
 import { slashDate, weekdayName } from '@/training/format'
 import { paceText } from '@/training/quantities'
-import { kmAndCount, plannedKm, trainingOf, type PageContent } from '../content/calendar'
+import { kmAndCountTexts, plannedKm, trainingOnDays, type PageContent } from '../content/calendar'
 import { runKm, type DoneTraining } from '../content/done'
 import type { PlannedTraining } from '../content/planned'
 import {
   daysOf,
-  isWithin,
+  isWithinDays,
   joined,
   kmText,
-  headRangeText,
+  headingRangeText,
   timeText,
   weeksOf,
   type DayRange,
 } from '../content/words'
 import {
-  colored,
-  factsOf,
-  footOf,
-  headOf,
-  labelOf,
+  factsMarkup,
+  labelMarkup,
   lapStrip,
   legendOf,
+  pageFooter,
+  pageHeader,
   runDetail,
-  walkingRests,
+  walkingRecoveries,
+  zoneColorStyle,
 } from './pieces'
 import { planDetail } from './plan-detail'
 
@@ -57,22 +57,25 @@ const openable = ({ kind, zone, head, title, detail }: Session, { isFile }: Page
 
 function plannedBox(plan: PlannedTraining, calendar: PageContent): Markup {
   const { name, amount, atPace, pace, half, isDone, color } = plan
-  const head = html`<b>${isDone && '✓ '}${name}</b><small>${factsOf(half, atPace)}</small
+  const head = html`<b>${isDone && '✓ '}${name}</b><small>${factsMarkup(half, atPace)}</small
     ><small>${pace}</small>`
   const title = joined(name, amount)
   const kind = isDone ? 'plan done' : 'plan'
-  return openable({ kind, zone: colored(color), head, title, detail: planDetail(plan, calendar) }, calendar)
+  return openable(
+    { kind, zone: zoneColorStyle(color), head, title, detail: planDetail(plan, calendar) },
+    calendar,
+  )
 }
 
 function doneBox(run: DoneTraining, calendar: PageContent): Markup {
   const { km, pace, parts, name, sport, isRun } = run
-  const rests = walkingRests(run)
+  const rests = walkingRecoveries(run)
   const figure = km ? html`<b>${km.toFixed(2)}</b> 公里 ` : html`<b>${timeText(run.seconds) || sport}</b> `
   const head = html`<span
       >${figure}<small>${isRun && paceText(pace)}${parts > 1 && ` ${parts} 条`}</small></span
     >
-    ${labelOf(run) || html`<small>${name}</small>`}${lapStrip(run)}
-    ${rests !== null && html`<small>${factsOf(`走路休息 ${rests.count} 段`, `共 ${rests.time}`)}</small>`}`
+    ${labelMarkup(run) || html`<small>${name}</small>`}${lapStrip(run)}
+    ${rests !== null && html`<small>${factsMarkup(`走路休息 ${rests.count} 段`, `共 ${rests.time}`)}</small>`}`
   const title = joined(run.label || name, km && `${km.toFixed(2)} 公里`)
   const whole = km && run.seconds ? `总时 ${timeText(run.seconds)}` : ''
   return openable({ kind: 'run', zone: '', head, title, detail: runDetail(run, calendar, whole) }, calendar)
@@ -91,8 +94,8 @@ function halfDays(done: readonly DoneTraining[], calendar: PageContent): Markup[
 
 function dayCell(date: DateKey, calendar: PageContent): Markup {
   const day = { dateFrom: date, dateTo: date }
-  const { done, planned } = trainingOf(day, calendar)
-  const isOutside = !isWithin(calendar)({ date })
+  const { done, planned } = trainingOnDays(day, calendar)
+  const isOutside = !isWithinDays(calendar)({ date })
   const isFree = !done.length && !planned.length
   const kind = [isOutside && 'outside', weekdayIndex(date) > 4 && 'weekend', isFree && 'free']
   return html`<div class="day ${kind.filter(Boolean).join(' ')}">
@@ -102,13 +105,13 @@ function dayCell(date: DateKey, calendar: PageContent): Markup {
     </h3>
     ${isFree && !isOutside && html`<p class="quiet">休息</p>`}
     ${planned.map((plan) => plannedBox(plan, calendar))}
-    ${done.length > 1 && html`<p class="quiet">${factsOf(...kmAndCount(done))}</p>`}
+    ${done.length > 1 && html`<p class="quiet">${factsMarkup(...kmAndCountTexts(done))}</p>`}
     ${halfDays(done, calendar)}
   </div>`
 }
 
 function weekRow(week: DayRange, calendar: PageContent): Markup {
-  const { done, planned } = trainingOf(week, calendar)
+  const { done, planned } = trainingOnDays(week, calendar)
   const km = plannedKm(planned)
   return html`<section class="week">
     <div class="sum">
@@ -127,11 +130,11 @@ function weekRow(week: DayRange, calendar: PageContent): Markup {
 export function tablePage(calendar: PageContent): Markup {
   const { title, done, planned } = calendar
   const isOnlyPlanned = !done.length && planned.length > 0
-  return html`${headOf(
+  return html`${pageHeader(
     title || '训练日历',
-    headRangeText(calendar),
-    ...trainingOf(calendar, calendar).facts,
+    headingRangeText(calendar),
+    ...trainingOnDays(calendar, calendar).facts,
     isOnlyPlanned && `${kmText(plannedKm(planned))} 公里`,
   )}
-  ${legendOf(calendar)} ${weeksOf(calendar).map((week) => weekRow(week, calendar))} ${footOf(calendar)}`
+  ${legendOf(calendar)} ${weeksOf(calendar).map((week) => weekRow(week, calendar))} ${pageFooter(calendar)}`
 }

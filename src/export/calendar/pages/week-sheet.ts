@@ -2,21 +2,29 @@ import { html, type Markup } from '@/capture/html'
 import type { DateKey } from '@/lib/time'
 import { weekdayName } from '@/training/format'
 import { paceText } from '@/training/quantities'
-import { trainingOf, type TrainingCalendar } from '../content/calendar'
+import { trainingOnDays, type TrainingCalendar } from '../content/calendar'
 import { runKm, stretchTexts, type DoneTraining } from '../content/done'
 import type { PlannedTraining } from '../content/planned'
 import {
   daysOf,
-  isWithin,
+  isWithinDays,
   joined,
   kmText,
-  headRangeText,
+  headingRangeText,
   rangeText,
   timeText,
   weeksOf,
-  within,
+  intersectDays,
 } from '../content/words'
-import { colored, factsOf, footOf, headOf, labelOf, lapStrip, legendOf } from './pieces'
+import {
+  factsMarkup,
+  labelMarkup,
+  lapStrip,
+  legendOf,
+  pageFooter,
+  pageHeader,
+  zoneColorStyle,
+} from './pieces'
 
 /** Day by day, with all bars on one scale: filled for completed runs, outlined for planned ones. */
 
@@ -42,8 +50,8 @@ const doneBlock = (run: DoneTraining, most: number): Markup =>
       </p>`
     }
     <p>
-      ${labelOf(run) || run.name}
-      <small>${factsOf(run.isRun && paceText(run.pace), timeText(run.seconds))}</small>
+      ${labelMarkup(run) || run.name}
+      <small>${factsMarkup(run.isRun && paceText(run.pace), timeText(run.seconds))}</small>
     </p>
     ${lapStrip(run)} ${stretchLine(run)}
   </div>`
@@ -55,7 +63,7 @@ const plannedBlock = (
   { km, name, amount, atPace, pace, half, isDone, color }: PlannedTraining,
   most: number,
 ): Markup =>
-  html`<div class="planned" style="${colored(color)}">
+  html`<div class="planned" style="${zoneColorStyle(color)}">
     ${
       km > 0 &&
       html`<p class="length">
@@ -64,12 +72,12 @@ const plannedBlock = (
     }
     <p>
       ${isDone && '✓ '}${joined(half, name)}
-      <small>${factsOf(!(km > 0 && atPace === amount && isDistance(amount)) && atPace, pace)}</small>
+      <small>${factsMarkup(!(km > 0 && atPace === amount && isDistance(amount)) && atPace, pace)}</small>
     </p>
   </div>`
 
 function dayRow(date: DateKey, { done, planned }: TrainingCalendar, most: number): Markup {
-  const isToday = isWithin({ dateFrom: date, dateTo: date })
+  const isToday = isWithinDays({ dateFrom: date, dateTo: date })
   const blocks = [
     ...planned.filter(isToday).map((plan) => plannedBlock(plan, most)),
     ...done.filter(isToday).map((run) => doneBlock(run, most)),
@@ -91,7 +99,7 @@ const figure = (name: string, value: unknown, unit: string): Markup =>
 export function weekSheet(calendar: TrainingCalendar): Markup {
   const { title, done, planned } = calendar
   const most = Math.max(1, ...done.map(({ km }) => km), ...planned.map(({ km }) => km))
-  return html`${headOf(title || '训练课表', headRangeText(calendar))}
+  return html`${pageHeader(title || '训练课表', headingRangeText(calendar))}
     <ul class="figures">
       ${figure('距离', kmText(runKm(done)), '公里')} ${figure('训练', done.length, '次')}
       ${
@@ -101,13 +109,13 @@ export function weekSheet(calendar: TrainingCalendar): Markup {
       }
     </ul>
     ${weeksOf(calendar).map((week) => {
-      const days = within(week, calendar)
+      const days = intersectDays(week, calendar)
       return html`<section class="week">
-        <h2>${rangeText(days)} <small>${factsOf(...trainingOf(days, calendar).facts)}</small></h2>
+        <h2>${rangeText(days)} <small>${factsMarkup(...trainingOnDays(days, calendar).facts)}</small></h2>
         <ol class="days">
           ${daysOf(days).map((date) => dayRow(date, calendar, most))}
         </ol>
       </section>`
     })}
-    ${legendOf(calendar)} ${footOf(calendar)}`
+    ${legendOf(calendar)} ${pageFooter(calendar)}`
 }

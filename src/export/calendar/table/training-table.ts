@@ -3,10 +3,10 @@ import { sumOf } from '@/lib/checks'
 import { daysBetween, WEEKDAY_SHORT_LABELS, type DateKey } from '@/lib/time'
 import { PACE_UNIT_SHORT, paceText } from '@/training/quantities'
 import { INTENSITY_LABELS, type IntensityClass } from '@/training/zones/anchors'
-import { trainingOf, type TrainingCalendar } from '../content/calendar'
+import { trainingOnDays, type TrainingCalendar } from '../content/calendar'
 import { runKm, stretchesOf, type DoneTraining } from '../content/done'
 import type { PlannedTraining } from '../content/planned'
-import { daysOf, isWithin, joined, timeText, weeksOf, type DayRange } from '../content/words'
+import { daysOf, isWithinDays, joined, timeText, weeksOf, type DayRange } from '../content/words'
 import { workbook, type Cell, type CellKind, type Row, type Sheet } from './workbook'
 
 /** The training in two sheets: one with the weeks to look at, one with a row for each session to sort and add up. */
@@ -68,10 +68,10 @@ const plannedBox = ({ isDone, half, name, atPace, pace }: PlannedTraining): Cell
 function weekRows(week: DayRange, calendar: TrainingCalendar): Row[] {
   const days = daysOf(week)
   const boxes = days.map((date) => {
-    const { done, planned } = trainingOf({ dateFrom: date, dateTo: date }, calendar)
+    const { done, planned } = trainingOnDays({ dateFrom: date, dateTo: date }, calendar)
     return [...done.map(doneBox), ...planned.map(plannedBox)]
   })
-  const isShown = isWithin(calendar)
+  const isShown = isWithinDays(calendar)
   const heads = days.map((date): Cell => ({
     value: isShown({ date }) ? dayNumber(date) : null,
     kind: 'dayHead',
@@ -80,7 +80,7 @@ function weekRows(week: DayRange, calendar: TrainingCalendar): Row[] {
   const rows = Array.from({ length: count }, (_, index): Row => {
     const cells = boxes.map((inDay) => inDay[index] ?? {})
     const heights = cells.map(({ value }) => heightFor(String(value ?? ''), DAY_LETTERS))
-    const km = index ? {} : { value: runKm(trainingOf(week, calendar).done), kind: 'km' as const }
+    const km = index ? {} : { value: runKm(trainingOnDays(week, calendar).done), kind: 'km' as const }
     return { cells: [...cells, km], height: Math.min(TALLEST, Math.max(LEAST_BOX, ...heights)) }
   })
   return [{ cells: [...heads, { kind: 'dayHead' }], height: 24 }, ...rows]

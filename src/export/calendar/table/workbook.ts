@@ -1,5 +1,5 @@
 import { strToU8, zipSync } from 'fflate'
-import { escapeHtml, fitForXml } from '@/capture/html'
+import { escapeHtml, validXmlText } from '@/capture/html'
 
 /** Makes a spreadsheet of texts, numbers and days. What people wrote is always text, never a formula. */
 
@@ -114,7 +114,7 @@ function cell({ value, kind }: Cell, reference: string): string {
   const open = `<c r="${reference}" s="${styleOf(kind)}"`
   if (value === null || value === undefined || value === '') return `${open}/>`
   if (typeof value === 'number') return Number.isFinite(value) ? `${open}><v>${value}</v></c>` : `${open}/>`
-  const text = escapeHtml(fitForXml(value))
+  const text = escapeHtml(validXmlText(value))
   return `${open} t="inlineStr"><is><t xml:space="preserve">${text}</t></is></c>`
 }
 

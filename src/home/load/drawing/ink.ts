@@ -1,4 +1,4 @@
-import { columnOf, DECIMAL_STEPS, linePath, roundScale, type Block, type Scale } from '@/charts/plot'
+import { columnSpan, DECIMAL_STEPS, linePath, roundScale, type Block, type Scale } from '@/charts/plot'
 import { finiteNumberOrNull, sumOf } from '@/lib/checks'
 import { usualLoadOf } from '@/training/load/training-days'
 import { LOAD_BANDS, type LoadBand } from '@/training/zones/load-bands'
@@ -9,20 +9,20 @@ import { halvesOf, type HalfDays } from '../half-days'
 /** The columns and lines as SVG paths in days and amounts, so that a moving chart only moves them. */
 
 export const blockOf = ({ from, to }: TrendBucket, low: number, high: number): Block => ({
-  ...columnOf(from, to),
+  ...columnSpan(from, to),
   low,
   high,
 })
 const blockPath = ({ from, to, low, high }: Block) => `M${from} ${low}H${to}V${high}H${from}z`
 
-export interface Ink {
+export interface ColoredPath {
   color: string
   path: string
   band?: LoadBand
 }
 
 /** Mornings are drawn above the zero line, afternoons below it. */
-function halfInk(buckets: readonly TrendBucket[], halfDays: HalfDays): Ink[] {
+function halfInk(buckets: readonly TrendBucket[], halfDays: HalfDays): ColoredPath[] {
   const halves = buckets.map((bucket) => ({ bucket, ...halvesOf(bucket, halfDays) }))
   const paths = (half: 'morning' | 'afternoon', way: 1 | -1) =>
     halves.map(({ bucket, [half]: { load } }) => blockPath(blockOf(bucket, 0, (load ?? 0) * way))).join('')
@@ -35,7 +35,7 @@ function halfInk(buckets: readonly TrendBucket[], halfDays: HalfDays): Ink[] {
  * Each column is divided by intensity, the easiest at the bottom; load that isn't known by intensity has a colour of
  * its own.
  */
-export function loadInk(buckets: readonly TrendBucket[], metric: Metric): Ink[] {
+export function loadPaths(buckets: readonly TrendBucket[], metric: Metric): ColoredPath[] {
   const paths = LOAD_BANDS.map(() => '')
   let unsplit = ''
   for (const bucket of buckets) {
@@ -60,9 +60,13 @@ export function loadInk(buckets: readonly TrendBucket[], metric: Metric): Ink[] 
   ]
 }
 
-export function columnInk(buckets: readonly TrendBucket[], metric: Metric, halfDays: HalfDays): Ink[] {
+export function columnPaths(
+  buckets: readonly TrendBucket[],
+  metric: Metric,
+  halfDays: HalfDays,
+): ColoredPath[] {
   if (metric === 'halves') return halfInk(buckets, halfDays)
-  if (metric === 'load' || metric === 'composition') return loadInk(buckets, metric)
+  if (metric === 'load' || metric === 'composition') return loadPaths(buckets, metric)
   const blocks = buckets.map((bucket) =>
     blockPath(blockOf(bucket, 0, bucketMetricValue(bucket, metric) ?? 0)),
   )
@@ -118,7 +122,7 @@ export function scaleFor(highest: number, metric: Metric): Scale {
 }
 
 /** The highest point in a column: its top, or that of one of the lines */
-export function heightWanted(bucket: TrendBucket, metric: Metric, halfDays: HalfDays): number {
+export function highestValueIn(bucket: TrendBucket, metric: Metric, halfDays: HalfDays): number {
   if (metric === 'halves') {
     const { morning, afternoon } = halvesOf(bucket, halfDays)
     return Math.max(morning.load ?? 0, afternoon.load ?? 0)

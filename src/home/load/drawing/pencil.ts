@@ -1,7 +1,7 @@
 import type { Block } from '@/charts/plot'
 import type { PlannedRemainder } from '@/training/plan/planned-week'
 import { PURPOSE_KEYS } from '@/training/load/training-days'
-import { addTo, type ByPurpose } from '@/training/load/training-weeks'
+import { addToPurpose, type AmountsByPurpose } from '@/training/load/training-weeks'
 import { intensityColor } from '@/training/zones/anchors'
 import { bucketMetricValue, type Metric, type TrendBucket } from '../buckets'
 import { blockOf } from './ink'
@@ -16,7 +16,7 @@ const AMOUNTS = {
   duration: 'minutes',
 } as const
 
-export const pencilOf = (
+export const plannedBlocks = (
   buckets: readonly TrendBucket[],
   planned: PlannedRemainder['byDay'],
   metric: Metric,
@@ -25,9 +25,9 @@ export const pencilOf = (
   // Plans aren't divided into mornings and afternoons.
   if (!amount) return []
   return buckets.flatMap((bucket) => {
-    const amounts: ByPurpose = {}
+    const amounts: AmountsByPurpose = {}
     for (const [date, day] of planned)
-      if (date >= bucket.dateFrom && date <= bucket.dateTo) addTo(amounts, day.purpose, day[amount])
+      if (date >= bucket.dateFrom && date <= bucket.dateTo) addToPurpose(amounts, day.purpose, day[amount])
     let low = bucketMetricValue(bucket, metric) ?? 0
     return PURPOSE_KEYS.flatMap((purpose) => {
       const height = amounts[purpose]

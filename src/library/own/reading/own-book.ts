@@ -39,7 +39,7 @@ function partsOf({ book, chapters }: UploadDetail): ReaderPart[] {
   return all.map((part, index) => ({ ...part, index }))
 }
 
-export async function loadOwnBook(id: number) {
+export async function loadUploadedBook(id: number) {
   const answer = unwrapEnvelope(await libraryUploadApi.detail(id))
   const detail = answer.data
   if (!detail?.chapters.length) throw new RefusedError(detail ? 'upload-not-ready' : 'upload-not-found')

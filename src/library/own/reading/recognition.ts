@@ -17,7 +17,7 @@ export async function recognizePage(uploadId: number, page: number) {
   return { ...answer, data: text }
 }
 
-export const mayRecognize = () => useAiConsent().ensureAiConsent()
+export const ensureRecognitionConsent = () => useAiConsent().ensureAiConsent()
 
 /** A part of a recognised page: a paragraph, or a table */
 export type PageBlock = { text: string } | { rows: string[][] }

@@ -2,8 +2,8 @@ import { onScopeDispose, shallowRef, type InjectionKey } from 'vue'
 import { resolveErrorText } from '@/lib/requests/errors'
 import { toast } from '@/lib/toast'
 import { scannedPagesIn } from '../../reading/paragraphs'
-import { mayRecognize, RECOGNITION_ERROR_TEXTS, recognizePage } from './recognition'
-import type { OwnTexts } from './useOwnTexts'
+import { ensureRecognitionConsent, RECOGNITION_ERROR_TEXTS, recognizePage } from './recognition'
+import type { UploadTexts } from './useOwnTexts'
 
 interface Batch {
   chapter: number
@@ -15,7 +15,7 @@ interface Batch {
 }
 
 /** Recognises the scanned pages of a chapter, one after the other */
-export function useBatch(uploadId: number, texts: OwnTexts) {
+export function useChapterRecognition(uploadId: number, texts: UploadTexts) {
   const batch = shallowRef<Batch | null>(null)
   let isClosed = false
   onScopeDispose(() => {
@@ -23,12 +23,12 @@ export function useBatch(uploadId: number, texts: OwnTexts) {
   })
 
   /** The scanned pages that aren't recognised yet */
-  const unrecognizedPages = (chapter: ReturnType<OwnTexts['chapter']>) =>
+  const unrecognizedPages = (chapter: ReturnType<UploadTexts['chapter']>) =>
     (chapter?.leaves ?? []).flatMap(scannedPagesIn).filter((page) => !chapter!.pages.has(page))
 
   async function start(chapter: number) {
     const pages = unrecognizedPages(texts.chapter(chapter))
-    if (batch.value || !pages.length || !(await mayRecognize()) || batch.value) return
+    if (batch.value || !pages.length || !(await ensureRecognitionConsent()) || batch.value) return
     let [done, failed] = [0, 0]
     for (const [at, page] of pages.entries()) {
       if (batch.value?.stopping) break
@@ -62,4 +62,4 @@ export function useBatch(uploadId: number, texts: OwnTexts) {
     },
   }
 }
-export const BATCH: InjectionKey<ReturnType<typeof useBatch>> = Symbol('batch')
+export const CHAPTER_RECOGNITION: InjectionKey<ReturnType<typeof useChapterRecognition>> = Symbol('batch')

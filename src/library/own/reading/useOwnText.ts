@@ -5,7 +5,7 @@ import type { ReaderBook, ReaderPart } from '../../reading/book'
 import { READER_THOUGHTS } from '../../thoughts/reader/useReaderThoughts'
 
 /** One text of an uploaded book: readers' thoughts on it, and what can be explained and shared there */
-export function useOwnText(part: ReaderPart, book: ReaderBook, textKind: ThoughtPart, text: () => string) {
+export function useUploadText(part: ReaderPart, book: ReaderBook, textKind: ThoughtPart, text: () => string) {
   const { id, teams } = book.upload!
   const chapter = part.chapter!
   const uploadText = textKind === 'original' ? 'text' : textKind

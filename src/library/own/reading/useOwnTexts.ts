@@ -12,7 +12,7 @@ interface OwnChapter {
 }
 
 /** The chapters of an uploaded book that have been opened */
-export function useOwnTexts({ source, parts }: ReaderBook) {
+export function useUploadTexts({ source, parts }: ReaderBook) {
   const id = source.kind === 'upload' ? source.id : 0
   const KEY = ['own-texts', id]
   const chapters = shallowReactive(new Map<number, OwnChapter>())
@@ -39,6 +39,6 @@ export function useOwnTexts({ source, parts }: ReaderBook) {
     leafOf: (chapter: number, quote: string) => leafOfQuote(chapters.get(chapter)?.leaves ?? [], quote),
   }
 }
-export type OwnTexts = ReturnType<typeof useOwnTexts>
+export type UploadTexts = ReturnType<typeof useUploadTexts>
 
-export const OWN_TEXTS: InjectionKey<OwnTexts> = Symbol('own-texts')
+export const UPLOADED_TEXTS: InjectionKey<UploadTexts> = Symbol('own-texts')

@@ -19,6 +19,6 @@ export const SUGGESTING_ERROR_TEXTS = {
 }
 
 const LONGEST_NOTE = 200
-export const noteOf = (reason: string) => reason.trim().slice(0, LONGEST_NOTE)
+export const recommendationNote = (reason: string) => reason.trim().slice(0, LONGEST_NOTE)
 
 export const isWebAddress = (text: string) => /^https?:\/\/\S+$/i.test(text.trim())

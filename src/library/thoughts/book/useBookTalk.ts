@@ -2,7 +2,7 @@ import { computed } from 'vue'
 import type { LibraryBookSummary } from '@/lib/api/library'
 import type { UploadedBook } from '@/lib/api/library-uploads'
 import { openLibraryPassage, openLibraryShare } from '../open'
-import { bookOf, useBookThoughts } from '../reads'
+import { bookRefOf, useBookThoughts } from '../reads'
 import type { LibraryShareTarget } from '../share'
 
 /** A book of the library, or an uploaded one */
@@ -19,7 +19,7 @@ export function useBookTalk(book: () => DiscussedBook) {
       : ({ source: 'LIBRARY' } as const)
     return { ...from, anchor: 'BOOK', title, summary, surface }
   }
-  const { thoughts, teammatesReading } = useBookThoughts(() => bookOf(targetOf('pull_out')))
+  const { thoughts, teammatesReading } = useBookThoughts(() => bookRefOf(targetOf('pull_out')))
   return {
     /** 队友 3 人在读 · 想法 12 条; empty if there is neither */
     line: computed(() =>

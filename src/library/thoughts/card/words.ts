@@ -1,6 +1,6 @@
 import { PUBLIC_SITE_ORIGIN, SITE_HOST } from '@/lib/host/links'
 import { PRODUCT_SUBTITLE } from '@/lib/host/site'
-import { isWholeNumber, oneOf, sumOf } from '@/lib/checks'
+import { isWholeNumber, knownValueOrNull, sumOf } from '@/lib/checks'
 import { readStored, writeStored } from '@/lib/storage'
 import { ref } from 'vue'
 
@@ -18,7 +18,7 @@ export const cardGround = (style: LibraryCardStyle) =>
 
 const STORED_AS = 'klvr.library.cardStyle.v1'
 const IDS = LIBRARY_CARD_STYLES.map(({ id }) => id)
-const style = ref<LibraryCardStyle>(oneOf(IDS, readStored(STORED_AS)) ?? 'bookmark')
+const style = ref<LibraryCardStyle>(knownValueOrNull(IDS, readStored(STORED_AS)) ?? 'bookmark')
 
 /** The style that was chosen last; it applies to all cards. */
 export const useLibraryCardStyle = () => ({
@@ -46,7 +46,7 @@ export interface QuoteWords {
 }
 
 /** Where the card's QR code leads: to the thought if it is public, else to the site */
-export const linkOf = ({ thoughtId }: Pick<QuoteWords, 'thoughtId'>) =>
+export const qrCodeLinkOf = ({ thoughtId }: Pick<QuoteWords, 'thoughtId'>) =>
   isWholeNumber(thoughtId)
     ? { address: `${PUBLIC_SITE_ORIGIN}/s/thought/${thoughtId}`, caption: '扫码读这章 · 结合我的配速' }
     : { address: `${PUBLIC_SITE_ORIGIN}/`, caption: `${PRODUCT_SUBTITLE} · ${SITE_HOST}` }
@@ -79,14 +79,14 @@ export function fitWords(
 }
 
 /** How many lines a smaller text beside the quote takes, up to `most` */
-export function linesOf(text: string, along: number, size: number, most: number): number {
+export function lineCountOf(text: string, along: number, size: number, most: number): number {
   if (!text) return 0
   const lines = text.split('\n').map((line) => Math.max(1, Math.ceil((line.length * size) / along)))
   return Math.min(most, sumOf(lines))
 }
 const [SPACING, GAP, MOST_LINES] = [1.6, 20, 4]
-export const heightOf = (text: string, along: number, size: number): number =>
-  text ? linesOf(text, along, size, MOST_LINES) * size * SPACING + GAP : 0
+export const textHeightOf = (text: string, along: number, size: number): number =>
+  text ? lineCountOf(text, along, size, MOST_LINES) * size * SPACING + GAP : 0
 
 /** The coach's explanation as one paragraph */
 export const noteText = (note: string) =>
@@ -102,9 +102,14 @@ export function fitNote(note: string, width: number) {
   // Leaves room for lines that end a character earlier, because none begins with a comma
   const along = width - 15
   const { size, lines } = fitWords(text, { along, across: 250, spacing: SPACING, sizes: [18, 16, 15] })
-  return { text, size, lines, height: text ? linesOf(text, along, size, lines) * size * SPACING + GAP : 0 }
+  return {
+    text,
+    size,
+    lines,
+    height: text ? lineCountOf(text, along, size, lines) * size * SPACING + GAP : 0,
+  }
 }
 
 const LONGEST_UPRIGHT = 150
-export const uprightQuote = (quote: string) =>
+export const verticalQuoteText = (quote: string) =>
   quote.length > LONGEST_UPRIGHT ? `${quote.slice(0, LONGEST_UPRIGHT - 2)}…` : quote

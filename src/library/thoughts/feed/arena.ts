@@ -8,9 +8,9 @@ export const ARENA_STANCES = [
   { value: 'DEPENDS', label: '看阶段与状态' },
 ] as const satisfies { value: ThoughtStance; label: string }[]
 
-export const countOf = (topic: ArenaTopic, stance: ThoughtStance) =>
+export const stanceCountOf = (topic: ArenaTopic, stance: ThoughtStance) =>
   ({ A: topic.stanceACount, B: topic.stanceBCount, DEPENDS: topic.stanceDependsCount })[stance]
 
 /** Whole per cent */
-export const percentOf = (topic: ArenaTopic, stance: ThoughtStance) =>
-  topic.totalCount > 0 ? Math.round((countOf(topic, stance) / topic.totalCount) * 100) : 0
+export const stancePercentOf = (topic: ArenaTopic, stance: ThoughtStance) =>
+  topic.totalCount > 0 ? Math.round((stanceCountOf(topic, stance) / topic.totalCount) * 100) : 0

@@ -12,7 +12,7 @@ export function bookLine({ anchor, bookTitle }: PublicThought): string {
   if (!title) return LIBRARY
   return anchor === 'TOPIC' || title.startsWith('《') ? title : `《${title}》`
 }
-export const bookToRead = (thought: PublicThought) =>
+export const bookToReadText = (thought: PublicThought) =>
   thought.anchor === 'TOPIC' ? LIBRARY : bookLine(thought)
 
 export function chapterLine({ chapterTitle, chapter }: PublicThought): string {
@@ -42,7 +42,7 @@ const FORMAT = {
   hour: '2-digit',
   minute: '2-digit',
 } as const
-export function writtenAt(createdAt: string | undefined): string {
+export function writtenAtText(createdAt: string | undefined): string {
   const moment = momentMillis(createdAt)
   return Number.isFinite(moment) ? new Date(moment).toLocaleString('zh-CN', FORMAT) : ''
 }

@@ -7,7 +7,7 @@ import type { ReaderBook, ReaderPart } from '../../reading/book'
 import { reflowParagraphs } from '../../reading/paragraphs'
 import { openLibraryPassage, openLibraryShare } from '../open'
 import { groupThoughtsByParagraph, isSameQuote } from '../places'
-import { bookOf, useBookThoughts } from '../reads'
+import { bookRefOf, useBookThoughts } from '../reads'
 import type { LibraryShareTarget } from '../share'
 
 /**
@@ -18,7 +18,7 @@ export function useReaderThoughts({ title, upload }: ReaderBook) {
   const from = upload
     ? ({ source: 'UPLOAD', uploadId: upload.id, uploadTeams: upload.teams } as const)
     : ({ source: 'LIBRARY' } as const)
-  const { thoughts, teammatesReading } = useBookThoughts(() => bookOf({ ...from, title }))
+  const { thoughts, teammatesReading } = useBookThoughts(() => bookRefOf({ ...from, title }))
 
   function targetOf({ target, chapter }: ReaderPart, textKind: ThoughtPart) {
     if (!upload || textKind === 'original') return target

@@ -5,7 +5,7 @@ import { useRead } from '@/lib/requests/read'
 const readNewest = (isPublic = false) => thoughtApi.feed(isPublic ? 'public' : 'all')
 
 /** `known` and `findSent` for a new thought */
-export function useSentThoughts(isPublic: () => boolean = () => false) {
+export function useSentThoughtLookup(isPublic: () => boolean = () => false) {
   const { data } = useRead(
     () => [...thoughtsKey, 'newest', isPublic()],
     () => readNewest(isPublic()),

@@ -23,27 +23,27 @@ export const LEAST_ZOOM = 2
 export const MOST_ZOOM = 20
 
 /** The top left corner in world units, and the pixels for one such unit */
-export function frameOf({ x, y, zoom, width, height }: Camera) {
+export function viewportOf({ x, y, zoom, width, height }: Camera) {
   const scale = 2 ** zoom
   return { scale, left: x - width / 2 / scale, top: y - height / 2 / scale }
 }
 
 export function toPixels(camera: Camera, x: number, y: number): [right: number, down: number] {
-  const { scale, left, top } = frameOf(camera)
+  const { scale, left, top } = viewportOf(camera)
   return [(x - left) * scale, (y - top) * scale]
 }
 
 const clampZoom = (zoom: number) => clamp(zoom, LEAST_ZOOM, MOST_ZOOM)
 
 export function moveBy(camera: Camera, right: number, down: number) {
-  const { scale } = frameOf(camera)
+  const { scale } = viewportOf(camera)
   camera.x = clamp(camera.x - right / scale, 0, 256)
   camera.y = clamp(camera.y - down / scale, 0, 256)
 }
 
 /** Keeps what is at the given pixel where it is */
 export function zoomTo(camera: Camera, zoom: number, right = camera.width / 2, down = camera.height / 2) {
-  const before = frameOf(camera)
+  const before = viewportOf(camera)
   const [x, y] = [before.left + right / before.scale, before.top + down / before.scale]
   camera.zoom = clampZoom(zoom)
   const [rightNow, downNow] = toPixels(camera, x, y)

@@ -24,7 +24,7 @@ const STEPS = 16
 const shareAt = (step: number) => 0.28 * (step / STEPS) + 0.58 * (step / STEPS) ** 2
 
 /** `widest` is the greatest distance from the shore at which lines are drawn, in world units. */
-export function engrave(shores: Points[], widest: number): Water {
+export function engraveWater(shores: Points[], widest: number): Water {
   const x: number[] = []
   const y: number[] = []
   const spans = shores.map((shore, index) => {

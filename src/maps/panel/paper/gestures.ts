@@ -1,7 +1,7 @@
 import { clamp } from '@/lib/checks'
 import { holdNativeRefreshBlock } from '@/lib/host/layers'
 import { LEAST_ZOOM, MOST_ZOOM, moveBy, zoomTo, type Camera } from './camera'
-import { flyTo, slide, zoomTowards, type Motion } from './motion'
+import { flyTo, slideToStop, zoomTowards, type Motion } from './motion'
 
 export interface GestureTarget {
   element: HTMLElement
@@ -60,7 +60,7 @@ function createDrag({ camera, onMove }: GestureTarget) {
     },
     letGo() {
       const isInMotion = performance.now() - movedAt < 50 && Math.hypot(speed.right, speed.down) > 0.15
-      if (isInMotion) onMove(slide(camera, speed.right, speed.down))
+      if (isInMotion) onMove(slideToStop(camera, speed.right, speed.down))
     },
   }
 }

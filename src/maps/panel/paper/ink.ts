@@ -1,7 +1,7 @@
 import { resolveCssColor } from '@/ui/color'
 
 /** The theme's colours as they are now */
-export interface Ink {
+export interface MapTheme {
   land: string
   road: string
   water: string
@@ -18,7 +18,7 @@ export interface Ink {
   rem: number
 }
 
-export function readInk(canvas: HTMLCanvasElement): Ink {
+export function readMapTheme(canvas: HTMLCanvasElement): MapTheme {
   const page = getComputedStyle(document.documentElement)
   return {
     land: resolveCssColor('--map-land'),

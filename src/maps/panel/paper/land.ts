@@ -1,8 +1,8 @@
 import { clamp } from '@/lib/checks'
 import type { MapBackground } from '../background'
-import { frameOf, unitsPerMetre, type Box, type Camera } from './camera'
-import { engrave, type Water } from './engraving'
-import type { Ink } from './ink'
+import { unitsPerMetre, viewportOf, type Box, type Camera } from './camera'
+import { engraveWater, type Water } from './engraving'
+import type { MapTheme } from './ink'
 import { isInView, pointsAt, strokeLines, toWorldLine, type Points, type WorldLine } from './line'
 import { toMark, type Mark } from './marks'
 
@@ -11,7 +11,7 @@ const WAYS = ['avenues', 'streets', 'lanes', 'paths', 'bridges', 'parks', 'conto
 type LineKind = (typeof WAYS)[number]
 
 /** The prepared background of a map */
-export interface Land {
+export interface PreparedBackground {
   /** Prepared when first drawn: most lines of a city are small lanes, which few maps are close enough to show. */
   ways: Record<LineKind, () => WorldLine[]>
   water: Shores[]
@@ -27,32 +27,32 @@ interface Shores {
 /** Farther than this from the shore, wide waters have no lines. */
 const ENGRAVED_METRES = 200
 
-const lands = new WeakMap<MapBackground, Land>()
+const lands = new WeakMap<MapBackground, PreparedBackground>()
 
 /** True from the second map on; preparing it for the first one takes a while. */
-export const isLandReady = (background: MapBackground) => lands.has(background)
+export const isBackgroundPrepared = (background: MapBackground) => lands.has(background)
 
 /** Prepared once for all maps of the page */
-export function landOf(background: MapBackground): Land {
+export function preparedBackgroundOf(background: MapBackground): PreparedBackground {
   let land = lands.get(background)
   if (!land) lands.set(background, (land = prepareLand(background)))
   return land
 }
 
-function prepareLand(background: MapBackground): Land {
+function prepareLand(background: MapBackground): PreparedBackground {
   const linesOf = (way: LineKind) => {
     let lines: WorldLine[] | undefined
     return () => (lines ??= background[way].map(toWorldLine))
   }
   return {
-    ways: Object.fromEntries(WAYS.map((way) => [way, linesOf(way)])) as Land['ways'],
+    ways: Object.fromEntries(WAYS.map((way) => [way, linesOf(way)])) as PreparedBackground['ways'],
     water: background.water.map((shores) => {
       const lines = shores.map(toWorldLine)
       let water: Water | undefined
       return {
         box: boxAround(lines.map(({ box }) => box)),
         engraved: () =>
-          (water ??= engrave(
+          (water ??= engraveWater(
             lines.map((line) => pointsAt(line, 15)),
             ENGRAVED_METRES * unitsPerMetre(shores[0]![0]![1]),
           )),
@@ -74,9 +74,9 @@ type Pen = CanvasRenderingContext2D
 /** Rises from 0 to 1 between two values, so that details fade in */
 const rise = (value: number, from: number, to: number) => clamp((value - from) / (to - from), 0, 1)
 
-export function drawLand(pen: Pen, camera: Camera, land: Land, ink: Ink) {
+export function drawBackground(pen: Pen, camera: Camera, land: PreparedBackground, ink: MapTheme) {
   const { zoom } = camera
-  const { scale } = frameOf(camera)
+  const { scale } = viewportOf(camera)
   /** Roads get wider as the map is zoomed in, but less than everything else. */
   const widthAt = (width: number) => width * Math.max(0.6, 1.42 ** (zoom - 14.5))
 
@@ -119,7 +119,7 @@ export function drawLand(pen: Pen, camera: Camera, land: Land, ink: Ink) {
 
 /** Draws the whole area, even beyond the canvas, because a cut outline would be closed in the wrong place. */
 function fill(pen: Pen, { x, y }: Points, camera: Camera, color: string, opacity = 1) {
-  const { scale, left, top } = frameOf(camera)
+  const { scale, left, top } = viewportOf(camera)
   pen.beginPath()
   for (let index = 0; index < x.length; index++) {
     pen.lineTo((x[index]! - left) * scale, (y[index]! - top) * scale)

@@ -1,6 +1,6 @@
 import type { LngLatPoint } from '../../coordinates'
 import { lngLatToWorldPixel } from '../../world-pixels'
-import { frameOf, type Box, type Camera } from './camera'
+import { viewportOf, type Box, type Camera } from './camera'
 import { pointWeights } from '../../thinning'
 
 /**
@@ -71,7 +71,7 @@ const MARGIN = 24
 const PIECE = 150
 
 export function isInView({ box }: { box: Box }, camera: Camera): boolean {
-  const { scale, left, top } = frameOf(camera)
+  const { scale, left, top } = viewportOf(camera)
   return (
     (box.right - left) * scale > -MARGIN &&
     (box.left - left) * scale < camera.width + MARGIN &&
@@ -83,7 +83,7 @@ export function isInView({ box }: { box: Box }, camera: Camera): boolean {
 /** Draws the visible parts of the lines with the pen's current colour and width. */
 export function strokeLines(pen: CanvasRenderingContext2D, lines: WorldLine[], camera: Camera) {
   const { width, height } = camera
-  const { scale, left, top } = frameOf(camera)
+  const { scale, left, top } = viewportOf(camera)
   let drawn = 0
   pen.beginPath()
   for (const line of lines) {

@@ -1,32 +1,32 @@
 import { toPixels, type Camera } from './camera'
-import type { Ink } from './ink'
+import type { MapTheme } from './ink'
 import type { Mark, PlacedMark } from './marks'
 
 type Pen = CanvasRenderingContext2D
 
-function fontOf(kind: Mark['kind'], { rem, textFont, titleFont }: Ink): string {
+function fontOf(kind: Mark['kind'], { rem, textFont, titleFont }: MapTheme): string {
   if (kind === 'place') return `600 ${0.87 * rem}px ${titleFont}`
   return `${kind === 'km' ? 650 : 600} ${0.8 * rem}px ${textFont}`
 }
 
 /** The diameter of the disc with a lap's number */
-export const lapSize = ({ rem }: Ink) => 1.35 * rem
+export const lapMarkSize = ({ rem }: MapTheme) => 1.35 * rem
 
 /** Width and height in pixels */
-export function sizeOf({ kind, text }: Mark, ink: Ink, pen: Pen): [width: number, height: number] {
-  if (kind === 'lap') return [lapSize(ink), lapSize(ink)]
+export function markSizeOf({ kind, text }: Mark, ink: MapTheme, pen: Pen): [width: number, height: number] {
+  if (kind === 'lap') return [lapMarkSize(ink), lapMarkSize(ink)]
   if (kind === 'start' || kind === 'end' || kind === 'centre') return [16, 16]
   setFont(pen, kind, ink)
   const { width } = pen.measureText(text)
   return kind === 'label' ? [width + 12, ink.rem * 1.25] : [width, ink.rem * 0.8]
 }
 
-function setFont(pen: Pen, kind: Mark['kind'], ink: Ink) {
+function setFont(pen: Pen, kind: Mark['kind'], ink: MapTheme) {
   pen.font = fontOf(kind, ink)
   pen.letterSpacing = kind === 'place' ? '0.1em' : '0px'
 }
 
-export function drawMarks(pen: Pen, camera: Camera, marks: PlacedMark[], ink: Ink) {
+export function drawMarks(pen: Pen, camera: Camera, marks: PlacedMark[], ink: MapTheme) {
   pen.textAlign = 'center'
   pen.textBaseline = 'middle'
   pen.lineJoin = 'round'
@@ -36,7 +36,13 @@ export function drawMarks(pen: Pen, camera: Camera, marks: PlacedMark[], ink: In
   }
 }
 
-function draw(pen: Pen, { kind, text, color, width, height }: PlacedMark, x: number, y: number, ink: Ink) {
+function draw(
+  pen: Pen,
+  { kind, text, color, width, height }: PlacedMark,
+  x: number,
+  y: number,
+  ink: MapTheme,
+) {
   const disc = (radius: number, fill: string, ring: string, ringWidth: number) => {
     pen.beginPath()
     pen.arc(x, y, radius, 0, 2 * Math.PI)

@@ -2,9 +2,9 @@ import type { LngLatPoint } from '../../coordinates'
 import { lngLatToWorldPixel } from '../../world-pixels'
 import type { MapMarker } from '../map'
 import type { Box } from './camera'
-import type { Ink } from './ink'
+import type { MapTheme } from './ink'
 import { pointsAt, type Points } from './line'
-import { lapSize, sizeOf } from './mark-looks'
+import { lapMarkSize, markSizeOf } from './mark-looks'
 import { distanceToSegment } from '../../thinning'
 import type { Track } from './track'
 
@@ -45,7 +45,7 @@ export function placeMarks(
   marks: Mark[],
   tracks: Track[],
   zoom: number,
-  ink: Ink,
+  ink: MapTheme,
   pen: CanvasRenderingContext2D,
   already: readonly PlacedMark[] = [],
 ): PlacedMark[] {
@@ -53,7 +53,7 @@ export function placeMarks(
   const lines = tracks.map(({ line }) => pointsAt(line, Math.min(16, zoom - 1)))
   const halfRoute = Math.max(0, ...tracks.map(({ width }) => width / 2))
   /** The discs of laps are wider than the line below them. */
-  const halfLine = marks.some(({ kind }) => kind === 'lap') ? lapSize(ink) / 2 : halfRoute
+  const halfLine = marks.some(({ kind }) => kind === 'lap') ? lapMarkSize(ink) / 2 : halfRoute
   const middle = middleOf(lines)
   const placed = [...already]
   const step = kmStep(
@@ -74,7 +74,7 @@ export function placeMarks(
 
   for (const mark of ORDER.flatMap((kind) => marks.filter((mark) => mark.kind === kind))) {
     if (mark.kind === 'km' && Number(mark.text) % step) continue
-    const [width, height] = sizeOf(mark, ink, pen)
+    const [width, height] = markSizeOf(mark, ink, pen)
     const here = { ...mark, right: 0, down: 0, width, height }
     if (['start', 'end', 'centre'].includes(mark.kind)) {
       placed.push(here)

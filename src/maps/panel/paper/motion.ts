@@ -22,7 +22,7 @@ export function flyTo(camera: Camera, to: Pick<Camera, 'x' | 'y' | 'zoom'>): Mot
 }
 
 /** Lets the map slide on after a push, with a speed in pixels per millisecond. */
-export function slide(camera: Camera, right: number, down: number): Motion {
+export function slideToStop(camera: Camera, right: number, down: number): Motion {
   return (elapsed) => {
     moveBy(camera, right * elapsed, down * elapsed)
     const left = Math.exp(-elapsed / 220)

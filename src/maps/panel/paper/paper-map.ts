@@ -3,12 +3,12 @@ import type { LngLatPoint } from '../../coordinates'
 import { loadMapBackground } from '../background'
 import type { MapSurface, SurfaceOptions } from '../controller'
 import { cameraFor, toPixels, type Camera } from './camera'
-import { createFrames } from './frames'
+import { createRedrawLoop } from './frames'
 import { createGestureNote } from './gesture-note'
 import { listenToGestures } from './gestures'
-import { isLandReady, landOf } from './land'
+import { isBackgroundPrepared, preparedBackgroundOf } from './land'
 import { flyTo } from './motion'
-import { createPicture } from './picture'
+import { createMapPainter } from './picture'
 
 /** Our own map: blank paper with the streets and waters of the background file. Only the route is in colour. */
 export function createPaperMap(place: SurfaceOptions): MapSurface {
@@ -24,8 +24,8 @@ export function createPaperMap(place: SurfaceOptions): MapSurface {
 
   const camera: Camera = { x: 0, y: 0, zoom: place.zoom, width: 0, height: 0 }
   let cursor: LngLatPoint | null = null
-  const { redraw, startMotion, stop } = createFrames(draw)
-  const picture = createPicture(pen, camera, redraw)
+  const { redraw, startMotion, stop } = createRedrawLoop(draw)
+  const picture = createMapPainter(pen, camera, redraw)
   picture.setType(place.type)
   ;[camera.x, camera.y] = picture.toWorld(place.centre)
 
@@ -82,9 +82,9 @@ export function createPaperMap(place: SurfaceOptions): MapSurface {
   fit()
   void loadMapBackground().then((background) => {
     if (!background) return
-    const lay = () => picture.setLand(landOf(background))
+    const lay = () => picture.setLand(preparedBackgroundOf(background))
     // The first background takes a while to prepare, so the page finishes its other work first.
-    if (isLandReady(background)) lay()
+    if (isBackgroundPrepared(background)) lay()
     else whenIdle(lay)
   })
   document.fonts.addEventListener('loadingdone', picture.renewInk)

@@ -3,12 +3,12 @@ import { lngLatToWorldPixel } from '../../world-pixels'
 import type { MapType } from '../map'
 import { resolveThemeColor, type MapScene } from '../scene'
 import { toPixels, type Camera } from './camera'
-import { readInk } from './ink'
-import { drawLand, type Land } from './land'
+import { readMapTheme } from './ink'
+import { drawBackground, type PreparedBackground } from './land'
 import { toWorldLine, type WorldLine } from './line'
 import { drawMarks } from './mark-looks'
 import { placeMarks, toMark, type Mark, type PlacedMark } from './marks'
-import { createSatellite } from './satellite'
+import { createSatelliteLayer } from './satellite'
 import { drawTracks, toTracks, trackAt, type Track } from './track'
 
 /** Half the width of a place name, in pixels */
@@ -20,13 +20,13 @@ function isSeen(camera: Camera, { x, y }: Mark): boolean {
 }
 
 /** Draws the whole map: background, routes, and their labels. */
-export function createPicture(pen: CanvasRenderingContext2D, camera: Camera, redraw: () => void) {
+export function createMapPainter(pen: CanvasRenderingContext2D, camera: Camera, redraw: () => void) {
   const { canvas } = pen
-  const satellite = createSatellite(redraw)
+  const satellite = createSatelliteLayer(redraw)
   let type: MapType = 'standard'
-  let ink = readInk(canvas)
+  let ink = readMapTheme(canvas)
   let scene: MapScene | null = null
-  let land: Land | null = null
+  let land: PreparedBackground | null = null
   let tracks: Track[] = []
   let marks: Mark[] = []
   let placed: { zoom: number; marks: PlacedMark[]; names: Set<Mark> } | null = null
@@ -74,7 +74,7 @@ export function createPicture(pen: CanvasRenderingContext2D, camera: Camera, red
       scene = next
       prepare()
     },
-    setLand(next: Land) {
+    setLand(next: PreparedBackground) {
       land = next
       prepare()
     },
@@ -85,7 +85,7 @@ export function createPicture(pen: CanvasRenderingContext2D, camera: Camera, red
     },
     /** To be called when the theme's colours or fonts have changed */
     renewInk() {
-      ink = readInk(canvas)
+      ink = readMapTheme(canvas)
       prepare()
     },
     /** The selectable route at that pixel */
@@ -104,7 +104,7 @@ export function createPicture(pen: CanvasRenderingContext2D, camera: Camera, red
       pen.fillStyle = ink.land
       pen.fillRect(0, 0, camera.width, camera.height)
       if (type === 'satellite') satellite(pen, camera)
-      else if (land) drawLand(pen, camera, land, ink)
+      else if (land) drawBackground(pen, camera, land, ink)
       drawTracks(pen, camera, tracks, hovered, ink)
       drawMarks(pen, camera, marksAt(Math.round(camera.zoom * 4) / 4), ink)
     },

@@ -1,14 +1,14 @@
 import { clamp } from '@/lib/checks'
 import { satelliteTileUrl } from '../../satellite-tiles'
 import { TILE_SIZE } from '../../world-pixels'
-import { frameOf, type Camera } from './camera'
+import { viewportOf, type Camera } from './camera'
 
 const LOWEST_ZOOM = 3
 const HIGHEST_ZOOM = 18
 const KEPT_TILES = 300
 
 /** Returns a function that draws the visible tiles. `onLoad` is called when another tile has loaded. */
-export function createSatellite(onLoad: () => void) {
+export function createSatelliteLayer(onLoad: () => void) {
   const tiles = new Map<string, HTMLImageElement>()
 
   function tile(column: number, row: number, zoom: number, load: boolean): HTMLImageElement | null {
@@ -30,7 +30,7 @@ export function createSatellite(onLoad: () => void) {
 
   return (pen: CanvasRenderingContext2D, camera: Camera) => {
     const zoom = clamp(Math.round(camera.zoom), LOWEST_ZOOM, HIGHEST_ZOOM)
-    const { scale, left, top } = frameOf(camera)
+    const { scale, left, top } = viewportOf(camera)
     const count = 2 ** zoom
     const side = TILE_SIZE / count
     for (let column = Math.floor(left / side); column * side < left + camera.width / scale; column++) {

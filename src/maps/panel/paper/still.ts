@@ -2,11 +2,11 @@ import type { MapBackground } from '../background'
 import type { MapRouteData, MapViewOptions } from '../map'
 import { sceneOf, viewOf } from '../scene'
 import { cameraFor, type Camera } from './camera'
-import { landOf } from './land'
-import { createPicture } from './picture'
+import { preparedBackgroundOf } from './land'
+import { createMapPainter } from './picture'
 
 /** Draws a map that can't be moved, once. */
-export function drawStill(
+export function drawStillMap(
   pen: CanvasRenderingContext2D,
   { width, height }: { width: number; height: number },
   data: MapRouteData,
@@ -16,10 +16,10 @@ export function drawStill(
   pen.canvas.width = Math.round(width * devicePixelRatio)
   pen.canvas.height = Math.round(height * devicePixelRatio)
   const camera: Camera = { x: 0, y: 0, zoom: options.zoom, width, height }
-  const picture = createPicture(pen, camera, () => {})
+  const picture = createMapPainter(pen, camera, () => {})
   const scene = sceneOf(data, options)
   Object.assign(camera, cameraFor(viewOf(data, options, scene.lines).view, camera, picture.toWorld))
-  if (background) picture.setLand(landOf(background))
+  if (background) picture.setLand(preparedBackgroundOf(background))
   picture.setScene(scene)
   picture.draw()
   // Fonts may still be loading.

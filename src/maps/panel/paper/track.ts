@@ -1,7 +1,7 @@
 import type { LngLatPoint } from '../../coordinates'
 import type { MapLine } from '../scene'
-import { frameOf, toPixels, type Camera } from './camera'
-import { mixOnPaper, type Ink } from './ink'
+import { toPixels, viewportOf, type Camera } from './camera'
+import { mixOnPaper, type MapTheme } from './ink'
 import { pointsAt, strokeLines, type WorldLine } from './line'
 import { distanceToSegment } from '../../thinning'
 
@@ -21,7 +21,11 @@ export interface Track {
 
 const isSame = (one: LngLatPoint, other: LngLatPoint) => one[0] === other[0] && one[1] === other[1]
 
-export function toTracks(lines: MapLine[], toLine: (points: LngLatPoint[]) => WorldLine, ink: Ink): Track[] {
+export function toTracks(
+  lines: MapLine[],
+  toLine: (points: LngLatPoint[]) => WorldLine,
+  ink: MapTheme,
+): Track[] {
   const goesOn = (at: number) => {
     const [before, after] = [lines[at - 1], lines[at]]
     return Boolean(before && after && isSame(before.points.at(-1)!, after.points[0]!))
@@ -44,7 +48,7 @@ export function drawTracks(
   camera: Camera,
   tracks: Track[],
   hovered: number | null,
-  ink: Ink,
+  ink: MapTheme,
 ) {
   if (!tracks.length) return
   const widthOf = ({ index, width }: Track) => (index === hovered ? width + 2 : width)
@@ -86,7 +90,7 @@ export function drawTracks(
 const REACH = 9
 
 export function trackAt(tracks: Track[], camera: Camera, right: number, down: number): number | null {
-  const { scale, left, top } = frameOf(camera)
+  const { scale, left, top } = viewportOf(camera)
   const [atX, atY] = [left + right / scale, top + down / scale]
   let nearest = REACH / scale
   let found: number | null = null

@@ -3,7 +3,7 @@ import { unwrapEnvelope, type ApiEnvelope } from '@/lib/requests/envelope'
 import { runnerId } from '@/lib/session'
 
 /** The account's address, if it is this one and verified; otherwise null */
-export async function findVerified(address: string): Promise<ApiEnvelope<EmailState> | null> {
+export async function findVerifiedEmail(address: string): Promise<ApiEnvelope<EmailState> | null> {
   const { code, data } = unwrapEnvelope(await authApi.getUser(runnerId.value!))
   if (data.email !== address || !data.emailVerified) return null
   return { code, data: { email: address, emailVerified: true } }

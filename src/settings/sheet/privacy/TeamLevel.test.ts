@@ -1,13 +1,13 @@
 import { mount } from '@vue/test-utils'
 import { expect, test } from 'vitest'
 import { signInPage, signOutPage } from '../../../../tests/support/client.ts'
-import { callsOf } from '../../../../tests/support/people.ts'
+import { clientFor } from '../../../../tests/support/people.ts'
 import { startService } from '../../../../tests/support/service.ts'
 import type { TeamSharing } from '@/lib/api/preferences'
 import TeamLevel from './TeamLevel.vue'
 
 test('a visibility that the service refused isn’t shown as chosen', async () => {
-  const runner = callsOf(await startService(), 'runner')
+  const runner = clientFor(await startService(), 'runner')
   await signInPage('runner')
   const team: TeamSharing = { teamId: 501, teamName: '江湾跑团', level: 'FULL' }
   const page = mount(TeamLevel, { props: { team } })

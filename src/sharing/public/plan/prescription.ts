@@ -42,7 +42,7 @@ function secondsOf(step: TrainTaskNode): number | null {
 }
 
 /** The steps in order, as wide as they take long. If the duration of one isn't known, all have the same width. */
-export function trainingOrder(task: TrainTaskNode | null | undefined) {
+export function workoutBars(task: TrainTaskNode | null | undefined) {
   const steps: { seconds: number | null; bar: ProfileBar }[] = []
   walkWorkout(
     task,

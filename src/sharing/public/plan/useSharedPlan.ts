@@ -5,13 +5,13 @@ import { useRead } from '@/lib/requests/read'
 import { readStored, writeStored } from '@/lib/storage'
 
 /** What a visitor wants to do with a shared session: run it with its team, or alone */
-export type Intent = 'team' | 'personal'
+export type SharedPlanIntent = 'team' | 'personal'
 
 /**
  * Whether the visitor may run a shared session with its team. If they have to sign in first, what they wanted is done
  * afterwards, even if the page was loaded again for that.
  */
-export function useSharedPlan(token: string, act: (intent: Intent) => unknown) {
+export function useSharedPlan(token: string, act: (intent: SharedPlanIntent) => unknown) {
   const user = useUserStore()
   void user.initAuth()
 
@@ -24,7 +24,7 @@ export function useSharedPlan(token: string, act: (intent: Intent) => unknown) {
   const key = `klvr.planShare.${token}` as const
   const isSigningIn = ref(false)
   let wanted: string | null = null
-  function want(intent: Intent) {
+  function want(intent: SharedPlanIntent) {
     if (user.isLoggedIn) return act(intent)
     wanted = intent
     writeStored(key, intent, 'session')

@@ -58,7 +58,7 @@ export function planFlight(width: number, birds: readonly FlybyBird[]) {
 export type Flight = ReturnType<typeof planFlight>
 
 /** A scattered value from 0 to 1 that is the same on every visit */
-export function scatter(index: number): number {
+export function pseudoRandomFraction(index: number): number {
   const value = Math.sin(index * 127.1 + 311.7) * 43758.5453
   return value - Math.floor(value)
 }

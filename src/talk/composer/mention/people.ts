@@ -3,7 +3,7 @@ import { unwrapEnvelope } from '@/lib/requests/envelope'
 import type { MentionDirectory } from './useAiMentionPicker'
 
 /** Who can be mentioned: everybody in the team; between two people, nobody else */
-export const peopleIn = (teamId: number | null): MentionDirectory => ({
+export const teamMentionDirectory = (teamId: number | null): MentionDirectory => ({
   title: '@ 谁',
   label: '@ 谁',
   key: ['mentions', teamId],

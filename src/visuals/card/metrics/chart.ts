@@ -1,5 +1,5 @@
 import { isRecord } from '@/lib/checks'
-import { listIn, numberIn, recordsIn, textIn } from '../../frame/record'
+import { listOrEmpty, numberIn, recordsIn, textIn } from '../../frame/record'
 
 /** A chart of the runner's metrics as the coach's tools describe it */
 export interface MetricChart {
@@ -74,7 +74,7 @@ export function readChart(chart: Readonly<Record<string, unknown>>, index: numbe
     type: chart.chartType === 'bar' || chart.chartType === 'scatter' ? chart.chartType : 'line',
     points: recordsIn(chart.series).map((point) => readPoint(point, xField)),
     xField: xField === 'date' ? '' : xField,
-    yFields: listIn(chart.yFields).map(textIn).filter(Boolean),
+    yFields: listOrEmpty(chart.yFields).map(textIn).filter(Boolean),
     yAxisFormat: textIn(chart.yAxisFormat),
     axes: recordsIn(chart.axes)
       .map(({ id, format, min, max, inverse }) => ({

@@ -1,5 +1,5 @@
 import { isRecord } from '@/lib/checks'
-import { listIn, textIn } from '../../frame/record'
+import { listOrEmpty, textIn } from '../../frame/record'
 
 /**
  * A chart explained in a few beats, and the reasoning that led to it. One invalid beat discards the whole story, one
@@ -48,9 +48,9 @@ const allOrNone = <T>(values: readonly (T | null)[]): readonly T[] =>
 
 export function readStory(value: unknown): Story | null {
   if (!isRecord(value)) return null
-  const beats = allOrNone(listIn(value.beats).map(readBeat))
+  const beats = allOrNone(listOrEmpty(value.beats).map(readBeat))
   if (beats.length < 2) return null
-  const chain = allOrNone(listIn(value.chain).map(readStep))
+  const chain = allOrNone(listOrEmpty(value.chain).map(readStep))
   return {
     headline: textIn(value.headline),
     beats,
@@ -62,7 +62,7 @@ export function readStory(value: unknown): Story | null {
 // ---- What a moment of the story shows ----
 
 /** The index of the current beat; null if everything is shown, because there is no story or no motion */
-export type Moment = number | null
+export type BeatIndex = number | null
 
 const CHARACTERS_A_SECOND = 6
 /** As long as it takes to read */
@@ -77,7 +77,7 @@ export type Emphasis = 'hidden' | 'strong' | 'normal'
  * A band or line is hidden before its own beat and stressed in it. Without one it is hidden only while the chart is
  * being drawn.
  */
-export function bandEmphasis(beats: readonly StoryBeat[], now: Moment, annotation: number): Emphasis {
+export function bandEmphasis(beats: readonly StoryBeat[], now: BeatIndex, annotation: number): Emphasis {
   const beat = now === null ? undefined : beats[now]
   if (!beat) return 'normal'
   const own = beats.findIndex(({ target }) => {
@@ -89,7 +89,7 @@ export function bandEmphasis(beats: readonly StoryBeat[], now: Moment, annotatio
   return now === own ? 'strong' : 'normal'
 }
 
-export function figureRevealed(beats: readonly StoryBeat[], now: Moment, key: string): boolean {
+export function figureRevealed(beats: readonly StoryBeat[], now: BeatIndex, key: string): boolean {
   if (now === null || !key) return true
   const own = beats.findIndex(({ target }) => target === `figure:${key}`)
   return own < 0 || now >= own

@@ -1,7 +1,7 @@
 import { useIntersectionObserver } from '@vueuse/core'
 import { computed, onBeforeUnmount, reactive, ref, type Ref } from 'vue'
 import type { useEntrance } from '../../frame/useEntrance'
-import { beatDwellMs, type Moment, type Story } from './story'
+import { beatDwellMs, type BeatIndex, type Story } from './story'
 
 const CHAIN_STEP_MS = 950
 const BEFORE_EVIDENCE = 3
@@ -20,7 +20,7 @@ export function useStory(
   const beats = computed(() => story()?.beats ?? [])
   const hasChain = computed(() => Boolean(story()?.chain.length))
 
-  const now = ref<Moment>(isStill || !beats.value.length ? null : 0)
+  const now = ref<BeatIndex>(isStill || !beats.value.length ? null : 0)
   const lit = ref<number | null>(isStill || !hasChain.value ? null : 1)
   /** How far the current beat's figure has been counted up, from 0 to 1 */
   const revealed = ref(1)

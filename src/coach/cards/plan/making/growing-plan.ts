@@ -23,7 +23,7 @@ const DOING = {
 } as const
 
 /** How far it is, in a line */
-export function growthOf(jobEvents: readonly JobEvent[]) {
+export function planGrowthOf(jobEvents: readonly JobEvent[]) {
   const events = readPlanEvents(jobEvents)
   const progress = planProgress(events)
   const weeks = draftedWeeks(events)

@@ -1,10 +1,10 @@
 import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
-import { followJob, jobEnd } from '@/lib/api/follow-jobs'
+import { followJob, jobOutcome } from '@/lib/api/follow-jobs'
 import { mergeJobEvents } from '@/lib/api/job-events'
 import { jobApi, type JobEvent } from '@/lib/api/jobs'
 import { resolveErrorText } from '@/lib/requests/errors'
 import { useWrite } from '@/lib/requests/write'
-import { useShown } from '@/lib/shown'
+import { useIsShown } from '@/lib/shown'
 
 export const JOB_LOST = '这项任务已经找不到了，可以再问教练一次。'
 
@@ -14,12 +14,12 @@ export function useJob(id: string | null) {
   /** QUEUED, RUNNING …; empty until it is known */
   const status = ref('')
   /** Null while it runs; `lost` if the service no longer knows it */
-  const end = ref<ReturnType<typeof jobEnd> | 'lost'>(null)
+  const end = ref<ReturnType<typeof jobOutcome> | 'lost'>(null)
   /** Why it failed or was cancelled */
   const reason = ref('')
   /** Why the progress isn't known */
   const problem = ref('')
-  const isShown = useShown()
+  const isShown = useIsShown()
 
   let stop: (() => void) | undefined
   function follow() {
@@ -36,7 +36,7 @@ export function useJob(id: string | null) {
         status.value = now.status ?? ''
       },
       onEnd(last) {
-        end.value = last ? jobEnd(last.status) : 'lost'
+        end.value = last ? jobOutcome(last.status) : 'lost'
         reason.value = resolveErrorText(last?.updatedReason ?? '', '')
       },
       onRefused(failure) {

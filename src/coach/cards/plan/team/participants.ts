@@ -1,5 +1,5 @@
 import { computed, reactive, ref } from 'vue'
-import { listIn, recordsIn, trimmedText } from '@/lib/checks'
+import { listOrEmpty, recordsIn, trimmedText } from '@/lib/checks'
 import type { TeamMember } from '@/lib/api/team'
 import { isDateKey } from '@/lib/time'
 import { formatWeekdayShortDate } from '@/training/format'
@@ -30,7 +30,7 @@ export interface Proposal {
 }
 
 const idsIn = (value: unknown) =>
-  listIn(value)
+  listOrEmpty(value)
     .map(Number)
     .filter((id) => id > 0)
 

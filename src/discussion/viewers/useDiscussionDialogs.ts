@@ -9,7 +9,7 @@ import { findTeamSession } from '@/training/teams/find-session'
 import { openDiscussion } from '../open'
 
 /** What opens from a message */
-export function useViewers(teamId: number) {
+export function useDiscussionDialogs(teamId: number) {
   const layers = useTalkDialogs()
   const { plan, viewed, analyzed } = layers
   const openUrl = (address: string, mediaType: MediaType, fileName?: string | null) =>
@@ -46,4 +46,4 @@ export function useViewers(teamId: number) {
     },
   }
 }
-export type Viewers = ReturnType<typeof useViewers>
+export type Viewers = ReturnType<typeof useDiscussionDialogs>

@@ -8,7 +8,7 @@ const isSame = (one: DiscussionReference, other: DiscussionReference) =>
   one.kind === other.kind && one.id === other.id
 
 /** The plan or run that a message is about. It is stored like the text. */
-export function useLinked(talk: string) {
+export function useLinkedReference(talk: string) {
   const keptName = `talk-reference.${talk}`
   const reference = shallowRef<DiscussionReference | null>(null)
   watch(

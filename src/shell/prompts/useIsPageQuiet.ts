@@ -3,7 +3,7 @@ import { onScopeDispose, ref, watch, type WatchSource } from 'vue'
 const STIRRING = ['pointerdown', 'pointermove', 'wheel', 'scroll', 'keydown'] as const
 
 /** True once nobody has touched, scrolled or typed for `ms`, and none of the other sources has changed. */
-export function useQuiet(ms: number, others: WatchSource[]) {
+export function useIsPageQuiet(ms: number, others: WatchSource[]) {
   const isQuiet = ref(false)
   let timer: ReturnType<typeof setTimeout> | undefined
   function stir() {

@@ -3,11 +3,11 @@ import { useReads } from '@/lib/requests/read'
 import type { ApiEnvelope } from '@/lib/requests/envelope'
 import { TRAINING_KEY } from '@/lib/api/schedule'
 import type { DateKey } from '@/lib/time'
-import { yearBack } from '@/training/load/useOlderDays'
+import { yearRange } from '@/training/load/useOlderDays'
 import { keyForSubject, useSubject } from '@/training/reading'
 
 /** Reads something for each of the last years, with a request for each. */
-export function useYears<T>(
+export function useYearlyAnswers<T>(
   kind: string,
   load: (from: DateKey, to: DateKey) => Promise<ApiEnvelope<T>>,
   today: MaybeRefOrGetter<DateKey>,
@@ -16,7 +16,7 @@ export function useYears<T>(
   const subject = useSubject()
   const answers = useReads(() =>
     Array.from({ length: count() }, (_, back) => {
-      const { from, to } = yearBack(toValue(today), back)
+      const { from, to } = yearRange(toValue(today), back)
       return { key: keyForSubject([TRAINING_KEY, kind, from, to], subject), load: () => load(from, to) }
     }),
   )

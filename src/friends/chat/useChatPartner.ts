@@ -4,7 +4,7 @@ import { friendName } from '@/training/together/with-friends'
 import type { Conversation } from './conversation'
 
 /** The person to whom the runner writes, and what may be sent to them */
-export function useOther(
+export function useChatPartner(
   talk: Readonly<Ref<Conversation | undefined>>,
   /** The person as lists know them. Lists notice a new name or friendship; the chat keeps what it loaded first. */
   known: () => FriendPerson | null,

@@ -5,15 +5,15 @@ import { hasOpenLayer, registerBackHandler } from '@/lib/host/layers'
 import { guardPage, pageChange } from '@/lib/leaving'
 import { innerPages, openPage, type ViewKey } from '@/lib/navigation'
 import { usePlace } from './usePlace'
-import { useRoutes } from './useRoutes'
+import { useAddressSync } from './useAddressSync'
 
 function openApp(address: string, setup = () => {}) {
   history.replaceState(null, '', address)
-  let shell!: ReturnType<typeof usePlace> & ReturnType<typeof useRoutes>
+  let shell!: ReturnType<typeof usePlace> & ReturnType<typeof useAddressSync>
   const app = mount(
     defineComponent(() => {
       const here = usePlace()
-      shell = { ...here, ...useRoutes(here) }
+      shell = { ...here, ...useAddressSync(here) }
       setup()
       return () => h('p')
     }),

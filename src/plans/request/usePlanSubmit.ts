@@ -4,19 +4,19 @@ import { athleteProfileApi, profileKey } from '@/lib/api/profile'
 import { readOnce } from '@/lib/requests/read'
 import { trackEvent } from '@/lib/telemetry'
 import { usePlanJob } from '../making/plan-job'
-import { isAnchored } from './usePaceResult'
+import { hasPaceAnchor } from './usePaceResult'
 
 /**
  * Sends the request once the runner has given consent. False if the profile lacks what all paces are calculated from
  */
-export function useSubmit(request: () => PlanRequest) {
+export function usePlanSubmit(request: () => PlanRequest) {
   const job = usePlanJob()
   const { ensureAiConsent } = useAiConsent()
 
   return async function submit(): Promise<boolean> {
     if (!(await ensureAiConsent())) return true
     const profile = await readOnce(profileKey, athleteProfileApi.getCurrentProfile).catch(() => undefined)
-    if (profile !== undefined && !isAnchored(profile)) return false
+    if (profile !== undefined && !hasPaceAnchor(profile)) return false
     if (await job.start(request())) trackEvent('plan_submitted')
     return true
   }

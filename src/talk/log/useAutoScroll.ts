@@ -32,7 +32,7 @@ const topOf = (element: Element) => element.getBoundingClientRect().top
  * Scrolls `area` to new messages as long as the runner is at its end. Once they scroll back, what they read stays
  * exactly there, whatever grows, folds or is drawn above and below, until they return to the end or ask for the newest.
  */
-export function useFollowing(area: Ref<HTMLElement | null>, options: Options = {}) {
+export function useAutoScroll(area: Ref<HTMLElement | null>, options: Options = {}) {
   const isFollowing = ref(true)
   const follow = () => void (isFollowing.value ||= !options.goesOn?.())
   /** The length of the arriving answer when the runner stopped following it, for telemetry */

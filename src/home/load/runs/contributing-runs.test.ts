@@ -3,7 +3,7 @@ import type { LoadTrendDay } from '@/lib/api/schedule'
 import { activityEntryFromRecord } from '@/training/entries/activity-entries'
 import { activity } from '@/training/test-records'
 import { dayBuckets, type Metric } from '../buckets'
-import { runsBehind } from './runs-behind'
+import { contributingRuns } from './contributing-runs'
 
 const DAY = '2026-12-23'
 const contributions = [
@@ -30,7 +30,7 @@ const activities = [
   record(5, '2026-12-22'),
 ]
 const found = (metric: Metric, bands: ('aerobic' | 'threshold')[] = []) =>
-  runsBehind(activities, dayBuckets([day], DAY)[0]!, [day], metric, new Set(bands)).map(
+  contributingRuns(activities, dayBuckets([day], DAY)[0]!, [day], metric, new Set(bands)).map(
     ({ activity, share }) => `${activity.id} ${Math.round(share * 100)}%`,
   )
 

@@ -2,11 +2,11 @@ import { computed, ref, type Ref } from 'vue'
 import { unwrapEnvelope } from '@/lib/requests/envelope'
 import { useRead } from '@/lib/requests/read'
 import { teamApi } from '@/lib/api/team'
-import { isGoneFrom, useWrite } from '@/lib/requests/write'
+import { isRemovedFrom, useWrite } from '@/lib/requests/write'
 import { toast } from '@/lib/toast'
 
 /** Members who often train together, under a name */
-export function useTags(teamId: number, isWanted: Ref<boolean>) {
+export function useParticipantTags(teamId: number, isWanted: Ref<boolean>) {
   const key = ['team', teamId, 'participant-tags']
   const { data } = useRead(key, () => teamApi.getParticipantTags(teamId), { when: isWanted })
   const saving = useWrite(teamApi.createParticipantTag, {
@@ -22,7 +22,7 @@ export function useTags(teamId: number, isWanted: Ref<boolean>) {
   })
   const removing = useWrite(teamApi.deleteParticipantTag, {
     failed: '标签没删掉，请重试',
-    isDone: ([, tagId]) => isGoneFrom(() => teamApi.getParticipantTags(teamId))([tagId]),
+    isDone: ([, tagId]) => isRemovedFrom(() => teamApi.getParticipantTags(teamId))([tagId]),
     touches: () => [key],
   })
 

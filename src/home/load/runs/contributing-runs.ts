@@ -11,7 +11,7 @@ import type { LoadChart } from '../useLoadChart'
 
 /** Which runs explain a column of the chart. */
 
-export interface RunBehind {
+export interface ContributingRun {
   activity: ActivityEntry
   /** Its share of what the column shows, from 0 to 1 */
   share: number
@@ -23,14 +23,14 @@ export interface RunBehind {
  * The greatest share first. If intensities are chosen, only runs that had some of them are listed. Load that the
  * service assigns to no run keeps the shares below 100 %.
  */
-export function runsBehind(
+export function contributingRuns(
   activities: readonly ActivityEntry[],
   bucket: TrendBucket,
   /** Those of the bucket */
   days: readonly LoadTrendDay[],
   metric: Metric,
   bands: ReadonlySet<LoadBand> = new Set(),
-): RunBehind[] {
+): ContributingRun[] {
   const counted = LOAD_BANDS.filter(({ key }) => !bands.size || bands.has(key))
   const loadIn = (loads: LoadsByBand) =>
     sumOf(counted.map(({ field }) => positiveNumberOrNull(loads[field]) ?? 0))
@@ -58,7 +58,7 @@ export function runsBehind(
 }
 
 /** For some of the chart's columns, the oldest first; nothing until all of them are read */
-export function useRunsBehind(chart: () => LoadChart, buckets: () => readonly TrendBucket[]) {
+export function useContributingRuns(chart: () => LoadChart, buckets: () => readonly TrendBucket[]) {
   const { training, error, refetch } = useTraining(() => {
     const [first, last] = [buckets()[0], buckets().at(-1)]
     return first && last
@@ -71,7 +71,9 @@ export function useRunsBehind(chart: () => LoadChart, buckets: () => readonly Tr
   const runs = computed(() => {
     const known = activities.value
     const { metric, highlighted, daysOf } = chart()
-    return known && buckets().map((bucket) => runsBehind(known, bucket, daysOf(bucket), metric, highlighted))
+    return (
+      known && buckets().map((bucket) => contributingRuns(known, bucket, daysOf(bucket), metric, highlighted))
+    )
   })
   return { runs, error, refetch }
 }

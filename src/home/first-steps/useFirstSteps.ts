@@ -9,9 +9,9 @@ import { useTraining } from '@/training/reading'
 import { useStoppingInjury } from '@/training/stamina/body'
 
 /** Home shows the first steps: no run yet, and nothing planned. */
-export const isBeginning = ref(false)
+export const areFirstStepsShown = ref(false)
 
-export function useBeginning() {
+export function useFirstSteps() {
   const isReview = isUnderReview()
   const { data: coverage, error } = useRead(trainingKeys.coverage, scheduleApi.getActivityCoverage, {
     when: !isReview,
@@ -36,10 +36,10 @@ export function useBeginning() {
       coverage.value && training.value
         ? Boolean(coverage.value.firstActivityDate) || isPlanned()
         : toDateKey(createdAt ?? '') !== today.value
-    isBeginning.value = !isReview && !error.value && !hasBegun && !stoppingInjury.value
+    areFirstStepsShown.value = !isReview && !error.value && !hasBegun && !stoppingInjury.value
   })
   onScopeDispose(() => {
-    isBeginning.value = false
+    areFirstStepsShown.value = false
   })
 
   return {

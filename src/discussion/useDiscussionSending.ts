@@ -6,7 +6,7 @@ import { messagePreviewText } from '@/talk/transcript'
 import type { Discussion } from './useDiscussion'
 
 /** What the runner says, and the message that it answers */
-export function useSaying(
+export function useDiscussionSending(
   { sending, unread }: Discussion,
   nameOf: (userId: number, fallback: string) => string,
 ) {

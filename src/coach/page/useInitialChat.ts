@@ -8,7 +8,7 @@ import type { ConversationHead } from '../conversation/records'
 import { LAST_CHAT_KEY } from './preload'
 
 /** Opens the page with the conversation that was open last, or else with the first in the list. */
-export function useOpening(
+export function useInitialChat(
   { entries, error }: Pages<ConversationHead>,
   /** Why the selected conversation can't be read */
   chatError: Readonly<Ref<unknown>>,

@@ -5,7 +5,7 @@ import { TRAINING_KEY } from '@/lib/api/schedule'
 import { strengthConditioningApi, strengthKeys } from '@/lib/api/strength'
 import { activityEntryFromRecord } from '@/training/entries/activity-entries'
 import { useTraining } from '@/training/reading'
-import { asRecorded, type ReportedItem } from './reported'
+import { withRecordedValues, type ReportedItem } from './reported'
 
 /** By draft id, the activity that it was stored as; null if its id isn't known */
 async function readWritten(items: readonly ReportedItem[]) {
@@ -25,7 +25,7 @@ async function readWritten(items: readonly ReportedItem[]) {
 const YEAR = 365
 
 /** Which drafts were stored, here or elsewhere, and as what */
-export function useRecorded(items: readonly ReportedItem[]) {
+export function useRecordedReports(items: readonly ReportedItem[]) {
   const key = [TRAINING_KEY, 'reported', ...items.map(({ draftId }) => draftId)]
   const { data: written, refetch: lookAgain } = useRead(key, () => readWritten(items))
   const isWritten = ({ draftId }: ReportedItem) => written.value?.has(draftId) === true
@@ -41,7 +41,7 @@ export function useRecorded(items: readonly ReportedItem[]) {
   function recordOf(item: ReportedItem): ReportedItem | null {
     const activity = training.value?.trainResults.find(({ trainResult }) => trainResult.id === idOf(item))
     const log = logs.value?.find(({ trainResultId }) => trainResultId === idOf(item))
-    return activity ? asRecorded(item, activityEntryFromRecord(activity), log) : null
+    return activity ? withRecordedValues(item, activityEntryFromRecord(activity), log) : null
   }
 
   return { isWritten, idOf, recordOf, lookAgain }

@@ -16,7 +16,7 @@ const sourceAt = async ({ source, chapter: chapterIndex }: BookPosition): Promis
 })
 
 /** Leads a runner who came from a book back to the same line. */
-export function useFromBook({ id: chatId, carried, carry, sendOrQueue }: AiChat) {
+export function useReturnToBook({ id: chatId, carried, carry, sendOrQueue }: AiChat) {
   const origin = shallowRef<{ chatId: number; position: BookPosition; words: string } | null>(null)
   const wayBack = computed(() => (origin.value?.chatId === chatId.value ? origin.value : null))
 
@@ -56,4 +56,4 @@ export function useFromBook({ id: chatId, carried, carry, sendOrQueue }: AiChat)
     chapter: computed(() => carried.value.find(({ kind }) => kind === 'chapter')),
   }
 }
-export type FromBook = ReturnType<typeof useFromBook>
+export type ReturnToBook = ReturnType<typeof useReturnToBook>

@@ -32,7 +32,7 @@ function trailHere(): string[] {
  * Mirrors the signed-in place in the address, so that reloads, shared addresses, Back and Forward work. Lives as long as
  * somebody is signed in; afterwards the address carries no view.
  */
-export function useRoutes({
+export function useAddressSync({
   place,
   go,
   arrive,

@@ -10,7 +10,7 @@ import { openTeam } from '@/teams/open'
 import { invalidateTraining } from '@/training/reading'
 import { contentOf, idIn, invitesToSession } from './notices/notice'
 
-export interface Answer {
+export interface NoticeAnswer {
   label: string
   isYes: boolean
   give: () => Promise<unknown>
@@ -19,7 +19,7 @@ export interface Answer {
 const INCOMPLETE = '邀请信息不完整，请刷新通知后重试'
 
 /** The answers that a notice offers. `joined` is called when the runner has joined a team. */
-export function useAnswers(joined: () => void) {
+export function useNoticeAnswers(joined: () => void) {
   const answering = reactive(new Set<number>())
   const invitations = useInvitationAnswer()
 
@@ -66,7 +66,7 @@ export function useAnswers(joined: () => void) {
     toast.success('成功加入训练')
   }
 
-  function answersTo(notice: AppNotification): Answer[] {
+  function answersTo(notice: AppNotification): NoticeAnswer[] {
     const once = (answer: () => Promise<unknown>) => async () => {
       if (answering.has(notice.id)) return
       answering.add(notice.id)
@@ -85,4 +85,4 @@ export function useAnswers(joined: () => void) {
   }
   return { answersTo, isAnswering: (notice: AppNotification) => answering.has(notice.id) }
 }
-export type Answers = ReturnType<typeof useAnswers>
+export type NoticeAnswers = ReturnType<typeof useNoticeAnswers>

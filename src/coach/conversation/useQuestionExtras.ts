@@ -3,7 +3,7 @@ import type { AiSkill } from '@/lib/api/coach'
 import type { TurnOptions } from './request'
 
 /** Sent along with the next question of its conversation, then removed */
-export interface Carried {
+export interface QuestionExtra {
   chatId: number
   /** There is at most one of each kind. */
   kind: 'source' | 'chapter'
@@ -15,19 +15,19 @@ export interface Carried {
 }
 
 /** All that goes with the next question, beside its words */
-export function useCarried(chatId: Ref<number | null>) {
+export function useQuestionExtras(chatId: Ref<number | null>) {
   /** A task for the coach, sent with what the runner typed or by itself */
   const skill = shallowRef<AiSkill | null>(null)
   watch(chatId, (_now, before) => {
     if (before !== null) skill.value = null
   })
 
-  const all = shallowRef<readonly Carried[]>([])
+  const all = shallowRef<readonly QuestionExtra[]>([])
   const carried = computed(() => all.value.filter((one) => one.chatId === chatId.value))
-  const drop = (...those: readonly Carried[]) => {
+  const drop = (...those: readonly QuestionExtra[]) => {
     all.value = all.value.filter((one) => !those.includes(one))
   }
-  function carry(next: Carried) {
+  function carry(next: QuestionExtra) {
     all.value = [...all.value.filter(({ kind }) => kind !== next.kind), next]
   }
   const withCarried = (options: TurnOptions): TurnOptions =>

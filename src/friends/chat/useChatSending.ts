@@ -9,7 +9,7 @@ import { friendsTalk, pendingQuote, type TeamQuote } from '../open'
 export const previewOf = (message: DirectMessage) => directMessagePreview({ ...message, mine: false })
 
 /** What the runner says, and what it answers: an earlier message, or what was said in a team's discussion. */
-export function useSaying(userId: number, messages: () => readonly DirectMessage[]) {
+export function useChatSending(userId: number, messages: () => readonly DirectMessage[]) {
   const sending = useSending(friendsTalk, () => userId, messages)
 
   const answered = shallowRef<DirectMessage | null>(null)

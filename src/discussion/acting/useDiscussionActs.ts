@@ -25,7 +25,7 @@ const QUOTED = 80
 const shortened = (text: string) => (text.length > QUOTED ? `${text.slice(0, QUOTED)}…` : text)
 
 /** What the menu of a message does, and the dialogs that it opens */
-export function useActs({ teamId, teamName, nameOf, writes, layers, quote }: Around) {
+export function useDiscussionActs({ teamId, teamName, nameOf, writes, layers, quote }: Around) {
   const { confirm } = useConfirmDialog()
   const nameFor = ({ author }: DiscussionMessage) => nameOf(author.userId, author.displayName || '队友')
 
@@ -82,4 +82,4 @@ export function useActs({ teamId, teamName, nameOf, writes, layers, quote }: Aro
     dialog,
   }
 }
-export type Acts = ReturnType<typeof useActs>
+export type DiscussionActs = ReturnType<typeof useDiscussionActs>
