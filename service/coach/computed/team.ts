@@ -65,7 +65,7 @@ const sessionMeant = memoize((glance) => {
 
 /** Says so if the day in the question has no session. */
 const missedText = ({ missed }: NonNullable<ReturnType<typeof sessionMeant>>) =>
-  missed ? `${missed.name}没有团课，下一次：` : ''
+  missed ? `${missed.name}没有团课，下一次是` : ''
 
 const noSession = (glance: Glance) => (teamMeant(glance) ? ['往后四周没有排团课。'] : NO_TEAM)
 
@@ -83,11 +83,12 @@ export function teamAttendanceAnswer(glance: Glance): string[] {
   const next = sessionMeant(glance)
   if (!next) return noSession(glance)
   const { engagedUsers: coming, declinedUsers: out } = next.session
+  const session = next.missed ? `${missedText(next)}${next.title}，` : next.title
   const open = [...next.team.members.keys()].filter((id) => !coming?.includes(id) && !out?.includes(id))
   return [
     coming?.length
-      ? `${missedText(next)}${next.title}有${coming.length}人参加：${listed(glance, coming)}。`
-      : `${missedText(next)}${next.title}还没有人报名。`,
+      ? `${session}有${coming.length}人参加：${listed(glance, coming)}。`
+      : `${session}还没有人报名。`,
     ...(out?.length ? [`说了不来的：${listed(glance, out)}。`] : []),
     ...(open.length ? [`还没回复的有${open.length}人：${listed(glance, open)}。`] : []),
   ]

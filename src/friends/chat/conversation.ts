@@ -18,6 +18,8 @@ import { mergeChatMessages } from '@/talk/transcript'
 
 /** The loaded part of a chat: its end is loaded once, later only what is new or changed. */
 export interface Conversation extends LoadedMessages<DirectMessage> {
+  /** False while it holds only what the runner sent before the chat was loaded */
+  isLoaded: boolean
   person: FriendPerson | null
   access: DirectMessageAccess | null
   runTogether: RunTogether | null
@@ -44,13 +46,14 @@ const hasUnread = (messages: readonly DirectMessage[]) =>
 
 /** A chat in which something was sent before its messages were loaded */
 const NOT_LOADED: Conversation = {
+  isLoaded: false,
   person: null,
   access: null,
   runTogether: null,
   cursor: null,
   seen: null,
   messages: [],
-  hasOlder: true,
+  hasOlder: false,
   isNew: false,
 }
 
@@ -58,6 +61,7 @@ const NOT_LOADED: Conversation = {
 function firstOf(page: DirectConversationPage, sent: readonly DirectMessage[] = []): Conversation {
   const lastId = page.messages.at(-1)?.id ?? 0
   return {
+    isLoaded: true,
     person: page.person ?? null,
     access: page.access ?? null,
     runTogether: page.runTogether ?? null,

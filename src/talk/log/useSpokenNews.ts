@@ -36,7 +36,9 @@ export function useSpokenNews<M extends Said>(
   })
   watch(dataUpdatedAt, () => {
     const before = known
-    const messages = data.value?.messages ?? []
+    const messages = data.value?.messages
+    known = null
+    if (!messages) return
     known = new Map(messages.map(({ id, ai }) => [id, isCoachAnswerReady(ai)]))
     if (!before) return
     // Messages before the first known one are older ones that were loaded, not news.
