@@ -7,7 +7,7 @@ async function openProfile(page: Page) {
   return page.getByRole('dialog', { name: '训练档案' })
 }
 
-test('a new runner gets paces from a 10 km time and a race in five weeks, with presses alone', async ({
+test('a new runner enters a 10 km time, which gives their paces, and a race in five weeks, by tapping alone', async ({
   page,
 }) => {
   await openAppAs(page, 'newcomer')

@@ -150,7 +150,7 @@ function notifyOfSignup(world: World, team: Team, { id: messageId, authorId, sig
     notify(world, userId, { type: 'TEAM_SIGNUP', title: '活动报名', content, senderId: authorId })
 }
 
-/** A message that the same person sends twice is stored once, and a session has only one sign-up. */
+/** A message that is sent again with the same request id is stored once, and a session has only one sign-up. */
 function saidBefore(world: World, team: Team, userId: number, fields: Fields): Message | undefined {
   const { kind, teamTrainSetId, clientRequestId } = fields
   const { messages } = talkOf(world, team.id)

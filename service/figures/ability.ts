@@ -42,7 +42,7 @@ const RACES: [name: string, km: number][] = [
   ['全马', 42.195],
 ]
 
-/** Seconds for a race; null for any other distance than the usual ones */
+/** Seconds for a race; null for an unusual distance, or if no time is known */
 export function secondsOver(glance: Glance, km: number): number | null {
   const name = RACES.find(([, known]) => Math.abs(known - km) < 0.1)?.[0]
   return parseClockTime(name && timesOver(glance).get(name))

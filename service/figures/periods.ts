@@ -55,7 +55,7 @@ function yearIn({ year, short, near }: Groups, today: DateKey): number | null {
   return near ? Number(today.slice(0, 4)) - YEARS_AGO[near]! : null
 }
 
-/** The year of a date that the question names without one: the nearest in the direction of `toward` */
+/** The year that the question names, else the nearest in the direction of `toward` */
 function nearestYear(groups: Groups, today: DateKey, toward: Toward, from: string, to = from): number {
   const named = yearIn(groups, today)
   if (named !== null) return named

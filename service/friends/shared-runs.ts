@@ -2,7 +2,10 @@ import { canSeeRun, findActivity } from '../talk/cards.ts'
 import type { World } from '../world.ts'
 import { isRunSharedInChat } from './messages.ts'
 
-/** The run, if one person may send it to the other: their own, or one that both can see, but never a private one */
+/**
+ * The run, if one person may send it to the other: their own, one that both can see, or one that its owner sent in
+ * their chat, but never a private one
+ */
 export function runToShare(world: World, from: number, to: number, id: unknown) {
   const found = findActivity(world, id)
   if (!found || found.activity.item.trainResult.visibility === 'PRIVATE') return null

@@ -58,7 +58,7 @@ export const planDraftOf = (world: World, userId: number, id: number): PlanDraft
 }
 
 /**
- * Is there a draft with sessions from today on, for the runner's own calendar, that they have neither applied nor
+ * Is there a draft of new sessions from today on, for the runner's own calendar, that they have neither applied nor
  * rejected?
  */
 export const hasOpenDraft = (world: World, ownerId: number, today: DateKey): boolean =>

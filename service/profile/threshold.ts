@@ -48,7 +48,7 @@ const DAYS_FOLLOWING = 90
 
 /**
  * Updates the zones of runs. Those that come from a file always follow the runner's threshold. Those of a watch only do
- * if the profile has a new one.
+ * if they are recent and the profile has a new one.
  */
 export function applyThreshold(world: World, userId: number, isNew = false) {
   const threshold = thresholdOf(world, userId)

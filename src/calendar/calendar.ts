@@ -95,7 +95,7 @@ function createCalendar(chosen: Ref<DateKey | null>) {
     Array.from(calendars.value.values(), ({ source }) => source),
   )
   const days = computed(() => datesFrom(from.value).map(dayAt))
-  /** Days before the account was created are left out, unless a watch brought runs from these days. */
+  /** In the week in which the account was created, the days before it are left out, unless one has a session. */
   const shownDays = computed(() => {
     const isOlder = days.value.some(({ isBeforeAccount, sessions }) => isBeforeAccount && sessions.length)
     const since = days.value.filter(({ isBeforeAccount }) => !isBeforeAccount)

@@ -10,12 +10,12 @@ export const SHEET_HEIGHT = 1046
 
 export interface Block {
   height: number
-  /** Never the last block on a sheet, as for headings */
+  /** On the same sheet as the next block, as for headings */
   keepWithNext?: boolean
   breakAfter?: boolean
 }
 
-/** The indexes of the blocks on each sheet. No block is split; one that is taller than a sheet gets its own. */
+/** The indexes of the blocks on each sheet. No block is split, not even one that is taller than a sheet. */
 export function blocksOnSheets(blocks: readonly Block[], sheetHeight: number): number[][] {
   const sheets: number[][] = []
   let sheet: number[] = []

@@ -19,7 +19,7 @@ export const openDevices = () => devicesPanel.open({ what: 'devices' })
 export const openImport = (request: Omit<DevicesRequest, 'what'> = {}) =>
   devicesPanel.open({ what: 'import', ...request })
 
-/** Picked files are sent once there is a network, whether their list is open or not. */
+/** After the runner has pressed upload, files are sent once there is a network, whether their list is open or not. */
 export const activityImports = defineOutboxKind(
   'activity-import',
   async () => (await import('./import/delivery')).default,

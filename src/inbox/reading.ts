@@ -3,7 +3,7 @@ import { invalidate, updateCachedEntries, usePages, useRead } from '@/lib/reques
 import { useWrite } from '@/lib/requests/write'
 import { asksForAnswer } from './notices/notice'
 
-/** No other module loads notices. After changing one, call `invalidate(...noticesKey)`. */
+/** The cached notices. After changing one, call `invalidate(...noticesKey)`. */
 
 const ALL = [...noticesKey, 'all']
 const LOOK_EVERY_MS = 10_000

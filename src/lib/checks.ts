@@ -32,7 +32,7 @@ export const clamp = (value: number, least: number, most: number) => Math.min(mo
 
 export const sumOf = (values: readonly number[]) => values.reduce((sum, value) => sum + value, 0)
 
-/** The sum of the known values; null, not 0, if none is known */
+/** The sum of the known values, without negative ones; null, not 0, if there are none */
 export function sumKnown(values: readonly (number | null | undefined)[]): number | null {
   const known = values.filter(isAtLeastZero)
   return known.length ? sumOf(known) : null

@@ -17,8 +17,8 @@ const MOST_SHOWN = 3
 const KEPT_MS = 60_000
 
 /**
- * The same key for a book on every device: the SHA-256 digest of its title, without spaces and with full-width commas
- * and colons.
+ * The same key for a book on every device: the SHA-256 digest of `book|` and its title, without spaces and
+ * with full-width commas and colons.
  */
 export async function bookKeyOf(title: string): Promise<string> {
   const plainTitle = title.replace(/\s+/g, '').replaceAll(',', '，').replaceAll(':', '：')

@@ -73,7 +73,7 @@ export function useProfileForm() {
 
   const errorOf = (field: string) =>
     mistakes.value[field] ?? (refused.value?.field === field ? refused.value.message : undefined)
-  /** The fields that keep the profile from being saved */
+  /** The fields with a mistake, and the one that the service refused */
   const wrongFields = computed(() => [
     ...Object.keys(mistakes.value),
     ...(refused.value ? [refused.value.field] : []),
@@ -147,7 +147,7 @@ export function useProfileForm() {
     problem,
     isSending,
     save,
-    /** Hides all mistakes until the next attempt to save. */
+    /** Hides the mistakes that the form found, until the next attempt to save. */
     forgetMistakes() {
       isChecked.value = false
     },

@@ -108,7 +108,7 @@ function createTrainingList() {
   }
 
   const requestedDay = ref('')
-  /** The day that was jumped to; empty once the runner has scrolled to another week */
+  /** The day of an older week that was jumped to; empty once the runner has scrolled to another week */
   const foundDay = computed(() =>
     requestedDay.value && mondayOf(requestedDay.value) === weekInSight.value ? requestedDay.value : '',
   )

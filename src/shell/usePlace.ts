@@ -18,8 +18,8 @@ import { isViewAvailable, START_VIEW } from './views'
 const KEPT = 'place'
 
 /**
- * Where the runner is: a view, and the page that may lie over it. Every change of place goes through `go`, which asks
- * about unsaved work and closes floating elements.
+ * Where the runner is: a view, and the page that may lie over it. `go` asks about unsaved work before it changes the
+ * place, and closes floating elements.
  */
 export function usePlace() {
   const place = shallowReactive<Place>({ view: START_VIEW, over: null })

@@ -90,7 +90,7 @@ export function paceText(
 /** By how much one pace is faster than another: 10 秒/公里 */
 export const paceGapText = (secondsPerKm: number, unit = PACE_UNIT): string => `${secondsPerKm} 秒${unit}`
 
-/** 5'05 on an activity's page; null without a valid pace */
+/** 5'05; null without a valid pace */
 export const paceClockText = (secondsPerKm: MaybeNumber): string | null =>
   paceWithoutUnit(secondsPerKm, 'open') || null
 
@@ -98,7 +98,7 @@ export const paceClockText = (secondsPerKm: MaybeNumber): string | null =>
 export const rowPaceText = ({ value, unit }: Quantity, withUnit = true): string =>
   [value.replace(/'\d\d/g, '$&"'), withUnit && unit].filter(Boolean).join(' ')
 
-/** 5'05" in lists; a dash for a missing pace */
+/** 5'05"; a dash for a missing pace */
 export const formatPaceMarks = (secondsPerKm: MaybeNumber): string =>
   paceWithoutUnit(secondsPerKm, 'closed') || '—'
 

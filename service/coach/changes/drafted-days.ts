@@ -23,7 +23,7 @@ export function draftDays({ world, userId }: Glance) {
 
   return {
     replace,
-    /** Nobody runs twice a day: if the new day has a run already, the two change places. */
+    /** Nobody runs twice a day: if the new day has a run already that isn't a race, the two change places. */
     move(details: TrainSetDetails, from: DateKey, to: DateKey) {
       const there = isRun(details) ? on(to).find((one) => isRun(one) && !isRace(one)) : undefined
       replace(from, details, there)

@@ -23,7 +23,10 @@ export const requestedDays = memoize(({ parsed, today }): DateKey[] => {
   return meant.filter((day) => day >= today)
 })
 
-/** For an additional session: the first day without a run, and without a hard session on the day before or after */
+/**
+ * For an additional session: the first day, of those named if there are any, without a run, and without a hard
+ * session on the day before or after
+ */
 export function freeDayForSession(glance: Glance): DateKey | undefined {
   const named = requestedDays(glance)
   const isQuiet = (day: DateKey) =>

@@ -29,8 +29,8 @@ const sharedPairs = (question: ReadonlySet<string>, text: string) =>
   [...characterPairsOf(text)].filter((pair) => question.has(pair)).length
 
 /**
- * From the chapter that the runner chose, else from the one that shares most words with the question. Null if they
- * share too little.
+ * The marked quote, or a passage from the chapter that the runner chose, else from the one that shares most words
+ * with the question. Null if they share too little.
  */
 function passageFor({ book, chapter, mark }: DeskSource, question: string): Passage | null {
   if (mark) return { ...passageIn(book, chapter ?? 0), text: mark.quote }
@@ -62,7 +62,7 @@ const questionBefore = ({ messages }: Talk) =>
   messages.filter(({ role, content }) => role === 'USER' && content && !isAboutDesk(content)).at(-1)
     ?.content ?? ''
 
-/** Null if the desk is empty, or if everything on it is switched off */
+/** Null if nothing on the desk can be used */
 export function readDesk(
   conversation: Talk,
   { focusSourceId }: Pick<ChatTurnRequest, 'focusSourceId'>,

@@ -52,7 +52,7 @@ test('one press saves the answer, also after a failure, and the question can be 
   press('以后不问了')
   await expect.poll(() => dialog.emitted('close')).toHaveLength(2)
   expect(await isAsked()).toBe(false)
-  // Otherwise confirming the settings would switch it on again.
+  // The settings dialog must know that the questions are off, or confirming it would switch them on again.
   await expect.poll(() => settings.due.value?.asksFeeling).toBe(false)
   home.unmount()
   dialog.unmount()

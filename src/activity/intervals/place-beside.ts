@@ -1,5 +1,5 @@
 /**
- * Where the box with a lap's figures is: above the row if that is in the lower half of the screen, else below it. In
+ * Where the box with a lap's figures is: above the row if that is in the lower part of the screen, else below it. In
  * pixels.
  */
 

@@ -209,7 +209,7 @@ test('of thirty labels ten are shown on the map', () => {
   expect(pickEvenly(all.slice(0, 12), 12)).toHaveLength(12)
 })
 
-test('up to forty laps are numbered on the map; of more, only their number is given', () => {
+test('up to forty laps are numbered on the map; if there are more, only the caption says how many', () => {
   const lapsOf = (count: number) =>
     Array.from({ length: count }, () => ({ totalElapsedTimeSeconds: 400 / count })) as LapRecord[]
   expect(lapMarks(reps.track, lapsOf(40)).at(-1)).toMatchObject({ kind: 'lap', label: '40' })

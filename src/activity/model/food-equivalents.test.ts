@@ -13,6 +13,6 @@ test.each([
   [3000, '≈ 6 个牛肉汉堡'],
   [0, undefined],
   [NaN, undefined],
-])('%d kcal are compared with everyday food', (kcal, text) => {
+])('%d kcal are described as %s', (kcal, text) => {
   expect(describeFoodEquivalent(kcal)?.text).toBe(text)
 })

@@ -37,7 +37,7 @@ export const FIELD_NAMES: Partial<Record<keyof InjuryForm, string>> = {
   note: '备注',
 }
 
-/** How the runner trains with the injury. That it has healed is set in `InjuryDetail`. */
+/** How the runner trains with the injury. That it has healed isn't set in this form. */
 export const FORM_STATUS_CHOICES = INJURY_TRAINING_STATUSES.filter(({ value }) => value !== 'RECOVERED')
 
 /** A site that is only a text is found on the body map if the map has exactly the same text for it. */
@@ -97,7 +97,7 @@ export function formSpots(form: InjuryForm): BodySpot[] {
   return injurySpots({ bodySite: siteOf(form), bodyRegion: region, bodyPart: partOf(form), side })
 }
 
-/** An injury has one site: pressing another spot replaces it, and pressing it again clears it. */
+/** An injury has one site: pressing another spot replaces it, and pressing a chosen one removes that spot. */
 export function toggleSpot(form: InjuryForm, spot: BodySpot) {
   const chosen = formSpots(form)
   const others = chosen.filter((other) => !isSameSpot(other, spot))

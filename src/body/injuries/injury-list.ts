@@ -27,7 +27,7 @@ export const inkedSpots = (injuries: readonly InjuryRecord[]): InkedSpot[] =>
     return injurySpots(injury).map((spot) => ({ ...spot, ink }))
   })
 
-/** Of several injuries at one spot, the one that restricts training most, otherwise the first. */
+/** Of several injuries at one spot, the worst */
 export function injuryAt(injuries: readonly InjuryRecord[], spot: BodySpot): InjuryRecord | undefined {
   // Without a side it is marked on both.
   const isHere = (other: BodySpot) => isSameSpot({ ...other, side: other.side ?? spot.side }, spot)

@@ -28,7 +28,7 @@ const LEFT = 24
 const TOP = 10
 const dayMillis = (day: DateKey) => Date.parse(`${day}T00:00:00Z`)
 
-/** Null if no pain was reported. */
+/** Null if there is nothing to draw. */
 export function injuryPainChart(record: InjuryRecord, width = 320, height = 120): PainChartGeometry | null {
   const worst = new Map<DateKey, number>()
   for (const { kind, painScore, createdAt } of record.events ?? []) {

@@ -19,7 +19,7 @@ import { INJURY_ERROR_TEXTS } from '@/training/body/error-texts'
 import { FIELD_NAMES, injuryForm, injuryPayload, type InjuryForm } from './injury-form'
 
 /**
- * Options for every write that changes an injury. The injury itself needn't be read again, because the answer contains
+ * Options for writes that change an injury. The injury itself needn't be read again, because the answer contains
  * it.
  */
 export const injuryWriteOptions = (failed: string) => ({

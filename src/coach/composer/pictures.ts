@@ -13,7 +13,7 @@ const LOST: Partial<Record<FailureKind, string>> = {
   network: '网络连不上，图片没传出去，请重试',
 }
 
-/** Returns the original if shrinking it gains nothing, or if the browser can't read the picture. */
+/** Returns the original if it is a GIF, if shrinking it gains nothing, or if the browser can't read it. */
 async function prepareImageForUpload(file: File): Promise<File> {
   if (file.type === 'image/gif') return file
   const small = await shrinkPicture(file, SMALLER).catch(() => null)
@@ -41,7 +41,7 @@ export function usePictures({ images, most, texts, open, remove }: Options) {
   const problem = ref('')
   let last = Promise.resolve('')
 
-  /** Uploads one file after the other until one fails. Returns the message for the runner, empty if all went well. */
+  /** Uploads one file after the other until one fails. Returns the message for the runner, empty if there is none. */
   async function upload(files: readonly File[], opened: Promise<Conversation | null>): Promise<string> {
     try {
       const conversation = await opened

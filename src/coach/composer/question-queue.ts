@@ -51,13 +51,13 @@ const releaseIfEmpty = <S extends QueuedQuestion>(box: Outbox<S>): Outbox<S> =>
 export const withoutQuestion = <S extends QueuedQuestion>(box: Outbox<S>, item: S): Outbox<S> =>
   releaseIfEmpty({ ...box, items: box.items.filter(isOther(item)), asked: box.asked.filter(isOther(item)) })
 
-/** Moves it to `asked`, where it stays until the service is known to have it. */
+/** Moves it to `asked`, where it stays until it is known whether the service has it. */
 export const markSent = <S extends QueuedQuestion>(box: Outbox<S>, item: S): Outbox<S> => {
   const { asked, returned, ...rest } = withoutQuestion(box, item)
   return { ...rest, asked: [...asked, item], returned: returned.filter(isOther(item)) }
 }
 
-/** For a question that never arrived: it goes first in the queue again, which then waits for the runner. */
+/** For a question that may not have arrived: it goes first in the queue again, which then waits for the runner. */
 export const returnToQueue = <S extends QueuedQuestion>(box: Outbox<S>, item: S): Outbox<S> => {
   const { items, ...rest } = withoutQuestion(box, item)
   return { ...rest, items: [{ ...item, isTried: true }, ...items], held: true }

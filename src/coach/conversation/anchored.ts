@@ -5,7 +5,7 @@ import { wait } from '@/lib/requests/transport'
 
 const PATIENCE_MS = 1500
 
-/** The conversation that an activity has already; null when there is none, or when it takes too long. */
+/** The conversation that an activity has already; null when there is none, or when it can't be read in time. */
 export async function findAnchoredConversation(about: CoachContextRef | null): Promise<number | null> {
   const activityId = about?.kind === 'ACTIVITY' && positiveNumberOrNull(about.trainResultId)
   if (!activityId) return null

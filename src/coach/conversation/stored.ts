@@ -5,7 +5,8 @@ import type { StreamingTurn } from './turn'
 
 /**
  * The stored messages of a turn. The event at its end has their ids, times and sources, but not every text; the missing
- * ones are those that were streamed, so that nothing has to be read again. Undefined if one of them wasn't received.
+ * ones are those that were streamed, so that nothing has to be read again. Undefined if one of them wasn't received, or
+ * if the event has no messages.
  */
 export function storedMessages(turn: StreamingTurn, data: unknown): ChatMessage[] | undefined {
   const results = new Map(turn.toolCalls.map(({ id, result }) => [id, result]))

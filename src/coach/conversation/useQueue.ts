@@ -32,7 +32,7 @@ export function useQueue(
 
   const find = (itemId: string) => queue.value.items.find(({ id }) => id === itemId)
 
-  /** False when the queue is full: then the text stays. */
+  /** False when the queue is full or there is no conversation: then the text stays. */
   function enqueue(given?: string, options: TurnOptions = {}): boolean {
     const id = chatId.value
     const { items, images } = queue.value

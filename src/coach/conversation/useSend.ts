@@ -65,8 +65,9 @@ export function useSend(
       : newQueuedQuestion<Question>(turns.outboxOf(id), item)
 
   /**
-   * Sends what was typed, or `given`, unless the coach is answering. True once the service has it. Otherwise `problem`
-   * says why, and the question is back in the composer, or in the queue if the runner has opened another conversation.
+   * Sends what was typed, or `given`, unless the coach is answering. True once the service has it. If sending fails,
+   * `problem` says why, and a typed question is back in the composer, or in the queue if the runner has opened another
+   * conversation.
    */
   async function send(
     given?: string,

@@ -99,7 +99,7 @@ export function buildTurns(
 
 export type RetryReason = 'failed' | 'empty'
 
-/** Null if the coach has answered or sent a card, and for a question that the service doesn't have yet */
+/** Null if the coach has answered or sent a card, or if there is no question to ask again */
 export function retryReasonOf({ question, replies, cards }: Turn): RetryReason | null {
   if (!question?.id || cards.length) return null
   if (replies.some(({ localOnly }) => localOnly)) return 'failed'

@@ -11,7 +11,7 @@ export interface ReadActivity {
   date: DateKey | null
   /** 6 × 1000 米, 有氧跑 */
   title: string
-  /** 12.2 公里; empty if the title contains a figure */
+  /** 12.2 公里; empty if the title contains a figure, or if the distance isn't known */
   amount: string
   kind: SessionKind | null
 }
@@ -50,7 +50,7 @@ const KIND_OF_NAME: [SessionKind, RegExp][] = [
   ['easy', /轻松|恢复|慢跑|有氧/],
 ]
 
-/** What watches call a run that nobody named */
+/** What watches call an activity that nobody named */
 const WATCH_NAME =
   /^(morning|afternoon|evening|night|lunch)?\s*(run|running|ride|cycling|swim|workout|walk)$/i
 
@@ -81,7 +81,7 @@ function kindOf(summary: Record<string, unknown>, name: string): SessionKind | n
   return KIND_OF_TYPE[String(type)] ?? KIND_OF_NAME.find(([, pattern]) => pattern.test(name))?.[0] ?? null
 }
 
-/** Null if the tool found none */
+/** Null if the call read none */
 export function readActivity({
   tool,
   arguments: callArguments,

@@ -9,7 +9,7 @@ import { useGarmin } from './useGarmin'
 import { useHuawei } from './useHuawei'
 import { usePartner } from './usePartner'
 
-/** Every service that the runner can bind, in the order of the list. */
+/** The services that the device dialog lists */
 export function useDevices() {
   const huawei = useHuawei()
   const groups = [useGarmin(), useCoros(), huawei.devices, ...PARTNERS.map(usePartner), useAppleHealth()]

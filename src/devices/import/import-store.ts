@@ -14,8 +14,8 @@ import { saveUnfinishedJobs, unfinishedJobs } from './unfinished'
 import { clearOldArchives } from './unpack'
 
 /**
- * The runner's import, whether its panel is open or not: picked files, running jobs and results. Every picked file
- * stays on the list until it is imported or removed.
+ * The runner's import, whether its panel is open or not: picked files, running jobs and results. A picked file
+ * stays on the list until it is imported, removed or replaced by another choice.
  */
 export const useImportStore = defineStore('activity-import', () => {
   const state = useImportState()

@@ -55,7 +55,7 @@ export function useFileSending(
     { flush: 'sync' },
   )
 
-  /** The outbox sends the files as soon as there is a network, whether this page is still open or not. */
+  /** The outbox sends the files as soon as there is a network, if need be from a later page. */
   async function send() {
     if (isSending.value || isReading.value) return
     const ready = atHand()

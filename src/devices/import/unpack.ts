@@ -111,6 +111,6 @@ export async function clearArchives(olderThanMs = -Infinity) {
       if (Date.now() - Number.parseInt(name, 10) > olderThanMs) await folder.removeEntry(name)
     }
   } catch {
-    // The folder doesn't exist.
+    // The folder doesn't exist, or the browser has no such files.
   }
 }

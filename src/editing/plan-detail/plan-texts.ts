@@ -62,7 +62,7 @@ export interface PlanAmount extends Quantity {
   note: string
 }
 
-/** The main figure of the dialog: the amount that the title doesn't say already */
+/** The main figure of the dialog. Repeats that the title already says are only used if there is no other. */
 export function planAmount(details: TrainSetDetails): PlanAmount | null {
   const facts = sessionFacts(details)
   const { reps, recovery, whole, sets, exerciseCount } = facts

@@ -56,9 +56,8 @@ const isAssigned = (groups: readonly TeamPlanVariant[], groupId: string | undefi
   groups.length ? groups.some(({ id }) => id === groupId) : groupId !== undefined
 
 /**
- * Who takes part, each with their group. The planner's changes are applied, except for members who have declined or were
- * removed elsewhere since the session was opened: the planner didn't know that. They are returned as `missing`, and so
- * are members whose group no longer exists.
+ * Who takes part, each with their group. `missing` has those whose group is gone, and those whom the planner assigned
+ * but who declined or were removed elsewhere meanwhile. Others who left are simply left out.
  */
 function peopleFor(groups: readonly TeamPlanVariant[], edited: TrainSet, opened: TrainSet, now: TrainSet) {
   const [mine, before, theirs] = [assignmentsIn(edited), assignmentsIn(opened), assignmentsIn(now)]

@@ -188,7 +188,7 @@ export function newTrainSet(
   }
 }
 
-/** Every field that the form doesn't know stays as it was. */
+/** Fields that the form doesn't know stay as they were, except for the source and an outdated pace text. */
 export function changedTrainSet(
   plan: TrainSet,
   { form, task }: EditedPlan,

@@ -65,7 +65,7 @@ test.each([
   expect(told(change(segmentOf(800, 400, 200)))).toBe(result)
 })
 
-test('a loop is only removed if the segment has room for its work intervals', () => {
+test('a loop is only unwrapped if the segment has room for its steps', () => {
   const loop = group(
     '循环',
     2,

@@ -168,7 +168,7 @@ export const addWork = (loop: TrainTaskNode): TrainTaskNode =>
     trailingRecovery(loop),
   )
 
-/** Replaces an inner loop by its steps, without the repeats; null if there would be too many. */
+/** Replaces an inner loop by its steps, without repeats and the recovery between them; null if there are too many. */
 export function unwrapChild(loop: TrainTaskNode, index: number): TrainTaskNode[] | null {
   const children = childrenOf(loop)
   const inner = childrenWithoutTrailingRecovery(children[index]!)

@@ -111,8 +111,8 @@ function restOfStep(step: TrainTaskNode): BetweenWorkRecovery {
 }
 
 /**
- * Replaces a loop by its work intervals, without the repeats. Null if there would be too many, or a recovery would be
- * lost.
+ * Replaces a loop by its work intervals, without the repeats and the recovery between them. Null if there would be none
+ * or too many, or if another recovery would be lost.
  */
 export function unwrapWork(segment: QuickRunSegment, index: number): QuickRunSegment | null {
   const works = worksOf(segment)

@@ -121,7 +121,10 @@ const TELL_AFTER_MS = 300
 const MOST_PAGES = 30
 
 export function useConversation(userId: () => number, isAtEnd: () => boolean) {
-  /** The service can't load the middle of a chat, so older pages are loaded until the message is among them. */
+  /**
+   * The service can't load the middle of a chat, so older pages are loaded until the message is among them, up to
+   * `MOST_PAGES`.
+   */
   async function loadAt({
     before,
     around,

@@ -10,7 +10,7 @@ export interface ChatRow {
   message: DirectMessage
   /** The time above a message that came after a pause; otherwise empty */
   divider: string
-  /** The first of several messages by the same person */
+  /** The first of several messages by the same person, or the first after a pause or a nudge */
   isFirst: boolean
   /** The last of several messages by the runner: it says whether they were read. */
   endsOwn: boolean

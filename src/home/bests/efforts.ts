@@ -108,8 +108,8 @@ export interface VdotCandidate {
 }
 
 /**
- * The strongest first: recent times, or the best ever if there are none. Marathons are left out: they depend more on
- * the day than on the runner.
+ * The strongest first: recent times, or the best ever if there are none. Only from 800 m to a half marathon: longer
+ * races depend more on the day than on the runner.
  */
 export function vdotCandidates(distances: readonly DistanceEfforts[]): VdotCandidate[] {
   const within = distances.filter(({ distanceM }) => distanceM >= 800 && distanceM <= 21_097.5)

@@ -43,7 +43,7 @@ export function useFirstSteps() {
   })
 
   return {
-    /** The first runs came in this week, and nobody has planned anything yet. */
+    /** The first runs came in this week, nothing is planned yet, and no injury rules out running. */
     isFirstWeek: computed(() => {
       const first = coverage.value?.firstActivityDate
       const isNew = Boolean(first && training.value) && first! >= mondayOf(today.value)

@@ -6,7 +6,7 @@ import { friendName } from '@/training/together/with-friends'
 import { contentOf, idIn } from '../notices/notice'
 
 /**
- * Which notifications the phone shows of conversations while the runner is elsewhere. This file has only the rules, and
+ * Which notifications the phone shows while the runner is elsewhere. This file has only the rules, and
  * needs no phone.
  */
 

@@ -90,8 +90,8 @@ function goTo(extra: unknown) {
 }
 
 /**
- * Shows notifications of what others write, if the runner has switched them on; a tap opens what they are about.
- * Returns a function that stops this.
+ * Shows notifications of what others write or upload, if the runner has switched them on; a tap opens what they are
+ * about. Returns a function that stops this.
  */
 export function showNotifications(): () => void {
   let isOver = false

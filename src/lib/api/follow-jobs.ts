@@ -119,7 +119,7 @@ export function followJob(id: string, { onEvents, onStatus, onEnd, onRefused }: 
     onStatus?.(now)
   }
 
-  /** Listens until the stream ends, breaks off or falls silent. Returns false if there is no stream. */
+  /** Listens until the stream ends, breaks off or falls silent. Returns false if the answer isn't a stream. */
   async function listen(): Promise<boolean> {
     mayStream = false
     streams += 1

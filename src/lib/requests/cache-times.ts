@@ -44,7 +44,8 @@ const LONG_LIVED: Readonly<Record<string, true | readonly unknown[]>> = {
     'stamina',
     'weeks',
     'year-until',
-    // A failure would look as if there were no plan.
+    // Not read again needlessly: `ReplySharing` turns a failed read into an empty list,
+    // so the plan would seem to be gone.
     'shared-plans',
   ],
   'user-remarks': true,

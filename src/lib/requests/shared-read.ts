@@ -25,5 +25,5 @@ export function sharedRead<T>(name: string, argument: unknown, load: () => Promi
   return read
 }
 
-/** Gives each caller of a shared read its own copy. */
+/** A deep copy, so that changing it leaves the original as it is */
 export const detachedCopy = <T>(value: T): T => JSON.parse(JSON.stringify(value)) as T

@@ -119,7 +119,7 @@ export const landingAt = ({ upload }: ReaderBook, part: ReaderPart, anchor: stri
   upload ? { part: part.chapter!, anchor: storedAnchor(part.leaf, anchor) } : { part: part.index, anchor }
 
 /**
- * The part at a stored position. If the book no longer has that part, `isLoadKnown` is false and `index` is that of the
+ * The part at a stored position. If the book no longer has that part, `isKnown` is false and `index` is that of the
  * last part.
  */
 export function partAtLanding({ upload, parts }: ReaderBook, { part, anchor = null }: BookLanding) {

@@ -39,7 +39,7 @@ function spanOf(text: string, quote: string): Span | null {
 
 const overlap = (one: Span, other: Span) => one.from < other.to && one.to > other.from
 
-/** The runs of each paragraph. The text is only gone through once, however many marks there are. */
+/** The runs of each paragraph. They are cut in a single pass, however many marks there are. */
 export function buildMarkedRuns(
   paragraphs: readonly string[],
   marks: readonly ReadingMark[],

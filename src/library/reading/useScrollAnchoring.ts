@@ -61,7 +61,7 @@ function rectAt(block: Element, character: number): DOMRect {
 /** Where a paragraph begins after a jump, plus one pixel for rounding */
 const placeLineOf = (page: Element) => readingAreaTop(page) + LANDING + 1
 
-/** The first block that reaches below `placeLineOf`. After a jump, this is the paragraph that was jumped to. */
+/** The first block that reaches below `placeLineOf`. After a jump, this is usually the paragraph that was jumped to. */
 function blockAt(page: Element, kind: string): HTMLElement | undefined {
   const line = placeLineOf(page)
   const blocks = page.querySelectorAll<HTMLElement>(kind)
@@ -70,7 +70,7 @@ function blockAt(page: Element, kind: string): HTMLElement | undefined {
 
 /**
  * The paragraph at which the book opens again. If the end matter of a chapter is at the top, that is the first one of
- * the next chapter.
+ * the next chapter, if that is on the page.
  */
 export function paragraphAtTop(page: Element): HTMLElement | undefined {
   return blockAt(page, TEXT_BLOCK) ?? [...page.querySelectorAll<HTMLElement>(TEXT_BLOCK)].at(-1)

@@ -1,7 +1,7 @@
 import { provide, type InjectionKey, type Ref } from 'vue'
 import { prefersReducedMotion } from '@/lib/motion'
 
-/** Scrolls the page until the passage that a card is about is visible above the card */
+/** Scrolls the page so that a card doesn't cover its passage or, if it is below the text, is itself visible */
 export const SCROLL_TO_PASSAGE: InjectionKey<(card: HTMLElement) => void> = Symbol('in-sight')
 
 /** True if the text is only a part of the page: its cards then open below it instead of over the page */

@@ -117,7 +117,7 @@ export interface BookToContinue extends Pick<CitationShelfBook, 'title' | 'uploa
 
 /**
  * The unfinished book that was read last; if the shelf has none, the one in the library's list that is read furthest.
- * Null until the shelf is loaded.
+ * Null until the shelf is loaded, and if there is no such book.
  */
 export function bookToContinue(
   shelved: readonly CitationShelfBook[] | undefined,

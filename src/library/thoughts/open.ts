@@ -13,7 +13,7 @@ export interface LibraryPassage {
   /** 这一段的想法 */
   label: string
   thoughtIds: readonly number[]
-  /** What a new thought there is about */
+  /** The passage, chapter or book to which a new thought belongs */
   share: LibraryShareTarget
 }
 
@@ -48,7 +48,7 @@ export function goToThoughtSource(thought: Placed, surface: string) {
   const isUpload = source === 'UPLOAD' && Boolean(uploadId)
   openBook(isUpload ? { kind: 'upload', id: uploadId!, title } : { kind: 'library', title }, {
     from: isUpload ? 'upload' : 'library',
-    // The whole book opens where the runner stopped.
+    // A whole book of the library opens where the runner stopped.
     landing: anchor === 'BOOK' && !isUpload ? null : { part: partOfChapter(chapter, isUpload), quote: words },
   })
 }

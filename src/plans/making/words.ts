@@ -43,7 +43,7 @@ export function queueText({ ahead, start, finish }: QueuePosition): string {
     .join('，')
 }
 
-/** When the plan will be ready; empty if not known */
+/** When a running job will be finished; empty if not known, or while it is queued */
 export function readyText(status: string | null, queue: JobQueue | null): string {
   const finish = clockTime(queue?.estimatedFinishAt)
   if (status !== 'RUNNING') return ''

@@ -48,7 +48,7 @@ export function strategyAge(at: string, now: number): string {
 const TAPER_DAYS = 14
 const STALE_DAYS = 7
 
-/** Why a new strategy is offered; empty as long as the old one is up to date */
+/** Why a new strategy is offered; empty as long as the old one is up to date, and after the race */
 export function staleReason(
   { generatedAt, completedRunsCount }: SavedStrategy,
   { runs, raceDate, now }: { runs: number; raceDate: DateKey; now: number },

@@ -50,7 +50,7 @@ export const TWEAK_SUGGESTIONS = [
 export const tweakQuestion = (week: number | null | undefined, wish: string): string =>
   `帮我调整这份课表${week ? `第 ${week} 周` : '本周'}：${wish}。请直接给我一份课表修改草案，方便我确认后应用到课表。`
 
-/** What the coach is asked about: the chosen session, else the week's hardest */
+/** What the coach is asked about: the chosen session, else the week's first hard one, else its first */
 export function sessionInQuestion({ days }: PlanWeek, chosen: { day: PlanDay; index: number } | null) {
   const sessionOf = (day: PlanDay, index: number) => ({ day, session: day.sessions?.[index] })
   if (chosen?.day.sessions?.[chosen.index]) return sessionOf(chosen.day, chosen.index)

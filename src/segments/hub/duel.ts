@@ -1,7 +1,7 @@
 import type { SegmentNotice } from '@/lib/api/segments'
 import { formatMarginMillis } from '../segment/texts'
 
-/** The times of both runners and the difference; null if one of them isn't known */
+/** The times of both runners and the difference; null if one of them isn't known, and for other kinds of notices */
 export function duelOf({ kind, otherElapsedMillis: theirs, myElapsedMillis: mine }: SegmentNotice) {
   if (theirs == null || mine == null) return null
   if (kind === 'OVERTAKEN')

@@ -7,14 +7,17 @@ import { shiftDateKey, type DateKey } from '@/lib/time'
 import { whenIdle } from '@/lib/when-idle'
 import { groupRunsInSteps, type GroupRun } from '@/training/together/group-runs'
 
-/** Routes that team mates have run together become segments. The service is notified of each run once. */
+/**
+ * Routes that team mates have run together become segments. Until the page is reloaded, a run is only sent again if
+ * that failed.
+ */
 
 const LAST_DAYS = 30
 
 const sent = new Set<string>()
 onAccountChange(() => sent.clear())
 
-/** Returns whether there is a segment for it now. */
+/** Returns whether the service has now made or found a segment for it. */
 async function sendRun(teamId: number, run: GroupRun): Promise<boolean> {
   const key = `${teamId}:${run.key}`
   if (run.activityType !== 'RUN' || !run.routePolyline || sent.has(key)) return false

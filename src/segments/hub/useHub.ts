@@ -7,7 +7,7 @@ import { usePosition } from './position'
 import { listSegments, NEARBY_KM, type SegmentListScope } from './segment-list'
 import { filterByTerrain, terrainChips, type Terrain } from './terrain'
 
-/** Decides which segments are listed: those of a team, near the runner, or all. */
+/** Decides which segments are listed: those of a team, near the runner, the runner's own, or all. */
 export function useListedSegments(givenTeam: () => number | null) {
   const { data: teams, error: teamsError } = useOwnTeams({ when: () => givenTeam() === null })
   const chosenTeam = ref<number | null>(null)

@@ -17,7 +17,7 @@ const SAME_LENGTH = 0.75
 
 /**
  * Looks for a segment on the same stretch, because two boards would separate its runners. Null also if that can't be
- * read
+ * read.
  */
 export async function findDuplicateSegment(
   track: readonly TrackPoint[],

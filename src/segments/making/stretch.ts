@@ -33,7 +33,7 @@ export function clampToRun({ start, end }: Stretch, total: number, moved: keyof 
     : { start: from, end: Math.min(total, from + shortest) }
 }
 
-/** Runs with a recorded route, the latest first */
+/** Runs that are long enough and have a recorded route, the latest first */
 export const segmentSourceRuns = (activities: readonly TrainResultItem[]): TrainResultItem[] =>
   activities
     .filter(

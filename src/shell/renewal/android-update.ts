@@ -92,7 +92,7 @@ export function dismissAndroidVersion(versionCode: number) {
   writeStored(DISMISSED_KEY, String(Math.max(versionCode, readDismissedAndroidVersion() ?? 0)))
 }
 
-/** No notice if the newest web bundle runs in this version of the app. */
+/** No notice if the newest web bundle runs in this version of the app, unless the update is required. */
 export function shouldShowAndroidUpdate({
   update: { isRequired, hasUpdate, manifest },
   currentShell,

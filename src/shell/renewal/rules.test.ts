@@ -17,7 +17,7 @@ test.each([
   ['the archive of another version', { url: `${PUBLIC_SITE_ORIGIN}/app-web/${OLD}.zip` }, false],
   ['no checksum', { sha256: '' }, false],
   ['no build time', { builtAt: undefined }, false],
-])('only a sound bundle is accepted from the site: one with %s', (_, change, isSound) => {
+])('whether a web bundle from the site is accepted: one with %s', (_, change, isSound) => {
   const manifest = {
     schemaVersion: 1,
     version: NEXT,

@@ -37,7 +37,7 @@ export const parseStickerPacks = (manifest: unknown): StickerPack[] =>
   })
 
 let packs: Promise<StickerPack[]> | undefined
-/** Loads the list once for each page; after a failure, the next call tries again. */
+/** Loads the list once for each page; after a network failure, the next call tries again. */
 export function loadStickerPacks(): Promise<StickerPack[]> {
   packs ??= fetch(`${FOLDER}/manifest.json`, { cache: 'no-cache' })
     .then(async (answer) => parseStickerPacks(answer.ok ? await answer.json() : null))

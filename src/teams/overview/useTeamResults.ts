@@ -15,7 +15,7 @@ export const lastDays = (today: DateKey, count: number): WeekRange => ({
 const NEWS_MS = 5 * 60_000
 
 /**
- * What all members have run within some days. Pass the result on to other components, because each call calculates its
+ * What all members have done within some days. Pass the result on to other components, because each call calculates its
  * own totals.
  */
 export function useTeamResults(days: () => WeekRange) {

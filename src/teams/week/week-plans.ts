@@ -37,7 +37,7 @@ export interface WeekPlan {
   bars: ReturnType<typeof plannedShape>
   progress: TeamPlanProgressSummary
   when: 'past' | 'today' | 'future'
-  /** Nobody has run it, and nobody is late yet. */
+  /** Its day is still to come, or is today and nobody has run it yet. */
   isAhead: boolean
 }
 
@@ -84,7 +84,10 @@ export function sortByDayAndTime<T extends { plan: TrainSet }>(plans: readonly T
     )
 }
 
-/** Limits a session to the members of a lens; null if it concerns none of them. Without a lens it stays as it is. */
+/**
+ * Limits a session to the members of a lens; null if it concerns none of them and has no training groups. Without a
+ * lens it stays as it is.
+ */
 export function limitToMembers(
   plan: TrainSet,
   lens: ReadonlySet<number> | null,

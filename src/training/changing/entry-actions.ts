@@ -79,7 +79,7 @@ async function isActivityGone(id: number): Promise<boolean> {
 
 /**
  * What can be done with the entries of the training lists. Each operation asks before it deletes or hides something,
- * shows why it failed, and returns whether anything changed; the caller then calls `invalidateTraining`.
+ * shows why it failed, and returns false or null if nothing changed; otherwise the caller calls `invalidateTraining`.
  */
 export function useCalendarEntryActions() {
   const { confirm } = useConfirmDialog()

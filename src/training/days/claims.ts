@@ -89,7 +89,7 @@ const isMoreThan = (
 
 /**
  * The run that clearly was each session, though nobody has linked them. No run counts for two sessions. Today it is
- * enough if more than `share` of the session was run.
+ * enough if more than `share` of a planned run was run, unless it is a race.
  */
 export function likelyRuns(
   plans: readonly PlannedSession[],

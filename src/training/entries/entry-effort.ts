@@ -21,7 +21,7 @@ export function classifyRunIntensityByName(entry: TrainingEntry): IntensityClass
   return NAMED_INTENSITIES.find(([words]) => words.test(entry.name))?.[1] ?? 'unknown'
 }
 
-/** The effort as a word; empty if it is unknown or the name contains it */
+/** The effort as a word; empty for strength, and if it is unknown or the name contains it */
 export function effortWord(entry: TrainingEntry): string {
   const intensity = classifyRunIntensityByName(entry)
   if (intensity === 'strength' || intensity === 'unknown') return ''

@@ -50,7 +50,7 @@ export function arcWeeksOf(versions: readonly PlanVersion[], one: PlanVersion): 
 
 // ---- Blocks ----
 
-/** The blocks of the plan on show, each as the version that stands for it */
+/** The blocks of the shown plan: `shown` itself, and the newest version of each other block */
 export function blocksOf(versions: readonly PlanVersion[], shown: PlanVersion): PlanVersion[] {
   const blocks = groups(versionsOfArc(versions, shown), firstWeekOf)
   return Array.from(blocks)

@@ -69,7 +69,7 @@ export function useStaminaScores(from: () => DateKey, to: () => DateKey, when: (
 
 const MOST_RETRIES = 10
 
-/** Today's stamina of the runner whom the page is about. Training is only read if the service has no score. */
+/** Today's stamina of the runner whom the page is about. Training is only read if the service gives no score. */
 export function useStamina() {
   const { now, today } = useNowClock()
   const scores = useStaminaScores(

@@ -38,7 +38,7 @@ export type SteppedField = keyof typeof SET_FIELD_STEPS
 /** The planned values of each set */
 export type PlannedSet = Partial<Record<SteppedField, number>>
 
-/** The first press takes over the planned value; below `min` the field is empty again. */
+/** The first press takes over the planned value, if there is one; below `min` the field is empty again. */
 export function stepSetField(
   set: StrengthSet,
   field: SteppedField,

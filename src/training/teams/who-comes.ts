@@ -60,7 +60,7 @@ export function useHurtMembers(teamId: () => number, when: MaybeRefOrGetter<bool
     hurt,
     /** Where the worst injury is */
     siteOf: (userId: number) => worst.value.get(userId)?.bodySite ?? '',
-    /** Whether an injury stops all training, or hurts too much for running */
+    /** Whether an injury rules out running */
     mustRest: (userId: number) => resting.value.has(userId),
   }
 }

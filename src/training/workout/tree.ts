@@ -66,7 +66,7 @@ export function singleRepeatBlock(tree: MaybeNode): RepeatBlock | null {
 
 const isPercentage = (value: number | undefined) => Number.isFinite(value) && value! >= 1 && value! <= 100
 
-/** A pace as clocks, a power in watts, or a percentage of the runner's threshold; empty when there is none. */
+/** A pace as clocks, a power in watts, a percentage or the name of a zone; empty when there is none. */
 export function intensityText(
   step: Pick<TrainTaskNode, 'intensityType' | 'intensityValue'> | null | undefined,
 ): string {

@@ -82,7 +82,7 @@ export function zoneFromPaceBands(pace: number, bands: Bands): ZoneTag | null {
   return { ...tag, label: band.name || tag.label, fromGoldBands: true }
 }
 
-/** All bands that have a range, with the range as text */
+/** All bands that have a text or a range, with the range as text */
 export const allPaceZones = (bands: Bands) =>
   bands.flatMap((band) => {
     const code = codeOf(band)

@@ -18,8 +18,8 @@ export interface TrimTimeline {
 const QUARTER_HOUR = 900_000
 
 /**
- * Null without samples. The record and its samples may be in different time zones, so whole quarters of an hour between
- * their starts are ignored.
+ * Null with fewer than two samples. The record and its samples may be in different time zones, so whole quarters
+ * of an hour between their starts are ignored.
  */
 export function trimTrackSamples({ trainResult: record, track }: Activity): TrimTimeline | null {
   if (!track || track.count < 2) return null

@@ -201,7 +201,7 @@ export function stretchTexts({ laps }: DoneTraining): string[] {
 const HARD: readonly IntensityClass[] = ['threshold', 'critical', 'interval', 'speed', 'sprint']
 const MOST_KEY_SESSIONS = 6
 
-/** The hard runs and the longest one, earliest first */
+/** The hard runs and the longest one, earliest first, but at most `MOST_KEY_SESSIONS` */
 export function keySessions(sessions: readonly DoneTraining[]): DoneTraining[] {
   const runs = sessions.filter(({ isRun, km }) => isRun && km > 0)
   const longest = runs.reduce<DoneTraining | undefined>(

@@ -113,7 +113,7 @@ const listOf = (title: string, entries: readonly Markup[]): Markup | false =>
     </ol>
   </section>`
 
-/** A page that others can open sessions in also lists the planned ones. */
+/** Planned sessions are only listed if sessions can be opened and the page is inside another one. */
 export function keySessionsMarkup(calendar: PageContent): Markup {
   const { done, planned, opens, isFile } = calendar
   return html`${listOf('重点课', keySessions(done).map(keySession))}

@@ -65,7 +65,7 @@ const lapRow = (lap: Lap, index: number): Markup =>
     <small>${lap.isWalk ? '走路休息' : lap.label || '强度未知'}${lap.isCorrected && ' · 校'}</small>
   </li>`
 
-/** How many walking rests there were, and how long they took. A last lap of a few metres isn't one. */
+/** How many walking rests there were, and how long they took. The last lap doesn't count. */
 export function walkingRecoveries({ laps }: DoneTraining): { count: number; time: string } | null {
   const rests = laps.slice(0, -1).filter(({ isWalk }) => isWalk)
   const time = formatClock(sumOf(rests.map(({ seconds }) => seconds)))

@@ -4,7 +4,7 @@
  */
 
 const LEAF_CHARS = 20_000
-/** How many characters a leaf may run on to end with a paragraph */
+/** How many characters a leaf may run on to end with a paragraph, a line or a sentence */
 const NEAR = 4000
 
 export const leavesFor = (chars: number) => Math.max(1, Math.ceil(chars / LEAF_CHARS))
