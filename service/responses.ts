@@ -5,7 +5,7 @@ import type { World } from './world.ts'
 export interface ServiceEnv {
   Variables: {
     world: World
-    /** The signed-in person's id, null for a visitor. Set by `identify` in `sign-in-sessions.ts`. */
+    /** The signed-in person's id, null for a visitor. Set by `identifyCaller` in `sign-in-sessions.ts`. */
     userId: number | null
     /** The id of their session; null for a visitor */
     sessionId: string | null

@@ -23,7 +23,7 @@ const MOST_POLLS = 36
 
 const GONE = 'train-result-not-found'
 
-/** It was deleted, here or elsewhere: there is nothing to try again. */
+/** It was deleted, or the runner may not see it: there is nothing to try again. */
 export const meansActivityDeleted = (failure: unknown) => businessCodeOf(failure) === GONE
 
 /** What a runner changes about one activity as a whole. */

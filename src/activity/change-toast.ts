@@ -14,6 +14,9 @@ export function toastChange(text: string, options: Pick<ToastOptions, 'action'> 
   toast.success(text, { id: idOf(newest), ...options })
 }
 
-/** After a failed change: perhaps only the answer was lost and the run did change, so it is read again. */
+/**
+ * After a failed change: perhaps only the answer was lost and the run did change, so it is read again if the device is
+ * online.
+ */
 export const invalidateAfterFailure = (change: TrainingChange) =>
   navigator.onLine && void invalidateTraining(change)

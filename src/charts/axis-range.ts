@@ -17,7 +17,7 @@ export interface AxisRules {
   /** The smallest margin above and below the values */
   minPadding: number
   floorAtZero: boolean
-  /** Automatic ends are multiples of this. */
+  /** If both ends are automatic, they are multiples of this. */
   grid: number
   /** How far one step moves an end that the runner sets */
   step: number

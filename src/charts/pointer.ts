@@ -1,5 +1,5 @@
 /**
- * How far along an element the pointer is, from 0 to 1, without the margins at both ends. Uses `offsetX`, which is also
+ * How far along an element the pointer is: 0 and 1 are its ends, without the margins. Uses `offsetX`, which is also
  * right in a chart that is turned sideways.
  */
 export const pointerFraction = ({ offsetX, currentTarget }: MouseEvent, margin = 0): number =>

@@ -14,7 +14,7 @@ export interface TeamQuote {
 }
 /** Waits until the chat with `userId` opens */
 export const pendingQuote = shallowRef<(TeamQuote & { userId: number }) | null>(null)
-/** Leads back to where the chat was opened, unless that was among the friends */
+/** Leads back to where the chat was opened; null if that is the list of friends, or the caller gave no way back */
 let wayBack: { userId: number; go: () => void } | null = null
 onAccountChange(() => {
   pendingQuote.value = wayBack = null

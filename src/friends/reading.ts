@@ -4,7 +4,7 @@ import { sumOf } from '@/lib/checks'
 import { invalidate, useRead } from '@/lib/requests/read'
 import { onAccountChange } from '@/lib/session'
 
-/** No other module loads the list of friends and what is unread. */
+/** The list of friends, and what is unread */
 
 const overviewKey = [...friendsKey, 'overview']
 

@@ -20,7 +20,7 @@ const plainQuestion = {
 const state = reactive({ open: false, ...plainQuestion })
 let answer: ((confirmed: boolean) => void) | null = null
 
-/** Asks before something that can't be undone. A newer question cancels the one before it. */
+/** Asks the runner to confirm something. A newer question cancels the one before it. */
 function confirm(request: string | ConfirmRequest): Promise<boolean> {
   const { title, description, confirmText, cancelText, variant } =
     typeof request === 'string' ? { description: request } : request

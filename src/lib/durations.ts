@@ -20,7 +20,7 @@ const ISO_FIELD_SECONDS = [0, 0, 604_800, 86_400, 3600, 60, 1]
 const sumOfFields = (fields: readonly (string | undefined)[], seconds: readonly number[]): number =>
   seconds.reduce((sum, length, index) => sum + length * Number(fields[index] ?? 0), 0)
 
-/** Whole seconds of a duration or of a clock. A number alone counts as seconds. */
+/** Whole seconds of a duration or of a clock. Text with only a number counts as seconds. */
 export function parseDurationSeconds(value: unknown): number {
   if (typeof value !== 'string') return 0
   const text = value.trim()

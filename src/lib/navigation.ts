@@ -118,7 +118,7 @@ export interface PageRequests {
 }
 export type PageKey = keyof PageRequests
 
-/** What is on the screen: a view, and the page that may lie over it. Only the root view sets it. */
+/** What is on the screen: a view, and the page that may lie over it. Only the shell sets it. */
 export const currentScreen = shallowReactive<{ view: ViewKey | null; over: PageKey | null }>({
   view: null,
   over: null,

@@ -1,6 +1,6 @@
 import { getCurrentScope, onScopeDispose } from 'vue'
 
-/** `any`: something has changed. `perhaps`: the answers are some minutes old, so something may have changed. */
+/** `any`: something has changed. `perhaps`: the answers are no longer fresh, so something may have changed. */
 export type ChangeCertainty = 'any' | 'perhaps'
 
 /**

@@ -22,7 +22,7 @@ import { trackEvent } from './telemetry'
  */
 export interface Panel<Request extends object = object> {
   name: string
-  /** A new object each time the panel is opened; null until then */
+  /** A new object each time the panel is opened; null until then, and after a change of account */
   request: ShallowRef<Request | null>
   desk: Component
   open: (request?: Request) => void
@@ -70,7 +70,7 @@ export function useOpenOnRequest(request: () => object) {
   return { isOpen, opening }
 }
 
-/** `panel` is the name for telemetry, which differs from the panel's own. */
+/** `panel` is the name for telemetry, which may differ from the panel's own. */
 export const usePanelVisits = (panel: string, isOpen: WatchSource<boolean>) =>
   watch(
     isOpen,

@@ -1,7 +1,7 @@
 /**
  * Removes the location from a picture file without decoding the picture, so it also works for formats that this web
- * view can't show. Of the camera's metadata, only the orientation stays, and what affects how the picture looks:
- * colours, animation, brightness.
+ * view can't show. Except in raw pictures, only the orientation stays of the camera's metadata, and what affects how
+ * the picture looks: colours, animation, brightness.
  */
 
 type Clean = (bytes: Uint8Array) => Uint8Array[]
@@ -39,7 +39,7 @@ const KINDS: readonly (readonly [beginning: RegExp, clean: Clean])[] = [
   [/^[^]{4}(ftyp(hei|hev|mif|msf|avif|avis)|JXL )/, cleanBoxed],
 ]
 
-// ---- Metadata of all formats. It is overwritten, never cut out: files find their parts by offset. ----
+// ---- Metadata of all formats. It is overwritten, not cut out, where files find their parts by offset. ----
 
 const ORIENTATION = 0x0112
 /** The shortest EXIF block that holds an orientation */

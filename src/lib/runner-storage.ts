@@ -82,7 +82,7 @@ onSignOut((id) => {
   for (const cache of STORED_CACHES.signOut) globalThis.caches?.delete(cache).catch(() => {})
 })
 
-/** After an account was deleted: removes everything that is stored for its runner. */
+/** After an account was deleted: removes the stored keys that have its runner's id. */
 export const forgetRunner = (id: number) => forget(({ runner }) => runner === String(id))
 
 /** Runs at every start and for all runners, because whoever typed the text may never come back. */

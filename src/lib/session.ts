@@ -50,7 +50,10 @@ export function markSignedIn(id: number) {
 
 // ---- Epochs ----
 
-/** Signing in, signing out and expiry start a new epoch. It aborts running requests and makes their answers invalid. */
+/**
+ * Signing in, signing out, expiry and a new password start a new epoch. It aborts running requests and makes their
+ * answers invalid.
+ */
 let epoch = 0
 let epochController = new AbortController()
 

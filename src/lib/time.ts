@@ -3,7 +3,7 @@
  * Shanghai keeps Shanghai days on a laptop in New York.
  */
 
-/** A calendar day in the runner's time zone, as `YYYY-MM-DD`; compared as text. */
+/** A calendar day as `YYYY-MM-DD`; compared as text. */
 export type DateKey = string
 
 export const DEFAULT_TIME_ZONE = 'Asia/Shanghai'

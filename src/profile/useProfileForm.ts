@@ -64,7 +64,7 @@ export function useProfileForm() {
     if (!Object.keys(found).length) isChecked.value = false
   })
 
-  /** The service's refusal of one field is shown until its value changes. */
+  /** The service's refusal of one field is shown until its value changes or the runner saves again. */
   const refusal = shallowRef<{ field: ProfileField; value: string; message: string } | null>(null)
   const refused = computed(() => {
     const last = refusal.value
@@ -114,7 +114,7 @@ export function useProfileForm() {
     }
   }
 
-  /** Returns the stored profile, or null if something is wrong. */
+  /** Returns the stored profile, or null if it wasn't saved. */
   async function save(): Promise<AthleteProfile | null> {
     if (!profile.value || isUnread.value) return null
     refusal.value = null

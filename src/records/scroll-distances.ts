@@ -43,7 +43,8 @@ export function distanceToWeek(monday: DateKey): number | null {
 }
 
 /**
- * The week that an element of the list belongs to; null outside of the weeks, as in today's line and the plans above it
+ * The week that an element of the list belongs to, or the first of its block if it is in none. Null outside of the
+ * blocks, as in today's line and the plans above it.
  */
 export function weekAt(element: Element): DateKey | null {
   const week = element.closest<HTMLElement>('[data-week-key]')?.dataset.weekKey

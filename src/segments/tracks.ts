@@ -4,8 +4,8 @@ import { haversineMeters } from '@/maps/distance'
 import { decodePolyline, type TrackPoint } from '@/maps/polyline'
 
 /**
- * The routes of segments, runs and places, each decoded only once: a map that gets the same array again doesn't redraw
- * it.
+ * The routes of segments, runs and places, kept once they are decoded: a map that gets the same array again doesn't
+ * redraw it.
  */
 
 interface Track {

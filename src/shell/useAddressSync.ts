@@ -7,8 +7,8 @@ import type { usePlace } from './usePlace'
 import { START_VIEW } from './views'
 
 /**
- * Stored on a history entry that was pushed for a change of view: the previous hash. If a page was opened from another
- * one over the same view, also the hashes before it, back to the view's own.
+ * Stored on a history entry that was pushed for a change of view or page: the previous hash. If a page was opened from
+ * another one over the same view, also the hashes before it, back to the view's own.
  */
 const CAME_FROM_STATE_KEY = 'klvrCameFrom'
 /** On an entry pushed for an open layer */
@@ -107,7 +107,7 @@ export function useAddressSync({
 
   if (isNewEntry()) takeEntry()
   void applyAddress().then(() => syncHashRoute('replace'))
-  /** Changing the page within a view adds no step for Back. */
+  /** Changing a view's inner page adds no step for Back. */
   watch(
     [() => place.view, () => place.over, () => placeToHash(place)],
     ([view, over], [viewBefore, overBefore]) => {

@@ -1,7 +1,7 @@
 import { ref, watch } from 'vue'
 import { readStored, writeStored } from '@/lib/storage'
 
-/** The runner's font size. Every size of the interface is in rem and follows it. */
+/** The runner's font size. Most sizes of the interface are in rem and follow it. */
 export const FONT_SCALES = ['standard', 'large', 'larger'] as const
 export type FontScale = (typeof FONT_SCALES)[number]
 export const FONT_SCALE_PX: Record<FontScale, number> = { standard: 15, large: 17, larger: 19 }

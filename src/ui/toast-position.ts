@@ -2,7 +2,7 @@ import { computed, shallowReactive, watch, type Ref } from 'vue'
 
 /**
  * Where toasts appear. They outlive the page that shows them. While a dialog is open, they are below or above it if
- * there is room, and never on its buttons.
+ * there is room, and otherwise above its footer, if it has one.
  */
 
 const GAP = 12

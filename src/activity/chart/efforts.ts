@@ -9,7 +9,7 @@ import { samplesBetween, segmentSampleSpans } from './samples'
 /** A part of an activity that was run with one effort */
 export interface Effort {
   span: SampleSpan
-  /** 第 4 组, 热身 …; empty where the activity has no parts */
+  /** 第 4 组, 热身 …; may be empty */
   name: string
   /** Null where nothing tells how hard it was */
   intensity: IntensityClass | null

@@ -43,7 +43,7 @@ export function shouldPromptFeedback(prompt: FeelingPrompt, today: DateKey): boo
 }
 
 /**
- * What tells a run from others; unknown parts are empty. The time is the one that the runner's watch showed, whatever
+ * What tells a run from others; unknown figures are empty. The time is the one that the runner's watch showed, whatever
  * the time zone.
  */
 export function runFacts({ startTime, name, activityType, distanceKm, durationSeconds }: FeelingPrompt) {

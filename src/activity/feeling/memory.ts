@@ -3,7 +3,7 @@ import { onAccountChange } from '@/lib/session'
 import { readStored, writeStored } from '@/lib/storage'
 
 /**
- * Whether the runner was asked how a run felt: `asked` when the app started, `detail-shown` on the run's own page.
+ * Whether the runner was asked how a run felt: `asked` elsewhere in the app, `detail-shown` on the run's own page.
  * After `asked`, that page highlights the line for the answer once. The state never goes back.
  */
 type FeelingPromptState = 'asked' | 'detail-shown'

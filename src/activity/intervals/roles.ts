@@ -60,5 +60,5 @@ export const rowColor = (row: Look, session: Session): string | undefined =>
     ? segmentRoleColor(row.role, row, session.profile, row.zone?.intensity)
     : colorOf(row.zone?.intensity)
 
-/** Everything but the work is drawn paler. */
+/** Warm-ups, recoveries and cool-downs are drawn paler. */
 export const isEasyRole = (role: string | null) => isSegmentRole(role) && role !== 'WORK'

@@ -23,7 +23,7 @@ export interface RouteSection {
 }
 
 export interface Legend {
-  /** From the lowest to the highest */
+  /** From one end to the other */
   scale?: { from: string; colors: readonly string[]; to: string }
   names?: readonly { name: string; color: string }[]
   note?: string

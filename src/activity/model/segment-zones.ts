@@ -57,7 +57,7 @@ export function boutZones(
 
 // ---- Roles ----
 
-/** The segmentation if its segments have roles, which the runner can see and correct; else null */
+/** The segmentation if it can be shown segment by segment; else null */
 export function roleSnapshotOf(segmentation: MaybeSegmentation): ActivitySegmentation | null {
   if (!segmentation || segmentation.status === 'UNAVAILABLE') return null
   const segments = segmentation.segments ?? []

@@ -21,7 +21,7 @@ import { buildActivityViewModel, isStrengthConditioning } from './view-model'
 
 /**
  * Everything that the tabs of an activity's page show. Each part is computed when it is first read, and again only if
- * the activity changes: call this once per page and pass the parts down.
+ * the activity or its plan changes: call this once per page and pass the parts down.
  */
 export function useActivityModel(
   activity: MaybeRefOrGetter<Activity>,

@@ -5,7 +5,7 @@ import { usualLoadOf } from '@/training/load/training-days'
 
 /** An activity's load beside that of the days before it. */
 
-/** Null if it isn't known whether the runner trained that day */
+/** Null if the day's load isn't known */
 function loadOf({ dailyLoad, coverageStatus }: LoadTrendDay): number | null {
   if (coverageStatus === 'unknown_no_activity' || coverageStatus === 'missing_day') return null
   return finiteNumberOrNull(dailyLoad) ?? (coverageStatus === 'rest_day' ? 0 : null)
@@ -24,7 +24,7 @@ export function recentLoads(
   return { loads: recent.map(loadOf), ...(hasBaseline && { baselines }) }
 }
 
-/** The sums of the four weeks that end with the last day; null where there aren't two to compare. */
+/** The sums of the last four weeks, if all 28 days are given; null if fewer than two have a load. */
 export function weeklyLoads(days: readonly LoadTrendDay[]): (number | null)[] | null {
   if (days.length < 28) return null
   const loads = days.slice(-28).map(loadOf)
@@ -43,7 +43,7 @@ export const LOAD_RATIO_BANDS = [
 ]
 const RISKY_ABOVE = 1.5
 
-/** The ratio of each day's load to the usual load; null if no day has one */
+/** The load ratio of each day; null if no day has one */
 export function loadSafetyOf(trend: readonly LoadTrendDay[]): LoadSafety | null {
   const days = trend.map(({ date, loadRatio, dailyLoad, ratioUnavailableReason }) => {
     const ratio = finiteNumberOrNull(loadRatio) ?? undefined

@@ -9,7 +9,7 @@ import type { PlannedPaces } from '@/training/activity/pace-bars'
 
 /** Whether a run went as it was planned, in one line. */
 
-/** Null where only a zone was named */
+/** Null without a planned pace */
 function rangeOf(node: TrainTaskNode): PlannedPaces | null {
   const planned = paceOfNode(node)
   return planned && [planned.fast, planned.slow]
@@ -17,7 +17,7 @@ function rangeOf(node: TrainTaskNode): PlannedPaces | null {
 
 /**
  * `reps`: the pace of the repeated part, which may be strides. `stretch`: the pace of what is run once between warm-up
- * and cool-down; null if that has several parts.
+ * and cool-down; null if that has several parts or no planned pace.
  */
 export function plannedPaces(details: TrainSetDetails | null | undefined) {
   const task = details?.trainTask

@@ -38,7 +38,7 @@ export function usePlannedSession(activity: () => TrainResultItem) {
   return {
     /** Only with a workout */
     session: computed(() => (planned.value?.details?.trainTask ? planned.value : null)),
-    /** Whether the activity itself or its planned session is a race; undefined until the plan has loaded */
+    /** Whether the activity or, on the runner's own, its planned session is a race; undefined while that loads */
     isRace: computed(() => {
       if (isRaceRun(activityEntryFromRecord(activity()))) return true
       if (!isOwn.value) return false

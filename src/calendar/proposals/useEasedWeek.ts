@@ -29,7 +29,7 @@ export function useEasedWeek() {
     await easing.generate()
     const dates = [...days.value.keys()]
     const { dateFrom, dateTo } = week.value
-    // On a Sunday, all changes are in the following week.
+    // On a Sunday, for example, all changes may be in the following week.
     if (dates[0] && !dates.some((date) => date >= dateFrom && date <= dateTo)) pick(dates[0])
   }
 

@@ -49,7 +49,7 @@ export type Gesture =
 const TAP_PX = 6
 /** How much of a drag the strip follows beyond its ends */
 const ELASTICITY = 0.3
-/** Turning the wheel by this much moves one column, however wide the columns are. */
+/** Turning the wheel by this much moves at least one column, however wide the columns are. */
 const NOTCH_PX = 50
 /** A finger that has rested for longer when it lifts doesn't flick. */
 const RESTING_MS = 90

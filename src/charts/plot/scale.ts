@@ -43,7 +43,7 @@ const multiples = (step: number, first: number, last: number) =>
     Number(((first + place) * step).toPrecision(12)),
   )
 
-/** The multiples of the smallest step that is at least `apart` */
+/** The multiples of the smallest step that is at least `apart`, or else of the largest step */
 export function ticksWithin(
   { min, max }: { min: number; max: number },
   steps: readonly number[],

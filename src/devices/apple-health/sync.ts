@@ -6,7 +6,7 @@ import type { HealthRange } from '@/lib/host/native/plugins'
 /** Uploads workouts and daily values from the iPhone's health records. */
 
 export interface AppleHealthSyncResult {
-  /** Workouts on the phone */
+  /** Workouts on the phone, within the days that were read */
   found: number
   imported: number
   skipped: number

@@ -13,7 +13,7 @@ export interface ImportFile {
   size: number
   /** The archive that contains it; empty if there is none */
   archive: string
-  /** Null after a reload if the content was too large to be saved */
+  /** Null if this page doesn't have the content, for example because it was too large to be saved */
   file: File | null
   notes: FileNotes
   /** Only for a list from Garmin Connect: how many activities it contains */

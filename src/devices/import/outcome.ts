@@ -59,7 +59,7 @@ export function useImportOutcome({
     if (!isSending.value) settle()
   }
 
-  /** Reports the result once no job is running any more. */
+  /** Once no job is running any more, reports the result, unless the open panel shows it. */
   function settle() {
     if (isFollowing.value) return
     const leftOver = waiting.value.find((file) => file.problem)?.problem

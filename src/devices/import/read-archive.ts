@@ -8,7 +8,7 @@ import {
   type ZipEntry,
 } from './zip-archive'
 
-/** Something that an archive contains. Activities aren't unpacked: they are slices of the archive. */
+/** Something that an archive contains. Activities are slices of it and aren't unpacked, unless it is damaged. */
 export type ArchiveContent =
   | { kind: 'activity' | 'health'; path: string; toFile: (name: string) => File }
   | { kind: 'other-csv' }

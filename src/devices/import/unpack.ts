@@ -12,7 +12,7 @@ const DISK_SHARE = 4
 const LARGEST_IN_MEMORY = 512 * MEBIBYTE
 const LARGEST_RECORD = 64 * MEBIBYTE
 
-/** How many bytes may be unpacked from one picked archive, counted while they are */
+/** How many bytes may still be unpacked */
 export class UnpackLimit {
   private taken = 0
   constructor(

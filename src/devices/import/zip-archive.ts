@@ -1,8 +1,8 @@
 import { GzipMemberFile } from '@/lib/gzip-member'
 
 /**
- * Lists the files in a ZIP archive, and returns each as a slice of it. Only the directory is read, so that an archive
- * may have any size.
+ * Lists the files in a ZIP archive, and returns each as a slice of it. Only the directory and the files' headers are
+ * read, so that an archive may have any size.
  */
 
 export interface ZipEntry {

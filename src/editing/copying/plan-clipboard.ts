@@ -3,7 +3,7 @@ import { definePanel } from '@/lib/panels'
 import type { DateKey } from '@/lib/time'
 import { isPlaceholderSessionName } from '@/training/workout/coach-words'
 
-/** The copied session. It can be pasted any number of times until the page is reloaded. */
+/** The copied session. It can be pasted any number of times until the bar is closed or the page reloaded. */
 
 export interface CopiedPlan {
   sourceDate: DateKey

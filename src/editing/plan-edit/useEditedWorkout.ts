@@ -44,8 +44,8 @@ interface SportWorkout {
 const QUICK_SPORTS = ['RUN', 'STRENGTH']
 
 /**
- * The workout of the edited session. Each sport keeps its own version, so that trying another one loses nothing: a
- * sport starts with the current workout without its paces, and going back restores the earlier version.
+ * The workout of the edited session. Each sport keeps its own version, so that trying another one loses nothing:
+ * most start with the current workout without its paces, and going back restores the earlier version.
  */
 export function useEditedWorkout(form: PlanForm, { stored, isNew, isOwn, exercises }: Session) {
   const run = ref(defaultQuickRun())

@@ -24,7 +24,7 @@ export type AccessoryUnlocks = Partial<
 >
 const ACCESSORY_UNLOCKS: AccessoryUnlocks = {}
 
-/** Of the accessories whose level was passed, the one with the highest */
+/** Of the accessories whose level was just reached, the one with the highest */
 export function accessoryUnlockedByLevelUp(
   before: number | undefined,
   now: number,

@@ -62,7 +62,7 @@ export function dayOutcome(day: GrowthWeekDay): string {
 }
 
 /**
- * Where a task is done if it has no `actionTarget`. Tasks that aren't listed are recorded automatically.
+ * Where the tasks below today's are done. Those that aren't listed are recorded automatically.
  */
 const DESTINATIONS: Record<string, string> = {
   ...Object.fromEntries(

@@ -4,7 +4,7 @@ import { daysBetween, type DateKey } from '@/lib/time'
 import { formatEffortTime, pbProgression } from './efforts'
 
 /**
- * All efforts over one distance, as points: the x axis has days from today, negative for the past, and the y axis
+ * Efforts over one distance, as points: the x axis has days from today, negative for the past, and the y axis
  * seconds, the fastest on top.
  */
 

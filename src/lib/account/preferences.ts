@@ -54,7 +54,7 @@ export async function storeDisplayPreference(key: string, value: unknown) {
   return answer
 }
 
-/** Call it for each runner who signs in. Changes that the service hasn't confirmed yet override its answer. */
+/** Reads the runner's preferences. Changes that the service hasn't confirmed yet override its answer. */
 export async function loadDisplayPreferences(userId: number | null) {
   if (userId === null) return
   const load = ++latestLoad

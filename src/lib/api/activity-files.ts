@@ -103,7 +103,7 @@ export async function submitTrainImportJobs<Item extends { file: File; notes: Fi
   on: {
     accepted: (jobId: string, items: Item[]) => void
     refused: (item: Item, code: string) => void
-    /** The service's queue is full; the sending continues by itself. */
+    /** Whether the sending waits because the service's queue is full; it continues by itself. */
     queueWait?: (isWaiting: boolean) => void
   },
 ) {

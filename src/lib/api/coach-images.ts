@@ -2,7 +2,7 @@ import { ref, shallowRef, watch } from 'vue'
 import { chatApi } from './coach'
 
 /**
- * The address of an image in a conversation while it is shown. `meansActivityDeleted` is true if there is none, or if it can't be
+ * The address of an image in a conversation while it is shown. `isGone` is true if there is none, or if it can't be
  * loaded: the service deletes images after some time.
  */
 export function useQuestionImage(ids: () => readonly [conversationId: number, attachmentId: number] | null) {

@@ -71,7 +71,7 @@ export function followJob(id: string, { onEvents, onStatus, onEnd, onRefused }: 
     if (isFollowed) timer = setTimeout(poll, PAUSE_MS)
   }
 
-  /** Returns whether the service answered. */
+  /** Returns whether the status could be read. */
   async function readStatus(): Promise<boolean> {
     try {
       const { data: answer } = unwrapEnvelope(await jobApi.getJobStatus(id))

@@ -4,7 +4,7 @@ import { readList, readRecord } from './forms'
 import type { ObjectRef } from './records'
 import { backgroundOptions, get, post, wrapInEnvelope } from '../requests/requests'
 
-/** The running library. Every request identifies a book by its title. */
+/** The running library. Most requests identify a book by its title. */
 
 export type LibrarySourceType = '书籍' | '文献' | '文章'
 

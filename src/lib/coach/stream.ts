@@ -68,8 +68,8 @@ async function readToEnd(events: AsyncGenerator<StreamedEvent, void, undefined>,
 }
 
 /**
- * Sends one turn and yields the events of its answer. The last one is always `done`; its data is empty if the service
- * didn't send it. What the caller does with `done` is measured as part of the turn.
+ * Sends one turn and yields the events of its answer. Unless it fails, the last one is `done`; its data is empty if the
+ * service didn't send it. What the caller does with `done` is measured as part of the turn.
  */
 export async function* chatStream(
   conversationId: number | string,

@@ -26,7 +26,7 @@ export interface UnsavedWork<T = never> {
   useWrite: typeof useWrite
   /** What was sent last, as long as nobody knows whether it arrived */
   lost: Ref<UnansweredWrite | null>
-  /** Wraps a save: leaving waits for it, and only asks if it failed. If it succeeded, the form has ended. */
+  /** Wraps a save: leaving waits for it, and only asks if something is still unsaved. */
   duringSave: <T>(save: Promise<T>) => Promise<T>
   /** Tells the form what is stored now. */
   markStored: (stored: T) => void

@@ -32,9 +32,9 @@ export interface Form<T extends object> extends UnsavedWork<T> {
 }
 
 /**
- * A form that knows whether it was changed. However it is closed, it asks first. What was typed is saved on this device
- * until the same runner comes back to the same record after a reload, a crash or an expired session. `name` says what
- * is edited, and which record (`injury:12`); null for passwords, codes and keys. Save it with `form.useWrite`.
+ * A form that knows whether it was changed, and usually asks before changes are lost. What was typed is saved on this
+ * device until the same runner comes back to the same record after a reload, a crash or an expired session. `name` says
+ * what is edited, and which record (`injury:12`); null for passwords, codes and keys. Save it with `form.useWrite`.
  */
 export function useForm<T extends object>(
   name: string | null,

@@ -107,7 +107,7 @@ export function useBodyScrollLock(isLocked: MaybeRefOrGetter<boolean>) {
 
 type BackHandler = () => void
 const backHandlers: BackHandler[] = []
-/** Whether Back has something to close. */
+/** Whether an open layer handles Back. */
 export const hasOpenLayer = ref(false)
 
 /** The last registered handler answers Back; it is expected to close its overlay, which then unregisters it. */

@@ -20,8 +20,8 @@ export type { OutboxEntry } from './entries'
 
 /**
  * For whatever can wait for a network. Each entry is saved on the device for its runner before it is sent, so it
- * survives a closed form, a reload and a crash. It is sent as soon as possible, whatever is on the screen. It arrives
- * only once, even if an answer was lost, and only one tab sends it.
+ * survives a closed form, a reload and a crash. It is sent as soon as possible, whatever is on the screen. Unless it is
+ * held, it arrives only once, even if an answer was lost, and only one tab sends it.
  */
 
 /** Entries whose sender is waiting for the result, each with the reason if it was refused */

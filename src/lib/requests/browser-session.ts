@@ -4,7 +4,7 @@ import { RequestError } from './request-error'
 
 /**
  * Keeps the tabs of one browser on one session. They share a record in local storage; a tab whose own session differs
- * from it refuses to send anything until it has caught up, so it never acts for somebody else.
+ * from it refuses to send most requests until it has caught up, so it never acts for somebody else.
  */
 export interface BrowserSessionRecord {
   /** The session that every tab is to use; null after a completed sign-out. */

@@ -21,9 +21,7 @@ export class RefusedError extends Error {
   }
 }
 
-/**
- * Stands for a removal that was answered without a body. That alone is no success, because a proxy may have answered.
- */
+/** Stands for a write that was answered without a body. That alone is no success, because a proxy may have answered. */
 export const EMPTY_ANSWER: ApiEnvelope<undefined> = Object.freeze({ code: 200, data: undefined })
 
 /** Returns a successful answer. Throws if it is a refusal, which arrives like any answer, or empty. */

@@ -83,7 +83,7 @@ const AGAIN = Symbol('again')
 
 /**
  * Sends a request as the signed-in runner and returns the body of the answer, which may be a refusal with status 200. A
- * read that failed on the way is retried once.
+ * read that failed on the way is usually retried once.
  */
 export async function send(request: ApiRequest): Promise<unknown> {
   const { method, path } = request

@@ -261,7 +261,7 @@ export const invalidate = (...key: unknown[]) =>
 export const invalidateAfterNews = (news: ChangeCertainty, ...key: unknown[]) =>
   queryClient.invalidateQueries({ queryKey: [runnerId.value, ...key] }, { cancelRefetch: news !== 'perhaps' })
 
-/** Reads everything again that is on the screen, when the runner asks for it. */
+/** Reads everything on the screen again. */
 export const refetchAll = () => queryClient.refetchQueries({ type: 'active' })
 
 // ---- After an outage: once any read succeeds, those that failed are repeated ----
@@ -325,7 +325,7 @@ export function useIsPageLoaded(isHere: () => boolean) {
   return isReady
 }
 
-/** After a write that leaves nothing to read: the next read asks the service. */
+/** Removes cached answers, so that the next read asks the service. */
 export const removeCached = (...key: unknown[]) =>
   queryClient.removeQueries({ queryKey: [runnerId.value, ...key] })
 

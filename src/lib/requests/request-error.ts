@@ -1,5 +1,5 @@
 export type FailureKind =
-  /** The service answered with an error status. */
+  /** The service answered with an error status, or the client refused to send the request. */
   | 'refused'
   | 'network'
   | 'timeout'

@@ -53,7 +53,7 @@ export function isExpiredSessionStatus(status: number | undefined, body: unknown
   return status === 401 && (!refusal || AUTH_EXPIRED_CODES.includes(refusal))
 }
 
-/** What reviewers may send: signing in and out, consent to the terms, and telemetry */
+/** What reviewers may send besides reads: signing in and out, consent to the terms, and telemetry */
 const OPEN_IN_REVIEW = /^\/(login|logout|events)(\/|$)|^\/user\/consents$/
 
 /** Reviewers are signed in as the runner whose records they look at, and mustn't change anything. */

@@ -175,7 +175,7 @@ export function notifyTransportError(error: RequestError, willRetry = false) {
 /** Failures that a toast has just reported, with the toast's id */
 const toastIds = new WeakMap<object, string>()
 
-/** Keeps back the toast about the network, because the form reports the failure itself. */
+/** Keeps back the toast about the network, because the caller handles the failure itself. */
 export const suppressNetworkToast = (error: unknown) => void toastIds.delete(error as object)
 
 let failures = 0

@@ -81,7 +81,7 @@ interface WriteOptions<Input extends [] | unknown[], Answer> {
   overLatest?: (...input: Input) => Promise<Input | null>
   /**
    * For writes that create something: if no answer came, looks for the new record and returns it as the missing answer.
-   * Must only read. `isNewRunner` is false for a similar record that was there before.
+   * Must only read. `isNew` is false for a similar record that was there before.
    */
   findSent?: (
     sent: NoInfer<Input>,
@@ -194,7 +194,7 @@ export function useWrite<Input extends [] | unknown[], Answer>(
     for (const key of touches?.(data, ...input) ?? []) void invalidate(...key)
   }
 
-  /** Returns the service's answer, or null if nothing was saved. */
+  /** Returns the service's answer, or null if there is none. */
   async function write(...input: Input): Promise<ApiEnvelope<Answer> | null> {
     if (isSending.value && !parallel) return null
     running.value += 1
@@ -210,7 +210,7 @@ export function useWrite<Input extends [] | unknown[], Answer>(
       if (answer) invalidateTouched(answer, latest)
       return answer
     } catch (failure) {
-      // The runner has signed out meanwhile.
+      // For instance, the runner has signed out meanwhile.
       if (isCanceled(failure)) return null
       problem.value = resolveErrorText(failure, failed, toValue(texts))
       if (quiet) suppressNetworkToast(failure)

@@ -156,7 +156,7 @@ function restoreQueue() {
 
 let hasWarned = false
 
-/** Never throws and never waits: an event that can't be stored is lost. */
+/** Never throws and never waits; an event may be lost. */
 export function trackEvent(name: AnalyticsEventName, props: EventProps = {}): void {
   try {
     if (!analyticsSwitchOn()) return
@@ -281,7 +281,7 @@ function nextBatch(): AnalyticsEvent[] {
   return end < 0 ? [...queue] : queue.slice(0, end)
 }
 
-/** Also true for a batch that the service refuses, because sending it again wouldn't help */
+/** Also true for most refusals, because sending the batch again wouldn't help */
 async function postBatch(events: AnalyticsEvent[], signal: AbortSignal): Promise<boolean> {
   for (const isLastTry of [false, true]) {
     if (!isActive() || signal.aborted || !send) return false

@@ -28,8 +28,8 @@ const FILE_URL: string = import.meta.env.VITE_MAP_BACKGROUND_URL ?? `${API_BASE_
 let reading: Promise<MapBackground | null> | null = null
 
 /**
- * Loaded once for each page. Null if there is no file or it failed to load: the map stays blank, and the next one tries
- * again.
+ * Loaded once for each page. Null if there is no file or it failed to load: the map stays blank. After a failure the
+ * next map tries again.
  */
 export const loadMapBackground = () =>
   (reading ??= readBackground().catch(() => {

@@ -28,7 +28,7 @@ export interface MapRouteData {
   selectedRouteIndex?: number | null
   center: LngLatPoint
   showCenterMarker?: boolean
-  /** False: use `center` and `zoom` instead of fitting all routes */
+  /** False: use `center` and `zoom` instead of fitting all routes, unless one is selected */
   fitAllRoutes?: boolean
 }
 

@@ -6,7 +6,7 @@ export type PlanSessionRequest =
   | PlanSessionRef
   | {
       trainSetId: number
-      /** Opens its detail in the calendar. This also happens if no plan has the session. */
+      /** Opens its detail in the calendar. This also happens if the session can't be shown. */
       openDetail?: () => void
     }
 

@@ -8,7 +8,7 @@ const GAPS = Array.from({ length: WIDEST - NARROWEST + 1 }, (_, index) => NARROW
   (a, b) => Math.abs(a - USUAL) - Math.abs(b - USUAL),
 )
 
-/** The space between tiles of a lane. It is chosen so that a tile peeks in at the edge and shows that there are more. */
+/** The space between tiles of a lane. If possible, a tile peeks in at the edge and shows that there are more. */
 export function gapWithPeek(laneWidth: number, tileWidth: number): number {
   const peeks = (gap: number) => {
     const seen = (laneWidth % (tileWidth + gap)) / tileWidth

@@ -13,7 +13,7 @@ import {
   type BoutAggregate,
 } from './work-bouts'
 
-/** The paces of a run's repetitions; if it had none, the pace of its steady part or of the whole run */
+/** The paces of a run's repetitions; for a continuous run, the pace of its steady part or of the whole run */
 
 export interface MatchPreviewBar {
   label: string

@@ -7,9 +7,9 @@ export interface MatchState {
   /** The runner changed the session, and both versions can be shown. */
   isChanged: boolean
   question: string
-  /** The main answer; empty where nothing is left to decide */
+  /** The main answer; empty if there is none */
   confirmText: string
-  /** The button for changing the session to what was run instead; empty if that isn't possible */
+  /** The button for changing the session to what was run instead; empty if that isn't offered */
   changeText: string
 }
 

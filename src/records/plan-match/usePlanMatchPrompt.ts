@@ -28,8 +28,8 @@ export function usePlanMatchPrompt(isEngaged: Readonly<Ref<boolean>>) {
     when: () => claimDays() > 0,
   })
   /**
-   * The run that is asked about. It stays until its question is answered or closed, whatever the service returns
-   * meanwhile.
+   * The run that is asked about. It stays until its question is answered, closed or no longer open, even if other runs
+   * are waiting.
    */
   const subject = computed<number | null>((last) =>
     last && !done.has(last) ? last : (pending.value?.find(isAsked)?.activityId ?? null),

@@ -19,7 +19,7 @@ const MEASURES = [
 export interface WeekFigure {
   label: string
   unit: string
-  /** A dash as long as no day of the week is summed up */
+  /** A dash if it isn't known */
   value: string
   /** 11 周均 36.0, of those weeks that are known; empty without any */
   mean: string

@@ -15,7 +15,7 @@ export const lengthOf = ({ start, end }: Stretch) => Math.max(0, end - start)
 /** Kilometres in tenths don't add up to the last digit. */
 export const isLongEnough = (stretch: Stretch) => lengthOf(stretch) >= SHORTEST_KM - 1e-9
 
-/** A stretch of the wanted length. It keeps its start if the run is long enough. */
+/** A stretch of the wanted length, or the whole run if that is shorter. It keeps its start if possible. */
 export function stretchOfLength({ start }: Stretch, wanted: number, total: number): Stretch {
   const length = Math.min(wanted, total)
   const from = Math.min(start, Math.max(0, total - length))

@@ -78,7 +78,7 @@ export function useSegmentMaking(teamId: number | null) {
   const isBusy = computed(() => isSearching.value || isSending.value)
   const canMake = computed(() => Boolean(values.name.trim() && run.value && isLongEnough(values.stretch)))
 
-  /** The new segment, or null: `duplicate` or `problem` then tells why. */
+  /** The new segment, or null. `duplicate` or `problem` may tell why. */
   async function make() {
     if (!canMake.value || isBusy.value) return null
     problem.value = ''

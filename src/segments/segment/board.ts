@@ -28,7 +28,7 @@ export function distanceChoicesOf({ distances, distanceMeters }: SegmentBoard) {
 
 // ---- The finish straight, at the moment when the fastest runner finishes ----
 
-/** Metres from the line back to the left edge: 50, 100, 200, 500, 1000 … */
+/** Metres from the line back to the left edge: 10, 20, 50, 100, 200 … */
 function scaleFor(most: number): number {
   for (let size = 10; ; size *= 10) for (const part of [1, 2, 5]) if (part * size >= most) return part * size
 }

@@ -94,7 +94,7 @@ export function segmentResultSummary(
     .join('，')
 }
 
-/** Whether the last times up a hill were as fast as the first */
+/** How often and how fast somebody ran up a hill, and whether the last times were as fast as the first */
 export function repsSplitSummary(repMillis: Maybe<readonly number[]>): string {
   if (!repMillis || repMillis.length < 2) return ''
   const half = Math.floor(repMillis.length / 2)

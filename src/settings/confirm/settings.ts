@@ -55,7 +55,7 @@ export type Settings = Awaited<ReturnType<typeof readSettings>>['data']
 const CURVES = ['shareFitnessWithTeam', 'shareStaminaWithTeam', 'shareBestEffortsWithTeam'] as const
 
 /**
- * Sends each setting to its own endpoint. What team mates see is only sent if the runner changed it here, because it
+ * Saves everything but the consent to AI. What team mates see is only sent if the runner changed it here, because it
  * may have been changed on another device since. Returns the names of the settings that weren't saved.
  */
 export async function saveSettings(settings: Settings, shown: Settings): Promise<ApiEnvelope<string[]>> {

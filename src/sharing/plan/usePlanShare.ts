@@ -10,8 +10,8 @@ import type { SignupCard } from '../signup/model'
 import type { PlanSharing } from './open'
 
 /**
- * Makes a link to a planned session as it is now. For a team's session from today on, it also puts a sign-up into the
- * team's discussion, where people can answer.
+ * Makes a link to a planned session as it is now. If a team's session from today on has no sign-up yet, it also puts
+ * one into the team's discussion, where people can answer.
  */
 export function usePlanShare({ plan, source, signup }: PlanSharing) {
   const teamId = source === 'team' ? plan.teamId! : null

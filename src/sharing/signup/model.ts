@@ -74,7 +74,7 @@ const isoDay = (year: number, month: string, day: string) =>
   `${year}-${month.padStart(2, '0')}-${day.padStart(2, '0')}`
 const daysApart = (one: DateKey, other: DateKey) => Math.abs(Date.parse(one) - Date.parse(other)) / 86_400_000
 
-/** Titles begin with a day, but without the year. It is the one near today in which the weekday is right. */
+/** A title may begin with a day, but without the year. It is the one near today in which the weekday is right. */
 export function dateInTitle(title: string, today = todayKey()): TitleDate | null {
   const text = title.trim()
   const [whole, month, day, weekday, part = ''] = DAY_IN_TITLE.exec(text) ?? []

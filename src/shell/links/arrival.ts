@@ -68,8 +68,8 @@ async function handOver(answer: VendorAnswer): Promise<boolean> {
 }
 
 /**
- * Returns null if something else than the app is shown. Otherwise the app starts at its plain address; call the
- * returned function once it is known who is signed in.
+ * Returns null if something else than the app is shown. Otherwise the app starts; call the returned function once it is
+ * known who is signed in.
  */
 export async function handleOpeningAddress(): Promise<(() => unknown) | null> {
   const address = new URL(location.href)

@@ -18,7 +18,7 @@ interface Prompt {
 interface PromptRow {
   /** `isEngaged`: the runner is in the middle of an answer, so the question must stay. */
   usePrompt: (isEngaged: Readonly<Ref<boolean>>) => Prompt
-  /** Gets `due` as its prop `prompt`, and is open unless that is null. Emits `engaged` and `close`. */
+  /** Its prop `prompt` is `due` while it is open, otherwise null. Emits `engaged` and `close`. */
   dialog: Component
 }
 

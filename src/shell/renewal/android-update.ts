@@ -78,7 +78,7 @@ export async function checkAndroidUpdate(): Promise<AndroidUpdateCheck | null> {
 export const openAndroidDownloadPage = ({ downloadPageUrl }: AndroidUpdateManifest) =>
   openExternalUrl(downloadPageUrl)
 
-// ---- Each version is announced once ----
+// ---- Optional updates are announced once ----
 
 /** Belongs to this phone, not to the runner: another phone has its own version of the app. */
 const DISMISSED_KEY = 'klvr.androidUpdateDismissedVersion'
@@ -92,7 +92,7 @@ export function dismissAndroidVersion(versionCode: number) {
   writeStored(DISMISSED_KEY, String(Math.max(versionCode, readDismissedAndroidVersion() ?? 0)))
 }
 
-/** No notice if the newest web bundle runs in this version of the app, unless the update is required. */
+/** No notice if it was dismissed or the newest web bundle runs in this app, unless the update is required. */
 export function shouldShowAndroidUpdate({
   update: { isRequired, hasUpdate, manifest },
   currentShell,

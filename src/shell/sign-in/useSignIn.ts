@@ -23,7 +23,7 @@ const emptyForm = (): SignInForm => ({
 const withoutEmpty = (fields: object) =>
   Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== ''))
 
-/** Signing in, registering and resetting a password. A success changes the user store, and the app takes over. */
+/** Signing in, registering and resetting a password. After a sign-in the app takes over. */
 export function useSignIn(mode: Ref<SignInMode>, text: Ref<LandingCopy['card']>) {
   const user = useUserStore()
   const form = reactive(emptyForm())
@@ -34,7 +34,7 @@ export function useSignIn(mode: Ref<SignInMode>, text: Ref<LandingCopy['card']>)
   const isSendingCode = ref(false)
   const countdown = useCountdown('email-code:PASSWORD_RESET')
 
-  /** Saved for a reload: everything but passwords and codes */
+  /** Saved for a reload: the text fields, without passwords and codes */
   const savedFields = () => {
     const { name, nickname, email, gender } = form
     return { name, nickname, email, gender }

@@ -1,7 +1,7 @@
 import { ref } from 'vue'
 import type { NamedMember } from '@/training/teams/own-teams'
 
-/** The members that are selected in the roster, to put them into a training group or give them a role */
+/** The members that are selected in the roster, to put them into a training group, give them a role or remove them */
 export function useChosenMembers() {
   const isChoosing = ref(false)
   const chosen = ref<readonly number[]>([])

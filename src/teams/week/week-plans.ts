@@ -257,7 +257,7 @@ export interface AttentionMember {
   name: string
   average: number | null
   reason: string
-  /** The last session that they missed */
+  /** The last session that they missed or didn't complete */
   planId: number
 }
 

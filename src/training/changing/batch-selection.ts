@@ -6,7 +6,7 @@ import { isActivityEntry, type TrainingEntry } from '../entries/entries'
 /** As many as one request may name */
 export const BATCH_SELECTION_LIMIT = 200
 
-/** Why an entry can't be chosen; empty for a runner's own plan. */
+/** Why an entry can't be chosen; empty if it can */
 export function batchSelectBlockReason(entry: TrainingEntry): string {
   if (isActivityEntry(entry)) return '只能选计划'
   // Deleting a race also deletes its goal, which the runner is asked about.

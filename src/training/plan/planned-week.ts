@@ -13,8 +13,7 @@ interface PlannedDay {
 }
 
 /**
- * What is still planned this week. If a plan names only kilometres, their time and load are estimated from the last
- * weeks.
+ * What is still planned this week. The time and load of planned kilometres are estimated from the last weeks.
  */
 export interface PlannedRemainder extends WeekAmounts {
   byDay: ReadonlyMap<DateKey, PlannedDay>

@@ -67,7 +67,10 @@ export interface VersionedWeek extends PlanWeek {
   planId: number
 }
 
-/** The next block for the calendar: the earliest one of which no version is there, and that still has days to come */
+/**
+ * The next block for the calendar: the earliest one that isn't there in any version, and still has days to come. Of the
+ * shown block, only the shown version counts.
+ */
 export const nextCalendarBlock = (versions: readonly PlanVersion[], shown: PlanVersion, today: DateKey) =>
   blocksOf(versions, shown).find((block) => {
     const made = block === shown ? [block] : versionsOfBlock(versions, block)

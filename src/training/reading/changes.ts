@@ -15,7 +15,7 @@ import { withTrack } from './columns'
 import { notifyOtherTabs } from './tabs'
 
 export interface TrainingChange {
-  /** Days on which sessions or activities changed; without them all weeks are read again. */
+  /** Days on which sessions or activities changed; without them and `record`, all weeks are read again. */
   days?: readonly DateKey[]
   activityId?: number
   /** The changed activity, if the service returned it */

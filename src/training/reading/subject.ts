@@ -22,7 +22,10 @@ export interface OtherRunner {
   messageId?: number | null
 }
 
-/** What lets the viewer see a run, passed on when the run is opened or sent; empty for the viewer's own runs */
+/**
+ * What lets the viewer see a run, passed on when the run is opened or sent; empty for the viewer's own runs outside
+ * messages
+ */
 export interface AccessPath {
   /** A team */
   teamId?: number | null

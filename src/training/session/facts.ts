@@ -36,7 +36,7 @@ export interface SessionFacts {
   /** All kilometres that are planned by distance, for sums */
   km: number
   /**
-   * The total distance, time or load; null if some steps have a distance and others a time, which can't
+   * The total distance, time or load; null without any, or if some steps have a distance and others a time, which can't
    * be added up.
    */
   whole: Quantity | null

@@ -38,7 +38,7 @@ export interface StaminaScore extends DailyStaminaScore {
 
 export interface StaminaInput {
   trainResults: readonly TrainResultItem[]
-  /** The service's loads, which count from `STAMINA_CUTOVER_DATE` on */
+  /** The service's loads; without `staminaUsesTeamBlocks` they only count from `STAMINA_CUTOVER_DATE` on. */
   halfDailyLoads?: readonly HalfDailyLoad[] | null
   /** The viewer's own scores. From `STAMINA_CUTOVER_DATE` on, a day that is missing here has no score. */
   staminaScores?: readonly StaminaScore[] | null
@@ -266,7 +266,7 @@ const isUncertain = ({ days, historyDays }: StaminaSeries): boolean =>
   (historyDays ?? Infinity) < staminaModel.replayDays ||
   days.some(({ load, loadUnknown }) => loadUnknown || load === null)
 
-/** The service's score if there is one, otherwise the result of the replay */
+/** The service's score; if it keeps none for this day, the result of the replay, if enough is known */
 export function evaluateStamina(series: StaminaSeries): StaminaResult {
   const { snapshot, days } = series
   const isKnown = hasEnough(series)

@@ -83,7 +83,7 @@ const legacyRelativeCost = (relativeLoad: number): number =>
     ? 12 * relativeLoad
     : 6 + ((relativeLoad - 0.5) * 100) / 9 + 18 * Math.max(0, relativeLoad - 0.95) ** 1.25
 
-/** A load in two halves of a day costs less than the same load at once. */
+/** Split between the halves of a day, a large load costs less than at once. */
 function blockLoadCost({ baseline, blockLoads }: StaminaDay): number {
   if (!baseline) return 0
   return sumOf(blockLoads.map((load) => relativeLoadCost((load ?? 0) / baseline)))

@@ -56,7 +56,7 @@ export interface PlanMember {
   nameForOthers: string
   status: MemberPlanStatus
   avatarUrl?: string
-  /** Null if it can't be rated */
+  /** Null without a run that can be rated */
   percentage: number | null
   /** The session as they changed it for themselves */
   changed: TrainSetDetails | null
@@ -66,7 +66,10 @@ export interface PlanMember {
 
 export interface TeamPlanProgressSummary {
   total: number
-  /** The mean of all who can be rated; null while nobody can */
+  /**
+   * The mean: members without a run count as 0, and runs that can't be rated are left out. Null if there are only such
+   * runs.
+   */
   completion: number | null
   /** Only those with somebody in them */
   groups: readonly { status: MemberPlanStatus; members: readonly PlanMember[] }[]

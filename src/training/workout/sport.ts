@@ -137,7 +137,7 @@ const KIND_BY_SPORT: Record<SportType, TrainingKind> = {
 
 const RUNNING_NAME = /RUNNING|^(?:ULTRA|VIRTUAL|OBSTACLE)_RUN$/
 
-/** The most specific known name decides, else the sport. */
+/** The most specific name decides if it is known, else the sport. */
 export function trainingKindOf(
   sport: MaybeText,
   subSport?: MaybeText,

@@ -4,8 +4,8 @@ import { zoneFromRunningName } from './zone-names'
 import { taskDistanceKm, taskDurationSeconds } from './targets'
 
 /**
- * All code goes through a workout's tree here, and takes its totals from here. Each round counts in full, also with the
- * recovery after the last one, because that is planned and run, too.
+ * Goes through the steps of a workout, and adds up its totals. Each round counts in full, also with the recovery after
+ * the last one, because that is planned and run, too.
  */
 
 export interface WalkedStep {

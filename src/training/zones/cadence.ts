@@ -20,7 +20,7 @@ interface Series {
   cadences: Float64Array
 }
 
-/** Null when the times contradict each other: some with and some without a zone, or not ascending. */
+/** Null without any times, or when they contradict each other: some with and some without a zone, or not ascending. */
 function readSeries(samples: readonly TrainSample[]): Series | null {
   const times = new Float64Array(samples.length)
   const distances = new Float64Array(samples.length)

@@ -12,7 +12,7 @@ import type { ActivitySegment, SegmentRole } from './segmentation'
 
 /** What colour a segment has, by its pace or by its role. */
 
-/** Used if the intensity of a segment isn't known */
+/** For segments that aren't coloured by intensity */
 export const SEGMENT_ROLE_COLORS: Record<SegmentRole, string> = {
   WARMUP: '#c4b500',
   WORK: '#d44848',

@@ -43,8 +43,8 @@ export interface ProjectionInput extends Memory {
 }
 
 /**
- * Less load than usual for some days, or more if `cutPercent` is negative: at the beginning of the coming days (`head`)
- * or at their end (`tail`)
+ * Less load than usual for some days, at the beginning of the coming days (`head`) or at their end (`tail`). With
+ * `head`, a negative `cutPercent` means more load.
  */
 export interface LoadChange {
   cutPercent: number

@@ -2,7 +2,7 @@ import { clamp } from '@/lib/checks'
 import { formatSignedDelta } from '../frame/format'
 import { projectTrainingLoad, type LoadChange, type LoadPoint, type ProjectionInput } from './load-projection'
 
-/** Three plans for the coming days: before a race three tapers, otherwise less, the same or more training */
+/** Three plans for the coming days: before a race three tapers, otherwise mostly less, the same or more training */
 
 export interface TaperRequest extends ProjectionInput {
   /** The last of the coming days, as the texts name it */

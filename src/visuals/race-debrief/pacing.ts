@@ -28,7 +28,8 @@ export function detectFastStart(splits: readonly Split[], reference: number, ear
 }
 
 /**
- * The pace of each split after a slower start. What that costs, times `payback`, is regained where the runner faded.
+ * The pace of each split after a slower start. What that costs, times `payback`, is regained where the runner faded, at
+ * most all that was lost there.
  */
 export function simulateEvenStart(
   splits: readonly Split[],

@@ -200,7 +200,7 @@ const MANY = 25
 
 const isLost = ({ reference }: Race, { pace }: RaceSplit) => pace - reference > LOST
 
-/** The worst split with the lost splits next to it; null if it isn't lost itself */
+/** The split to look at first, with the lost splits next to it; null if it isn't lost itself */
 function lostAround(race: Race) {
   const { splits, wall } = race
   const column = splits.findIndex(({ index }) => index === wall)

@@ -110,7 +110,7 @@ export const needlePosition = (z: number): number => ((clamp(z, -2, 2) + 2) / 4)
 export const nightValueText = ({ key }: Pick<NightMetric, 'key'>, value: number): string =>
   value.toFixed(key === 'sleep' ? 1 : 0)
 
-/** Empty if the value is today's */
+/** Empty if the value is today's, or its day isn't known */
 export function nightAge({ todayDate }: NightMetric, today: DateKey): string {
   if (!todayDate || todayDate === today) return ''
   return daysBetween(todayDate, today) === 1 ? '昨天' : monthDayLabel(todayDate)

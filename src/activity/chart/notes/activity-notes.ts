@@ -16,7 +16,7 @@ function useStored(trainId: () => number | undefined) {
     { when: () => trainId() !== undefined },
   )
 }
-/** The notes of an activity; empty without an id */
+/** The notes of an activity; empty until they have loaded, and without an id */
 export function useActivityNotes(trainId: () => number | undefined) {
   const { data } = useStored(trainId)
   return computed(() => data.value ?? [])

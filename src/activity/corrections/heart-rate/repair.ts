@@ -10,7 +10,8 @@ const ANCHOR_SECONDS = 30
 
 /**
  * The corrected heart rate inside the windows, in a line from the one before a window to the one after it. NaN
- * elsewhere, and in a window that has no readings near it. The service corrects runs by the same rule.
+ * elsewhere, where nothing was recorded, and in a window that has no readings near it. The service corrects runs by the
+ * same rule.
  */
 export function repairHeartRate(
   seconds: ArrayLike<number>,

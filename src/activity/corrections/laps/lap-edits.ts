@@ -83,7 +83,7 @@ export const restoreSelectedLaps = (
 const areNeighbours = (numbers: readonly number[]) =>
   numbers.every((number, index) => !index || number === numbers[index - 1]! + 1)
 
-/** Null when the laps don't follow one another. */
+/** Null for a single lap, and for laps that don't follow one another */
 export function mergeSelectedLaps(
   { assign, merges }: LapEdits,
   units: readonly LapUnit[],

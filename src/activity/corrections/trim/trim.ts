@@ -114,7 +114,7 @@ function drivenAt(
   return best >= LEAST_DRIVEN_SECONDS ? Math.round(cut) : 0
 }
 
-/** What is clearly a drive at both ends; mostly nothing */
+/** What is clearly a drive at either end of a run; mostly nothing */
 export function proposedCuts(timeline: TrimTimeline, { activityType }: TrainResult): TrimCuts {
   if (normalizeSportType(activityType) !== 'RUN') return NO_CUTS
   const cuts = { head: drivenAt('head', timeline), tail: drivenAt('tail', timeline) }

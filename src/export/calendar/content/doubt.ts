@@ -8,7 +8,7 @@ import { ZONE_LABELS } from './words'
 
 const ENOUGH = 0.25
 
-/** 分圈里 80% 是阈值强度，标签却是有氧基础; empty if the label fits */
+/** 分圈里 80% 是阈值强度，标签却是有氧基础; empty if there is no reason for doubt */
 export function labelDoubt(purpose: string, laps: readonly Lap[]): string {
   const intensities = domainsOf(purpose).map(({ intensity }) => intensity)
   if (!intensities.length) return '系统没有判出强度'

@@ -32,7 +32,7 @@ export function toMark(kind: Mark['kind'], position: LngLatPoint, text = '', col
   return { kind, x, y, text, color }
 }
 
-/** Earlier kinds are placed first; a mark that finds no free space is left out. */
+/** Earlier kinds are placed first. From `label` on, a mark that finds no free space is left out. */
 const ORDER: Mark['kind'][] = ['start', 'end', 'centre', 'label', 'lap', 'km', 'place']
 const BESIDE: Mark['kind'][] = ['label', 'km']
 /** Pixels between a route and the text beside it */

@@ -32,7 +32,7 @@ export function slideToStop(camera: Camera, right: number, down: number): Motion
   }
 }
 
-/** A wheel turns in steps; this zooms smoothly between them. */
+/** Zooms smoothly, also between the steps of a wheel. */
 export function zoomTowards(camera: Camera, zoom: number, right: number, down: number): Motion {
   return (elapsed) => {
     const left = prefersReducedMotion() ? 0 : (zoom - camera.zoom) * Math.exp(-elapsed / 60)

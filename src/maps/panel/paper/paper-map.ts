@@ -10,7 +10,7 @@ import { isBackgroundPrepared, preparedBackgroundOf } from './land'
 import { flyTo } from './motion'
 import { createMapPainter } from './picture'
 
-/** Our own map: blank paper with the streets and waters of the background file. Only the route is in colour. */
+/** Our own map: blank paper with the streets and waters of the background file, or satellite tiles. */
 export function createPaperMap(place: SurfaceOptions): MapSurface {
   const { element } = place
   const canvas = document.createElement('canvas')

@@ -91,7 +91,7 @@ export function createMapPainter(pen: CanvasRenderingContext2D, camera: Camera, 
     /** The selectable route at that pixel */
     routeAt: (right: number, down: number) =>
       scene?.isSelectable ? trackAt(tracks, camera, right, down) : null,
-    /** Returns whether another route is highlighted now. */
+    /** Returns whether this changes what is highlighted. */
     hover(index: number | null) {
       if (index === hovered) return false
       hovered = index

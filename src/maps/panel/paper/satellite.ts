@@ -38,7 +38,7 @@ export function createSatelliteLayer(onLoad: () => void) {
         if (row >= count) break
         const wrapped = ((column % count) + count) % count
         const [right, down] = [(column * side - left) * scale, (row * side - top) * scale]
-        // Until a tile has loaded, the matching part of a coarser one is shown.
+        // Until a tile has loaded, the matching part of a coarser one is shown if that is there.
         for (let up = 0; up <= Math.min(4, zoom - LOWEST_ZOOM); up++) {
           const image = tile(wrapped >> up, row >> up, zoom - up, up === 0)
           if (!image) continue

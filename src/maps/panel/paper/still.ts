@@ -5,7 +5,7 @@ import { cameraFor, type Camera } from './camera'
 import { preparedBackgroundOf } from './land'
 import { createMapPainter } from './picture'
 
-/** Draws a map that can't be moved, once. */
+/** Draws a map that can't be moved. */
 export function drawStillMap(
   pen: CanvasRenderingContext2D,
   { width, height }: { width: number; height: number },

@@ -144,7 +144,7 @@ function extentOf(values: readonly number[]): [lowest: number, highest: number] 
   return lowest > highest ? [0, 1] : [lowest, highest]
 }
 
-/** The scale ends at this many times the median pace, or a stop at a crossing would flatten the whole run. */
+/** A scale for speeds ends at this many times the median pace, or a stop at a crossing would flatten the whole run. */
 const SLOWEST = 2
 
 function scaleOf(group: Group, values: readonly number[], hasGround: boolean): Scale {
