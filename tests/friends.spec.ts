@@ -104,6 +104,7 @@ test('a runner can write in a chat whose messages can’t be loaded', async ({ p
   await expect(said.getByRole('alert')).toContainText('加载失败')
   await write(page, '我先出门了')
   await expect(said).toContainText('未读')
+  await expect(said.getByRole('alert')).toContainText('加载失败')
   await page.request.post('/api/sample/behave')
   await expect(said).toContainText('绿道 慢的')
   await expect(said.getByText('我先出门了')).toHaveCount(1)
