@@ -152,7 +152,7 @@ export function readReceiptText(message: DirectMessage): string {
   return readAt ? '已读' : '未读'
 }
 
-/** The coach's answer without pictures and Markdown */
+/** The beginning of the coach's answer, without pictures and Markdown */
 export const answerPreviewText = (markdown: string | null | undefined): string =>
   cut(
     (markdown ?? '')

@@ -1,6 +1,6 @@
 import { formatClock, formatHoursClock } from '@/lib/durations'
 
-/** Distances, paces and times as messages write them: plain text, empty for what isn't known. */
+/** Distances, paces and times as messages write them, in plain text */
 
 type MaybeNumber = number | null | undefined
 const isPositive = (value: MaybeNumber): value is number => Number.isFinite(value) && value! > 0

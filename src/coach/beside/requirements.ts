@@ -73,7 +73,7 @@ const findWeeklyDays = (text: string) =>
     [...text.matchAll(WEEKLY_DAYS)].map(([, days]) => Number(days)).filter((days) => days >= 1 && days <= 7),
   )
 
-/** Undefined if there are two different answers */
+/** Undefined if there is no answer, or more than one */
 function only<Value>(found: Iterable<Value>): Value | undefined {
   const [first, second] = found
   return second === undefined ? first : undefined

@@ -13,7 +13,7 @@ const rectOf = (selector: string) => {
 /** The part of the screen that is free for the coach. `safeArea` is an element that fills the device's safe area. */
 export function useFreeScreen(
   safeArea: Readonly<Ref<HTMLElement | null>>,
-  /** `isMoved`: the page was scrolled or its size has changed; otherwise something on it was pressed. */
+  /** `isMoved`: the page was scrolled or its size has changed; otherwise something was pressed or loaded. */
   onRest: (isMoved: boolean) => void,
 ) {
   const bounds = shallowRef<Bounds>({ top: 0, bottom: innerHeight, left: 0, right: innerWidth })
@@ -34,7 +34,7 @@ export function useFreeScreen(
     }
   }
 
-  /** The page is only measured after scrolling, because it would stutter otherwise. */
+  /** Scrolling leads to a measurement only once it has ended, because the page would stutter otherwise. */
   const isScrolling = ref(false)
   let timer: ReturnType<typeof setTimeout> | undefined
   let isMoved = false

@@ -72,7 +72,7 @@ export const returnToComposer = <S extends QueuedQuestion>(box: Outbox<S>, item:
 const picturesOf = ({ attachments }: Pick<QueuedQuestion, 'attachments'>) =>
   attachments.map(({ id }) => id).join()
 
-/** Keeps the old id if the same words and pictures were sent before. */
+/** Keeps the old id if a returned message has the same words and pictures. */
 export function newQueuedQuestion<S extends QueuedQuestion>(
   box: Outbox<S>,
   item: Omit<S, 'id' | 'isTried'>,

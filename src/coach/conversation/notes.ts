@@ -13,7 +13,7 @@ const isSuggestedNote = (message: ChatMessage) =>
   toolResultOf(message).record.status === 'suggested'
 
 /**
- * The index of the reply that the runner wants as a note; -1 if there is none yet, or if the coach has drafted a note
+ * The index of the reply that the runner wants as a note; -1 if there is none, or if the coach has drafted a note
  * himself
  */
 export function saveTurnReplyIndex(messages: readonly ChatMessage[], isStreaming: boolean): number {

@@ -199,7 +199,7 @@ const REDUCE: Record<string, Reduce> = {
   error: (turn, payload) => ({ ...turn, errorMessage: textOf(payload.message) || 'agent-loop-failed' }),
 }
 
-/** Returns the same object if the event changes nothing. */
+/** Returns the same object for an event that isn't known. */
 export function reduceStreamEvent(turn: StreamingTurn, event: ChatStreamEvent, now: number): StreamingTurn {
   const payload = payloadOf(event)
   if (Object.hasOwn(REDUCE, event.event)) return REDUCE[event.event]!(turn, payload, now)

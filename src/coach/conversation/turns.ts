@@ -232,7 +232,7 @@ export const useCoachTurns = defineStore('coach-turns', () => {
     turns,
     exchanges,
     records,
-    /** False while the connection is broken */
+    /** Whether this page is receiving an answer there; false while the connection is broken */
     isListening: (chatId: number) => Boolean(activeTurnOf(chatId)?.connection),
     outboxOf,
     change,

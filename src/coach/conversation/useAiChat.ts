@@ -27,7 +27,7 @@ interface Options {
   contextRef?: () => CoachContextRef | null
   /** The message for failures that have no text of their own */
   failed?: string
-  /** Called with each question before it is sent */
+  /** Called with a question before it is sent, unless it comes from the queue */
   onAsk?: (text: string) => void
 }
 
@@ -85,8 +85,8 @@ export function useAiChat(
 
   let lastTaken = 0
   /**
-   * Sends a question from another screen at once: in the conversation about its subject, or in a new one. If none can
-   * be created, the question goes into the composer, before what was typed there.
+   * Sends a question from another screen: in the conversation about its subject, or in a new one. If none can be
+   * created, the question goes into the composer, before what was typed there.
    */
   async function takeQuestion(
     question: string,

@@ -14,7 +14,7 @@ export interface QuestionExtra {
   options: TurnOptions
 }
 
-/** All that goes with the next question, beside its words */
+/** What goes with the next question besides its words and pictures */
 export function useQuestionExtras(chatId: Ref<number | null>) {
   /** A task for the coach, sent with what the runner typed or by itself */
   const skill = shallowRef<AiSkill | null>(null)

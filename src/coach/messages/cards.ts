@@ -20,7 +20,7 @@ import { readWorkouts } from '../cards/watch/workouts'
 import type { ToolResult } from '../process/tool-result'
 
 /**
- * Cards: what the coach sends besides words, such as a draft, a receipt or a question. Each is shown below its answer.
+ * Cards: what the coach sends besides words, such as a draft, a receipt or a question. Most are below their answer.
  * A card is one row here; its texts, the function that reads its data, and its component are in a folder of their own.
  */
 export type CardData = object & {

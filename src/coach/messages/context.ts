@@ -24,7 +24,7 @@ export interface MessageContext {
   isSavingFeedback: (message: ChatMessage) => boolean
   rate: (message: ChatMessage, rating: Rating, comment: string | null, more: object) => void
   unrate: (message: ChatMessage) => void
-  /** Shares a message as a picture; only on the coach's own page */
+  /** Lets the runner share a message; only on the coach's own page */
   readonly share: ((message: ChatMessage) => void) | null
   copied: (message: ChatMessage, method: 'button' | 'selection', chars: number) => void
 }

@@ -78,7 +78,7 @@ export function sourcePartLabel(source: Labelled): string {
 }
 
 const FORMATS = ['PDF', 'EPUB', 'TXT', 'DOCX']
-/** The file type of an uploaded book, from its format or else from its file name */
+/** The file type of an uploaded book, from its format or else from its file name; PDF if neither tells */
 export function documentFormatLabel(format: string | null | undefined, fileName = ''): string {
   const ending = /\.([a-z\d]{2,5})$/i.exec(fileName)?.[1]
   const known = [format, ending]

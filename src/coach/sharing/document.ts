@@ -48,7 +48,7 @@ export function buildShareDocument(
 export const hasShareContent = (blocks: readonly ShareDocBlock[]) =>
   blocks.some(({ kind }) => kind !== 'head' && kind !== 'sources')
 
-/** Charts, exercises and plans are left out, because they have no text of their own. */
+/** Only the coach's words and their sources: charts, exercises and plans are left out. */
 export function shareCopyText(items: readonly ShareItem[], selected: ReadonlySet<string>): string {
   const texts = picked(items, selected).filter(isText)
   const lines = texts.map(({ block }) => (block.kind === 'list-item' ? `- ${block.text}` : block.text))

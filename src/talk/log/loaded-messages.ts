@@ -3,7 +3,7 @@ export interface LoadedMessages<M extends Message = Message> {
   messages: readonly M[]
   /** The service has older ones. */
   hasOlder: boolean
-  /** Absent if the newest message is loaded */
+  /** Absent or false if the newest message is loaded */
   hasNewer?: boolean
   /**
    * Only at the end of a conversation: the latest copy of each changed message, by id. It is also used for messages

@@ -10,7 +10,7 @@ export function useDrawnRows(rows: () => readonly Row[], onScreen: number) {
 
   /** The oldest one drawn */
   const first = ref<string>()
-  /** The last one that was there when the conversation was opened */
+  /** The last one that was there when the conversation was opened or last left */
   const last = ref<string>()
   watch(
     rows,

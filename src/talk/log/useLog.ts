@@ -18,8 +18,8 @@ interface LogOptions<M extends Message, T extends LoadedMessages<M>> {
 }
 
 /**
- * Loads a conversation in both directions. It opens at its end, or with `openAt` at any message. That part is then
- * shown by itself, until the runner has read on to the end or asks for the newest messages.
+ * Loads a conversation in both directions. It opens at its end, or with `openAt` at any message. A part far from the
+ * end is shown by itself, until the runner has read on to the end or asks for the newest messages.
  */
 export function useLog<M extends Message, T extends LoadedMessages<M>>({
   key,

@@ -70,7 +70,7 @@ function drawTable(table: MarkdownElement, draw: Draw) {
   const look = (cell: MarkdownElement, column: number) => {
     const align = cell.align ?? (endsInFigures && column === last ? 'right' : 'left')
     const { length } = textOf(cell)
-    // A word may break, a figure never.
+    // Long text may break, a figure never.
     const width =
       isFigure(cell) || length <= 4 ? 'whitespace-nowrap' : length > LONG_CELL ? 'min-w-56' : 'min-w-[4em]'
     return `${ALIGN[align]} ${width} py-2 pr-4 align-baseline last:pr-0`

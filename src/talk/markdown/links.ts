@@ -39,7 +39,8 @@ export function readLink(address: string, words: string): ReadLink | null {
 const PICTURE = /\.(avif|gif|jpe?g|png|svg|webp)$/i
 
 /**
- * Only the app's own pictures are loaded. Any other host would learn who reads the text, and whatever the URL contains.
+ * Only the app's own pictures and `data:` URLs are loaded. Any other host would learn who reads the text, and whatever
+ * the URL contains.
  */
 export function isOwnPicture(address: string) {
   const url = urlOf(address)

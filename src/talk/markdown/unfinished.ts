@@ -1,4 +1,4 @@
-/** Holds back what a growing text can't show yet: half a table, a lone bullet, a link without its end. */
+/** Holds back what a growing text can't show yet: half a table row, a lone bullet, half an address. */
 
 /** What an open bracket at the end will become; null leaves it to Markdown. */
 export type CloseBracket = (end: string) => string | null

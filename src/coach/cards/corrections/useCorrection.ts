@@ -44,7 +44,7 @@ export function useCorrection<Record extends Correction>(options: Options<Record
   const { kind, correctionId, activityId, failed, texts, toasts } = options
   const context = useMessageContext()
   const key = [TRAINING_KEY, 'coach-correction', kind, correctionId]
-  /** Each toast about this correction replaces the last one. */
+  /** The toasts about applying and undoing it replace each other. */
   const notice = { id: key.join('-') }
   const { data: record, refetch } = useRead(key, () => options.read(correctionId), {
     when: () => !context.readOnly,

@@ -7,7 +7,7 @@ import { hasInjuryAtSameSite, isDraftApplied, type InjuryDraft, type InjuryField
 
 /** Stores a draft in the injury records, once. */
 
-/** Whether the change is there, whoever made it */
+/** Whether the change is there, whoever made it; for a new injury, whether one at the same site is open */
 export async function isRecorded(draft: InjuryDraft): Promise<boolean> {
   const { action, injuryId, teamId, memberUserId } = draft
   if (action === 'UPDATE' || action === 'MEMBER_RESPOND')

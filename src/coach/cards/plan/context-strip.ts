@@ -13,7 +13,7 @@ interface StripDay {
   name: string
   dayOfMonth: number
   isChanged: boolean
-  /** What the day is for, in two characters */
+  /** What the day is for, in at most four characters */
   tag: string
   /** Null on a rest day */
   zone: Record<string, string> | null

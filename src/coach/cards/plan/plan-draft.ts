@@ -38,7 +38,7 @@ export interface PlanDraft {
   text: string
   /** Set if it changes days that are planned already */
   changes: DayChanges | null
-  /** Set if it is a single day: its sessions are added to the planned ones, or replace them. */
+  /** What the coach drafted for a single day: it is added to the planned sessions, or replaces them. */
   single: readonly DraftSession[] | null
   adjustable: AdjustableSessionFields | null
   /** Null if it is for the runner alone */

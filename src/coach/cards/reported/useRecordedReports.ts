@@ -37,7 +37,7 @@ export function useRecordedReports(items: readonly ReportedItem[]) {
     when: () => items.some((item) => item.strength && isWritten(item)),
   })
 
-  /** Null until it is stored */
+  /** Null until it is stored and its activity is loaded */
   function recordOf(item: ReportedItem): ReportedItem | null {
     const activity = training.value?.trainResults.find(({ trainResult }) => trainResult.id === idOf(item))
     const log = logs.value?.find(({ trainResultId }) => trainResultId === idOf(item))

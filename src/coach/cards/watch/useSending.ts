@@ -27,7 +27,7 @@ export function useSending(items: readonly Workout[]) {
   /** Quiet, because one toast reports on all of them */
   const inTurn = useWrite(corosApi.sendScheduledWorkout, { ...common, quiet: true })
 
-  /** Null if the service refused it */
+  /** Undefined if the request failed */
   async function sendOne(item: Workout, { write }: typeof alone) {
     states.set(item.token, 'sending')
     const answer = await write(item.token)

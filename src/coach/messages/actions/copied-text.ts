@@ -5,7 +5,7 @@ import { leadsNowhere } from '../../reply/references'
 const INTENT = /\[(?:做|停)[：:]([^[\]\n]+)\](?!\()/g
 const REFERENCE = /(!?)\[[^[\]]*\]\(([^)\s]{1,500})(?:\s+(?:"[^"]*"|'[^']*'))?\s*\)/g
 
-/** Splits an answer at its charts: into text without the coach's markup, and the keys of the charts. */
+/** Splits an answer at its charts: into text without his marks for what to do or stop, and the charts' keys. */
 export function cutAtCharts(answer: string): ({ text: string } | { chartKey: string })[] {
   const text = answer.replace(INTENT, (_, words: string) => words.trim())
   const pieces: ReturnType<typeof cutAtCharts> = []

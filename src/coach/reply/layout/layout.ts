@@ -9,7 +9,7 @@ import { readPaceBands } from './pace-ladder'
 const isElement = (node: MarkdownNode | undefined, tag: string): node is MarkdownElement =>
   typeof node === 'object' && node.tag === tag
 
-/** A block that is still arriving only gets what it will keep, or it would jump. */
+/** A block that is still arriving mostly gets only what it will keep, or it would jump. */
 export function layoutBlock({ element, isGrowing }: MarkdownBlockRecord, isFirst: boolean): MarkdownElement {
   if (element.tag === 'table') return readPaceLadder(element, isGrowing)
   if (element.tag !== 'p') return markMetrics(element)
@@ -61,7 +61,7 @@ const SHORTEST_LEAD = 8
 const LONGEST_LEAD = 70
 const SENTENCE_END = /[。！？!?]["”」』）)]*|\.(?=\s|$)/g
 
-/** The answer's first sentence leads; the rest of its paragraph stands below. */
+/** The answer's first sentence leads, unless it is long; the rest of its paragraph stands below. */
 function readLead(paragraph: MarkdownElement): MarkdownElement {
   const lead: MarkdownNode[] = []
   const { children } = paragraph
@@ -88,7 +88,7 @@ function readLead(paragraph: MarkdownElement): MarkdownElement {
 
 const NEXT_STEP = /^(?:下一步|next steps?)(?:\s*[：:]|$)/i
 
-/** The index of the last heading that says "next step"; `blocks.length` if there is none */
+/** The index of the last heading or paragraph that begins with "next step"; `blocks.length` if there is none */
 export function findNextStep(blocks: readonly MarkdownBlockRecord[]): number {
   for (let index = blocks.length - 1; index >= 0; index--) {
     const { element, isGrowing } = blocks[index]!

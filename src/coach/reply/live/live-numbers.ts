@@ -165,7 +165,7 @@ const countMarks = (node: MarkdownNode): number =>
     ? 0
     : Number(MARKS.has(node.tag)) + node.children.reduce((sum, child) => sum + countMarks(child), 0)
 
-/** Turns the numbers of a block that are in the index into links. */
+/** Turns the numbers of a block for which `keyOf` finds a source into links. */
 export function decorateLiveNumbers(block: MarkdownElement, index: LiveNumberIndex): MarkdownElement {
   let before = ''
 

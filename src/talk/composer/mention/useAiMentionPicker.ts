@@ -31,7 +31,7 @@ export interface MentionDirectory {
   onChoose?: (person: MentionCandidate) => unknown
 }
 
-/** Offers teammates while an at sign and a name are typed into a field. */
+/** Offers people to mention while an at sign and a name are typed into a field. */
 export function useAiMentionPicker(
   field: Readonly<Ref<HTMLTextAreaElement | null>>,
   text: Ref<string>,

@@ -5,7 +5,7 @@ import { momentMillis } from '@/lib/time'
 interface JobStep {
   label: string
   isDone: boolean
-  /** Null if the service has no times for it */
+  /** Null until it is done, or if the service has no times for it */
   seconds: number | null
 }
 

@@ -52,7 +52,7 @@ export const readProposal = (plan: Record<string, unknown>): Proposal => ({
   everybody: idsIn(plan.defaultEngagedUsers ?? plan.default_engaged_users),
 })
 
-/** As long as nothing is chosen, the coach's proposal counts. Former members are always left out. */
+/** As long as nothing is chosen, the coach's proposal counts, or else everybody. Former members are left out. */
 export function useParticipants(
   { sessions, everybody }: Proposal,
   members: () => readonly Pick<TeamMember, 'userId'>[],
