@@ -13,7 +13,7 @@ async function chooseRun(request, isLongest) {
   return run.trainResult
 }
 
-/** From now on the service sends only this many samples of the run. */
+/** From now on the service sends at most this many samples of the run. */
 async function thin(request, id, count) {
   const path = `/statistic/train/${id}`
   const body = await (await request.get(`/api${path}`)).json()

@@ -5,7 +5,7 @@ import { fileURLToPath } from 'node:url'
 
 export const root = fileURLToPath(new URL('../..', import.meta.url))
 
-/** Runs a command in the project and shows its output. If it fails, this process ends with the same exit code. */
+/** Runs a command in the project. Unless it `mayFail`, a failure ends this process with the same exit code. */
 export function run(command, args, { env = {}, quiet = false, mayFail = false } = {}) {
   const { status, stdout, stderr } = spawnSync(command, args, {
     cwd: root,

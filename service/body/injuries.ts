@@ -278,7 +278,7 @@ export function rewriteInjury(
   const before = { ...injury }
   Object.assign(injury, profile, isOwn && { note })
   const { painScore } = injury
-  // A new pain score in the form counts as a check-in.
+  // A new pain score from the runner counts as a check-in.
   if (isOwn && painScore !== null && painScore !== before.painScore)
     addInjuryEvent(world, injury, { kind: 'CHECKIN', painScore, authorId })
   if (!isOwn && note && note !== injury.note)
@@ -308,7 +308,7 @@ export function isSameSite(one: Site, other: Site): boolean {
   )
 }
 
-/** The runs for which somebody has said whether they hurt, the earliest first */
+/** The visible runs for which somebody has said whether they hurt, the earliest first */
 export const runsWithPainAnswer = (
   world: World,
   userId: number,

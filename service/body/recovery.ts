@@ -50,7 +50,9 @@ function usualOf(values: readonly number[], digits: number) {
 const stateBeside = (value: number, { low, high }: { low: number; high: number }) =>
   value < low ? 'BELOW' : value > high ? 'ABOVE' : 'IN_RANGE'
 
-/** Takes the watch that the runner has chosen, otherwise one that works. `able` are those that measure it. */
+/**
+ * Takes the watch that the runner has chosen, otherwise preferably one that works. `able` are those that measure it.
+ */
 function sourceOf(world: World, userId: number, key: Measure, able: readonly DeviceSyncState[]) {
   const preferred = preferredSources(world).get(`${userId} ${key}`)
   const source =
@@ -108,7 +110,7 @@ export function recoveryOf(world: World, userId: number) {
   const metrics = METRICS.map((kind) => ({ kind, ...metricOf(world, userId, kind) }))
   return {
     recovery: metrics.map(({ metric }): WearableMetric => metric),
-    /** Only shown if two nights in a row are unusual */
+    /** Only shown if the last two nights are unusual in the same way */
     signals: metrics.flatMap(({ kind, metric, nights }): BodySignal[] => {
       const evidence = nights?.slice(-2) ?? []
       const usual = { low: metric.low ?? 0, high: metric.high ?? 0 }

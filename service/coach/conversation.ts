@@ -48,7 +48,7 @@ export interface Conversation {
   feedback: Map<string, MessageFeedback>
 }
 
-/** What each runner has reported about their body, in any conversation, until they take it back */
+/** What each runner has reported about their body, in any conversation, until they take it back or it lapses */
 export const complaints = worldPart('coach-complaints', () => new Map<number, Complaint>())
 
 const ids = worldPart('coach-ids', () => ({ conversation: 9001, message: 1 }))

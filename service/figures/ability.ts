@@ -67,8 +67,8 @@ function easyPaceText(known: RaceEquivalents | null): string | undefined {
 }
 
 /**
- * The threshold pace from the profile. Null if it contradicts the best recent run, because one of them must be
- * outdated.
+ * The threshold pace from the profile, if it has one. Null if it contradicts the best recent run, because one of them
+ * must be outdated.
  */
 const threshold = memoize((glance) => {
   const pace = estimateThresholdPace(profile(glance))?.ltSec

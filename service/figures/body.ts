@@ -189,7 +189,8 @@ function ofBreak(glance: Glance): Reason | null {
 }
 
 /**
- * After some days without the usual training, the runner trains less for as many days, but at most `LONGEST_EASING_DAYS`.
+ * After some days without the usual training, the runner trains less for as many days, but at most
+ * `LONGEST_EASING_DAYS`.
  */
 function ofRest(glance: Glance): Reason | null {
   if (glance.isOpen || ofInjuries(glance) || ofBreak(glance)) return null
@@ -243,7 +244,7 @@ export const restsWithoutInjury = (glance: Glance): boolean =>
 const DAYS_AHEAD = 7
 export const lastPredictableDay = (today: DateKey): DateKey => shiftDateKey(today, DAYS_AHEAD)
 
-/** Pain can only rule out today's runs; on the days after, it means less training. */
+/** `no-run` only rules out today's runs; on the days after, it means less training. */
 export function allowedOn(glance: Glance, day = glance.today): AllowedTraining {
   const { today } = glance
   const those = reasonsForLessTraining(glance).filter(

@@ -65,8 +65,8 @@ export const isOfTeam = ({ session }: DatedSession): boolean => session.entry.so
 export const ownPlannedAhead = memoize((glance) => plannedAhead(glance).filter((due) => !isOfTeam(due)))
 
 /**
- * 长距离 26 公里. The distance is left out for races, and if the name has a number, as in 6 × 1000 米; a run that was only
- * partly done becomes 长距离剩下的 18 公里.
+ * 长距离 26 公里. The distance is left out for races and other sports, and if the name has a number, as in 6 × 1000 米; a run
+ * that was only partly done becomes 长距离剩下的 18 公里.
  */
 export function sessionText(session: PlannedSession): string {
   const { name, target, isRun, isRace, km } = session
@@ -155,7 +155,7 @@ export const aheadFigures = (glance: Glance) => ({
 
 // ---- Behind ----
 
-/** The session that the last run carried out */
+/** The session that the run in question carried out */
 function planOfLastRun(glance: Glance): PlannedSession | undefined {
   const planId = runInQuestion(glance)?.activity.item.trainResult.correspondingTrainSetId
   const plan = planId && diaryOf(glance.world, glance.userId).trainSets.find(({ id }) => id === planId)

@@ -57,7 +57,7 @@ const isPossible = (seconds: number, km: number) => seconds / km < WALKING && se
 
 /**
  * The target time in the question, and the forecast for the same distance. If the question names no distance, it is
- * that of the next race.
+ * usually that of the next race.
  */
 export const requestedRaceTime = memoize((glance) => {
   const { parsed } = glance

@@ -46,7 +46,7 @@ function stretch(pieces: readonly Piece[], from: number, to: number): Half {
   }
 }
 
-/** Null for manual entries */
+/** Null if nothing was recorded on foot, as for manual entries */
 export function halvesOf({ activity }: Run) {
   const pieces = piecesOnFoot(activity)
   const last = pieces.at(-1)

@@ -65,7 +65,10 @@ export function searchPeople(world: World, userId: number, words: string) {
     .map(({ id }) => friendPerson(world, userId, id))
 }
 
-/** Teammates who are neither friends nor have a request. Those who share the most teams with the runner come first. */
+/**
+ * Up to 12 teammates who are neither friends nor have a request. Those who share the most teams with the runner come
+ * first.
+ */
 export const suggestedPeople = (world: World, userId: number) =>
   [...teammatesOf(world, userId)]
     .filter((other) => !relationOf(world, userId, other) && isFoundBy(world, other, userId))

@@ -56,7 +56,7 @@ export function lastRunTogether(world: World, userId: number, other: number): Ru
   return null
 }
 
-/** The last one with each, the newest first */
+/** The last one with each of at most 12 people, the newest first */
 export const runsTogether = (world: World, userId: number): RunTogether[] =>
   [...teammatesOf(world, userId)]
     .filter((other) => !isBlockedBetween(world, userId, other))

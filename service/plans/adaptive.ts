@@ -260,7 +260,7 @@ export function answerEasierDaysOffer(world: World, userId: number, isWanted: bo
     const reason = signals.map(({ title }) => title).join('，')
     changeDays(world, userId, changes, { source: 'ADAPTIVE', reason })
   }
-  // Somebody who mustn't run today is asked again tomorrow, because they may have to rest then, too.
+  // Somebody who accepts but mustn't run today is asked again tomorrow, because they may have to rest then, too.
   const soon = shiftDateKey(glance.today, isWanted && !mayRun(glance) ? 1 : QUIET_DAYS)
   const answered = new Map(answers(world).get(userId))
   for (const { about, until = soon } of signals)

@@ -124,7 +124,7 @@ export function refreshSession(
   return own ? 1 : 0
 }
 
-/** Where in its plan a calendar session is; null if it isn't from a plan */
+/** Where in its plan a calendar session is; null if it isn't from a plan, or was moved out of it */
 export function planPositionOf(world: World, userId: number, trainSetId: number) {
   const kept = plansOf(world, userId).find(({ trainSetIds }) => trainSetIds.has(trainSetId))
   const { trainSets } = diaryOf(world, userId)

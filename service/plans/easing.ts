@@ -58,7 +58,10 @@ function intentOf(glance: Glance, { date, race }: EasedSession): string {
   return date < race.date ? '腿留给比赛' : '刚比完，慢慢跑开，累就走'
 }
 
-/** The runner's own description stays, and so does their name for the session, unless it names something harder. */
+/**
+ * The runner's own description stays, and so does their name for the session, unless that names a harder run or a
+ * number.
+ */
 function ownWords(before: PlannedSession): TrainSetDetails {
   const { source, name, description } = before.plan.details ?? {}
   if (source === 'AI') return {}

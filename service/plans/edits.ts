@@ -25,7 +25,7 @@ function segmentFrom(value: unknown, kept: SavedPlan): PlanSegment | null {
   return isRight ? { ...segment, workPaceRange: pacesOf(segment, kept) } : null
 }
 
-/** Null if a distance or a number of repeats isn't valid */
+/** Null if a segment isn't valid, or if none is a run */
 function edited(session: PlanSession, change: Record<string, unknown>, kept: SavedPlan): PlanSession | null {
   const [only] = session.segments ?? []
   const requested = Array.isArray(change.segments)

@@ -37,7 +37,7 @@ const SPREAD: Record<Archetype, { long: number; short: number }> = {
 /** The effort over a hundred metres */
 const SPRINT_EFFORT = 1.62
 
-/** The zones only depend on the threshold, as they do in the plan and for runs. */
+/** All zones but the fastest only depend on the threshold, as they do in the plan and for runs. */
 function bandsOf(threshold: number, hasSprinted: boolean) {
   const anchors = readPaceAnchors(loadProfile(threshold))
   const { lt1, lt2, critical, mas, speedEndurance } = anchors
@@ -103,7 +103,8 @@ export const orvPowerTable = () =>
 // ---- One runner ----
 
 /**
- * If the short race times are better than the long ones, it is the fast type; the other way round, the enduring one.
+ * If the short race times are clearly better than the long ones, it is the fast type; the other way round, the enduring
+ * one.
  */
 function archetypeOf(form: ProfileTexts): Archetype {
   const [five, ten, half, marathon] = (['pb5k', 'pb10k', 'pbHalfMarathon', 'pbMarathon'] as const).map(

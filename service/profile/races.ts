@@ -68,7 +68,10 @@ export function storeGoal(diary: Diary, { raceGoals }: StoredProfile, goal: Stor
   putInCalendar(diary, goal)
 }
 
-/** Restores a race as it was before the coach changed it. False if there is nothing to restore */
+/**
+ * Restores a race as it was before the coach changed it, or removes one that he added. False if there is nothing to
+ * undo
+ */
 export function undoGoal({ raceGoals }: StoredProfile, goalId: string, previous: unknown): boolean {
   const stored = raceGoals.find((goal) => goal.goalId === goalId)
   if (isRecord(previous)) {

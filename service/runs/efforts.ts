@@ -42,7 +42,7 @@ export function bestTimes(
   return distances.map((distance) => bestTime(metres, seconds, distance))
 }
 
-/** All efforts over one distance, oldest first */
+/** The best effort of each activity over one distance, oldest first */
 export function effortsAtDistance(activities: readonly Activity[], distanceM: number) {
   const place = (EFFORT_DISTANCES as readonly number[]).indexOf(distanceM)
   return activities.flatMap(({ item, bestTimes }) => {

@@ -15,8 +15,8 @@ import {
 } from './outing.ts'
 
 /**
- * Makes the samples of an outing, one each second. They look natural, and those of each piece add up exactly to its
- * totals.
+ * Makes the samples of an outing, usually one each second. They look natural, and those of each piece add up exactly to
+ * its totals.
  */
 
 /**

@@ -103,7 +103,7 @@ export function endInvitations(world: World, userId: number, field: 'trainSetId'
   }
 }
 
-/** Tells everybody who was expected that a session is cancelled. */
+/** Tells everybody who was expected that a session is cancelled, unless it is over. */
 export function notifyOfWithdrawal(world: World, team: Team, session: TrainSet, authorId: number) {
   for (const userId of listeners(world, session)) endInvitations(world, userId, 'trainSetId', session.id)
   const { name, when, isOver } = sessionSummary(world, session)

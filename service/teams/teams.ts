@@ -128,7 +128,7 @@ export function dissolveTeam(world: World, team: Team) {
   all.splice(all.indexOf(team), 1)
 }
 
-/** The team forgets everything about the person. A team without members is dissolved. */
+/** Removes the person with their names and rights in the team. A team without members is dissolved. */
 export function leaveTeam(world: World, team: Team, userId: number) {
   for (const known of [team.members, team.nicknames, team.remarks, team.carers]) known.delete(userId)
   if (!team.members.size) dissolveTeam(world, team)

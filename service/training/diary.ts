@@ -32,7 +32,7 @@ export interface Diary extends TrainingHistory {
   readonly given: readonly Activity[]
   /** The planned sessions at that time, also for the days after it */
   readonly planned: readonly TrainSet[]
-  /** When somebody first read the diary, in milliseconds since 1970. The activities of `given` end on that day. */
+  /** When somebody first read the diary, in milliseconds since 1970. The activities of `given` end before that day. */
   readonly begunAt: number
   /** The person's current time zone */
   readonly zone: string

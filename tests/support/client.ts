@@ -26,7 +26,7 @@ export async function signInPage(name: SampleName) {
   return sampleId[name]
 }
 
-/** Call it after a test. It waits until no request is running that could reach the next test. */
+/** Call it after a test. It waits until no query is running that could reach the next test. */
 export async function signOutPage() {
   await vi.waitUntil(() => queryClient.isFetching() === 0, { timeout: 15_000 })
   markSignedOut()

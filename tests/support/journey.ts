@@ -4,7 +4,7 @@ import { sampleId, type SampleName } from '../../service/people.ts'
 import type { ScheduleData } from '../../src/lib/api/records.ts'
 import { shiftDateKey, todayKey } from '../../src/lib/time.ts'
 
-/** When every journey begins, whatever the machine's day: a Thursday morning in the middle of a month. */
+/** When every journey begins, whatever the machine's day. By default it is a Thursday morning. */
 const NOW = Date.parse(process.env.NOW ?? '2027-01-14T08:30+08:00')
 const MachineDate = Date
 
@@ -26,8 +26,8 @@ const keepBusy = () =>
   addEventListener('DOMContentLoaded', () => setInterval(() => dispatchEvent(new Event('wheel')), 1000))
 
 /**
- * Playwright taps faster than any thumb, and the app ignores a hasty second tap on something new. Each click is followed
- * by a press far away, so that the next tap doesn't count as hasty.
+ * Playwright taps faster than any thumb, and the app ignores a hasty second tap on something new. Each click is
+ * followed by a press far away, so that the next tap doesn't count as hasty.
  */
 const tapCalmly = () =>
   addEventListener(

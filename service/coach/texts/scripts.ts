@@ -37,7 +37,8 @@ export interface Script {
   /** Leads to fast, long or additional running: injured runners are told to wait. */
   strains?: boolean
   /**
-   * Runners who report this don't run, whatever they ask next, until they take it back: the script that tells them so
+   * Runners who report this don't run, whatever they ask next, until they take it back or it lapses: the script that
+   * tells them so
    */
   stops?: string
   /** May lead to running: runners in danger or ill are told about that instead. */

@@ -40,7 +40,7 @@ const raceOf = memoize((glance) => {
 const paceOf = ({ entry }: Run) => entry.paceSecondsPerKm ?? Infinity
 const YEAR = 365
 
-/** The last one, the fastest, and the one nearest to a year ago */
+/** The last one, the fastest, and one from about a year ago if there is any */
 function ghostsAmong(others: readonly Run[], run: Run) {
   const last = others.at(-1)!
   const fastest = others.reduce((best, one) => (paceOf(one) < paceOf(best) ? one : best))
