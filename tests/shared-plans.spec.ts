@@ -31,7 +31,7 @@ test('a stranger opens the link to a team’s session, registers, copies the ses
   await context.grantPermissions(['clipboard-read', 'clipboard-write'])
   const title = '南门间歇'
   await openAppAs(page, 'captain')
-  // For today, the captain plans an earlier session again that had groups.
+  // The captain plans a copy of an earlier session with groups for today.
   const query = new URLSearchParams({ teamId: '501', dateFrom: dayAgo(28), dateTo: dayAgo(-14) })
   const { data } = await callAs(page, 'captain', 'GET', `/team/schedule/query?${query}`)
   const { details } = (data.teamTrainSets as TrainSet[]).find((one) => one.details!.teamPlanGroups)!

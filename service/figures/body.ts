@@ -256,7 +256,7 @@ export function allowedOn(glance: Glance, day = glance.today): AllowedTraining {
 const isStopped = (glance: Glance): boolean => !allowsRuns(allowedOn(glance))
 
 const FIRST_RUN_KM = 8
-/** The longest run allowed after a break or an illness: a kilometre more each day. Infinity if there was none. */
+/** The longest run allowed after a break or an illness: a kilometre more each day. Infinity if there was none, or once its limit has ended. */
 export const longestKmOn = (glance: Glance, day: DateKey): number =>
   Math.min(
     ...reasonsForLessTraining(glance).flatMap(({ growing }) =>

@@ -123,7 +123,7 @@ export function calendarNotes(
   return {
     source: 'AI',
     ...(slot && { slot }),
-    // The pace as the plan gives it: for repeats that of the repeats, however long the warm-up is, and none for hills
+    // The plan's own pace text. For repeats it is the pace of the repeats, not of the warm-up; hills have none.
     ...(planned.activityType === 'RUN' && { paceRange: planned.pace?.replace(/^(.*)–(.*)\/.*/, '$1-$2') }),
     ...(conditioningKind && { activityType: planned.activityType, conditioningKind }),
     planCoach,

@@ -2,8 +2,8 @@ import { seededRandom } from '../random.ts'
 import { worldPart, type World } from '../world.ts'
 
 /**
- * Sample people write by the world's own clock: messages that are due are added when somebody next reads the
- * conversation.
+ * Sample people write by the world's own clock: messages that are due are added when somebody next reads a
+ * conversation, the list of friends or the notices.
  */
 
 /** Adds a message; `at` is the time at which it was due. */

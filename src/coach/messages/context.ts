@@ -14,7 +14,7 @@ export interface MessageContext {
   readonly hasMargin: boolean
   /** `under` is the answer that offered the question. */
   ask: (text: string, options?: TurnOptions, under?: ChatMessage) => void
-  /** Goes to the composer. */
+  /** Moves the focus into the composer. */
   write: () => void
   /** Whether the coach's open questions are on the screen */
   seeQuestions: (areSeen: boolean) => void

@@ -100,7 +100,7 @@ function evidenceLine({ record: { activities, truncated } }: ToolResult): string
 
 const DRAFT_SCOPES: Record<string, string> = { CALENDAR: '日历', MIXED: '课表和日历' }
 
-/** A draft of planned sessions, or of some that should go */
+/** A draft that plans, changes or deletes sessions */
 function planDraftLine({ record }: ToolResult): string {
   if (record.status === 'nothing-to-remove') return '这几天没有可删的课'
   if (Array.isArray(record.items) && !record.generatedPlanId)

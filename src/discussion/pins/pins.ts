@@ -7,7 +7,7 @@ export function usePins(teamId: number, messages: () => readonly DiscussionMessa
   const { data, refetch } = useRead(discussionKey(teamId, 'pins'), () =>
     discussionApi.getDiscussionPins(teamId),
   )
-  /** Changes when a message is pinned or unpinned, here or by somebody else. */
+  /** Changes when a loaded message is pinned or unpinned, here or by somebody else. */
   const pinned = computed(() =>
     messages()
       .flatMap(({ id, pinnedAt, deletedAt }) => (pinnedAt && !deletedAt ? id : []))

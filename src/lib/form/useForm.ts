@@ -33,8 +33,9 @@ export interface Form<T extends object> extends UnsavedWork<T> {
 
 /**
  * A form that knows whether it was changed, and usually asks before changes are lost. What was typed is saved on this
- * device until the same runner comes back to the same record after a reload, a crash or an expired session. `name` says
- * what is edited, and which record (`injury:12`); null for passwords, codes and keys. Save it with `form.useWrite`.
+ * device for `days`, one by default. After a reload, a crash or an expired session, the same runner finds it again in the
+ * same record. `name` says what is edited, and which record (`injury:12`); null for passwords, codes and keys. Save the
+ * form with `form.useWrite`.
  */
 export function useForm<T extends object>(
   name: string | null,

@@ -101,7 +101,7 @@ let queuedBytes = 0
 let saveTimer: ReturnType<typeof setTimeout> | undefined
 let flushTimer: ReturnType<typeof setTimeout> | undefined
 
-/** At least the size of the event's JSON in bytes, without building it */
+/** An upper bound for the size of the event's JSON in bytes, without building it */
 function sizeOf({ props, ...event }: AnalyticsEvent): number {
   const texts = [event.appVersion, event.sessionId, event.deviceId, event.view]
   const own = texts.reduce((sum, text) => sum + 6 * (text?.length ?? 0), 512)

@@ -15,7 +15,7 @@ export interface TimelineModel {
   upcoming: TimelineRow<PlanEntry>[]
   later: TimelineRow<PlanEntry>[]
   todayPlans: PlanEntry[]
-  /** What was done, and what was missed */
+  /** What was done, missed or declined */
   past: TrainingEntry[]
 }
 

@@ -94,7 +94,7 @@ function refusalText(name: string, { vendor, error, errorDescription }: VendorAn
   return `${name}授权未完成：${errorDescription ?? error ?? '无授权码'}，请重开链接。`
 }
 
-/** From the vendor's page to the end */
+/** Finishes the binding with what the vendor's page sent back */
 async function complete(
   { ticket, vendor, state }: Pending,
   answer: VendorAnswer,

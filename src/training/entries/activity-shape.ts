@@ -46,7 +46,7 @@ export function activityShape(item: TrainResultItem, intensity: IntensityClass):
 
 const SLOWEST_HEIGHT = 40
 
-/** How fast each kilometre of a race was, in per cent of the fastest one's height. */
+/** The height of the bar for each kilometre of a race, in per cent: 100 for the fastest, 40 for the slowest. */
 export function kilometreHeights(item: TrainResultItem): number[] {
   const splits = segmentationOf(item.trainResult)?.kilometerSplits ?? []
   const times = splits.flatMap(({ durationS }) => (durationS ? [durationS] : []))

@@ -101,7 +101,7 @@ export const dayLoadCost = (day: StaminaDay): number | null =>
 
 // ---- What a night gives back ----
 
-/** Points a day, up to each score */
+/** Points that a day of rest adds while the score is below `upper` */
 const RECOVERY_TABLE = [
   { upper: 30, perDay: 40 },
   { upper: 50, perDay: 30 },
