@@ -1,5 +1,5 @@
 /**
- * The sample world from which the local service answers. Every browser journey has a world of its own, named by
+ * The sample world from which the local service answers. Every browser journey has a world of its own, usually named by
  * the cookie `sample-world`, so that journeys don't disturb each other.
  */
 export interface World {

@@ -6,7 +6,7 @@ import { changeCorrections } from './correct.ts'
 import { previewHeartRate } from './heart-rates.ts'
 import { previewLaps } from './lap-distances.ts'
 
-/** Applies corrections that the runner has seen in a preview. Returns what was done, or the error code. */
+/** Applies corrections to a run, and returns what was done or the error code. */
 
 export const nextCorrection = worldPart('next-correction-id', () => ({ id: 7001 }))
 

@@ -8,7 +8,7 @@ import type {
 import { sampleId } from '../people.ts'
 import { worldPart, type World } from '../world.ts'
 
-/** What each runner has bound, as the API returns it. Together the sample runners show every possible state. */
+/** What each runner has bound, as the API returns it. Together the sample runners show most states. */
 export interface Bindings {
   garmin: GarminBinding
   coros: CorosConnection

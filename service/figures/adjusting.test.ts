@@ -22,7 +22,7 @@ const core: TrainSetDetails = { activityType: 'OTHER', conditioningKind: 'CORE' 
 const race = run('城市半马', 21.1, { raceGoalId: 'a' })
 const recovery = run('恢复跑', 8, { category: '恢复' })
 
-/** A race so many days from the session */
+/** `raceIn` is the number of days from the session to a race. */
 function adjustedText(details: TrainSetDetails, allowed: AllowedTraining, raceIn?: number, km = 21.1) {
   const session = plannedSession(planEntryFromSchedule(plan(1, { date: today, details }), today))
   const raceOn = (days: number) => ({

@@ -1,12 +1,11 @@
 import type { Period } from './periods.ts'
 
 /**
- * What a question says. `coach/parsing` parses it once; every answer uses this record and never parses the words again.
- * Null or an empty list means that the question doesn't say it. A follow-up question then takes it from the previous
- * one.
+ * What a question says. `coach/parsing` parses it once, and most answers only use this record. Null or an empty list
+ * means that the question doesn't say it. A follow-up question then takes it from the previous one.
  */
 export interface ParsedQuestion {
-  /** The question in normalised spelling. Only used to store the runner's own words, and to choose an answer's text */
+  /** The question in normalised spelling. Used where the runner's own words matter, such as reports of training */
   text: string
   /** The same with a placeholder for each day, distance or person, to find a script: see `parsing/shape.ts` */
   shape: string

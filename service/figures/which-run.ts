@@ -152,7 +152,7 @@ export const lastRace = memoize((glance) => {
   return asLong ?? (last && isRace(last) ? last : latestRun(glance, isRace))
 })
 
-/** The latest easy run, and the one before it on the same route and at the same intensity */
+/** An easy run, and the one before it on the same route and at the same intensity */
 export const sameRouteRuns = memoize((glance): { place: string; before: Run; run: Run } | null => {
   const last = runInQuestion(glance)
   const run = last && isEasy(last) ? last : latestRun(glance, isEasy)

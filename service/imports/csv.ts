@@ -61,8 +61,8 @@ export function readActivityList(text: string): (RecordedRun | null)[] | null {
 }
 
 /**
- * Reads samples with their times, or laps without a date, for which the runner has to give the day. A string is the
- * reason why that isn't possible.
+ * Reads samples with their times, or laps without a date, for which the runner has to give the day. A string says what
+ * is wrong with the day; null if the file can't be read.
  */
 export function readCsv(text: string, day?: string): RecordedRun | string | null {
   const { rows } = tableIn(text)

@@ -9,7 +9,7 @@ import type { Arc, PlanRequest, PlanRunner } from './records.ts'
 /** The whole way to a race or goal: its weeks, phases, lighter weeks and kilometres */
 
 export const LONGEST_BLOCK_WEEKS = 12
-/** With fewer loading weeks there is only one phase: the race-specific one, or without a race the first one. */
+/** Fewer loading weeks are a single phase: the race-specific one, or without a race the first one. */
 const FEWEST_FOR_TWO_PHASES = 4
 const EARLY_SHARE = 0.55
 const VETERAN_AGE = 50
@@ -98,7 +98,7 @@ function riseTo(peakKm: number, arc: Weeks, runner: PlanRunner): number {
   return clamp(needed, RISE.least, isCareful(runner) ? RISE.careful : RISE.most)
 }
 
-/** The kilometres of a whole week, based on the fullest one so far. A race is added to them. */
+/** The kilometres of a whole week, usually based on the fullest one so far. A race is added to them. */
 export function kmOfWeek(
   number: number,
   { arc, aim, runner, first, returnRamp }: PlanFrame,

@@ -75,7 +75,7 @@ export interface PlanSegment {
 export interface PlanSession {
   slot: 'AM' | 'PM' | ''
   activityType: 'RUN' | 'RIDE' | 'STRENGTH' | 'OTHER'
-  /** Missing only on the day of the race */
+  /** Missing on the day of the race, and in sessions written by hand */
   sessionRole?: 'KEY' | 'ACTIVATION' | 'RECOVERY' | 'SUPPORT'
   purpose: string
   durationMin: number

@@ -40,7 +40,7 @@ const DAYS_BACK = 7
 const MOST_MISSED = 1
 /** More than this share of the planned distance is too much. */
 const FAR_MORE = 1.25
-/** After an answer, the runner isn't asked again for so many days. */
+/** After an answer, the runner usually isn't asked again for so many days. */
 const QUIET_DAYS = 3
 
 // ---- Why ----
@@ -203,7 +203,7 @@ const daysShown = ({ glance, kept, eased }: Situation) =>
   })
 
 /**
- * Without a plan nothing can be changed, but the runner still hears if today's session, perhaps a team's, is too much.
+ * Without a plan nothing can be changed, but the runner still hears if today's session, even a team's, is made easier.
  */
 function reasonWithoutPlan(glance: Glance) {
   const [session] = unfinishedOn(glance, glance.today)

@@ -39,7 +39,7 @@ async function pauseAt(world: World, step: string) {
 /** In seconds, at the usual pace: the wait for each plan in the queue, and the time for making one */
 const SECONDS_EACH = 6
 const SECONDS_WHOLE = 25
-/** The most weeks that are made at once. What remains of a longer plan follows as a next block. */
+/** By default, the most weeks that are made at once. What remains of a longer plan follows as a next block. */
 const BLOCK_WEEKS = 8
 
 const inTime = (world: World, seconds: number) =>
@@ -177,7 +177,7 @@ function* stepsOf(
   yield step('validated', 1, 98, '日期和天数都核对过了')
 }
 
-/** A conflict is only found once the phases are planned. */
+/** A conflict is only reported once the phases are planned. */
 const FAILS_AT = 'intensity_started'
 
 export function startPlanSkeleton(world: World, userId: number, request: PlanRequest): Job {

@@ -27,7 +27,7 @@ const LONGEST_NAME = 200
 const routes: Routes = (api) => {
   const reader = (c: ServiceContext) => readerOf(c.get('world'), userIdOf(c))
 
-  /** Null if the caller isn't in one of these teams */
+  /** Null unless the caller is in all of these teams */
   function teamsNamed(c: ServiceContext, ids: readonly unknown[]): number[] | null {
     const wanted = new Set(ids.map(Number))
     const own = teamsOf(c.get('world'), userIdOf(c)).filter(({ id }) => wanted.has(id))

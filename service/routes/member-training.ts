@@ -101,7 +101,7 @@ const plans: Answer = (c, { userId, team }) =>
 
 // ---- Figures that are calculated from all activities ----
 
-/** Refused unless the runner shares all activities, because these figures would say something about the hidden ones. */
+/** Refused unless the runner shares these figures and all activities: they would say something about hidden ones. */
 const ifAllShared =
   (part: 'fitness' | 'stamina' | 'bestEfforts', answer: Answer): Answer =>
   (c, runner) =>

@@ -19,14 +19,14 @@ export interface Activity {
   bestTimes: number[]
   /** This runner's usual load of a run at that time; null if there was no run before */
   usualLoad: number | null
-  /** Roles of laps that the runner has corrected, by the segment's `roleKey` */
+  /** Roles that the runner has corrected, by the segment's `roleKey` */
   roles?: Readonly<Record<string, SegmentRole>>
   /** The activities that were merged into this one */
   parts?: Activity[]
   corrections?: Corrections
 }
 
-/** What the runner has corrected in an activity. All corrections are applied again to the original recording. */
+/** What was corrected in an activity. After each change, all are applied to the original recording again. */
 export interface Corrections {
   /** As the watch recorded it */
   original: Activity

@@ -21,7 +21,7 @@ export interface PlannedOuting {
   isPlanned: boolean
   outcome: Outcome
   watch: Watch
-  /** The random numbers of this week, continued */
+  /** The random numbers of this week, continued; a team's session has its own */
   random: Random
   /** The id of the team session that this was */
   teamSession?: number

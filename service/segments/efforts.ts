@@ -127,7 +127,7 @@ function sampleEffortsOf(world: World, { segment, direction, distance }: Course,
 
 const isPublic = ({ run }: Effort) => run?.activity.item.trainResult.visibility !== 'PRIVATE'
 
-/** On foot or driven, the oldest first. Private runs never count. */
+/** Includes what was recorded during a drive. Private runs never count. */
 export function allEffortsOf(world: World, userId: number, course: Course): Effort[] {
   const { given, activities } = diaryOf(world, userId)
   const begun = effortsGiven(given, course)
@@ -138,7 +138,7 @@ export function allEffortsOf(world: World, userId: number, course: Course): Effo
   return [...sample, ...recorded].filter(isPublic)
 }
 
-/** Those on foot, one for each run */
+/** Without drives; at most one for each activity */
 export const plausibleEffortsOf = (world: World, userId: number, course: Course): Effort[] =>
   allEffortsOf(world, userId, course).filter(({ millis }) => isPlausible(course, millis))
 

@@ -18,7 +18,7 @@ const keyOf = (segment: Segment, userId: number) => `${segment.id}:${userId}`
 /** 林越's watch ran on while she drove home over it. */
 const DRIVEN_OVER = 15
 
-/** 林越 has left the other boards on which the sample data doesn't name her. Everybody else stays where they ran. */
+/** 林越 has left the boards on which the sample data doesn't name her, except `DRIVEN_OVER`. Others stay where they ran. */
 const choices = worldPart('segment-members', (world) => {
   const { runner } = sampleId
   const left = segments(world).filter(
@@ -45,7 +45,7 @@ export const joinSegment = (world: World, segment: Segment, userId: number, team
 export const leaveSegment = (world: World, segment: Segment, userId: number) =>
   choices(world).set(keyOf(segment, userId), { joined: false })
 
-/** The team for which somebody runs there, as long as they belong to it */
+/** The team for which somebody runs there, by default their first; undefined if they chose none or have left it */
 export function representedTeam(world: World, segment: Segment, userId: number): Team | undefined {
   const own = teamsOf(world, userId)
   const chosen = choices(world).get(keyOf(segment, userId))?.teamId

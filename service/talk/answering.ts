@@ -1,10 +1,7 @@
 import { seededRandom } from '../random.ts'
 import { worldPart, type World } from '../world.ts'
 
-/**
- * Sample people write by the world's own clock: messages that are due are added when somebody next reads a
- * conversation, the list of friends or the notices.
- */
+/** Sample people write by the world's own clock: messages that are due are added when a request next needs them. */
 
 /** Adds a message; `at` is the time at which it was due. */
 export type SendReply = (at: string) => void

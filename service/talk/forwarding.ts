@@ -3,8 +3,8 @@ import type { World } from '../world.ts'
 import { forwardCard } from './cards.ts'
 
 /**
- * Forwards messages from one kind of conversation to another. The two don't import each other, so each registers here
- * how its messages are found.
+ * Forwards messages between conversations. The two kinds don't import each other, so each registers here how its
+ * messages are found.
  */
 
 type Found = Parameters<typeof forwardCard>[1]

@@ -48,7 +48,7 @@ export function sessionSummary(world: World, session: TrainSet) {
 export const expectedMembers = ({ engagedUsers }: TrainSet, { members }: Team): number[] =>
   (engagedUsers ?? []).filter((userId) => members.has(userId))
 
-/** Without answers that the list contradicts, because the captain has changed it since, and those of former members */
+/** Only current members' answers that agree with the list of participants, which may have changed since */
 export function validAnswers(world: World, session: TrainSet, team: Team) {
   const expected = expectedMembers(session, team)
   return [...sessionAnswers(world, session)].flatMap(([userId, { response }]) => {

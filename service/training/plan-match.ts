@@ -27,7 +27,7 @@ const verdicts = worldPart('plan-match-verdicts', () => new Map<number, Verdict>
 
 /** A run may fulfil a session that was planned up to so many days before or after it. */
 export const MOST_DAYS_APART = 2
-/** After so many days, the runner can't change a run's match any more. */
+/** After so many days, the runner isn't asked about a run's match any more. */
 const DAYS_TO_DECIDE = 30
 
 const daysApart = ({ date }: TrainSet, activity: Activity) => Math.abs(daysBetween(date, dayOf(activity)))
@@ -35,7 +35,7 @@ const isRun = ({ details }: TrainSet) => normalizeSportType(details?.activityTyp
 export const isMatchOpen = (world: World, { userId }: Diary, activity: Activity) =>
   daysBetween(dayOf(activity), todayOf(world, userId)) < DAYS_TO_DECIDE
 
-/** A session with a team can only be fulfilled on its day. */
+/** A team's session is only suggested for runs on its day. */
 function isStillOpen({ activities }: Diary, session: TrainSet, activity: Activity): boolean {
   if (!session.teamId) return !session.correspondingTrainResultId
   const wasRun = activities.some(({ item }) => item.trainResult.correspondingTeamTrainSetId === session.id)

@@ -17,9 +17,7 @@ import { encodePolyline } from '../runs/courses.ts'
 import { round } from '../numbers.ts'
 import { scheduleBetween, type Diary } from './diary.ts'
 
-/**
- * What people without an account see of a shared training. Nothing but what the runner has chosen leaves the service.
- */
+/** What people without an account see of a shared training. The rest never leaves the service. */
 
 const HIDDEN_METRES = 200
 const LONGEST_CAPTION = 140

@@ -14,7 +14,7 @@ interface Sharing {
 }
 
 const everyones = worldPart('health-sharing', (world) => {
-  // Empty if the runner has already left the team
+  // Empty if the runner is in no team any more
   const first = teamsOf(world, sampleId.runner)
     .slice(0, 1)
     .map(({ id }) => id)

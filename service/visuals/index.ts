@@ -2,8 +2,8 @@ import type { Concept } from '../../src/visuals/kinds.ts'
 import type { Glance, Run } from '../figures/glance.ts'
 
 /**
- * The pictures of the scripted coach, one file each in `kinds`, calculated from the runner's own records. `draw`
- * returns null if there are too few of them; his answer then does without a picture.
+ * The pictures of the scripted coach, one file each in `kinds`, calculated from training records. `draw` returns null
+ * if there are too few of them; his answer then does without a picture.
  */
 export interface SignaturePicture {
   kind: string

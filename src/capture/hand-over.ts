@@ -137,7 +137,7 @@ async function saveToAlbum(picture: Blob, name: string): Promise<'album'> {
   return 'album'
 }
 
-/** Saves to the photo album in the native app, elsewhere as a file. */
+/** Saves to the photo album if the native app can reach it, otherwise as a file. */
 export async function savePicture(picture: Blob, name: string): Promise<ExportResult> {
   if (!isNativeApp()) return saveFile(picture, name)
   try {

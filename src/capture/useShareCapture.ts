@@ -6,7 +6,7 @@ import { savePicture, shareFile, type ExportResult } from './hand-over'
 export function useShareCapture() {
   const exporting = ref(false)
 
-  /** Waits until the element's latest changes are rendered */
+  /** Draws the element once its latest changes are rendered */
   async function renderCard(element: () => HTMLElement | null, options?: CaptureOptions): Promise<Blob> {
     await nextTick()
     const card = element()

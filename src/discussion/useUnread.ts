@@ -22,7 +22,7 @@ interface Reading {
 
 /**
  * What the runner hasn't read. The discussion opens there, also when they return to it after a while, unless they came
- * for a certain message. Once they are at its end, everything counts as read.
+ * for a certain message or were reading further up. Once they are at its end, everything counts as read.
  */
 export function useUnread({ teamId, talk, readAt, refetch, openAt, isFollowing }: Reading) {
   const isShown = useIsShown()

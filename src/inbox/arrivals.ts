@@ -33,8 +33,8 @@ function isSeen({ type, content }: AppNotification, { view, over }: OnScreen): b
 }
 
 /**
- * When notices arrive, what they are about is loaded again, before the runner opens it. Notices about what is on the
- * screen are marked as read.
+ * When notices arrive, the training, teams or injuries that they are about are loaded again. Notices about what is on
+ * the screen are marked as read.
  */
 export function useArrivals(onScreen: () => OnScreen) {
   const { data: unreadCount } = useUnreadCount()

@@ -144,7 +144,7 @@ interface QuestionContext extends QuotedContext {
   label?: string
 }
 export const requestedQuestion = shallowRef<({ question: string } & QuestionContext) | null>(null)
-/** Sends the question at once. The coach answers beside what is on the screen. */
+/** Sends the question at once. The coach answers beside what is on the screen, or in his own view. */
 export function askCoach(question: string, asked?: QuestionContext) {
   requestedQuestion.value = { question, ...asked }
 }

@@ -2,7 +2,7 @@ import { onBeforeUnmount, onMounted } from 'vue'
 
 /**
  * Calls `returned` when the runner comes back to this page: by the browser's Back, from another tab, or from outside
- * the app. With `afterMs`, only if they were away for that long.
+ * the app. With `afterMs`, only if they were away for that long; without it, the page's first load may count too.
  */
 export function useReturnToPage(returned: () => unknown, afterMs = 0) {
   let leftAt = Infinity

@@ -37,7 +37,7 @@ export const libraryMarkTarget = (bookKey: string, chapter?: number | null) =>
 /** The key under which marks in a passage that the coach quoted are stored */
 export const citationMarkTarget = (sourceKey: string) => `citation:${sourceKey}`
 
-/** The text under a disputed point: what the administrators decided */
+/** The text under a disputed point: what the administrators decided, or that nothing is decided yet */
 export function reviewVerdictText(review: {
   verdict?: string | null
   side?: string | null

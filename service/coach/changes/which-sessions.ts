@@ -100,7 +100,7 @@ function nextOne({ parsed }: Glance, dues: readonly DatedSession[]): DatedSessio
   return dues.filter(({ session }) => !hasSets || isRepeats(session)).slice(0, 1)
 }
 
-/** Sessions of the runner's own plan, without races: the coach changes no others. */
+/** The sessions that a question wants to change: only the runner's own, and no races */
 export const requestedSessions = memoize((glance): DatedSession[] => {
   const own = ownPlannedAhead(glance).filter(({ session }) => !session.isRace)
   const chosen = chosenFrom(own, glance)

@@ -101,7 +101,7 @@ function halvesText(race: Run): string[] {
 
 const MOST = 8
 
-/** The last race, or a table of the races in a period */
+/** The last race, or a table of several */
 export function racesAnswer(records: RequestedRecords, races: readonly Run[]): string[] {
   const { parsed, today } = records.glance
   const [period] = requestedPeriodsOf(records)

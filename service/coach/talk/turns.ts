@@ -12,7 +12,7 @@ import { questionForms, titleFor } from '../texts/scripts.ts'
 import { skillLabel } from './skills.ts'
 import { beginTrace } from './traces.ts'
 
-/** The coach's answers. He finishes them even if nobody listens, unless the runner stops him. */
+/** The coach's answers. He finishes them even if nobody listens, unless he is stopped. */
 
 export interface Turn extends WithListeners {
   /** The id of the question */
@@ -179,7 +179,7 @@ async function beginTurn(
   return turn
 }
 
-/** A question that is sent again, as after a lost connection, gets the turn that is under way or over. */
+/** Without `retry`, a question that is sent again, as after a lost connection, gets the turn that it had already. */
 export async function turnFor(
   world: World,
   conversation: Conversation,

@@ -52,7 +52,7 @@ export interface Thought {
   isRecommendation: boolean
   createdAt: string
   agreed: Set<number>
-  /** Readers who have no account in the sample world */
+  /** How many others agreed, who have no account in the sample world */
   othersAgreed: number
   comments: Comment[]
 }
@@ -285,7 +285,7 @@ export const thoughtsFor = (world: World, viewerId: number): Thought[] =>
     )
     .reverse()
 
-/** How many thoughts on each library book the runner may see */
+/** How many thoughts on each library book the runner may see, without recommendations */
 export function countThoughtsByBook(world: World, viewerId: number): ReadonlyMap<Book, number> {
   const counts = new Map<Book, number>()
   for (const { book, uploadId, isRecommendation } of thoughtsFor(world, viewerId))

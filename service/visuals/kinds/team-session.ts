@@ -30,7 +30,7 @@ function runnersOf({ world, userId, now }: Glance, { members }: Team, run: Run):
   return runners
 }
 
-/** The last session that several members ran, in the team in which most of them did */
+/** The last repetitions that several members ran, in the team in which most of them did */
 const teamSession = memoize((glance) => {
   const teams = teamsOf(glance.world, glance.userId)
   const togetherOn = (run: Run) =>

@@ -75,7 +75,7 @@ function effortsOfSegments(
 /** In samples: a gap of up to this length between two efforts only comes from rounded times. */
 const ROUNDING = 2
 
-/** Adds efforts of unknown intensity for the parts that no segment covers. */
+/** Adds efforts of unknown intensity for longer parts without one. */
 function withoutGaps(efforts: readonly Effort[], count: number): Effort[] {
   const all: Effort[] = []
   let reached = 0

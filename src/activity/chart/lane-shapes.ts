@@ -25,7 +25,7 @@ interface EffortStyle extends Outline {
   end: number
 }
 
-/** One outline for each colour, in which neighbours of the same effort are joined */
+/** Efforts that look the same share their outlines, in which neighbours are joined. */
 function effortStyles({ track, efforts }: ChartFigures, { along, visible }: LanesView) {
   const styles = new Map<string, EffortStyle>()
   for (const { span, intensity, isEasy } of efforts) {

@@ -17,7 +17,7 @@ interface SeriesKind {
   /** Faster is higher, though its pace is the smaller number. */
   isInverted?: boolean
   rules: AxisRules
-  /** Between the hairlines */
+  /** The possible distances between the hairlines */
   steps: readonly number[]
   write: (value: number) => string
 }

@@ -32,7 +32,7 @@ export const hasGuideAnswers = ({ completionFeeling, perceivedEffort, painPresen
 const LAST_DAY_ASKED = 2
 
 /**
- * Asks about a run on its own day and the two days after it. The day is taken from `startTime` as it is written,
+ * Asks about a run only on its own day and the two days after it. The day is taken from `startTime` as it is written,
  * whatever its time zone.
  */
 export function shouldPromptFeedback(prompt: FeelingPrompt, today: DateKey): boolean {

@@ -120,7 +120,7 @@ export function lapFacts(
   return facts
 }
 
-/** The indexes of the first laps with the highest and the lowest value; null if all are the same */
+/** The indexes of the first laps with the highest and the lowest value; null if no two differ */
 export function columnExtremes({ values }: LapColumn): { most: number; least: number } | null {
   const known = values.filter((value) => value !== null)
   const [most, least] = [Math.max(...known), Math.min(...known)]

@@ -24,7 +24,7 @@ export function recentLoads(
   return { loads: recent.map(loadOf), ...(hasBaseline && { baselines }) }
 }
 
-/** The sums of the last four weeks, if all 28 days are given; null if fewer than two have a load. */
+/** The sums of the last four weeks; null unless all 28 days are given and at least two of the weeks have a load */
 export function weeklyLoads(days: readonly LoadTrendDay[]): (number | null)[] | null {
   if (days.length < 28) return null
   const loads = days.slice(-28).map(loadOf)

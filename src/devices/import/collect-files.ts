@@ -36,7 +36,7 @@ export interface SkippedArchive {
 /** Opening more of them at once blocks the page, and isn't faster. */
 const FIT_FILES_AT_ONCE = 8
 
-/** How many files have been found so far, and how much of an archive was unpacked for it */
+/** How many activities have been found so far, and how much of the current archive is unpacked */
 export interface CollectProgress {
   files: number
   mebibytes: number

@@ -51,8 +51,8 @@ export function closedText(card: TeamSignup): string {
 }
 
 /**
- * The text of the button to come, while the group `chosen` is selected, and whether the runner has already given this
- * answer
+ * The button with which the runner says that they come, while the group `chosen` is selected. `isChosen`: they have
+ * already given this answer.
  */
 export function goingButton(card: TeamSignup, chosen: number | null): { text: string; isChosen: boolean } {
   const { paceGroups, mine, mineGroup } = card

@@ -100,8 +100,8 @@ export function useEditedWorkout(form: PlanForm, { stored, isNew, isOwn, exercis
   const isPrescription = computed(() => editor.value === 'strength' && isOwn.value)
 
   /**
-   * The name follows the workout until the runner types another one: a suggested name is replaced, in any other only
-   * the amount is updated.
+   * The name of a stored session follows the workout until the runner types another one: a suggested name is replaced,
+   * in any other only the amount is updated.
    */
   let named = { name: form.name, task: stored, suggested: quickResult.value?.suggestedName, last: form.name }
   watch([task, () => quickResult.value?.suggestedName], ([now, suggested]) => {

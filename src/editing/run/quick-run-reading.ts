@@ -43,8 +43,8 @@ export const firstStepOf = (node: TrainTaskNode | undefined): TrainTaskNode | un
   isGroupNode(node) ? firstStepOf(childrenOf(node)[0]) : node
 
 /**
- * If a step has an exact pace, a name says its zone: `namedZone` is that of its segment, for the segment's first step;
- * the others have their own.
+ * The zone of a step with an exact pace is only known from a name: its own or, for the first step of a segment, the
+ * segment's (`namedZone`).
  */
 export function readWork(node: TrainTaskNode, namedZone?: IntensityZone): RunWork | null {
   const step = firstStepOf(node)

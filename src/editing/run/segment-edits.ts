@@ -16,7 +16,7 @@ import { firstStepOf, readWork } from './quick-run-reading'
 import { namedWorkStep, recoveryStep, workStep } from './quick-run-task'
 import { group, isRecoveryLeaf, isSameTrainTask, runningZoneName, zoneIntensity } from './task-nodes'
 
-/** Edits for the work intervals of a segment. Each returns a new segment. */
+/** Edits for the work intervals of a segment. None changes the segment that it is given. */
 
 /** Null if there is no work interval */
 export function withWorks(

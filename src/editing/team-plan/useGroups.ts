@@ -96,7 +96,7 @@ export function useGroups(
       else delete form.assignments[userId]
     }
   }
-  /** Makes one group for each training group of the team, with its members. */
+  /** Makes one group for each training group of the team, with those of its members who are fit. */
   function groupAsTrained(all: readonly TrainingGroup[]) {
     const groups = all.reduce<PlanGroup[]>((made, { name }) => {
       const others = made.map((group) => group.name)

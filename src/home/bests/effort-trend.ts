@@ -8,7 +8,7 @@ import { formatEffortTime, pbProgression } from './efforts'
  * seconds, the fastest on top.
  */
 
-/** Times that are slower than the fastest by more than this factor were no real efforts, and are left out. */
+/** Times that are slower than the fastest by more than this factor were no real efforts, and get no point. */
 const SLOWEST = 1.5
 
 export interface EffortPoint {

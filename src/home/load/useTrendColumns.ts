@@ -35,7 +35,7 @@ export function useTrendColumns() {
     to: daysBetween(today.value, lastDay.value) + 1,
   }))
 
-  /** Runners who haven't trained for long first see a period that includes their last training, not an empty month. */
+  /** Runners whose last training is long ago first see a period that includes it, not an empty month. */
   whenever(
     () => lastYear.value.length,
     () => {

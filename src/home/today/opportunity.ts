@@ -11,7 +11,7 @@ import {
 } from '@/lib/time'
 import { activityEntryFromRecord } from '@/training/entries/activity-entries'
 
-/** The one next step that makes sense now: a run that has just come in, or a week without a plan. */
+/** The one next step that makes sense now: for an activity that has just come in, or for a week without a plan. */
 type Opportunity =
   | { type: 'activity_analysis'; key: string; activity: TrainResultItem }
   | { type: 'next_week_ready'; key: string; count: number; firstDate: DateKey }
@@ -32,7 +32,7 @@ interface OpportunityInput {
 /** Later in the week there is too little left of it to plan. */
 export const isEarlyInWeek = (today: DateKey): boolean => weekdayIndex(today) <= THURSDAY
 
-/** For so many days, a run that was synced is offered for analysis. */
+/** For so many days, a new activity is offered for analysis. */
 export const ANALYSIS_OFFER_DAYS = 3
 const NEWS_LASTS_MS = ANALYSIS_OFFER_DAYS * 24 * 3_600_000
 const THURSDAY = 3

@@ -50,7 +50,7 @@ export function useWeek() {
     /** Sessions that wait for the runner's yes; only read if this week has an empty day */
     proposals,
     training,
-    /** What was run in the last days */
+    /** The activities of the last days */
     recent: computed(() => recent.value?.trainResults),
     error,
     refetch,

@@ -120,7 +120,7 @@ function textOf(notice: AppNotification, names: Names): string {
 const withoutStart = (text: string, word: string) =>
   word && text.startsWith(`${word} `) ? text.slice(word.length + 1) : text
 
-/** The team's name, unless the name or the text already mentions it */
+/** The team's name beside a person's, unless the text already mentions it */
 function teamBeside(notice: AppNotification, names: Names, subject: Subject | null, text: string): string {
   const content = contentOf(notice)
   const teamId = idIn(content, 'teamId')
@@ -128,7 +128,7 @@ function teamBeside(notice: AppNotification, names: Names, subject: Subject | nu
   return subject?.kind === 'person' && !text.includes(team) ? team : ''
 }
 
-/** The name stands in bold before the text, and not a second time in it. */
+/** The name stands either in bold before the text, or in it, but not in both. */
 export function rowOf(notice: AppNotification, names: Names) {
   const [subject, text] = [subjectOf(notice, names), textOf(notice, names)]
   const team = teamBeside(notice, names, subject, text)

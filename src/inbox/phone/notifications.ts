@@ -44,7 +44,7 @@ async function show(items: readonly LocalNotificationItem[]) {
 }
 
 const SHOWN_IN_BROWSERS = ['team-mention', 'team-discussion', 'member-run']
-/** Browsers only show notifications from teams, and only while the page is hidden. */
+/** Browsers only show notifications of discussions and of team mates' runs, and only while the page is hidden. */
 function showInBrowser(item: LocalNotificationItem) {
   const { kind, title, body, teamId = null } = item
   if (!SHOWN_IN_BROWSERS.includes(kind) || !document.hidden) return
@@ -90,8 +90,8 @@ function goTo(extra: unknown) {
 }
 
 /**
- * Shows notifications of what others write or upload, if the runner has switched them on; a tap opens what they are
- * about. Returns a function that stops this.
+ * Shows notifications outside the app, if the runner has switched them on; a tap opens what they are about. Returns a
+ * function that stops this.
  */
 export function showNotifications(): () => void {
   let isOver = false

@@ -13,7 +13,7 @@ const MOST_MISSED = 5
 const MOST_REFUSED = 3
 /** A stream is dead if not even a heartbeat arrives for so long. */
 const SILENCE_MS = 45_000
-/** A browser opens only six connections to one service, and each stream occupies one. */
+/** A browser may open only six connections to one service, and each stream occupies one. */
 const MOST_STREAMS = 2
 
 /** Two of the three ends have two names. */

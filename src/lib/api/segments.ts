@@ -6,7 +6,7 @@ import { readList, readRecord } from './forms'
 export const SEGMENTS_KEY = 'segments'
 export const segmentKey = (segmentId: number, ...part: unknown[]) => [SEGMENTS_KEY, 'one', segmentId, ...part]
 
-// ---- The records; times are whole milliseconds, lengths metres ----
+// ---- The records; times are milliseconds and lengths metres, unless a name says otherwise ----
 
 /** A standard running track, a flat stretch to measure speed on, a climb */
 export type SegmentKind = 'TRACK_400' | 'FLAT' | 'HILL'

@@ -23,7 +23,7 @@ export interface OutboxEntry<Payload = unknown> {
 const PREFIX = 'outbox.'
 const KEPT_DAYS = 30
 
-/** Entries that this device couldn't store; they last as long as the page. */
+/** Entries that this device couldn't store; they last no longer than the page. */
 const unstored = new Map<string, OutboxEntry>()
 
 /** Of this runner, the oldest first */

@@ -200,7 +200,7 @@ export const BUSINESS_ERROR_MESSAGES: Record<string, string> = {
   'invalid-key-name': '密钥名称无效，换一个名称',
 }
 
-/** Codes that only occur while a plan is made */
+/** More codes that occur while a plan is made */
 export const PLAN_FORM_ERROR_MESSAGES: Record<string, string> = {
   QUALITY_WEEKDAYS_VIOLATION:
     '指定的固定强度日与当前周训练日或恢复间隔冲突，请回到第 2 步调整「强度课哪几天跑」或「每周练几天」后再试',

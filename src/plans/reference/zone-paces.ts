@@ -15,7 +15,7 @@ export interface ZonePaces {
   zone: string
   /** 有氧基础 */
   label: string
-  /** 4'40"–5'19" /公里, or several; empty if the plan names none */
+  /** 4'40"–5'19" /公里, or several; empty if none is known */
   pace: string
   /** Seconds per kilometre; null for an open end, both null without a pace */
   fast: number | null

@@ -39,7 +39,7 @@ export interface PlanCriteria extends Record<Extra, Wish> {
   goalTime: string
   goal: string
   goalWeeks: number
-  /** Counts only while `weekdays` is empty */
+  /** Doesn't count once `weekdays` are chosen */
   weeklyDays: number
   /** 1 for Monday, ascending */
   weekdays: readonly number[]
@@ -137,8 +137,8 @@ const MOST_WEEKS = 12
 export const latestRaceDay = (today: DateKey) => shiftDateKey(today, MOST_WEEKS * WEEK_LENGTH)
 
 /**
- * For a race that is too far away: from which day it can be planned, and how many weeks of base training fit in until
- * then. Null if it can be planned today
+ * For a race that is too far away: from which day it can be planned, and the longest base plan, in weeks, that fits in
+ * until then. Null if it can be planned today
  */
 export function farRaceTiming(raceDate: DateKey | '', today: DateKey) {
   if (raceDate <= latestRaceDay(today)) return null

@@ -8,8 +8,7 @@ import { whenIdle } from '@/lib/when-idle'
 import { groupRunsInSteps, type GroupRun } from '@/training/together/group-runs'
 
 /**
- * Routes that team mates have run together become segments. Until the page is reloaded, a run is only sent again if
- * that failed.
+ * Routes that team mates have run together become segments. During one visit, a run is only sent again if that failed.
  */
 
 const LAST_DAYS = 30

@@ -30,7 +30,7 @@ export async function readSettings() {
     useAiConsent().refreshAiConsent(),
   ])
   const settings = {
-    /** The phone asks for permission once the runner has confirmed. */
+    /** Always on at first. The phone asks for permission once the runner has confirmed. */
     tellsOfTalk: true,
     popsUpMessages: isNotificationDigestEnabled(runnerId.value!),
     asksFeeling: reminders.dailyFeedbackReminderEnabled !== false,

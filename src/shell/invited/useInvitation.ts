@@ -46,7 +46,7 @@ export function useInvitation(link: TeamLink) {
   return {
     signup: computed(() => (preview.value && 'signup' in preview.value ? preview.value.signup : null)),
     team: computed(() => (preview.value && 'team' in preview.value ? preview.value.team : null)),
-    /** Why the invitation is no longer valid; undefined if it is */
+    /** Says that the invitation is no longer valid; otherwise undefined */
     gone: computed(() => GONE[businessCodeOf(error.value)]),
     isForMembers: computed(() => businessCodeOf(error.value) === 'signup-members-only'),
     unread: computed(() => (isInconclusive(error.value) ? error.value : null)),

@@ -78,7 +78,7 @@ async function checkWebBundleUpdate(onShellKnown: () => void) {
   changeWebBundleState({ pending: { id, version, shell } })
 }
 
-/** The generation of the native shell that the site's newest bundle needs; null if it isn't known yet */
+/** The generation of the native shell that the site's newest bundle needs; null if it isn't known */
 export async function remoteShellVersion(patienceMs = 3000): Promise<number | null> {
   if (remoteShell === null && check) await Promise.race([check.shellKnown, wait(patienceMs)])
   return remoteShell

@@ -11,7 +11,7 @@ import { setFieldColumns, type PlannedSet } from '@/training/strength/sets'
 /** The current exercise and its current set. All others are only changed after a press has made them current. */
 export function useCurrentSet(draft: StrengthLogDraft) {
   const chosen = ref<{ exercise?: number; set?: number }>({})
-  /** Until the runner chooses one, it is the last exercise with any values, for example after a reload. */
+  /** Until the runner chooses one, it is the last exercise with any values, or else the first. */
   const exercise = computed(
     () =>
       draft.exercises.find(({ id }) => id === chosen.value.exercise) ??

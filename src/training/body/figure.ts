@@ -2,7 +2,7 @@ import { hatching, penShape, penStroke } from './pen'
 import type { BodyView } from './spots'
 
 /**
- * Points, and the greatest width of the pen. The lines show half a body, from its middle outwards, with the top of the
+ * Points, and the greatest width of the pen. Most lines show half a body, from its middle outwards, with the top of the
  * head at 10 and the soles at 491.
  */
 type Line = readonly [points: string, width?: number]

@@ -32,7 +32,7 @@ export interface WeekBucket extends WeekAmounts {
 export const datesFrom = (first: DateKey, count = WEEK_LENGTH): DateKey[] =>
   Array.from({ length: count }, (_, index) => shiftDateKey(first, index))
 
-/** Whole weeks, oldest first, the last of them today's */
+/** Oldest first; the last one begins today's week. */
 export const mondaysUntil = (today: DateKey, count: number): DateKey[] =>
   Array.from({ length: count }, (_, index) =>
     shiftDateKey(mondayOf(today), (index + 1 - count) * WEEK_LENGTH),

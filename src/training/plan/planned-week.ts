@@ -13,7 +13,8 @@ interface PlannedDay {
 }
 
 /**
- * What is still planned this week. The time and load of planned kilometres are estimated from the last weeks.
+ * What is still planned up to a day, such as the end of this week. The time and load of planned kilometres are
+ * estimated from the last weeks.
  */
 export interface PlannedRemainder extends WeekAmounts {
   byDay: ReadonlyMap<DateKey, PlannedDay>

@@ -23,7 +23,7 @@ function withoutStrides(segments: readonly PlanSegment[]): readonly PlanSegment[
   return isNamed || !areStrides(stretches) ? segments : segments.filter((segment) => !isRepeated(segment))
 }
 
-/** If no segment is named as the main work, a single one that is harder than all others counts as it. */
+/** If no segment is repeated or named as the main work, a single one that is harder than all others counts as it. */
 function workOf(all: readonly PlanSegment[]): readonly PlanSegment[] {
   const segments = withoutStrides(all)
   const named = segments.filter((segment) => repeatsOf(segment) > 1 || segment.segmentRole === 'work')

@@ -68,8 +68,8 @@ export interface VersionedWeek extends PlanWeek {
 }
 
 /**
- * The next block for the calendar: the earliest one that isn't there in any version, and still has days to come. Of the
- * shown block, only the shown version counts.
+ * The next block for the calendar: the earliest one that still has days to come, and of which no version is there. Of
+ * the shown block, only the shown version counts.
  */
 export const nextCalendarBlock = (versions: readonly PlanVersion[], shown: PlanVersion, today: DateKey) =>
   blocksOf(versions, shown).find((block) => {

@@ -23,7 +23,7 @@ export interface RaceGoalForm {
   elevationLossM: string
   /** The race type is none of the suggested ones. */
   customType: boolean
-  /** Every other stored key, written back unchanged */
+  /** All other stored values, written back unchanged */
   extra: StoredRecord
 }
 
@@ -47,7 +47,7 @@ export const RACE_DISTANCE_OPTIONS: Record<RaceCategory, readonly ReturnType<typ
   TRAIL: [10, 15, 20, 30, 40, 50, 60, 70, 100, 168].map((km) => option(String(km), `${km}k`, km)),
 }
 
-/** The first present key wins. */
+/** The first key with a value wins. */
 export const RACE_GOAL_FIELD_ALIASES = {
   name: ['targetRaceName', 'target_race_name', 'raceName', 'race_name'],
   date: ['targetRaceDate', 'target_race_date', 'raceDate', 'race_date'],
@@ -202,7 +202,7 @@ export function raceCountdown(raceDate: string, today: string): RaceCountdown {
   return { status: 'upcoming', label: `还有 ${days} 天${weeksDaysText(days)}`, days }
 }
 
-/** What the distance field or the race type says, in kilometres; NaN when it says something else than a number. */
+/** Kilometres from the distance field, or else from the race type; NaN if the field contains no number */
 export function raceGoalDistanceKm({ distanceKm, raceType }: RaceGoalForm): number | null {
   if (distanceKm.trim()) return parseTypedNumber(distanceKm)
   const type = toHalfWidth(raceType).trim()

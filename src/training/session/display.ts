@@ -121,8 +121,8 @@ const kmOf = (segments: readonly PlanSegment[]) =>
 const isRep = ({ repeat, kind }: PlanSegment) => repeat! > 1 || kind === 'ordered-work'
 
 /**
- * The segments for which the session's pace is meant: its repeats, unless they are strides after a run. A long stretch
- * before strides is that run, even if it is called a warm-up.
+ * The segments for which the session's pace is meant: its repeats or, if there are none but strides, its run. A long
+ * stretch before strides is that run, even if it is called a warm-up.
  */
 function pacedWork(work: readonly PlanSegment[], segments: readonly PlanSegment[]): readonly PlanSegment[] {
   if (segments.length === 1) return segments

@@ -18,7 +18,7 @@ export interface SessionRow {
   bars: readonly ProfileBar[]
 }
 
-/** A plan's session as a row. `label` says what it trains if its segments don't. */
+/** A plan's session as a row. `label` says what it trains. */
 export function sessionRowOf(session: AiPlanSession, label = sessionTypeLabel(session)): SessionRow {
   const isNamed = trimmedText(session.purpose) !== ''
   const name = isNamed ? sessionPurposeText(session) || sessionTypeLabel(session) : label

@@ -10,7 +10,7 @@ import { keyForSubject, useSubject } from '../reading/subject'
 /** How often the status is read again: the night's data arrive during the morning, and a session uses stamina. */
 const FRESH_MS = 10 * 60_000
 
-/** The body status of the runner whom the page is about: the viewer, or a team mate who shares it */
+/** The body status of the runner whom the page is about: the viewer, or another runner who shares it */
 export function useBodyStatus(when: MaybeRefOrGetter<boolean> = true) {
   const subject = useSubject()
   return useRead(

@@ -113,7 +113,7 @@ export function useStamina() {
     )
   })
 
-  /** The clock moves once a minute. */
+  /** One each minute, when the clock moves */
   const retries = ref(0)
   const isAwaited = computed(() => Boolean(status.value?.isDue) && retries.value < MOST_RETRIES)
   watch(now, () => {

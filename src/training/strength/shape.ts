@@ -1,6 +1,6 @@
 import type { StrengthSet } from '@/lib/api/strength'
 
-/** An exercise as blocks on one ground line: a block a set, its width repetitions, its height weight. */
+/** An exercise as a row of blocks, one for each set: the width shows how much was done, the height the weight. */
 
 export interface SetBlock {
   /** Its share of the width */

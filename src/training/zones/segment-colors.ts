@@ -27,7 +27,7 @@ const segmentPaceIntensity = (
   profile: LoadProfile | null | undefined,
 ): IntensityClass => zoneIntensityClass(paceZoneOf(paceOf(segment.durationS, segment.distanceM), profile))
 
-/** By intensity where the anchors allow it (null: it is known to have none), else by role. */
+/** By intensity where the anchors allow it, else by role. `intensity` is null if the segment is known to have none. */
 export function segmentRoleColor(
   role: string | null | undefined,
   segment: MeasuredSegment,

@@ -50,8 +50,8 @@ export const isStringList = (value: unknown): value is string[] =>
 const stringsIn = (value: unknown): string[] => (isStringList(value) ? [...new Set(value)] : [])
 
 /**
- * A stored layout may be older than the page: unknown blocks are removed, new ones follow the block that precedes them
- * in the definition.
+ * A stored layout may be older than the page: unknown blocks are removed, and new ones are placed as in the
+ * definition.
  */
 export function normalizeLayoutState(definition: LayoutDefinition, stored: unknown): LayoutState {
   if (!isRecord(stored)) return defaultLayoutState(definition)

@@ -2,7 +2,7 @@ import { positiveNumberOrNull } from '@/lib/checks'
 import { PACE_UNIT_SHORT, paceText } from '@/training/quantities'
 import { intensityColor, zoneIntensityClass, type IntensityClass } from '@/training/zones/anchors'
 
-/** Into which of the runner's own pace bands a pace falls. A larger pace is a slower one. */
+/** The zone of a pace, by the runner's own bands or by the critical pace. A larger pace is a slower one. */
 
 export interface CapabilityPaceBand {
   /** Such as `Z2` or `Z3_ANA` */
@@ -82,7 +82,7 @@ export function zoneFromPaceBands(pace: number, bands: Bands): ZoneTag | null {
   return { ...tag, label: band.name || tag.label, fromGoldBands: true }
 }
 
-/** All bands that have a text or a range, with the range as text */
+/** All bands that have a text, or a range that can be written as one */
 export const allPaceZones = (bands: Bands) =>
   bands.flatMap((band) => {
     const code = codeOf(band)
@@ -135,7 +135,7 @@ function segmentsFor({ raceMeters, csPace, paceBands }: RulerPaces): Segment[] {
 }
 const ORDER = ['Z3_ANA', 'Z3', 'Z3_AER']
 
-/** From its slow end to its fast one, with a band for each zone */
+/** A scale of paces from `slow` to `fast`, with a band for each zone */
 export function paceZoneRuler(paces: RulerPaces) {
   const segments = segmentsFor(paces)
   const last = segments.length - 1

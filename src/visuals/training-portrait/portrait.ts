@@ -22,7 +22,7 @@ export interface Portrait {
   kinds: SessionKind[]
   sessions: { minutes: number; effort: number; kind: SessionKind | undefined }[]
   weeks: number
-  /** A kind of session that was missing in the last so many weeks counts as neglected. */
+  /** After so many weeks without it, a kind of session counts as neglected. */
   gapWeeks: number
   from: DateKey
 }

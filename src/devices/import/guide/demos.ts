@@ -1,6 +1,6 @@
 import type { HistoryBrand } from '@/devices/open'
 
-/** What the demonstration shows: every name, file and figure in it is made up. */
+/** What the demonstration shows. Its files and figures are made up. */
 
 export type DemoBrand = Exclude<HistoryBrand, 'other'>
 export const hasDemo = (brand: HistoryBrand): brand is DemoBrand => brand !== 'other'

@@ -81,7 +81,7 @@ export function headingRangeText({ today, ...range }: DayRange & { today: DateKe
 /** 12.3, and 0.85 below a kilometre */
 export const kmText = (km: number): string => km.toFixed(km > 0 && km < 1 ? 2 : 1)
 
-/** 55 分钟, 1 小时 5 分; an hour to the second is 1 小时 0 分 */
+/** 55 分钟, 1 小时 5 分; empty for 0 */
 export function timeText(seconds: number): string {
   const whole = Math.round(seconds)
   if (whole <= 0) return ''

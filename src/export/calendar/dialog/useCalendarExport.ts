@@ -61,8 +61,8 @@ export function useCalendarExport(make: MakeFile, done: () => void) {
   }
 
   /**
-   * Posts the text or, if it is null, a picture of the page. `page` holds all choices for it: the same ones make the
-   * same message.
+   * Posts the text or, if it is null, a picture of the page. `page` holds all choices for it, so that a second
+   * try with the same ones doesn't post it twice.
    */
   async function post(team: OwnTeam, text: string | null, title: string, page: object) {
     const send = (body: string | null, attachmentIds?: number[]) =>

@@ -35,7 +35,7 @@ export interface QuoteWords {
   place: string
   /** Who wrote the quoted words */
   kind: string
-  /** What the runner wrote about the quote */
+  /** What was written about the quote */
   body: string
   /** The coach's explanation of the passage */
   note: string

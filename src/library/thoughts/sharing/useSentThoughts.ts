@@ -4,7 +4,7 @@ import { useRead } from '@/lib/requests/read'
 
 const readNewest = (isPublic = false) => thoughtApi.feed(isPublic ? 'public' : 'all')
 
-/** `known` and `findSent` for a new thought */
+/** `known` and `findSent`, which `useWrite` needs for a new thought */
 export function useSentThoughtLookup(isPublic: () => boolean = () => false) {
   const { data } = useRead(
     () => [...thoughtsKey, 'newest', isPublic()],

@@ -3,7 +3,7 @@ import { throwIfFailed, useUserStore } from '@/lib/account/user'
 import { useForm } from '@/lib/form'
 import { personName } from '@/lib/person-name'
 
-/** The runner's name, gender and photo. Unlike all other settings, they are only saved with 保存. */
+/** The runner's name, gender and photo. Unlike most settings, they are only saved with 保存. */
 export function useOwnRecord() {
   const user = useUserStore()
   const displayName = computed(() => personName(user.userInfo))

@@ -41,7 +41,7 @@ function secondsOf(step: TrainTaskNode): number | null {
   return taskDurationSeconds(step) ?? (km && pace > 0 ? km * pace : null)
 }
 
-/** The steps in order, as wide as they take long. If the duration of one isn't known, all have the same width. */
+/** The longer a step takes, the wider its bar. If the duration of one isn't known, all have the same width. */
 export function workoutBars(task: TrainTaskNode | null | undefined) {
   const steps: { seconds: number | null; bar: ProfileBar }[] = []
   walkWorkout(

@@ -16,7 +16,7 @@ const ELEMENTS: ReadonlySet<string> = new Set(`${SHAPES} ${PAINTS}`.split(' '))
 
 /** These run scripts, redirect links, pick up the page's styles or take the focus. */
 const ATTRIBUTES = /^(on.*|class|base|tabindex|autofocus|part|slot|is)$/
-/** Everything in a value that may load an address or run. A backslash could hide any of it. */
+/** What may load an address or run in a value, besides `url()`. A backslash could hide any of it. */
 const LOADS = /\\|javascript:|expression\(|@import|image-set\(|src\(|image\(/i
 const OUTSIDE = /url\((?!\s*["']?\s*#)/i
 

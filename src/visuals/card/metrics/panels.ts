@@ -24,7 +24,7 @@ import {
   type MetricFormat,
 } from './formats'
 
-/** A chart as it is drawn: one to four lanes over one axis, each with a unit of its own */
+/** One of the lanes in which a chart is drawn, with a unit of its own */
 export interface MetricPanel {
   format: MetricFormat
   unit: string
