@@ -5,7 +5,7 @@ export interface PersonNames {
   /** Their name in the team */
   groupNickname?: string | null
   nickname?: string | null
-  /** The service makes these from the names above. */
+  /** Chosen by the service */
   username?: string | null
   displayName?: string | null
   /** The name of their account */
