@@ -16,7 +16,7 @@ import { proofsOf } from '../training/proofs.ts'
 import { worldPart, type World } from '../world.ts'
 import { tableOf } from './table.ts'
 
-/** Everything that is stored about a person, as one archive */
+/** A person's data, as one archive */
 
 type File = [name: string, content: string | Uint8Array<ArrayBuffer>]
 

@@ -15,7 +15,7 @@ export const isStatus = (value: unknown): value is InjuryStatus =>
 const isText = (value: unknown, longest: number) =>
   value === null || (typeof value === 'string' && value.length <= longest)
 
-/** A code, or a list of codes */
+/** A code, a list of codes or null */
 const isChoice = (options: readonly { value: string }[], value: unknown): boolean =>
   Array.isArray(value)
     ? value.every((one) => isChoice(options, one ?? ''))

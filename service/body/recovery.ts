@@ -110,7 +110,7 @@ export function recoveryOf(world: World, userId: number) {
   const metrics = METRICS.map((kind) => ({ kind, ...metricOf(world, userId, kind) }))
   return {
     recovery: metrics.map(({ metric }): WearableMetric => metric),
-    /** Only shown if the last two nights are unusual in the same way */
+    /** Only shown if the last two nights were both worse than usual */
     signals: metrics.flatMap(({ kind, metric, nights }): BodySignal[] => {
       const evidence = nights?.slice(-2) ?? []
       const usual = { low: metric.low ?? 0, high: metric.high ?? 0 }

@@ -130,7 +130,7 @@ function visibleBody(world: World, userId: number, visibility: Visibility): Body
   const ledgerSummary = `${stamina?.ledgerSummary}${missingWearable ? '，缺穿戴观测（仅扩把握带）' : ''}`
   return {
     status,
-    // Only for the runner, because the ledger names runs and last night's sleep
+    // The ledger names runs and last night's sleep, so only the runner gets it.
     readiness: stamina
       ? { ...stamina, missingWearable, ledgerSummary: visibility.isOwn ? ledgerSummary : null }
       : null,

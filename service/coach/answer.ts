@@ -215,7 +215,7 @@ function exchangeFromBooks(conversation: Conversation, desk: DeskReading, text: 
 
 const ONE_AT_A_TIME = '\n\n一次改一处，这份点了，再说下一处。'
 
-/** Longer questions are the app's own. Several experts answer them. */
+/** Longer questions are the app's own. Several experts may answer them. */
 const LARGE = 40
 
 export function exchangeFor(

@@ -26,7 +26,7 @@ export function recordingBeforeLaps(activity: Activity): Recording {
   return heartRate ? withHeartRate(kept, heartRate.windows) : kept
 }
 
-/** These fields follow from the samples. A correction leaves all others as they are. */
+/** A correction recalculates these fields. */
 const MEASURED = [
   'date',
   'activeKilocalories',

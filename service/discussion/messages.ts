@@ -147,7 +147,7 @@ export function saveDiscussionUpload(
   return { ...attachment, teamId }
 }
 
-/** The sender's uploaded files in the order of `ids`; null if one isn't theirs */
+/** The sender's uploaded files in the order of `ids`; null if one isn't among them */
 export function uploadsOf(
   world: World,
   teamId: number,

@@ -23,7 +23,7 @@ interface TypedSignup {
   note: string | null
   groups: Pick<SignupPaceGroup, 'id' | 'name' | 'pace'>[]
   nextGroupId: number
-  /** By person, in the order in which they answered */
+  /** By person, in the order in which they first answered */
   answers: Map<number, { response: SignupResponse; group: number | null }>
 }
 /** A sign-up for a session of the plan, from which everything else is read */
@@ -95,7 +95,7 @@ interface SignupState {
   groupOf: (userId: number) => number | null
   /** Without former members of the team */
   answers: readonly (readonly [userId: number, response: SignupResponse])[]
-  /** Everybody who is expected, whether they have answered or not */
+  /** Who is expected; for a session of the plan, some may not have answered */
   expected: readonly number[]
   isOver: boolean
   isWithdrawn: boolean

@@ -32,7 +32,7 @@ const EIGHT_WEEKS = 56
 const kmOf = (runs: readonly Run[]) => sumOf(runs.map(({ activity }) => kilometresOf(activity)))
 const longestOf = (runs: readonly Run[]) => Math.max(0, ...runs.map(({ entry }) => entry.distanceKm ?? 0))
 
-/** Days since the first record; 0 before there is one */
+/** The days from the first record until today, both included; 0 if there is none */
 export const daysSinceFirstActivity = memoize((glance) => {
   const [first] = activitiesOf(glance)
   return first ? daysBetween(dayOf(first), glance.today) + 1 : 0

@@ -177,8 +177,8 @@ interface Found {
 }
 
 /**
- * Whether the run's owner has sent it to the other person. As long as they are friends, both can open it and comment on
- * it.
+ * Whether the run's owner has sent it to the other person. As long as they are friends, and it isn't private, both can
+ * open it and comment on it.
  */
 export const isRunSharedInChat = (world: World, one: number, other: number, { ownerId, activity }: Found) =>
   areFriends(world, one, other) &&

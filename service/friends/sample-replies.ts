@@ -24,7 +24,7 @@ import { notifyFriend } from './notices.ts'
 const LATE_RISER = sampleId.suxiaobei
 const LATE_RISERS_MORNING = 10
 
-/** To a message about an emergency, everybody replies with the same advice. */
+/** To a message about an emergency, everybody replies with advice from the same list. */
 const emergency = sampleDiscussion.replies.find(({ id }) => id === 'doctor')!
 const EMERGENCY = new RegExp(emergency.asks!, 'u')
 const emergencyWords = (emergency.answers as unknown as string[][][]).map((lines) => lines[0]![1]!)

@@ -77,7 +77,10 @@ function messagesFor(world: World, line: Line): Omit<NewMessage, 'from' | 'to'>[
   return [...words, invitation]
 }
 
-/** Call it before a conversation or a list of them is read. Messages for a later time are sent when it comes. */
+/**
+ * Call it before a conversation or a list of them is read. Later messages are sent when their time comes, unless their
+ * writer is signed in.
+ */
 export const startSampleTalks = worldPart('written-direct-messages', (world) => {
   const now = world.now().toISOString()
   const readUntil = momentOf(world, READ_UNTIL)

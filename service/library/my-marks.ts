@@ -40,7 +40,7 @@ async function textAt(world: World, userId: number, target: string): Promise<Tex
   return book ? { book, chapter: place === 'overview' ? null : Number(place), uploadId: null } : null
 }
 
-/** Each passage once, the latest first; what the coach explained there is its note. */
+/** Each passage once, by text, the latest of a text first; what the coach explained there is its note. */
 export async function ownMarksOf(world: World, userId: number): Promise<DeskMark[]> {
   const passages = new Map<number, DeskMark>()
   for (const [target, marks] of textsMarkedBy(world, userId)) {

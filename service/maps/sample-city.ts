@@ -62,7 +62,7 @@ const isOpenGround = (spot: Spot) =>
   Math.hypot(spot[0] - hilltop[0], spot[1] - hilltop[1]) > 880 &&
   Math.hypot(spot[0] + 1950, spot[1] + 1250) > 130
 
-/** The parts of a street that aren't in the park, the lake or the hill */
+/** The parts of a street outside the park, the lake, the hill and the stadium */
 function pieces(from: Spot, to: Spot): Spot[][] {
   const found: Spot[][] = [[]]
   for (const spot of traceRoute(from, to)) {

@@ -128,7 +128,7 @@ const WHOLE_KM_FROM = 12
 /** Rounded to half kilometres; longer runs to whole ones */
 export const roundedRunKm = (km: number) => roundTo(km, km < WHOLE_KM_FROM ? 0.5 : 1)
 
-/** The length of the long run, as the number of running days suggests */
+/** The kilometres that the long run should have in this week */
 export function longKmOf({ km, wholeKm, isLighter, backShare }: Week, frame: PlanFrame): number {
   // While returning from a break or injury, only the days that are left in the week count.
   const isReturning = backShare !== undefined

@@ -25,7 +25,7 @@ import type { DraftedSession, PlanDraft } from './draft.ts'
 import { toPlanSession } from '../runs/plan-sessions.ts'
 import { withOverride, type Override } from './adjustable.ts'
 
-/** Puts drafts into the calendar, and takes them out again without leaving a trace. */
+/** Puts drafts into the calendar, and takes them out again. */
 
 /** What the runner chose before it was applied */
 interface Choices extends Participants {
@@ -67,7 +67,7 @@ const sessionsBeside = (diary: Diary, created: readonly TrainSet[]) =>
 
 type Content = Pick<PlanDraft, 'sessions' | 'changes'>
 
-/** Leaves out past days, and days that the runner didn't choose. */
+/** Leaves out past days and days that the runner didn't choose, and adjusts the sessions as they wish. */
 function wantedOf({ sessions, changes }: Content, today: DateKey, choices: Choices): Content {
   const { dates, sessionOverrides: [override] = [] } = choices
   const isWanted = ({ date }: { date: DateKey }) => date >= today && (dates?.includes(date) ?? true)

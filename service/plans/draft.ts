@@ -32,7 +32,7 @@ export interface PlanDraft {
   status: 'DRAFT' | 'APPLIED' | 'REJECTED'
   /** In the order of their days */
   sessions: readonly DraftedSession[]
-  /** Copied from the runner's own words. Applying it removes nothing else from the calendar. */
+  /** Made from the runner's own words. Applying it removes nothing else from the calendar unless they ask for that. */
   isWritten: boolean
   /** It changes days that are planned already. */
   changes?: { reason: string; days: readonly DayChange[] }

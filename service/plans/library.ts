@@ -54,8 +54,8 @@ const keptPlan = (
 export const daysOf = ({ plan }: Pick<SavedPlan, 'plan'>) => plan.weeks.flatMap(({ days }) => days)
 
 /**
- * The plans that a sample runner has from the beginning. The current one is compared with the calendar as it was then,
- * whenever somebody first looks at it.
+ * The plans that a sample runner has from the beginning. The last one takes over how the calendar differed from it at
+ * that time.
  */
 function samplePlansOf(world: World, userId: number): SavedPlan[] {
   const runner = SAMPLE_RUNNERS[people(world).get(userId)?.name as SampleName]

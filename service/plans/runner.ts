@@ -140,7 +140,7 @@ export function planRunnerFor(
   })
   const known = volumes.find(({ weekKm }) => weekKm)
   const assumed = assumedVolume(weeklyTrainableDays, longestOf(bests))
-  // After one or two first runs, nobody knows the usual week yet, but the longest run is known.
+  // In the first two weeks, nobody knows the usual week yet, but the longest run is known.
   const isFirst = !planned.length && daysSinceFirstActivity(glance) < FIRST_DAYS
   const isLittle = !known || (isFirst && known.weekKm < assumed.weekKm)
   const volume = isLittle

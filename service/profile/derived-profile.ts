@@ -20,7 +20,7 @@ function recentTimes(world: World, userId: number): Map<string, number> {
   )
 }
 
-/** Rates the runner. All race forecasts come from here, so that profile, plan and coach agree. */
+/** Rates the runner. Race forecasts usually come from here, so that profile, plan and coach agree. */
 export const ratingOf = (
   world: World,
   userId: number,

@@ -69,7 +69,7 @@ export function anchorPromptOf(world: World, userId: number): Required<PaceAncho
   const candidates = PB_PACE_FACTORS.flatMap((race) => candidateOver(race, runs, form[race.key]))
   const anchor = anchorStateOf(form)
   return {
-    // If a run was faster, the profile is outdated.
+    // With a candidate, the profile is outdated or incomplete.
     anchorSource: anchor === 'unknown' || candidates.length ? 'missing' : anchor,
     dismissed: dismissedPrompts(world).has(userId),
     candidates,

@@ -97,7 +97,7 @@ const routes: Routes = (api) => {
 
   // ---- One message ----
 
-  /** Messages in other people's conversations aren't found. */
+  /** Only finds messages that the person may still see. */
   const ofMessage =
     (answer: (c: ServiceContext, message: StoredMessage) => Response | Promise<Response>) =>
     (c: ServiceContext) => {

@@ -128,7 +128,7 @@ function read(course: Course, table: number[], metres: number): number {
   return value + ((table[before + 1] ?? value) - value) * (place - before)
 }
 
-/** A run of that length: whole rounds of the course, and the rest out and back, so that it ends where it began. */
+/** A run of that length: whole rounds of the course, and the rest out and back; on a track, laps only */
 export interface Route {
   course: CourseName
   metres: number

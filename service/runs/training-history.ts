@@ -11,7 +11,7 @@ import { recordOf } from './record.ts'
 import type { SampleRunner } from './runners.ts'
 import type { SessionKind } from './sessions.ts'
 
-/** A runner's activities up to yesterday, and all planned sessions, past and future. Oldest first. */
+/** A runner's activities up to yesterday, the oldest first, and the planned sessions, past and future */
 export interface TrainingHistory {
   activities: Activity[]
   trainSets: TrainSet[]
@@ -48,7 +48,7 @@ export function trainingHistoryOf(
   return life
 }
 
-/** Yields after each session, so that other work can run while years of them are made. */
+/** Yields before each session, so that other work can run while years of them are made. */
 export function* generateHistory(
   { activities, trainSets }: TrainingHistory,
   runner: SampleRunner,

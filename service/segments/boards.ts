@@ -88,7 +88,7 @@ export function rankingOn(world: World, course: Course, viewer: Viewer, since = 
       .sort((one, other) => one.millis - other.millis)
     let best: Effort | undefined
     for (const effort of efforts) {
-      // Efforts that are slower than somebody's best are only shown to themselves.
+      // Runners see all their own efforts that are held, but of others only those faster than their best.
       if (best && userId !== viewer.id) break
       const status = reviewStatusFor(world, course, effort, () => recordWithout(world, course, userId))
       if (status) standing.held.push({ effort, status })
@@ -177,7 +177,7 @@ function entryOf(world: World, segment: Segment, viewer: Viewer, effort: Effort,
   } satisfies SegmentBoardEntry
 }
 
-/** Whether somebody ran more than half of the segment in this period, but not all of it */
+/** Whether a run in this period, unless it is private, covered more than half of the segment, but not all of it */
 function notCounted(world: World, { segment }: Course, userId: number, since: number): boolean {
   return diaryOf(world, userId).activities.some(
     ({ item, outings }) =>

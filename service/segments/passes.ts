@@ -24,7 +24,7 @@ export interface Pass extends Span {
 // ---- Times along an outing ----
 
 interface Clock {
-  /** Metres and seconds since the start, at the ends of each piece */
+  /** Metres and seconds since the start, at the ends of each piece or at each sample */
   metres: Float64Array
   seconds: Float64Array
 }
@@ -184,7 +184,7 @@ function recordedTrack({ recorded }: Outing): Path | null {
   )
 }
 
-/** Where an outing led; null indoors */
+/** Where an outing led; null if no places were recorded */
 export function trackOf(outing: Outing): Path | null {
   if (!outing.recorded) {
     const { route } = outing
@@ -250,7 +250,7 @@ export function passesAcross(way: Path, parts: readonly Outing[]): { outing: Out
     .map((pass) => ({ outing: whole, pass }))
 }
 
-/** Whether a run covered more than half of the way, but ended or turned round before its end */
+/** Whether a sample run covered more than half of the way, but ended or turned round before its end */
 export function turnedBackOn(way: Path, { recorded, route }: Outing): boolean {
   const found = !recorded && route ? placesOf(way).get(route.course) : null
   if (!found) return false

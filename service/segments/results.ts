@@ -25,7 +25,7 @@ const runIdOf = ({ run }: Effort) => run?.activity.item.trainResult.id ?? null
 const nameOf = (world: World, segment: Segment, { team }: Viewer) =>
   (team && nameIn(world, segment, team)) || segment.name
 
-/** The efforts of all participants, without those that don't count; the oldest first */
+/** The efforts of all participants whom the viewer may see, without those that don't count; the oldest first */
 function history(world: World, segment: Segment, viewer: Viewer): Effort[] {
   const course = defaultCourse(segment)
   return visibleRunners(world, viewer)

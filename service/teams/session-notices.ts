@@ -88,7 +88,7 @@ function newsFor(
   return `${was.name}${move ? [move, ...groups].join('，') : `：${groups.join('，')}`}`
 }
 
-/** Changes if somebody's training in the session changes */
+/** A text for comparison, which changes if somebody's training in the session does */
 function trainingOf(userId: number, session: TrainSet): string {
   const { name, description } = session.details ?? {}
   const own = assignedPlanVariant(session, userId)?.details ?? session.details

@@ -38,8 +38,7 @@ function rememberUnlinked(diary: Diary, { item }: Activity, trainSetId: number |
 }
 
 /**
- * Links activities to a team's session, and unlinks them from the runner's own. With null they are unlinked from the
- * team's.
+ * Links activities to a team's session, or with null to none. Either way they are unlinked from the runner's own.
  */
 export function linkToTeamSession(diary: Diary, trainSetId: number | null, activities: readonly Activity[]) {
   for (const activity of activities) {

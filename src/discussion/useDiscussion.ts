@@ -15,7 +15,7 @@ import { useUnread } from './useUnread'
 
 const POLL_MS = 5000
 const ANSWER_MS = 2000
-/** How long an answer of the coach is loaded again every two seconds */
+/** The coach's answer is loaded every two seconds until it is done, but not for longer than this. */
 const ANSWERING_MS = 90_000
 
 export interface DiscussionRow {

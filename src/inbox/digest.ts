@@ -51,7 +51,7 @@ export function nextDigestNotificationId(userId: number, notices: readonly AppNo
   return ids.length ? Math.max(...ids) : null
 }
 
-/** Sessions that a team put into the runner's calendar, or asks them to */
+/** How many unread notices are about a team's session that the runner was put into or is invited to */
 export const newSessionsIn = (notices: readonly AppNotification[]): number =>
   notices.filter(
     (notice) => !notice.isRead && (notice.type === 'TEAM_PLAN_JOINED' || invitesToSession(notice)),

@@ -21,7 +21,7 @@ const pageGuards = new Set<LeaveGuard>()
 /** The guards of each layer around a component, the outermost layer first */
 const LAYER_GUARDS: InjectionKey<readonly Set<LeaveGuard>[]> = Symbol('layer-guards')
 
-/** `mayLeave` is asked before the page or a layer around the component closes, while the component is on the screen. */
+/** While the component is on the screen, `mayLeave` is asked before the page or a layer around it closes. */
 export function guardPage(mayLeave: LeaveGuard) {
   const isShown = useIsShown()
   const guardSets = [pageGuards, ...(hasInjectionContext() ? inject(LAYER_GUARDS, []) : [])]
@@ -52,5 +52,5 @@ export function useLayerGuard(): LeaveGuard {
   return () => askAll(guards)
 }
 
-/** A new object each time the runner goes to another page. Open layers close then. */
+/** Set to a new object when the runner goes to another page, so that open layers close. */
 export const pageChange = shallowRef<object | null>(null)

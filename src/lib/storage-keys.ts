@@ -80,7 +80,7 @@ export const STORAGE_KEYS = {
     'klvr_anchor_notice_dismissed_v1:{runner}',
     'klvr_home_ai_dismissed_v1:{runner}:{what}',
   ],
-  /** Removed at sign-out: personal data. It is still there after an expired session. */
+  /** Removed at sign-out: personal data. Most of it is still there after an expired session. */
   signOut: [
     'auth_token',
     'garmin_device_bound',

@@ -81,7 +81,7 @@ function zoneOf(name: ZoneName): Zone {
   return zone
 }
 
-/** The zone under its proper name; Shanghai for one that does not exist. */
+/** The zone under its proper name; Shanghai if it is missing or doesn't exist. */
 export const normalizeTimeZone = (name: ZoneName): string => zoneOf(name).name
 
 export function detectDeviceTimeZone(): string {

@@ -37,7 +37,7 @@ function numberMistake(field: NumberField, form: AthleteProfileForm): string {
 type ProfileMistakes = Partial<Record<string, string>>
 export const raceMistakeKey = (index: number) => `raceGoals.${index}.targetRaceDate`
 
-/** A race that was stored in the past may stay there. */
+/** A race may lie in the past if it was stored with that date. */
 export function profileMistakes(
   form: AthleteProfileForm,
   stored: AthleteProfileForm,

@@ -12,7 +12,7 @@ import { placeOfRace, saysCancelled } from './reported.ts'
 const kmOf = (goal: StoredGoal) => raceGoalDistanceKm(raceGoalFormRow(goal)) ?? 0
 const nameOf = (goal: StoredGoal) => String(goal.targetRaceName ?? goal.raceType)
 
-/** The race with the named day or distance, else the next one */
+/** The next race over this distance, or the one on a day that the question names */
 function raceMeant({ world, userId, today, parsed }: Glance, km: number | null): StoredGoal | undefined {
   const isNamed = (day: DateKey) => parsed.ahead.some(({ from, to }) => day >= from && day <= to)
   const ahead = profileOf(world, userId)

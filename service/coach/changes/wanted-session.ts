@@ -38,7 +38,7 @@ const KINDS: Partial<Record<RunKind, SessionKind>> = {
 
 const OTHER_SPORTS: Partial<Record<Sport, string>> = { RIDE: '骑行', SWIM: '游泳', WALK: '快走' }
 
-/** Rides and swims are planned by time, not by distance. */
+/** Rides, swims and walks are planned by time, not by distance. */
 const beside = (name: string, minutes: number): Session => ({
   kind: 'ride',
   sport: 'RIDE',
@@ -109,7 +109,7 @@ export function asksGentle(glance: Glance): boolean {
 }
 export const wantsOtherSport = (glance: Glance): boolean => !isRun(wantedSessionOf(glance))
 
-/** The day that is named, else one that is free for it */
+/** The day that is named, else one that is free for it, else tomorrow */
 export function dayForWantedSession(glance: Glance): DateKey {
   const { parsed, today } = glance
   const named = [parsed.wish?.to, ...parsed.ahead].find(

@@ -217,7 +217,7 @@ const eachAnswer: Calculate = (records, runs) => {
 
 // ---- Comparing two periods ----
 
-/** What a period is compared with: if it is over, the present one of its kind, else the one before it */
+/** What a period is compared with: a past week, month or year with the present one, others with the time before them */
 function otherOf({ from, to, of }: Period, today: DateKey): Period {
   if (to < today) {
     const since = {

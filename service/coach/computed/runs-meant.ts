@@ -58,7 +58,7 @@ export const sportOf = ({ sport }: ParsedQuestion): Sport => sport ?? 'RUN'
 
 type Span = Pick<Period, 'from' | 'to'>
 
-/** The times that the question names, as far as they have begun */
+/** The times that the question names, without those that haven't begun */
 export const requestedPeriodsOf = ({ glance }: RequestedRecords): Period[] =>
   glance.parsed.past.filter(({ from }) => from <= glance.today)
 

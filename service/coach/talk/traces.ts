@@ -114,7 +114,7 @@ const sumOrNull = (values: readonly (number | null)[]) =>
     : values.reduce<number>((sum, value) => sum + (value ?? 0), 0)
 const tokensOf = (turn: TracedTurn) => (turn.figure ? tokensIn(turn.before) + tokensIn(turn.messages) : null)
 
-/** Conversations with the turns that match, the last spoken in first */
+/** The conversations in which turns match, with only these turns; the latest first */
 export function tracedConversations(
   world: World,
   { traceId = '', status = '' }: { traceId?: string; status?: string },

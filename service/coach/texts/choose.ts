@@ -32,7 +32,7 @@ function likeness(one: Weights, other: Weights): number {
 
 /** Any day will do: a shape doesn't say which day was named. */
 const A_DAY = '2026-01-01'
-/** A script with fewer examples is only found by its exact words. */
+/** Scripts with fewer examples aren't compared. */
 const FEWEST = 6
 /** Longer texts are those of buttons, and unlike anything that runners type. */
 const LONGEST_TYPED = 26

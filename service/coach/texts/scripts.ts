@@ -135,7 +135,7 @@ export function scriptWithId(id: string): Script {
 const trainingQuestions = library.flatMap(({ questions }) => questions)
 
 const DRAWING_PREFIX = /^画张图看看：/
-/** Names, days, white space and punctuation don't count, nor how a number is written. */
+/** Quoted names, dates, white space and punctuation don't count, nor how a number is written. */
 const bare = (text: string) =>
   normalizeQuestion(text.replace(DRAWING_PREFIX, '').replaceAll(/「[^」]*」|\d{4}-\d\d-\d\d|[\s\p{P}]/gu, ''))
 export const isSameQuestion = (one: string, other: string) => bare(one) === bare(other)

@@ -93,7 +93,7 @@ export interface Outline {
 
 /**
  * Speed and cadence jump from sample to sample. The outline shows the usual and the best value of some seconds at a
- * time instead. It breaks where nobody moved.
+ * time instead. It breaks at pauses.
  */
 export function outlineOf(
   values: Float64Array,

@@ -23,7 +23,7 @@ export interface RepRow
   ordinal: number
   label: string
   children: LapRow[]
-  /** Recorded as several laps */
+  /** Has several laps or kilometres to show */
   expandable: boolean
 }
 

@@ -6,7 +6,7 @@ import { useActivityFocus } from './useActivityFocus'
 /** The index of the selected bar. Map and chart highlight the same part of the activity. */
 export function useChosenBar(spans: () => readonly (SampleSpan | null)[]) {
   const { selectedSpan } = useActivityFocus()
-  /** The selected bar if it has no samples, so that `selectedSpan` can't name it */
+  /** The bar selected last. Only matters if it has no samples: `selectedSpan` can't name it then. */
   const chosen = ref(-1)
   return computed({
     get() {

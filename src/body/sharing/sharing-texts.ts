@@ -4,7 +4,7 @@ import type { SectTermKey } from '@/training/teams/vocabulary'
 
 type NameOf = (key: SectTermKey) => string
 
-/** Only the captain and the admins see the injuries, which runners could choose earlier. */
+/** Shared only with the captain and the admins. Runners can keep this, but no longer choose it. */
 export const isAdminsOnlySharing = ({ shared, scope }: InjurySharingTeam): boolean =>
   shared && scope !== 'TEAM'
 

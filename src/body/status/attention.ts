@@ -53,6 +53,6 @@ export const attentionScore = (status: MemberStatus, now = Date.now()): number =
 export const visibleAttentionReasons = (status: MemberStatus, now = Date.now()): string[] =>
   attentionReasons(status, now).filter((text) => text !== STALE_ATTENTION_REASON)
 
-/** The only reason is that there is no data. */
+/** The only reason is that there is no recent data. */
 export const isOnlyStale = (status: MemberStatus, now = Date.now()): boolean =>
   attentionReasons(status, now).join() === STALE_ATTENTION_REASON

@@ -25,7 +25,7 @@ const WHEEL_REST_MS = 120
 /** Columns beside the screen are only added after this pause: nobody sees them while paging from week to week. */
 const UNTOUCHED_MS = 600
 
-/** Connects a strip of columns to the page. While it moves only its `transform` changes, and nothing is rendered. */
+/** Connects a strip of columns to the page. While it moves, mostly only its `transform` changes. */
 export function useStrip(options: {
   viewport: Readonly<Ref<HTMLElement | null>>
   track: Readonly<Ref<HTMLElement | null>>

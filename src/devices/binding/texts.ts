@@ -67,7 +67,7 @@ export const COROS_ERROR_TEXTS: ErrorTexts = {
     '高驰那边拿不到这个账号的数据：请确认授权时登录的是手表同步数据用的那个高驰账号、并且能在高驰 App 里正常登录（中国大陆以外注册的高驰账号目前接不上）。处理好后点「立即同步」，仍不行就解绑后重新授权',
 }
 
-/** Suunto, Zepp Health and Polar have the same error codes. */
+/** For Suunto, Zepp Health and Polar, whose codes differ only in their prefix */
 export const partnerErrorTexts = (vendor: string, name: string): ErrorTexts => ({
   [`${vendor}-not-bound`]: `尚未绑定 ${name}`,
   [`${vendor}-not-configured`]: `${name} 的连接暂未开放`,

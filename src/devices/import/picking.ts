@@ -42,7 +42,7 @@ export function useFilePicking({ files, waiting, keepsContent, put, drop, attemp
   }
 
   /**
-   * A new choice replaces the last one. Only files whose content was lost when a page closed stay, until they are
+   * A new choice replaces the files that are still waiting. Only those whose content was lost stay, until they are
    * picked again.
    */
   function choose(collected: CollectedFiles, chosen: readonly ImportFile[]) {

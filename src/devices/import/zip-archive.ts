@@ -127,7 +127,7 @@ function readEntry(directory: DataView, at: number): ZipEntry {
   return entry
 }
 
-/** Sizes and offsets of 4 GiB and more are in a field of their own, which has no others. */
+/** Sizes and offsets of 4 GiB and more are in an extra field, which holds only those. */
 function takeLargeValues(entry: ZipEntry, directory: DataView, from: number, to: number) {
   for (const key of ['uncompressedSize', 'compressedSize', 'localHeaderOffset'] as const) {
     if (entry[key] !== LONG_MAX || from + 8 > to) continue

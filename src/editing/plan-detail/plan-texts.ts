@@ -44,7 +44,7 @@ export function planTitle(details: TrainSetDetails): string {
   return name === sport || saysSport ? name : `${sport} · ${name}`
 }
 
-/** Made of exercises rather than of steps */
+/** Strength training, whether or not it lists exercises */
 export function isStrengthPlan(details: TrainSetDetails): boolean {
   const sport = normalizeSportType(details.activityType)
   if (sport !== 'OTHER' || !details.activityType) return sport === 'STRENGTH'
@@ -118,7 +118,7 @@ export function planFacts(details: TrainSetDetails, isTeam: boolean): PlanFact[]
   return facts.flatMap(([label, value]) => (value ? [{ label, value }] : []))
 }
 
-/** One paragraph, or a list when the coach wrote more than two sentences. */
+/** The description as one paragraph, or as a list if it has more than two sentences */
 export function planNotes(details: TrainSetDetails): string[] {
   const text = plainSessionText(details.description)
   const sentences = splitPlanSentences(text)

@@ -30,7 +30,7 @@ export interface ReusableSession {
   plan: TrainSet
 }
 
-/** Only what has a workout, and never the session that is edited */
+/** Sessions with a workout, without the runner's own one that is edited */
 export function reusableSessions(
   { soloTrainSets, teamTrainSets }: ScheduleData,
   userId: number | null,

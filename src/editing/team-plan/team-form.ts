@@ -28,7 +28,7 @@ export interface TeamForm {
   location: string
   /** Members who weren't invited can join, too. */
   isOpen: boolean
-  /** For a session without groups; null invites everybody who is fit. */
+  /** For a session without groups; null invites everybody who can come. */
   people: number[] | null
   /** Two at least, or none */
   groups: PlanGroup[]

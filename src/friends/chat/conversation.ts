@@ -100,14 +100,14 @@ async function load(userId: number, isAtEnd: boolean): Promise<ApiEnvelope<Conve
 /** Shows at once what the service answered to a change of messages, also in a chat that is still loading. */
 export function cacheMessages(userId: number, messages: readonly DirectMessage[]) {
   const key = queryKey(userId)
-  // Nobody has opened the chat: it will be loaded whole.
+  // Nobody has opened the chat yet, and it will be loaded then.
   if (!queryClient.getQueryState(key)) return
   queryClient.setQueryData<Conversation>(key, (now = NOT_LOADED) =>
     withUpdatedMessages(now, messages, mergeChatMessages),
   )
 }
 
-/** Somebody who isn't a friend yet gets one message; the next one must wait for their reply. */
+/** A teammate who isn't a friend yet gets one message; the next one must wait for their reply. */
 export function waitForReply(userId: number) {
   queryClient.setQueryData<Conversation>(queryKey(userId), (now) => {
     const hasReply = now?.messages.some(({ mine }) => !mine) ?? true

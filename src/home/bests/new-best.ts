@@ -11,7 +11,7 @@ export const SEEN_BESTS_KEY = 'seenPersonalBests'
 export const seenBestsIn = (stored: unknown): SeenBests | null =>
   isRecord(stored) ? (stored as SeenBests) : null
 
-/** Distances that are missing in the answer keep the time that was seen before. */
+/** Distances without a measured best keep the time that was seen before. */
 export function addSeenBests(seen: SeenBests | null, { distances }: BestEffortsData): SeenBests {
   const known = distances.flatMap(({ best }) => (best && !isEstimatedEffort(best) ? [best] : []))
   return {

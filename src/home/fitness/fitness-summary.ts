@@ -13,7 +13,7 @@ import {
 
 /** How hard the last weeks were compared with what the runner is used to, and how much stamina that left. */
 
-/** The stamina of each day: the service's score if there is one, else what the model calculates from the training */
+/** The stamina of each day: the service's score or, for days of which it keeps none, what the model calculates */
 export const mergeStaminaSeries = (
   input: StaminaInput,
   dates: readonly DateKey[],

@@ -11,7 +11,7 @@ export type StatusState = CoverageState | 'calibrating' | 'status'
 const reported = new Set<StatusState>()
 onAccountChange(() => reported.clear())
 
-/** Each state is reported once for a runner, however often it is shown. */
+/** A state that is shown again isn't reported until the page is reloaded or the account changes. */
 export function reportStatusShown(state: StatusState) {
   if (reported.has(state) || isUnderReview()) return
   reported.add(state)

@@ -39,7 +39,7 @@ export interface TrendBucket {
   restDays: number
   unknownDays: number
   activityCount: number
-  /** Null if it isn't known for any of the days */
+  /** Null if it is known for none of the days */
   load: number | null
   km: number | null
   minutes: number | null

@@ -2,9 +2,8 @@ import { onBeforeUnmount, onMounted, ref, toValue, watch, type MaybeRefOrGetter,
 import { useIsShown } from '../shown'
 
 /**
- * While overlays are open, they stop the page's scrolling and the native app's pull-to-refresh, and answer the Back
- * action. Each of these is a counter or a stack, so overlays can be nested. The components of `@/ui` do all this by
- * themselves.
+ * Open overlays can stop the page's scrolling and the native app's pull-to-refresh, and answer the Back action. Each of
+ * these is a counter or a stack, so overlays can be nested. The components of `@/ui` do all this by themselves.
  */
 
 // ---- Page scrolling ----
@@ -73,7 +72,8 @@ export function unlockBodyScroll() {
 }
 
 /**
- * Calls `take` while the flag is true and the component is on the screen, and otherwise the function that it returned.
+ * Calls `take` once the flag is true and the component is on the screen, and the function that it returned when that
+ * ends.
  */
 function useWhileShown(isWanted: MaybeRefOrGetter<boolean>, take: () => () => void) {
   let release: (() => void) | null = null

@@ -46,8 +46,7 @@ function parseReviewContext(text: string | null | undefined): ReviewContext | nu
 }
 
 /**
- * Null if this is no review: without `?review` in the address, in the native app, or if the stored review is
- * unreadable.
+ * Null if this is no review: without `?review` in the address, in the native app, or if no readable review is stored.
  */
 export function readReviewContext(
   query?: string,

@@ -2,11 +2,11 @@ import { PUBLIC_SITE_ORIGIN } from './links'
 import { isNativeApp, openExternalUrl } from './native'
 
 /**
- * What the product says of itself in public: its subtitle, its legal pages and who operates it. A deployment sets the
- * VITE_ values.
+ * What the product says of itself in public: its subtitle, its legal pages and who operates it. A deployment can set
+ * the VITE_ values.
  */
 
-/** After the product's name, on the landing page, on cards and on posters. */
+/** Shown with the product's name on public pages and in what runners share. */
 export const PRODUCT_SUBTITLE = '跑途分析平台'
 
 const given = import.meta.env

@@ -44,7 +44,7 @@ export async function storeFile(id: string, file: File) {
   }
 }
 
-/** Null if the file was lost with its page */
+/** Null if the file is lost */
 export async function readStoredFile(id: string): Promise<File | null> {
   const runner = runnerId.value
   const loaded = inMemory.get(id)

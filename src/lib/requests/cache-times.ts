@@ -2,9 +2,8 @@ import { isRecord } from '../checks'
 
 /**
  * Answers are read again whenever a screen shows them again, and when the page comes back; meanwhile the old answer is
- * shown. Only what is listed here stays until `invalidate`: what nobody changes, and what the runner changes on this
- * page or hears about as news (`lib/news.ts`). A row is the first word of a cache key, and may be limited to some
- * second words.
+ * shown. Only what is listed here usually stays until `invalidate`; each group says why. A row is the first word of a
+ * cache key, and may be limited to some second words.
  */
 const LONG_LIVED: Readonly<Record<string, true | readonly unknown[]>> = {
   // ---- Nobody changes it ----

@@ -250,7 +250,7 @@ export const readOnce = <T>(key: readonly unknown[], load: () => Promise<ApiEnve
     networkMode: 'always',
   })
 
-/** Call it after a write: every answer whose cache key begins with `key` is read again. */
+/** Call it after a write: answers whose cache key begins with `key` are read again where they are shown. */
 export const invalidate = (...key: unknown[]) =>
   queryClient.invalidateQueries({ queryKey: [runnerId.value, ...key] })
 

@@ -4,7 +4,7 @@ import { startViewBlock, type ViewBlock } from './performance'
 
 /**
  * Measures how long the blocks of a view take to load. A newer load of a block replaces the older one, and leaving the
- * view cancels all. When a kept-alive view returns, its blocks are reported as loaded from the cache.
+ * view cancels all. When a kept-alive view returns, the blocks that it still has are reported as loaded from the cache.
  */
 export function useRequestSpans() {
   const running = new Map<string, ViewBlock>()

@@ -139,7 +139,7 @@ export function shortenAuthors(text: string): string {
 export const bookSpineWidthRem = (chapterCount: number) =>
   Math.min(2.875, Math.max(1.5, 1.25 + Math.max(0, chapterCount) / 48))
 
-/** The text within 《》, else without what is added in brackets at its end */
+/** The text within 《》, or else all of it except for brackets at its end */
 export function bookTitleOf(text: string): string {
   const named = /《([^》]+)》/.exec(text)?.[1] ?? text.replace(/（[^（）]*）$/, '')
   return named.trim() || text

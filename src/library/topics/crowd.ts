@@ -12,7 +12,7 @@ import { toast } from '@/lib/toast'
 const STORED_AS = 'klvr.libraryCrowd.dismissed.v1'
 const KEPT = 400
 
-/** Two to twenty characters that aren't an email or web address */
+/** Two to twenty characters without the signs of an email or web address */
 export function isCrowdPhrase(text: string): boolean {
   const { length } = text.replaceAll(/\s/g, '')
   return length >= 2 && length <= 20 && !/[@:/]/.test(text)
@@ -64,7 +64,7 @@ export const crowdTagKey = (title: string, chapter: number | null) => `tag|${tit
 export const crowdTagQuestion = (name: string, isGuide = false) =>
   `${isGuide ? '这份导读' : '这一章'}主要讲的是不是「${name}」？`
 
-/** The topics that most readers confirmed */
+/** The topics confirmed by the most readers */
 export const crowdConfirmedLines = (confirmed: readonly ConfirmedTopic[] | null | undefined): string[] =>
   (confirmed ?? [])
     .filter(({ name, users }) => name && users > 0)

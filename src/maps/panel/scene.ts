@@ -9,7 +9,7 @@ export interface MapLine {
   color: string
   width: number
   isSelected: boolean
-  /** Only for routes next to a selected one; others are opaque. */
+  /** Only set while another route is selected; otherwise the line is opaque. */
   opacity?: number
 }
 
@@ -69,7 +69,7 @@ export function resolveThemeColor(color: string): string {
   return (token && resolveCssColor(token)) || color
 }
 
-/** The key changes if there is something else to show than before. */
+/** The key changes if the map has to show another area. */
 export function viewOf(
   data: MapRouteData,
   options: MapViewOptions,

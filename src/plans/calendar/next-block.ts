@@ -37,7 +37,7 @@ export function unfinishedText(block: BlockCompletion): string {
 const daysToTrain = ({ weeks }: PlanSkeleton) =>
   Math.max(1, ...weeks.map(({ days }) => days.filter(({ sessions }) => sessions?.length).length))
 
-/** The runner's wishes for the last block also apply to the next one. */
+/** Most of the runner's wishes for the last block also apply to the next one. */
 export function nextBlockRequest(
   plan: PlanSkeleton,
   block: BlockCompletion,

@@ -19,7 +19,7 @@ export interface BoardWeek {
 }
 
 interface BoardDay {
-  /** The weekday, 一, until something is planned, then the session's short title */
+  /** The weekday, 一, until the week is drafted, then the session's short title or 休息 */
   label: string
   /** Null for a day of rest, and while nothing is planned */
   drawn: { zone: string; height: string } | null

@@ -8,7 +8,7 @@ export interface RaceSplit {
   toKm: number
   /** Seconds per kilometre against the race's even pace; null if the plan says nothing */
   offset: number | null
-  /** Null without a target */
+  /** Null without a target or an offset */
   pace: number | null
   /** Seconds from the start to its end */
   elapsed: number | null

@@ -5,7 +5,7 @@ import { readStored, writeStored } from '@/lib/storage'
 
 /** What the app may ask about by itself when it opens or comes back to the front. */
 
-/** The app asks about runs of so many last days; 0 means never. */
+/** How many days back the app asks about runs; 0 means that it never asks. */
 export const STARTUP_CLAIM_DAY_OPTIONS = [3, 7, 14, 30, 0] as const
 export const DEFAULT_STARTUP_CLAIM_DAYS = 7
 

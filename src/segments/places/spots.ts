@@ -63,7 +63,7 @@ export interface MappedSpot {
 
 const MOST_ON_MAP = 20
 
-/** Whole routes are drawn below places that may be part of them. The selected place is always included. */
+/** Whole routes are drawn below places that may be part of them. The limit never leaves out the selected place. */
 export function spotsOnMap(spots: readonly TrainingSpot[], chosenId: string | null) {
   const drawn = spots.filter(({ polyline }) => polyline)
   const first = drawn.slice(0, MOST_ON_MAP)

@@ -25,6 +25,6 @@ export function measuredText(segment: TrainingSegment): string {
   return grade ? `${grade} · 只算上坡` : ''
 }
 
-/** How automatic names begin, for which a team may find a better one */
+/** How automatic names begin; a team may find better ones */
 const MADE_UP = ['环线', '起点至终点', '标准跑道', '平路', '坡 · ']
 export const isAutoNamed = ({ name }: TrainingSegment) => MADE_UP.some((start) => name.startsWith(start))

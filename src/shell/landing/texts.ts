@@ -2,7 +2,7 @@ import { PRODUCT_SUBTITLE } from '@/lib/host/site'
 import { readStored, writeStored } from '@/lib/storage'
 import { FOOTER_COPY } from '../footer-texts'
 
-/** The landing page and its sign-in card are the only place that speaks two languages. */
+/** The landing page and its sign-in card speak two languages. */
 export type LandingLocale = 'zh' | 'en'
 
 const LOCALE_KEY = 'klvr.landingLocale'

@@ -43,8 +43,8 @@ export interface RankedMember extends Totals {
 const byName = new Intl.Collator('zh-CN').compare
 
 /**
- * Ranks all members, including those who did nothing. Ties are ordered as if the most came first, whatever the
- * direction.
+ * Ranks all members, including those who did nothing. Of two that are equal, the one who trained longer comes first,
+ * whatever the direction.
  */
 export function rankTeam(
   members: readonly NamedMember[],

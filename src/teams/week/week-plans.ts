@@ -146,7 +146,7 @@ export function rosterSentence({
   return matched ? `${total} 人都练了，${matched} 人完成度还看不出` : `${total} 人都练完了`
 }
 
-/** Members who should have run by now. `isSpared` leaves out those who mustn't run, and the viewer. */
+/** Members who should have run by now. Those for whom `isSpared` is true are left out. */
 export const overdueMembersOf = (
   { progress, isAhead }: WeekPlan,
   isSpared: (userId: number) => boolean = () => false,
@@ -209,7 +209,7 @@ export interface WeekStats {
   hasUnknown: boolean
   /** Some of the due sessions are on past days. Today's alone say nothing, because some members run in the evening. */
   isSettled: boolean
-  /** Mean of everything that was due; null while nothing was */
+  /** Mean of everything that was due; null if there is nothing to rate */
   completion: number | null
   done: number
   due: number

@@ -60,7 +60,7 @@ const isBefore = (run: DoneSession, plan: PlannedSession, minutes = MOST_MINUTES
 
 const LONGEST_WARM_UP = { km: 10, minutes: 30 }
 
-/** A race that was broken off after more than half of it counts as run, and fits the run better than any other session. */
+/** A run of more than half a race fits it better than any other session, unless it may have been the warm-up. */
 function raceFitOf(race: PlannedSession, run: DoneSession): number {
   const share = completedShareOf(race.entry.details, run.entry.raw)
   const isWarmUp = run.km <= LONGEST_WARM_UP.km || isBefore(run, race, LONGEST_WARM_UP.minutes)

@@ -77,7 +77,7 @@ export function intervalsOf(session: DoneSession | null): DayIntervals | null {
   return summary
 }
 
-/** 5'51" /公里; empty unless it was a run */
+/** 5'51" /公里; empty without a pace */
 export const donePaceText = ({ entry }: DoneSession): string =>
   paceText(entry.paceSecondsPerKm, { marks: 'closed', unit: ` ${PACE_UNIT}` })
 

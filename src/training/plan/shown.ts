@@ -87,7 +87,7 @@ export function usePlans() {
   }
 }
 
-/** The plan on which other pages are based, whichever one is shown. Undefined while it is loading; null without one. */
+/** The plan on which other pages are based, whichever one is shown. Undefined until it is loaded; null without one. */
 export function useNewestPlan(when: MaybeRefOrGetter<boolean> = true) {
   const list = useRead(planKeys.versions, () => planSkeletonApi.listVersions(), { when })
   const newestId = computed(() => list.data.value?.find(canBeShown)?.id ?? null)

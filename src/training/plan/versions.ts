@@ -68,8 +68,8 @@ export interface VersionedWeek extends PlanWeek {
 }
 
 /**
- * The next block for the calendar: the earliest one that still has days to come, and of which no version is there. Of
- * the shown block, only the shown version counts.
+ * The earliest block that still has days to come and isn't in the calendar in any version. Of the shown block, only the
+ * shown version counts.
  */
 export const nextCalendarBlock = (versions: readonly PlanVersion[], shown: PlanVersion, today: DateKey) =>
   blocksOf(versions, shown).find((block) => {

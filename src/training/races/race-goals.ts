@@ -240,7 +240,7 @@ export function targetResultSeconds(goal: RaceGoalForm): number {
   return fields.reduce((total, field) => total * 60 + Number(field), 0)
 }
 
-/** Minutes and seconds, with three parts hours before them */
+/** Minutes and seconds; three parts begin with the hours. */
 function splitSeconds(total: number, parts: 2 | 3): number[] {
   const seconds = Math.round((total % 60) * 100) / 100
   return parts === 2

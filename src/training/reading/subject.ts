@@ -94,7 +94,7 @@ export function provideSubject(who: MaybeRefOrGetter<OtherRunner | null>): Subje
 
 export const useSubject = (): Subject => (hasInjectionContext() ? injectLocal(SUBJECT, OWN) : OWN)
 
-// ---- Another runner's records are cached apart from the viewer's own, and separately for each access path ----
+// ---- Another runner's records are cached apart from the viewer's own ----
 
 export function keyForSubject(key: readonly unknown[], { otherRunner }: Subject): readonly unknown[] {
   if (!otherRunner.value) return key

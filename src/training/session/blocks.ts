@@ -269,7 +269,7 @@ export interface WhySection {
 
 const withoutPunctuation = (text: string) => text.replace(/[\s。.、，,；;：:！!？?「」]/g, '')
 
-/** The coach's reasons under their labels; what an earlier one already says is left out. */
+/** The coach's reasons under their labels, without those that repeat an earlier one */
 export function sessionWhySections(
   session: AiPlanSession | null | undefined,
   design?: { note?: string | null; progression?: string | null } | null,

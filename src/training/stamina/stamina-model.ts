@@ -124,7 +124,7 @@ export function recoveryGain(score: number, days: number): number {
   return reached - score
 }
 
-/** From the second light day in a row on, each restores more. */
+/** From the second light day in a row on, a night restores more. */
 const recoveryStreakMultiplier = (days: number): number => [1, 1, 1.08, 1.4][days] ?? 1.5
 
 const AGE_FACTORS = [

@@ -336,7 +336,7 @@ export function* groupRunsInSteps(items: readonly TrainResultItem[], plans: read
 export const groupRunWith = (runs: readonly GroupRun[], activityId: number): GroupRun | null =>
   runs.find(({ activityIds }) => activityIds.includes(activityId)) ?? null
 
-/** Everybody who trained for one session of the team, whenever that was; the farthest first */
+/** Who trained for one session of the team, at any time; the farthest first. Private activities are left out. */
 export const sessionParticipantsOf = (done: readonly TrainResultItem[]): GroupRunMember[] =>
   membersOf(done.flatMap(candidateOf))
 

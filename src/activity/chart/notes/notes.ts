@@ -5,7 +5,7 @@ import { parseTypedNumber } from '@/lib/typed-text'
 
 type Metric = NonNullable<TrainNote['metrics']>[number]
 
-/** While it is being written: numbers are text until they are sent. */
+/** While it is being written: numbers may still be text. */
 export interface NoteDraft {
   note: string
   metrics: { label: string; value: string | number }[]

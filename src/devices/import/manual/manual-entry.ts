@@ -67,7 +67,7 @@ export const manualActivityBody = (entry: ManualActivity, userId: number) => ({
 const FASTEST = 120
 const SLOWEST = 1200
 
-/** Seconds per kilometre; null for other sports, and for a pace that nobody runs */
+/** A run's seconds per kilometre; null if they are unknown or implausible */
 export function paceOf({ activityType, metres, seconds }: ManualActivity): number | null {
   if (activityType !== 'RUN' || !metres || !seconds) return null
   const pace = Math.round((1000 * seconds) / metres)

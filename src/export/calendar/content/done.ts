@@ -164,7 +164,7 @@ export const doneTraining = (records: readonly TrainResultItem[], edits: LabelEd
 export const runKm = (sessions: readonly DoneTraining[]): number =>
   sumOf(sessions.filter(({ isRun }) => isRun).map(({ km }) => km))
 
-/** Consecutive laps of the same intensity */
+/** Consecutive laps that were walked, or run at the same intensity */
 export interface Stretch extends Pick<
   Lap,
   'metres' | 'seconds' | 'pace' | 'isWalk' | 'intensity' | 'label'

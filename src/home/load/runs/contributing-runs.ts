@@ -20,8 +20,8 @@ export interface ContributingRun {
 }
 
 /**
- * The greatest share first. If intensities are chosen, only runs that had some of them are listed. Load that the
- * service assigns to no run keeps the shares below 100 %.
+ * The greatest share first. If intensities are chosen, only their load counts. Load that the service assigns to no run
+ * keeps the shares below 100 %.
  */
 export function contributingRuns(
   activities: readonly ActivityEntry[],

@@ -78,7 +78,7 @@ export function drawTracks(
     pen.fillStyle = color
     pen.fill()
   }
-  // Faded lines come first, then wider ones after narrower ones: on a track the work intervals cover the jogs.
+  // Faded lines lie below, and wide ones above narrow ones: on a track the work intervals cover the jogs.
   const rankOf = (track: Track) => widthOf(track) + (track.isFaded ? 0 : 100)
   for (const track of [...tracks].sort((one, other) => rankOf(one) - rankOf(other))) {
     pen.lineCap = track.isJoined ? 'butt' : 'round'

@@ -65,7 +65,7 @@ export function readStory(value: unknown): Story | null {
 export type BeatIndex = number | null
 
 const CHARACTERS_A_SECOND = 6
-/** About as long as it takes to read */
+/** About as long as it takes to read, but a few seconds at most */
 export function beatDwellMs({ caption }: Pick<StoryBeat, 'caption'>, index: number): number {
   const ms = Math.round((caption.length / CHARACTERS_A_SECOND) * 1000)
   return Math.min(3200, Math.max(index === 0 ? 2000 : 1600, ms))
