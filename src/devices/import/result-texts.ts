@@ -44,7 +44,7 @@ export const importErrorText = (failure: unknown, fallback = '导入失败，请
 export const needsActivityDate = (code: string | null | undefined) =>
   code === 'lap-summary-activity-date-required' || code === 'lap-summary-activity-date-invalid'
 
-/** Nothing is wrong with the file, so it may be imported at the next try. */
+/** The file's content isn't at fault: another try may work. */
 export const canRetryImport = (code: string | null | undefined) =>
   code === 'import-service-error' || code === 'upload-interrupted' || code === 'activity-type-required'
 
