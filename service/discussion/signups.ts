@@ -95,7 +95,7 @@ interface SignupState {
   groupOf: (userId: number) => number | null
   /** Without former members of the team */
   answers: readonly (readonly [userId: number, response: SignupResponse])[]
-  /** Who is expected; for a session of the plan, some may not have answered */
+  /** The members who are expected. For a session of the plan, some of them may not have answered. */
   expected: readonly number[]
   isOver: boolean
   isWithdrawn: boolean

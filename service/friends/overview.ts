@@ -96,7 +96,7 @@ function weekKilometres(world: World, userId: number, activities: readonly Activ
 export function friendProfile(world: World, userId: number, other: number): FriendProfile {
   const person = friendPerson(world, userId, other)
   const trainingVisible = canFriendSeeTraining(world, other, userId)
-  // Whoever doesn't share their own training can't compare.
+  // Runners can only compare themselves with a friend if they share their own training, too.
   const comparisonAvailable = trainingVisible && friendSettings(world, userId).friendsCanSeeTraining
   if (!trainingVisible) return { person, trainingVisible, comparisonAvailable }
   const visibility = visibilityFor(world, userId, other, AS_FRIEND)

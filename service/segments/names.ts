@@ -13,7 +13,7 @@ import { sampleDetailsOf, type Segment } from './segments.ts'
 const TEAM_OF_THE_TEXTS = 501
 
 interface Card {
-  /** Who chose each tag; `others` are only counted. */
+  /** The people who chose each tag: those in `by` are known, `others` are only counted. */
   tags: Map<string, { others: number; by: Set<number> }>
   names: { id: number; teamId: number; name: string; by: number; votes: Set<number> }[]
   comments: { id: number; teamId: number; from: number; text: string; at: number }[]

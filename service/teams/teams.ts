@@ -81,7 +81,7 @@ export const ownsTeam = ({ members }: Team, userId: number): boolean => members.
 export const managesTeam = ({ members }: Team, userId: number): boolean =>
   members.has(userId) && members.get(userId) !== 'MEMBER'
 
-/** Who may respond to the injuries that members share: the captain, and the admins whom the captain lets */
+/** Only the captain, and admins with the captain's permission, may respond to the injuries that members share. */
 export const mayRespondToInjuries = (team: Team, userId: number): boolean =>
   ownsTeam(team, userId) || (managesTeam(team, userId) && team.carers.has(userId))
 

@@ -9,7 +9,7 @@ interface Sharing {
   summary: boolean
   /** Every night's values, by team */
   nights: Set<number>
-  /** Who sees the injuries, by team. For a missing team, the runner hasn't been asked yet. */
+  /** The part of each team that sees the runner's injuries. If a team is missing, the runner hasn't been asked yet. */
   injuries: Map<number, 'TEAM' | 'ADMINS' | 'NONE'>
 }
 

@@ -29,7 +29,10 @@ const thisWeek = ({ today }: Glance): Period => ({
   of: 'week',
 })
 
-/** Who is the fastest, by the best times that they share: over the distance that is named, else over 10 km */
+/**
+ * Names the fastest of these people. It compares the best times that they share, over the distance in the question or
+ * else over 10 km.
+ */
 function fasterAnswer(glance: Glance, ids: readonly number[]): string[] {
   const { world, userId, today, parsed } = glance
   const metres = distanceFor(parsed.km) ?? 10_000

@@ -10,7 +10,7 @@ import { canSeeActivity } from '../../visibility/visibility.ts'
 import { visibleToCoach } from '../../visibility/to-coach.ts'
 import { diaryOf } from '../../training/diary.ts'
 
-/** Whose records an answer is about, and which of them a question means */
+/** Finds the person and the records that a question is about. */
 
 export interface RequestedRecords {
   glance: Glance
