@@ -13,6 +13,7 @@ test('a danger is recognised in whatever words it is reported', () => {
     现在不胸闷了: 'danger-heart',
     心不慌了: 'danger-heart',
     放心胸口不疼了: 'danger-heart',
+    心跳很快停不下来: 'danger-heart',
     冲刺完眼前一黑差点栽倒: 'danger-heart',
     '胸口压着疼 一直连到左肩膀': 'danger-heart-now',
     躺着都喘不上气: 'danger-heart-now',
