@@ -41,11 +41,14 @@ export function useEasing() {
   const generating = useWrite(adaptivePlanApi.generate, { failed: '生成失败，请重试', needsRecord: true })
   // On another device it may have been answered already.
   const onFailed = () => invalidateTraining()
-  const accepting = useWrite(adaptivePlanApi.accept, {
-    failed: '同步失败，请重试',
-    needsRecord: true,
-    onFailed,
-  })
+  let canUndo = false
+  const accepting = useWrite(
+    async (id: number) => {
+      canUndo = await daysNow(id, [...days.value.keys()]).then(areAsPlanned, () => false)
+      return adaptivePlanApi.accept(id)
+    },
+    { failed: '同步失败，请重试', needsRecord: true, onFailed },
+  )
   const dismissing = useWrite(adaptivePlanApi.dismiss, { failed: '操作失败，请重试', onFailed })
   const undoing = useWrite(takeBack, {
     failed: '恢复失败，请重试',
@@ -67,7 +70,6 @@ export function useEasing() {
   }
   async function accept() {
     const id = planId.value!
-    const canUndo = await daysNow(id, [...days.value.keys()]).then(areAsPlanned, () => false)
     const answer = await accepting.write(id)
     if (!answer) return
     const dates = answer.data?.changedDates ?? []

@@ -18,7 +18,8 @@ export function useQuickChange() {
       const version = hasPlannedWeights(changed.details?.trainTask) && { strengthPrescriptionVersion: 1 }
       return scheduleApi.updateTrainSet(plan.id, { ...changed, ...version }, runnerId.value)
     },
-    { failed: '修改失败，请重试', texts: SCHEDULE_ERROR_TEXTS },
+    // It may have been changed on another device.
+    { failed: '修改失败，请重试', texts: SCHEDULE_ERROR_TEXTS, onFailed: () => invalidateTraining() },
   )
   async function apply(
     plan: TrainSet,
