@@ -188,12 +188,15 @@ function ofBreak(glance: Glance): Reason | null {
   }
 }
 
+/** `ofBreak` limits the distance for longer than the training. */
+const isEasyAfterBreak = (glance: Glance) => (ofBreak(glance)?.to ?? '') >= glance.today
+
 /**
  * After some days without the usual training, the runner trains less for as many days, but at most
  * `LONGEST_EASING_DAYS`.
  */
 function ofRest(glance: Glance): Reason | null {
-  if (glance.isOpen || ofInjuries(glance) || ofBreak(glance)) return null
+  if (glance.isOpen || ofInjuries(glance) || isEasyAfterBreak(glance)) return null
   const { world, userId, today } = glance
   const hurt = hurtSomewhere(glance)
   const [last] = [
@@ -238,7 +241,7 @@ export const reasonsForLessTraining = memoize((glance) =>
 
 /** Is there a reason to rest other than a recorded injury? Sessions that were left out because of it weren't missed. */
 export const restsWithoutInjury = (glance: Glance): boolean =>
-  Boolean(ofCheckin(glance) ?? ofBreak(glance) ?? ofRest(glance))
+  Boolean(ofCheckin(glance) ?? ofRest(glance)) || isEasyAfterBreak(glance)
 
 /** Further ahead than this, nobody knows how the body will feel. */
 const DAYS_AHEAD = 7
@@ -256,7 +259,7 @@ export function allowedOn(glance: Glance, day = glance.today): AllowedTraining {
 const isStopped = (glance: Glance): boolean => !allowsRuns(allowedOn(glance))
 
 const FIRST_RUN_KM = 8
-/** The longest run allowed after a break or an illness: a kilometre more each day. Infinity if there was none, or once its limit has ended. */
+/** The longest run allowed after a break or an illness: a kilometre more each day. Infinity if nothing limits it. */
 export const longestKmOn = (glance: Glance, day: DateKey): number =>
   Math.min(
     ...reasonsForLessTraining(glance).flatMap(({ growing }) =>

@@ -10,6 +10,7 @@ import { clientFor } from '../../tests/support/people.ts'
 import { addInjuryEvent, changeInjuryStatus, injuriesOf } from '../body/injuries.ts'
 import { bodyStatusOf, saveCheckin } from '../body/status.ts'
 import { conversationOf } from '../coach/talk/earlier.ts'
+import { allowedOn } from '../figures/body.ts'
 import { glanceAt } from '../figures/glance.ts'
 import { adjustedOn, isHard } from '../figures/plan.ts'
 import { sampleId, todayOf } from '../people.ts'
@@ -245,6 +246,19 @@ test.each([15, 16, 17, 18, 19, 20, 21])(
     expect(second).toBeLessThan(22)
   },
 )
+
+test('an injury in the third week after a break is followed by easier days, as at any other time', async () => {
+  const { world, userId, wakeOn, hurt, run } = await begin()
+  const allowed = () => allowedOn(glanceAt(world, userId))
+  hurt(KNEES[0])
+  await run((await wakeOn(0)).today, 5)
+  for (let day = 15; day < 30; day++) await run((await wakeOn(day)).today, 5)
+  expect(allowed()).toBe('all')
+  hurt(KNEES[5])
+  await wakeOn(34)
+  hurt(KNEES[0])
+  expect(allowed()).toBe('less')
+})
 
 test.each(['entered', 'not entered'])(
   'after a marathon (%s) come two weeks of short runs, and leaving them out doesn’t count as missing them',
