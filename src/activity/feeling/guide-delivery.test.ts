@@ -23,5 +23,12 @@ test('late answers only fill the gaps that another device left, but correct what
     perceivedEffort: 9,
     painPresent: false,
   })
+
+  // The service returns the places in its own punctuation.
+  const pain = { ...answers, painPresent: true, painPlaces: '左膝，右踝' }
+  await delivery.send({ trainResultId, answers: pain, before: answers }, 0)
+  await delivery.send({ trainResultId, answers: { ...pain, painPlaces: '左膝' }, before: pain }, 0)
+  const { data } = await activityFeedbackApi.get(trainResultId)
+  expect(feedbackFormOf(data).painPlaces).toBe('左膝')
   await signOutPage()
 })

@@ -11,9 +11,13 @@ export const delivery: OutboxDelivery<GuidedAnswers, ActivityFeedback> = {
   async send({ trainResultId, answers, before }) {
     const stored = feedbackFormOf(unwrapEnvelope(await activityFeedbackApi.get(trainResultId)).data)
     // These may arrive days later, so what was answered on another device stays, and only gaps are filled.
-    const fromElsewhere = mergeFields(stored, before, feedbackFormOf())
+    const sentBefore = feedbackFormOf(feedbackFromForm(before))
+    const fromElsewhere = mergeFields(stored, sentBefore, feedbackFormOf())
     const merged = mergeFields(fromElsewhere, feedbackFormOf(), answers)
-    return activityFeedbackApi.save(trainResultId, feedbackFromForm(merged))
+    // Two reports of pain may be about different places, so they aren't mixed.
+    const { painPresent, painPlaces, painKind, painSeverity, painImpact } = fromElsewhere
+    const pain = painPresent !== null && { painPresent, painPlaces, painKind, painSeverity, painImpact }
+    return activityFeedbackApi.save(trainResultId, feedbackFromForm({ ...merged, ...pain }))
   },
   async onArrived(feedback, { trainResultId }) {
     await cacheAnswer(feedback, ...feedbackKey(trainResultId))
