@@ -1,4 +1,4 @@
-import { computed, ref, type Ref } from 'vue'
+import { computed, ref, shallowReactive, type Ref } from 'vue'
 import { isImageFile, shrinkPicture } from '@/lib/image-compression'
 import { resolveErrorText, type ErrorTexts } from '@/lib/requests/errors'
 import { RequestError, type FailureKind } from '@/lib/requests/request-error'
@@ -24,6 +24,12 @@ interface Conversation {
   /** Uploaded for its next message */
   images: () => readonly Attachment[]
   upload: (file: File) => Promise<unknown>
+  isShown: () => boolean
+}
+
+interface Upload {
+  /** Undefined until it is open */
+  conversation?: Conversation | null
 }
 
 interface Options {
@@ -37,7 +43,8 @@ interface Options {
 }
 
 export function usePictures({ images, most, texts, open, remove }: Options) {
-  const running = ref(0)
+  const running = shallowReactive(new Set<Upload>())
+  const isShown = ({ conversation }: Upload) => conversation?.isShown() ?? true
   const problem = ref('')
   let last = Promise.resolve('')
 
@@ -63,16 +70,19 @@ export function usePictures({ images, most, texts, open, remove }: Options) {
   async function add(files: readonly File[]) {
     if (!files.length) return
     const opened = open()
-    const before = running.value ? last : Promise.resolve('')
+    const before = running.size ? last : Promise.resolve('')
     problem.value = ''
-    running.value += 1
+    const current = shallowReactive<Upload>({})
+    void opened.then((conversation) => (current.conversation = conversation))
+    running.add(current)
     last = before.then(async (earlier) => {
       const latest = await upload(files, opened)
       return earlier || latest
     })
-    problem.value = await last
-    running.value -= 1
+    const message = await last
+    if (isShown(current)) problem.value = message
+    running.delete(current)
   }
-  return { images, isUploading: computed(() => running.value > 0), problem, add, remove }
+  return { images, isUploading: computed(() => [...running].some(isShown)), problem, add, remove }
 }
 export type Pictures = ReturnType<typeof usePictures>

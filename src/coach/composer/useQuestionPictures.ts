@@ -33,6 +33,7 @@ export function useQuestionPictures({ id: chatId, ensureChat }: Pick<AiChat, 'id
       if (id === null) return null
       return {
         images: () => turns.outboxOf(id).images,
+        isShown: () => chatId.value === id,
         async upload(file) {
           const { data } = unwrapEnvelope(await chatApi.uploadChatAttachment(id, file))
           const uploaded = attachmentsOf([data])
