@@ -161,8 +161,8 @@ const hasChanged = changeDetector()
 const NOBODY = 0
 
 /**
- * Marks messages as changed if the session or run that they show was changed or hidden elsewhere, or if its day has
- * ended.
+ * Marks messages as changed if the session that they show was changed elsewhere or its day has ended, or if their run
+ * was hidden or shown again.
  */
 export function markChangedDiscussionCards(world: World, team: Team) {
   const [anybody = 0] = team.members.keys()

@@ -218,7 +218,7 @@ function planFor(world: World, viewerId: number, planId: number): SharedPlanSumm
 
 const hasChanged = changeDetector()
 
-/** Marks messages as changed if the session or run that they show was changed or hidden elsewhere. */
+/** Marks messages as changed if the session that they show was changed, or if their run was hidden or shown again. */
 export function markChangedChatCards(world: World, one: number, other: number) {
   for (const message of messagesBetween(world, one, other)) {
     const { from, to, planId } = message

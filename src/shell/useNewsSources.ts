@@ -10,7 +10,7 @@ import { isNativeApp } from '@/lib/host/native'
 import { useAppViewport } from '@/lib/host/viewport'
 import { innerPages } from '@/lib/navigation'
 import { onNews, publishNews, type ChangeCertainty } from '@/lib/news'
-import { invalidate } from '@/lib/requests/read'
+import { invalidateAfterNews } from '@/lib/requests/read'
 import { useReturnToPage } from '@/lib/returning'
 import { runnerId } from '@/lib/session'
 import { listenToOtherTabs } from '@/training/reading'
@@ -37,7 +37,7 @@ export function useNewsSources(onScreen: () => OnScreen) {
     publishNews('profile', certainty)
     publishNews('teams', certainty)
     publishNews('injuries', certainty)
-    void invalidate(...noticesKey)
+    void invalidateAfterNews(certainty, ...noticesKey)
   }
   useReturnToPage(() => readAgain('perhaps'), AWAY_MS)
   // A request that is still running may be from yesterday, or stuck on a broken line, so new ones are sent.

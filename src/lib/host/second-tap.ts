@@ -9,7 +9,8 @@ const CONTROL = 'a, button, input, select, textarea, label, summary, [tabindex],
 
 /**
  * Drops the second tap of a hasty finger when it lands on a control that wasn't there at the first. Taps on the same
- * button and on its neighbours all count, and so do mouse, keys and screen readers.
+ * button and on its neighbours all count, and so do mouse, keys and screen readers. A button that stays while its meaning
+ * changes, such as 下一步, needs a `:key` that changes, too.
  */
 export function useSecondTapGuard() {
   let first = { timeStamp: -Infinity, clientX: 0, clientY: 0 }
