@@ -7,6 +7,11 @@ test.use({ isMobile: true, tapsHastily: true })
 
 type Point = readonly [x: number, y: number]
 
+async function middleOf(button: Locator): Promise<Point> {
+  const { x, y, width, height } = (await button.boundingBox())!
+  return [x + width / 2, y + height / 2]
+}
+
 /** A finger on the screen. Its taps are 0.2 s apart for the page, however long the machine takes. */
 async function fingerOn(page: Page) {
   const browser = await page.context().newCDPSession(page)
@@ -70,11 +75,6 @@ test('a hasty second tap is ignored if its target has only just appeared, but co
   const form = page.getByRole('dialog', { name: '安排训练' })
   const days = page.getByRole('dialog', { name: '日期' })
   const finger = await fingerOn(page)
-  async function middleOf(button: Locator): Promise<Point> {
-    const { x, y, width, height } = (await button.boundingBox())!
-    return [x + width / 2, y + height / 2]
-  }
-
   const close = await middleOf(form.getByRole('button', { name: '关闭' }))
   await form.getByRole('button', { name: /^日期/ }).click()
   await expect(days).toBeVisible()
@@ -87,4 +87,16 @@ test('a hasty second tap is ignored if its target has only just appeared, but co
   for (let month = 0; month < 12; month += 1) await finger.tap(next)
   const [year, month] = addMonths(todayKey().slice(0, 7), 12).split('-')
   await expect(days).toContainText(`${year} 年 ${Number(month)} 月`)
+})
+
+test('a hasty second tap on 下一步 doesn’t skip a step of the plan request', async ({ page }) => {
+  await openAppAs(page, 'veteran', '/#/records/planRequest')
+  const button = (name: string) => page.getByRole('button', { name, exact: true })
+  await button('下一步').tap()
+  await expect(button('上一步')).toBeVisible()
+  const finger = await fingerOn(page)
+  const next = await middleOf(button('下一步'))
+  await finger.tap(next)
+  await finger.tap(next)
+  await expect(button('生成课表')).toBeEnabled()
 })
