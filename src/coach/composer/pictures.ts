@@ -1,4 +1,4 @@
-import { computed, ref, shallowReactive, type Ref } from 'vue'
+import { computed, shallowReactive, type Ref } from 'vue'
 import { isImageFile, shrinkPicture } from '@/lib/image-compression'
 import { resolveErrorText, type ErrorTexts } from '@/lib/requests/errors'
 import { RequestError, type FailureKind } from '@/lib/requests/request-error'
@@ -30,6 +30,8 @@ interface Conversation {
 interface Upload {
   /** Undefined until it is open */
   conversation?: Conversation | null
+  /** What the runner is told, or an empty string; undefined while the upload runs. */
+  problem?: string
 }
 
 interface Options {
@@ -43,9 +45,10 @@ interface Options {
 }
 
 export function usePictures({ images, most, texts, open, remove }: Options) {
-  const running = shallowReactive(new Set<Upload>())
-  const isShown = ({ conversation }: Upload) => conversation?.isShown() ?? true
-  const problem = ref('')
+  const uploads = shallowReactive(new Set<Upload>())
+  const shown = computed(() => [...uploads].filter(({ conversation }) => conversation?.isShown() ?? true))
+  const isUploading = computed(() => shown.value.some((upload) => upload.problem === undefined))
+  const problem = computed(() => shown.value.find((upload) => upload.problem)?.problem ?? '')
   let last = Promise.resolve('')
 
   /** Uploads one file after the other until one fails. Returns the message for the runner, empty if there is none. */
@@ -69,20 +72,14 @@ export function usePictures({ images, most, texts, open, remove }: Options) {
   /** What is pasted during an upload waits for it, and still goes to the conversation in which it was pasted. */
   async function add(files: readonly File[]) {
     if (!files.length) return
+    if (!isUploading.value) shown.value.forEach((finished) => uploads.delete(finished))
     const opened = open()
-    const before = running.size ? last : Promise.resolve('')
-    problem.value = ''
     const current = shallowReactive<Upload>({})
     void opened.then((conversation) => (current.conversation = conversation))
-    running.add(current)
-    last = before.then(async (earlier) => {
-      const latest = await upload(files, opened)
-      return earlier || latest
-    })
-    const message = await last
-    if (isShown(current)) problem.value = message
-    running.delete(current)
+    uploads.add(current)
+    last = last.then(() => upload(files, opened))
+    current.problem = await last
   }
-  return { images, isUploading: computed(() => [...running].some(isShown)), problem, add, remove }
+  return { images, isUploading, problem, add, remove }
 }
 export type Pictures = ReturnType<typeof usePictures>

@@ -122,7 +122,10 @@ test('pictures pasted during an upload wait for it, and stay in the conversation
       .images.map(({ fileName }) => fileName)
   expect(namesIn(first)).toEqual(['鞋.gif', '膝盖.gif', '手表.gif', '水壶.gif'])
   expect(namesIn(second)).toEqual([])
-  expect([pictures.problem.value, pictures.isUploading.value]).toEqual(['最多发 4 张图，已略过 1 张', false])
+  const told = () => [pictures.problem.value, pictures.isUploading.value]
+  expect(told()).toEqual(['', false])
+  await select(first)
+  expect(told()).toEqual(['最多发 4 张图，已略过 1 张', false])
   await signOutPage()
 })
 
