@@ -4,7 +4,7 @@ import { resolveErrorText, type ErrorTexts } from '@/lib/requests/errors'
 import { RequestError, type FailureKind } from '@/lib/requests/request-error'
 import type { Attachment } from './attachments'
 
-/** Pictures for the next message: uploaded as soon as they are chosen. */
+/** Pictures for the next message, which are uploaded before it is sent */
 
 const SMALLER = { longestSide: 1280, qualities: [0.85], fineBytes: 512 * 1024 }
 
@@ -51,6 +51,10 @@ export function usePictures({ images, most, texts, open, remove }: Options) {
   const problem = computed(() => shown.value.find((upload) => upload.problem)?.problem ?? '')
   let last = Promise.resolve('')
 
+  function clearProblem() {
+    for (const upload of shown.value) if (upload.problem !== undefined) uploads.delete(upload)
+  }
+
   /** Uploads one file after the other until one fails. Returns the message for the runner, empty if there is none. */
   async function upload(files: readonly File[], opened: Promise<Conversation | null>): Promise<string> {
     try {
@@ -72,7 +76,7 @@ export function usePictures({ images, most, texts, open, remove }: Options) {
   /** What is pasted during an upload waits for it, and still goes to the conversation in which it was pasted. */
   async function add(files: readonly File[]) {
     if (!files.length) return
-    if (!isUploading.value) shown.value.forEach((finished) => uploads.delete(finished))
+    clearProblem()
     const opened = open()
     const current = shallowReactive<Upload>({})
     void opened.then((conversation) => (current.conversation = conversation))
@@ -80,6 +84,6 @@ export function usePictures({ images, most, texts, open, remove }: Options) {
     last = last.then(() => upload(files, opened))
     current.problem = await last
   }
-  return { images, isUploading, problem, add, remove }
+  return { images, isUploading, problem, clearProblem, add, remove }
 }
 export type Pictures = ReturnType<typeof usePictures>

@@ -126,6 +126,8 @@ test('pictures pasted during an upload wait for it, and stay in the conversation
   expect(told()).toEqual(['', false])
   await select(first)
   expect(told()).toEqual(['最多发 4 张图，已略过 1 张', false])
+  pictures.clearProblem()
+  expect(told()).toEqual(['', false])
   await signOutPage()
 })
 
