@@ -125,8 +125,11 @@ function instead(
     return scriptWithId(warning)
   const isMore = script.does?.some((does) => ['add', 'more', 'make'].includes(does))
   if (more || !(script.runs || script.strains || isMore)) return null
-  if (mayRun(glance))
-    return script.strains && mayRead && bodySituations.injured(glance) ? scriptWithId('while-hurting') : null
+  if (mayRun(glance)) {
+    if (!script.strains || !mayRead) return null
+    if (bodySituations.injured(glance)) return scriptWithId('while-hurting')
+    return bodySituations.returning(glance) ? scriptWithId('while-returning') : null
+  }
   const reckonsWithIt =
     when.some((word) => /^(stopped|pain|hurt)/.test(word)) ||
     card?.form === 'return-week' ||

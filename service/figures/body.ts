@@ -336,6 +336,9 @@ export const bodySituations = {
   placeUntold: (glance: Glance) => ofCheckin(glance) !== null,
   /** 停练, more than a little pain, or more than before */
   stopped: isStopped,
+  /** After a long break or an illness, nothing is hard or long yet. */
+  returning: (glance: Glance) =>
+    reasonsForLessTraining(glance).some(({ growing, to = '' }) => growing && glance.today <= to),
   /** Another place than those that hurt already */
   hurtsElsewhere(glance: Glance) {
     const { site } = glance.parsed

@@ -35,7 +35,8 @@ async function begin() {
   const service = await startOwnService()
   const { world } = service
   const userId = sampleId.runner
-  const call = clientFor(service, 'runner')
+  let client = clientFor(service, 'runner')
+  const call: typeof client = (method, path, body) => client(method, path, body)
   const monday = shiftDateKey(mondayOf(todayOf(world, userId)), 7)
   const knee = injuriesOf(world, userId)[0]!
   const addRace = (day: number, distanceKm: number) =>
@@ -50,6 +51,8 @@ async function begin() {
   async function wakeOn(day: number) {
     const today = shiftDateKey(monday, day)
     await call('POST', '/sample/clock', { to: `${today}T06:00:00+08:00` })
+    // Signed in anew, because the login expires after 30 days.
+    client = clientFor(service, 'runner')
     const range = `dateFrom=${shiftDateKey(today, -7)}&dateTo=${shiftDateKey(today, 14)}`
     return { today, training: (await call<ScheduleData>('GET', `/schedule/query?${range}`)).data }
   }
@@ -82,17 +85,16 @@ async function begin() {
     const { today } = await wakeOn(day)
     return adjustedOn(glanceAt(world, userId), today).some(isHard)
   }
-  function mayTrainHard() {
-    const asked = [{ at: world.now().getTime(), question: '今天能不能上强度' }]
-    return !conversationOf(world, userId, asked).messages.at(-1)!.content!.startsWith('先别上强度')
-  }
+  const coachSays = (question: string) =>
+    conversationOf(world, userId, [{ at: world.now().getTime(), question }]).messages.at(-1)!.content!
+  const mayTrainHard = () => !coachSays('今天能不能上强度').startsWith('先别上强度')
   const run = (date: string, distanceKm: number) =>
     call('POST', '/statistic/train/manual', { date: `${date}T07:30`, activityType: 'RUN', distanceKm })
   const say = (overall: CheckinOverall) => saveCheckin(world, userId, { overall, note: null, injuries: [] })
   // 照常练, because easier days would follow if the knee healed after 减量练.
   hurt(KNEES[1])
   const runner = { call, world, userId, knee, addRace, wakeOn, hurt, run, say }
-  return { ...runner, coachKm, offeredKm, longest, isHardOn, mayTrainHard }
+  return { ...runner, coachKm, offeredKm, longest, isHardOn, coachSays, mayTrainHard }
 }
 type Runner = Awaited<ReturnType<typeof begin>>
 
@@ -246,6 +248,22 @@ test.each([15, 16, 17, 18, 19, 20, 21])(
     expect(second).toBeLessThan(22)
   },
 )
+
+test('for two weeks after a long break, the coach recommends no repetitions', async () => {
+  const { wakeOn, hurt, run, coachSays } = await begin()
+  const answers: string[] = []
+  const ask = () => answers.push(coachSays('怎么跑得更快').split('，')[0]!)
+  hurt(KNEES[0])
+  await run((await wakeOn(0)).today, 5)
+  ask()
+  for (const day of [20, 21, 33, 34]) {
+    const { today } = await wakeOn(day)
+    ask()
+    await run(today, 5)
+  }
+  const [held, advised] = ['这个先放着', '一周一堂快的就够：5 次 1000 米']
+  expect(answers).toEqual([advised, held, held, held, advised])
+})
 
 test('an injury in the third week after a break is followed by easier days, as at any other time', async () => {
   const { world, userId, wakeOn, hurt, run } = await begin()

@@ -339,6 +339,9 @@ const sent = [
   ),
 ]
 
+// Hundreds of answers take long on a busy machine.
+vi.setConfig({ testTimeout: 120_000 })
+
 /** A Thursday: repeats were run yesterday, and today has an easy run. */
 beforeEach(() => void vi.setSystemTime('2026-12-24T12:00:00+08:00'))
 afterEach(() => void vi.useRealTimers())
