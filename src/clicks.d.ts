@@ -1,6 +1,6 @@
 import 'vue'
 
-/** A handler that takes the click for something else is an error of types. */
+/** Makes the type checker refuse click handlers whose parameter isn't the event. */
 declare module 'vue' {
   interface ComponentCustomProps {
     onClick?: (event: MouseEvent) => void

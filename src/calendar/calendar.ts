@@ -52,7 +52,7 @@ function createCalendar(chosen: Ref<DateKey | null>) {
 
   /** The day that the views scroll to. It is a new object each time, so that the same day can be picked again. */
   const picked = shallowRef<{ date: DateKey } | null>(null)
-  /** Days that are only looked up, in the week picker */
+  /** The weeks that the week picker shows */
   const lookedAt = shallowRef<WeekRange | null>(null)
   const blocks = computed<readonly WeekRange[]>((before) => {
     const around = {
@@ -101,7 +101,7 @@ function createCalendar(chosen: Ref<DateKey | null>) {
     const since = days.value.filter(({ isBeforeAccount }) => !isBeforeAccount)
     return isOlder || !since.length ? days.value : since
   })
-  /** Nothing was ever run or planned, so sums and the season would be empty. */
+  /** The loaded weeks have neither runs nor plans, so sums and the season would be empty. */
   const isBlank = computed(() => {
     if (!sources.value.length) return Boolean(joined) && joined >= thisMonday.value
     return sources.value.every(

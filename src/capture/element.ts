@@ -29,7 +29,7 @@ function keepLineEnds(copy: Node) {
   if (lines && lines !== 'none') copy.style.display = '-webkit-box'
 }
 
-/** The element may be shown scaled down. */
+/** The element may be shown scaled down, but its picture isn't. */
 const UNSCALED = { transform: 'none', margin: '0' }
 
 export async function capture(

@@ -14,7 +14,7 @@ export function sanitizeFileNamePart(value: unknown, fallback = 'untitled'): str
   return (part || fallback).slice(0, LONGEST_PART)
 }
 
-/** The archive that shows how the coach arrived at an answer */
+/** The name of the archive that shows how the coach arrived at an answer */
 export function aiEvidenceZipName({
   traceId,
   conversationId,

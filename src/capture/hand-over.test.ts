@@ -13,7 +13,7 @@ beforeEach(() => {
   fakeHost.answers.PhotoAlbum!.savePhoto = () => ({})
 })
 
-test('a large file reaches the phone’s sheet in pieces, and only the last one stays on the phone', async () => {
+test('a large file reaches the phone’s share sheet in pieces, after earlier exports were deleted', async () => {
   const file = new Blob([new Uint8Array(2_000_000).map((_, index) => index % 251)])
   expect(await saveFile(file, '训练.zip')).toBe('native')
 
@@ -30,7 +30,7 @@ test('a large file reaches the phone’s sheet in pieces, and only the last one 
   expect(asked('share')).toEqual([{ title: '训练.zip', files: ['file:///cache/exports/训练.zip'] }])
 })
 
-test('a sheet that the runner closes is no failure', async () => {
+test('closing the share sheet is no failure', async () => {
   const refuse = (message: string) => {
     fakeHost.answers.Share!.share = () => Promise.reject(new Error(message))
   }
@@ -40,7 +40,7 @@ test('a sheet that the runner closes is no failure', async () => {
   await expect(shareFile(new Blob(['x']), 'a.pdf', '课表')).rejects.toThrow('no app')
 })
 
-test('a picture goes into the product’s album, or to the sheet where there is no way into it', async () => {
+test('a picture is saved in the app’s album, or goes to the share sheet if the album can’t be reached', async () => {
   const picture = new Blob(['x'], { type: 'image/png' })
   expect(await savePicture(picture, '周课表 5/6.v2.png')).toBe('album')
   expect(asked('savePhoto')).toEqual([

@@ -7,7 +7,7 @@ import { isAndroidApp, isInMiniProgram, isNativeApp, nativePlugins } from '@/lib
  */
 
 /**
- * `refused`: the mini-program couldn't take the file and has already told the runner. Null: the runner closed the
+ * `refused`: the mini-program couldn't take the file, and the runner has already been told. Null: the runner closed the
  * sheet.
  */
 export type ExportResult = 'native' | 'web-share' | 'download' | 'album' | 'mini-program' | 'refused' | null
@@ -103,7 +103,7 @@ export async function shareFile(file: Blob, name: string, title: string): Promis
   return unlessClosed((isNativeApp() ? openPhoneSheet : openBrowserSheet)(file, name, title))
 }
 
-/** Older browsers have no share sheet. */
+/** Some browsers have no share sheet. */
 export const canShareLinks = () => isNativeApp() || Boolean(globalThis.navigator?.share)
 
 /** Null if the runner closed the sheet. A `url` that isn't a web address is sent as text. */
@@ -137,7 +137,7 @@ async function saveToAlbum(picture: Blob, name: string): Promise<'album'> {
   return 'album'
 }
 
-/** Saves to the photo album if the native app can reach it, otherwise as a file. */
+/** Saves to the photo album if the native app can reach it, and otherwise exports a file. */
 export async function savePicture(picture: Blob, name: string): Promise<ExportResult> {
   if (!isNativeApp()) return saveFile(picture, name)
   try {

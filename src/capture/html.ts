@@ -11,7 +11,7 @@ const ENTITIES: Record<string, string> = {
 export const escapeHtml = (value: unknown): string =>
   String(value ?? '').replaceAll(/[&<>"']/g, (character) => ENTITIES[character]!)
 
-/** Removes control characters and lone surrogates: a single one makes the whole XML file invalid. */
+/** Removes characters that XML forbids, such as lone surrogates: a single one makes the whole file invalid. */
 export const validXmlText = (text: string): string =>
   text.replaceAll(/[^\t\n\r\u0020-\uD7FF\uE000-\uFFFD\u{10000}-\u{10FFFF}]/gu, '')
 

@@ -7,7 +7,7 @@ const escaped = (text: string): string =>
   text
     .replaceAll(/[\\;,]/g, String.raw`\$&`)
     .replaceAll(/\r\n|[\r\n\u2028\u2029]/g, String.raw`\n`)
-    // Calendar apps refuse control characters.
+    // Some calendar apps refuse control characters.
     .replaceAll(/[\p{Cc}\p{Surrogate}]/gu, '')
 
 const octetsOf = (character: string) => {

@@ -6,14 +6,26 @@ const SHEET = 1046
 const tall = (height: number, more = {}) => ({ height, ...more })
 
 test.each([
-  ['as many as fit', [tall(400), tall(400), tall(400)], [[0, 1], [2]]],
-  ['exactly full', [tall(1000), tall(46)], [[0, 1]]],
-  ['a heading goes along', [tall(400), tall(400, { keepWithNext: true }), tall(400)], [[0], [1, 2]]],
-  ['a month ends its sheet', [tall(400, { breakAfter: true }), tall(400), tall(400)], [[0], [1, 2]]],
-  ['never cut', [tall(10), tall(3000), tall(10)], [[0], [1], [2]]],
-  ['a heading at the very end', [tall(10, { keepWithNext: true })], [[0]]],
-  ['nothing', [], []],
-])('blocks on sheets: %s', (_, blocks, sheets) => {
+  ['a sheet takes as many blocks as fit', [tall(400), tall(400), tall(400)], [[0, 1], [2]]],
+  ['a sheet can be filled exactly', [tall(1000), tall(46)], [[0, 1]]],
+  [
+    'a heading moves to the next sheet with the block below it',
+    [tall(400), tall(400, { keepWithNext: true }), tall(400)],
+    [[0], [1, 2]],
+  ],
+  [
+    'a month ends its sheet, even if there is room',
+    [tall(400, { breakAfter: true }), tall(400), tall(400)],
+    [[0], [1, 2]],
+  ],
+  [
+    'a block taller than a sheet gets a sheet of its own, uncut',
+    [tall(10), tall(3000), tall(10)],
+    [[0], [1], [2]],
+  ],
+  ['a heading can be the last block', [tall(10, { keepWithNext: true })], [[0]]],
+  ['without blocks there are no sheets', [], []],
+])('PDF layout: %s', (_, blocks, sheets) => {
   expect(blocksOnSheets(blocks, SHEET)).toEqual(sheets)
 })
 
@@ -65,6 +77,6 @@ test.each([
   ['jpeg-marker-lost', [new Uint8Array([0xff, 0xd8, 1, 2, 3, 4])]],
   ['jpeg-no-frame', [new Uint8Array([0xff, 0xd8, 0xff, 0xe0, 0, 4, 1, 2])]],
   ['jpeg-empty', [jpeg(100, 100), jpeg(0, 100)]],
-])('no PDF is made of unusable pictures: %s', (problem, pictures) => {
+])('no PDF is made without pictures, or of unusable ones: %s', (problem, pictures) => {
   expect(() => pdfOfJpegs(pictures)).toThrow(problem)
 })

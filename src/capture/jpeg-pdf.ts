@@ -2,7 +2,7 @@ import { clamp } from '@/lib/checks'
 
 /** Makes a PDF from pictures: each A4 page shows one JPEG, whose bytes are copied unchanged. */
 
-/** The size of a sheet in CSS pixels, for the layout of its page */
+/** The space between a sheet's margins, in CSS pixels */
 export const SHEET_WIDTH = 718
 export const SHEET_HEIGHT = 1046
 

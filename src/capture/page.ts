@@ -10,7 +10,7 @@ export interface ProgressOptions {
 
 const PATIENCE_MS = 3000
 
-/** No script runs in the page, because it contains texts by many people. */
+/** No script runs in the page, because it may contain texts by many people. */
 export async function withHiddenPage<T>(
   page: string,
   width: number,
@@ -59,7 +59,7 @@ const isAppleTouch = () =>
   /iP(hone|ad|od)/.test(navigator.userAgent) ||
   (/Macintosh/.test(navigator.userAgent) && navigator.maxTouchPoints > 1)
 
-/** A larger canvas stays blank without an error. */
+/** A larger canvas may stay blank without an error. */
 const LONGEST_SIDE = 16_384
 const MOST_PIXELS = 10_000 ** 2
 const MOST_PIXELS_OF_APPLE = 4096 ** 2
@@ -70,7 +70,7 @@ export function pixelRatioFor({ width, height }: Pick<Area, 'width' | 'height'>,
   return Math.min(SHARPNESS, LONGEST_SIDE / Math.max(width, height), Math.sqrt(most / (width * height)))
 }
 
-/** An SVG that contains the page and shows only `place` */
+/** An SVG that contains the page and shows only this area */
 function drawingOf({ documentElement: root }: Document, { left, top, width, height }: Area): string {
   const page = validXmlText(new XMLSerializer().serializeToString(root))
     // Within an SVG, `:root` is no longer the page.

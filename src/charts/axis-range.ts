@@ -36,8 +36,8 @@ const OUTLIERS = 0.01
 const BUCKETS = 512
 
 /**
- * The seconds that each sample stands for, at most ten, so that a burst of dense samples doesn't outweigh a long
- * stretch. Missing values have no weight.
+ * Weighs samples by the seconds to their nearest neighbour, at most ten, so that a burst of dense samples doesn't
+ * outweigh a long stretch. Missing values have no weight.
  */
 export function timeSpacingWeights(values: Float64Array, seconds: Float64Array): Float64Array {
   const weights = new Float64Array(values.length)
@@ -72,8 +72,8 @@ export function boundsOf(values: ArrayLike<number>): Bounds {
 }
 
 /**
- * The first value, in ascending order, at which the sum of the weights exceeds `share` of the total. Sorting ten hours
- * of samples would take longer than drawing them, so this sorts only the values close to the result.
+ * The value below which about `share` of the total weight lies. Sorting all samples of a long run would be slow, so
+ * this sorts only the values close to the result.
  */
 export function weightedQuantile(
   values: Float64Array,

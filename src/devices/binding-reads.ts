@@ -42,5 +42,5 @@ export async function isUnbound(
 export const invalidateBinding = (service: BoundService) =>
   Promise.all([invalidate(DEVICES, service), invalidate(DEVICES, HEALTH)])
 
-/** The runner may have bound something on a vendor's page, or in a browser beside the mini-program. */
+/** Reads all bindings again: the runner may have bound something on a vendor's page or in another browser. */
 export const invalidateBindings = () => invalidate(DEVICES)

@@ -3,7 +3,7 @@ import { definePanel } from '@/lib/panels'
 
 /** Any room can open the dialog with the bound watches, or the one that imports runs. */
 
-/** Vendors whose earlier runs can be imported from files */
+/** The choices in the guide to importing earlier runs */
 export type HistoryBrand = 'garmin' | 'coros' | 'huawei' | 'other'
 
 export interface DevicesRequest {

@@ -21,7 +21,7 @@ export interface DiscussionContext {
   shareSignup: (message: DiscussionMessage) => void
   openQuote: (messageId: number) => void
   followUp: (message: DiscussionMessage) => void
-  /** Takes an unsent message back into the composer. */
+  /** Discards an unsent message; a text or file returns to the composer. */
   takeBack: (clientRequestId: string) => void
 }
 

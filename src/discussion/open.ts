@@ -41,7 +41,7 @@ export function discuss(teamId: number, reference: DiscussionReference) {
 
 const UNREAD_MS = 30_000
 
-/** By team, what the runner hasn't read there */
+/** How many messages the runner hasn't read, by team */
 export const useDiscussionUnread = () =>
   useRead(discussionUnreadKey, discussionApi.getDiscussionUnreadSummary, { every: UNREAD_MS })
 

@@ -2,7 +2,7 @@ import type { DiscussionMessage } from '@/lib/api/team-discussion'
 import type { MessageKind } from '@/lib/api/talk'
 import { forwardPreviewText } from '@/talk/message-texts'
 
-/** One line for a message, where the discussion itself isn't on the screen */
+/** A message in one line, for example for a notification or a screen reader */
 
 const PREVIEWS: Partial<Record<MessageKind, (message: DiscussionMessage) => string>> = {
   FORWARD: ({ forward }) => forwardPreviewText(forward),

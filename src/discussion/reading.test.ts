@@ -92,7 +92,7 @@ test('after 170 missed messages, the first unread one is known and can be loaded
   expect(ids).toContain(first.id)
   expect(ids).toEqual([...new Set(ids)].sort((one, other) => one - other))
 
-  // A reaction to a message further up leaves no gap in the end that is loaded.
+  // A reaction to an older message doesn't add that message to the loaded end, which would leave a gap.
   const { data: liked } = await discussionApi.reactDiscussionMessage(TEAM, first.id, '👍')
   await cacheMessage(liked)
   expect(cachedTalk(TEAM)!.messages[0]!.id).toBe(talk.messages[0]!.id)

@@ -24,7 +24,7 @@ onAccountChange(() => {
 export interface TeamTalk extends LoadedMessages<DiscussionMessage> {
   /** Sent to the service to ask for what has changed since */
   cursor: string | null
-  /** The last message up to which all are loaded. The runner's own may come after others that are still missing. */
+  /** Up to this message, no new one is missing. The runner's own may come after missing ones. */
   reachedId: number
   firstUnreadId: number | null
   unreadCount: number
@@ -121,7 +121,7 @@ async function revise(teamId: number, change: (loaded: TeamTalk) => TeamTalk) {
   queryClient.setQueryData<TeamTalk>(keyOf(teamId), (loaded) => loaded && change(loaded))
 }
 
-/** Replaces a message by the service's latest copy, or adds it. */
+/** Updates the cached discussion with the service's latest copy of a message. */
 export const cacheMessage = (message: DiscussionMessage) =>
   revise(message.teamId, (loaded) => withMessages(loaded, [message]))
 

@@ -18,7 +18,7 @@ test('messages that come while the runner reads further up are unread until they
   await signInPage('runner')
   const captain = clientFor(service, 'captain')
   await captain('POST', '/sample/talk', { answers: false })
-  // Nothing is new, so that it opens at its end.
+  // Nothing is new, so the discussion opens at its end.
   await discussionApi.markDiscussionRead(TEAM, (await loadTalk(TEAM)).data.reachedId)
   const frame = shallowRef({ isFollowing: true, followNewest() {} })
   mount({ setup: () => (useDiscussion(TEAM, frame), () => null) }, { global: { plugins: [createPinia()] } })

@@ -15,7 +15,7 @@ import { useUnread } from './useUnread'
 
 const POLL_MS = 5000
 const ANSWER_MS = 2000
-/** The coach's answer is loaded every two seconds until it is done, but not for longer than this. */
+/** After this time, an answer of the coach is no longer expected. */
 const ANSWERING_MS = 90_000
 
 export interface DiscussionRow {

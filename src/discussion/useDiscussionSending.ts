@@ -5,7 +5,7 @@ import type { OutgoingMessage } from '@/talk/sending/talks'
 import { messagePreviewText } from '@/talk/transcript'
 import type { Discussion } from './useDiscussion'
 
-/** What the runner says, and the message that it answers */
+/** Sends what the runner writes, as a reply if they have chosen a message. */
 export function useDiscussionSending(
   { sending, unread }: Discussion,
   nameOf: (userId: number, fallback: string) => string,

@@ -16,7 +16,7 @@ interface Reading {
   refetch: () => unknown
   /** False if the message can't be loaded */
   openAt: (messageId: number) => Promise<boolean>
-  /** The runner is at its end. */
+  /** The runner is at the end of the discussion. */
   isFollowing: () => boolean
 }
 
@@ -51,7 +51,7 @@ export function useUnread({ teamId, talk, readAt, refetch, openAt, isFollowing }
   )
 
   const sought = ref<string>()
-  /** The message that a notice or a link leads to, until it has been scrolled to */
+  /** The message for which the discussion was opened, until it has been scrolled to */
   let requestedId: number | null = null
   async function takeRequest() {
     if (soughtInTeam.value?.teamId === teamId) {
@@ -70,7 +70,7 @@ export function useUnread({ teamId, talk, readAt, refetch, openAt, isFollowing }
     const { firstUnreadId } = talk.value!
     const hasNews = !isPlaced.value && !isReadingAbove && firstUnreadId !== null
     if (hasNews) {
-      // If it can't be loaded, the discussion opens at the first unread message that is here.
+      // If the first unread message can't be loaded, the discussion opens at the first loaded one after it.
       if (requestedId === null) await openAt(firstUnreadId)
       firstNewId.value = firstUnreadId
     }

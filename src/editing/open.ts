@@ -9,11 +9,11 @@ import type { ChosenExercise } from '@/training/strength/prescription'
 
 export interface EditRequest {
   what: 'session' | 'race'
-  /** What is changed; null for a new one */
+  /** The session that is changed; null for a new one, and for races */
   plan: TrainSet | null
   /** Set if `plan` is only a proposal, which waits in the calendar for the runner's yes */
   proposalId?: number
-  /** The team that runs it together */
+  /** The team, for a team's session */
   teamId?: number
   /** The race that is changed */
   goalId?: string | number | null

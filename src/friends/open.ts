@@ -3,7 +3,7 @@ import { openView } from '@/lib/navigation'
 import { onAccountChange } from '@/lib/session'
 import { defineTalk } from '@/talk/sending/talks'
 
-/** Opens the friends, or the chat with one of them, from any room. */
+/** Opens the list of friends, or the chat with one person, from any room. */
 
 /** What somebody said in a team's discussion, to be answered in private */
 export interface TeamQuote {

@@ -11,7 +11,7 @@ const overviewKey = [...friendsKey, 'overview']
 /** Reads everything about friends again, also open chats. */
 export const invalidateFriends = () => invalidate(...friendsKey)
 
-/** The one whose chat stands on the screen: nothing in it counts as unread. */
+/** The person whose chat is on the screen: nothing in it counts as unread. */
 export const chatOnScreen = ref<number | null>(null)
 onAccountChange(() => {
   chatOnScreen.value = null
@@ -38,7 +38,7 @@ export function useFriends({ every = HOME_MS }: { every?: number } = {}) {
   return { overview: computed(() => data.value && seenNow(data.value)), error, refetch }
 }
 
-/** What waits for the runner: unread messages, and who would like to be a friend */
+/** The number of unread messages and friend requests */
 export function useFriendsCount() {
   const { overview } = useFriends({ every: ELSEWHERE_MS })
   return computed(() => (overview.value ? overview.value.unreadTotal + overview.value.incoming.length : 0))

@@ -18,7 +18,7 @@ export function friendshipText(person: FriendPerson, now: number = Date.now()): 
   return joined(`@${person.user.name}`, days ? `好友 ${days} 天` : '', sharedTeamsText(person))
 }
 
-/** What somebody wrote with their friend request, or else what connects them with the runner */
+/** What somebody wrote with their friend request, or else a shared team or a general text */
 export function requestText(person: FriendPerson, friendWord: string): string {
   const message = person.requestMessage?.trim()
   if (message) return `“${message}”`

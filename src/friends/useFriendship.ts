@@ -70,7 +70,7 @@ export function useFriendship() {
     async ignore(person: FriendPerson) {
       if (await once(person, (id) => removing.write(id))) toast.success('已忽略')
     },
-    /** The next step with somebody, by what they are to the runner */
+    /** Opens the chat, or accepts or sends a friend request, depending on the relation. */
     act(person: FriendPerson, message?: string) {
       const { action } = friendRelationAction(person.relation)
       if (action === 'chat') return openChat(person.user.id)

@@ -1,4 +1,4 @@
 import { ref } from 'vue'
 
-/** True while home shows today's training: not while it shows another tab or the first steps */
+/** True while home shows the tab 今日开练, unless the first steps are shown there */
 export const isTodayShown = ref(false)

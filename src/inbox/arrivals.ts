@@ -24,7 +24,7 @@ const NEWS_OF: Record<string, NewsKind> = {
 const newsOf = ({ type }: AppNotification): NewsKind | undefined =>
   NEWS_OF[type] ?? (type.startsWith('TEAM_') ? 'teams' : undefined)
 
-/** Whether the runner is already looking at what the notice is about */
+/** Whether the runner is already looking at the run or plan that the notice is about */
 function isSeen({ type, content }: AppNotification, { view, over }: OnScreen): boolean {
   if (document.hidden) return false
   if (type === 'PLAN_READY') return view === 'training' && !over && innerPages.training === 'plan'
@@ -33,8 +33,8 @@ function isSeen({ type, content }: AppNotification, { view, over }: OnScreen): b
 }
 
 /**
- * When notices arrive, the training, teams or injuries that they are about are loaded again. Notices about what is on
- * the screen are marked as read.
+ * When notices arrive, the training, teams or injuries that they are about are loaded again. Notices about the run or
+ * plan on the screen are marked as read.
  */
 export function useArrivals(onScreen: () => OnScreen) {
   const { data: unreadCount } = useUnreadCount()

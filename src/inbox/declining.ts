@@ -16,7 +16,7 @@ const declined = outbox.waiting(declinedSessions)
 export const isDeclining = ({ id }: AppNotification) =>
   declined.value.some(({ payload }) => payload.noticeId === id)
 
-/** Only a session that isn't over can be declined, and only from an unread notice. */
+/** Sessions of past days can't be declined, nor can those whose notice has been read. */
 export function canDecline(notice: AppNotification): boolean {
   const content = contentOf(notice)
   const isOver = isDateKey(content.date) && content.date < todayKey()

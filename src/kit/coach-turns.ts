@@ -3,7 +3,7 @@ import { newMessage } from '@/coach/conversation/records'
 import { shiftDateKey, todayKey } from '@/lib/time'
 import { SAMPLE_REPLIES, SAMPLE_SOURCES } from './coach-replies'
 
-/** Conversations as the service keeps them, and an answer as it arrives. */
+/** Sample conversations, and an answer as it arrives */
 
 const yesterday = shiftDateKey(todayKey(), -1)
 const reps = JSON.stringify({

@@ -1,7 +1,6 @@
 import type { ActivityShareSnapshot } from '@/lib/api/shares'
 import type { SignupCard } from '@/sharing/signup/model'
 
-/** Along a river and back over the other bank, begun on the bridge */
 export const SAMPLE_RUN: ActivityShareSnapshot = {
   name: '6 × 1000 米',
   date: '2026-12-23T18:42:00',

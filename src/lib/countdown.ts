@@ -1,6 +1,6 @@
 import { computed, onScopeDispose, ref } from 'vue'
 
-/** When each countdown ends. It continues while its view is closed, so that no second code can be requested early. */
+/** When each countdown ends. It continues while its view is closed, so that reopening the view doesn't end the wait. */
 const endTimes = new Map<string, number>()
 
 export function useCountdown(key: string, defaultSeconds = 60) {

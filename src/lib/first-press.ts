@@ -1,7 +1,7 @@
 import { useEventListener } from '@vueuse/core'
 import { whenIdle } from './when-idle'
 
-/** Waits for the network, because a chunk that fails to load makes the whole page reload. */
+/** At once, or when the network is back */
 const whenOnline = (run: () => void) =>
   navigator.onLine ? run() : window.addEventListener('online', run, { once: true })
 

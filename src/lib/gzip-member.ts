@@ -2,7 +2,7 @@
 const HEADER = new Uint8Array([0x1f, 0x8b, 8, 0, 0, 0, 0, 0, 0, 0xff])
 
 /**
- * A file from a ZIP archive, made into a gzip file without compressing it again. It is uploaded like this; the
+ * A file from a ZIP archive, made into a gzip file without compressing it again. It can be uploaded like this; the
  * functions below read its original content.
  */
 export class GzipMemberFile extends File {

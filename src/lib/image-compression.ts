@@ -68,7 +68,7 @@ interface ShrinkOptions {
   type?: 'image/jpeg' | 'image/webp'
 }
 
-/** Makes a smaller copy; null if it can't be made small enough. Rejects if the picture can't be read. */
+/** Null if the picture can't be made small enough. Rejects if it can't be read. */
 export async function shrinkPicture(file: File, options: ShrinkOptions): Promise<File | null> {
   const { longestSide, shortestSide = 1, qualities, type = 'image/jpeg' } = options
   const { targetBytes = Infinity, fineBytes = 0 } = options

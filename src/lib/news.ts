@@ -1,21 +1,21 @@
 import { getCurrentScope, onScopeDispose } from 'vue'
 
-/** `any`: something has changed. `perhaps`: the answers are no longer fresh, so something may have changed. */
+/** `any`: requests that are already running are sent again, too. `perhaps`: they aren't. */
 export type ChangeCertainty = 'any' | 'perhaps'
 
 /**
- * Tells the rooms that something changed at the service without a write of this page: the page came back, a new day
- * began, the network returned, another tab wrote, a job ended. Whoever notices it calls `publishNews`; each room says
- * once, with `onNews`, what it reads again. Writes of this page list what they touch instead.
+ * Tells the rooms that something may have changed at the service without a write of this page: the page came back, a
+ * new day began, the network returned, another tab wrote, a job ended. Whoever notices it calls `publishNews`; each
+ * room says once, with `onNews`, what it reads again. Writes of this page list what they touch instead.
  */
 export interface News {
   /** Runs and sessions: `recent` if only the last days can have changed */
   training: 'recent' | 'any'
   /** The runner's profile and settings, and what the coach remembers about them */
   profile: ChangeCertainty
-  /** The members of the runner's teams, and the answers to requests to join one */
+  /** The runner's teams, and their answers to requests to join */
   teams: ChangeCertainty
-  /** Replies to an injury of the runner or a team mate */
+  /** Injuries of the runner and of team mates */
   injuries: ChangeCertainty
 }
 type Subject = keyof News

@@ -91,8 +91,8 @@ const OPEN_PANEL: InjectionKey<{ panel: Panel; isClosed: boolean }> = Symbol('pa
 const SAVED_PANEL = 'panel'
 
 /**
- * The tab with the unsaved panel holds this lock until it closes, so that no other tab reopens the panel. Older web
- * views have no locks, but only one page.
+ * A tab with unsaved work in a panel holds this lock until the tab closes, so that no other tab reopens the panel.
+ * Without `navigator.locks`, another tab may.
  */
 const TAB_LOCK = 'klvr.busy-tab'
 let hasTabLock = false
@@ -106,7 +106,7 @@ const isOpenInOtherTab = async () =>
 
 export const providePanel = (panel: Panel) => provide(OPEN_PANEL, { panel, isClosed: false })
 
-/** The panel around the component, if there is one */
+/** Remembers the panel around the component, if there is one, so that it can reopen with its unsaved work. */
 export function usePanelMemory() {
   const openPanel = hasInjectionContext() ? inject(OPEN_PANEL, null) : null
   // Runner and request are read now, because the end of a session resets both before the form saves its last text.

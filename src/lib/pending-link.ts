@@ -2,14 +2,14 @@ import { shallowRef } from 'vue'
 import { readStored, writeStored } from './storage'
 
 /**
- * The link that opened the app is stored here until the runner has reached its target or declined it. A newer link
- * replaces it; signing out removes it from the device.
+ * A link into the app is stored here until the runner has followed or declined it. A newer link replaces it; signing
+ * out removes it from the device.
  */
 const KEY = 'klvr_pending_app_url'
 
 /**
- * The link that opened this page. It survives a sign-out, because the runner may come back with another account to
- * follow it.
+ * The pending link that this page has stored. It survives a sign-out, because the runner may come back with another
+ * account to follow it.
  */
 export const openedLink = shallowRef<string | null>(null)
 

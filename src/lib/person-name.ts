@@ -5,7 +5,6 @@ export interface PersonNames {
   /** Their name in the team */
   groupNickname?: string | null
   nickname?: string | null
-  /** Chosen by the service */
   username?: string | null
   displayName?: string | null
   /** The name of their account */

@@ -1,7 +1,7 @@
 /**
  * Removes the location from a picture file without decoding the picture, so it also works for formats that this web
- * view can't show. Except in raw pictures, only the orientation stays of the camera's metadata, and what affects how
- * the picture looks: colours, animation, brightness.
+ * view can't show. Most other metadata of the camera is removed too, except in raw pictures. The orientation stays, and
+ * what affects how the picture looks: colours, animation, brightness.
  */
 
 type Clean = (bytes: Uint8Array) => Uint8Array[]
@@ -20,7 +20,7 @@ export async function withoutLocations(form: FormData): Promise<FormData> {
   return cleaned
 }
 
-/** Other files are returned unchanged. */
+/** Files that `KINDS` doesn't list are returned unchanged. */
 async function withoutLocation(file: File): Promise<File> {
   const head = latin.decode(await file.slice(0, 16).arrayBuffer())
   const clean = KINDS.find(([beginning]) => beginning.test(head))?.[1]
@@ -288,7 +288,7 @@ function cleanItems(bytes: Uint8Array, { from, to }: Box) {
   const indexSize = version ? sizes & 15 : 0
   for (let items = read(version > 1 ? 4 : 2); items > 0 && at < locations.to; items--) {
     const kind = notes.get(read(version > 1 ? 4 : 2))
-    /** 0: offsets count from the start of the file; 1: from the data in this box */
+    /** 0: offsets count from the start of the file; 1: from the start of `idat` */
     const origin = version ? read(2) & 15 : 0
     read(2)
     const base = read(baseSize) + (origin === 1 && data ? data.from : 0)

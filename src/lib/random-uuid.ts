@@ -1,4 +1,4 @@
-/** A random UUID of version 4; the oldest web views can't make one themselves. */
+/** A random UUID of version 4. `crypto.randomUUID` is missing in old web views and on plain HTTP. */
 export function randomUuidV4(): string {
   const bytes = crypto.getRandomValues(new Uint8Array(16))
   bytes[6] = (bytes[6]! & 0x0f) | 0x40

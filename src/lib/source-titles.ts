@@ -27,7 +27,7 @@ export const sourceByline = (title: string) => titles.get(title.trim())?.byline 
 
 export const hasSourceTitles = () => titles.size > 0
 
-/** Books are always shown under their own title. */
+/** Only for papers and articles: next to such a title, callers leave out the summary. */
 export const hasDistinctDisplayTitle = (source: {
   sourceType?: string | null
   title?: string | null

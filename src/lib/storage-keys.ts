@@ -3,7 +3,10 @@
  * for a part that varies; `{runner}` is the owner's id.
  */
 
-/** Never removed: settings of the device, and what was shown or asked on it. Nothing here is personal. */
+/**
+ * Not removed with a runner's data: settings of the device, what was shown or asked on it, and values that their own code
+ * removes.
+ */
 const STAYS = [
   'coros-workout-sent:{draft}',
   'groups.segment',
@@ -120,7 +123,7 @@ export const STORED_CACHES = {
   signOut: ['klvr-static-images'],
 } as const
 
-/** Databases of files that wait to be sent. The code that stores them removes them at sign-out, and after 30 days. */
+/** Databases of files that wait to be sent. Their own code removes the files, for instance at sign-out. */
 export const STORED_DATABASES = ['strivon-import', 'strivon-outbox'] as const
 
 export type StorageLifetime = keyof typeof STORAGE_KEYS

@@ -300,7 +300,7 @@ export interface DateWindow {
   latest: DateKey
 }
 
-/** On which days a strip of `count` days can start without reaching beyond `last` */
+/** The days on which a strip of `count` days can start without reaching beyond `last` */
 export const dateWindow = (earliest: DateKey, last: DateKey, count = WEEK_LENGTH): DateWindow => ({
   earliest,
   latest: shiftDateKey(last, 1 - count),
@@ -346,8 +346,8 @@ export function dateRangeLabel(start: DateKey, count = WEEK_LENGTH): string {
 }
 
 /**
- * HH:MM from an ISO moment (in the runner's time zone), a time of day or seconds after midnight; other text is returned
- * unchanged.
+ * The hour and minute of an ISO moment (in the runner's time zone), a time of day or seconds after midnight; other text
+ * is returned unchanged.
  */
 export function formatClockTime(time: string | number | null | undefined): string {
   const text = String(time ?? '')
@@ -383,8 +383,8 @@ export function formatRelativeTime(moment: Moment | null | undefined, now: Momen
 // ---- Timestamps of the service and of devices ----
 
 /**
- * Reads an ISO text, or epoch seconds, milliseconds or nanoseconds, told apart by their number of digits; NaN for
- * anything else.
+ * Reads an ISO text, or epoch seconds, milliseconds or nanoseconds, told apart by their number of digits; NaN if the
+ * value is unreadable.
  */
 export function timestampMillis(value: unknown): number {
   if (typeof value === 'string' && /[TZ-]/.test(value)) {

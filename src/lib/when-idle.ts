@@ -1,5 +1,5 @@
 /**
- * Runs once the browser has nothing more urgent to do, or after 5 seconds. Safari can't tell, so there it
+ * Runs once the browser has nothing more urgent to do, or after 5 seconds. If the browser can't tell, like Safari, it
  * waits a second.
  */
 export const whenIdle = (run: () => void) =>

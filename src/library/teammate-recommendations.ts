@@ -8,7 +8,7 @@ export interface TeammateRecommendation {
   name: string
   teams: string[]
   chapterTitle: string | null
-  /** Recommended for the very chapter that is being read. */
+  /** The teammate recommended the very chapter that the coach cites. */
   sameChapter: boolean
   note: string | null
 }
@@ -72,7 +72,7 @@ function isSameChapter(title: string | null | undefined, readingTitle: string | 
   return reading !== '' && own.length >= 2 && (own.includes(reading) || reading.includes(own))
 }
 
-/** At most `MOST_SHOWN`, one for each teammate. Those for the chapter being read come first. */
+/** At most `MOST_SHOWN`, one for each teammate. Those for `readingChapter` come first. */
 export function teammateRecommendations(
   items: readonly TeamRecommendItem[],
   readingChapter: string | null | undefined,

@@ -13,7 +13,7 @@ test.each([
   ['_p~iF~ps|U_ulLnnq', [first, [40.7, -120.29464]]],
   ['', []],
   [null, []],
-])('the encoded text %j is decoded as far as it is complete', (text, points) => {
+])('the encoded text %j is decoded as far as it goes', (text, points) => {
   expect(decodePolyline(text)).toEqual(points)
   expect(decodePolylineLngLat(text)).toEqual(points.map(([latitude, longitude]) => [longitude, latitude]))
 })
@@ -59,7 +59,7 @@ test.each([
     { x: 14, y: 50 },
     72,
   ],
-] as const)('a track %s fills its box', (_, track, points, start, length) => {
+] as const)('a track %s is fitted into its box', (_, track, points, start, length) => {
   expect(pathToSvgPolyline(track.map(([north, east]) => [north, east]))).toEqual({ points, start, length })
 })
 

@@ -71,7 +71,7 @@ test.each<[string, TrackPoint[], number | undefined, number, number]>([
 })
 
 test('tiles cover the whole frame, at the route’s position', () => {
-  // 72 pixels from the corner of four tiles, in a frame of 200
+  // The route extends 72 pixels to both sides of a corner of four tiles, in a frame of 200.
   const layout = routeTileLayout([
     [0, -wide(72)],
     [0, wide(72)],

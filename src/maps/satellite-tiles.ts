@@ -5,7 +5,7 @@ import { lngLatToWorldPixel, TILE_SIZE } from './world-pixels'
 
 const HIGHEST_ZOOM = 17
 const LOWEST_ZOOM = 3
-/** The largest extent of a route at the chosen zoom, in pixels of the map */
+/** While a route is larger than this, in pixels of the map, the zoom is lowered, down to `LOWEST_ZOOM`. */
 const LARGEST_SPAN = 150
 /** Shorter routes aren't enlarged any further. */
 const SMALLEST_SPAN = 24

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { distanceToSegment, pointWeights } from './thinning'
 
-test('a point that is left out is never farther from the simplified line than its weight', () => {
+test('no point that is left out is farther from the simplified line than the tolerance', () => {
   // Three rounds of a curved route, so that the line crosses and repeats itself
   const x = Array.from({ length: 900 }, (_, step) => Math.sin(step / 48) * 100 + Math.sin(step * 7) * 2)
   const y = Array.from({ length: 900 }, (_, step) => Math.cos(step / 48) * 60 + Math.cos(step * 5) * 2)

@@ -6,7 +6,7 @@ import { encodedPolylineToSvg, pathToSvgPolyline, thinnedEvenly, type TrackPoint
 export interface TrackPositions {
   longitude: ArrayLike<number>
   latitude: ArrayLike<number>
-  /** The indexes of the samples that define the line, in order; all others are on it. */
+  /** The indexes of the samples that define the line, in order; all other positions are within two metres of it. */
   route?: ArrayLike<number>
 }
 

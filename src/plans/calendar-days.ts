@@ -12,7 +12,7 @@ import { useTraining } from '@/training/reading'
 import { normalizeSportType } from '@/training/workout/sport'
 import { workoutOf } from '@/training/plan/workout'
 
-/** The calendar days by date, adjusted to the runner's injuries; unknown until the training has been read */
+/** The calendar days by date, today's without what injuries rule out; unknown until the training has been read */
 export function useCalendarDays(range: () => WeekRange | null): ComputedRef<(date: DateKey) => CalendarDay> {
   const { today, calendarOf, adjusted } = useAdjustedDays()
   const { training } = useTraining(range)
@@ -35,7 +35,7 @@ export function useRuns(range: () => WeekRange | null): ComputedRef<readonly Act
   )
 }
 
-/** The calendar adds up repeats and their rests a little differently, so distances may differ by this share. */
+/** The distance of the same session may differ by this share between plan and calendar. */
 const MOST_APART = 0.15
 
 function isSame(one: PlannedSession, other: PlannedSession): boolean {
@@ -44,8 +44,8 @@ function isSame(one: PlannedSession, other: PlannedSession): boolean {
 }
 
 /**
- * The sessions that the plan has for a day, in their order, with their outcomes: as in the calendar, or, if it lacks
- * one, as it would be shown there. Races in the calendar are ignored, except the one that the plan leads to.
+ * The plan's sessions for a day, in their order, each as it is in the calendar. A session that the calendar lacks gets
+ * the outcome that it would have there. Races in the calendar are ignored, except the one that the plan leads to.
  */
 export function withOutcomes(
   sessions: readonly AiPlanSession[],

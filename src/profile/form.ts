@@ -97,7 +97,7 @@ type Stored = Record<string, unknown>
 
 const sectionOf = (value: unknown): Stored => (isRecord(value) ? value : {})
 
-/** Empty for an absent value and for a number that is none. */
+/** Empty for an absent value and for NaN */
 export const profileFieldText = (value: unknown): string =>
   value === null || value === undefined || Number.isNaN(value) ? '' : String(value).trim()
 

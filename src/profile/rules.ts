@@ -2,7 +2,7 @@ import type { DateKey } from '@/lib/time'
 import { validateRaceGoal } from '@/training/races/race-goals'
 import { parseOptionalNumber, PERSONAL_BESTS, type AthleteProfileForm, type ProfileField } from './form'
 
-/** Values that can't be true. The form checks them before it is sent, and the service refuses them with codes. */
+/** Values that can't be true: what the form finds before it is sent, and the error codes of the service. */
 
 interface NumberRule {
   label: string
@@ -37,7 +37,7 @@ function numberMistake(field: NumberField, form: AthleteProfileForm): string {
 type ProfileMistakes = Partial<Record<string, string>>
 export const raceMistakeKey = (index: number) => `raceGoals.${index}.targetRaceDate`
 
-/** A race may lie in the past if it was stored with that date. */
+/** Past race dates are only accepted if they are already stored. */
 export function profileMistakes(
   form: AthleteProfileForm,
   stored: AthleteProfileForm,

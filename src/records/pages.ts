@@ -1,4 +1,4 @@
-/** The other tabs of the training page, by address. Links to one of them can load it together with the view. */
+/** What the training page shows besides the records, by its name in the address. Links can load it with the view. */
 export const TRAINING_PAGES = {
   calendar: () => import('@/calendar/CalendarView.vue'),
   plan: () => import('@/plans/page/PlanPage.vue'),

@@ -19,7 +19,7 @@ const weekSelector = (monday: DateKey) => `[data-week-key="${monday}"]`
 
 /**
  * The first screen shows today's session and how this week was. If the plans above leave no room for both, it begins
- * with the next planned day, and later ones are reached by scrolling up.
+ * with the next planned day, or else with today, and later plans are reached by scrolling up.
  */
 export function distanceToToday(thisMonday: DateKey): number {
   const today = document.querySelector('[data-today]')
@@ -32,8 +32,8 @@ export function distanceToToday(thisMonday: DateKey): number {
 }
 
 /**
- * Weeks without entries have no heading; then it is that of the week before. If the weeks aren't loaded yet, it is the
- * start of their block.
+ * Weeks without entries aren't drawn. For them it is the distance to the next older week of their block, or else to the
+ * start of the block; null if the list has no such block.
  */
 export function distanceToWeek(monday: DateKey): number | null {
   const block = document.querySelector(`[data-weeks-from="${trainingBlockAt(monday).dateFrom}"]`)
@@ -43,7 +43,7 @@ export function distanceToWeek(monday: DateKey): number | null {
 }
 
 /**
- * The week that an element of the list belongs to, or the first of its block if it is in none. Null outside of the
+ * The week that an element of the list belongs to, or the oldest of its block if it is in none. Null outside of the
  * blocks, as in today's line and the plans above it.
  */
 export function weekAt(element: Element): DateKey | null {

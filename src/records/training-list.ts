@@ -47,9 +47,7 @@ function createTrainingList() {
 
   const { data: coverage } = useRead(trainingKeys.coverage, scheduleApi.getActivityCoverage)
   const joined = toDateKey(useUserStore().userInfo?.createdAt ?? '')
-  /**
-   * The day of the first record, or else of the account; empty while that isn't known, and then the list has no end.
-   */
+  /** The day of the first record, or else when the account was created. While it isn't known, the list has no end. */
   const firstDay = computed(() => {
     if (!coverage.value) return ''
     const first = coverage.value.firstActivityDate ?? joined
@@ -87,8 +85,8 @@ function createTrainingList() {
   // ---- Where in time the runner looks ----
 
   /**
-   * The page scrolls to this week, or to today if it is null. It is a new object each time, so that the same week can
-   * be requested again.
+   * The page scrolls to this week, or to today or the current week if it is null. It is a new object each time, so that
+   * the same week can be requested again.
    */
   const goal = shallowRef<{ monday: DateKey | null }>({ monday: null })
   function goTo(monday: DateKey | null) {

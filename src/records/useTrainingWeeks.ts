@@ -37,7 +37,7 @@ export function useTrainingWeeks() {
   function want(firstDay: DateKey) {
     if (!wanted.value.has(firstDay)) wanted.value = new Set(wanted.value).add(firstDay)
   }
-  /** The view may open with another tab. Nothing is read until the runner looks at the list. */
+  /** If an address opens another tab, the list isn't read until the runner looks at it. */
   const isOpened = ref(!innerPages.training)
   watch(
     () => innerPages.training,
@@ -114,7 +114,7 @@ export function useTrainingWeeks() {
     }),
     entries,
     listed: computed(() => withoutSettled(entries.value, calendars.value)),
-    /** Also completed ones, which have no entry any more */
+    /** All loaded plans, even those that have no entry because they were done */
     plans: computed(() => [...training.value.soloTrainSets, ...training.value.teamTrainSets]),
     want,
     /** Extends the list back to this day, and reads its weeks. */

@@ -21,21 +21,21 @@ export const segmentMakingPanel = definePanel<SegmentMakingRequest>(
   'segment-making',
   () => import('./making/MakingDesk.vue'),
 )
-/** Cuts a new segment out of one of the runner's own runs. */
+/** Lets the runner make a segment out of one of their runs. */
 export const openSegmentMaking = segmentMakingPanel.open
 
 export const segmentPrivacyPanel = definePanel('segment-privacy', () => import('./privacy/PrivacyDesk.vue'))
 export const openSegmentPrivacy = () => segmentPrivacyPanel.open()
 
 export interface SegmentReportRequest {
-  /** The team whose boards the segments of the report open with */
+  /** The team whose board is shown first when a segment of the report is opened */
   teamId?: number | null
 }
 export const segmentReportPanel = definePanel<SegmentReportRequest>(
   'segment-report',
   () => import('./hub/WeeklyReportDesk.vue'),
 )
-/** What changed this week on the segments on which the runner has a rank */
+/** Shows what changed this week on the segments on which the runner has a rank. */
 export const openSegmentReport = segmentReportPanel.open
 
 /** The team with which the segments page opens next; null once it has opened */

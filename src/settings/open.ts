@@ -3,7 +3,7 @@ import { definePanel } from '@/lib/panels'
 
 export const settingsPanel = definePanel('settings', () => import('./sheet/SettingsDesk.vue'))
 
-/** Whatever belongs to the runner and not to a team or a plan */
+/** Opens the settings of the runner, not those of a team or a plan. */
 export const openSettings = () => settingsPanel.open()
 
 /** Settings of the app itself, which the shell provides; only in the Android app */

@@ -22,7 +22,7 @@ afterEach(async () => {
   vi.useRealTimers()
 })
 
-/** Opens the runner's last activity with this name, if wanted while the service refuses requests to a path. */
+/** Opens the runner's last activity with this name. The service refuses requests to the path `refused`. */
 async function open(name: string, refused?: string) {
   const call = clientFor(await startService(), 'runner')
   const { data } = await call<ScheduleData>('GET', '/schedule/query?dateFrom=2026-01-01&dateTo=2026-12-23')
@@ -113,7 +113,7 @@ test('if the planned session fails to load, the page says so, and shows it after
   expect(page.text()).not.toContain('没加载出来')
 })
 
-test('an activity that was deleted elsewhere says so and leads back', async () => {
+test('the page of an activity that was deleted elsewhere says so and leads back', async () => {
   const { page, activityId, call } = await open('骑行')
   await call('DELETE', `/statistic/train/${activityId}`)
   await invalidateTraining({ activityId })
@@ -126,7 +126,7 @@ test('an activity that was deleted elsewhere says so and leads back', async () =
   expect(page.emitted('back')).toHaveLength(1)
 })
 
-test('photos: a wrong file is refused and can be replaced, and one is deleted only after a question', async () => {
+test('a photo of the wrong type can be replaced, and photos are only deleted after a question', async () => {
   const { page, activityId, call } = await open('下肢力量')
   const stored = async () =>
     (await call<{ content: TrainProof[] }>('GET', `/statistic/train/${activityId}/proofs`)).data.content

@@ -17,7 +17,7 @@ function rangeOf(node: TrainTaskNode): PlannedPaces | null {
 
 /**
  * `reps`: the pace of the repeated part, which may be strides. `stretch`: the pace of what is run once between warm-up
- * and cool-down; null if that has several parts or no planned pace.
+ * and cool-down. Either is null if there are several such parts, none, or no planned pace.
  */
 export function plannedPaces(details: TrainSetDetails | null | undefined) {
   const task = details?.trainTask
@@ -60,7 +60,7 @@ function amountOutcome(planned: number, run: number | null): string | null {
 export interface PlanOutcome {
   /** 6 × 1000 米 · 3'49–3'53 */
   plan: string
-  /** 组均 3'53，在计划内; empty where nothing can be compared */
+  /** 组均 3'53，在计划内; empty if nothing can be compared */
   outcome: string
 }
 

@@ -3,7 +3,7 @@ import type { SampleSpan } from '@/training/track'
 
 /** What is highlighted on the map, the chart and the bars of an activity at the same time */
 export interface ActivityFocus {
-  /** The sample under a pointer */
+  /** The sample under the chart's cursor */
   cursor: Ref<number | null>
   /** The rep or kilometre that the runner chose */
   selectedSpan: Ref<SampleSpan | null>

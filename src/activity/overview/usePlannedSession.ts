@@ -8,7 +8,7 @@ import { personalTrainSetIdOf, teamTrainSetIdOf } from '@/training/entries/plan-
 import { resolveMemberVariant } from '@/training/entries/team-plans'
 import { useSubject, useTraining } from '@/training/reading'
 
-/** A run can carry out a session that was planned up to this many days before or after it. */
+/** How far from the activity's day its planned session is looked for */
 const MOST_DAYS_APART = 2
 export const sessionSearchRange = (day: DateKey) => ({
   dateFrom: shiftDateKey(day, -MOST_DAYS_APART),
@@ -36,7 +36,7 @@ export function usePlannedSession(activity: () => TrainResultItem) {
     return found && resolveMemberVariant(found, activity().trainResult.userId)
   })
   return {
-    /** Only with a workout */
+    /** Null if there is none, or if it has no workout */
     session: computed(() => (planned.value?.details?.trainTask ? planned.value : null)),
     /** Whether the activity or, on the runner's own, its planned session is a race; undefined while that loads */
     isRace: computed(() => {

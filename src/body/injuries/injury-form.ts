@@ -16,7 +16,7 @@ export interface InjuryForm extends InjuryChoices {
   /** Typed by the runner; takes precedence over `part` */
   ownPart: string
   side: string | null
-  /** For a site that no region contains */
+  /** The whole site as the runner typed it, for forms without a region (`hasRegion`) */
   ownSite: string
   status: InjuryPayload['status']
   painScore: number | null
@@ -40,7 +40,7 @@ export const FIELD_NAMES: Partial<Record<keyof InjuryForm, string>> = {
 /** How the runner trains with the injury. That it has healed isn't set in this form. */
 export const FORM_STATUS_CHOICES = INJURY_TRAINING_STATUSES.filter(({ value }) => value !== 'RECOVERED')
 
-/** A site that is only a text is found on the body map if the map has exactly the same text for it. */
+/** A site that is stored only as text gets a region if it is exactly the name of a spot on the body map. */
 function siteFieldsOf({ bodySite = '', bodyRegion, bodyPart, side }: Partial<InjuryRecord>) {
   if (bodyRegion) return { region: bodyRegion as InjuryRegion, part: bodyPart ?? '', side: side ?? null }
   const [spot, other] = injurySpots({ bodySite })
@@ -68,7 +68,7 @@ export function injuryForm(initial: Partial<InjuryRecord>, today: DateKey): Inju
 
 // ---- The site ----
 
-/** The site of a new injury, if it was chosen before the form opened */
+/** The site of a new injury, if it was known before the form opened */
 export function initialSiteFields(initial: Partial<InjuryRecord>): Partial<InjuryForm> {
   if (initial.id || !initial.bodySite) return {}
   return { ownPart: '', ownSite: '', ...siteFieldsOf(initial) }

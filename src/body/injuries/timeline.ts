@@ -112,7 +112,7 @@ export function buildInjuryTimeline(
   return [...fromEvents, ...fromReports].sort((a, b) => parseTimestampMs(b.at) - parseTimestampMs(a.at))
 }
 
-/** The details of an injury, in a word or two each. Its type comes first. */
+/** The details of an injury as short texts. Its type comes first. */
 export function injuryDetailChips(record: InjuryRecord): string[] {
   const { painScore, medical, diagnosis } = record
   const wordsOf = (key: keyof InjuryChoices) =>

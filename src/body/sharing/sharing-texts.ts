@@ -18,7 +18,7 @@ export function unsharedText(isSummaryShared: boolean | undefined, name: NameOf)
   return isSummaryShared ? `${name('teammate')}仅见部位、天数、训练状态与疼痛` : '仅自己可见'
 }
 
-/** What one team sees of the runner's injuries. It depends on both switches, and has the same words everywhere. */
+/** What one team sees of the runner's injuries: that depends on its own switch and on that of the summary. */
 export function injuryAudience(
   team: InjurySharingTeam,
   isSummaryShared: boolean | undefined,

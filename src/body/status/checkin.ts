@@ -33,13 +33,13 @@ export const checkinTimeText = (at: Moment, now?: Moment): string =>
   `${formatRelativeTime(at, now).replace(/\d$/, '$& ')}打卡`
 
 export const CHECKIN_VALID_DAYS = 3
-/** Also true if there is none */
+/** Also true without a check-in */
 export const isCheckinStale = (checkin: MemberStatus['checkin'], now: Date): boolean =>
   !(now.getTime() - momentMillis(checkin?.at) <= CHECKIN_VALID_DAYS * 86_400_000)
 
 /**
  * Whether the runner's check-in says that they are hurt. For the runner it counts to the end of the third day after it,
- * as in their plan. Their team sees it until the next check-in (`attention.ts`).
+ * as in their plan; for their team it counts for longer (`attention.ts`).
  */
 export const saysHurt = (checkin: MemberStatus['checkin'], now: Date): boolean =>
   checkin?.overall === 'HURT' && daysBetween(toDateKey(checkin.at), toDateKey(now)) <= CHECKIN_VALID_DAYS

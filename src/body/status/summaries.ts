@@ -25,7 +25,7 @@ function painText({ painPresent, painLocations, painSeverity }: RunFeedback): st
   return `${painLocations?.join('、') || '有地方'}疼${painSeverity ? `（${painSeverity}/3）` : ''}`
 }
 
-/** 正常 · 用力 6/10 · 不疼; empty when nothing was answered. */
+/** 正常 · 用力 6/10 · 不疼; empty if there is nothing to say */
 export const runFeedbackSummary = (run: RunFeedback): string =>
   join(
     [

@@ -2,7 +2,10 @@ import type { DeviceSyncState, WearableMetric } from '@/lib/api/status'
 import { slashDate } from '@/training/format'
 import { metricDigits, metricValueText, providerName } from '@/training/stamina/labels'
 
-/** Texts about a metric from a watch: its value, or why there is none. `subject` is whom the page is about: 你 or 他. */
+/**
+ * Texts about a metric from a watch: how it compares with the usual values, or why it can't be compared. `subject` is
+ * whom the page is about: 你 or 他.
+ */
 
 const OWN = '你'
 const DAYS_FOR_A_BAND = 14

@@ -4,10 +4,7 @@ import { useRecordActions } from '@/records/actions/record-actions'
 import { isPlanned, type CalendarSession } from '@/training/days/sessions'
 import { useCalendar } from '../calendar'
 
-/**
- * Opens a finished activity, the question about a proposal, or the page of a planned session, which for sessions of a
- * plan shows their week.
- */
+/** Opens a finished activity, a proposal or a planned session. */
 export function useSessionOpening() {
   const { open, isReadOnly } = useRecordActions()
   const { openedProposal } = useCalendar().coach

@@ -23,8 +23,8 @@ export function planWeekLabel(details: TrainSetDetails | null | undefined): stri
 }
 
 /**
- * The label of a week without sessions, worked out from the last session before it. Such a week isn't drafted yet, or
- * was emptied.
+ * The label of a week without sessions of a plan, calculated from the last one before it. Such a week isn't drafted
+ * yet, or was emptied.
  */
 export function undraftedWeekLabel(plans: readonly TrainSet[], monday: DateKey): string {
   const [last] = plans

@@ -39,7 +39,7 @@ export function useEasing() {
   })
 
   const generating = useWrite(adaptivePlanApi.generate, { failed: '生成失败，请重试', needsRecord: true })
-  // On another device it may have been answered already.
+  // The suggestion may have been answered on another device.
   const onFailed = () => invalidateTraining()
   let canUndo = false
   const accepting = useWrite(

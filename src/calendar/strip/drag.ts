@@ -1,8 +1,8 @@
 import { dragStepCount, roundedRatio } from '@/lib/time'
 
 /**
- * The state of a strip that can be dragged. `position` is the pixel at its left edge; columns are `step` pixels apart,
- * and at rest one of them begins there. This file knows neither page nor clock: `useStrip` passes on every gesture.
+ * The state of a strip that can be dragged. `position` says how many pixels it has moved; at rest, that is a multiple
+ * of a column's width, `step`. This file knows neither page nor clock: `useStrip` passes on every gesture.
  */
 
 export interface Strip {
@@ -41,7 +41,7 @@ export type Gesture =
     }
   | { kind: 'move'; x: number; time: number }
   | { kind: 'let-go'; time: number }
-  /** Moved by a button or a key */
+  /** Moved by anything but a drag, such as a key or another strip */
   | { kind: 'go'; front: number }
   | { kind: 'settled' }
 

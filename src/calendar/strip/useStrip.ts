@@ -22,7 +22,7 @@ const LINE_PX = 33
 const PAGE_PX = 600
 /** After this time without a turn, the wheel counts as released. */
 const WHEEL_REST_MS = 120
-/** Columns beside the screen are only added after this pause: nobody sees them while paging from week to week. */
+/** How long `fillLater` waits, because nobody sees columns beside the screen while paging from week to week */
 const UNTOUCHED_MS = 600
 
 /** Connects a strip of columns to the page. While it moves, mostly only its `transform` changes. */
@@ -54,7 +54,7 @@ export function useStrip(options: {
       reach: columnsWithinDrag(leftmost, visible, count()),
     }
   }
-  /** A finger can't drag beyond the columns within reach, but a wheel can. */
+  /** Adds columns that are on the screen but not in the page yet, such as after a long turn of the wheel. */
   function fillSight() {
     const { sight, reach } = around(drag.position)
     if (!containsColumns(columns.value, sight)) columns.value = addVisibleColumns(columns.value, sight, reach)
@@ -183,7 +183,7 @@ export function useStrip(options: {
   // ---- Size ----
 
   const isMeasured = ref(false)
-  /** Number of whole columns on the screen */
+  /** How many columns fit on the screen, rounded */
   const visible = ref(1)
   function measure() {
     const { clientWidth = 0 } = viewport.value ?? {}

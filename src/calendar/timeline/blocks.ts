@@ -1,7 +1,7 @@
 import { clamp } from '@/lib/checks'
 import { isDone, type CalendarSession } from '@/training/days/sessions'
 
-/** A day's sessions along the clock, in several lanes if they overlap */
+/** A session along the clock. Sessions that overlap are in different lanes. */
 export interface TimelineBlock {
   session: CalendarSession
   /** Minutes since midnight */

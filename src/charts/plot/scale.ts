@@ -1,6 +1,6 @@
 /** Scales, and the round values that get a line */
 
-/** The visible part of an axis, in its own unit: days, kilometres, or the numbers of columns */
+/** A part of an axis, in its own unit, for example days or kilometres */
 export interface Span {
   from: number
   to: number
@@ -10,7 +10,7 @@ export interface Span {
 export interface Tick {
   at: number
   text: string
-  /** Marks the present */
+  /** Emphasised, for example because it marks the present */
   isNow?: boolean
   /** Marks the beginning of the day, week or month that it names */
   isStart?: boolean

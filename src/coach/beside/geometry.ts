@@ -12,7 +12,7 @@ export interface Bounds {
   right: number
 }
 
-/** Kept free on every side */
+/** Kept free around the panel, and around the coach unless he rests at an edge */
 export const MARGIN = 12
 
 /** What header, tab bar, keyboard and the device's own edges leave of the screen */

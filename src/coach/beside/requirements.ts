@@ -1,6 +1,6 @@
 import { daysBetween, isDateKey, monthDayInSentence, shiftDateKey, type DateKey } from '@/lib/time'
 
-/** What the runner has said about the race that they want a plan for; only what is clear and without contradiction */
+/** What the runner has said about the plan that they want; only what is clear and without contradiction */
 export interface PlanRequirements {
   raceDate?: DateKey
   raceProject?: string

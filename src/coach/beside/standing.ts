@@ -2,8 +2,8 @@ import type { Bounds } from './geometry'
 import { surroundingsIn } from './surroundings'
 
 /**
- * Finds a place for the coach if the runner hasn't put him anywhere: at an edge, on a line of the page if possible, and
- * clear of texts and buttons. If there is no room, he only looks in from the edge.
+ * Where the coach stands if the runner hasn't put him anywhere, or after a flight: at an edge, on a line of the page if
+ * possible, and clear of texts and buttons. If there is no room, he only looks in from the edge.
  */
 export interface Stand {
   /** The lower end of his drawing */
@@ -23,7 +23,7 @@ export const LEAST_ROOM = 18
 /** Between his feet and the lower end of his tail */
 const TAIL = 14
 
-/** As large as his longest note */
+/** About as large as his longest note */
 const NOTE = { width: 78, height: 27 }
 
 /** Where his note would hide nothing: above his head, or else beside him; null if there is no such place */
@@ -76,7 +76,7 @@ export function findStand(
     return first < 0 ? null : Math.max(LEAST_ROOM, COLUMNS[first - 1] ?? 0)
   }
 
-  /** The lower ends of free stretches that are high enough for him */
+  /** The heights above which there is enough free space for him */
   const ends: number[] = []
   let freeFrom = highest
   let least = Infinity

@@ -80,7 +80,7 @@ export function useCoachPosition({
     },
   })
 
-  /** Loaded on request, because most runners never switch them on */
+  /** Only loaded if the runner has switched them on */
   const flights = shallowRef<ReturnType<typeof useFlights>>()
   const scope = effectScope()
   async function loadFlights() {
@@ -117,7 +117,7 @@ export function useCoachPosition({
   return {
     size,
     bounds,
-    /** The props of `CoachBubble` */
+    /** The props of `CoachBubble` that depend on his position */
     bubble: computed(() => ({
       height,
       at: at.value,

@@ -18,7 +18,7 @@ interface Press {
   circles: boolean
 }
 
-/** Lets the runner drag him, or his panel by its head, to another position. */
+/** Lets the runner drag the coach, or his panel by its head, to another position. */
 export function useDragging({
   store,
   bounds,

@@ -14,7 +14,7 @@ interface Flight {
   maxY: number
 }
 
-/** Now and then he flies to the other edge, as long as the page is visible and he has nothing else to do. */
+/** Now and then the coach flies to the other edge, if the page is visible and he has nothing else to do. */
 export function useFlights({
   isWanted,
   mayFly,

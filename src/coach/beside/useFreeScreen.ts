@@ -10,10 +10,10 @@ const rectOf = (selector: string) => {
   return rect?.height ? rect : undefined
 }
 
-/** The part of the screen that is free for the coach. `safeArea` is an element that fills the device's safe area. */
+/** The part of the screen that is free for the coach. `safeArea` is an element as high as the device's safe area. */
 export function useFreeScreen(
   safeArea: Readonly<Ref<HTMLElement | null>>,
-  /** `isMoved`: the page was scrolled or its size has changed; otherwise something was pressed or loaded. */
+  /** `isMoved`: for example, the page was scrolled; false if something was only pressed or loaded. */
   onRest: (isMoved: boolean) => void,
 ) {
   const bounds = shallowRef<Bounds>({ top: 0, bottom: innerHeight, left: 0, right: innerWidth })

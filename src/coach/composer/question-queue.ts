@@ -9,24 +9,24 @@ export interface QueuedQuestion {
   id: string
   text: string
   attachments: readonly Attachment[]
-  /** It was sent, but no answer came. */
+  /** It was sent, but isn't known to have arrived. */
   isTried?: true
 }
 
 export interface SendQueue<S extends QueuedQuestion = QueuedQuestion> {
   /** In the order in which they go out */
   items: readonly S[]
-  /** Nothing is sent until the runner says so. */
+  /** Nothing in the queue is sent until the runner says so. */
   held: boolean
 }
 
-/** Everything unsent in one conversation */
+/** Everything that waits on this device in one conversation */
 export interface Outbox<S extends QueuedQuestion = QueuedQuestion> extends SendQueue<S> {
   /** Sent, but not known to have arrived */
   asked: readonly S[]
   /**
-   * Back in the composer, though they may have arrived: sent again, they keep their ids. Whatever disappears from this
-   * list has arrived or is being sent.
+   * Back in the composer, though they may have arrived: sent again unchanged, they keep their ids. They leave this list
+   * when they are sent, or turn out to have arrived.
    */
   returned: readonly S[]
   /** Uploaded for the next message */
@@ -51,7 +51,7 @@ const releaseIfEmpty = <S extends QueuedQuestion>(box: Outbox<S>): Outbox<S> =>
 export const withoutQuestion = <S extends QueuedQuestion>(box: Outbox<S>, item: S): Outbox<S> =>
   releaseIfEmpty({ ...box, items: box.items.filter(isOther(item)), asked: box.asked.filter(isOther(item)) })
 
-/** Moves it to `asked`, where it stays until it is known whether the service has it. */
+/** Moves it to `asked`, where it stays until the service has it or it returns to the queue. */
 export const markSent = <S extends QueuedQuestion>(box: Outbox<S>, item: S): Outbox<S> => {
   const { asked, returned, ...rest } = withoutQuestion(box, item)
   return { ...rest, asked: [...asked, item], returned: returned.filter(isOther(item)) }

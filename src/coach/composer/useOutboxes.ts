@@ -3,8 +3,8 @@ import { runnerId } from '@/lib/session'
 import { isEmpty, readOutbox, type Outbox, type QueuedQuestion } from './question-queue'
 
 /**
- * The messages that the service doesn't have yet, by conversation. They are stored in the outbox with everything that
- * waits for the network, one entry for each conversation, but the conversation sends them itself, in their turn.
+ * The messages that the service isn't known to have, by conversation. They are stored in the outbox with everything
+ * that waits for the network, one entry for each conversation, but the conversation sends them itself, in their turn.
  */
 export function useOutboxes<S extends QueuedQuestion>(kind: string) {
   const idOf = (talk: string | number) => `${kind}.${talk}`

@@ -20,7 +20,7 @@ const TEXTS: ErrorTexts = {
   '413': '图片太大了，请换小图',
 }
 
-/** Pictures for the next question. Without a conversation, the first picture begins one. */
+/** Pictures for the next question. Without a conversation, the first picture finds or begins one. */
 export function useQuestionPictures({ id: chatId, ensureChat }: Pick<AiChat, 'id' | 'ensureChat'>) {
   const turns = useCoachTurns()
 

@@ -8,7 +8,7 @@ interface Call {
   name: string
 }
 
-/** Publishes news as soon as one of the coach's tools has changed something, once for each call. */
+/** Publishes news when tools of the coach may have changed something. Each call counts once. */
 export function createChangePublisher() {
   const published = new Set<string>()
   return (done: readonly Call[]) => {

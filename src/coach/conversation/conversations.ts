@@ -35,14 +35,14 @@ const isBlank = (head: ConversationHead) =>
   !useCoachTurns().exchanges.get(head.id)?.length &&
   cachedConversation(head.id)?.messages.some(isUserMessage) === false
 
-/** Throws if the service refuses. */
+/** Throws if it couldn't be created. */
 export async function createChat(contextRef: CoachContextRef | null = null): Promise<number> {
   return cacheNewConversation(unwrapEnvelope(await chatApi.createConversation(null, contextRef)).data).id
 }
 
 /**
- * A conversation for the next question. Without a subject, an untouched one is used again; if the service doesn't
- * accept the subject, the conversation has none. Null if none could be created.
+ * A conversation for the next question; without a subject, it may be an untouched one. If it can't be created with its
+ * subject, it is created without. Null if that fails, too.
  */
 export async function newChat(contextRef: CoachContextRef | null = null): Promise<number | null> {
   const blank = contextRef ? undefined : cachedConversations()?.find(isBlank)
@@ -54,7 +54,7 @@ export async function newChat(contextRef: CoachContextRef | null = null): Promis
   }
 }
 
-/** A new conversation in which the coach reads these books; null if it couldn't be created */
+/** A new conversation in which the coach reads these books or passages; null if that failed */
 export async function newChatWithSources(sources: NewConversationSource[]): Promise<number | null> {
   try {
     const { data } = unwrapEnvelope(await chatApi.createConversationWithSources(sources))
@@ -66,7 +66,7 @@ export async function newChatWithSources(sources: NewConversationSource[]): Prom
   }
 }
 
-/** All conversations, the one with the latest message first */
+/** All conversations, the most recently used first */
 export const useConversations = () => usePages(CONVERSATIONS_KEY, loadConversations)
 
 const isGone = async ([id]: [number | string, ...unknown[]]) => {

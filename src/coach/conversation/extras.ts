@@ -47,10 +47,7 @@ async function readExtras(id: number): Promise<ConversationExtras | null> {
 const isMissing = (conversation: Conversation) =>
   isUntitled(conversation) || !latestAssistantReply(conversation.messages)?.replyChips
 
-/**
- * Reads the title and the suggested questions until both are there, another question is asked, or the tries are used
- * up.
- */
+/** Reads the title and the suggested questions, if necessary several times. Ends early if another question is asked. */
 export async function waitForExtras(id: number, isStillLatest: () => boolean) {
   for (let tries = 0; tries < TRIES; tries += 1) {
     const before = cachedConversation(id)

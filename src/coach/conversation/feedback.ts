@@ -37,7 +37,7 @@ export function useMessageFeedback(chatId: () => number | null) {
   ) {
     unsaved.set(messageId, feedback)
     if (await stored) await invalidate(...keyOf(id))
-    // A newer rating stays until it is stored itself.
+    // A newer rating stays until its own request has ended.
     if (unsaved.get(messageId) === feedback) unsaved.delete(messageId)
   }
 

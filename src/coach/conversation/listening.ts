@@ -51,11 +51,11 @@ interface Hearer {
   onReceived: (chatId: number, active: ActiveTurn) => void
   /** `stored`: the messages of the conversation at the service, if they could be read */
   onEnd: (chatId: number, active: ActiveTurn, turn: StreamingTurn, stored?: readonly ChatMessage[]) => void
-  /** The question never reached the service, and it isn't sent again. */
+  /** The question isn't known to have reached the service, and isn't sent again by itself. */
   onUnsent: (chatId: number, active: ActiveTurn) => void
 }
 
-/** The service has said no; asking once more would change nothing. */
+/** The service has refused; the connection isn't at fault. */
 const isRefusal = (failure: unknown) =>
   failure instanceof RefusedError || Math.floor((responseOf(failure).status ?? 0) / 100) === 4
 
@@ -85,7 +85,7 @@ export function useListening(
     activeTurns.clear()
   })
 
-  /** Resolves as soon as the service has the question. */
+  /** Waits until the question is sent; rejects if it can't be. */
   function begin(chatId: number, asked: Asked): Promise<void> {
     const active: ActiveTurn = {
       ...asked,
@@ -157,7 +157,9 @@ export function useListening(
 
   // ---- After a break ----
 
-  /** Whether the question has arrived, although no answer came */
+  /**
+   * Whether the question has arrived, although no answer came. False if it was asked before: the messages can't tell.
+   */
   async function hasArrived(chatId: number, { exchange, retried }: ActiveTurn): Promise<boolean> {
     if (retried) return false
     const stored = await readConversationAgain(chatId).catch(() => null)

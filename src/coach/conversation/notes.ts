@@ -4,7 +4,7 @@ import { isUserMessage } from './records'
 
 /** Notes that the coach keeps of a conversation, once the runner agrees */
 
-/** A question that begins so asks for one. */
+/** A question that begins with this asks for a note. */
 const SAVE_NOTE_MARK = '【存为教练笔记】'
 
 const isSuggestedNote = (message: ChatMessage) =>

@@ -1,7 +1,7 @@
 import type { SourceKind } from '@/lib/api/coach'
 import { isAtLeastZero, knownValueOrNull, listOrEmpty, recordsIn } from '@/lib/checks'
 
-/** What the coach reads in books while it answers. */
+/** What the coach reads in books while he answers */
 export type ReadingEvent =
   | {
       kind: 'source.read'
@@ -13,7 +13,7 @@ export type ReadingEvent =
       chapterTitle: string | null
       chars: number | null
       summary: string | null
-      /** Scoped: it will be searched. */
+      /** Scoped: chosen, but not read yet */
       status: 'read' | 'scoped' | 'skipped'
       reason: string | null
     }
@@ -29,7 +29,7 @@ export type ReadingEvent =
 const textOrNull = (value: unknown) => (typeof value === 'string' && value ? value : null)
 const countOrNull = (value: unknown) => (isAtLeastZero(value) && Number.isFinite(value) ? value : null)
 
-/** Null for any other event, and for one that says nothing. */
+/** Null for any other event, and for a source without a known status */
 export function normalizeReadingEvent(name: string, data: Record<string, unknown>): ReadingEvent | null {
   if (name === 'retrieval.start') return { kind: name, bookCount: countOrNull(data.bookCount) ?? 0 }
   if (name === 'retrieval.result') {

@@ -163,11 +163,11 @@ const lastWhere = <T>(items: readonly T[], is: (item: T) => boolean): T | undefi
 
 export const latestAssistantReply = (messages: readonly ChatMessage[]) =>
   lastWhere(messages, ({ role, content }) => role === 'assistant' && content.trim() !== '')
-/** The latest message that people read: system messages, tool calls and their results don't count. */
+/** The latest message that people read, so neither a system message nor one between the coach and his tools */
 export const latestReadableMessage = (messages: readonly ChatMessage[]) =>
   lastWhere(messages, (message) => message.role !== 'system' && !isToolPlumbingMessage(message))
 
-/** An answer may be silent for this long. */
+/** The first words of an answer may take this long. */
 const AWAITED_MS = 210_000
 
 /** Whether the last question is so recent that its answer may still arrive, even if another page asked it */

@@ -117,7 +117,7 @@ const REDUCE: Record<string, Reduce> = {
     }
   },
 
-  /** The service may have begun before this page heard of it. */
+  /** The service may have begun before this page connected. */
   heartbeat(turn, payload, now) {
     const reported = finiteNumberOrNull(payload.elapsedMs)
     const startedAt =
@@ -211,7 +211,7 @@ export function reduceStreamEvent(turn: StreamingTurn, event: ChatStreamEvent, n
 
 export type ProcessRecords = ReadonlyMap<string, TurnProcessRecord>
 
-/** Stores how a turn came about, by the id of its question. Drops the oldest records. */
+/** Stores how a turn came about, by the id of its question. Only the latest records are kept. */
 export function recordTurnProcess(
   records: ProcessRecords,
   questionId: string,

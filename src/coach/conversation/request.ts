@@ -21,7 +21,7 @@ export const optionsOf = ({ quoted }: QuotedContext): TurnOptions => ({
   ...(quoted && { quotedSource: quoted }),
 })
 
-/** What the service is told with a question */
+/** The body of the request that sends a question */
 export function requestOf(
   { id, title, sources, sourceScope }: Conversation,
   question: ChatMessage,

@@ -33,7 +33,7 @@ export type ProcessLogEntry = { at: number } & (
   | { kind: 'tool.result'; id: string; name: string; result: string }
 )
 
-/** Immutable: each event creates a new object, which shares what the event didn't change. */
+/** Immutable: an event that changes something creates a new object, which shares the rest. */
 export interface StreamingTurn {
   id: number
   /** The text so far */

@@ -66,8 +66,8 @@ export const useCoachTurns = defineStore('coach-turns', () => {
   // ---- Asking ----
 
   /**
-   * Sends a question, and ends the answer that is still being given. Resolves as soon as the service has the question.
-   * If it can't be sent, it is first in the queue, which waits for the runner.
+   * Sends a question, and ends the answer that is still being given. If it can't be sent, it is first in the queue,
+   * which waits for the runner, and this rejects.
    */
   function ask(chatId: number, item: Question): Promise<void> {
     interrupt(chatId)
@@ -104,7 +104,7 @@ export const useCoachTurns = defineStore('coach-turns', () => {
     return listening.begin(chatId, { ...asked, after: stops.get(chatId) })
   }
 
-  /** Sends the next question of the queue, unless one is on its way or the queue waits for the runner. */
+  /** Sends the next question of the queue, unless one is being sent or answered, or the queue waits for the runner. */
   function release(chatId: number) {
     const { items, held, asked } = outboxOf(chatId)
     const isQuiet = !held && !asked.length && !activeTurnOf(chatId)
@@ -114,7 +114,10 @@ export const useCoachTurns = defineStore('coach-turns', () => {
 
   // ---- After an answer ----
 
-  /** The stored answer replaces the streamed one; if none is stored, the streamed one stays. */
+  /**
+   * The stored answer replaces the streamed one. If none is stored, the streamed one stays, or a message says that it
+   * failed.
+   */
   function conclude(
     chatId: number,
     active: ActiveTurn,
@@ -139,7 +142,7 @@ export const useCoachTurns = defineStore('coach-turns', () => {
     }
     noteMissingConsent(errorMessage)
     change(chatId, (box) => afterTurn(box, errorMessage ? 'failed' : 'completed'))
-    // This question was sent before it was known what had become of an earlier page's.
+    // Questions of an earlier page or a stopped turn may not be settled yet.
     if (stored.length && !settled.has(chatId)) settle(chatId, stored)
     else release(chatId)
     // If another page has asked something meanwhile, this one now waits for its answer, too.

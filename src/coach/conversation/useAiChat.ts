@@ -27,13 +27,13 @@ interface Options {
   contextRef?: () => CoachContextRef | null
   /** The message for failures that have no text of their own */
   failed?: string
-  /** Called with a question before it is sent, unless it comes from the queue */
+  /** Called before a new question is sent, unless it comes from the queue */
   onAsk?: (text: string) => void
 }
 
 /**
- * One conversation with the coach, for the coach page, the floating coach or a panel beside an activity. If `chatId` is
- * null, the first question begins a conversation and sets it.
+ * One conversation with the coach, for the coach page, the floating coach or the coach beside a page. If `chatId` is
+ * null, the first question finds or begins a conversation and sets it.
  */
 export function useAiChat(
   chatId: Ref<number | null>,

@@ -9,7 +9,7 @@ import { useCoachTurns } from './turns'
 
 const LOOK_AGAIN_MS = 4000
 
-/** The messages of a conversation: the stored ones, and those that only this page has received */
+/** The messages of a conversation: the stored ones, and those that only this page knows */
 export function useConversationMessages(chatId: Ref<number | null>) {
   const turns = useCoachTurns()
   const log = useLog({
@@ -49,7 +49,7 @@ export function useConversationMessages(chatId: Ref<number | null>) {
   const isOpen = computed(() => streaming.value !== null)
 
   return {
-    /** The stored conversation with its title, books and subject; undefined while it is read */
+    /** The stored conversation with its title, books and subject; undefined until it is read */
     chat,
     error,
     refetch,

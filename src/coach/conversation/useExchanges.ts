@@ -13,7 +13,7 @@ export function useExchanges() {
   return {
     exchanges,
     exchangesOf,
-    /** Each question has one; a new attempt replaces it, and null removes it. */
+    /** A question has at most one; a new attempt replaces it, and null removes it. */
     setExchange(chatId: number, { question }: Exchange, now: Exchange | null) {
       const stored = cachedConversation(chatId)?.messages ?? []
       const others = exchangesOf(chatId).filter(

@@ -12,7 +12,7 @@ import {
 import type { Question, TurnOptions } from './request'
 import { useCoachTurns } from './turns'
 
-/** The questions that wait until the coach has finished, and what the runner can do with them */
+/** The questions that wait to be sent, and what the runner can do with them */
 export function useQueue(
   chatId: Ref<number | null>,
   text: Ref<string>,

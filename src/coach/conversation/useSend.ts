@@ -65,9 +65,9 @@ export function useSend(
       : newQueuedQuestion<Question>(turns.outboxOf(id), item)
 
   /**
-   * Sends what was typed, or `given`, unless the coach is answering. True once the service has it. If sending fails,
-   * `problem` says why, and a typed question is back in the composer, or in the queue if the runner has opened another
-   * conversation.
+   * Sends what was typed, or `given`, unless the coach is answering. True once it was sent. If sending fails, `problem`
+   * says why, and the question returns to the composer, or to the queue if the runner has opened another conversation;
+   * an answer to a question card stays in the card.
    */
   async function send(
     given?: string,
@@ -82,7 +82,7 @@ export function useSend(
     const isEmpty = !words.trim() && !(isOwn && queue.value.images.length)
     if (isSending.value || isAnswering.value || isEmpty) return false
     problem.value = ''
-    // The runner may look at another conversation by the time it goes.
+    // The runner may open another conversation before the question is sent.
     const here = chatId.value
     sendingIn.add(here)
     try {

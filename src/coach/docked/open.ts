@@ -29,7 +29,7 @@ export const useDockStore = defineStore('coachDock', () => {
   return { request, open, close }
 })
 
-/** Lets the runner ask about what a panel shows. The coach stays beside the panel until it closes. */
+/** Lets the runner ask about what a panel shows. The coach is beside the panel, and closes with it. */
 export function useAskingBeside(isOpen: () => boolean) {
   const dock = useDockStore()
   const isAsking = computed(() => dock.request?.beside != null)

@@ -4,7 +4,7 @@ import type { ApiEnvelope } from '@/lib/requests/envelope'
 /** What the runner can edit of a fact or a note */
 export interface EntryTexts {
   text: string
-  /** What a judgment is based on; other entries have no such text. */
+  /** Only for judgments: what they are based on */
   basis?: string
 }
 

@@ -20,11 +20,11 @@ import { readWorkouts } from '../cards/watch/workouts'
 import type { ToolResult } from '../process/tool-result'
 
 /**
- * Cards: what the coach sends besides words, such as a draft, a receipt or a question. Most are below their answer.
- * A card is one row here; its texts, the function that reads its data, and its component are in a folder of their own.
+ * Cards: what the coach sends besides words, such as a draft, a receipt or a question. Most are below their answer. A
+ * card is one row here; everything else about it is in `coach/cards/` or in another room.
  */
 export type CardData = object & {
-  /** Names what the card shows. If an earlier card of the conversation has the same name, it gets `isRepeated`. */
+  /** Names what the card shows. If an earlier turn has a card with the same name, this one gets `isRepeated`. */
   once?: string
   isRepeated?: boolean
 }
@@ -32,7 +32,7 @@ export type CardData = object & {
 export interface CardKind {
   /** The card's data, or null if the result belongs to another kind of card */
   read: (result: ToolResult, tool: string) => CardData | null
-  /** Loaded on first use; gets the result of `read` as `data` */
+  /** Gets the result of `read` as `data` */
   card: Component
   /**
    * Waits for the runner's answer. There are no suggested questions beside it, and only the latest one can be answered.

@@ -7,7 +7,7 @@ import type { RetryReason, Turn, TurnCard } from './turns'
 /** What a message and its cards know of the list that shows them, and what the runner can do there */
 export interface MessageContext {
   readonly conversationId: number | null
-  /** Where it is shown, for telemetry */
+  /** Where it is shown, for example ai_page */
   readonly surface: string
   /** For example in somebody else's conversation: none of the cards can be applied. */
   readonly readOnly: boolean

@@ -14,14 +14,14 @@ export interface TurnCard extends Pick<CardKind, 'card' | 'asks'> {
 
 export interface Turn {
   key: string
-  /** Null for what the coach said unasked */
+  /** Null if the coach spoke unasked, or if the question isn't loaded */
   question: ChatMessage | null
   /** What the coach said, mostly once */
   replies: readonly ChatMessage[]
   cards: readonly TurnCard[]
   /** The tools' calls and results */
   work: readonly ChatMessage[]
-  /** All messages of the turn, to tell whether anything has changed */
+  /** All messages of the turn */
   messages: readonly ChatMessage[]
 }
 
@@ -59,7 +59,7 @@ function toTurn(
   }
 }
 
-/** After a conversation was read again, unchanged messages are new objects with the same content. */
+/** After a conversation was read again, unchanged messages may be new objects with the same content. */
 const isSame = (one: ChatMessage, other: ChatMessage | undefined) =>
   one === other ||
   (one.id !== undefined &&

@@ -1,4 +1,4 @@
-/** Questions that a picture answers better than words, and how one asks for it */
+/** A kind of question that a picture answers better than words; `asks` recognises it. */
 export interface VisualIntent {
   id: string
   /** Sent after 画张图看看： */

@@ -7,7 +7,9 @@ import { selectedChatId } from '../conversation/conversations'
 import type { ConversationHead } from '../conversation/records'
 import { LAST_CHAT_KEY } from './preload'
 
-/** Opens the page with the conversation that was open last, or else with the first in the list. */
+/**
+ * Opens the page with the conversation that was open last, which may be a new one, or else with the first in the list.
+ */
 export function useInitialChat(
   { entries, error }: Pages<ConversationHead>,
   /** Why the selected conversation can't be read */
@@ -15,7 +17,7 @@ export function useInitialChat(
 ) {
   const left = readSaved(LAST_CHAT_KEY)
   if (typeof left === 'number') selectedChatId.value ??= left
-  // Synchronous, so that it is stored for the runner who signs out, not for the next one
+  // Synchronous: when the account changes, the reset mustn't be stored for the next runner.
   watch(selectedChatId, (id) => saveForRunner(LAST_CHAT_KEY, id), { flush: 'sync' })
 
   const isFinding = ref(selectedChatId.value === null && left !== null)

@@ -16,7 +16,7 @@ export interface ReadActivity {
   kind: SessionKind | null
 }
 
-/** The session in its intensity colour */
+/** The class that gives each kind of session its intensity colour */
 export const SESSION_ZONES = {
   interval: 'zone-interval',
   threshold: 'zone-threshold',

@@ -1,7 +1,7 @@
 import { sourceDisplayTitle } from '@/lib/source-titles'
 import type { ReadingEvent } from '../conversation/reading-event'
 
-/** Which books the coach has open while he answers, and what he found in them. */
+/** The books that the coach reads for an answer, and what he finds in them */
 
 export const READING_GUIDE_LABEL = 'AI 导读'
 
@@ -12,7 +12,7 @@ export interface ReadingBook extends Pick<
   'bookKey' | 'title' | 'chapterIndex' | 'chapterTitle' | 'summary'
 > {
   sourceKind: SourceRead['sourceKind']
-  /** Characters of a guide that was read as a whole */
+  /** Characters that were read; null if the book is only searched, or was skipped */
   chars: number | null
   state: 'pending' | 'reading' | 'read' | 'skipped'
   /** Passages found; null until a search has counted them */
@@ -23,7 +23,7 @@ export interface ReadingBook extends Pick<
 }
 
 export interface ReadingProgress {
-  /** In the order in which he took them up; a book is there once for each chapter. */
+  /** In the order in which he took them up; a book is listed again for each chapter. */
   books: readonly ReadingBook[]
   phase: 'idle' | 'reading' | 'retrieving' | 'done'
   /** Of the last search */
@@ -112,7 +112,7 @@ export function buildReadingProgress(events: readonly ReadingEvent[]): ReadingPr
 
 // ---- In words ----
 
-/** Two chapters of a book are one book. */
+/** The same for all chapters of a book, if its key or title is known */
 const identityOf = ({ bookKey, title }: ReadingBook, index: number) =>
   bookKey ? `k:${bookKey}` : title ? `t:${title}` : `i:${index}`
 const identitiesOf = (books: readonly ReadingBook[]) => [...new Set(books.map(identityOf))]
@@ -157,7 +157,7 @@ export interface StepWords {
   summary: string | null
 }
 
-/** `searched` is the number of books that the search named. */
+/** `searched` is the number of books that the coach searches; null if he searches none. */
 export function readingWords(
   { books, phase, totalHits }: ReadingProgress,
   searched: number | null,
@@ -172,7 +172,7 @@ export function readingWords(
       summary: identities.length > 1 ? positionText(open[0]!) : null,
     }
   }
-  // The names of these books are only known once a passage was found.
+  // Several books at once, or books whose titles aren't known before the search has ended
   if (open.length || (!books.length && searched)) {
     return {
       title: `在 ${searched || open.length} 本书的 ${READING_GUIDE_LABEL}里找相关的段落`,
@@ -192,7 +192,7 @@ export function readingWords(
   }
 }
 
-/** 翻到《…》第 3 章的 AI 导读 · 第 2/3 本, while he still turns pages */
+/** The chapter that he opened last, while he goes on reading: 翻到《…》第 3 章的 AI 导读 · 第 2/3 本 */
 export function pageBeingRead({ books, phase }: ReadingProgress): string | null {
   const last = books.filter(({ state, chapterIndex }) => state === 'read' && chapterIndex !== null).at(-1)
   if (phase !== 'reading' || !last) return null
@@ -206,7 +206,7 @@ export interface ReadBookSummary {
   hits: number | null
 }
 
-/** Each book once, with all passages that were found in it */
+/** Each book that he has read, once, with the number of passages found in it */
 export function readBooksSummary(books: readonly ReadingBook[]): ReadBookSummary[] {
   const found = new Map<string, ReadBookSummary>()
   for (const [index, book] of books.entries()) {

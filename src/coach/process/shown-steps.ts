@@ -1,13 +1,13 @@
 import type { ProcessCard, ProcessItem, StepState } from './timeline'
 
-/** How the steps are shown, and at which one a turn broke off */
+/** The steps as they are shown, with the one at which a turn broke off */
 
 export type Outcome = 'done' | 'failed' | 'stopped'
 
 export interface ShownStep {
   card: ProcessCard
   state: StepState | 'stop'
-  /** Behind the title: 命中 7 段 */
+  /** After the title: 命中 7 段 */
   detail: string | null
   items: readonly ProcessItem[]
   thought: string
@@ -28,7 +28,7 @@ function stepWhereItStopped(cards: readonly ProcessCard[]): ProcessCard | undefi
 const withoutWaiting = (item: ProcessItem): ProcessItem =>
   item.state === 'running' ? { ...item, state: 'failed', hint: NOT_BACK } : item
 
-/** Leaves out short thoughts without text. */
+/** Leaves out finished thoughts without text if they were short or their duration is unknown. */
 export function shownSteps(
   cards: readonly ProcessCard[],
   { isLive, outcome, thoughts }: { isLive: boolean; outcome: Outcome; thoughts: ReadonlyMap<string, string> },

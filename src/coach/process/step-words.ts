@@ -2,7 +2,7 @@ import { pageBeingRead, readingWords, type StepWords } from './reading'
 import type { ProcessCard, StepKind } from './timeline'
 import { callTitle, clipText, knowledgeQueryOf, type ToolCallToDescribe } from './tool-texts'
 
-/** A step in words, while he is at it and afterwards. */
+/** A step in words, while the coach is at it and afterwards */
 
 /** At least 1, because nothing takes 0 seconds */
 export const secondsOf = (ms: number) => Math.max(1, Math.round(ms / 1000))
@@ -15,7 +15,7 @@ interface Facts extends Pick<
   calls: readonly ToolCallToDescribe[]
   /** Passages that a search of the training knowledge found */
   hits: number | null
-  /** How many books a search named */
+  /** The number of books that he searches; null if he searches none */
   searchedBooks: number | null
 }
 

@@ -5,7 +5,7 @@ import type { ProcessTimeline, StepKind } from './timeline'
 
 /** All that the coach did, in one line */
 
-/** 做了 3 件事 · 用时 14 秒; null if he only thought */
+/** 做了 3 件事 · 用时 14 秒; null if he did no more than think */
 export function receiptSummaryText({ doneCount, isTimed }: ProcessTimeline, elapsedMs: number | null) {
   if (!doneCount) return null
   const time = isTimed && elapsedMs !== null ? ` · 用时 ${formatSecondsText(secondsOf(elapsedMs))}` : ''

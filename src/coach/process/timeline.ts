@@ -18,17 +18,16 @@ export interface ProcessItem {
   hint: string | null
 }
 
-/** Times count milliseconds since the turn began. */
 export interface ProcessCard extends StepWords {
   key: string
   kind: StepKind
   state: StepState
-  /** What he wants to find out with it */
+  /** What he wants to find out, if the step has a single tool call */
   purpose: string | null
   durationMs: number | null
-  /** The single things that he looked up or asked in this step */
+  /** What the step's tool calls are about, each thing once, or the experts whom he asked */
   items: readonly ProcessItem[]
-  /** The last lines of a deep analysis */
+  /** The last lines that an analysis has reported */
   progress: readonly string[]
   callIds: readonly string[]
   reading: ReadingProgress | null
@@ -40,7 +39,7 @@ export interface ProcessTimeline {
   title: string
   /** Steps besides thinking */
   doneCount: number
-  /** When the last event arrived, heartbeats included */
+  /** The newest entry's time, heartbeats included; like `answerAt`, in ms since the turn began */
   lastSignalAt: number
   answerAt: number | null
   hasHeartbeat: boolean
@@ -130,7 +129,7 @@ export function buildProcessTimeline(
       const text = label || experts.get(id)?.text || '专家'
       experts.set(id, { key: id, text, ...EXPERT_STATES[status] })
     },
-    /** A search that names no books is one of the training knowledge. */
+    /** A search that starts without books is one of the training knowledge. */
     reading({ at, event }) {
       const isOfBooks =
         event.kind === 'source.read' ||

@@ -26,7 +26,7 @@ export function readToolResult(text: string): ToolResult {
 
 const results = new WeakMap<object, ToolResult>()
 
-/** The result in a tool's message, or of a completed call. Large ones are parsed once, however often they are shown. */
+/** The result in a tool's message, or of a completed call; parsed only once, because it may be large */
 export function toolResultOf(
   answer: Pick<ChatMessage, 'role' | 'content'> | Pick<StreamingToolCall, 'result'>,
 ): ToolResult {

@@ -143,7 +143,7 @@ function watchWorkoutLine({ record }: ToolResult): string {
 
 const notFound: Done = ({ value }) => (isRecord(value) ? '未找到匹配训练' : '已读取本次训练')
 
-/** Texts that are more than 已 and the tool's label */
+/** Texts other than 已 and the tool's label */
 const DONE: Record<string, Done> = {
   resolveTrainingActivity: notFound,
   resolveLatestTrainingActivity: notFound,
@@ -180,7 +180,7 @@ const DONE: Record<string, Done> = {
   proposeCorosWorkouts: watchWorkoutLine,
 }
 
-/** Texts that are more than the tool's label and 没成 */
+/** Texts other than the tool's label and 没成 */
 const FAILED: Record<string, Done> = {
   resolveTrainingActivity: notFound,
   resolveLatestTrainingActivity: notFound,

@@ -1,6 +1,6 @@
 /** The coach's tools, and what the runner reads about them */
 
-/** Tools that only look something up: they neither draft nor start anything. */
+/** These tools only look something up: they neither draft nor change anything. */
 const LOOKING = {
   listChatMemberTraining: '查训练',
   getChatMemberTrainingDetail: '看训练分段',

@@ -24,7 +24,7 @@ function blockOf(text: string): GuideBlock[] {
   return words ? [{ kind: 'p', text: words }] : []
 }
 
-/** Leaves out the summary in one sentence, which is shown above it already. */
+/** Leaves out the summary in one sentence (一句话：…), because the sheet shows the book's `summary` above. */
 export const splitGuideSummary = (guide: string | null | undefined, most = MOST_BLOCKS): GuideBlock[] =>
   (guide ?? '')
     .replaceAll('\r', '')

@@ -21,7 +21,7 @@ export interface SourcePickerEntry extends TaggedSource {
   source: Pick<NewConversationSource, 'sourceKind' | 'bookKey' | 'uploadId' | 'markId'>
   title: string
   displayTitle: string
-  /** The author, or where the passage comes from */
+  /** Shown below the title: author, access to an uploaded book, or origin of a passage */
   facts: string
   chapterCount: number
   /** The file type of a document: PDF */
@@ -59,7 +59,7 @@ export async function loadDeskBooks() {
   return { ...answer, data: await Promise.all(books.map(bookEntry)) }
 }
 
-/** Who can read it */
+/** Says who can read an uploaded book. */
 export function uploadPrivacyLabel({ mine, teams, uploader }: UploadedBook): string {
   const [first] = teams
   if (first) return `${first.name}${teams.length > 1 ? `等 ${teams.length} 队` : ''}共享`

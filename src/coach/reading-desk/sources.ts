@@ -122,7 +122,7 @@ export function sourceSummaryLine({
 
 // ---- In the book ----
 
-/** The book in which a source opens, and where. The book of a marked passage is known from its label. */
+/** The book in which a source opens, and where. For a marked passage, `fromLabel` begins with the book's title. */
 export function bookTargetOf(source: ConversationSource): {
   source: BookSource
   landing: BookLanding | null

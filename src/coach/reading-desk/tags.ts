@@ -1,6 +1,6 @@
 import { bookDomainShortName, isBookDomain } from '@/library/books/shelves'
 
-/** Tags say what books and passages are about. The runner finds them by these. */
+/** Tags say what books and passages are about, so that the runner can filter by them. */
 
 export interface TaggedSource {
   title?: string | null

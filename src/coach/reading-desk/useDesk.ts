@@ -19,7 +19,7 @@ import {
 import type { AiChat } from '../conversation/useAiChat'
 import { nameOfSource } from './sources'
 
-/** What the runner has chosen for the desk */
+/** The changes to the desk that follow from the runner's choice */
 export interface DeskChanges {
   toRemove: readonly number[]
   toPatch: readonly { sourceId: number; chapterIndex: number | null }[]
@@ -40,7 +40,7 @@ export function useDesk({ id: chatId, chat, carried, carry, drop }: AiChat) {
 
   // ---- One source ----
 
-  /** The source whose change is being sent; no other can be changed meanwhile. */
+  /** The source that `change` is changing; it takes only one at a time. */
   const busyId = ref<number | null>(null)
   async function change(
     source: ConversationSource,

@@ -12,7 +12,7 @@ export function useDeskOnPage(chat: AiChat, isWide: Ref<boolean>) {
 
   /** What is shown beside the conversation */
   const tab = ref<'history' | 'desk'>('history')
-  /** The desk replaces the conversation. */
+  /** On narrow screens, the desk replaces the conversation. */
   const isOpen = ref(false)
   useBackHandlerWhile(
     () => isOpen.value && !isWide.value,
@@ -25,7 +25,7 @@ export function useDeskOnPage(chat: AiChat, isWide: Ref<boolean>) {
     if (before !== null) isOpen.value = false
   })
 
-  /** Undefined until it was opened once */
+  /** Whether the source picker is open; undefined until it was opened once */
   const isPicking = ref<boolean>()
   const pick = () => {
     isPicking.value = true

@@ -15,12 +15,12 @@ const sourceAt = async ({ source, chapter: chapterIndex }: BookPosition): Promis
   enabled: true,
 })
 
-/** Leads a runner who came from a book back to the same line. */
+/** Leads a runner who came from a book back to their position in it. */
 export function useReturnToBook({ id: chatId, carried, carry, sendOrQueue }: AiChat) {
   const origin = shallowRef<{ chatId: number; position: BookPosition; words: string } | null>(null)
   const wayBack = computed(() => (origin.value?.chatId === chatId.value ? origin.value : null))
 
-  /** Begins a conversation in which the coach reads the chapter. */
+  /** Begins a conversation about the chapter. */
   async function begin(position: BookPosition, question?: string) {
     const { source, chapter, label } = position
     const id = (await newChatWithSources([await sourceAt(position)])) ?? (question ? await newChat() : null)
@@ -43,7 +43,7 @@ export function useReturnToBook({ id: chatId, carried, carry, sendOrQueue }: AiC
   return {
     wayBack,
     begin,
-    /** For a conversation that there was already */
+    /** For an existing conversation */
     come: (id: number, position: BookPosition) => {
       origin.value = { chatId: id, position, words: `从${position.label}跳过来` }
     },

@@ -21,7 +21,7 @@ const messageOf = (failure: unknown) => (failure instanceof Error ? failure.mess
 const PICTURE = 'screenshots/06-final-feedback-001.png'
 
 async function captureChatWindowScreenshot(): Promise<{ picture?: Blob; warning?: string }> {
-  // The whole conversation, not only what is in view
+  // All loaded messages, not only those in view
   const pane = document.querySelector<HTMLElement>('#chat-window > *')
   if (!pane) return { warning: 'chat-window-not-found' }
   try {
@@ -46,7 +46,7 @@ interface Artifacts {
   files: readonly { name: string; content: string }[]
   missingFiles: readonly string[]
   warnings: readonly string[]
-  /** Why there are none */
+  /** Why the files couldn't be read; otherwise empty */
   failure: string[]
 }
 

@@ -39,7 +39,7 @@ export const manualTraceId = (now = new Date()) =>
 const EVENT = 'klvr-ai-harness'
 const routeNow = () => location.pathname + location.search
 
-/** Records until it is stopped. Each event costs the same, however many there are. */
+/** Records until it is stopped, and keeps only the latest events. */
 export function startRecord(traceId: string) {
   const startedAt = new Date().toISOString()
   const events: HarnessEventRecord[] = []

@@ -11,9 +11,12 @@ test.each([
   ['a/b', ''],
   ['x'.repeat(100), 'x'.repeat(96)],
   [null, ''],
-])('the trace id %s becomes “%s”, which is valid in a header and as a folder’s name', (value, id) => {
-  expect(normalizeTraceId(value)).toBe(id)
-})
+])(
+  'the trace id %s becomes “%s”, empty if it isn’t valid in a header and as a folder’s name',
+  (value, id) => {
+    expect(normalizeTraceId(value)).toBe(id)
+  },
+)
 
 const hear = (event: string, rawData: string) =>
   window.dispatchEvent(

@@ -14,8 +14,8 @@ function saveTrace(traceId: string) {
 }
 
 /**
- * Records how answers come about while the coach's page is open, if this browser may export it. In all others, the page
- * only adopts a trace id from its URL, by which the service can find the answers.
+ * Records how answers come about while the coach's page is open, if this browser may export the recording. In other
+ * browsers, the page only saves a trace id from its URL, by which the service can find the answers.
  */
 export function useRecorder() {
   const given = normalizeTraceId(new URLSearchParams(location.search).get('klvrAiTraceId'))

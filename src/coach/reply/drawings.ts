@@ -65,7 +65,7 @@ const MARKER: Keyframe[] = [
   { backgroundColor: 'transparent' },
 ]
 
-/** While the coach writes, a marker passes over each figure. */
+/** While the coach writes, a marker passes over new figures, unless the runner prefers reduced motion. */
 export const writingDrawings: Drawings = {
   ...replyDrawings,
   metric: ({ children }, draw) =>

@@ -58,7 +58,7 @@ export function shareCopyText(items: readonly ShareItem[], selected: ReadonlySet
 
 // ---- On sheets ----
 
-/** The height of a sheet without its footer, in pixels */
+/** The height of a sheet that blocks can fill, in pixels */
 const SHEET_ROOM = 990
 const SMALLEST = 0.35
 
@@ -69,7 +69,7 @@ export interface MeasuredBlock {
 }
 
 export interface SharePages {
-  /** The ids of the blocks on each */
+  /** The ids of the blocks on each sheet */
   pages: readonly (readonly string[])[]
   /** For blocks that are taller than a sheet: the scale at which they are drawn, and their height at that scale */
   fit: ReadonlyMap<string, { scale: number; height: number }>

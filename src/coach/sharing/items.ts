@@ -92,9 +92,7 @@ function toPlan(record: GeneratedPlanRecord): SharedPlan {
   }
 }
 
-/**
- * In reading order: charts and exercises that the text doesn't refer to, the text with the other charts, and the plans
- */
+/** First exercises, and charts that the text doesn't refer to; then the text with the other charts, and the plans */
 export function buildShareItems(content: string, { turn, cards, plans }: ReplyShareContext): ShareItem[] {
   const shown = cardsBelowReplies(turn.cards, turn.replies).flatMap(({ data }, at): ShareItem[] => {
     if (isChart(data)) return [{ id: `lead${at}`, kind: 'chart', title: titleOf(data), spec: data }]

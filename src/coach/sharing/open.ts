@@ -12,5 +12,5 @@ export type ShareFormat = 'image' | 'pdf'
 
 export const replySharingPanel = definePanel<SharedReply>('reply-sharing', () => import('./ReplySharing.vue'))
 
-/** An answer of the coach, or parts of it, as a picture, a PDF or a text */
+/** Opens the dialog that exports an answer of the coach, or parts of it, as a picture, a PDF or text. */
 export const shareReply = (reply: SharedReply) => replySharingPanel.open(reply)

@@ -4,7 +4,7 @@ import { isStrengthConditioning } from '@/activity/model/view-model'
 import type { CoachContextRef } from '@/lib/api/coach'
 import type { Activity } from '@/training/reading'
 
-/** Everything that the coach can be asked about. */
+/** A kind of subject that the coach can be asked about */
 interface SubjectKind {
   /** Above a conversation about it */
   name: string
@@ -12,7 +12,7 @@ interface SubjectKind {
   /** `intro` is above the suggested questions, `placeholder` in the composer. */
   intro: string
   placeholder: string
-  /** Suggested questions; those about an activity are known once it is loaded. */
+  /** Suggested questions; some depend on the activity, and are missing until it has loaded. */
   questions?: (activity?: Activity) => readonly string[]
 }
 

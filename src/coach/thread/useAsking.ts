@@ -7,7 +7,7 @@ import { needsProfile } from './profile-gate'
 
 /**
  * Sends a question once the runner has given their AI consent. If the answer depends on the training profile and that
- * isn't complete, they are asked for it first. Without a `question`, the text in the composer is sent.
+ * isn't complete, they may be asked for it first. Without a `question`, the text in the composer is sent.
  */
 export function useAsking(
   chat: AiChat,

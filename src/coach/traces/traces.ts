@@ -12,7 +12,7 @@ const COUNTS: Record<TraceStatus, 'completedCount' | 'runningCount' | 'failedCou
   CANCELLED: 'cancelledCount',
 }
 
-/** Groups single turns by their conversation. The groups are in the order of their first entry. */
+/** Groups single turns by conversation, in the order of their first entry; whole conversations are kept. */
 export function groupTracesByConversation(entries: readonly (TraceEntry | null)[]): TraceConversation[] {
   const groups = new Map<number, TraceConversation>()
   for (const entry of entries) {

@@ -11,7 +11,7 @@ export interface AppleHealthSyncResult {
   imported: number
   skipped: number
   failed: number
-  /** Days with new sleep or heart values */
+  /** Days with sleep values, or with heart values if those are more */
   healthDays: number
 }
 

@@ -73,7 +73,7 @@ export async function finishBinding(answer: VendorAnswer) {
     return
   }
   if (origin === 'foreign' && runnerId.value === null) {
-    // The session ended while the runner was on the vendor's page, and with it the expected `state` was lost.
+    // The session has probably ended on the vendor's page, and with it the expected `state` was lost.
     toast.error('登录已失效，请登录后重新绑定', { duration: 10_000 })
     return
   }

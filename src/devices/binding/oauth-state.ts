@@ -22,7 +22,7 @@ export const hasOAuthState = async (vendor: OAuthVendor) =>
 
 export const forgetOAuthState = (vendor: OAuthVendor) => removeSessionValue(oauthStateKey(vendor))
 
-/** `expected` uses the `state` up, `answered` was the last to do so, and `foreign` is any other. */
+/** `expected`: the awaited answer; its `state` is used up. `answered`: the same answer again. `foreign`: any other */
 export async function takeOAuthState(
   vendor: OAuthVendor,
   state: string | null,

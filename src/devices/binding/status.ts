@@ -121,7 +121,7 @@ const HUAWEI_PROBLEMS = new Map<unknown, DeviceStatus>([
   ['BETA_LIMITED', { tone: 'none', text: '暂时同步不了' }],
 ])
 
-/** New accounts can't be bound for now. */
+/** New accounts can't be bound for now, so an unbound service is shown as not open. */
 export function huaweiStatus(binding: BindingState<HuaweiBinding>): DeviceStatus {
   if (binding === undefined) return STATUS_CHECKING
   if (!binding) return STATUS_UNKNOWN

@@ -17,7 +17,7 @@ interface Destination {
   handoff: readonly [vendor: HandoffVendor, name: string]
   failed: string
   texts?: ErrorTexts
-  /** Opens the vendor's page in this tab, not in another one. */
+  /** In a browser, opens the vendor's page in this tab instead of a new one. */
   leavesPage?: boolean
   onLeave?: () => void
   onFailed?: (failure: unknown) => void
@@ -30,7 +30,7 @@ export const ownWebHost = () =>
 const handoffReason = (name: string) =>
   `小程序里打不开${name}的授权页，要到手机浏览器里完成。复制下面的链接，在浏览器里打开，按提示登录${name}并同意授权；浏览器里不用登录 Strivon。完成后回到这里就能看到已绑定。链接 10 分钟内有效、只能用一次，别发给别人。`
 
-/** Takes the runner to the page on which the vendor asks for their permission. */
+/** Leads the runner to the page on which the vendor asks for their permission. */
 export function useAuthorization(to: Destination) {
   const isAway = ref(false)
   useReturnToPage(() => {
@@ -53,7 +53,7 @@ export function useAuthorization(to: Destination) {
       tab.opener = null
       return
     }
-    // Safari opens no tab so long after the press, so this one is used.
+    // This tab is also used in Safari, which opens no new one so long after the press.
     isAway.value = true
     location.assign(address)
   }

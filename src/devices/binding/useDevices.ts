@@ -15,7 +15,7 @@ export function useDevices() {
   const groups = [useGarmin(), useCoros(), huawei.devices, ...PARTNERS.map(usePartner), useAppleHealth()]
   const { data: sources } = useHealthSync()
 
-  /** How current its daily health values are; of Garmin's two regions only the bound one has this text. */
+  /** Says how current a service's daily health values are; of Garmin's two regions only the bound one has this text. */
   function healthTextOf({ key, provider, isBound }: Device): string {
     const source = sources.value?.find((entry) => entry.provider === provider)
     const isOtherRegion = key.startsWith('garmin') && !isBound

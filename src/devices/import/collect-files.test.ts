@@ -14,7 +14,7 @@ const namesIn = async (...picked: File[]) => {
   return { names: activities.map(({ file }) => file.name), ...rest }
 }
 
-/** Where the entries of an archive's directory begin */
+/** The offsets of the entries in an archive's directory */
 const offsetsIn = (zip: Uint8Array) =>
   Array.from(zip.keys()).filter((at) => [0x50, 0x4b, 1, 2].every((byte, next) => zip[at + next] === byte))
 const entriesIn = (zip: Uint8Array) => {
@@ -57,12 +57,12 @@ test('runs and health records are found in an account’s export, also in archiv
   expect(await health[0]!.text()).toBe('[1]')
 })
 
-test('each archive that can’t be read, or not completely, has a reason', async () => {
+test('each archive that is empty or can’t be read completely is reported with a reason', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   const whole = zipSync({ 'one.fit': run, 'two.fit': run, 'three.fit': run })
   const locked = Uint8Array.from(whole)
   for (const at of offsetsIn(locked)) locked[at + 8]! |= 1
-  // One directory names the same file many times, the other one claims that a file is almost empty.
+  // One directory names the same file many times, the other one declares a file much smaller than it is.
   const [first] = entriesIn(whole)
   const repeated = withDirectory(whole, Array(20_000).fill(first))
   const understated = Uint8Array.from(zipSync({ 'one.csv': new Uint8Array(4_000_000) }))

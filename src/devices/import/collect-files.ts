@@ -2,13 +2,13 @@ import { activityFileType, baseNameOf, isArchive, isHealthExportFile, sniffFitFi
 import { ArchiveDamagedError, readArchive } from './read-archive'
 import { ArchiveTooLargeError, UnpackLimit } from './unpack'
 
-/** The files that a runner has picked, sorted before anything is uploaded */
+/** The files that a runner has picked, sorted by kind */
 export interface CollectedFiles {
   activities: CollectedFile[]
-  /** Sleep, heart rates and profile out of a Garmin account's export */
+  /** Health and profile files out of a Garmin account's export */
   health: File[]
   archiveCount: number
-  /** How many of the activities came out of archives */
+  /** How many files came out of archives, without health files. Some may turn out not to be activities. */
   extractedCount: number
   ignoredCsvCount: number
   ignoredFitCount: number
@@ -36,7 +36,7 @@ export interface SkippedArchive {
 /** Opening more of them at once blocks the page, and isn't faster. */
 const FIT_FILES_AT_ONCE = 8
 
-/** How many activities have been found so far, and how much of the current archive is unpacked */
+/** How many files have been found so far, and how much of the current archive is unpacked */
 export interface CollectProgress {
   files: number
   mebibytes: number

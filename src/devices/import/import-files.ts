@@ -32,7 +32,7 @@ export interface ImportResult {
   status: ImportStatus
   errorMsg?: string | null
   activityId?: number
-  /** The activity's date as in its record */
+  /** The activity's date as in its record; empty if there is none */
   date: string
   list?: Pick<ImportResultItem, 'importedCount' | 'overwrittenCount' | 'failedCount'>
 }
@@ -85,7 +85,7 @@ export const returnToList = (file: ImportFile, reason: string): ImportFile => ({
   problem: reason,
 })
 
-/** Finished, or waiting again if another try may help */
+/** Finished, or waiting again if another attempt may help */
 export function withResult(file: ImportFile, item: ImportResultItem): ImportFile {
   const { errorMsg, status } = item
   const comesBack = status === 'failed' && (needsActivityDate(errorMsg) || canRetryImport(errorMsg))
@@ -93,7 +93,7 @@ export function withResult(file: ImportFile, item: ImportResultItem): ImportFile
   return { ...returnToList(file, importErrorText(errorMsg)), needsDate: needsActivityDate(errorMsg) }
 }
 
-/** A file of a job that another page or device has started */
+/** A job's file that isn't on this page's list, for example because another device has sent it */
 export const foreignFile = (jobId: string, item: ImportResultItem): ImportFile => ({
   id: `${jobId}/${item.fileName}`,
   fileName: item.fileName,

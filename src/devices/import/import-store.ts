@@ -13,10 +13,7 @@ import { useFileSending } from './sending'
 import { saveUnfinishedJobs, unfinishedJobs } from './unfinished'
 import { clearOldArchives } from './unpack'
 
-/**
- * The runner's import, whether its panel is open or not: picked files, running jobs and results. A picked file
- * stays on the list until it is imported, removed or replaced by another choice.
- */
+/** The runner's import, whether its panel is open or not: picked files, running jobs and results */
 export const useImportStore = defineStore('activity-import', () => {
   const state = useImportState()
   const { files, waiting, underWay, ended, change, drop, restore } = state
@@ -28,7 +25,7 @@ export const useImportStore = defineStore('activity-import', () => {
 
   // ---- Continuing on another page ----
 
-  /** The jobs that the next page has to follow, as JSON; null if nothing is left to do */
+  /** The jobs that the next page has to follow, as JSON; null if no import is running */
   const runningJobs = computed(() => {
     const isRunning = isFollowing.value || files.value.some(({ result, isWanted }) => !result && isWanted)
     return isRunning ? JSON.stringify(jobIds.value) : null
@@ -66,7 +63,7 @@ export const useImportStore = defineStore('activity-import', () => {
   async function resume() {
     if (runnerId.value === null || restoring) return
     await (restoring = restoreImport(runnerId.value))
-    // These files were being sent when the session ended.
+    // The runner has already pressed upload for these files.
     if (waiting.value.some(({ isWanted, file }) => isWanted && file)) void send()
   }
 
@@ -77,10 +74,7 @@ export const useImportStore = defineStore('activity-import', () => {
     follow(...new Set(underWay.value.map(({ jobId }) => jobId!)))
   })
 
-  /**
-   * Removes results that the runner has seen. As long as an archive has to be picked again, they stay and show which of
-   * its files are imported.
-   */
+  /** Removes the results. As long as a file has to be picked again, they stay and show what has been imported. */
   function dismissResults() {
     if (waiting.value.some(({ file }) => !file)) return
     drop(ended.value)

@@ -12,7 +12,7 @@ interface ImportJob {
   items: ImportResultItem[]
 }
 
-/** Of thousands of jobs only the first are followed: the service finishes them in order. */
+/** Of thousands of jobs only the first are followed at a time: the service finishes them in order. */
 const FOLLOWED_AT_ONCE = 8
 
 function readEvent(job: ImportJob, { eventType, payloadJson, payload }: JobEvent): ImportJob {

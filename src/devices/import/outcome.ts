@@ -49,7 +49,7 @@ export function useImportOutcome({
       if (file) finished.push(withResult(file, item))
       else foreign.push(foreignFile(jobId, item))
     }
-    // After a sign-out the list is empty, so no file can show the failure.
+    // If none of the job's files is on the list, for example after a sign-out, only a toast can report the failure.
     if (reason !== null && !items.length && !sent.length)
       toast.error('导入未完成', { id: 'import-lost', description: reason || NOT_DONE, duration: 10_000 })
     const unread = sent.map((file) => returnToList(file, reason || NOT_DONE))

@@ -8,14 +8,15 @@ import {
   type ZipEntry,
 } from './zip-archive'
 
-/** Something that an archive contains. Activities are slices of it and aren't unpacked, unless it is damaged. */
+/** Something that an archive contains. An activity is a slice of its archive, unless that is damaged. */
 export type ArchiveContent =
   | { kind: 'activity' | 'health'; path: string; toFile: (name: string) => File }
   | { kind: 'other-csv' }
   | { kind: 'too-deep' }
 
 /**
- * The archive's directory is missing, as after an interrupted download. What was found before the end is all there is.
+ * Thrown after all files that could still be read from an archive without a usable directory, as after an interrupted
+ * download
  */
 export class ArchiveDamagedError extends Error {}
 
@@ -36,8 +37,8 @@ const claimsTooLittle = ({ compressedSize, uncompressedSize }: ZipEntry) =>
   compressedSize > 2 * uncompressedSize + 1024
 
 /**
- * Refuses an archive that lists the same data several times, or claims that its files are far too small: it is made to
- * fill the memory.
+ * Refuses an archive that lists the same data several times, or declares sizes that are far too small: such an archive
+ * is made to fill the memory.
  */
 function mustAddUp(entries: readonly ZipEntry[]) {
   const offsets = new Set(entries.map(({ localHeaderOffset }) => localHeaderOffset))

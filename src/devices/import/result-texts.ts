@@ -44,7 +44,7 @@ export const importErrorText = (failure: unknown, fallback = '导入失败，请
 export const needsActivityDate = (code: string | null | undefined) =>
   code === 'lap-summary-activity-date-required' || code === 'lap-summary-activity-date-invalid'
 
-/** The file's content isn't at fault: another try may work. */
+/** The file's content isn't at fault: another attempt may work. */
 export const canRetryImport = (code: string | null | undefined) =>
   code === 'import-service-error' || code === 'upload-interrupted' || code === 'activity-type-required'
 
@@ -64,7 +64,7 @@ export const importedActivityCount = (results: readonly ImportResult[]) =>
     return sum + Number(status === 'success' || status === 'overwritten')
   }, 0)
 
-/** How many of them replaced existing ones */
+/** The number of imported activities that replaced existing ones */
 const revisedRuns = (results: readonly ImportResult[]) =>
   results.reduce((sum, { status, list }) => {
     return sum + (list ? (list.overwrittenCount ?? 0) : Number(status === 'overwritten'))

@@ -6,8 +6,8 @@ import { clearArchives } from './unpack'
 
 /**
  * Saves the list of an import in IndexedDB, so that no picked file is forgotten when the page closes: each file's name
- * and result, and its content too if all files together are small. Without IndexedDB the import works, but ends with
- * the page.
+ * and result, and its content too if all files together are small. Without IndexedDB the import works, but the list is
+ * lost with the page.
  */
 
 type Content = File | FileBytes | { deflated: BlobPart; crc32: number; lastModified: number }
@@ -46,7 +46,7 @@ const contentOf = (file: File): Content =>
     ? { deflated: file.deflated, crc32: file.crc32, lastModified: file.lastModified }
     : file
 
-/** Only for browsers that can't store files: this loads the whole content into memory. */
+/** Only used if storing the files themselves has failed, because this loads the whole content into memory. */
 async function inBytes(content: Content): Promise<Content> {
   if (!('deflated' in content)) return bytesOf(fileOf(content))
   return { ...content, deflated: await new Blob([content.deflated]).arrayBuffer() }
@@ -89,7 +89,7 @@ const dropWhere = (isOver: (file: KeptFile) => boolean) =>
     await change.done
   })
 
-/** Their runner may never come back. */
+/** Old files are deleted, because their runner may never come back. */
 export const deleteOldFiles = () => dropWhere(({ keptAt }) => Date.now() - keptAt > KEPT_MS)
 
 export async function deleteRunnerFiles(runner: number) {

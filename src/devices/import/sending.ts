@@ -17,7 +17,7 @@ import { healthImportSummaryLines, importErrorText } from './result-texts'
 
 const WAITS_FOR_NETWORK = '暂时连不上，恢复后会自动上传'
 
-/** Sends the files on the list to the service. `upToDate` first reads what other pages have sent. */
+/** Sends the files on the list to the service. `upToDate` first reads what other pages have saved. */
 export function useFileSending(
   { waiting, keepsContent, change, attempt, problem, isSending, isPanelOpen }: ImportState,
   { health, isReading }: PickedFiles,
@@ -55,7 +55,7 @@ export function useFileSending(
     { flush: 'sync' },
   )
 
-  /** The outbox sends the files as soon as there is a network, if need be from a later page. */
+  /** The outbox sends the files as soon as there is a network. */
   async function send() {
     if (isSending.value || isReading.value) return
     const ready = atHand()

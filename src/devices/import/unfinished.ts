@@ -23,7 +23,7 @@ onSignOut(async (runner) => {
   await deleteRunnerFiles(runner)
 })
 
-/** Continues an unfinished import when a new page starts. */
+/** Continues an unfinished import once a runner is signed in. */
 export async function resumeUnfinishedImport() {
   if (runnerId.value === null || readStored(keyOf(runnerId.value)) === null) return
   const { useImportStore } = await import('./import-store')

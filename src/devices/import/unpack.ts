@@ -34,7 +34,7 @@ export class UnpackLimit {
   }
 }
 
-/** Unpacks a health record, which is small enough for the memory. */
+/** Unpacks a health record into memory; throws if it is too large. */
 export function unpackRecord(file: File, allowance: UnpackLimit): Promise<File> {
   const own = new UnpackLimit(LARGEST_RECORD)
   own.mustHold(originalFileSize(file))
@@ -88,7 +88,7 @@ function inLargePieces(allowance: UnpackLimit) {
 const FOLDER = 'unpacked-archives'
 const KEPT_MS = 24 * 60 * 60 * 1000
 
-/** Null if the browser has no such files */
+/** Null if the browser can't create one */
 async function createFileOnDisk(): Promise<FileSystemFileHandle | null> {
   try {
     const root = await navigator.storage.getDirectory()
@@ -111,6 +111,6 @@ export async function clearArchives(olderThanMs = -Infinity) {
       if (Date.now() - Number.parseInt(name, 10) > olderThanMs) await folder.removeEntry(name)
     }
   } catch {
-    // The folder doesn't exist, or the browser has no such files.
+    // The folder may not exist, and not every browser has such files.
   }
 }

@@ -73,7 +73,7 @@ function largeArchive({ locator = true } = {}) {
   return new Blob([...local, ...directory, end64, ...(locator ? [toEnd64] : []), end, text('end')])
 }
 
-test('an archive whose values are in 64-bit fields, as from 4 GiB on, can be read', async () => {
+test('an archive with 64-bit sizes and offsets, as those over 4 GiB have, can be read', async () => {
   const archive = largeArchive()
   const [entry] = await readCentralDirectory(archive)
   expect(entry).toMatchObject({ uncompressedSize: 7, compressedSize: 7, localHeaderOffset: 0 })
@@ -83,7 +83,7 @@ test('an archive whose values are in 64-bit fields, as from 4 GiB on, can be rea
   )
 })
 
-test('a directory that claims to be larger than the archive isn’t read', async () => {
+test('an archive is refused if its directory is missing, damaged or larger than the archive', async () => {
   const end = (size: number) =>
     bytes(22, [
       [0, 4, 0x06054b50],

@@ -15,7 +15,7 @@ interface Around {
   nameOf: (userId: number, fallback: string) => string
   writes: MessageWrites
   layers: TalkDialogLayers
-  /** Makes the next message an answer to this one. */
+  /** Makes the next message a reply to this one. */
   quote: (message: DiscussionMessage) => void
 }
 

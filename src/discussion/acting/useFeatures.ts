@@ -2,7 +2,7 @@ import { computed, ref, shallowRef } from 'vue'
 import type { ComposerFeature } from '@/talk/composer/actions'
 import type { OutgoingMessage } from '@/talk/sending/talks'
 
-/** What the composer leaves to the discussion; each opens a dialog. */
+/** The composer's features that the discussion handles itself; each opens a dialog. */
 export function useFeatures(say: (said: OutgoingMessage) => unknown) {
   const opened = shallowRef<ComposerFeature | null>(null)
   /** Whom to cheer: null is everybody, undefined nobody yet. */

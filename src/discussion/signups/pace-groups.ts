@@ -1,7 +1,7 @@
 import type { PaceGroupFields, SignupPaceGroup } from '@/lib/api/team-discussion'
 import { isSame, mergeFields } from '@/lib/form'
 
-/** The pace groups of a sign-up while somebody writes them */
+/** A pace group of a sign-up while somebody edits it */
 export interface PaceGroupDraft {
   /** Absent until it is saved */
   id?: number
@@ -41,8 +41,8 @@ export const paceGroupsPayload = (groups: readonly PaceGroupDraft[]): PaceGroupF
   }))
 
 /**
- * Captains and admins may change the groups at the same time: what was typed here stays, everything else is as they
- * left it.
+ * Somebody else may change the groups at the same time: what was changed here stays, everything else is as they left
+ * it.
  */
 export function mergePaceGroups(
   typed: readonly PaceGroupDraft[],

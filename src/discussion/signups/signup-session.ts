@@ -7,7 +7,7 @@ import { signupDetails } from '@/sharing/signup/draft'
 import { dateInTitle } from '@/sharing/signup/model'
 import { findTeamSession } from '@/training/teams/find-session'
 
-/** The session that a sign-up stands for */
+/** The session to which a sign-up belongs */
 export function sessionOfSignup(teamId: number, { teamTrainSetId, title, startAt }: TeamSignup) {
   const date = startAt ? toDateKey(startAt, DEFAULT_TIME_ZONE) : dateInTitle(title)?.day
   return findTeamSession({ teamId, planId: teamTrainSetId!, date: date ?? todayKey() })
@@ -19,8 +19,8 @@ const wordsOf = (signup: TeamSignup) => {
 }
 
 /**
- * Some services keep a copy of the session as it was when the sign-up was made, so what the session says now is shown
- * instead. A copy that has changed is shown until the session has been loaded again.
+ * Some services keep a copy of the session as it was when the sign-up was made, so an open sign-up shows what the
+ * session says now. A copy that has changed is shown until the session has been loaded again.
  */
 export function useCurrentSignup(teamId: () => number, signup: () => TeamSignup) {
   const { data: session } = useRead(

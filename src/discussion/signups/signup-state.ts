@@ -17,9 +17,7 @@ export function startOf({ startAt }: Pick<TeamSignup, 'startAt'>) {
   }
 }
 
-/**
- * Removes the day from the title of a session's sign-up, because it stands beside it: 12月26日 周六 07:00 轻松跑 becomes 轻松跑.
- */
+/** Removes the day from the title of a session's sign-up: 12月26日 周六 07:00 轻松跑 becomes 轻松跑. */
 export const titleWithoutDay = ({ title, startAt }: Pick<TeamSignup, 'title' | 'startAt'>) =>
   isMoment(startAt) ? title.replace(/^\d+月\d+日 周.( \d\d:\d\d| 上午| 下午)? (?=\S)/, '') : title
 

@@ -3,7 +3,7 @@ import { definePanel } from '@/lib/panels'
 import type { DateKey } from '@/lib/time'
 import { isPlaceholderSessionName } from '@/training/workout/coach-words'
 
-/** The copied session. It can be pasted any number of times until the bar is closed or the page reloaded. */
+/** The copied session, which can be pasted any number of times. It is only kept in memory. */
 
 export interface CopiedPlan {
   sourceDate: DateKey
@@ -19,7 +19,7 @@ export function clearPlanClipboard() {
 
 const detached = <T>(value: T): T => JSON.parse(JSON.stringify(value))
 
-/** Copies a session as a plain personal one: without its time, place, groups, race and source. */
+/** Copies a session as a plain personal one, for example without its time, place and groups. */
 export function copyPlanToClipboard({ date, details }: TrainSet, sourceKind: CopiedPlan['sourceKind']) {
   const { activityType, name, description, paceRange, slot, category, conditioningKind, purpose, trainTask } =
     details ?? {}

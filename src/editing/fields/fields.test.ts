@@ -79,7 +79,7 @@ test('a linked segment fills in its name, and is unlinked when another location 
     )
   // The first request waits until the service has searched all runs for segments.
   await expect.poll(lake, { timeout: 25_000 }).toBeTruthy()
-  // The name that his team gave it
+  // Another segment, under the name that the runner's team gave it
   expect(document.body.textContent).toContain('灯杆公里')
   lake()!.click()
   await nextTick()

@@ -14,7 +14,7 @@ export function useQuickChange() {
   const { write, isSending } = useWrite(
     async (plan: TrainSet, change: (stored: TrainSet) => TrainSet) => {
       const changed = change(await latestStoredSession(plan))
-      // The service accepts a session with planned weights only from clients that say they know them.
+      // Like the edit form, this sends the version with planned weights.
       const version = hasPlannedWeights(changed.details?.trainTask) && { strengthPrescriptionVersion: 1 }
       return scheduleApi.updateTrainSet(plan.id, { ...changed, ...version }, runnerId.value)
     },

@@ -51,14 +51,14 @@ export function isStrengthPlan(details: TrainSetDetails): boolean {
   return Boolean(details.conditioningKind) || strengthRowsOfSession(details).length > 0
 }
 
-/** False for strength workouts that aren't a list of exercises: these are shown as steps, like a run. */
+/** Also false for strength workouts that aren't a list of exercises: these are shown as steps, like a run. */
 export const hasExerciseList = (details: TrainSetDetails): boolean =>
   isStrengthPlan(details) && (strengthRowsOfSession(details).length > 0 || !details.trainTask)
 
 // ---- The amount ----
 
 export interface PlanAmount extends Quantity {
-  /** What neither the figure nor the title says */
+  /** The other amounts, such as the recovery */
   note: string
 }
 

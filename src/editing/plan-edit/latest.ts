@@ -26,7 +26,7 @@ async function ownSessions(dateFrom: DateKey, dateTo = dateFrom): Promise<TrainS
 export const findSessionOnDay = async (id: number, date: DateKey): Promise<TrainSet | undefined> =>
   (await ownSessions(date)).find((session) => session.id === id)
 
-/** If the session is gone, returns `opened`: the service then refuses the change and says why. */
+/** Returns `opened` if the session isn't found; if it was deleted, the service then refuses the change. */
 export async function latestStoredSession(opened: TrainSet): Promise<TrainSet> {
   const day = opened.date.slice(0, 10)
   const near = await ownSessions(shiftDateKey(day, -NEAR_DAYS), shiftDateKey(day, NEAR_DAYS))
@@ -39,7 +39,7 @@ export async function latestProposedSession(opened: TrainSet): Promise<TrainSet>
   return { ...opened, details: (proposals.find(({ id }) => id === opened.id) ?? opened).details }
 }
 
-/** `overLatest` for a session. Asks if both changed the same thing; null if the runner then doesn't want to save. */
+/** For `overLatest`. Asks the runner if both versions changed the same thing; null if they then don't want to save. */
 export async function mergeWithLatest(edited: TrainSet, opened: TrainSet, now: TrainSet) {
   const { conflicts, ...merged } = mergedSession(edited, opened, now)
   return !conflicts.length || (await askToOverwrite(conflicts)) ? merged : null

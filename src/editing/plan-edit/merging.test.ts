@@ -34,7 +34,7 @@ const kmIn = ({ details }: TrainSet) =>
 
 test('saving applies only the planner’s own edits: members who joined meanwhile stay, those who declined stay out', () => {
   const opened = session([1, 2, 3], { location: '南门', name: '慢跑', trainTask: run(8) })
-  // Meanwhile 2 declined, 4 joined, and another admin gave it a name.
+  // Meanwhile 2 declined, 4 joined, and another admin renamed the session.
   const now = session([1, 3, 4], { location: '南门', name: '周六慢跑', trainTask: run(8) })
   const edited = session([1, 2, 5], { location: '东门', name: '慢跑', trainTask: run(8) })
   expect(mergedSession(edited, opened, now)).toMatchObject({

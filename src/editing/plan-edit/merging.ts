@@ -56,8 +56,8 @@ const isAssigned = (groups: readonly TeamPlanVariant[], groupId: string | undefi
   groups.length ? groups.some(({ id }) => id === groupId) : groupId !== undefined
 
 /**
- * Who takes part, each with their group. `missing` has those whose group is gone, and those whom the planner assigned
- * but who declined or were removed elsewhere meanwhile. Others who left are simply left out.
+ * Who takes part, each with their group. `missing` has those who are left without a group, and those whom the planner
+ * assigned but who declined or were removed elsewhere meanwhile. Others who left are simply left out.
  */
 function peopleFor(groups: readonly TeamPlanVariant[], edited: TrainSet, opened: TrainSet, now: TrainSet) {
   const [mine, before, theirs] = [assignmentsIn(edited), assignmentsIn(opened), assignmentsIn(now)]
@@ -84,7 +84,7 @@ const haveLikeGroups = (sessions: readonly TrainSet[]): boolean => {
 
 /**
  * Applies the planner's changes to the session as it is stored now. If all three versions have groups and the same
- * sport, each group is merged separately. `conflicts` names what both have changed.
+ * sport, each group is merged separately, if that is possible. `conflicts` names what was changed differently in both.
  */
 export function mergedSession(
   edited: TrainSet,
@@ -107,8 +107,8 @@ export function mergedSession(
         (id) => groupsOf(changed.includes(id) ? edited : now).find((group) => group.id === id) ?? [],
       )
     : (details.teamPlanGroups?.variants ?? [])
-  // Each deleted a different group, or both added a group C. A session can't have only one group, or two of the same
-  // name, so the groups are merged as a whole.
+  // This happens if each deleted a different group, or both added a group C. A session can't have only one group, or two
+  // of the same name, so the groups are merged as a whole.
   if (isByGroup && (groups.length < 2 || new Set(groups.map(({ name }) => name)).size < groups.length))
     return mergedSession(edited, opened, now, false)
   const { coming, missing } = peopleFor(groups, edited, opened, now)

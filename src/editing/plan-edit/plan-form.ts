@@ -7,11 +7,11 @@ import { paceOfNode } from '@/training/workout/pace'
 import { isStrengthCategory, strengthCategoryLabel } from '@/training/workout/sport'
 import { plainSessionText } from '@/training/session/display'
 
-/** A planned session as its dialog edits it, beside the workout. */
+/** What the dialog edits of a planned session besides its workout */
 export interface PlanForm {
   date: DateKey
   activityType: string
-  /** Only for the sport `OTHER_OPTION_ID`; empty for a general session */
+  /** Only counts for the sport `OTHER`; empty for a general session */
   conditioningKind: string
   name: string
   description: string
@@ -58,7 +58,7 @@ export function emptyGroupFault(task: TrainTaskNode | null): string {
   return empty ? `「${empty.name?.trim() || '训练组'}」还是空的，填好每组跑什么才能保存` : ''
 }
 
-/** What keeps a workout from being saved; empty when nothing does. */
+/** What is wrong with the workout itself; empty if nothing is */
 export function workoutFault(task: TrainTaskNode | null): string {
   if (!task) return '训练内容还没填完整'
   const hasReversedHeartRate = nodesOf(task).some(({ intensityType, intensityValue }) => {

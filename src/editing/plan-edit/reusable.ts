@@ -15,7 +15,7 @@ export const weekWindowAround = (day: DateKey, offset: number): WeekRange => {
   return { dateFrom, dateTo: shiftDateKey(dateFrom, WEEK_LENGTH - 1) }
 }
 
-/** The days of that week which are at most `WINDOW_DAYS` from today; null if none is */
+/** The days of a week that are at most `WINDOW_DAYS` from today; null if none is */
 export function reusableDays(today: DateKey, offset: number): WeekRange | null {
   const { dateFrom, dateTo } = weekWindowAround(today, offset)
   const [first, last] = [shiftDateKey(today, -WINDOW_DAYS), shiftDateKey(today, WINDOW_DAYS)]
@@ -24,13 +24,13 @@ export function reusableDays(today: DateKey, offset: number): WeekRange | null {
 }
 
 export interface ReusableSession {
-  /** Tells a team's session from one of the runner's own with the same id */
+  /** Unique in the list, unlike the plan's id */
   key: string
   isTeam: boolean
   plan: TrainSet
 }
 
-/** Sessions with a workout, without the runner's own one that is edited */
+/** Sessions with a workout, except the one that is being edited */
 export function reusableSessions(
   { soloTrainSets, teamTrainSets }: ScheduleData,
   userId: number | null,

@@ -26,7 +26,7 @@ export interface TreeEditor {
 }
 
 interface Session {
-  /** As it was stored; null for a new one */
+  /** The stored workout, if there is one */
   stored: TrainTaskNode | null
   isNew: boolean
   /** False for a team's session, for somebody else's, and for a new one on a past day */
@@ -79,7 +79,6 @@ export function useEditedWorkout(form: PlanForm, { stored, isNew, isOwn, exercis
     if (stored && isOwn.value) takeIntoQuickEditor(stored)
   }
 
-  /** Which editor shows it */
   const editor = computed<'run' | 'strength' | 'tree'>(() => {
     if (!own.value.isQuick) return 'tree'
     return form.activityType === 'STRENGTH' ? 'strength' : 'run'
@@ -91,7 +90,7 @@ export function useEditedWorkout(form: PlanForm, { stored, isNew, isOwn, exercis
   const task = computed(() => {
     if (editor.value === 'tree') return tree.value
     const made = quickResult.value?.task ?? null
-    // An unchanged workout is sent back exactly as it was stored, even if another client stored it in another form.
+    // A quick editor sends an unchanged workout back exactly as it was stored, whichever client stored it.
     return stored && made && isSameTrainTask(normalizedTask(made), normalizedTask(stored)) ? stored : made
   })
   /** The runner hasn't chosen yet how much to run. */
@@ -100,8 +99,8 @@ export function useEditedWorkout(form: PlanForm, { stored, isNew, isOwn, exercis
   const isPrescription = computed(() => editor.value === 'strength' && isOwn.value)
 
   /**
-   * The name of a stored session follows the workout until the runner types another one: a suggested name is replaced,
-   * in any other only the amount is updated.
+   * The name of a stored session follows the workout until the runner types another name: a suggested name is replaced,
+   * in any other only the amounts are updated.
    */
   let named = { name: form.name, task: stored, suggested: quickResult.value?.suggestedName, last: form.name }
   watch([task, () => quickResult.value?.suggestedName], ([now, suggested]) => {
@@ -115,7 +114,7 @@ export function useEditedWorkout(form: PlanForm, { stored, isNew, isOwn, exercis
 
   /**
    * What another sport starts with; null if it has its own version or starts empty. Nothing is carried over to strength
-   * training, and exercises only to `OTHER_OPTION_ID`.
+   * training, and from there only to the sport `OTHER`.
    */
   function takenAlong(activityType: string, current = task.value): TrainTaskNode | null {
     const changesKind = [form.activityType, activityType].includes('STRENGTH') && activityType !== 'OTHER'
@@ -139,10 +138,10 @@ export function useEditedWorkout(form: PlanForm, { stored, isNew, isOwn, exercis
     task,
     lacksAmount,
     hasWeights,
-    /** Planned weights can only be edited in the runner's own strength sessions. */
+    /** Planned weights can only be edited in the quick editor, and only in the runner's own strength sessions. */
     isLocked: computed(() => hasWeights.value && !isPrescription.value),
     isPrescription,
-    /** Weights can only be planned from today on, so they have to go when a new session moves into the past. */
+    /** Removes planned weights that keep a new session from being saved, for example on a past day */
     dropWeights() {
       strength.value = {
         exercises: strength.value.exercises.map((exercise) => ({ ...exercise, targetWeightKg: null })),

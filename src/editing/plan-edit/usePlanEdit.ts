@@ -31,7 +31,7 @@ export function usePlanEdit(
   }: {
     /** Set if `plan` is only a proposal */
     proposalId?: number
-    /** The team that runs it together */
+    /** Set for a team's session */
     teamId?: number
     /** `date`, `slot`, `exercises` and `template` are for new sessions. */
     date?: DateKey
@@ -58,7 +58,7 @@ export function usePlanEdit(
   /** The workout on the screen, including edits that haven't reached the model yet */
   function currentTask() {
     const editor = workout.editor.value === 'tree' ? treeEditor() : null
-    // Before the tree editor is mounted, take the workout that it will start with.
+    // If the tree editor isn't mounted, take the workout that it would start with.
     return editor ? editor.getCurrentTask() : workout.task.value
   }
 
@@ -101,8 +101,8 @@ export function usePlanEdit(
         const { groups } = isWorkoutTyped ? typed.team.form : team.form
         Object.assign(team.form, mergeFields(typed.team.form, over.team.form, team.form), { groups })
         if (isWorkoutTyped) team.activeId.value = typed.team.activeId
-        // If somebody has saved the same meanwhile, no edit remains. Drafts from the previous build have no
-        // `begunWith`.
+        // The remaining edits are merged from `begunWith`. None remains if somebody has saved the same meanwhile. Drafts
+        // from earlier builds have no `begunWith`.
         if (isWorkoutTyped || shown() !== stored) team.begunWith.value = typed.team.begunWith ?? plan
       }
       if (!isWorkoutTyped) return
@@ -164,7 +164,7 @@ export function usePlanEdit(
     if (details.trainTask) workout.take(details.trainTask)
   }
   function reuse({ plan: other }: ReusableSession, scope: ReuseScope) {
-    // The drills of the shared session belong to its own workout.
+    // Other fields of the shared session, such as its drills, belong to its own workout.
     taken = undefined
     takeOver(other.details!, scope)
     const strangers = scope === 'ALL' && team ? team.meetAs(other) : 0

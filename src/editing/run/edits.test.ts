@@ -91,7 +91,7 @@ const work: TrainTaskNode = {
   ],
 }
 
-test('a new target or pace also changes the step’s list of targets, and no other field', () => {
+test('a new target or pace also changes the step’s list of targets, and fields unknown to this client stay', () => {
   const paced = nodes.withPace(nodes.withTarget(work, 'TIME', 90), { fast: 230, slow: 240 }, 'Z5')
   const pace = { intensityType: 'RUNNING_PACE', mode: 'ABSOLUTE', from: 230, to: 240 }
   expect(paced).toEqual({

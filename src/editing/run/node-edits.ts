@@ -18,7 +18,7 @@ import {
   type StepIntensity,
 } from './task-nodes'
 
-/** Edits for a step or a loop of a run. Each returns a new node, and keeps every field that it doesn't concern. */
+/** Edits for a step or a loop of a run. None changes the node that it is given. Fields that aren't edited stay. */
 
 type Nodes = readonly TrainTaskNode[]
 
@@ -75,7 +75,7 @@ export const withPace = (node: TrainTaskNode, pace: PaceRange | null, zone: Inte
     ? { ...withIntensity(node, absolutePaceIntensity(pace)), name: runningZoneName(zone) }
     : withIntensity(node, zoneIntensity(zone))
 
-/** A pace that was set by hand stays. */
+/** An exact pace stays. */
 export const withZone = (node: TrainTaskNode, zone: IntensityZone): TrainTaskNode => ({
   ...(paceOfNode(node) ? node : withIntensity(node, zoneIntensity(zone))),
   name: runningZoneName(zone),
@@ -168,7 +168,7 @@ export const addWork = (loop: TrainTaskNode): TrainTaskNode =>
     trailingRecovery(loop),
   )
 
-/** Replaces an inner loop by its steps, without repeats and the recovery between them; null if there are too many. */
+/** Replaces an inner loop by its steps, without the recovery between its rounds; null if there are too many. */
 export function unwrapChild(loop: TrainTaskNode, index: number): TrainTaskNode[] | null {
   const children = childrenOf(loop)
   const inner = childrenWithoutTrailingRecovery(children[index]!)

@@ -18,8 +18,8 @@ import { isSameTrainTask, withoutRepeatedTargets, zoneOfNode } from './task-node
 
 /**
  * Reads a stored workout into the quick editor. Reading may guess, because the result is checked: it only counts if it
- * builds exactly the same workout again. A workout with anything that the editor has no field for therefore isn't
- * opened there.
+ * builds exactly the same workout again. A workout of which the editor would lose anything therefore isn't opened
+ * there.
  */
 
 interface StepAmount {
@@ -42,10 +42,7 @@ function amountOf(step: TrainTaskNode | undefined): StepAmount | null {
 export const firstStepOf = (node: TrainTaskNode | undefined): TrainTaskNode | undefined =>
   isGroupNode(node) ? firstStepOf(childrenOf(node)[0]) : node
 
-/**
- * The zone of a step with an exact pace is only known from a name: its own or, for the first step of a segment, the
- * segment's (`namedZone`).
- */
+/** With an exact pace, the zone is `namedZone`, or else the one that the step is named after. */
 export function readWork(node: TrainTaskNode, namedZone?: IntensityZone): RunWork | null {
   const step = firstStepOf(node)
   const amount = amountOf(step)

@@ -77,7 +77,7 @@ export function workStep(work: RunWork, name = '训练'): TrainTaskNode {
   return work.workTask ?? step(name, target, paceOrZone(pace, zone))
 }
 
-/** With an exact pace, a name says the zone: the step's own or, for the first work interval, that of its group. */
+/** A step with an exact pace is named after its zone, which would be lost otherwise. */
 export const namedWorkStep = (work: RunWork) =>
   workStep(work, work.pace ? runningZoneName(work.zone) : undefined)
 

@@ -15,7 +15,7 @@ export interface RunWork {
   workSeconds: number
   zone: IntensityZone
   pace: PaceRange | null
-  /** Whether the pace came from a team's defaults; false once it was set by hand */
+  /** True while the pace follows a team's defaults; false once it was set by hand */
   _autoPace?: boolean
   /** A loop, or a step with fields that the editor doesn't have: it goes into the workout unchanged. */
   workTask?: TrainTaskNode
@@ -23,7 +23,7 @@ export interface RunWork {
 
 export interface Recovery {
   kind: 'STAND' | 'JOG'
-  /** Always `TIME` for `STAND` */
+  /** Only `TIME` is valid for `STAND`. */
   mode: RunTarget
   seconds: number
   meters: number

@@ -13,7 +13,7 @@ import {
 } from './task-nodes'
 
 /**
- * A simple group of repeats has one work interval and perhaps a recovery. It can be edited without opening its steps.
+ * A simple group of repeats has at most one work interval and one recovery. It can be edited without opening its steps.
  */
 
 export interface RepeatGroupParts {

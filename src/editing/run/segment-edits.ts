@@ -64,7 +64,7 @@ export function moveWorkOut(
   const [source, target] = [segments[from]!, segments[from + direction]!]
   const [works, others] = [worksOf(source), worksOf(target)]
   if (others.length >= MOST_WORKS) return null
-  // The first work interval has no recovery before it, so it takes the one behind it.
+  // The first work interval has no recovery before it, so it takes along the one after it.
   const behind = works[1] ? works[1].recoveryBefore : recoveryOf(source)
   const moved = { ...works[index]!, recoveryBefore: index ? works[index]!.recoveryBefore : behind }
   const [first, ...rest] = others
@@ -78,7 +78,7 @@ export function moveWorkOut(
 
 // ---- Loops in place of a work interval ----
 
-/** The segment's fields describe a loop by its first step. */
+/** The other fields of the work interval describe the first step of `workTask`. */
 export function workWithTask(work: RunWork, workTask: TrainTaskNode): RunWork {
   const named = zoneFromRunningName(firstStepOf(workTask)?.name)
   return { ...work, ...readWork(workTask, named ?? work.zone), workTask }

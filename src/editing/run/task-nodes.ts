@@ -82,7 +82,7 @@ const WHOLE_DURATION = /^PT(?=\d)(?:\d+H)?(?:\d+M)?(?:\d+S)?$/
 
 const isNothing = (value: unknown) => value == null || (Array.isArray(value) && !value.length)
 
-/** Makes two values comparable: the order of fields, empty fields and the format of a duration don't matter. */
+/** For comparing: the order of fields, missing values, empty lists and the format of a duration don't matter. */
 export function toComparable(value: unknown): unknown {
   if (Array.isArray(value)) return value.map(toComparable)
   if (!value || typeof value !== 'object') return value

@@ -28,13 +28,13 @@ function secondsOf(node: TrainTaskNode): number {
   return taskDurationSeconds(node) ?? (taskDistanceKm(node) ?? 0) * pace
 }
 
-/** The same colour as in the drawing of the run */
+/** The same colour as in the drawing of the run, except for standing recoveries */
 function colorOf({ node, zone }: WalkedStep): string {
   const stands = node.kind === 'REST' || (isRecovery(node) && /原地|休息|^歇$/.test(trimmedText(node.name)))
   return stands ? 'var(--muted)' : intensityColor(stepIntensity(node, zone))
 }
 
-/** Null if there are too many steps to go through every round */
+/** Null if there are too many steps to visit */
 function stepsOf(task: TrainTaskNode, everyRound: boolean): TimelineBlock[] | null {
   const steps: TimelineBlock[] = []
   const isWhole = walkWorkout(

@@ -114,7 +114,7 @@ test.each<[string | null, Partial<PrescribedExercise>]>([
   ['休息时间不对', { restSeconds: -1 }],
   ['计划重量不对', { targetWeightKg: 20.125 }],
   ['计划重量不对', { targetWeightKg: 1000.5 }],
-])('an exercise has the fault %s with %o', (message, changes) => {
+])('checking an exercise returns %s for %o', (message, changes) => {
   const exercise = squats(changes)
   expect(validatePrescribedExercise(exercise)).toBe(message)
   expect(treeOf(exercise) === undefined).toBe(message !== null)

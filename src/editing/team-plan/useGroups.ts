@@ -46,7 +46,7 @@ export function useGroups(
   }
 
   /**
-   * Stores the editor's workout in its group if it was changed; otherwise the group still follows the one before. The
+   * Stores the editor's workout in its group if it was changed; otherwise the group may still follow the one before. The
    * first group follows none, so its workout is always stored.
    */
   function keepActive() {
@@ -88,7 +88,7 @@ export function useGroups(
     const name = nextGroupName(form.groups)
     if (name && form.groups.length < TEAM_PLAN_GROUP_LIMITS.groups) form.groups.push(newGroup(name))
   }
-  /** `onlyFree` leaves out members who aren't fit or already have a group. */
+  /** `onlyFree` leaves out members who aren't expected to come or already have a group. */
   function assign(groupId: string | null, userIds: readonly number[], onlyFree = false) {
     for (const userId of userIds) {
       if (onlyFree && (form.assignments[userId] || !isFit(userId))) continue
@@ -96,7 +96,7 @@ export function useGroups(
       else delete form.assignments[userId]
     }
   }
-  /** Makes one group for each training group of the team, with those of its members who are fit. */
+  /** Makes one group for each training group of the team, with those of its members who are expected to come. */
   function groupAsTrained(all: readonly TrainingGroup[]) {
     const groups = all.reduce<PlanGroup[]>((made, { name }) => {
       const others = made.map((group) => group.name)

@@ -32,7 +32,7 @@ export function useTeamPaces(teamId: number, { run, editor }: EditedWorkout, isN
 
   const picked = new Map<string, TeamPaceDefault>()
   return {
-    /** Remembers the picked paces, before another group's workout comes into the editor. */
+    /** Remembers the picked paces, because the editor may get another group's workout. */
     note: () => pickedPaces(run.value).forEach((pace) => picked.set(pace.zone, pace)),
     of: (tasks: readonly (TrainTaskNode | null | undefined)[]) =>
       [...picked.values()].filter((pace) => tasks.some((task) => task && containsPace(task, pace))),

@@ -93,7 +93,7 @@ export function useTeamPlan(teamId: number, plan: TrainSet | null, own: EditedSe
     }
   }
 
-  /** Members whom the planner had put into the session, but who aren't in what was sent last */
+  /** Members whom the last merge left out of the session; the planner is told their names. */
   let missing: readonly number[] = []
   /** If the session is gone, the service refuses the change and says why. */
   async function overLatest({ paceDefaults, ...edited }: TeamPlanInput): Promise<TeamPlanInput | null> {
@@ -103,7 +103,7 @@ export function useTeamPlan(teamId: number, plan: TrainSet | null, own: EditedSe
     return merged && { ...merged.session, paceDefaults }
   }
 
-  /** `findSent` for a new one */
+  /** `findSent` for a new session */
   async function findSession(sent: TeamPlanInput, isNew: (one: TrainSet) => boolean) {
     const range = { dateFrom: sent.date!, dateTo: sent.date! }
     const { teamTrainSets } = unwrapEnvelope(await teamScheduleApi.getTeamTrainSets(teamId, range)).data

@@ -17,7 +17,7 @@ export function findNode(tree: EditorNode | null, id: string): EditorNode | null
   return null
 }
 
-/** Null for the root */
+/** Null for the root, and for a node that isn't in the tree */
 export function findSlot(tree: EditorNode | null, node: EditorNode): Slot | null {
   if (!isGroup(tree)) return null
   const index = tree.children.findIndex(({ id }) => id === node.id)
@@ -33,7 +33,7 @@ export function findSlot(tree: EditorNode | null, node: EditorNode): Slot | null
 const withoutFrame = (tree: EditorNode): EditorNode =>
   isGroup(tree) && tree.structuralRoot && tree.children.length === 1 ? tree.children[0]! : tree
 
-/** These functions change the tree and return its root, which may be another node now. */
+/** The `with…` functions below change the tree and return its root, which may be another node now. */
 
 export function withPeerGroup(tree: EditorNode, node: TaskGroup): EditorNode {
   const current = findSlot(tree, node)

@@ -10,10 +10,7 @@ import { LAYOUTS, writePage } from './pages/layouts'
 import { sharedCalendarPage } from './shared'
 import { trainingTable } from './table/training-table'
 
-/**
- * Hostile text in everything that is made from the calendar. The colours come from the document, so these tests need
- * one.
- */
+/** The colours come from the document, so these tests need one. */
 
 const HOSTILE = '=1+1 </script><img src=x onerror=alert(1)> "\' & 跑步\u000b🏃'
 
@@ -94,7 +91,7 @@ test('a shared calendar lists planned sessions, and opens their notes within the
   expect(ran).not.toMatch(/上午|下午/)
 })
 
-test('the spreadsheet has days, times and distances as values, and everything else as text', async () => {
+test('the spreadsheet has days and distances as values, and what people wrote as text', async () => {
   const [weeks, sessions] = await readExcelFile(Buffer.from(await trainingTable(calendar).arrayBuffer()))
   const written = HOSTILE.replace('\u000b', '')
   expect([weeks!.sheet, sessions!.sheet]).toEqual(['周日历', '训练明细'])
@@ -117,7 +114,7 @@ test('the spreadsheet has days, times and distances as values, and everything el
   expect([past![10], coming![10]]).toEqual(['未关联训练', null])
 })
 
-test('in the text, only past sessions can have been missed', () => {
+test('the text says that a planned session has no record only if its day is past', () => {
   const text = trainingText({ ...calendar, title: '' }, { withPaces: true, withStretches: true })
   const lines = text.split('\n')
   expect(lines[0]).toBe('3月9日 – 15日 · 5.0 公里 · 1 次')

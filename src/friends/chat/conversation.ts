@@ -16,7 +16,7 @@ import { withUpdatedMessages, type LoadedMessages } from '@/talk/log/loaded-mess
 import { useLog, type MessageAnchor } from '@/talk/log/useLog'
 import { mergeChatMessages } from '@/talk/transcript'
 
-/** The loaded part of a chat: its end is loaded once, later only what is new or changed. */
+/** The loaded part of a chat. Reading it again loads only what is new or changed. */
 export interface Conversation extends LoadedMessages<DirectMessage> {
   /** False while it holds only what the runner sent before the chat was loaded */
   isLoaded: boolean
@@ -97,10 +97,10 @@ async function load(userId: number, isAtEnd: boolean): Promise<ApiEnvelope<Conve
   return { ...answer, data }
 }
 
-/** Shows at once what the service answered to a change of messages, also in a chat that is still loading. */
+/** Shows sent or changed messages at once, also in a chat that is still loading. */
 export function cacheMessages(userId: number, messages: readonly DirectMessage[]) {
   const key = queryKey(userId)
-  // Nobody has opened the chat yet, and it will be loaded then.
+  // A chat that isn't in the cache is loaded when it opens.
   if (!queryClient.getQueryState(key)) return
   queryClient.setQueryData<Conversation>(key, (now = NOT_LOADED) =>
     withUpdatedMessages(now, messages, mergeChatMessages),
@@ -122,8 +122,8 @@ const MOST_PAGES = 30
 
 export function useConversation(userId: () => number, isAtEnd: () => boolean) {
   /**
-   * The service can't load the middle of a chat, so older pages are loaded until the message is among them, up to
-   * `MOST_PAGES`.
+   * The service can't load the middle of a chat, so older pages are loaded until the message `around` is among them, up
+   * to `MOST_PAGES`.
    */
   async function loadAt({
     before,
@@ -149,8 +149,7 @@ export function useConversation(userId: () => number, isAtEnd: () => boolean) {
     loadAt,
     every: (talk) => talk !== undefined && (talk.isNew ? TELL_AFTER_MS : LOOK_EVERY_MS),
   })
-  // Two people who are neither friends nor teammates get no messages from the service, and all of them once that
-  // changes.
+  // While the access level is `NONE` the service sends no messages; afterwards all of them must be loaded again.
   watch(
     () => log.data.value?.access?.level,
     (level, before) => {

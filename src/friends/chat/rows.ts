@@ -8,7 +8,7 @@ export interface ChatRow {
   /** The runner's own message has the same key before and after the service has it. */
   key: string
   message: DirectMessage
-  /** The time above a message that came after a pause; otherwise empty */
+  /** The time above the first message and after a pause; otherwise empty */
   divider: string
   /** The first of several messages by the same person, or the first after a pause or a nudge */
   isFirst: boolean

@@ -5,7 +5,7 @@ import type { Sending } from '@/talk/sending/useSending'
 import type { MenuKey } from './message-menu'
 import type { MessageWrites } from './useMessageWrites'
 
-/** What all rows of a chat share */
+/** What a chat provides to the components inside it */
 export interface Chat {
   person: Readonly<Ref<FriendPerson | null>>
   /** The other person's name */

@@ -8,7 +8,7 @@ import { friendsTalk, pendingQuote, type TeamQuote } from '../open'
 
 export const previewOf = (message: DirectMessage) => directMessagePreview({ ...message, mine: false })
 
-/** What the runner says, and what it answers: an earlier message, or what was said in a team's discussion. */
+/** Sends messages, also as replies to an earlier message or to what was said in a team's discussion. */
 export function useChatSending(userId: number, messages: () => readonly DirectMessage[]) {
   const sending = useSending(friendsTalk, () => userId, messages)
 

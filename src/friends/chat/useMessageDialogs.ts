@@ -6,7 +6,7 @@ import { attachmentUrl } from '@/talk/files'
 import { useLayer, useTalkDialogs, type ViewedMedia } from '@/talk/viewer/useTalkDialogs'
 
 interface ViewedHere extends ViewedMedia {
-  /** Set if it was opened from a message of this chat */
+  /** Set for attachments of this chat's messages */
   from?: { message: DirectMessage; attachmentId: number }
 }
 

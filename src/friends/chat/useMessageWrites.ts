@@ -26,8 +26,9 @@ export function useMessageWrites(userId: () => number) {
   const favoring = useWrite(friendsApi.favoriteSticker, { failed: '添加失败，稍后再试', texts, touches })
   const keeping = useWrite(friendsApi.favoriteSticker, { failed: '没添加上', texts, touches })
 
-  /** The messages whose voice note is being transcribed, and whose file is being sent to the knowledge base */
+  /** The message whose voice note is being transcribed */
   const transcribingId = shallowRef<number | null>(null)
+  /** The message whose file is being submitted to the knowledge base */
   const submittingId = shallowRef<number | null>(null)
 
   return {
@@ -60,7 +61,7 @@ export function useMessageWrites(userId: () => number) {
     async keepSticker({ id }: DirectMessage, attachmentId?: number) {
       if (await favoring.write(id, attachmentId)) toast.success('已存至「我的表情」')
     },
-    /** From the picture viewer, as a message may have several pictures */
+    /** For the picture that the viewer shows. The message's menu keeps only the first one. */
     async keepPicture({ message, attachmentId }: { message: DirectMessage; attachmentId: number }) {
       if (await keeping.write(message.id, attachmentId)) toast.success('已添加到「我的表情」')
     },

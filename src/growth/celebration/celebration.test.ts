@@ -25,7 +25,7 @@ test.each([
   ],
   ['a week that has just reached its target', before, 0, ['本周节奏达成', '+20 经验']],
   ['a fall to a lower level', { level: 12, expToday: 2 }, 3, undefined],
-])('what is celebrated after %s', (_, previous, gained, expected) => {
+])('after %s, only a new level or a reached weekly target is celebrated', (_, previous, gained, expected) => {
   const found = detectGrowthCelebration(previous, sampleProgress, '')
   const words = found.celebration && celebrationWords(found.celebration)
   expect(found.gained).toBe(gained)
@@ -39,7 +39,7 @@ test.each([
   [14, 12, 'Lv.14 新阶段'],
   [30, 30, null],
   [30, null, null],
-])('level %i after %s unlocks %s', (level, seen, unlocked) => {
+])('a runner at level %i who last saw level %s unlocks %s', (level, seen, unlocked) => {
   expect(levelUpSinceSeen(level, seen)?.unlockedText ?? null).toBe(unlocked && `解锁：${unlocked}`)
 })
 

@@ -16,7 +16,7 @@ export interface GrowthCelebration {
   weekActiveDays: number
   weekRhythmTargetDays: number
   weekRunningKm: number
-  /** What led to it */
+  /** What the runner did just before, such as 打开成长页 */
   actionLabel: string
   unlockedAccessory?: Accessory
   tierLabel?: string

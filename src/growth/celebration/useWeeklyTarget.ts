@@ -12,10 +12,7 @@ const noticeOf = ({ kind, level, weekActiveDays, weekRhythmTargetDays }: GrowthC
     ? `恭喜升级 Lv.${level}！`
     : `本周训练节奏 ${weekActiveDays}/${weekRhythmTargetDays} 天达成！`
 
-/**
- * Changes on how many days a week the runner wants to train. A lower target may be reached at once, which is
- * celebrated.
- */
+/** Sets how many days a week the runner wants to train. A lower target may be reached at once, which is celebrated. */
 export function useWeeklyTarget() {
   const { tasks } = useGrowth()
   const { write, isSending } = useWrite(growthApi.setRhythmTarget, {

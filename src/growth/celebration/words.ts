@@ -2,7 +2,7 @@ import { formatOneDecimal } from '@/training/format'
 import { growthTierOf, MOST_LEVEL } from '../figures/tiers'
 import type { GrowthCelebration } from './celebration'
 
-/** What a celebration says */
+/** The texts of a celebration */
 export function celebrationWords(celebration: GrowthCelebration) {
   const { kind, level, gainedPoints, unlockedAccessory } = celebration
   const isLevel = kind === 'level_up'

@@ -2,7 +2,7 @@ import { computed } from 'vue'
 import { setDisplayPreference, useDisplayPreferences } from '@/lib/account/preferences'
 import { clamp } from '@/lib/checks'
 
-/** What the mascot turns into, and from which level on. */
+/** The forms of the mascot, each with its levels */
 export const GROWTH_TIERS = [
   { key: 'chuti', label: '初啼', fromLevel: 1, toLevel: 10, blurb: '刚破壳的小皮波，羽毛还软' },
   { key: 'guanyu', label: '冠羽初生', fromLevel: 11, toLevel: 30, blurb: '头顶长出第一根冠羽' },
@@ -26,7 +26,7 @@ export const nextGrowthTier = (level: number): GrowthTier | null =>
 export type GrowthFigure = 'pipo' | 'coach'
 export const FIGURE_NAMES: Record<GrowthFigure, string> = { pipo: '皮波', coach: '皮波娘' }
 
-/** Which of the two mascots the runner has chosen, on all devices */
+/** The mascot that the runner has chosen, the same on all devices */
 export function useGrowthAvatar() {
   const { preferences } = useDisplayPreferences()
   const avatar = computed<GrowthFigure>({

@@ -1,7 +1,7 @@
 import type { GrowthProgress, GrowthSnapshot } from '@/lib/api/growth'
 import { clamp, positiveNumberOrNull } from '@/lib/checks'
 
-/** How far the runner is on the way to the next level; null where there is none. */
+/** How far the runner is on the way to the next level; null if there is none */
 export function levelProgressOf({ nextLevelExp, currentLevelExp, spiritPower }: GrowthProgress) {
   const required = nextLevelExp - currentLevelExp
   if (required <= 0) return null

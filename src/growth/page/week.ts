@@ -14,7 +14,7 @@ const isDaily = ({ category }: GrowthTask) => category === 'daily'
 const unfinishedFirst = (tasks: readonly GrowthTask[]) =>
   [...tasks].sort((one, other) => Number(Boolean(one.completed)) - Number(Boolean(other.completed)))
 
-/** Monday to Sunday. What the service doesn't send about a day is taken from its other answers. */
+/** Monday to Sunday. What `weekDailyDetails` lacks is taken from other fields if possible. */
 export function growthWeekOf(progress: GrowthProgress, today: DateKey): GrowthWeekDay[] {
   const todaysDow = weekdayIndex(today) + 1
   return Array.from({ length: WEEK_LENGTH }, (_, index) => {
@@ -54,16 +54,14 @@ export function dayLabel(day: GrowthWeekDay): string {
   return parts.filter(Boolean).join('，')
 }
 
-/** What the picked day came to */
+/** 已跑 8.1 公里, 还没到 */
 export function dayOutcome(day: GrowthWeekDay): string {
   if (hasRun(day)) return `已跑 ${formatOneDecimal(day.runningKm)} 公里`
   if (day.trained) return '已完成运动'
   return day.isFuture ? '还没到' : '未跑步'
 }
 
-/**
- * Where the tasks below today's are done. Those that aren't listed are recorded automatically.
- */
+/** Where in the app optional and weekly tasks are done. A task that isn't listed has no button. */
 const DESTINATIONS: Record<string, string> = {
   ...Object.fromEntries(
     [

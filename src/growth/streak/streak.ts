@@ -10,13 +10,13 @@ export interface StreakState {
   iceLevel: number
 }
 
-/** The first that is reached counts. */
+/** In both lists, the first step that is reached counts. */
 const FIRE_FROM_DAYS = [10, 7, 3, 1]
 const ICE_FROM_DAYS = [7, 4, 2]
 const levelOf = (steps: readonly number[], days: number) =>
   steps.length - steps.findIndex((step) => days >= step)
 
-/** `dates` are those of all training. A time of day behind them is ignored. */
+/** `dates` are the days with training. A time of day behind them is ignored. */
 export function streakStateOf(dates: Iterable<string>, today: DateKey): StreakState {
   const active = new Set([...dates].map((date) => date.slice(0, 10)).filter(isDateKey))
   const last = [...active].sort().at(-1)

@@ -5,7 +5,7 @@ import { bestEffortDistanceLabel, formatEffortTime, type BestEffortAxis } from '
 interface AbilityScale {
   low: number
   high: number
-  /** Round values for hairlines */
+  /** Whole numbers for hairlines */
   ticks: number[]
 }
 
@@ -36,7 +36,7 @@ export const strongestDistanceOf = (axes: readonly BestEffortAxis[]) =>
 
 const TIED = 0.05
 
-/** The distance at which recent ability is furthest below the best; null if it is nowhere below */
+/** The distance at which recent ability is furthest below the best; null if it is nowhere clearly below */
 export const mostDeclinedDistanceOf = (axes: readonly BestEffortAxis[]) =>
   highest(
     axes.filter(({ bestVdot, recentVdot }) => recentVdot !== null && recentVdot < bestVdot - TIED),

@@ -19,7 +19,7 @@ export function bestEffortDistanceLabel(metres: number): string {
 export const bestEffortShortLabel = (metres: number): string =>
   bestEffortDistanceLabel(metres).replace(' 公里', 'K').replace(' 米', '')
 
-/** 19:27 or 1:28:47; a dash where there is none */
+/** 19:27 or 1:28:47; a dash if there is none */
 export const formatEffortTime = (seconds: number | null | undefined): string =>
   formatClockDuration(positiveNumberOrNull(seconds))
 

@@ -2,7 +2,7 @@ import type { BestEffort, BestEffortsData } from '@/lib/api/schedule'
 import { isRecord, positiveNumberOrNull } from '@/lib/checks'
 import { gapOf, isEstimatedEffort } from './efforts'
 
-/** A run that was faster than all before it is celebrated, once, on whichever device sees it first. */
+/** A new best is celebrated once, on whichever device sees it first. */
 
 /** The bests that the runner has seen: seconds by distance. Stored as a display preference, which all devices share. */
 type SeenBests = Readonly<Record<string, number>>
@@ -11,7 +11,7 @@ export const SEEN_BESTS_KEY = 'seenPersonalBests'
 export const seenBestsIn = (stored: unknown): SeenBests | null =>
   isRecord(stored) ? (stored as SeenBests) : null
 
-/** Distances without a measured best keep the time that was seen before. */
+/** Distances whose best is missing or estimated keep the time that was seen before. */
 export function addSeenBests(seen: SeenBests | null, { distances }: BestEffortsData): SeenBests {
   const known = distances.flatMap(({ best }) => (best && !isEstimatedEffort(best) ? [best] : []))
   return {

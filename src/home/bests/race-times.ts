@@ -35,7 +35,7 @@ export function sourceText({ effort, recent }: VdotCandidate, today: DateKey): s
   return `${when} ${bestEffortDistanceLabel(effort.distanceM)} ${formatEffortTime(effort.elapsedSeconds)}`
 }
 
-/** Asks the coach how to train one lane. */
+/** Asks the coach how to train in one zone, such as 间歇. */
 export const laneQuestion = ({ vdot }: RaceEquivalents, source: string, lane: string) =>
   `我的丹尼尔斯跑力是 ${vdot}（${source}）。按这个跑力，${lane}这一档我该怎么练？每组跑多远、跑几组、组间怎么休息，配速照跑力表来，并说说这样排的考虑。`
 

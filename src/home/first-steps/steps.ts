@@ -2,7 +2,7 @@ import { openDevices } from '@/devices/open'
 import { trackEvent } from '@/lib/telemetry'
 import { openProfile } from '@/profile/open'
 
-/** What the coach can't do without */
+/** What runners should do first */
 export const FIRST_STEPS = {
   device: {
     title: '绑定手表',

@@ -43,7 +43,7 @@ export function useFirstSteps() {
   })
 
   return {
-    /** The first runs came in this week, nothing is planned yet, and no injury rules out running. */
+    /** The first activity was this week, nothing is planned yet, and no known injury rules out running. */
     isFirstWeek: computed(() => {
       const first = coverage.value?.firstActivityDate
       const isNew = Boolean(first && training.value) && first! >= mondayOf(today.value)

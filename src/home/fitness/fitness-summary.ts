@@ -11,9 +11,9 @@ import {
   type StaminaResult,
 } from '@/training/stamina/stamina-days'
 
-/** How hard the last weeks were compared with what the runner is used to, and how much stamina that left. */
+/** The recent load compared with the usual one, and the stamina that was left */
 
-/** The stamina of each day: the service's score or, for days of which it keeps none, what the model calculates */
+/** The stamina of each day: the service's score, or what the model calculates in its place */
 export const mergeStaminaSeries = (
   input: StaminaInput,
   dates: readonly DateKey[],
@@ -25,9 +25,9 @@ export const mergeStaminaSeries = (
 
 export interface FitnessDay {
   date: DateKey
-  /** As the service sent it */
+  /** The day in the service's load trend */
   trendDay: LoadTrendDay
-  /** The daily average of the last week, and the one that the runner is used to */
+  /** The average daily load of the last week, and the usual one */
   load: number | null
   longLoad: number | null
   /** `load` divided by `longLoad`, as the service calculated it */

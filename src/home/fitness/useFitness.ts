@@ -71,7 +71,7 @@ export function useFitness(
   )
 
   const scores = useStaminaScores(() => from.value, day, withStamina)
-  /** Scores that the service doesn't have are calculated by the model, from the training of half a year before. */
+  /** The model must calculate missing scores, for which it needs half a year of training. */
   const needsReplay = computed(() => {
     if (!withStamina() || scores.isWithheld.value) return false
     const known = scores.data.value

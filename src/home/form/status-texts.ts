@@ -57,7 +57,6 @@ export function staminaVerdict({ tier }: StaminaResult, day: DayKind = 'planned'
   return { title, detail: texts[day] }
 }
 
-/** Colours that the score has in every view */
 export function staminaTone(score: number): string {
   if (score > 50) return 'var(--brand)'
   return score > 20 ? 'var(--warning-foreground)' : 'var(--destructive)'

@@ -61,7 +61,7 @@ const plannedZone = ({ details }: TrainSet): IntensityZone | null =>
 
 export const roundToTenth = (km: number) => Math.round(km * 10) / 10
 
-/** The zones of each day, by what was planned or done on it */
+/** For each day, the zones of its planned sessions, or of its activities */
 type DayZones = Map<DateKey, MaybeZone[]>
 const note = (days: DayZones, date: DateKey, zone: MaybeZone) =>
   days.set(date, [...(days.get(date) ?? []), zone])

@@ -36,7 +36,7 @@ const days = [
 const byDay = dayBuckets(days, WEDNESDAY)
 const byWeek = aggregateBuckets(byDay, 'week')
 
-test('weeks add up to the same as in the records, and know the load at the end of their last day', () => {
+test('the chart’s weeks have the same sums as those of the records, and know the load at the end of their last day', () => {
   const records = weeklyLoadBuckets(days, WEDNESDAY, 3)
   expect(byWeek.map(({ km, minutes, load }) => [km ?? 0, minutes ?? 0, load ?? 0])).toEqual(
     records.map(({ km, minutes, load }) => [km, minutes, load]),

@@ -39,7 +39,7 @@ export interface TrendBucket {
   restDays: number
   unknownDays: number
   activityCount: number
-  /** Null if it is known for none of the days */
+  /** Null if no day has one */
   load: number | null
   km: number | null
   minutes: number | null

@@ -17,7 +17,7 @@ export function quantityOf(value: number, metric: Metric): Quantity {
   return { value: formatRoundedInteger(value), unit: '' }
 }
 
-/** Why a column has no value; empty if it has one, or lies ahead */
+/** Why a column is empty. No text if there was training, or if the column lies ahead */
 export function absenceText({
   dayCount,
   loadedDays,
@@ -48,7 +48,7 @@ export function ratioDeltaText(ratio: number | null): string {
   return delta > 0 ? `比基线高 ${delta}%` : `比基线低 ${-delta}%`
 }
 
-/** 近期比基线高 12%: the load of one intensity at the end of the last column with data; empty if it isn't known */
+/** 近期比基线高 12%: the load of one intensity at the end of the last column, or by today; empty if it isn't known */
 export function bandDeltaText(buckets: readonly TrendBucket[], wanted: LoadBand): string {
   const ratios = buckets.filter(({ last }) => last).at(-1)?.last?.axisRatios
   const { ratioKey } = LOAD_BANDS.find(({ key }) => key === wanted)!

@@ -11,7 +11,7 @@ import { useTrendColumns } from './useTrendColumns'
 import { useTrendCursor } from './useTrendCursor'
 import { useYearlyAnswers } from './useYearlyAnswers'
 
-/** The load since the runner's first activity, of the runner whose page it is, and which part of it the chart shows */
+/** The training of the runner whose page it is, and which part of it the chart shows */
 export function useLoadChart() {
   const subject = useSubject()
   const columns = useTrendColumns()

@@ -15,7 +15,7 @@ import { periodThatShows, spanOf, type ChartRange } from './view'
 /** So many columns are added to the drawing at once, so that a moving chart is redrawn only now and then. */
 const LOT = 64
 
-/** All days since the month of the runner's first activity, as columns, and the part of them that is in sight */
+/** The days that have been read, as columns, and which of them are in sight */
 export function useTrendColumns() {
   const { today, trend, days: lastYear, error, refetch } = useLoadTrend()
   const { data: coverage } = useCoverage()
@@ -45,7 +45,7 @@ export function useTrendColumns() {
     { immediate: true, once: true },
   )
 
-  /** The first day that is read: one screen before the view, as far as one swipe reaches, in whole months */
+  /** The first day that is needed: one screen before the view, in whole months */
   const neededFrom = computed(() => {
     const { from } = view.view.value
     const ahead = shiftDateKey(today.value, Math.floor(from - spanOf(view.view.value)))

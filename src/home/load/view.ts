@@ -4,7 +4,7 @@ import { GRANULARITIES, type Granularity } from './buckets'
 
 /** Which days are in sight, and as what columns. */
 
-/** In days from today, negative for the past; with fractions while the chart moves */
+/** In days from today, negative for the past; may be fractions */
 export interface ChartRange {
   from: number
   to: number

@@ -5,7 +5,7 @@ import type { WeekRange } from '@/lib/time'
 import { doneKmText } from '@/training/days/day-text'
 import type { DoneSession, PlannedSession } from '@/training/days/sessions'
 
-/** The questions that home sends to the coach */
+/** Questions that home sends to the coach */
 
 function timeText(text: string | null | undefined): string {
   const { hours, minutes, seconds } = isoDurationParts(text)

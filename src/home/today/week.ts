@@ -22,7 +22,8 @@ export function useWeek() {
     dateTo: shiftDateKey(week.value.dateTo, WEEK_LENGTH),
   }))
   /**
-   * Early in the week, the last days belong to an older week. They are read separately, so that nothing waits for them.
+   * Early in the week, some of the most recent days belong to the previous one. They are read separately, so that
+   * nothing waits for them.
    */
   const { training: recent } = useTraining(() => {
     const first = shiftDateKey(today.value, -ANALYSIS_OFFER_DAYS)

@@ -2,13 +2,13 @@ import type { AppNotification } from '@/lib/api/notifications'
 import { toDateKey } from '@/lib/time'
 import { contentOf, idIn, isAboutPain, subjectOf } from './notice'
 
-/** Many teammates who did the same on one day stand in one line. */
+/** At least three notices of the same kind, team and day, which share a row */
 export interface NoticeGroup {
   id: string
   type: string
   teamId: number | null
   label: string
-  /** How many of them aren't well */
+  /** How many teammates aren't well */
   concern: number
   members: readonly AppNotification[]
 }

@@ -22,7 +22,7 @@ export const idIn = (content: NoticeContent, field: string): number | null => {
 }
 
 const ASKING = ['TEAM_INVITATION', 'TEAM_JOIN_REQUEST', 'TRAIN']
-/** It waits for an answer; once it has one it is read. */
+/** The notice waits for an answer. Once it has one, it is marked as read. */
 export const asksForAnswer = ({ type, isRead }: AppNotification): boolean => !isRead && ASKING.includes(type)
 
 /** Invites to a session of the team, not into the team. */

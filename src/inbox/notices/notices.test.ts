@@ -92,7 +92,7 @@ test('three notices about teammates share a row if they came on the same day in 
   expect(rows.map(isGroup)).toEqual([false, true])
 })
 
-test('an invitation needs an answer until it is read, and its time is as short as possible', () => {
+test('an invitation needs an answer until it is read, and a notice has a date only if it isn’t from today', () => {
   const invitation = notice('TEAM_INVITATION', {})
   expect(categoryOf(invitation)).toBe('respond')
   expect(categoryOf({ ...invitation, isRead: true })).toBe('jianghu')

@@ -50,7 +50,7 @@ function growthText(content: NoticeContent): string {
   return `本周节奏达标${reached}${points(content)}`
 }
 
-/** What a friend did; null if the notice names no event */
+/** The text of a notice about a friend; null if it names no event */
 export function socialNotificationBody(content: NoticeContent): string | null {
   if (typeof content.event !== 'string') return null
   const name = trimmedText(content.fromName) || '对方'
@@ -90,7 +90,7 @@ const TEXTS: Record<string, Text> = {
     `「${team}」${invitesToSession(notice) ? '训练套装邀请' : '入队邀请'} · 群主 ${namedIn(content, 'invitorName', 'invitor', names)}`,
   TEAM_PLAN_DECLINED: (content, { names }) =>
     declinedPlanText(content, (id, known) => names.person(id) ?? known),
-  /** If a captain or an admin has moved the session, the notice has a text that says so. */
+  /** If a captain or an admin has changed the session, the notice has a text that says so. */
   TEAM_PLAN_CHANGED: (content) => trimmedText(content.text) || changedPlanText(content),
   TEAM_INJURY: textOr('伤病记录更新'),
   LIBRARY_THOUGHT: textOr('读书想法有新回复'),

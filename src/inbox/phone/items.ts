@@ -40,7 +40,7 @@ export type NotificationTarget =
   | { runId: number; teamId: number | null }
   | { teamId: number; messageId: number | null }
 
-/** Where a pressed notice leads, from what was given along with it */
+/** Where a tapped notification leads, from the data that it carries */
 export function parseNotificationTap(extra: unknown): NotificationTarget | null {
   if (!isRecord(extra)) return null
   const [userId, teamId, messageId, runId] = ['userId', 'teamId', 'messageId', 'runId'].map((field) =>

@@ -67,7 +67,7 @@ const MENTIONED_MS = 120_000
 const isRead = (teamId?: number | null) =>
   talkOnScreen.value?.teamId === teamId && talkOnScreen.value?.isAtEnd
 
-/** The newest message by somebody else, if the discussion is on the screen, where the runner reads further up */
+/** The newest message by somebody else; null unless the discussion is on the screen */
 function newestIn(teamId: number): TeamNews['newest'] {
   if (talkOnScreen.value?.teamId !== teamId) return null
   const isOthers = ({ author, deletedAt }: DiscussionMessage) =>
@@ -98,7 +98,7 @@ export function showNotifications(): () => void {
   let unread: UnreadCounts | null = null
   let unreadInTeams: UnreadCounts | null = null
   let seen: Set<number> | null = null
-  /** When a notice of a mention in a team was last shown */
+  /** When a notification of a mention in a team was last shown */
   const mentionedAt = new Map<number, number>()
 
   async function lookAtTeams(now: UnreadCounts) {

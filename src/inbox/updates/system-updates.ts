@@ -7,7 +7,7 @@ export interface SystemUpdate {
   date: DateKey
   title: string
   highlights: { title: string; body: string }[]
-  /** In the lists for one runner */
+  /** Set by `systemUpdatesWithReadState` */
   isRead?: boolean
 }
 

@@ -79,7 +79,7 @@ export function useNowClock(): NowClock {
 
 export const useToday = (): NowClock['today'] => useNowClock().today
 
-/** 中国时间, 巴黎时间, and 中欧时间 where the app has no name of its own */
+/** 中国时间, 巴黎时间; 中欧时间 if the app has no name of its own for the zone */
 function clockName(zone: string): string {
   const label = timeZoneLabel(zone).replace(/（.*/, '')
   if (!label.includes('/')) return label

@@ -71,7 +71,7 @@ test('signing out stops waiting actions, whether the runner was asked already or
   expect(consent.aiConsentDialogOpen.value).toBe(false)
 })
 
-test('a box that was ticked before signing in counts once, and only for the versions that were shown', async () => {
+test('agreeing to the terms before signing in counts once, and only for the versions that were shown', async () => {
   markLegalConsentPending()
   expect([takeLegalConsentPending(), takeLegalConsentPending()]).toEqual([true, false])
   sessionStorage.setItem('klvr.legalConsentGiven', '2025-01-01|2025-01-01')

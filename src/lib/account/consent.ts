@@ -18,7 +18,7 @@ export function consentClientKind(): ConsentClient {
 const LEGAL_KEY = 'klvr.legalConsentGiven'
 const LEGAL_VERSIONS = `${USER_AGREEMENT_VERSION}|${PRIVACY_POLICY_VERSION}`
 
-/** The box was ticked before signing in. It is recorded once there is an account, without asking again. */
+/** The runner agreed to both before signing in. This is recorded once there is an account, without asking again. */
 export const markLegalConsentPending = () => void writeStored(LEGAL_KEY, LEGAL_VERSIONS, 'session')
 
 export function takeLegalConsentPending(): boolean {

@@ -26,7 +26,7 @@ export function registrationActions({ attempt, attemptBusily }: Attempts) {
           unwrapEnvelope(await authApi.createUser(registration))
         } catch (failure) {
           if (isUnanswered(failure)) lostName = name
-          // If the account was created, the password works. Otherwise the name is somebody else's.
+          // If the password works, the attempt without an answer has created the account.
           const isKnown = name === lostName && businessCodeOf(failure) === 'name-duplicated'
           if (!isKnown || !(await trySignIn(name, password))) throw failure
         }

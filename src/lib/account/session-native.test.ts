@@ -91,7 +91,7 @@ test('a session that an early version stored unprotected is moved into protected
   ])
 })
 
-test('a token that isn’t ours is removed', async () => {
+test('a stored token without the service’s prefix is removed', async () => {
   keychain.set('auth_token', 'somebody-elses')
   const user = await openApp()
   await user.initAuth()

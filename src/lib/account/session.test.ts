@@ -7,7 +7,7 @@ import { startService } from '../../../tests/support/service.ts'
 const RECORD = 'klvr.session.browser'
 const runner = { name: 'runner', password: SAMPLE_PASSWORD }
 
-/** Ends what the page listens to and waits for. */
+/** Removes the page's event listeners and aborts its requests. */
 let closePage = () => {}
 afterEach(() => closePage())
 
@@ -92,9 +92,9 @@ test('however many answers report an expired session, there is one toast and the
 })
 
 test.each([
-  ['the service is out of reach', { status: 503 }],
-  ['the service does not confirm it', { status: 200, body: { code: 200, data: { ok: false } } }],
-])('when %s, the runner is signed out here, and at the service after the next start', async (_, refusal) => {
+  ['can’t be reached', { status: 503 }],
+  ['doesn’t confirm it', { status: 200, body: { code: 200, data: { ok: false } } }],
+])('if the service %s, a sign-out works here, and is finished at a later start', async (_, refusal) => {
   let { user, authApi } = await openPage()
   await user.login(runner)
   await sample('refuse', { path: '/logout', times: 2, ...refusal })
@@ -165,7 +165,7 @@ test('signing in and out works while local storage is full', async () => {
   expect(await authApi.session()).toMatchObject({ code: 401 })
 })
 
-test('a sign-in that overtakes a slow sign-out stays signed in', async () => {
+test('a runner who signs in during a slow sign-out stays signed in', async () => {
   const { user } = await openPage()
   await user.login(runner)
   await sample('delay', { path: '/logout', ms: 300 })
@@ -247,7 +247,7 @@ test.each<[answer: string, disturbance: string, settings: object]>([
   ['late', 'delay', { ms: 500 }],
   ['lost', 'cut', { after: 0 }],
 ])(
-  'a new password ends every other session, but not this one, though the answer is %s',
+  'a runner who changes their password stays signed in, even if the answer is %s',
   async (_, disturbance, settings) => {
     const { user, authApi } = await openPage()
     await user.login(runner)

@@ -49,9 +49,7 @@ export const useUserStore = defineStore('user', () => {
   /** The session couldn't be restored, or the service hasn't confirmed a sign-out yet: try again later. */
   const authRecoveryPending = ref(false)
   const authRestoring = ref(false)
-  /**
-   * How many sign-ins, sign-outs and changes of the password are running; nothing else changes the session meanwhile.
-   */
+  /** How many sign-ins, sign-outs and changes of the password are running. No session is restored meanwhile. */
   let transitionsRunning = 0
   /** The password is being changed: this session ends, and a new one follows. */
   let isReplacing = false
@@ -83,7 +81,7 @@ export const useUserStore = defineStore('user', () => {
 
   // ---- Signing in ----
 
-  /** Finishes a sign-out that the service never confirmed, or restores the session that is stored on this device. */
+  /** Finishes a sign-out that the service never confirmed, then restores the session if there is one. */
   async function initAuth() {
     if (transitionsRunning || authRestoring.value || isLoggedIn.value) return
     const epoch = getSessionEpoch()

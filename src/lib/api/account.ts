@@ -20,8 +20,8 @@ export interface UserInfo {
 }
 
 /**
- * The session after a sign-in. The native app continues with `token`, a browser with its cookie, whose session is
- * `sessionId`.
+ * A session that the service has granted. The native app continues with `token`, a browser with its cookie, whose
+ * session is `sessionId`.
  */
 export interface SessionGrant {
   token?: string | null
@@ -72,7 +72,7 @@ export const authApi = {
   // In the background, because the callers report a failure themselves
   updateUser: (id: number, changes: Partial<UserInfo>, actingId?: number | null) =>
     put<UserInfo>(`/user/${id}`, changes, { ...actingAs(actingId), ...backgroundOptions }),
-  /** Call it `again` after a lost answer: an expired session then only means that the account is gone. */
+  /** Set `again` to repeat it after a lost answer: an expired session then means that the account is gone. */
   deleteUser: (id: number, actingId?: number | null, again = false) =>
     remove(`/user/${id}`, {
       ...actingAs(actingId),
@@ -92,7 +92,7 @@ export interface EmailState {
   emailVerified: boolean
 }
 
-// ---- Names for lists that carry only ids ----
+// ---- Names by id ----
 
 const MAX_KEPT_NAMES = 200
 const displayNames = new Map<number, string>()

@@ -30,7 +30,7 @@ export interface FeelingPrompt {
 }
 
 export const activityFeedbackApi = {
-  /** For this activity, or for the newest one */
+  /** For this activity, or for the latest one if it is recent */
   prompt: (trainResultId?: number) =>
     get<FeelingPrompt | null>('/statistic/activity-feedback/prompt', {
       params: { trainResultId },

@@ -5,7 +5,7 @@ import type { TrainResultItem } from './records'
 import { upload } from '../requests/requests'
 import { wait } from '../requests/transport'
 
-/** Uploads files of runs. Each job takes a few of them, and the service reads them in the background. */
+/** Uploads files of activities. Most go in jobs of a few files, which the service reads in the background. */
 
 /** What the runner entered about the activity in a file */
 export interface FileNotes {
@@ -50,7 +50,7 @@ const TIMEOUT_MS = 180_000
 const QUEUE_PAUSE_MS = 10_000
 const QUEUE_PATIENCE_MS = 30 * 60_000
 
-/** Compresses the file if that saves something; its name and type stay. */
+/** Compresses a large file if that saves enough; its name and type stay. */
 export async function gzipForUpload(file: File): Promise<File> {
   if (isGzipMemberFile(file) || file.size < WORTH_PACKING || typeof CompressionStream !== 'function')
     return file

@@ -65,7 +65,7 @@ export interface TraceDetail {
   finalProviderOutput?: unknown
 }
 
-/** An older service answers single turns, in place of conversations. */
+/** An older service sends single turns instead of conversations. */
 export type TraceEntry = TraceConversation | (TraceSummary & TraceOwner)
 
 export const aiTraceReviewApi = {

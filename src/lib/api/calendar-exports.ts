@@ -9,7 +9,7 @@ export interface SavedCalendarExport {
   title?: string | null
   dateFrom: DateKey
   dateTo: DateKey
-  /** XLSX, PNG, or a page with the details */
+  /** XLSX, PNG or HTML */
   format: string
   fileName: string
   createdAt?: string | null

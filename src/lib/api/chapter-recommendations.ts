@@ -3,7 +3,7 @@ import { readRecord } from './forms'
 import type { UploadedBook } from './library-uploads'
 import { EMPTY_THOUGHT_LISTS, type LibraryThought } from './thoughts'
 
-/** A chapter that a runner recommends to teams: a reader's thought that is marked as one */
+/** Chapters that runners recommend to teams. A recommendation is stored as a thought about the chapter. */
 
 export interface RecommendAskRecord {
   /** Whether to ask at all */

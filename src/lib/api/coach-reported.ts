@@ -1,7 +1,7 @@
 import type { DateKey } from '../time'
 import { backgroundOptions, post } from '../requests/requests'
 
-/** Training that the runner reported to the coach. The same draft is never saved twice. */
+/** Training that the runner reported to the coach. If a draft is sent twice, it is saved once. */
 export interface ReportedActivity {
   draftId: string
   date: DateKey

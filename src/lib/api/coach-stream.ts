@@ -10,7 +10,7 @@ export type QuotedSource =
   | { messageId: string; cite: string; purpose?: 'relate' }
   | { libraryTitle: string; libraryChapter: number | null }
 
-/** Fields are absent where nothing was chosen. */
+/** A field is missing if nothing was chosen for it. */
 export interface ChatTurnRequest {
   id: number | string
   title: string

@@ -94,7 +94,7 @@ export interface ChatMessage {
   localOnly?: true
 }
 
-/** A message as it is sent and received; fields that don't apply are missing. */
+/** A message as it is sent and received; fields that don't apply may be missing. */
 export type MessageRecord = Partial<Omit<ChatMessage, 'role' | 'formAnswer' | 'localOnly' | 'stopped'>> & {
   role: Uppercase<ChatRole>
   formAnswer?: Partial<FormAnswer> | null
@@ -219,7 +219,7 @@ export interface ChatModel {
   preferred: boolean
 }
 
-/** What the coach can be asked to do */
+/** Something that the coach can be asked to do */
 export interface AiSkill {
   id: string
   label: string
@@ -337,9 +337,9 @@ async function getConversationIfChanged(id: number, tag?: string | null): Promis
   }
 }
 
-/** Every request of the conversations with the coach */
+/** Requests about conversations with the coach; `chatStream` sends the questions. */
 export const chatApi = {
-  /** The most recently used first; `before` is the last one of the previous page. */
+  /** The most recently used first; `before` is the id of the last one on the previous page. */
   listConversations: (page?: { limit: number; before?: number }) =>
     readList<ConversationRecord>(wrapped(get(CONVERSATIONS, { params: page }))),
   createConversation: (userId?: number | null, contextRef?: CoachContextRef | null) =>
@@ -365,7 +365,7 @@ export const chatApi = {
 
   listConversationSources: (id: number) =>
     readList<ConversationSource>(wrapped(get(`${pathOf(id)}/sources`))),
-  /** These three return either the one source or all of them. */
+  /** Adding, changing and deleting a source return either this source or all of them. */
   addConversationSource: (id: number, source: NewConversationSource) =>
     wrapped<ConversationSource | ConversationSource[]>(post(`${pathOf(id)}/sources`, source)),
   patchConversationSource: (id: number, sourceId: number, change: SourceChange) =>

@@ -15,7 +15,7 @@ export interface PublicApiKey {
 }
 
 export const apiKeysKey = ['public-api-keys']
-/** Scripts send their key in it. */
+/** The header in which scripts send their key */
 export const ACCESS_KEY_HEADER = 'X-KLVR-Access-Key'
 
 /** Keys with which the runner's own scripts read the public API. */

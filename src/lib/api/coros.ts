@@ -24,7 +24,7 @@ export interface CorosConnection {
 
 export type CorosImportState = 'pending' | 'queued' | 'sending' | 'sent' | 'already' | 'skipped' | 'failed'
 
-/** A planned session on its way to the watch's calendar. */
+/** A planned session, and whether it was sent to the watch's calendar */
 export interface CorosImportItem {
   trainSetId: number
   /** The date, which may include a time */
@@ -62,7 +62,7 @@ export const corosApi = {
   disconnect: () => wrapInEnvelope(remove('/coros/session')),
   planImportStatus: (from: DateKey, to: DateKey) =>
     readRecord<CorosImportStatus>(wrapInEnvelope(get(PLAN_IMPORT, { params: { from, to } })), { items: [] }),
-  /** Without ids, it sends everything in the range that isn't in the watch's calendar yet. */
+  /** Without ids, it sends all sessions in the range that are still to be sent. */
   startPlanImport: (request: { from: DateKey; to: DateKey; trainSetIds?: number[] }) =>
     readRecord<CorosImportStatus>(wrapInEnvelope(post(PLAN_IMPORT, request)), { items: [] }),
   /** A workout that the coach has prepared; the token identifies it. */

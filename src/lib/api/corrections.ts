@@ -1,7 +1,7 @@
 import { get, post } from '../requests/requests'
 import { readRecord } from './forms'
 
-/** What the runner corrects in a recorded run. The watch's own record is kept, and a revert restores it. */
+/** Corrections of a recorded run. The watch's own record is kept, so each correction can be reverted. */
 
 // ---- Trimming ----
 
@@ -45,7 +45,7 @@ export interface LapRepMatch {
   nominalMeters: number
   recordedMeters: number
   originalPaceSecPerKm?: number | null
-  /** The true distance as a share of the recorded one */
+  /** The true distance divided by the recorded one */
   factor: number
   /** The difference is so large that the runner should check it. */
   warning?: boolean | null
@@ -60,7 +60,7 @@ export interface LapRepMatching {
 /** What a correction does to some laps */
 interface LapChange {
   recordedMeters?: number | null
-  /** The true distance as a share of the recorded one */
+  /** The true distance divided by the recorded one */
   factor?: number | null
   originalPaceSecPerKm?: number | null
   correctedPaceSecPerKm?: number | null
@@ -104,7 +104,7 @@ export interface MeasuredLap {
 }
 
 export interface LapCorrectionState {
-  /** The laps before any correction */
+  /** The laps without their correction */
   originalLaps?: MeasuredLap[] | null
   suggestedReps?: LapRepGroup[] | null
   /** PLANNED_SESSION, or else recognised from the paces */

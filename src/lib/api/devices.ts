@@ -3,7 +3,7 @@ import { convertAnswer, readRecord } from './forms'
 import type { Listless } from '../requests/lists'
 import { get, post, remove, wrapInEnvelope } from '../requests/requests'
 
-/** Watches and health services that send the runner's training by themselves. */
+/** Watches and health services from which the runner's training is imported */
 
 /** The page on which the runner gives permission, and the value by which the answer is recognised */
 export interface AuthorizationStart {

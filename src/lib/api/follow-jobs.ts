@@ -13,7 +13,7 @@ const MOST_MISSED = 5
 const MOST_REFUSED = 3
 /** A stream is dead if not even a heartbeat arrives for so long. */
 const SILENCE_MS = 45_000
-/** A browser may open only six connections to one service, and each stream occupies one. */
+/** Over HTTP/1.1 a browser opens only six connections to a service, and each stream occupies one. */
 const MOST_STREAMS = 2
 
 /** Two of the three ends have two names. */
@@ -45,8 +45,8 @@ interface JobListener {
 let streams = 0
 
 /**
- * Follows a job until it has ended: reads its status, then listens to its stream. If the stream breaks off, it polls
- * while the page is visible. Returns a function that stops it.
+ * Follows a job until it has ended: reads its status, then listens to its stream. Without a stream, it polls while the
+ * page is visible. Returns a function that stops it.
  */
 export function followJob(id: string, { onEvents, onStatus, onEnd, onRefused }: JobListener): () => void {
   let isFollowed = true
@@ -65,7 +65,7 @@ export function followJob(id: string, { onEvents, onStatus, onEnd, onRefused }: 
     if (!document.hidden) {
       const isThere = await readStatus()
       const hasListened = isThere && isFollowed && mayStream && streams < MOST_STREAMS && (await listen())
-      // The stream's last event doesn't say how the job ended.
+      // Only the status tells reliably how the job ended.
       if (hasListened && isFollowed) await readStatus()
     }
     if (isFollowed) timer = setTimeout(poll, PAUSE_MS)

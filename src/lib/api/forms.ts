@@ -46,7 +46,7 @@ function fill(value: unknown, lists: EmptyLists): unknown {
   return Object.keys(changes).length ? { ...value, ...changes } : value
 }
 
-/** Adds the lists that the service left out. A record that has them all isn't copied. */
+/** Adds the lists that the service left out, and unpacks those sent as pages. A complete record isn't copied. */
 export const addMissingLists = <T>(value: unknown, lists: Lists<T>) => fill(value, lists as EmptyLists) as T
 
 export const readRecord = <T>(answer: Answer<unknown>, lists: Lists<T>) =>

@@ -12,7 +12,7 @@ import {
 } from './talk'
 import type { ObjectRef, TrainResultItem, TrainSet } from './records'
 
-/** All cache keys about friends begin with it: who is one, messages, and runs together. */
+/** All cache keys about friends begin with it, also those of messages and of runs together. */
 export const friendsKey = ['friends'] as const
 
 export type FriendRelation = 'FRIEND' | 'OUTGOING' | 'INCOMING'
@@ -49,7 +49,7 @@ export interface FriendEntry {
 
 export interface FriendsOverview {
   friends: readonly FriendEntry[]
-  /** Team mates who have written without being friends */
+  /** Teammates who aren't friends, but with whom the runner has a conversation */
   others?: readonly FriendEntry[]
   incoming: readonly FriendPerson[]
   outgoing: readonly FriendPerson[]
@@ -72,7 +72,7 @@ export interface RecentActivity extends SharedActivitySummary {
 export interface FriendProfile {
   person: FriendPerson
   trainingVisible: boolean
-  /** Whether the runner shares their training too */
+  /** Whether both share their training */
   comparisonAvailable: boolean
   theirWeekKm?: number | null
   myWeekKm?: number | null

@@ -30,7 +30,7 @@ export interface GeneratedPlanRecord {
   teamId?: number | null
   teamName?: string | null
   canManage?: boolean | null
-  /** It is applied, and nobody has trained or changed any of it since. */
+  /** Whether applying it can still be undone */
   canUndo?: boolean | null
   planResultJson?: Record<string, unknown> | null
   satisfactionSubmitted?: boolean | null
@@ -41,7 +41,7 @@ export interface PlanVersion {
   id: number
   /** All versions of one long plan have the same key; such a plan is made block by block. */
   arcKey?: string | null
-  /** Weeks of that long plan; missing means 1 */
+  /** The weeks of the long plan that this version covers. A missing first week means 1. */
   firstWeekNumber?: number | null
   lastWeekNumber?: number | null
   weekCount?: number | null
@@ -137,7 +137,7 @@ export const planSkeletonApi = {
   listVersions: (limit?: number) => readList<PlanVersion>(get('/ai/plan-skeletons', { params: { limit } })),
   blockCompletion: (planId: number) =>
     get<BlockCompletion>('/ai/plan-skeletons/block-completion', { params: { planId } }),
-  /** Returns the changed plan, as a record or as JSON text, and how many sessions in the calendar were updated */
+  /** Returns the changed plan, as a record or as JSON text, and how many sessions and proposals were updated */
   editSession: (planId: number, change: PlanSessionChange) =>
     put<{ planResultJson?: unknown; pendingRefreshed?: number | null } | null>(
       `/ai/plan-skeletons/${planId}/sessions`,
@@ -184,7 +184,7 @@ export const aiPlanApi = {
       `${pathOf(planId)}/apply`,
       body,
     ),
-  /** Its days become proposals in the calendar. */
+  /** Adds proposals for its coming days to the calendar. */
   proposeGeneratedPlan: (planId: number) => post<{ written?: number }>(`${pathOf(planId)}/propose`),
   confirmGeneratedPlan: (planId: number, range?: { dateFrom: DateKey; dateTo: DateKey }) =>
     post<ConfirmedSessions>(`${pathOf(planId)}/confirm`, {}, { params: range }),
@@ -234,7 +234,7 @@ export interface AdaptivePlanState {
   } | null
 }
 
-/** Adapts the plan to what the runner has really trained. */
+/** Easier days that replace the planned ones if the runner accepts them (微调) */
 export const adaptivePlanApi = {
   current: () => get<AdaptivePlanState | null>('/ai/plan-adaptive/current', backgroundOptions),
   generate: () => post<AdaptivePlanState | null>('/ai/plan-adaptive/generate'),
@@ -247,9 +247,9 @@ export const adaptivePlanApi = {
 export interface PlanProposal {
   id: number
   generatedPlanId: number
-  /** Begins with the day; more may follow. */
+  /** Begins with the date; a time may follow. */
   date: string
-  /** Its order among the day's sessions */
+  /** Its index among the day's sessions */
   ordinal?: number | null
   details: TrainSetDetails
   /** The session as it is in the plan */

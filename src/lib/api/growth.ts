@@ -15,7 +15,7 @@ export interface GrowthSnapshot {
   restingReason: 'injury' | null
   expToday: number
   expCapToday: number
-  /** Gold rings around the mascot, 10 at most */
+  /** Shown as gold rings around the mascot, 10 at most */
   haloLevel: number
   /** Set after the first training that follows a break, until the runner has seen it */
   comeback: { stage: string; daysOff: number } | null
@@ -48,11 +48,11 @@ export interface GrowthMilestone {
   key: string
   title: string
   unlocked: boolean
-  /** Stages reached */
+  /** How many stages are reached */
   tier?: number
   tierTitle?: string | null
   progress: number
-  /** What the next stage asks */
+  /** What the next stage requires, or the last one if all are reached */
   target: number
   unit: string
   progressLabel: string

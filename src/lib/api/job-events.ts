@@ -53,7 +53,7 @@ function parsed(text: string): unknown {
   }
 }
 
-/** Null for the stream's last event, because it doesn't say how the job ended. */
+/** Null for the stream's last event: how the job ended is read from its status. */
 export function readJobNews({ event, data, id }: StreamedEvent): JobNews | null {
   const name = event.trim().toLowerCase()
   if (LAST_EVENTS.test(name) || data.trim() === '[DONE]') return null

@@ -25,7 +25,7 @@ export interface JobEvent {
   id?: number | null
   eventType: string
   createdAt?: string | null
-  /** JSON text in newer records, the thing itself in older ones */
+  /** JSON text in newer records, the parsed value in older ones */
   payloadJson?: unknown
   payload?: unknown
 }

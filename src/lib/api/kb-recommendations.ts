@@ -10,7 +10,7 @@ export interface KbRecommendation {
   message?: string | null
 }
 
-/** The service fetches the page before it answers. */
+/** The service may read the whole page or book before it answers. */
 const FETCHED = { timeout: 90_000 }
 
 export const kbRecommendApi = {

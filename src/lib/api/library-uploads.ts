@@ -17,7 +17,7 @@ export interface UploadedBook {
   status: 'PROCESSING' | 'READY' | 'FAILED'
   failReason?: string | null
   analysisStatus?: 'NONE' | 'WRITING' | 'READY' | 'FAILED' | null
-  /** Why a failed analysis failed */
+  /** Why the analysis failed */
   analysisNote?: string | null
   /** Scanned pages whose text hasn't been recognised yet */
   missingPages?: number | null

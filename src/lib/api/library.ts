@@ -4,7 +4,7 @@ import { readList, readRecord } from './forms'
 import type { ObjectRef } from './records'
 import { backgroundOptions, get, post, wrapInEnvelope } from '../requests/requests'
 
-/** The running library. Most requests identify a book by its title. */
+/** The library of texts about running. Most requests identify a book by its title. */
 
 export type LibrarySourceType = '书籍' | '文献' | '文章'
 
@@ -55,7 +55,7 @@ export interface ConfirmedTopic {
   users: number
 }
 
-/** What readers say about the guide or a chapter */
+/** The summary of the guide or a chapter, and what readers say about it */
 interface ReaderOpinions {
   summary?: string | null
   myVote?: 1 | -1 | null
@@ -130,7 +130,7 @@ export interface CitationShelfBook {
   summary?: string | null
 }
 
-/** Something to read that fits this week's training */
+/** A suggested book or chapter */
 export interface TrainingReadingPick {
   title: string
   displayTitle?: string | null
@@ -149,7 +149,7 @@ export interface TrainingReadingPick {
 }
 
 export interface TrainingReadings {
-  /** The suggestions don't depend on the training. */
+  /** The suggestions don't depend on this week's training. */
   fallback?: boolean | null
   headline?: string | null
   contextTags?: string[] | null
@@ -179,7 +179,7 @@ export interface LibraryTopicCard {
   sources: TopicSource[]
 }
 
-/** Which topics a chapter is about; its readers are asked. */
+/** What readers are asked about a chapter's topics, and which ones they have confirmed */
 export interface CrowdTagRecord {
   ask?: { name: string } | null
   choices?: { key: string; name: string }[] | null

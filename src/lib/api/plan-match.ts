@@ -17,7 +17,7 @@ export interface ActivityPlanMatch {
   activityId: number
   /** Sent back with every action; the service refuses an outdated one. */
   revision: string | number
-  /** AUTO was linked without asking, REVIEW must be confirmed, CHANGE differs from the session. */
+  /** AUTO needs no confirmation, REVIEW must be confirmed, CHANGE differs from the session. */
   band: string
   basis?: string | null
   confirmed: boolean
@@ -50,7 +50,7 @@ export const activityPlanMatchApi = {
         alternatives: [],
       },
     ),
-  /** The matches that wait for the runner's choice */
+  /** The matches that the runner is notified about */
   pending: () =>
     readList<ActivityPlanMatch>(get('/statistic/train/plan-match/pending', backgroundOptions), {
       alternatives: [],

@@ -102,7 +102,7 @@ export interface PlanCoachNotes extends SessionReasons {
   casebookSource?: unknown
 }
 
-/** A session as a generated plan holds it, and as every planned session is shown. */
+/** A session of a generated plan. Other planned sessions are converted to this form to be shown. */
 export interface AiPlanSession extends SessionReasons {
   slot?: string | null
   activityType?: string | null

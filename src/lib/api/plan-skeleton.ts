@@ -12,7 +12,7 @@ export interface PlanDay {
   date: string
   isRestDay?: boolean | null
   sessions?: AiPlanSession[] | null
-  /** Who changed the day last, after the coach had planned it */
+  /** The last change since the coach planned the day */
   adjustment?: { source?: string | null; at?: string | null; reason?: string | null } | null
   /** As it was planned */
   originalDay?: PlanDay | null

@@ -3,8 +3,8 @@ import { isRecord } from '../checks'
 import { convertAnswer, listOf, readRecord } from './forms'
 
 /**
- * Small choices of display that follow the runner from device to device, by key. An absent key means the default of
- * the view that owns it.
+ * Choices, and what the runner has seen already, by key. They follow the runner from device to device. If a key is
+ * missing, the default applies.
  */
 export type DisplayPreferences = Readonly<Record<string, unknown>>
 
@@ -15,13 +15,13 @@ export const displayPreferencesApi = {
 }
 
 /**
- * The cache key of all settings that the runner confirms together. Whatever changes one of them elsewhere must
- * invalidate it.
+ * Cache keys of the runner's settings begin with it. Whatever changes one of them outside the settings must invalidate
+ * it.
  */
 export const settingsKey = ['settings'] as const
 
 interface TrainingReminders {
-  /** Asks each day how training felt; missing counts as on. */
+  /** Whether the app asks how the last training felt; missing counts as on. */
   dailyFeedbackReminderEnabled?: boolean
 }
 
@@ -69,7 +69,7 @@ export const rawRecoverySharingApi = {
     ),
 }
 
-/** All activities, only those that belong to the team's plans and events, or none. */
+/** Activities that aren't private: all, only those that belong to the team's plans and events, or none. */
 export type TeamSharingLevel = 'FULL' | 'MATCHED' | 'NONE'
 
 export interface TeamSharing {

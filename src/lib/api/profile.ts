@@ -15,7 +15,7 @@ export interface AthleteProfile {
   /** What all paces are based on; `missing` if the profile has nothing from which they could be calculated */
   paceAnchorSource?: string
   planPaceAnchorReady?: boolean
-  /** How sure the service is of the threshold; read through `src/training/zones/anchors.ts`. */
+  /** What the service knows about the runner's threshold; read through `src/training/zones/anchors.ts`. */
   capability_state?: unknown
   /** How the service rates the runner; read through `src/profile/power`. */
   orvPower?: unknown
@@ -43,7 +43,7 @@ export interface AthleteProfile {
   trainingPreferences?: ProfileSection | null
   /** Read through `src/training/races` */
   raceGoals?: unknown
-  /** Which curves teammates see; missing counts as shown. */
+  /** Which curves teammates and friends see; missing counts as shown. */
   shareFitnessWithTeam?: boolean | null
   shareStaminaWithTeam?: boolean | null
   shareBestEffortsWithTeam?: boolean | null
@@ -96,11 +96,10 @@ export const athleteProfileApi = {
   confirmCurrentProfile: () => post<AthleteProfile>(`${PROFILE}/confirm-current`),
 
   saveRaceGoal: (goalId: string, goal: object) => put(`${PROFILE}/races/${encodeURIComponent(goalId)}`, goal),
-  /** Restores the goal that the coach changed. */
+  /** Undoes the coach's change of a goal. If `previous` is null, the goal was new and is removed. */
   undoGoalChange: (goalId: string, previous: unknown) =>
     post(`${PROFILE}/goals/${encodeURIComponent(goalId)}/undo`, { previous }),
 
-  /** How the service understands a pace that was typed as text */
   readPace: (text: string) => get<PaceReading>(`${PROFILE}/pace-reading`, { params: { text } }),
   getOrvPowerTable: () =>
     sharedRead('orv-power-table', null, () => get<{ rows?: unknown } | null>(`${PROFILE}/orv-power-table`)),
@@ -113,7 +112,7 @@ export const athleteProfileApi = {
 
 const patchesByRunner = new Map<number, Set<Promise<unknown>>>()
 
-/** Which curves of the profile teammates see. A read waits for the runner's changes that are still on their way. */
+/** Which curves of the profile others see. A read waits for the runner's changes that are still on their way. */
 export const teamVisibilityApi = {
   async get(userId: number) {
     await Promise.allSettled(patchesByRunner.get(userId) ?? [])

@@ -36,7 +36,7 @@ export interface TaskTrainingTarget {
   unit?: string
   duration?: string
   method?: unknown
-  /** For a pace or a heart rate */
+  /** For an intensity, such as a pace */
   intensityValue?: TaskIntensityValue | null
   zone?: string
 }
@@ -134,7 +134,7 @@ export interface MemberPlanProgress {
   loadBands?: Record<string, number | null> | null
 }
 
-/** The sum of what all members did for the session; null where nothing is known. */
+/** The sums of what all members did for the session; null if nothing is known */
 export interface MatchedTotals {
   distanceKm: number | null
   load: number | null
@@ -187,7 +187,7 @@ export interface NativeMetrics {
   totalDistanceMeters?: number
   /** Seconds from the start */
   pauseIntervals?: { elapsedStartS: number | null; elapsedEndS: number }[]
-  /** Present once the runner has trimmed the run, or corrected its laps or heart rate */
+  /** Present if the run was trimmed, or if its laps or heart rate were corrected */
   trim?: unknown
   lapCorrection?: unknown
   heartRateCorrection?: unknown

@@ -11,7 +11,7 @@ export interface RouteAnalysis<Result> {
   result?: Result | null
 }
 
-// ---- Routes that were run three times or more ----
+// ---- Routes that the runner uses again and again ----
 
 export interface CommonRoute {
   key?: string | null

@@ -43,7 +43,7 @@ export interface LoadsByBand {
   sprintNeuromuscularLoad?: number | null
 }
 
-/** One day of the load trend; what isn't known is missing. */
+/** One day of the load trend; what isn't known is missing or null. */
 export interface LoadTrendDay extends LoadsByBand {
   date: DateKey
   coverageStatus?: string | null
@@ -58,7 +58,7 @@ export interface LoadTrendDay extends LoadsByBand {
   baselineDailyLoad21d?: number | null
   /** The last week's load in relation to the usual one, for each intensity */
   axisRatios?: Partial<Record<string, number | null>> | null
-  /** The activities that made up the day's intensity */
+  /** The loads of each of the day's activities */
   intensityContributions?: (LoadsByBand & { activityId: number })[] | null
 }
 
@@ -86,7 +86,7 @@ export interface HalfDailyLoad {
 /** How much stamina the runner has left on a day, as the service estimates it; at most 100 */
 export interface DailyStaminaScore {
   date: DateKey
-  /** Null where too little is known */
+  /** Null if too little is known */
   score: number | null
   calibrating?: boolean | null
   /** In points, above and below the score */
@@ -102,7 +102,7 @@ export interface ActivityCoverage {
   lastActivityDate?: DateKey | null
 }
 
-/** The runner's fastest time over a distance, anywhere within a run */
+/** The best time over a distance anywhere within a run, or one that the runner entered */
 export interface BestEffort {
   distanceM: number
   elapsedSeconds: number
@@ -212,7 +212,7 @@ const sessions = {
 }
 
 const activities = {
-  /** Every activity with its laps and their loads, however many there are */
+  /** With laps and their loads, however many activities there are */
   exportTrainData: (range: ScheduleRange) =>
     readList<TrainResultItem>(get('/statistic/train/export', { params: range, ...longAnswer })),
   getTrainResultById: (id: number, options?: RequestOptions) =>
@@ -271,7 +271,7 @@ const filesAndNotes = {
   deleteTrainNote: (noteId: number) => remove(`/statistic/train/notes/${noteId}`),
 }
 
-/** All cache keys about the runner's training begin with it, so a change of training has them all read again. */
+/** All cache keys about the runner's training begin with it, so that a change of training can have them read again. */
 export const TRAINING_KEY = 'training'
 export const trainingKeys = {
   weeks: ({ dateFrom, dateTo }: WeekRange) => [TRAINING_KEY, 'weeks', dateFrom, dateTo] as const,

@@ -6,7 +6,7 @@ import { readList, readRecord } from './forms'
 export const SEGMENTS_KEY = 'segments'
 export const segmentKey = (segmentId: number, ...part: unknown[]) => [SEGMENTS_KEY, 'one', segmentId, ...part]
 
-// ---- The records; times are milliseconds and lengths metres, unless a name says otherwise ----
+// ---- The records; durations are in milliseconds and lengths in metres, unless a name says otherwise ----
 
 /** A standard running track, a flat stretch to measure speed on, a climb */
 export type SegmentKind = 'TRACK_400' | 'FLAT' | 'HILL'
@@ -26,7 +26,7 @@ export interface TrainingSegment {
   measuredMeters?: number | null
   measuredCount?: number | null
   measuredSpread?: number | null
-  /** For a flat segment: whether it ends where it began */
+  /** It ends about where it begins. */
   closed?: boolean
   placeName?: string | null
   routePolyline?: string | null
@@ -85,7 +85,7 @@ export interface SegmentParticipant {
 
 export type ReviewStatus = 'PENDING' | 'IMPLAUSIBLE' | 'APPEALED' | 'REPORTED' | 'REVOKED'
 
-/** An attempt that stays off the leaderboard until it has been checked */
+/** An attempt that is kept off the leaderboard */
 export interface HeldAttempt {
   trainResultId: number
   status: ReviewStatus
@@ -113,7 +113,7 @@ export interface SegmentBoard {
   participants?: SegmentParticipant[] | null
   held?: HeldAttempt[] | null
   canReview?: boolean
-  /** Missing for the whole segment */
+  /** The distance that is ranked on a running track; missing if it is the whole segment */
   distanceMeters?: number | null
   distances?: { distanceMeters?: number | null; runnerCount: number }[] | null
   direction?: SegmentDirection | null
@@ -125,7 +125,7 @@ export interface SegmentAttempt {
   trainResultId: number | null
   startedAt: string
   elapsedMillis: number
-  /** The times of each pass, on climbs that were run several times */
+  /** On climbs, the time of each pass */
   repMillis?: number[] | null
 }
 
@@ -142,7 +142,7 @@ export type SegmentResultTag = 'RECORD' | 'PB' | 'FIRST'
 /** What a run achieved on one segment */
 export interface SegmentResult {
   tags?: readonly SegmentResultTag[] | null
-  /** How much faster it was than the previous record of the runner's team */
+  /** How much faster it was than the previous record */
   recordMarginMillis?: number | null
   /** How much faster it was than the runner's previous best */
   improvementMillis?: number | null
@@ -159,7 +159,7 @@ export interface SegmentFeedEntry extends SegmentResult {
   achievedAt: string
 }
 
-/** A change on a segment that concerns the runner */
+/** News from a segment that concerns the runner */
 export interface SegmentNotice {
   kind: 'OVERTAKEN' | 'CLOSE' | 'HOLDING' | 'PB'
   segmentId: number
@@ -170,7 +170,7 @@ export interface SegmentNotice {
   otherElapsedMillis?: number | null
   myElapsedMillis?: number | null
   rank?: number | null
-  /** How long the runner has held the team's record */
+  /** How long the runner has held the record */
   days?: number | null
   /** The runner's first time there */
   first?: boolean
@@ -218,7 +218,7 @@ export interface SegmentFitnessRow {
   segmentId: number
   segmentName: string
   enough: boolean
-  /** STEADY: easy runs at one heart rate; FAST: the quick reps */
+  /** STEADY: runs at a similar heart rate; FAST: the quick reps */
   kind?: 'STEADY' | 'FAST' | null
   referenceHeartRate?: number | null
   beforePaceSeconds?: number | null
@@ -255,7 +255,7 @@ export interface SegmentComment {
   canDelete?: boolean
 }
 
-/** A circle in which no segment is recognised, starts or ends */
+/** A circle in which no new segment from its owner's runs starts or ends */
 export interface PrivacyZone {
   id: number
   latitude: number
@@ -294,7 +294,7 @@ export interface RepComparison {
 
 // ---- The requests ----
 
-/** The service looks through the runs of many people. */
+/** These requests take long, because the service searches many runs. */
 const MATCHING = { timeout: 120_000 }
 
 const ofTeam = (teamId?: number | null) => ({ params: { teamId: teamId ?? undefined } })
@@ -345,7 +345,7 @@ export const trainingSegmentApi = {
   recommend: (teamId: number, segmentId: number) => post(`/team/${teamId}/segments/${segmentId}/recommend`),
   feed: (teamId?: number | null, days?: number) =>
     readList<SegmentFeedEntry>(get('/segments/feed', { params: { teamId: teamId ?? undefined, days } })),
-  /** Changes that concern the runner */
+  /** News that concerns the runner */
   mine: () => readList<SegmentNotice>(get('/segments/feed/mine')),
   weeklyReport: () => readList<SegmentNotice>(get('/segments/weekly-report')),
   fitness: () => readList<SegmentFitnessRow>(get('/segments/fitness')),

@@ -7,7 +7,7 @@ import type { TaskTargetValue, TrainSetDetails } from './records'
 
 export type ShareKind = 'activity' | 'calendar' | 'solo_plan' | 'team_plan' | 'conversation'
 
-/** A run as a link shows it. It has only what the runner chose. */
+/** An activity as a link shows it, with the figures that the runner chose */
 export interface ActivityShareSnapshot {
   name?: string
   activityType?: string
@@ -53,7 +53,7 @@ export interface SharedPlanGroup {
 /** A planned session, without its participants */
 export interface PlanShareSnapshot {
   sourceType: 'TEAM_PLAN' | 'SOLO_PLAN'
-  /** Null if the team no longer runs it */
+  /** Null if it was cancelled, or if the runner who shared it has left the team */
   date: DateKey | null
   details: TrainSetDetails
   groups?: readonly SharedPlanGroup[]
@@ -81,7 +81,7 @@ export interface PlanShareEligibility {
     deadline?: string | null
     goingCount: number
   } | null
-  /** Only members of the team get the names. */
+  /** The names in `members` are only sent to members of the team. */
   groups?: readonly (SharedPlanGroup & { members?: readonly string[] | null })[]
 }
 
@@ -105,8 +105,8 @@ export interface ActivityShareOptions {
 }
 
 /**
- * Call it before the shared thing is deleted or made private, because nobody could close its link afterwards. Most
- * things never had one, so failures don't matter.
+ * Call it before the shared thing is deleted or made private, or its link might stay open. Most things have no link, so
+ * failures are ignored.
  */
 export const disableShareLink = (kind: ShareKind, id: number) => shareApi.disable(kind, id).catch(() => {})
 

@@ -30,7 +30,7 @@ export interface RunFeedback {
   activityName?: string | null
   distanceKm?: number | null
   completionFeeling?: string | null
-  /** 0 to 10 */
+  /** 1 to 10 */
   perceivedEffort?: number | null
   painPresent?: boolean | null
   painLocations?: string[] | null
@@ -45,7 +45,7 @@ export interface MemberStatus {
   stamina?: number | null
   injuries: OpenInjury[]
   checkin?: { overall: CheckinOverall; at: string; note?: string | null } | null
-  /** The runs of the last two weeks, the newest first */
+  /** From the last two weeks, the newest first */
   recentRuns: RunFeedback[]
   lastActivityAt?: string | null
   weekRuns: number
@@ -101,7 +101,7 @@ export interface MechanicalEstimate {
   strainTier?: string | null
   drivers?: unknown
   missingSignals?: unknown
-  /** By how much the load exceeds the highest of 35 days, in percent */
+  /** By how much the load exceeds the highest of the last 35 days, in percent; negative if it is lower */
   peakDeltaPct?: number | null
   /** Whether the viewer may see injuries */
   painAccessGranted?: boolean | null
@@ -161,8 +161,8 @@ export interface BodyCheckin {
 }
 
 /**
- * The cache key of the runner's body status; for a team mate it is followed by who they are. A change of training has
- * it read again; after a change of injuries or feedback, call `invalidate(...bodyKey)`.
+ * Cache keys of the body status begin with it. A change of training has them read again; after a change of injuries or
+ * feedback, call `invalidate(...bodyKey)`.
  */
 export const bodyKey = [TRAINING_KEY, 'body'] as const
 

@@ -21,7 +21,7 @@ export type MessageKind =
   | 'RUN_INVITE'
   | 'PLAN'
   | 'POKE'
-  /** A stretch of a run with a comment */
+  /** A stretch of a run */
   | 'SEGMENT'
   | 'STATUS'
   | 'THOUGHT'
@@ -160,7 +160,7 @@ export interface StatusCard {
   stamina?: number | null
 }
 
-/** What somebody thought of a book, or a book that they recommend */
+/** A reader's thought or recommendation */
 export interface ThoughtCard {
   thoughtId?: number | null
   recommend?: boolean
@@ -231,7 +231,7 @@ export interface DirectMessage {
   readAt?: string | null
   deleted?: boolean
   recallable?: boolean
-  /** It is being sent from this device. */
+  /** It is still in this device's outbox. */
   pending?: boolean
   failed?: boolean
   attachments?: readonly ChatAttachment[]

@@ -33,7 +33,7 @@ export interface SignupPaceGroup {
   name: string
   pace?: string | null
   goingCount?: number | null
-  /** How many people are in this group on the session's list, whether they have answered or not */
+  /** How many people are expected in this group; some of them may not have answered */
   expectedCount?: number | null
 }
 
@@ -90,7 +90,7 @@ export interface SignupFields extends SignupWorkout {
   paceGroups?: readonly PaceGroupFields[]
 }
 
-/** What a link shows to whoever isn't in the team yet */
+/** What a link to a sign-up shows, also to people outside the team */
 export interface SignupPreview {
   teamName: string
   teamAvatarObject?: ObjectRef | null
@@ -175,7 +175,7 @@ export interface PageQuery {
   updatedSince?: string
 }
 
-/** A card has only the fields of its kind. */
+/** Which fields are set depends on `kind`. */
 export interface NewDiscussionMessage extends Partial<SignupFields> {
   /** If the same person sends it twice, it is one message. */
   clientRequestId: string

@@ -4,7 +4,7 @@ import { readList, readRecord } from './forms'
 import type { IntensityZone, TrainResultItem, TrainSet } from './records'
 import { TRAINING_KEY } from './schedule'
 
-/** The key of a team's sessions. It is below `TRAINING_KEY`, because the members' training changes them too. */
+/** For a team's sessions. It is below `TRAINING_KEY`, because the members' training changes them too. */
 export const teamPlansKey = (teamId: number, ...part: unknown[]) =>
   [TRAINING_KEY, 'team-plans', teamId, ...part] as const
 
@@ -12,7 +12,7 @@ interface TeamSchedule {
   teamTrainSets: TrainSet[]
 }
 
-/** How fast the team runs a zone, in seconds per kilometre */
+/** The team's usual pace in a zone, in seconds per kilometre */
 export interface TeamPaceDefault {
   zone: IntensityZone
   fast: number
@@ -43,7 +43,7 @@ export const teamScheduleApi = {
     readRecord<TeamSchedule>(get('/team/schedule/query', { params: days(teamId, range) }), {
       teamTrainSets: [],
     }),
-  /** The sessions with each member's progress */
+  /** The sessions with the members' progress */
   getTeamCalendarPlans: (teamId: number, range: WeekRange) =>
     readRecord<TeamSchedule>(
       get('/team/schedule/query', {
@@ -56,7 +56,7 @@ export const teamScheduleApi = {
   getTeamPlanLocations: (teamId: number) =>
     readList<string>(get(`/team/${teamId}/schedule/locations`, backgroundOptions)),
 
-  /** Null if the team has no default */
+  /** `fast` and `slow` are null if the team has no default. */
   getPaceDefault: (teamId: number, zone: IntensityZone) =>
     get<{ fast: number | null; slow: number | null }>(`/team/${teamId}/schedule/pace-defaults`, {
       params: { zone },

@@ -16,7 +16,7 @@ export interface TeamSchedule {
 const QUERY = '/team/schedule/query'
 
 export const teamTrainingApi = {
-  /** What everybody has run, as far as they share it */
+  /** The team's sessions, and the members' activities as far as they share them */
   getTeamSchedule: (teamId: number, days: WeekRange) =>
     readRecord<TeamSchedule>(get(QUERY, { params: { teamId, ...days } }), {
       teamTrainSets: [],

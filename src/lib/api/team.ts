@@ -6,7 +6,7 @@ import { convertAnswer, listOf, readList, readRecord } from './forms'
 import { fillAvatarUrl, objectAccessUrl } from './objects'
 import type { ObjectRef } from './records'
 
-/** Cache keys about a team begin with it and the team's id, except those below `TRAINING_KEY`. */
+/** Most cache keys about a team begin with it and the team's id. */
 export const TEAM_KEY = 'team'
 export const ownTeamsKey = ['own-teams'] as const
 export const teamKey = (teamId: number, ...part: unknown[]) => [TEAM_KEY, teamId, ...part] as const
@@ -99,7 +99,7 @@ export interface TeamInvitation {
   status: string
 }
 
-/** Whoever has the code joins at once. */
+/** Anybody who has the code can join without approval. */
 export interface TeamInviteCode {
   code: string | null
   useCount: number
@@ -161,7 +161,7 @@ function memberFrom({ user, role, groupNickname }: Membership): TeamMember {
   }
 }
 
-/** A plain list has members in this form already; a page has memberships. */
+/** The service sends members in this form already, or memberships. */
 export const membersIn = (data: unknown): TeamMember[] =>
   listOf<Membership | TeamMember>(data).map((entry) =>
     'userId' in entry

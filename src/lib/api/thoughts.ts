@@ -35,7 +35,7 @@ export interface ThoughtComment {
 export interface ThoughtSubject {
   source: ThoughtSource
   anchor: ThoughtAnchor
-  /** From 0; null for the guide and the whole book */
+  /** From 0; null if the thought is about no single chapter */
   chapter?: number | null
   chapterTitle?: string | null
   part?: ThoughtPart | null
@@ -63,13 +63,13 @@ export interface LibraryThought extends ThoughtSubject {
   commentCount: number
   /** In a list only the first ones; in the answer for a single thought, all */
   comments: ThoughtComment[]
-  /** It recommends a chapter. */
+  /** It is a recommendation. */
   recommend?: boolean
   stance?: ThoughtStance | null
   /** The text of that side */
   stanceLabel?: string | null
   paceBadge?: string | null
-  /** The people and teams to whom its author sent it */
+  /** To whom its author sent it: people, teams or everybody */
   audiences?: { name: string }[]
 }
 

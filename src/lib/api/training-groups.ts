@@ -11,14 +11,14 @@ export interface TrainingGroups {
   groups: TrainingGroup[]
   ungroupedUserIds: number[]
   canManage: boolean
-  /** If false, each member only sees their own group. */
+  /** If false, only managers see all groups. */
   visibleToMembers: boolean
   myGroupId: number | null
 }
 
 const GROUPS = { groups: [{ userIds: [] }], ungroupedUserIds: [] } as const
 
-/** A team's groups by level; each follows its own version of the team's sessions. */
+/** A team's groups by level. A session can have a version for each. */
 export const trainingGroupApi = {
   view: (teamId: number) => readRecord<TrainingGroups>(get(`/team/${teamId}/training-groups`), GROUPS),
   create: (teamId: number, name: string, userIds: number[] = []) =>

@@ -1,6 +1,6 @@
 import { shallowRef } from 'vue'
 
-/** The coach's conversations, for the phone's menu */
+/** The coach's conversations, for the app's menu on phones */
 export interface ChatList {
   /** Today's first */
   chats: readonly { id: number; title: string; time: string; today: boolean }[]

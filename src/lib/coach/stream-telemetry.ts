@@ -76,7 +76,7 @@ export function measureCoachAnswer(conversationId: number | string, traceId: str
       else if (hasError) serverDone('error', 'error_event')
       else serverDone('success', 'done_event')
     },
-    /** Called after the caller has processed the finished answer. */
+    /** Call it once the finished answer has been processed, successfully or not. */
     settled(outcome: 'success' | 'error', postprocessMs: number) {
       const times = { durationMs: durationMs(), postprocessMs: Math.round(postprocessMs), serverDoneMs }
       emitSampledTelemetry('ai_stream_postprocess_finished', { ...context(), outcome, ...times }, true)

@@ -30,7 +30,7 @@ export class ChatStreamIdleError extends Error {
   }
 }
 
-/** While the coach page records how answers are made, they all have the id of that recording. */
+/** The id by which the service can find the answers to this browser, if the coach's page has stored one */
 export function harnessTraceId(): string | null {
   const trace = readStored('klvr.ai.harness.traceId')?.trim() ?? ''
   return /^[\w.:-]{1,96}$/.test(trace) ? trace : null
@@ -56,7 +56,7 @@ async function refusalOf(response: Response): Promise<Error | null> {
   return code === 200 ? null : new RefusedError(msg || message || 'request-failed')
 }
 
-/** Reads on until the service closes the connection: it may still be working on the turn. */
+/** Reads on, because the service may still be working on the turn. */
 async function readToEnd(events: AsyncGenerator<StreamedEvent, void, undefined>, close: () => void) {
   try {
     while (!(await events.next()).done);

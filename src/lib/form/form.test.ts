@@ -148,7 +148,7 @@ test('saving only asks if a field was changed differently here and elsewhere', a
   expect([await settled, form.values.words]).toEqual([false, '疼得轻了'])
 })
 
-test('what was saved follows the record again, and what was typed meanwhile stays unsaved', async () => {
+test('saved fields follow later changes of the record, and what was typed during the save stays unsaved', async () => {
   const form = open()
   const { write } = form.useWrite(async () => ({ code: 200, data: 1 }), { failed: '' })
   await type(form, ' 疼 ')
@@ -197,7 +197,7 @@ test('after a lost answer the form looks for the record, even after a reload, an
   expect(open().isChanged.value).toBe(false)
 })
 
-test('a runner who starts over after a reload isn’t asked about what was sent before', async () => {
+test('if the runner starts over after a reload, the form no longer looks for what was sent before', async () => {
   const info = vi.spyOn(sonner, 'info')
   const form = open()
   await type(form, '下楼时疼')

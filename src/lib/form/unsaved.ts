@@ -20,8 +20,8 @@ import { usePanelMemory } from '../panels'
 export interface UnsavedWork<T = never> {
   isChanged: ComputedRef<boolean>
   /**
-   * `useWrite` for saving this, with the same options. Success ends the form. After an attempt without an answer, the
-   * service is asked whether it arrived, even after a reload.
+   * `useWrite` for saving this, with the same options. Success ends the form. If an attempt got no answer, the next one
+   * first calls `findSent`, even after a reload.
    */
   useWrite: typeof useWrite
   /** What was sent last, as long as nobody knows whether it arrived */
@@ -56,8 +56,9 @@ const askToDiscard = () =>
   })
 
 /**
- * Asks before the runner leaves unsaved work, and saves it on this device for when they come back to the same record
- * after a reload, a crash or an expired session. Forms use `useForm`; this is for editors with a state of their own.
+ * Usually asks before the runner leaves unsaved work, and saves it on this device for when they come back to the same
+ * record after a reload, a crash or an expired session. Forms use `useForm`; this is for editors with a state of their
+ * own.
  */
 export function useUnsavedWork<T>({
   name,

@@ -72,8 +72,8 @@ export function unlockBodyScroll() {
 }
 
 /**
- * Calls `take` once the flag is true and the component is on the screen, and the function that it returned when that
- * ends.
+ * Calls `take` once the flag is true and the component is on the screen. When either ends, it calls the function that
+ * `take` returned.
  */
 function useWhileShown(isWanted: MaybeRefOrGetter<boolean>, take: () => () => void) {
   let release: (() => void) | null = null
@@ -107,7 +107,7 @@ export function useBodyScrollLock(isLocked: MaybeRefOrGetter<boolean>) {
 
 type BackHandler = () => void
 const backHandlers: BackHandler[] = []
-/** Whether an open layer handles Back. */
+/** Whether anything on the screen handles Back, such as a dialog */
 export const hasOpenLayer = ref(false)
 
 /** The last registered handler answers Back; it is expected to close its overlay, which then unregisters it. */
@@ -124,7 +124,7 @@ export function registerBackHandler(handler: BackHandler): () => void {
   }
 }
 
-/** Whether anything lies over the page, including dialogs that Back can't close */
+/** Also true for dialogs that Back can't close */
 export const isPageCovered = () => hasOpenLayer.value || isScrollLocked.value
 
 /** Returns false if nothing was open. */
@@ -191,7 +191,7 @@ export function lockedChatPanelHeight(panelTop: number, viewportHeight: number, 
   return Math.max(240, Math.floor(bottom - panelTop))
 }
 
-/** The page itself doesn't scroll while a chat is on show. */
+/** The page itself doesn't scroll while a chat is on the screen. */
 function lockToChat() {
   lockedChatPanelCount.value += 1
   const letRefresh = holdNativeRefreshBlock()

@@ -1,7 +1,7 @@
 import { isNativeApp } from './native'
 import { readStored, writeStored } from '../storage'
 
-/** The legal texts in force. The service asks for consent to exactly these. */
+/** The legal texts in force. The service only accepts consent to these versions. */
 export const USER_AGREEMENT_VERSION = '2026-11-14'
 export const PRIVACY_POLICY_VERSION = '2026-11-29'
 /** Sending training data to the coach needs its own consent. */

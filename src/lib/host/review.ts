@@ -65,7 +65,7 @@ export function readReviewContext(
 
 export const isUnderReview = (): boolean => readReviewContext() !== null
 
-/** Some reviewers mustn't see where somebody ran, neither on the run's own page nor in a team's preview. */
+/** Some reviewers mustn't see where somebody ran. */
 export const hidesMap = (): boolean => readReviewContext()?.hideMap === true
 
 /**

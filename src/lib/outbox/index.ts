@@ -19,9 +19,9 @@ export { defineOutboxKind, type OutboxDelivery, type OutboxKind } from './kinds'
 export type { OutboxEntry } from './entries'
 
 /**
- * For whatever can wait for a network. Each entry is saved on the device for its runner before it is sent, so it
- * survives a closed form, a reload and a crash. It is sent as soon as possible, whatever is on the screen. Unless it is
- * held, it arrives only once, even if an answer was lost, and only one tab sends it.
+ * For whatever can wait for a network. Each entry is saved on the device for its runner, so that it survives a closed
+ * form, a reload and a crash, and is sent from whatever screen is open. After a lost answer, the kind's `findSent`
+ * keeps it from being stored twice.
  */
 
 /** Entries whose sender is waiting for the result, each with the reason if it was refused */
@@ -53,7 +53,7 @@ export const outbox = {
 
   /**
    * Sends the entry after `ms`; until then `take` gets it back. It is sent at once when the page is left or the runner
-   * signs out. Use it only for what may arrive twice, because the next page can't tell whether it has arrived.
+   * signs out. Use it only for what may arrive twice, because a page that is being left doesn't wait for other tabs.
    */
   hold<Payload>(kind: OutboxKind<Payload>, payload: Payload, ms: number, id: string) {
     const now = Date.now()
@@ -64,7 +64,7 @@ export const outbox = {
   },
   sendHeld,
 
-  /** Takes an entry out of the outbox, to correct or delete it. Undefined if it has been sent meanwhile. */
+  /** Takes an entry out of the outbox, to correct or delete it. Undefined if it is no longer there. */
   take: <Payload>(kind: OutboxKind<Payload>, id: string): Promise<OutboxEntry<Payload> | undefined> =>
     inTurnOf(kind, async () => {
       const entry = readEntry(id) as OutboxEntry<Payload> | undefined
@@ -76,13 +76,13 @@ export const outbox = {
   waiting: <Payload>(kind: OutboxKind<Payload>): ComputedRef<readonly OutboxEntry<Payload>[]> =>
     computed(() => outboxEntries.value.filter((entry) => entry.kind === kind.name) as OutboxEntry<Payload>[]),
 
-  /** No toast reports what became of an entry for which `shows` is true. Returns a function that ends this. */
+  /** No toast reports a refusal if `shows` is true for its entry. Returns a function that ends this. */
   suppressToasts(shows: (id: string) => boolean): () => void {
     lists.add(shows)
     return () => void lists.delete(shows)
   },
 
-  /** Whether something is only on this device, and would be lost by signing out; drafts don't count */
+  /** Whether signing out may lose an entry; drafts don't count */
   hasUnsentWork: () => outboxEntries.value.some(({ isDraft }) => !isDraft),
 }
 
@@ -104,7 +104,7 @@ function deliver(kind: OutboxKind<never>): Promise<void> {
   clearTimeout(pauses.get(kind.name))
   const runner = runnerId.value
   return inTurnOf(kind, async () => {
-    // The work before it in the queue may have taken a while.
+    // While this waited for its turn, the runner may have signed out.
     const isOurs = () => runner !== null && runnerId.value === runner
     if (!isOurs()) return
     readEntries()
@@ -124,7 +124,7 @@ function deliver(kind: OutboxKind<never>): Promise<void> {
   })
 }
 
-/** Only throws if the entry can be sent again later without the runner. */
+/** Throws if the entry is to be sent again later. */
 async function deliverEntry(delivery: OutboxDelivery<unknown>, entry: OutboxEntry, runner: number | null) {
   const { id, at, payload } = entry
   let { lost } = entry
@@ -155,7 +155,7 @@ async function deliverEntry(delivery: OutboxDelivery<unknown>, entry: OutboxEntr
     return
   }
   dropEntry(id, runner)
-  // After a sign-out, it must not get into the next runner's cache.
+  // After a sign-out, the answer must not get into the next runner's cache.
   if (runnerId.value === runner) delivery.onArrived(answer.data, payload)
 }
 
@@ -168,7 +168,7 @@ async function makeReady(kind: OutboxKind<never>) {
   ready.set(kind.name, (await kind.load()) as OutboxDelivery<unknown>)
 }
 
-/** Sends all held entries at once, without waiting for other tabs or for the queue. */
+/** Sends held entries at once, without waiting for other tabs or for the queue. */
 function sendHeld(): Promise<unknown> {
   const runner = runnerId.value
   const going = outboxEntries.value.flatMap(({ heldUntil, ...entry }) => {

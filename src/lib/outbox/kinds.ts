@@ -2,18 +2,18 @@ import type { ApiEnvelope } from '../requests/envelope'
 import type { ErrorTexts } from '../requests/errors'
 
 /**
- * How one kind of entry is sent. Its room defines it beside its forms; the shell lists it, so that it can be sent at
- * any time.
+ * How one kind of entry is sent. Its room defines it, and the shell lists it, so that it is sent whatever is on the
+ * screen.
  */
 export interface OutboxDelivery<Payload, Answer = unknown> {
-  /** `at` is when the runner last pressed. */
+  /** `at` is when the entry was last given to the outbox. */
   send: (payload: Payload, at: number) => Promise<ApiEnvelope<Answer>>
   /**
    * For what would be stored twice if it were sent again: after an attempt without an answer, looks whether `wanted`
    * has arrived already. If it returns null, `wanted` is sent.
    */
   findSent?: (sent: Payload, wanted: Payload) => Promise<ApiEnvelope<Answer> | null>
-  /** Reads again whatever shows it, and tells the runner if nothing on the screen does. */
+  /** Updates whatever shows it, and may tell the runner. */
   onArrived: (answer: Answer, payload: Payload) => unknown
   /** Says what was refused, whatever is on the screen: 力量记录没存上 */
   failed: string

@@ -105,7 +105,7 @@ test('a held entry can be taken back, and is sent at once when the page is left'
   await expect.poll(textsWaiting).toEqual([])
   expect(stored).toEqual(['later'])
 
-  // After a reload nobody can take it back any more, but the next page still sends it.
+  // After a reload, the next page sends it.
   outbox.hold(notes, 'soon', 100, 'c')
   markSignedOut()
   markSignedIn(7)

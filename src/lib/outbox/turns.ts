@@ -1,11 +1,11 @@
+const last = new Map<string, Promise<unknown>>()
+
 /**
  * Runs work with the same name one after the other: in all tabs of this browser, or without `navigator.locks` at least
  * in this one.
  */
-const last = new Map<string, Promise<unknown>>()
-
 export function withNamedLock<T>(name: string, work: () => Promise<T>): Promise<T> {
-  // Only pages on a secure address have it.
+  // Missing in old web views and on plain HTTP.
   if (navigator.locks) return navigator.locks.request(`klvr.${name}`, work) as Promise<T>
   const turn = (last.get(name) ?? Promise.resolve()).then(work, work)
   last.set(name, turn)

@@ -4,10 +4,10 @@ import { RequestError } from './request-error'
 
 /**
  * Keeps the tabs of one browser on one session. They share a record in local storage; a tab whose own session differs
- * from it refuses to send most requests until it has caught up, so it never acts for somebody else.
+ * from it refuses to send most requests until it has caught up, so that it doesn't act for somebody else.
  */
 export interface BrowserSessionRecord {
-  /** The session that every tab is to use; null after a completed sign-out. */
+  /** The session that every tab is to use; null if there is none. */
   sessionId: string | null
   /** A sign-out has begun and the service has not confirmed it. */
   logoutPending: boolean

@@ -1,12 +1,12 @@
 import { isRecord } from '../checks'
 
 /**
- * Answers are read again whenever a screen shows them again, and when the page comes back; meanwhile the old answer is
+ * Answers are read again when a screen shows them again, and when the page comes back; meanwhile the old answer is
  * shown. Only what is listed here usually stays until `invalidate`; each group says why. A row is the first word of a
  * cache key, and may be limited to some second words.
  */
 const LONG_LIVED: Readonly<Record<string, true | readonly unknown[]>> = {
-  // ---- Nobody changes it ----
+  // ---- It rarely changes, or only this page changes it ----
   'calendar-name': true,
   coach: ['chart', 'citation', 'conversation', 'feedback', 'job-analysis', 'job-result', 'models', 'skills'],
   'library-term': true,
@@ -15,7 +15,7 @@ const LONG_LIVED: Readonly<Record<string, true | readonly unknown[]>> = {
   'pace-reading': true,
   'sticker-packs': true,
 
-  // ---- The runner changes it on this page, or `lib/news.ts` reports the change ----
+  // ---- This page makes most changes itself, or `lib/news.ts` reports them ----
   'athlete-profile': true,
   'coach-memory': ['facts', 'notes'],
   'health-sharing': ['summary'],
@@ -63,8 +63,8 @@ const LONG_LIVED: Readonly<Record<string, true | readonly unknown[]>> = {
 const ONE_SCREEN_MS = 2000
 
 /**
- * Keys of somebody else's records end with an object, which says why the runner may see them. Their owner may change or
- * hide them.
+ * Keys for another runner's training end with an object, which says whose it is or why the viewer may see it. Its owner
+ * may change or hide it.
  */
 export const isOtherRunnersKey = (key: readonly unknown[]) => isRecord(key.at(-1))
 
@@ -76,8 +76,8 @@ function isLongLived(key: readonly unknown[]): boolean {
 }
 
 /**
- * For how many milliseconds an answer under this key isn't read again. Without a network it never is: a banner over the
- * page says so.
+ * For how many milliseconds an answer under this key counts as fresh. Without a network, every answer does: a banner
+ * over the page says that there is none.
  */
 export function staleTimeMs(key: readonly unknown[], longestMs = Infinity) {
   if (navigator.onLine === false) return Infinity

@@ -1,9 +1,9 @@
 import { API_BASE_URL } from '../host/api-base'
 import { RequestError } from './request-error'
 
-/** The token that proves that a write comes from this page. Writes that start together fetch it once. */
 const TIMEOUT_MS = 10_000
 
+/** Proves that a write comes from this page. All writes share it until an answer has the status 403. */
 let token: Promise<string> | null = null
 
 export function csrfToken(): Promise<string> {

@@ -24,7 +24,7 @@ export class RefusedError extends Error {
 /** Stands for a write that was answered without a body. That alone is no success, because a proxy may have answered. */
 export const EMPTY_ANSWER: ApiEnvelope<undefined> = Object.freeze({ code: 200, data: undefined })
 
-/** Returns a successful answer. Throws if it is a refusal, which arrives like any answer, or empty. */
+/** Returns the answer if it is a success. Throws if it is a refusal or `EMPTY_ANSWER`. */
 export function unwrapEnvelope<T>(envelope: ApiEnvelope<T>): ApiEnvelope<T> {
   if ((envelope as ApiEnvelope) === EMPTY_ANSWER) throw new RequestError('foreign')
   if (envelope.code === 200) return envelope

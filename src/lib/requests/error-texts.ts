@@ -1,10 +1,10 @@
-/** What a runner reads for each code with which the service refuses. */
 const NOT_ALLOWED = '没有权限执行此操作'
 const EMPTY_MESSAGE = '消息不能为空'
 const PICTURE_UNAVAILABLE = '图片暂时不可用，稍后再试'
 const MODEL_UNAVAILABLE = '这个模型当前不可用，换一个再试'
 const CONSTRAINT_CONFLICT = '训练约束存在冲突，请调整星期或每日练次设置后重试'
 
+/** What a runner reads if the service refuses with one of these codes */
 export const BUSINESS_ERROR_MESSAGES: Record<string, string> = {
   // General and account
   'invalid-request': '请求参数不合法',
@@ -212,7 +212,7 @@ export const PLAN_FORM_ERROR_MESSAGES: Record<string, string> = {
   'invalid-goal-weeks': '备赛周数无效，请重新选择',
 }
 
-/** Codes that the runner can resolve by changing the form */
+/** Codes that the runner can resolve by changing what they entered */
 export const USER_FIXABLE_PLAN_CODES = new Set([
   'invalid-available-weekdays',
   'duplicate-available-weekdays',

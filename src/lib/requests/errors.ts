@@ -13,7 +13,7 @@ import {
 
 /**
  * Texts by code, for the codes that one caller may get; they come before the shared ones. A status can be a key too,
- * for answers without a code, and `*` for codes that no table has: its text may contain `{code}`.
+ * for answers without a known code, and `*` for codes that no table has: its text may contain `{code}`.
  */
 export type ErrorTexts = Readonly<Record<string, string>>
 

@@ -39,9 +39,9 @@ export interface RequestOptions {
   asItIs?: boolean
   /** Another way to send the request or read its answer, such as with progress or in a worker */
   exchange?: typeof exchange
-  /** Nobody waits for the answer: a failure shows no toast and isn't retried. */
+  /** A failure shows no general toast and isn't retried. */
   klvrBackground?: boolean
-  /** The request only asks whether somebody is signed in, so an expired session isn't reported to the runner. */
+  /** Perhaps nobody is signed in, so no toast reports an expired session. */
   klvrAuthProbe?: boolean
   /** The request ends the session, so it doesn't matter if that has expired already. */
   klvrEndsSession?: boolean
@@ -71,7 +71,7 @@ export class AuthExpiredError extends Error {
 }
 
 let askForAiConsent = () => {}
-/** Called when the service refuses because the runner hasn't agreed to the coach's data processing. */
+/** `handler` is called when the service refuses because the runner hasn't agreed to the coach's data processing. */
 export function setAiConsentRequiredHandler(handler: () => void) {
   askForAiConsent = handler
 }
@@ -82,8 +82,8 @@ type Operation = Parameters<typeof beginApiAttempt>[0]
 const AGAIN = Symbol('again')
 
 /**
- * Sends a request as the signed-in runner and returns the body of the answer, which may be a refusal with status 200. A
- * read that failed on the way is usually retried once.
+ * Sends a request, as the signed-in runner if there is one, and returns the body of the answer, which may be a refusal
+ * with status 200. A read that failed on the way is usually retried once.
  */
 export async function send(request: ApiRequest): Promise<unknown> {
   const { method, path } = request

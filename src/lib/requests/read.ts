@@ -26,7 +26,7 @@ const readOptions = {
   // The HTTP client retries by itself. Without a network, reads fail at once instead of waiting for it.
   retry: false,
   networkMode: 'always',
-  // Reads that failed without a network are repeated when it is back.
+  // When the network is back, failed reads are repeated, and stale answers are read again.
   refetchOnReconnect: true,
   // Not deeply reactive: an answer may hold a year of samples. Unchanged parts stay the same objects, so they aren't
   // rendered again.
@@ -64,7 +64,7 @@ interface ReadOptions<T> {
 }
 
 /**
- * Reads when it is shown, and again each time it is shown later (unless `cache-times.ts` lists the key), after
+ * Reads when the component is shown, and again when it is shown later (unless `cache-times.ts` lists the key), after
  * `invalidate(…key)`, at the interval `every`, or by `refetch`. Meanwhile the old answer stays. A hidden kept-alive
  * view doesn't read, and catches up when it returns.
  */
@@ -197,7 +197,7 @@ export function usePages<T extends Entry>(key: readonly unknown[], load: LoadPag
     refetch: () => void query.refetch(),
     hasMore: query.hasNextPage,
     isLoadingMore: query.isFetchingNextPage,
-    /** The next page failed to load; what is loaded already is complete. */
+    /** The next page failed to load; what is loaded already stays. */
     isEndFailed: query.isFetchNextPageError,
     loadMore: () => void query.fetchNextPage(),
   }
@@ -308,8 +308,8 @@ export function afterAllReads(then: () => void) {
 const LONGEST_WAIT_MS = 5000
 
 /**
- * For a page whose parts would push each other down while they load: true once everything on the screen has been read,
- * so that they appear together, or after 5 seconds.
+ * For a page whose parts would push each other down while they load: true once `isHere` is true and no read is running,
+ * so that they appear together, or after 5 seconds. If `isHere` is true from the start, nothing is waited for.
  */
 export function useIsPageLoaded(isHere: () => boolean) {
   const isReady = ref(isHere())

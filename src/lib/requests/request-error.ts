@@ -40,6 +40,6 @@ export class RequestError extends Error {
 export const isCanceled = (error: unknown) =>
   error instanceof RequestError ? error.kind === 'canceled' : (error as Error | null)?.name === 'AbortError'
 
-/** What the service answered with a failed request, if it did */
+/** What the service answered to a failed request, if it did */
 export const responseOf = (error: unknown): Pick<RequestError, 'status' | 'body'> =>
   error instanceof RequestError ? error : {}

@@ -4,8 +4,8 @@ import type { Listless } from './lists'
 import { exchangeWithProgress, type ProgressListeners } from './upload-exchange'
 
 /**
- * The requests that `lib/api` is made of: each sends one request and returns the envelope, also that of a refusal. If a
- * removal is answered without a body, `data` is undefined.
+ * The requests that `lib/api` is made of return the envelope of the answer, also that of a refusal with status 200.
+ * Other failures are thrown. If a removal is answered without a body, `data` is undefined.
  */
 type Answer<T> = Promise<ApiEnvelope<T>>
 

@@ -54,7 +54,7 @@ test.each([
   expect(isExpiredSessionStatus(status, body)).toBe(expired)
 })
 
-test('only requests that need the session name it, and while a sign-out is pending no other request is sent', () => {
+test('requests that need the session name it, and are refused while a sign-out is pending, except the sign-out itself', () => {
   const named = { 'X-KLVR-Session-Id': 's1' }
   bindBrowserSession('s1', true)
   expect(['/login/name', '/user', '/auth/csrf'].map(browserSessionHeaders)).toEqual([{}, {}, {}])

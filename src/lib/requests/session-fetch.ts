@@ -114,7 +114,7 @@ export async function sessionFetch(
   return bindResponseToSession(received, binding, isCurrent)
 }
 
-/** For requests in the background, which never end the session. */
+/** For requests in the background, which don't report an expired session. */
 export const sessionFetchQuiet = (url: string, init?: RequestInit) =>
   sessionFetch(url, init, { notifyExpired: false })
 

@@ -102,7 +102,7 @@ export async function clearStoredSession() {
 
 // ---- A sign-out that the service has yet to confirm survives reloads and is finished at a later start ----
 
-/** Stores that a sign-out has begun. Null if another sign-in or sign-out came first. */
+/** Stores that a sign-out has begun. If the session has changed meanwhile, returns null or, in a browser, throws. */
 export async function preparePendingLogout(forEpoch = getSessionEpoch()): Promise<string | null> {
   if (usesBrowserSession()) return markBrowserLogoutPending()
   const marker = bearerToken ?? (await readSessionValue(AUTH_TOKEN_KEY)) ?? 'anonymous'

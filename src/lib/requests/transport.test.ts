@@ -21,7 +21,7 @@ const TIMEOUT = '请求超时，请稍后重试'
 
 let now = Date.parse('2026-03-01T08:00:00Z')
 beforeEach(() => {
-  // Enough time has passed for the toasts and verdicts of the test before.
+  // So much later that the toasts and verdicts of the previous test no longer count.
   now += 60_000
   vi.useFakeTimers({ now })
   markToastHostReady()
@@ -116,7 +116,7 @@ test.each<[string, string[], RequestError]>([
   expect(await toastsAfter(() => notifyTransportError(error))).toEqual(texts)
 })
 
-test('a burst of failures asks the gateway once and shows one toast', async () => {
+test('a burst of failures causes one probe of the gateway and one toast', async () => {
   const requests = gateway('fails', 'fails')
   const burst = Array.from({ length: 10 }, () => unreachable())
   await classify(...burst)
@@ -155,7 +155,7 @@ test('the toast about a failed attempt disappears when the next one succeeds', a
     throw error
   }
   const { write } = useWrite(send, { failed: '保存失败' })
-  // The second failure follows so soon that there is no new toast about the network.
+  // The second failure follows so soon that only `useWrite` shows a toast, with the same text.
   for (const _ of [1, 2]) {
     isThere = false
     expect(await toastsAfter(write)).toEqual([NO_NETWORK])

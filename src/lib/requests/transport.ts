@@ -39,7 +39,7 @@ export const isTimeout = (error: { message?: unknown }) =>
 
 const isOffline = () => navigator.onLine === false
 
-/** The route of a path, so that failures of one kind count together and no id or token is reported. */
+/** A path without its numeric ids, UUIDs and share tokens, so that failures of one kind count together. */
 export function requestRoutePattern(path: string | undefined): string {
   if (!path) return 'unknown'
   return path
@@ -172,7 +172,7 @@ export function notifyTransportError(error: RequestError, willRetry = false) {
   else if (failure.timedOut) showTransportToast(error, 'timeout', REQUEST_TIMEOUT_TEXT)
 }
 
-/** Failures that a toast has just reported, with the toast's id */
+/** Failures that a general toast reports, with the toast's id */
 const toastIds = new WeakMap<object, string>()
 
 /** Keeps back the toast about the network, because the caller handles the failure itself. */
@@ -180,7 +180,7 @@ export const suppressNetworkToast = (error: unknown) => void toastIds.delete(err
 
 let failures = 0
 /**
- * Shows a toast about a failed change, unless one about the network reports it already. Returns the id of whichever
+ * Shows a toast about a failure, unless one about the network reports it already. Returns the id of whichever
  * does.
  */
 export function toastFailure(error: unknown, text: string): string {

@@ -7,7 +7,7 @@ export interface ProgressListeners {
   onReceived?: (bytes: number) => unknown
 }
 
-/** An `exchange` that reports its progress. `fetch` can't, or would need the whole file in the page's memory. */
+/** An `exchange` that reports its progress. `fetch` can't for uploads, and needs more memory for downloads. */
 export const exchangeWithProgress =
   ({ onSent, onReceived }: ProgressListeners): typeof exchange =>
   ({ url, method, headers, credentials, body, timeoutMs, expects }, signal) =>

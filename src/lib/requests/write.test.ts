@@ -113,7 +113,7 @@ test('after a lost answer, the new record is found at once and isn’t created a
   expect([await press('东门'), texts()]).toEqual([true, '南门 南门 东门'])
 })
 
-test('if it can’t be looked for at once, the next press looks first, and never changes or removes what it finds', async () => {
+test('if a new record can’t be looked for at once, the next press looks first, and never changes or removes what it finds', async () => {
   const { press, texts } = openList(['南门'])
   // The first attempt never arrived, and the similar note was there before.
   expect([await press('南门', 'gone'), await press('南门'), texts()]).toEqual([false, true, '南门 南门'])
@@ -137,7 +137,7 @@ test('if it isn’t known what was there before, the runner is asked whether a s
   expect([await answered(press('南门'), true), texts()]).toEqual([true, '南门 南门'])
 })
 
-test('outside a form, another press creates another record without asking', async () => {
+test('outside a form, other text becomes another record without a question', async () => {
   const { press, texts } = openList([], { isForm: false })
   expect(await press('周一', 'lost both ways')).toBe(false)
   expect([await press('周二'), texts()]).toEqual([true, '周一 周二'])

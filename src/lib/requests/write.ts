@@ -37,9 +37,7 @@ const withoutFiles = (sent: readonly unknown[]) =>
     return { name, size, lastModified }
   })
 
-/**
- * The connection that lost an answer may be slow with the next one too. After this time, the next press looks again.
- */
+/** For how long a record is looked for after a lost answer. After that, the next press looks again. */
 const FIND_MS = 5000
 
 const askForAnother = (isGuess: boolean) =>
@@ -62,7 +60,7 @@ interface WriteOptions<Input extends [] | unknown[], Answer> {
   touches?: (answer: Answer, ...input: Input) => readonly (readonly unknown[])[]
   /** The form shows `problem` itself, so no toast does. */
   quiet?: boolean
-  /** For rows of a list: one write doesn't wait for the other. */
+  /** For rows of a list: a write may begin while another one is being sent. */
   parallel?: boolean
   /**
    * The answer must contain the record, or the write has failed. A string is the code for that failure, if it has its
@@ -80,8 +78,8 @@ interface WriteOptions<Input extends [] | unknown[], Answer> {
    */
   overLatest?: (...input: Input) => Promise<Input | null>
   /**
-   * For writes that create something: if no answer came, looks for the new record and returns it as the missing answer.
-   * Must only read. `isNew` is false for a similar record that was there before.
+   * For writes that mustn't happen twice, such as a new record: if no answer came, looks for the result and returns it as
+   * the missing answer. Must only read. `isNew` is false for a similar record that was there before.
    */
   findSent?: (
     sent: NoInfer<Input>,
@@ -111,8 +109,8 @@ function refuseStray(isForForm: boolean) {
 }
 
 /**
- * One change at the service. While it is being sent, a second press does nothing. A refusal is a failure, and what was
- * typed stays. Forms are saved with `form.useWrite`, which alone passes the third parameter.
+ * One change at the service. While it is being sent, a second press does nothing, unless `parallel` is set. A refusal is
+ * a failure, and what was typed stays. Forms are saved with `form.useWrite`, which passes the third parameter.
  */
 export function useWrite<Input extends [] | unknown[], Answer>(
   send: (...input: Input) => Promise<ApiEnvelope<Answer>>,
@@ -194,7 +192,7 @@ export function useWrite<Input extends [] | unknown[], Answer>(
     for (const key of touches?.(data, ...input) ?? []) void invalidate(...key)
   }
 
-  /** Returns the service's answer, or null if there is none. */
+  /** Returns the answer; null if nothing was sent or the write failed. */
   async function write(...input: Input): Promise<ApiEnvelope<Answer> | null> {
     if (isSending.value && !parallel) return null
     running.value += 1

@@ -1,7 +1,7 @@
 import type { LibraryBookSummary, LibrarySourceType } from '@/lib/api/library'
 import { LIBRARY_SOURCE_SHELVES } from './shelves'
 
-/** Texts beside a cover */
+/** Short texts about books */
 
 type Named = Pick<LibraryBookSummary, 'title' | 'displayTitle'>
 export const bookName = ({ title, displayTitle }: Named) => displayTitle || title

@@ -51,7 +51,7 @@ export const primaryBookDomain = ({ domains }: Pick<LibraryBookSummary, 'domains
 
 export const bookDomainShortName = (key: string) => (isBookDomain(key) ? LIBRARY_DOMAINS[key].short : '其他')
 
-/** A book without a race of its own serves them all. */
+/** Books for no particular race have a zone of their own. */
 export function bookEventZones({ events }: Pick<LibraryBookSummary, 'events'>): EventZoneKey[] {
   const own = LIBRARY_EVENT_ZONES.filter((zone) => zone.events.some((event) => events?.includes(event)))
   return own.length ? own.map(({ key }) => key) : ['general']
@@ -139,13 +139,13 @@ export function shortenAuthors(text: string): string {
 export const bookSpineWidthRem = (chapterCount: number) =>
   Math.min(2.875, Math.max(1.5, 1.25 + Math.max(0, chapterCount) / 48))
 
-/** The text within 《》, or else all of it except for brackets at its end */
+/** The text within 《》, or else all of it except for a remark in brackets at its end */
 export function bookTitleOf(text: string): string {
   const named = /《([^》]+)》/.exec(text)?.[1] ?? text.replace(/（[^（）]*）$/, '')
   return named.trim() || text
 }
 
-// ---- Random choices, some of them the same for a whole day ----
+// ---- Choices: at random, by the day or by the title ----
 
 const hashOf = (text: string) => {
   let hash = 0
@@ -156,7 +156,7 @@ const hashOf = (text: string) => {
 export const dailySeed = (date: Date) =>
   hashOf(`${date.getFullYear()}-${date.getMonth() + 1}-${date.getDate()}`)
 
-/** Which of the five cover colours a book without a domain has, from 1 */
+/** One of five cover colours, from 1, for books of which only the title is known */
 export const coverPaletteIndex = (title: string) => (hashOf(title) % 5) + 1
 
 const chaptersWithSummary = <Chapter extends Pick<LibraryChapter, 'summary'>>(chapters: readonly Chapter[]) =>

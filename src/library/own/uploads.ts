@@ -25,7 +25,7 @@ export function useUploads() {
   }
 }
 
-// ---- Whose members may read it ----
+// ---- The teams whose members may read an upload ----
 
 export const teamIdsOf = ({ teams }: Pick<UploadedBook, 'teams'>): readonly number[] =>
   teams.map(({ id }) => id)
@@ -41,7 +41,7 @@ export const mergeTeams = (typed: Readers, before: Readers, now: Readers): Reade
   ],
 })
 
-// ---- In words ----
+// ---- Files and texts ----
 
 const LARGEST_MB = 30
 export const isTooLarge = ({ size }: Blob) => size > LARGEST_MB * 2 ** 20
@@ -60,7 +60,7 @@ export function uploadStatusText(book: UploadedBook): string {
   return joined(bylineOf(book), book.analysisStatus === 'READY' && 'AI 解析')
 }
 
-/** Who may read it */
+/** Says who may read the book */
 export function sharedWithText({ mine, teams }: UploadedBook): string {
   if (mine) return teams.length ? `分享给 ${namesOf(teams)}` : '仅自己可见'
   return teams.length ? `分享在 ${namesOf(teams)}` : ''

@@ -3,7 +3,7 @@ import { trackEvent } from '@/lib/telemetry'
 import { bookPositionOf, partLabelText, type ReaderBook, type ReaderPart } from './book'
 import type { ReadingPosition } from './useProgress'
 
-/** Opens the coach with a question from a book. He learns where in the book the runner is. */
+/** Opens the coach to ask him about a part or a passage of a book */
 
 const track = () => trackEvent('ai_shelf_action', { action: 'ask_coach', surface: 'reader' })
 
@@ -15,7 +15,7 @@ export function askAboutPart(book: ReaderBook, part: ReaderPart) {
 /** About a paragraph that the coach has quoted */
 export const relevanceQuestion = (title: string): string => `${title}这一段，和我现在的训练有什么关系？`
 
-/** About a quote from a chapter */
+/** About words that the runner selected */
 export const quoteQuestion = (label: string, words: string): string =>
   `结合我当前的配速带和近期训练，展开讲讲${label}里这段话：「${words}」`
 

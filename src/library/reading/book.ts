@@ -81,7 +81,7 @@ export async function readerBookOf(detail: LibraryBookDetail): Promise<ReaderBoo
   }
 }
 
-/** The parts in the table of contents: the first one of each chapter */
+/** The parts in the table of contents: the guide, and the first part of each chapter */
 export const chapterStartsOf = ({ parts }: ReaderBook) => parts.filter(({ leaf }) => !leaf)
 const chapterCount = (book: ReaderBook) =>
   chapterStartsOf(book).filter(({ chapter }) => chapter !== null).length
@@ -90,7 +90,7 @@ const chapterCount = (book: ReaderBook) =>
 export const chapterCountText = (book: ReaderBook) =>
   `${book.upload ? '共' : '导读 +'} ${chapterCount(book)} 章`
 
-/** All texts in which something may be marked, each with the part where it stands */
+/** All texts in which something may be marked, each with the first part of its chapter */
 export const markableTextsOf = (book: ReaderBook) =>
   chapterStartsOf(book).flatMap((part) => {
     const { upload } = book

@@ -1,7 +1,7 @@
 import type { BookAskRecord, BookAskUse } from '@/lib/api/library'
 import type { CitationKey } from '@/lib/api/reading'
 
-/** Answers of the coach that quoted a book, each beside the paragraph that it quoted. */
+/** Answers of the coach that quoted a book, by the paragraph that they most likely quoted */
 
 export interface ParagraphAskGroup {
   paragraph: number

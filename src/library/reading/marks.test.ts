@@ -19,7 +19,7 @@ const drawn = (marks: ReadingMark[], shared: string[] = []) =>
 test.each<[string, ReadingMark[], string[], string[]]>([
   ['nothing marked', [], [], ['慢到能 整句说话。', '跑完不累，第二天还能接着跑。能接着跑。']],
   [
-    'two adjacent highlights with an explained word in the second',
+    'two overlapping highlights with an explained word in the second',
     [mark('HIGHLIGHT', '慢到能'), mark('HIGHLIGHT', '能　整句说话'), mark('EXPLAIN', '整句')],
     [],
     ['[H:慢到能 ][HE2:整句][H:说话]。', '跑完不累，第二天还能接着跑。能接着跑。'],

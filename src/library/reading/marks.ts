@@ -6,7 +6,7 @@ export interface MarkedRun {
   text: string
   highlight: boolean
   bold: boolean
-  /** Which of the marks explains it; −1 for none */
+  /** The index of the mark that explains it; −1 for none */
   explain: number
   /** Its offset in `plainTextOf` */
   from: number
@@ -21,7 +21,7 @@ export const normalizeQuote = (value: string | null | undefined): string =>
     .replaceAll(/ *\n\s*/g, '\n')
     .trim()
 
-/** The whole text, in which offsets count */
+/** The whole text; all offsets refer to it. */
 export const plainTextOf = (paragraphs: readonly string[]) =>
   paragraphs.map((paragraph) => oneSpace(paragraph).trim()).join('\n')
 

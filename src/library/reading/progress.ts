@@ -34,7 +34,7 @@ export function shelfItemStatusText({ uploadId, library, progress }: Shelved): s
 export const isFinished = (percent: number | null | undefined) => (percent ?? 0) >= FINISHED_PERCENT
 export const isBegun = (percent: number | null | undefined) => Boolean(percent) && !isFinished(percent)
 
-/** Those that are being read, the furthest first, then the others as they stand */
+/** Books that are being read, the furthest first, then the others in their previous order */
 export const sortBegunFirst = <Book extends { percent?: number | null }>(books: readonly Book[]): Book[] => {
   const rank = ({ percent }: Book) => (isBegun(percent) ? percent! : 0)
   return [...books].sort((a, b) => rank(b) - rank(a))

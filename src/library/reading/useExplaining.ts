@@ -15,7 +15,7 @@ interface Explained<Answer> {
   problem: string
 }
 
-/** Asks the coach about passages. An answer that comes late is kept, but doesn't replace a newer one on the screen. */
+/** Asks the coach about passages. A late answer still goes to `keep`, but doesn't replace what is shown by then. */
 export function useExplanation<Answer>(
   send: (quote: string) => Promise<ApiEnvelope<Answer | null>>,
   failed: string,

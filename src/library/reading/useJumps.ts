@@ -12,7 +12,7 @@ interface Hint {
   quote?: string | null
   /** The key of the text that has the quote; marks are stored under the same keys. */
   target?: string | null
-  /** The key of an earlier answer of the coach */
+  /** The `key` of a `BookAskRecord` */
   askKey?: string | null
 }
 

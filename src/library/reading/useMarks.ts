@@ -5,7 +5,7 @@ import { invalidate, removeCached, useRead } from '@/lib/requests/read'
 import { useWrite } from '@/lib/requests/write'
 import { toast } from '@/lib/toast'
 
-/** What the runner marked in texts of the library. */
+/** What the runner marked in books and in passages that the coach quoted */
 
 const MARK_NAMES = { HIGHLIGHT: '高亮', BOLD: '加粗', EXPLAIN: 'AI 解释' }
 export const markName = ({ kind }: Pick<ReadingMark, 'kind'>) => MARK_NAMES[kind] ?? MARK_NAMES.EXPLAIN

@@ -58,7 +58,7 @@ export function useParts(book: ReaderBook, page: Ref<HTMLElement | null>, own: U
     void fill()
   }
 
-  /** Puts a part on the page. False if the runner has jumped elsewhere meanwhile. */
+  /** Puts a part on the page. False if the runner has jumped elsewhere or closed the book meanwhile. */
   async function show(index: number) {
     const jump = ++currentJump
     await load(index)

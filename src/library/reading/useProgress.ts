@@ -82,9 +82,9 @@ export function useProgress(
       unwrapEnvelope(await libraryApi.saveProgress({ ...which, chapter, anchor, percent }))
       if (sent === record) removeUnsentProgress(book, runner)
     } catch (failure) {
-      // The book is no longer shared: `BookPage` reads it again, and closes it.
+      // The upload was deleted or is no longer shared: `BookPage` reads it again, and stops showing it.
       if (businessCodeOf(failure) === 'upload-not-found') void invalidate('reading', 'book')
-      // Another attempt follows with the next position, or when the book is closed.
+      // Otherwise the next attempt would skip this position as already sent.
       if (sent === record) sent = ''
     }
   }

@@ -5,8 +5,8 @@ import { trackEvent } from '@/lib/telemetry'
 import type { ReaderBook, ReaderPart } from './book'
 
 /**
- * The runner's votes on whether the coach's text on each part was useful. They last as long as the book is open, while
- * its parts come and go on the page.
+ * The runner's votes on whether the coach's text on each part was useful. This state outlives the parts, which come and
+ * go on the page.
  */
 
 export type Vote = 1 | 0 | -1

@@ -76,8 +76,7 @@ function useRecommendation(title: string, chapter: number | null) {
 }
 
 /**
- * The recommendations of the open book. Each lasts as long as the book is open, while its chapters come and go on the
- * page.
+ * The recommendations of the open book's chapters. Their state outlives the chapters, which come and go on the page.
  */
 export function useChapterRecommendations(title: string) {
   const scope = effectScope()

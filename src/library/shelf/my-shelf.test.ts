@@ -41,7 +41,7 @@ test('a book that the coach quoted and the runner added is a single row that say
   expect(SHELF_FILTERS.map(({ holds }) => rows.filter(holds).length)).toEqual([5, 2, 1, 2])
 })
 
-test('the book to go on with is the unfinished one that was read last, on the shelf or else in the library', () => {
+test('the runner goes on with the unfinished book read last; if the shelf has none, with the library’s furthest-read one', () => {
   const books = [
     quoted('昨天', readOn('2026-03-02T08:00:00Z', 40)),
     quoted('上周', readOn('2026-02-25T08:00:00+08:00', 80)),

@@ -9,7 +9,7 @@ import {
 } from '../reading/progress'
 import { bookFacts } from '../books/facts'
 
-/** What belongs to the runner: books put on the shelf or begun, those that the coach quoted, and uploads */
+/** The runner's shelf: books that they added or began, those that the coach quoted, and uploads */
 
 export interface ShelfRow {
   key: string

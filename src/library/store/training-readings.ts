@@ -1,7 +1,7 @@
 import type { TrainingReadingPick } from '@/lib/api/library'
 import { partOfChapter } from '../reading/progress'
 
-/** What a reading that fits the training is called: a book's guide or one chapter of it. */
+/** Texts about a suggested reading, which is a book's guide or one of its chapters */
 
 export const isGuide = ({ kind, chapter }: TrainingReadingPick) =>
   kind === 'overview' || (!kind && chapter == null)
@@ -15,7 +15,7 @@ export const readingTitle = (pick: TrainingReadingPick) =>
 export const partOfReading = (pick: TrainingReadingPick) =>
   isGuide(pick) ? 0 : partOfChapter(pick.chapter ?? null)
 
-/** The guide's author, or the book to which the chapter belongs */
+/** The byline of a guide, or the title of the book; null if that would repeat `readingTitle` */
 export function readingSubtitle(pick: TrainingReadingPick): string | null {
   if (!isGuide(pick) && !pick.chapterTitle) return null
   const subtitle = (isGuide(pick) ? pick.byline : pick.displayTitle)?.trim() || pick.title

@@ -11,7 +11,7 @@ import { THOUGHT_ERROR_TEXTS } from './error-texts'
 
 /** Agreeing with a thought, and taking that back: shown at once wherever the thought is, and the last press counts. */
 
-/** What the runner pressed, until the service's answers show the same */
+/** What the runner pressed, until the service's answers show the same or a request has failed */
 const pressed = shallowReactive(new Map<number, boolean>())
 const running = new Set<number>()
 onAccountChange(() => pressed.clear())

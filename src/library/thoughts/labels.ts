@@ -2,9 +2,9 @@ import type { LibraryThought, ThoughtAuthor, ThoughtSubject } from '@/lib/api/th
 import { personName } from '@/lib/person-name'
 import { formatRelativeTime } from '@/lib/time'
 
-/** What thoughts are called, in lists, sheets and chats */
+/** Texts about thoughts, for lists, sheets and conversations */
 
-/** 《先跑慢》（第二版） is 先跑慢 */
+/** 《先跑慢》（第二版） becomes 先跑慢 */
 export const bareBookTitle = (title: string | null | undefined) =>
   (title ?? '').replace(/^《/, '').replace(/》.*/s, '').trim()
 
@@ -33,7 +33,7 @@ const UPLOAD_TEXTS = {
   original: '原文 · 只在分享了这本书的跑团里',
 }
 
-/** Who wrote the words that are quoted */
+/** Says who wrote the quoted words */
 export function thoughtSourceLabel(
   thought: Pick<ThoughtSubject, 'anchor' | 'source' | 'part'> & { target?: string | null },
 ): string {

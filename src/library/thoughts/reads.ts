@@ -16,7 +16,7 @@ export const bookRefOf = ({
 }: Pick<LibraryShareTarget, 'source' | 'uploadId' | 'title'>) =>
   source === 'UPLOAD' && uploadId ? { uploadId } : { title }
 
-/** The thoughts on a book that the runner may see, without the chapters that teammates recommend */
+/** The thoughts on a book that the runner may see, without recommendations */
 export function useBookThoughts(book: () => { title: string } | { uploadId: number }) {
   const { data, isFetchedAfterMount } = useRead(
     () => [...thoughtsKey, 'book', book()],

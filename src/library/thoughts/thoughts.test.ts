@@ -109,14 +109,14 @@ test.each([
   ['{"broken', [{ id: 501 }], [501]],
   ['[503]', [{ id: 501 }, { id: 502 }], []],
 ])(
-  'with %s stored, the teams chosen last are chosen again if they are still there',
+  'with %s stored, the last chosen teams that still exist are preselected, or else the only team',
   (stored, offered, chosen) => {
     localStorage.setItem('klvr.library.share-teams', stored)
     expect(defaultShareTeams(offered, loadLastShareTeams())).toEqual(chosen)
   },
 )
 
-test('the notice names three recipients, and says how many there are if there are more', () => {
+test('the toast names up to three recipients, and says how many there are if there are more', () => {
   const place = (name: string) => ({ id: 1, name })
   const teams = ['江湾跑团', '周三夜跑'].map(place)
   expect(sentText({ teams, friends: [], isPublic: true })).toBe('已发到全站公开、江湾跑团、周三夜跑')

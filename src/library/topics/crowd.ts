@@ -5,14 +5,14 @@ import { readStoredJson, writeStored } from '@/lib/storage'
 import { toast } from '@/lib/toast'
 
 /**
- * Readers confirm which words mean a term, and what chapters are about. A question that was answered or dismissed isn't
- * asked again on this device.
+ * Readers confirm which words mean a topic, and what chapters are about. The device remembers the last `KEPT` questions
+ * that it needn't ask again.
  */
 
 const STORED_AS = 'klvr.libraryCrowd.dismissed.v1'
 const KEPT = 400
 
-/** Two to twenty characters without the signs of an email or web address */
+/** Two to twenty characters, not counting spaces, and none of `@`, `:` and `/`, which addresses contain */
 export function isCrowdPhrase(text: string): boolean {
   const { length } = text.replaceAll(/\s/g, '')
   return length >= 2 && length <= 20 && !/[@:/]/.test(text)

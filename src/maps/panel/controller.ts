@@ -31,7 +31,7 @@ export interface MapSurface {
 
 const HOVER_END_MS = 80
 
-/** What all maps have in common: when they draw and what part they show. A `MapSurface` does the drawing. */
+/** Decides when a map is drawn and what part it shows; a `MapSurface` does the drawing. */
 export function createController(load: () => Promise<(place: SurfaceOptions) => MapSurface>): MapController {
   let wanted: { data: MapRouteData; options: MapViewOptions }
   let type: MapType = 'standard'
@@ -44,7 +44,7 @@ export function createController(load: () => Promise<(place: SurfaceOptions) => 
   let hasRunnerMoved = false
   let hoverEnd: ReturnType<typeof setTimeout> | undefined
 
-  /** Fits everything into view again, unless the runner has moved the map. */
+  /** Returns to the intended view, unless the runner has moved the map. */
   function lookAgain() {
     if (view && !hasRunnerMoved) surface?.look(view.view, { atOnce: true })
   }

@@ -55,7 +55,7 @@ export interface MapController {
   update(data: MapRouteData, options: MapViewOptions): Promise<void>
   setMapType(type: MapType): void
   setDark(dark: boolean): void
-  /** Marks the position at which a chart's pointer is */
+  /** Marks the position under a chart's cursor */
   setCursor(position: LngLatPoint | null): void
   destroy(): void
 }

@@ -9,7 +9,7 @@ export interface MapLine {
   color: string
   width: number
   isSelected: boolean
-  /** Only set while another route is selected; otherwise the line is opaque. */
+  /** Only set while another route is selected */
   opacity?: number
 }
 

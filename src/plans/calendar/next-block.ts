@@ -21,8 +21,8 @@ export function nextBlockText({
 }
 
 /**
- * What the runner should know before they go on: what wasn't done, or isn't over. Empty if the block was trained as
- * planned
+ * Warns the runner before they go on that some of the block wasn't done, or that it isn't over. Empty if it was trained
+ * as planned.
  */
 export function unfinishedText(block: BlockCompletion): string {
   const { blockEnded, completionRate, plannedDays = 0, completedDays = 0, weekCount = 1 } = block

@@ -2,13 +2,13 @@ import { businessCodeOf, unwrapEnvelope } from '@/lib/requests/envelope'
 import { planSkeletonApi } from '@/lib/api/generated-plans'
 import type { DateKey } from '@/lib/time'
 
-/** Days of a plan come back as the coach planned them, also in the calendar. */
+/** Restores days of a plan as the coach planned them, also in the calendar. */
 export async function restoreDays(planId: number, dates: readonly DateKey[]) {
   for (const date of dates) {
     try {
       unwrapEnvelope(await planSkeletonApi.restoreDay(planId, date))
     } catch (failure) {
-      // It is as planned already.
+      // The day is already as planned.
       if (businessCodeOf(failure) !== 'plan-day-not-adjusted') throw failure
     }
   }

@@ -38,10 +38,10 @@ export function useNextBlock(plan: () => PlanOnShow) {
   const isMaking = computed(() => job.isGenerating || job.isStarting)
   return {
     block,
-    /** 404 isn't a failure: a plan of a single block has no completion. */
+    /** 404 isn't a failure: some plans have no completion. */
     isUnknown: computed(() => error.value !== null && responseOf(error.value).status !== 404),
     isBusy: computed(() => isMaking.value || isFetching.value),
-    /** The text of the button, which also says what is going on after it was pressed */
+    /** The button's text, which also says what is going on */
     label: computed(() => {
       if (isMaking.value) return '正在生成下一阶段…'
       return isFetching.value ? '检查进度…' : '生成下一阶段'

@@ -2,7 +2,7 @@ import type { PlanDay } from '@/lib/api/plan-skeleton'
 import { momentMillis, monthDayLabel, toDateKey, zonedTimeOfDay } from '@/lib/time'
 import { sessionTypeLabel, sessionVolumeText } from '@/training/session/texts'
 
-/** How a plan's day came to differ from what the coach had planned. */
+/** Texts about days of a plan that were changed */
 
 const SOURCES: Record<string, string | undefined> = {
   CHAT: '对话里改的',

@@ -29,7 +29,7 @@ const wasMoved = (from: Record<string, unknown>, to: Record<string, unknown>): b
 }
 
 /**
- * The day itself and all days between which sessions were moved, in one step or several. If only one of them were
+ * The day itself and all days to or from which its sessions were moved, in one step or several. If only one of them were
  * restored, these sessions would be lost or stand on two days. The given day comes last, so that nothing is taken away
  * from it before the others are restored.
  */

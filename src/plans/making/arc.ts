@@ -2,7 +2,7 @@ import { clamp, isRecord } from '@/lib/checks'
 import { weekSpanText } from '@/training/plan/weeks'
 import { countIn, numberIn, textIn } from './plan-events'
 
-/** All weeks until the race, of which one job may plan only a part */
+/** All weeks of a plan, of which one job may draft only a part */
 
 interface ArcPhase {
   name: string

@@ -2,7 +2,7 @@ import { isRecord, trimmedText } from '@/lib/checks'
 import { USER_FIXABLE_PLAN_CODES } from '@/lib/requests/error-texts'
 import { constraintConflictText, sharedErrorText } from '@/lib/requests/errors'
 
-/** Why a plan could not be made: the job leaves a record of its own, sometimes as JSON text, with the codes deep inside. */
+/** Finds out why a plan could not be made. The job's record, sometimes as JSON text, has the codes deep inside. */
 
 const isKnown = (code: string) => sharedErrorText(code) !== undefined
 
@@ -35,7 +35,7 @@ function parsed(value: unknown): unknown {
 
 const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
 
-/** What may be a code, the most telling first. */
+/** Everything that may be a code, the most telling first */
 function collectErrorCodes(record: Record<string, unknown>): unknown[] {
   const details = parsed(record.details)
   const inner = isRecord(details) ? details : {}

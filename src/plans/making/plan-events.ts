@@ -9,7 +9,7 @@ type Payload = Readonly<Record<string, unknown>>
 
 export type StageKey = 'profile' | 'period' | 'drafting' | 'validate'
 
-/** Other events say nothing about the plan, and are ignored. */
+/** `readPlanEvents` leaves out all other events. */
 const STAGE_OF = {
   profile_ready: 'profile',
   period_computed: 'period',

@@ -26,7 +26,7 @@ async function open(manner: object) {
 }
 const recentJobs = async (call: ReturnType<typeof clientFor>) =>
   (await call<RecentJob[]>('GET', '/jobs?jobType=plan_skeleton')).data
-/** The page after a reload */
+/** A page that has just been loaded */
 function newPage() {
   setActivePinia(createPinia())
   return usePlanJob()

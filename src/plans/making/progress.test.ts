@@ -141,7 +141,7 @@ test.each([
       ],
     },
   ],
-])('what is shown for “%s: %s”', (label, value, tile) => {
+])('the coach’s note “%s: %s” is shown as figures and plain words', (label, value, tile) => {
   expect(factTiles([{ label, value }])[0]).toMatchObject(tile)
 })
 

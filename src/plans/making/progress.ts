@@ -10,7 +10,7 @@ import {
   type StageKey,
 } from './plan-events'
 
-/** How far the coach is with a plan, as its events say */
+/** Works out from a job's events how far the coach is with a plan. */
 
 const STAGES = [
   { key: 'profile', title: '读画像' },

@@ -43,7 +43,7 @@ export function queueText({ ahead, start, finish }: QueuePosition): string {
     .join('，')
 }
 
-/** When a running job will be finished; empty if not known, or while it is queued */
+/** Says when a running job will be finished; empty if not known, or while it is queued. */
 export function readyText(status: string | null, queue: JobQueue | null): string {
   const finish = clockTime(queue?.estimatedFinishAt)
   if (status !== 'RUNNING') return ''
@@ -105,7 +105,7 @@ export function stageNote({ stages }: PlanProgress): string {
 // ---- The coach's own line ----
 
 interface MessageFacts {
-  /** In the coach's last message */
+  /** The coach's last message */
   text: string
   total: number | null
   liveWeeks: readonly number[]

@@ -34,7 +34,7 @@ export interface PosterSession {
   /** What the name doesn't say: repeats, distance or time */
   amount: string
   facts: SessionFacts
-  /** As it was run, else as it is planned */
+  /** As it was run, else as it is planned; empty if it isn't a run */
   bars: readonly ProfileBar[]
   isRun: boolean
   /** Its colour, and a deeper one for text, as CSS variables */
@@ -44,11 +44,11 @@ export interface PosterSession {
   /** 必做, 可舍弃 */
   priority: string
   why: string
-  /** It was changed since then: `why` is about the session as it was planned first. */
+  /** The day or the session was changed, so `why` may be about what was planned first. */
   isChanged: boolean
   /** 力量, 技术, 骑行: what it trains besides running */
   beside: string
-  /** If none of these three is true, the session is still to come. */
+  /** If none of these three is true, the session is still to come, or its day hasn't been read yet. */
   isDone: boolean
   isMissed: boolean
   /** The runner leaves it out, or must rest. */
@@ -75,17 +75,17 @@ export interface PosterDay {
   /** A race that the plan doesn't lead to */
   race: PlannedSession | null
   sessions: PosterSession[]
-  /** The name of the day's main session or race, and whether that was done */
+  /** What the column is called, such as 有氧跑 or 比赛, and whether that was done */
   name: string
   isMainDone: boolean
   /** Kilometres, or a letter such as 力 or 休 if there are none */
   figure: string
   doneKm: number
-  /** The part of `doneKm` that was run for no session */
+  /** The part of `doneKm` that was run neither for `sessions` nor for `race` */
   otherKm: number
   hasTrained: boolean
   isMissed: boolean
-  /** The column from the ground up: what was run, then what is still to run or was missed */
+  /** The column from the ground up: what was run, then what wasn't, or not yet */
   ink: ColumnPart[]
   pencil: ColumnPart[]
   /** How it was changed; null if it is as planned */
@@ -162,7 +162,7 @@ function sessionsOf(
 
 // ---- Columns ----
 
-/** One block for each colour, with easy running at the bottom and hard running on top */
+/** Bars of the same kind become one block, with easy running at the bottom and hard running on top. */
 function stackOf(bars: readonly ProfileBar[], km: number): ColumnPart[] {
   const length = sumOf(bars.map(({ grow }) => grow))
   const blocks = new Map<string, ColumnPart & { height: number }>()
@@ -178,7 +178,7 @@ function stackOf(bars: readonly ProfileBar[], km: number): ColumnPart[] {
 
 const kmOf = (blocks: readonly ColumnPart[]) => sumOf(blocks.map(({ km }) => km))
 
-/** A run may be this much too short and still be complete. */
+/** A run that is up to 10 % too short still counts as complete. */
 const SHORTFALL = 0.1
 
 function remainingBlocks(planned: ColumnPart[], doneKm: number): ColumnPart[] {
@@ -201,7 +201,7 @@ function pencilOf(runs: readonly PosterSession[], otherKm: number): ColumnPart[]
   ]
 }
 
-/** What is still to run of the race */
+/** Empty without a race, or once it was run */
 const raceBlocks = (race: PlannedSession | null): ColumnPart[] =>
   race && !race.ran
     ? [{ color: race.color, rest: false, km: remainingKm(race), isFaint: race.outcome !== 'ahead' }]

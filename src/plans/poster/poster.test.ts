@@ -130,7 +130,7 @@ test('a session that an injury rules out is struck out in the plan, too, even if
   expect([day!.sessions[0]!.isSkipped, day!.pencil.map(({ isFaint }) => isFaint)]).toEqual([true, [true]])
 })
 
-test('a race outside the plan gives its day the name, and isn’t taken for a long run of the same length', () => {
+test('a day with a race outside the plan is called 比赛, and the race isn’t taken for a planned long run', () => {
   const race = { name: '元旦半马', raceGoalId: 'a', trainTask: distanceTask(21.1) }
   const { day: raceDayOf } = runnerCalendar(
     { soloTrainSets: [plan(1, { date: today, details: race })], teamTrainSets: [], trainResults: [] },

@@ -1,6 +1,7 @@
 import type { PlanSegment } from '@/lib/api/plan-sessions'
 
-/** A short course for somebody who has never followed a plan. */
+/** A short course for somebody who has never followed a plan */
+
 interface PrimerSection {
   id: string
   title: string

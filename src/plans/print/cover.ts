@@ -84,7 +84,7 @@ function paces({ weeks, raceDate, paceBandTable }: WholePlan): Markup | false {
   )
 }
 
-/** Each week is a section, so that a long plan can go on on the next sheet. */
+/** Each week is a section, so that a long plan can continue on the next sheet. */
 function keyPoints({ weeks, raceDate }: WholePlan): Markup {
   const rows = weeks.map((week) => {
     const key = keySessionText(week)

@@ -23,7 +23,7 @@ export interface ExportOption {
   hint: string
   icon: Component
   make: (plan: WholePlan, request: ExportRequest) => Promise<Made>
-  /** Shared with friends, not saved to the device's files */
+  /** Opens the share sheet, if there is one, instead of saving a file */
   isShared?: boolean
   /** Shows a year at most */
   isCalendar?: boolean

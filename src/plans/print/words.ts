@@ -38,7 +38,6 @@ export const daysOf = (weeks: readonly PlanWeek[]): DateKey[] =>
     .filter(isDateKey)
     .sort()
 
-/** What a week is there for */
 export const weekPurpose = (week: PlanWeek, raceDate: string | undefined): string =>
   weekTheme(week) || planPhaseLabel(classifyPlanWeekPhase(week, raceDate))
 

@@ -27,7 +27,8 @@ export const isForDistance = (goal: RaceGoalForm, km: number) =>
 export const targetSecondsFor = (goal: RaceGoalForm, km: number) =>
   targetResultSeconds(goal) * (goal.targetMode === 'pace' ? km : 1)
 /**
- * A pace in whole seconds gives the time only to a second per kilometre. Runners aim at round times, so it is rounded.
+ * A pace in whole seconds gives the time only to a second per kilometre. Runners aim at round times, so the time is
+ * rounded.
  */
 const ROUND_SECONDS = [1, 2, 5, 10, 30, 60]
 
@@ -37,7 +38,7 @@ function roundTime(pace: number, km: number): number {
 }
 
 /**
- * The target of the plan, or else the runner's own goal for that day. If both agree, the goal is used, as it is exact.
+ * The target of the plan, or else the runner's own goal for that race. If both agree, the goal is used, as it is exact.
  */
 export function raceAim(
   {

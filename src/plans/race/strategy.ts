@@ -17,7 +17,6 @@ export interface SavedStrategy {
 
 export const storageKeyOf = (cacheKey: string) => `strivon.plan.raceAiStrategy.v1:${cacheKey}` as const
 
-/** Of one plan */
 export const planStrategyKey = ({ id }: Pick<PlanOnShow, 'id'>) => `plan:${id}`
 /** The blocks of a long plan share one strategy: what was written in one is still valid in the next. */
 export const strategyKey = (plan: Pick<PlanOnShow, 'id' | 'version'>, runner: number | null) =>

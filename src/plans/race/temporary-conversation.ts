@@ -6,6 +6,7 @@ import { readSaved, removeSaved, saveForRunner } from '@/lib/runner-storage'
  * Deletes the conversation that was created only to write a strategy. If the page closes before that, the next page
  * deletes it, unless another tab is still using it.
  */
+
 const NAME = 'strategy-conversation'
 const KEPT_DAYS = 30
 

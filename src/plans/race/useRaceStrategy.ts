@@ -11,7 +11,7 @@ import { writeStrategy } from './write-strategy'
 export function useRaceStrategy(plan: () => PlanOnShow) {
   const cacheKey = computed(() => strategyKey(plan(), runnerId.value))
   const latest = useStored(() => storageKeyOf(cacheKey.value), readStrategy)
-  /** Older strategies are stored for a single block. */
+  /** A strategy may also be stored for the shown block alone. */
   const former = useStored(() => storageKeyOf(planStrategyKey(plan())), readStrategy)
   const kept = computed(() => latest.value ?? former.value)
   /** What the coach is doing; empty while he isn't writing */

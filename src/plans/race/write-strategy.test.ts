@@ -48,7 +48,7 @@ test('the coach’s conversation is deleted after a strategy, after a failure an
   await expect(stopped).rejects.toMatchObject({ name: 'AbortError' })
   await expect.poll(conversations).toEqual(before)
 
-  // If the page closes before that, the next one deletes it.
+  // If the page closes before it has deleted the conversation, the next page does.
   const { id } = (await chatApi.createConversation()).data
   saveForRunner('strategy-conversation', id)
   await removeTemporaryConversation()

@@ -68,7 +68,7 @@ const zoneKeyOf = ({ zone }: { zone?: string | null }) => trimmedText(zone).toUp
 const zonedParts = (session: AiPlanSession) =>
   [...(session.segments ?? []), session].filter((part) => zoneKeyOf(part))
 
-/** Easiest first, without the race. If no session has a pace, it is taken from the runner's own `table`. */
+/** Easiest first, without the race. If no session names an intensity's pace, it is taken from `table`. */
 export function zonePacesOf(
   weeks: readonly PlanWeek[],
   raceDate?: string | null,
@@ -103,7 +103,7 @@ export function zonePacesOf(
     })
 }
 
-/** Which sessions run in a zone, the most frequent first */
+/** The types of sessions that include the zone, the most frequent first */
 export function zoneSessionUsage(
   weeks: readonly PlanWeek[],
   zone: string,

@@ -77,7 +77,7 @@ test('the chosen days are kept when switching to the detailed week and back', ()
 
 test.each<[string, Partial<PlanCriteria>, string | undefined]>([
   ['nothing in a complete request', marathon, undefined],
-  ['no race day', { ...marathon, raceDate: '' }, '先选比赛日'],
+  ['a missing race day', { ...marathon, raceDate: '' }, '先选比赛日'],
   [
     'nothing for a race on the last day that can be planned',
     { ...marathon, raceDate: '2027-03-18' },
@@ -163,7 +163,7 @@ test('the runner’s choices survive a reload; after a race its distance is kept
   expect(criteria.value).toMatchObject({ ...marathon, raceDate: '' })
 })
 
-test('a number of days from a talk with the coach replaces a detailed week with another number', () => {
+test('if the runner told the coach another number of days, the simple week replaces the detailed one', () => {
   const { change } = useCriteria(ref(marathon), ref(TODAY))
   const every = { ...USUAL_CRITERIA, weeklyDays: 6 }
   change({ weekdays: [2, 4, 7], ...switchMatrix(every) })

@@ -39,7 +39,7 @@ export interface PlanCriteria extends Record<Extra, Wish> {
   goalTime: string
   goal: string
   goalWeeks: number
-  /** Doesn't count once `weekdays` are chosen */
+  /** Doesn't count if `weekdays` or the detailed week say which days */
   weeklyDays: number
   /** 1 for Monday, ascending */
   weekdays: readonly number[]
@@ -138,7 +138,7 @@ export const latestRaceDay = (today: DateKey) => shiftDateKey(today, MOST_WEEKS 
 
 /**
  * For a race that is too far away: from which day it can be planned, and the longest base plan, in weeks, that fits in
- * until then. Null if it can be planned today
+ * until then. Null for any other race
  */
 export function farRaceTiming(raceDate: DateKey | '', today: DateKey) {
   if (raceDate <= latestRaceDay(today)) return null

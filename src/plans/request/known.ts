@@ -26,7 +26,7 @@ export interface KnownRace {
   goalTime: string
 }
 
-/** The next race in the runner's profile for which a plan can be made */
+/** The next race in the runner's profile, except trail races and distances for which no plans are made */
 export function nextRaceOf(profile: AthleteProfile, today: DateKey): KnownRace | null {
   for (const goal of raceGoalsFromProfile(profile.raceGoals, today)) {
     const { targetRaceDate: raceDate, targetRaceName } = goal

@@ -18,7 +18,7 @@ const IN_DAYS = [
   'CONSTRAINT_CONFLICT',
 ]
 
-/** Null if no change of the form would help */
+/** Null for any other error */
 export function stepToCorrect(code: string): 1 | 2 | null {
   if (IN_AIM.includes(code)) return 1
   return IN_DAYS.includes(code) ? 2 : null

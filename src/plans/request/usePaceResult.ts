@@ -13,7 +13,7 @@ import { formatClockDuration } from '@/training/format'
 import { invalidateTraining } from '@/training/reading'
 
 /**
- * Whether the profile has what all paces are calculated from. True until the profile is read, so that nobody has to
+ * Whether the profile has what all paces are calculated from. True while no profile is known, so that nobody has to
  * wait.
  */
 export const hasPaceAnchor = (profile: AthleteProfile | null | undefined) =>
@@ -21,7 +21,7 @@ export const hasPaceAnchor = (profile: AthleteProfile | null | undefined) =>
 
 const KEPT = 'plan-request-result'
 
-/** The one result that a first plan needs. It is stored on this device until `save` puts it into the profile. */
+/** The result that a plan needs if the profile has none; stored on this device until `save` puts it into the profile */
 export function usePaceResult(
   profile: Readonly<Ref<AthleteProfile | null | undefined>>,
   today: Readonly<Ref<DateKey>>,

@@ -2,7 +2,7 @@ import { daysBetween, type DateKey } from '@/lib/time'
 import type { VersionedWeek } from '@/training/plan/versions'
 import { classifyPlanWeekPhase, planDayKey, type PlanPhase } from '@/training/plan/weeks'
 
-/** The phases of a plan on the way to its race */
+/** The phases of a plan, and how much of each is over */
 
 export interface SeasonPart {
   phase: PlanPhase

@@ -143,7 +143,7 @@ test('an edit is refused if the session was moved to another day meanwhile', asy
   expect(daysOf(await stored())).toEqual(now)
 })
 
-test('an edit doesn’t overwrite what was changed elsewhere meanwhile without asking', async () => {
+test('before an edit overwrites what was changed elsewhere meanwhile, the runner is asked', async () => {
   const { confirmState, handleCancel } = useConfirmDialog()
   const { call, sessionRef, repeats } = await open()
   const before = await repeats()

@@ -36,7 +36,7 @@ const lengthOf = (amount: Amount) => amount?.distanceKm || (amount?.durationS ??
 const roundOf = (segment: PlanSegment) =>
   lengthOf(segment) + (repeatsOf(segment) > 1 ? lengthOf(segment.recovery) : 0)
 
-/** Which share of the whole run is done after so many repeats, from 0 to 1 */
+/** Which share of the whole run is done after so many repeats, from 0 to 1; after the last repeat always 1 */
 export function finishedShare(session: AiPlanSession, repsDone: number): number {
   const segments = runSegments(session)
   const planned = plannedRepeats(session)

@@ -37,7 +37,7 @@ test.each<[string, PlanSegment[], string[]]>([
     ['', '', ''],
   ],
   ['an easy run with strides', [stretch('Z2', 8), stretch('Z6', 0.1, { repeat: 6 })], ['', '']],
-])('what each stretch is for in %s', (_, segments, roles) => {
+])('the role of each stretch: %s', (_, segments, roles) => {
   expect(stretchRoles(segments)).toEqual(roles)
 })
 
@@ -52,7 +52,7 @@ const kilometres: AiPlanSession = {
 }
 const reps = (...metres: number[]) => metres.map((distanceM) => ({ distanceM, durationS: distanceM / 4 }))
 
-test('a repeat may be a quarter too short or too long, and never more count than were planned', () => {
+test('a repeat counts if it is at most a quarter too short or too long, but no more count than were planned', () => {
   expect(repsDone(kilometres, reps(1000, 750, 1250, 740, 1260))).toBe(3)
   expect(repsDone(kilometres, [{ distanceM: 1000, durationS: 0 }])).toBe(0)
   expect(repsDone(kilometres, reps(...Array.from({ length: 12 }, () => 1000)))).toBe(8)
@@ -124,7 +124,7 @@ test('a run is described step by step, with its own paces or else the runner’s
   ])
 })
 
-test('a session has its figures and the same name as in the calendar', () => {
+test('a session is named after its purpose or, if that is too long, its type, and its figures are found', () => {
   const session = { ...kilometres, activityType: 'RUN', purpose: '最大摄氧量间歇' }
   expect(sessionTitle(session)).toBe('最大摄氧量间歇')
   expect(sessionTitle({ ...session, purpose: '把比赛后半程要用的速度耐力一点一点练出来' })).toBe(

@@ -22,7 +22,7 @@ test.each([
   ['2026-12-22', '2026-12-23', 1],
   // The race and past days can't be changed.
   ['2026-12-24', '2026-12-24', 0],
-])('on %s, the first day that is offered for a change is %s', (today, date, index) => {
+])('a runner who changes the week on %s begins with the session on %s', (today, date, index) => {
   const limits = { today, raceDate: '2026-12-27' }
   const usual = defaultDay(week, limits)!
   expect([usual.date, defaultSessionIndex(usual, limits)]).toEqual([date, index])

@@ -19,7 +19,7 @@ const TEXTS = {
   'plan-skeleton-not-found': '未找到该课表',
 }
 
-/** Caches the changed plan before anything reads it again. The calendar and all other views are read again. */
+/** Caches the changed plan before anything reads it again. Then the calendar and all that depends on it are read again. */
 async function cachePlan({ planId, date }: PlanSessionRef, result: unknown) {
   const skeleton = parsePlanSkeleton(result)
   if (skeleton) {

@@ -13,7 +13,7 @@ import {
 
 /** What the card of the score shows: its texts, seven zones, and the small curve of pace over distance. */
 
-/** The race that belongs to each zone, from the shortest of four to the longest */
+/** The distance that belongs to each zone: 0 is the shortest of the four on the curve, 3 the longest */
 export const ZONE_NODE_MAP = [3, 3, 2, 1, 1, 0, 0]
 
 const RACE_NODE_LABELS: Record<string, string> = {
@@ -51,7 +51,7 @@ function zoneTexts(bands: unknown, key: string): Pick<OrvZoneRow, 'status' | 'ra
   }
 }
 
-// ---- The curve, on a ground of 240 by 84 ----
+// ---- The curve, in a `viewBox` of 240 × 84 ----
 
 const NODE_COLORS = ['speed', 'critical', 'threshold', 'aerobic'].map((name) => `var(--intensity-${name})`)
 const NODE_PLACES = [0.05, 0.35, 0.65, 0.95]
@@ -74,7 +74,7 @@ function nodeKeys({ onlyShortExtrap, hasSprintData }: OrvPowerSummary): readonly
 const USUAL_BAND_HALF = 1.8
 const WIDE_BAND_HALF = 3
 
-/** Around the curve: the less sure the score, the wider */
+/** The band around the curve: the less certain the score, the wider */
 function ribbonPath(points: readonly { x: number; y: number }[], bandHalf: number | null): string {
   const half = Math.min(18, Math.max(4, (bandHalf ?? USUAL_BAND_HALF) * 2.8))
   const edge = [

@@ -11,7 +11,7 @@ import { intensityColor, snakeCase, zoneIntensityClass } from '@/training/zones/
 const valuesOf = (record: unknown, key: string) =>
   isRecord(record) ? [record[snakeCase(key)], record[key]].filter((value) => value != null) : []
 
-/** 58.3, also where it was sent as text */
+/** 58.3, also if it was sent as text */
 export const numberOf = (record: unknown, key: string): number | null =>
   valuesOf(record, key)
     .map(Number)
@@ -70,7 +70,7 @@ export const BAND_ZONES = ZONE_KEYS.map((key, index) => ({
   color: intensityColor(zoneIntensityClass(key)),
 }))
 
-/** Paces per kilometre, and the seconds of a lap */
+/** `slow` and `fast` in seconds per kilometre, `lap` in seconds for 400 m */
 export const paceBandOf = (bands: unknown, key: string) => {
   const band = isRecord(bands) ? bands[key] : null
   return {

@@ -15,7 +15,7 @@ export const RACE_TABLE_HEADERS = ['跑力', ...RACES.map(({ label }) => label)]
 const levelOf = (row: unknown) => numberOf(row, 'orvLevel') ?? 0
 const scoreOf = (row: unknown) => numberOf(row, 'orvScore') ?? levelOf(row)
 
-/** Of two that are equally near, the first */
+/** The first one, if two are equally near */
 export function nearestRowTo<T>(
   rows: readonly T[],
   value: number,

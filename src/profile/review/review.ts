@@ -11,7 +11,7 @@ export function isProfileReviewDue(profile: AthleteProfile | null | undefined, n
   return now.getTime() >= momentMillis(profile.updatedAt) + REVIEWED_FOR_MS
 }
 
-/** Closed without an answer, it is left alone until the tab is closed or the profile changes. */
+/** A reminder that was closed without an answer stays away until the tab is closed or the profile changes. */
 const dismissalKey = (userId: number) => `klvr.training-reminders.profile-dismissed.${userId}` as const
 
 export const isProfileReminderDismissed = (userId: number, updatedAt: string): boolean =>

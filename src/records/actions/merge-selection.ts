@@ -13,7 +13,7 @@ const LONGEST_GAP_MS = 3 * 3_600_000
 
 const metricsOf = ({ raw }: ActivityEntry): NativeMetrics => raw.trainResult.nativeMetricsJson ?? {}
 
-/** False for entries by hand, for records without samples or a time of day, and for corrected ones */
+/** False for entries by hand, without samples or a time of day, or with corrected laps or heart rates */
 export function canBeMerged(activity: ActivityEntry): boolean {
   const { trainResult } = activity.raw
   const { lapCorrection, heartRateCorrection } = metricsOf(activity)

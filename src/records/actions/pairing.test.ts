@@ -46,7 +46,7 @@ test('two activities, or two plans, are never linked', () => {
   expect([dropRejection(done, run(2)), dropRejection(own(1, today), own(2, today))]).toEqual([null, null])
 })
 
-test('the nearest plans are offered first, and a notice explains which ones are left out', () => {
+test('the nearest plans are offered first, and a notice counts those of another sport or on distant days', () => {
   const entries = [
     done,
     own(2, '2026-02-17'),

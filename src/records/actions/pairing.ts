@@ -42,7 +42,7 @@ export function dropRejection(dragged: TrainingEntry, target: TrainingEntry): st
   return isActivityEntry(target) ? pairRejection(dragged, target, 'plan') : null
 }
 
-/** The nearest first, of two equally near the later. */
+/** The plans that an activity can be linked with: the nearest first, of two equally near the later */
 export function pairCandidates(
   entries: readonly TrainingEntry[],
   { date, activityType }: ActivityEntry,
@@ -54,7 +54,7 @@ export function pairCandidates(
     .sort((a, b) => a.daysApart - b.daysApart || b.plan.date.localeCompare(a.plan.date))
 }
 
-/** Why the runner may miss a plan among the candidates; empty when none is missing. */
+/** Counts the plans that aren't candidates because of their sport or their distant day; empty without any. */
 export function pairFilterNotice(
   entries: readonly TrainingEntry[],
   { date, activityType, activityLabel }: ActivityEntry,

@@ -16,12 +16,12 @@ interface TrainingOnPage {
   entries: () => readonly TrainingEntry[]
   /** Those that the filters leave */
   shown: () => readonly TrainingEntry[]
-  /** All loaded plans, also completed ones, which have no entry any more */
+  /** All loaded plans, even those that have no entry because they were done */
   plans: () => readonly TrainSet[]
   thisMonday: () => DateKey
 }
 
-/** What a runner can do with the entries of a list, and what of it is going on. */
+/** What a runner can do with the entries of a list, and the dialogs, selections and gestures that this needs. */
 function createRecordActions({ entries, shown, plans, thisMonday }: TrainingOnPage) {
   const planOf = ({ id, source }: PlanRef) =>
     plans().find((plan) => plan.id === id && (plan.teamId != null) === (source === 'team'))

@@ -16,7 +16,7 @@ test.each([
   ['2026-03-11', 0, false],
   ['one day', 7, false],
   [null, 7, false],
-])('whether a run of %s is one of the last %i days on 2026-03-11: %s', (date, days, isWithin) => {
+])('whether a run of %s falls in the last %i days on 2026-03-11: %s', (date, days, isWithin) => {
   expect(isWithinClaimDays(date, days, '2026-03-11')).toBe(isWithin)
 })
 

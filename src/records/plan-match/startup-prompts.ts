@@ -3,7 +3,7 @@ import type { ActivityPlanMatch } from '@/lib/api/plan-match'
 import type { DateKey } from '@/lib/time'
 import { readStored, writeStored } from '@/lib/storage'
 
-/** What the app may ask about by itself when it opens or comes back to the front. */
+/** Which runs the app asks about by itself. */
 
 /** How many days back the app asks about runs; 0 means that it never asks. */
 export const STARTUP_CLAIM_DAY_OPTIONS = [3, 7, 14, 30, 0] as const

@@ -34,7 +34,7 @@ export function activityFacts({ trainResult, summary }: TrainResultItem): string
   return facts
 }
 
-/** Empty where no structure was recognised */
+/** Empty if no structure was recognised */
 export function structureText(activity: TrainResultItem | null | undefined): string {
   const structure = usableSegmentation(activity)?.structure
   if (!structure) return ''

@@ -18,8 +18,8 @@ const EVENTS = {
 } as const
 
 /**
- * Sends what the runner decides about a match, and updates every view of the match, the run and its days. An answer
- * about a match that is no longer shown changes nothing here.
+ * Sends what the runner decides about a match, and updates every view of the match, the run and its days. An error
+ * text is only shown with the match that it belongs to.
  */
 export function useMatchDecision(match: () => ActivityPlanMatch) {
   const { sendDecision, isSending, problem } = useMatchLink({

@@ -39,7 +39,7 @@ export function usableSegmentation(
   return segmentation?.revision && segmentation.status !== 'UNAVAILABLE' ? segmentation : null
 }
 
-/** The segments of each repetition. A segment that no entry of `workBouts` lists is a repetition by itself. */
+/** The segments of each repetition. A work segment that no entry of `workBouts` lists is a repetition by itself. */
 export function workBoutGroups(activity: TrainResultItem | null | undefined): ActivitySegment[][] {
   const segmentation = usableSegmentation(activity)
   if (!segmentation || isContinuousStructure(segmentation)) return []

@@ -1,7 +1,7 @@
 import { computed, ref, type Ref } from 'vue'
 
 /**
- * Makes the buttons of a drawing a single tab stop, between which the arrow keys move. Each button has its number in
+ * Makes the buttons of a drawing a single tab stop; the arrow keys move between them. Each button has its number in
  * `data-place`; if there is none with the next number, the step is repeated.
  */
 export function useArrowKeys(indexes: Ref<readonly number[]>, steps: Readonly<Record<string, number>>) {

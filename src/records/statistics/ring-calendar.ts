@@ -21,12 +21,12 @@ import {
 } from '@/training/load/training-days'
 import { datesFrom } from '@/training/load/training-weeks'
 
-/** A calendar like the rings of a tree: each week or month lies around the one before, Monday on top. */
+/** A calendar like the rings of a tree: each week or month lies around the one before, clockwise from Monday. */
 
 export type RingPeriod = 'month' | 'quarter' | 'year'
 
 export const RING_COUNTS: Record<RingPeriod, number> = { month: 5, quarter: 13, year: 12 }
-/** How far back it goes, in weeks, or months for a year */
+/** How far back the outermost ring may lie, in weeks; for `year` in months */
 export const RING_MAX_OFFSET: Record<RingPeriod, number> = { month: 104, quarter: 104, year: 24 }
 
 export interface RingCell {

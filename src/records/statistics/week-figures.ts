@@ -7,7 +7,7 @@ const MEASURES = [
   { label: '本周跑量', unit: '公里', digits: 1, amountOf: (week: WeekAmounts) => week.km },
   { label: '本周时长', unit: '小时', digits: 1, amountOf: (week: WeekAmounts) => week.minutes / 60 },
   { label: '本周练了', unit: '天', digits: 0, amountOf: (week: WeekAmounts) => week.daysTrained },
-  // Training that was entered by hand has no known load, so in a week with training a load of 0 means unknown.
+  // Some loads, such as those entered by hand, can't be added up, so in a week with training a load of 0 means unknown.
   {
     label: '本周负荷',
     unit: '',

@@ -8,7 +8,8 @@ import { whenIdle } from '@/lib/when-idle'
 import { groupRunsInSteps, type GroupRun } from '@/training/together/group-runs'
 
 /**
- * Routes that team mates have run together become segments. During one visit, a run is only sent again if that failed.
+ * Routes that team mates have run together become segments. During one visit, a run is only sent again if sending it
+ * failed.
  */
 
 const LAST_DAYS = 30
@@ -39,7 +40,7 @@ async function sendRunsOf(teamId: number, today: DateKey): Promise<boolean> {
   let hasChanged = false
   for (const runs of groupRunsInSteps(trainResults ?? [], teamTrainSets ?? [])) {
     for (const run of runs) if (await sendRun(teamId, run)) hasChanged = true
-    // A month of a large team takes 0.2 seconds, so other work goes first in between.
+    // Grouping a month of a large team takes 0.2 seconds, so other work goes first in between.
     await new Promise<void>((goOn) => whenIdle(goOn))
   }
   return hasChanged

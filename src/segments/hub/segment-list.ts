@@ -5,7 +5,7 @@ import { nearestPointDistanceKm } from '../segment/geometry'
 import { hillGradeText, primarySegmentResultTag } from '../segment/texts'
 import { drawnTrackOf } from '../tracks'
 
-/** Which segments a runner looks at, in which order, and what a row says of each */
+/** The list of segments: its scopes, its order, and the texts in its rows */
 
 export type SegmentListScope = 'team' | 'nearby' | 'mine' | 'routes' | 'all'
 export const NEARBY_KM = 5

@@ -11,7 +11,7 @@ const MARGIN = 12
 const TICK = 8
 const BAR = 13
 const MOST_POINTS = 300
-/** Metres between two ticks. The first that gives at most `MOST_TICKS` ticks is used. */
+/** Metres between two ticks; the longer the stretch, the larger the step. */
 const STEPS = [100, 500, 1000, 5000]
 const MOST_TICKS = 12
 

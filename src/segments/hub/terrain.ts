@@ -1,6 +1,6 @@
 import type { SegmentKind } from '@/lib/api/segments'
 
-/** What a segment's ground is like; most are of no special kind. */
+/** The kinds of ground by which segments are filtered. Many segments have no kind. */
 const TERRAINS = [
   { value: 'all', label: '全部', kind: null },
   { value: 'track', label: '跑道', kind: 'TRACK_400' },

@@ -1,7 +1,7 @@
 import { SEGMENTS_KEY, trainingSegmentApi } from '@/lib/api/segments'
 import { useRead } from '@/lib/requests/read'
 
-/** The results of the last two weeks on segments: those of a team or, without one, of everybody */
+/** Recent achievements on segments, in a team or, without one, in general */
 export const useFeed = (teamId: () => number | null) =>
   useRead(
     () => [SEGMENTS_KEY, 'feed', teamId()],

@@ -7,7 +7,7 @@ import { usePosition } from './position'
 import { listSegments, NEARBY_KM, type SegmentListScope } from './segment-list'
 import { filterByTerrain, terrainChips, type Terrain } from './terrain'
 
-/** Decides which segments are listed: those of a team, near the runner, the runner's own, or all. */
+/** Decides which segments are listed: those of a team, those near the runner, those they have run, or all. */
 export function useListedSegments(givenTeam: () => number | null) {
   const { data: teams, error: teamsError } = useOwnTeams({ when: () => givenTeam() === null })
   const chosenTeam = ref<number | null>(null)
@@ -76,7 +76,7 @@ export function useListedSegments(givenTeam: () => number | null) {
     locate,
     terrain,
     chips: computed(() => terrainChips(listed.value ?? [], ({ segment }) => segment)),
-    /** Undefined until they are here */
+    /** Undefined until loaded */
     segments: computed(
       () => listed.value && filterByTerrain(listed.value, terrain.value, ({ segment }) => segment),
     ),

@@ -4,7 +4,7 @@ import { unwrapEnvelope } from '@/lib/requests/envelope'
 /** The service may make a segment that is a little longer or shorter than requested. */
 const SAME_METRES = 50
 
-/** Finds a segment of which the answer was lost: it has the same name and length. */
+/** Finds a segment that was made although the answer was lost, by its name and its approximate length. */
 export async function findCreatedSegment(
   { name, startDistanceMeters, endDistanceMeters }: NewSegment,
   isNew: (one: TrainingSegment) => boolean,

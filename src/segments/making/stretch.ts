@@ -12,7 +12,7 @@ const SHORTEST_KM = 0.1
 const SHORTEST_RUN_KM = 0.2
 
 export const lengthOf = ({ start, end }: Stretch) => Math.max(0, end - start)
-/** Kilometres in tenths don't add up to the last digit. */
+/** 0.3 − 0.2 is a little less than 0.1. */
 export const isLongEnough = (stretch: Stretch) => lengthOf(stretch) >= SHORTEST_KM - 1e-9
 
 /** A stretch of the wanted length, or the whole run if that is shorter. It keeps its start if possible. */
@@ -22,7 +22,7 @@ export function stretchOfLength({ start }: Stretch, wanted: number, total: numbe
   return { start: from, end: Math.min(total, from + length) }
 }
 
-/** One end was moved: it has to stay within the run and on its side of the other end, which doesn't move. */
+/** Keeps both ends within the run, and the one that was moved on its side of the other. */
 export function clampToRun({ start, end }: Stretch, total: number, moved: keyof Stretch): Stretch {
   const shortest = Math.min(SHORTEST_KM, total)
   const within = (km: number) => clamp(Number.isFinite(km) ? km : 0, 0, total)

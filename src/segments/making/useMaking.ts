@@ -12,7 +12,7 @@ import { findCreatedSegment } from './find-made'
 import { MAKING_REFUSALS } from './refusals'
 import { clampToRun, isLongEnough, lengthOf, segmentSourceRuns, type Stretch } from './stretch'
 
-/** How old the runs may be that are offered */
+/** Older runs aren't offered. */
 const LAST_DAYS = 84
 const FAILED = '创建失败，请检查里程范围与 GPS 轨迹'
 
@@ -25,10 +25,9 @@ export function useSegmentMaking(teamId: number | null) {
     dateFrom: shiftDateKey(today.value, -LAST_DAYS),
     dateTo: today.value,
   }))
-  /** Undefined until they are here */
+  /** Undefined until loaded */
   const runs = computed(() => training.value && segmentSourceRuns(training.value.trainResults))
 
-  // What was chosen is there again when the runner comes back to it.
   const form = useForm(
     'segment:new',
     {

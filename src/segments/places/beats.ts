@@ -5,7 +5,7 @@ import { momentMillis } from '@/lib/time'
 /** Heartbeats per kilometre from run to run on one route: fewer means that it has become easier. */
 
 const DAY_MS = 86_400_000
-/** The axis covers at least so many beats, even if all values are the same. */
+/** Keeps some space above and below the values, even if they are all the same. */
 const LEAST_EXTENT = 20
 const FREE = 0.15
 

@@ -25,7 +25,7 @@ test.each<[Partial<TrainingSpot>, string[]]>([
     ['12.2 公里', '几乎不用停', '最近跑过 3 次'],
   ],
   [{ kind: 'ROUTE', stopsPerKm: 0.2 }, ['每公里停 0.2 次', '最近跑过 3 次']],
-  // Grade and climb are only shown for climbs.
+  // On flat stretches, neither the grade nor the climb is shown.
   [{ kind: 'FLAT', avgGradePct: 1, gainM: 4 }, ['最近跑过 3 次']],
 ])('a place with %j is described only by what is known and fits its kind: %j', (more, facts) => {
   expect(routeFactsTexts(spot(more))).toEqual(facts)
@@ -54,7 +54,7 @@ test('the selected place is always on the map, and whole routes are drawn below 
   expect(mapped.slice(0, 3).map((one) => one.spot.id)).toEqual(['3', '24', '0'])
 })
 
-test('beats per kilometre: runs without a heart rate are left out, equal ones still have an axis', () => {
+test('beats per kilometre: runs without a heart rate are left out, and equal values still have an axis', () => {
   const run = (day: number, beatsPerKm: number | null, easy = false): RouteRun => ({
     trainResultId: day,
     startedAt: `2026-03-0${day}T07:00:00+08:00`,

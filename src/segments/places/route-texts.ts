@@ -50,7 +50,7 @@ const isKnown = (value: MaybeNumber): value is number => Number.isFinite(value)
 
 // ---- Places to train at ----
 
-/** What the place is good for, according to the coach, the best first, and why */
+/** What the place is good for and why, according to the coach */
 export function routeSuitability(overview: SpotsOverview | null | undefined, spotId: string) {
   const found = overview?.ai.result?.spots.find(({ id }) => id === spotId)
   return {
@@ -79,7 +79,7 @@ export function routeFactsTexts(spot: TrainingSpot): string[] {
   return facts.filter((fact): fact is string => Boolean(fact))
 }
 
-/** Names a climb of the runner's own that is like this one of the race. */
+/** Names a similar climb that the runner knows, or says that there is none. */
 export function similarSpotText(spot: CourseSection['similarSpot']): string {
   if (!spot) return '最近训练里没有这么陡、这么长的坡'
   const slower = spot.slowerThanFlatSecPerKm

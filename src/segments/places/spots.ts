@@ -45,12 +45,15 @@ export function spotSubline({ kind, gainM, paceSecPerKm, timesRun }: TrainingSpo
   return parts.length ? parts.join(' · ') : `跑过 ${timesRun} 次`
 }
 
-/** What it suits best, else what it is */
+/** What the place is good for, or else its kind */
 export function spotBadge(overview: SpotsOverview, { id, kind }: TrainingSpot) {
   return routeSuitability(overview, id).purposes[0] ?? { label: ROUTE_PIECE_KINDS[kind], color: null }
 }
 
-/** How far a climb rises in its drawing, 0 to 1: most lie between these grades, in percent. */
+/**
+ * In percent. Drawings of climbs only differ between `least` and `most`; a climb of unknown grade is drawn like
+ * `usual`.
+ */
 const GRADES = { least: 3, most: 15, usual: 6 }
 export const gradeShare = (gradePct: number | null | undefined) =>
   (clamp(isKnown(gradePct) ? gradePct : GRADES.usual, GRADES.least, GRADES.most) - GRADES.least) /

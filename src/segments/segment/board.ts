@@ -33,7 +33,7 @@ function scaleFor(most: number): number {
   for (let size = 10; ; size *= 10) for (const part of [1, 2, 5]) if (part * size >= most) return part * size
 }
 
-/** Which share of the straight each runner has behind them, 0 to 1 */
+/** Returns how far along the straight each runner is, 0 to 1, and how many metres long it is. */
 export function finishStraight(entries: readonly Pick<SegmentBoardEntry, 'elapsedMillis'>[], metres: number) {
   const first = Math.min(...entries.map(({ elapsedMillis }) => elapsedMillis))
   const behind = entries.map(({ elapsedMillis }) => metres * (1 - first / elapsedMillis))

@@ -3,7 +3,7 @@ import { formatMetres } from '@/lib/durations'
 import { segmentDisplayName } from '@/training/segment-name'
 import { hillGradeText, isFlatSegment, isHillSegment, isTrackSegment, measuredLengthText } from './texts'
 
-/** What is said below a segment's name, except for what the name says already */
+/** Texts below a segment's name, which don't repeat its kind or place if the name says them */
 
 export function kindBadge(segment: TrainingSegment): string | null {
   const name = segmentDisplayName(segment)

@@ -24,7 +24,7 @@ test('distances along a track are scaled to the length of the activity', () => {
   expect(cumulativeKmScaled(north(0), 5)).toEqual([0])
 })
 
-test('the first lap ends where the track comes back to its start, but not at once', () => {
+test('the first lap ends where the track comes back to its start after at least 300 m', () => {
   expect(loopLengthKm(north(0, 145, 5), 0.29)).toBeNull()
   expect(loopLengthKm(north(0, 100, 145, 5))).toBeNull()
   expect(loopLengthKm(north(0, 200, 400, 200, 30, 0))).toBe(0.77)

@@ -10,7 +10,7 @@ import type {
 import { meanOf } from '@/lib/checks'
 import { formatClock, formatHoursClock } from '@/lib/durations'
 
-/** All texts about segments, so that they read the same everywhere */
+/** Texts about segments, so that they read the same everywhere */
 
 type Maybe<T> = T | null | undefined
 
@@ -74,7 +74,7 @@ export const SEGMENT_RESULT_TAG_CLASSES: Record<SegmentResultTag, string> = {
   FIRST: 'bg-warning text-warning-foreground',
 }
 
-/** The most important one, for the badge */
+/** The most important tag, for the badge */
 export const primarySegmentResultTag = (tags: SegmentResult['tags']): SegmentResultTag | null =>
   (['RECORD', 'PB', 'FIRST'] as const).find((tag) => tags?.includes(tag)) ?? null
 

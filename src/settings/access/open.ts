@@ -1,6 +1,5 @@
 import { definePanel } from '@/lib/panels'
 
-/** How the runner signs in, and who else may read what is theirs. */
 export const securityPanel = definePanel('security', () => import('./security/SecurityDesk.vue'))
 export const openSecurity = () => securityPanel.open()
 

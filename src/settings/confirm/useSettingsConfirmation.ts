@@ -21,7 +21,7 @@ export function useSettingsConfirmation() {
     () => !isPutOff.value && needsSettingsConfirmation(preferences.value, syncedUserId.value === userId),
   )
 
-  /** The dialog only appears once all of them have been read. */
+  /** The dialog only appears once all settings have been read. */
   const { data: settings } = useRead(settingsKey, readSettings, { when: isNeeded })
 
   function onClose() {

@@ -82,7 +82,7 @@ export function useActivityShare(activity: TrainResultItem) {
     const pause = setTimeout(sync, now.caption === before.caption ? 0 : TYPING_PAUSE_MS)
     onCleanup(() => clearTimeout(pause))
   })
-  // If the dialog closes before that, the link would go on showing what was just taken out.
+  // If the dialog closes during the pause, the link would go on showing what was just taken out.
   onScopeDispose(() => snapshot.value && void sync())
 
   return { available, fields, toggleField, choices, words, options, snapshot, isSyncing, sync }

@@ -51,7 +51,7 @@ function stepLine(node: TrainTaskNode) {
   return [{ label: label || (repeats > 1 ? '主课' : null), text: shortened(text, LONGEST.step) }]
 }
 
-/** The app itself gives this name to all workouts with repeats. */
+/** The app itself gives this name to workouts with repeats. */
 const FRAME_NAME = '间歇训练'
 
 /** A group that only holds the steps together isn't a step itself. */
@@ -131,7 +131,7 @@ export function invitationOf(plan: TrainSet) {
   }
 }
 
-/** What the sign-up for a session shows of it */
+/** What a sign-up shows of its session */
 export function signupDetails(plan: TrainSet) {
   const { title, startAt, place, training } = invitationOf(plan)
   const nothing = { activity: null, steps: [], total: null, note: null }

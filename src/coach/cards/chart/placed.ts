@@ -16,7 +16,7 @@ function partOf(spec: TrainingChartSpec, charts: TrainingChartSpec['charts']): T
   return { ...spec, ...ofAll, title, charts }
 }
 
-/** If the card has several charts, only the one with this key */
+/** The card that contains this key; if it has several charts, only the one with the key */
 export function chartWithKey(cards: readonly TurnCard[], key: string): TrainingChartSpec | null {
   const card = cards.find((card) => keysOf(card).includes(key))
   if (!card) return null

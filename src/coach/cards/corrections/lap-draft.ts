@@ -131,6 +131,6 @@ export function withLapPreview(draft: LapDraft, preview: LapCorrectionPreview | 
   }
 }
 
-/** Which laps of a row the runner has to confirm */
+/** The laps of a row that the runner has to confirm */
 export const warnedLapsIn = ({ lapNumbers }: LapRow, warned: readonly number[]) =>
   lapNumbers.filter((number) => warned.includes(number))

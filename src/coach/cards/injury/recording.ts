@@ -38,7 +38,7 @@ async function change(injury: InjuryRecord, details: Partial<InjuryRecord>, stat
   if (now.status !== status) unwrapEnvelope(await injuryApi.updateStatus(injury.id, status))
 }
 
-/** Sends only the parts that aren't stored yet, so that a second attempt repeats nothing. */
+/** Leaves out what is stored already, so that a second attempt doesn't add the same note again. */
 async function update(draft: InjuryDraft) {
   const before = unwrapEnvelope(await injuryApi.detail(draft.injuryId!)).data
   const { text, ...fields } = draft.changes

@@ -1,7 +1,7 @@
 import { isRecord, knownValueOrNull, trimmedText } from '@/lib/checks'
 import type { ToolResult } from '../../process/tool-result'
 
-/** What the coach has remembered, or suggests to remember */
+/** What the coach has remembered, or proposes to remember */
 
 export interface RememberedFact {
   factId: string | null

@@ -69,7 +69,7 @@ const scopeOf = (value: unknown): ChangeScope => {
   return scope === 'CALENDAR' || scope === 'MIXED' ? scope : 'PLAN'
 }
 
-/** 恢复跑 7 公里 · 下午: adds the time of day or the pace, if the session looks the same as before without them. */
+/** 恢复跑 7 公里 · 下午: adds the time of day or the pace if the session would look the same before and after. */
 function withDifference(session: DraftSession, others: readonly DraftSession[]): DraftSession {
   const factsOf = ({ workout }: DraftSession) => [
     slotText(workout?.slot),
@@ -97,7 +97,7 @@ function readDay(value: unknown): ChangedDay[] {
   ]
 }
 
-/** Null if the draft isn't about single days */
+/** Null if the draft doesn't change days that are planned already */
 export function readDayChanges(value: unknown): DayChanges | null {
   if (!isRecord(value) || !Array.isArray(value.days)) return null
   const days = value.days.flatMap(readDay)

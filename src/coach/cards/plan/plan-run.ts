@@ -4,7 +4,7 @@ import { isReadOnlyTool } from '../../process/tools'
 /** A plan that the coach makes: drafted at once from what was said, or in a job that takes some minutes. */
 export interface PlanRequestResult {
   jobId: string | null
-  /** Known at once, or when the job has ended */
+  /** Null if there is no plan yet */
   planId: string | null
   /** The job gives feedback on the training instead of a plan; the coach puts it into words himself. */
   isAnalysis: boolean

@@ -1,7 +1,7 @@
 import type { FormAnswer, FormAnswerEntry } from '@/lib/api/coach'
 import type { CardQuestion, QuestionCard } from './question-card'
 
-/** Turns what the runner pressed into a message. */
+/** Turns the runner's answers to a card into a message. */
 
 export interface AnswerDraft {
   /** If `OTHER_OPTION_ID` is among them, `other` has the runner's own words. */
@@ -34,7 +34,7 @@ const MISSING = { TEXT: '没写', SCALE: '没打分', SINGLE: '没选', MULTI: '
 /** 还差「今天疼几分」没打分 */
 export const missingText = ({ label, type }: CardQuestion) => `还差「${withoutEnd(label)}」${MISSING[type]}`
 
-/** In the order of the question, whatever was pressed first */
+/** In the order in which the question lists them, whatever was pressed first */
 const chosenOptions = ({ options }: CardQuestion, { optionIds }: AnswerDraft) =>
   options.filter(({ id }) => optionIds.includes(id))
 

@@ -2,7 +2,7 @@ import { finiteNumberOrNull, isRecord, knownValueOrNull, recordsIn } from '@/lib
 import type { ToolResult } from '../../process/tool-result'
 import { isAskingTool } from '../../process/tools'
 
-/** Questions from the coach that the runner can answer by pressing */
+/** Questions from the coach that the runner can answer in a card */
 
 export interface QuestionOption {
   id: string
@@ -27,7 +27,7 @@ export interface QuestionCard {
   cardId: string
   /** Choices and confirmations are answered with one press; everything else is a form. */
   kind: (typeof KINDS)[number]
-  /** READ_TRAINING asks whether he may look at the runner's records. */
+  /** READ_TRAINING asks whether the coach may look at the runner's records. */
   purpose: string | null
   title: string | null
   questions: readonly CardQuestion[]
@@ -68,7 +68,7 @@ function readQuestion(value: unknown): CardQuestion | null {
   }
 }
 
-/** Shown as a form unless one press can answer it. */
+/** Questions that one press can't answer are always shown as a form. */
 function kindOf(
   given: QuestionCard['kind'],
   [first, ...more]: readonly CardQuestion[],

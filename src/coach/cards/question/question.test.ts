@@ -70,7 +70,7 @@ test.each<[object, string | null, boolean, string]>([
   [{ kind: 'CHOICE' }, null, false, '跳过了'],
   [{ questions: [run, run] }, 'rest', true, '教练问了两件事 · 已回答'],
   [{ questions: [run, run] }, null, false, '教练问了两件事 · 跳过了'],
-])('a card with %j, answered with %s, is summed up as: %s %s', (change, optionId, isDone, text) => {
+])('a card with %j, answered with %s, counts as done: %s, and says: %s', (change, optionId, isDone, text) => {
   const entry = { questionId: 'run', optionIds: [optionId!], other: null, value: null, text: null }
   const answer = optionId ? { cardId: 'c1', kind: null, purpose: null, answers: [entry] } : null
   expect(summaryOf(read(change)!, answer)).toEqual({ isDone, text })

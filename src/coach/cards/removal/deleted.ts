@@ -4,7 +4,7 @@ import { readSaved, saveForRunner } from '@/lib/runner-storage'
 import { onAccountChange } from '@/lib/session'
 import type { SameDaySession } from './removal'
 
-/** The sessions that were deleted on this device. Others that are gone may have been moved, replaced or accepted. */
+/** Sessions deleted in these cards on this device. Others that are gone may have been moved or replaced. */
 
 const NAME = 'sessions-deleted'
 const KEPT_DAYS = 30

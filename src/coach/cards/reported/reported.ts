@@ -134,7 +134,7 @@ export function readReportedActivities({ record }: ToolResult, tool: string): Re
 
 // ---- What the runner types ----
 
-/** 25 is minutes, 44:18 minutes and seconds. */
+/** Minutes, or as on a clock: 25, 44:18, 1:05:00 */
 export function parseTypedSeconds(text: string): number | null {
   const typed = text.trim().replaceAll('：', ':')
   if (/^\d+(\.\d+)?$/.test(typed)) return Math.round(Number(typed) * 60) || null

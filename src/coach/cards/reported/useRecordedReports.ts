@@ -24,7 +24,7 @@ async function readWritten(items: readonly ReportedItem[]) {
 
 const YEAR = 365
 
-/** Which drafts were stored, here or elsewhere, and as what */
+/** Looks up which drafts were stored, here or elsewhere, and as which activity. */
 export function useRecordedReports(items: readonly ReportedItem[]) {
   const key = [TRAINING_KEY, 'reported', ...items.map(({ draftId }) => draftId)]
   const { data: written, refetch: lookAgain } = useRead(key, () => readWritten(items))
@@ -37,7 +37,7 @@ export function useRecordedReports(items: readonly ReportedItem[]) {
     when: () => items.some((item) => item.strength && isWritten(item)),
   })
 
-  /** Null until it is stored and its activity is loaded */
+  /** The stored values; null if its activity isn't known or loaded */
   function recordOf(item: ReportedItem): ReportedItem | null {
     const activity = training.value?.trainResults.find(({ trainResult }) => trainResult.id === idOf(item))
     const log = logs.value?.find(({ trainResultId }) => trainResultId === idOf(item))

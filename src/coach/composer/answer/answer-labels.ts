@@ -7,7 +7,8 @@ const labelIn = <T>(levels: readonly AnswerLevel<T>[], chosen: T | null) =>
 export const depthLabel = (depth: AnswerDepth | null) => labelIn(ANSWER_DEPTH_OPTIONS, depth) ?? '自动'
 
 /**
- * Empty if the service decides. The effort that it reports for the current answer takes precedence over the chosen one.
+ * The effort that the service reports for the current answer takes precedence over the chosen one. Empty if there is
+ * neither.
  */
 export function effortLabel(
   effort: ReasoningEffort | null,

@@ -5,7 +5,10 @@ import { leadsNowhere } from '../../reply/references'
 const INTENT = /\[(?:做|停)[：:]([^[\]\n]+)\](?!\()/g
 const REFERENCE = /(!?)\[[^[\]]*\]\(([^)\s]{1,500})(?:\s+(?:"[^"]*"|'[^']*'))?\s*\)/g
 
-/** Splits an answer at its charts: into text without his marks for what to do or stop, and the charts' keys. */
+/**
+ * Splits an answer into text and the keys of its charts. The text is without his marks for what to do or stop, and
+ * without references that lead nowhere.
+ */
 export function cutAtCharts(answer: string): ({ text: string } | { chartKey: string })[] {
   const text = answer.replace(INTENT, (_, words: string) => words.trim())
   const pieces: ReturnType<typeof cutAtCharts> = []
@@ -20,7 +23,7 @@ export function cutAtCharts(answer: string): ({ text: string } | { chartKey: str
   return [...pieces, { text: text.slice(from) }]
 }
 
-/** The text of an answer as it is copied, without charts */
+/** The text of an answer without charts, to copy or to read aloud */
 export const textToCopy = (answer: string): string =>
   cutAtCharts(answer)
     .map((piece) => ('text' in piece ? piece.text : ''))

@@ -12,7 +12,7 @@ interface Reason {
   id: string
   label: string
   rating: Rating
-  /** Only offered if the answer contained one of these */
+  /** Only offered if the turn contained one of these */
   needs?: readonly RatedKind[]
 }
 
@@ -33,7 +33,7 @@ const FEEDBACK_REASONS: readonly Reason[] = [
 ]
 const MOST = 8
 
-/** 太长、数据不对 */
+/** 数据不对、太长 */
 export const reasonLabels = (rating: Rating, ids: readonly string[] = []): string =>
   FEEDBACK_REASONS.filter((reason) => reason.rating === rating && ids.includes(reason.id))
     .map(({ label }) => label)
@@ -45,7 +45,7 @@ export const reasonsFor = (rating: Rating, kinds: readonly RatedKind[]): Reason[
       reason.rating === rating && (!reason.needs || reason.needs.some((kind) => kinds.includes(kind))),
   ).slice(0, MOST)
 
-// ---- Runners who find two answers too long within two weeks are offered short ones ----
+// ---- Runners who find two answers too long within two weeks may be offered short ones ----
 
 const VOTES = 'klvr.ai.feedback.tooLongVotes'
 const DECLINED = 'klvr.ai.feedback.briefNudgeDismissedAt'

@@ -26,7 +26,7 @@ export function citationLabel(text: string): string {
   return [shortName((book ?? paper ?? title).trim()), year, position].filter(Boolean).join(' ')
 }
 
-/** The same citation may be written with other spaces, dashes, quotation marks or full-width characters. */
+/** The same citation may be written with other spaces, dashes, quotation marks, commas or colons. */
 const normalizeCitationText = (text: string): string =>
   text
     .replace(/[\s"'“”‘’]/g, '')

@@ -24,8 +24,8 @@ function rename(blocks: readonly MarkdownElement[], tag: string, name: string, i
 
 /**
  * Adds what can only be decided once the answer is whole: links from its figures to their sources, and one line with
- * the pen, under the first thing to do. If something is to be stopped, that matters more: there is no such line, and
- * beside links the things to do are plain text.
+ * the pen, under the first thing to do. If something is to be stopped, that matters more: there is no such line, and if
+ * there are links as well, the things to do are plain text.
  */
 export function finishReply(
   blocks: readonly MarkdownElement[],

@@ -61,7 +61,10 @@ const SHORTEST_LEAD = 8
 const LONGEST_LEAD = 70
 const SENTENCE_END = /[。！？!?]["”」』）)]*|\.(?=\s|$)/g
 
-/** The answer's first sentence leads, unless it is long; the rest of its paragraph stands below. */
+/**
+ * The answer's first sentence leads, unless it is long; a very short one leads together with the next. The rest of its
+ * paragraph is below.
+ */
 function readLead(paragraph: MarkdownElement): MarkdownElement {
   const lead: MarkdownNode[] = []
   const { children } = paragraph
@@ -88,7 +91,7 @@ function readLead(paragraph: MarkdownElement): MarkdownElement {
 
 const NEXT_STEP = /^(?:下一步|next steps?)(?:\s*[：:]|$)/i
 
-/** The index of the last heading or paragraph that begins with "next step"; `blocks.length` if there is none */
+/** The index of the last heading or paragraph that announces the next step (下一步：…); `blocks.length` if there is none */
 export function findNextStep(blocks: readonly MarkdownBlockRecord[]): number {
   for (let index = blocks.length - 1; index >= 0; index--) {
     const { element, isGrowing } = blocks[index]!

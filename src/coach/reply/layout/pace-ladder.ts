@@ -2,7 +2,7 @@ import { rowsOf, textOf } from '@/talk/markdown/tree'
 import type { MarkdownElement } from '@/talk/markdown/parse'
 import type { IntensityClass } from '@/training/zones/anchors'
 
-/** A table of pace bands becomes a ruler: slow at the left, fast at the right. */
+/** A row of a table of paces; on the ruler it becomes a band, slow at the left and fast at the right. */
 export interface PaceBand {
   name: string
   tier: IntensityClass
@@ -45,7 +45,7 @@ export const readPaceBands = (table: MarkdownElement): PaceBand[] =>
 const NARROWEST = 8
 const TICK_GAP = 14
 
-/** Each band is as wide as its range, or `NARROWEST`. `ticks` are the paces above them, `at` is in percent. */
+/** Each band is as wide as its range, at least `NARROWEST`. `ticks` are the paces above them, `at` is in percent. */
 export function layPaceLadder(bands: readonly PaceBand[]) {
   const widths = bands.map(({ slow, fast }) => Math.max(NARROWEST, slow - fast))
   const total = widths.reduce((sum, width) => sum + width, 0)

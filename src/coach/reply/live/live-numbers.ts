@@ -8,8 +8,8 @@ import { toolResultOf } from '../../process/tool-result'
 import { UNCHANGED_TAGS } from '../layout/metrics'
 
 /**
- * The figures that the coach's tools read for an answer. If the answer repeats one, it links to its source, but only if
- * the source is certain and the figure isn't a target.
+ * The figures that the coach's tools read for an answer. A figure that the answer repeats can become a link to its
+ * source, but only if the source is certain and the figure isn't a target.
  */
 
 export interface ReadLap {
@@ -165,7 +165,7 @@ const countMarks = (node: MarkdownNode): number =>
     ? 0
     : Number(MARKS.has(node.tag)) + node.children.reduce((sum, child) => sum + countMarks(child), 0)
 
-/** Turns the numbers of a block for which `keyOf` finds a source into links. */
+/** Turns numbers of a block into links to the sources that `keyOf` finds. */
 export function decorateLiveNumbers(block: MarkdownElement, index: LiveNumberIndex): MarkdownElement {
   let before = ''
 
@@ -197,7 +197,7 @@ export function decorateLiveNumbers(block: MarkdownElement, index: LiveNumberInd
         return [child]
       }),
     )
-    // With so many links in one paragraph none would stand out, so there are none.
+    // With so many marks in one paragraph no link would stand out, so it gets none.
     return live !== element && PARAGRAPHS.has(element.tag) && countMarks(live) > MOST_MARKS ? element : live
   }
   return read(block, false)

@@ -12,7 +12,7 @@ interface Slip {
 }
 
 export interface HistoryImportDemo {
-  /** The vendor's own colour, used on its mock pages */
+  /** The vendor's own colour */
   color: string
   icon: string
   pillLabels: readonly string[]

@@ -1,6 +1,6 @@
 import type { HistoryBrand } from '@/devices/open'
 
-/** How runners export their runs from before a watch was bound, for each vendor */
+/** For each vendor, how runners import their runs from before the watch was bound */
 
 export interface ExportStep {
   text: string

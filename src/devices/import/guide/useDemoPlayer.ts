@@ -4,7 +4,7 @@ import { demoEventsOf, HISTORY_IMPORT_DEMOS, type DemoBrand } from './demos'
 
 const TAP_MS = 260
 
-/** Plays the steps in a loop. With reduced motion the runner changes the steps, and each shows its last state. */
+/** Plays the steps in a loop. With reduced motion it doesn't start by itself, and each step shows its last state. */
 export function useDemoPlayer(brand: () => DemoBrand, stage: Ref<HTMLElement | null>) {
   const isStill = prefersReducedMotion()
   const demo = computed(() => HISTORY_IMPORT_DEMOS[brand()])

@@ -3,7 +3,7 @@ import { momentMillis, toDateKey, zonedTimeOfDay } from '@/lib/time'
 import { CLOCK_WHEEL, DISTANCE_PARTS_WHEEL, wheelOptions, type WheelSpec } from '@/training/inputs/wheels'
 import type { SportType } from '@/training/workout/sport'
 
-/** An activity that nothing recorded, as the runner enters it */
+/** An activity that no device recorded, as the runner enters it */
 export interface ManualActivity {
   /** On the runner's clock, to the minute */
   date: string
@@ -67,7 +67,7 @@ export const manualActivityBody = (entry: ManualActivity, userId: number) => ({
 const FASTEST = 120
 const SLOWEST = 1200
 
-/** A run's seconds per kilometre; null if they are unknown or implausible */
+/** A run's seconds per kilometre; null for other sports, and if the pace is unknown or implausible */
 export function paceOf({ activityType, metres, seconds }: ManualActivity): number | null {
   if (activityType !== 'RUN' || !metres || !seconds) return null
   const pace = Math.round((1000 * seconds) / metres)

@@ -23,8 +23,8 @@ export type ManualEntryForm = ReturnType<typeof useManualEntry>
 type ManualBody = ReturnType<typeof manualActivityBody>
 
 /**
- * Finds the activity if the attempt to create it got no answer: an entry by hand at that minute, with the same name and
- * distance.
+ * Finds the activity if the attempt to create it got no answer: a manual entry at that minute, with the same name and
+ * distance if the runner entered them.
  */
 async function findSaved([sent]: [entry: object], isNew: (one: TrainResult) => boolean) {
   const { date, name, distanceKm } = sent as ManualBody

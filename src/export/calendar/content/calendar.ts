@@ -7,14 +7,14 @@ import { isWithinDays, kmText, type DayRange } from './words'
 
 /** The training of some days, as it is exported: every page, table, picture and text is made from this record. */
 export interface TrainingCalendar extends DayRange {
-  /** The runner's name for it; may be empty */
+  /** May be empty */
   title: string
-  /** The day of the export */
+  /** The day on which it is exported or, through a link, seen */
   today: DateKey
   /** Only from days within the range */
   done: readonly DoneTraining[]
   planned: readonly PlannedTraining[]
-  /** The pace bands of the runner's newest plan */
+  /** The pace bands of the runner's newest plan, if known */
   paces: readonly PaceBandRow[]
 }
 
@@ -50,7 +50,7 @@ export function uncountedSportsNote(done: readonly DoneTraining[]): string {
   return others ? `另有 ${others} 次非跑步，没有计入跑量。` : ''
 }
 
-/** The notes below every page, as far as they apply */
+/** The notes below a page, as far as they apply */
 export function notesOf({ done, planned }: TrainingCalendar, drawsPlans = planned.length > 0): string[] {
   const runs = done.filter(({ isRun }) => isRun)
   const isRough = runs.length > 0 && runs.every((run) => run.isRough)

@@ -104,7 +104,7 @@ test.each([
 test.each([
   ['2026-03-04', '3月4日 – 10日'],
   ['2027-01-02', '2026年3月4日 – 10日'],
-])('the heading of an export on %s has the year only if it has passed', (today, text) =>
+])('the heading of an export on %s has the year only if it isn’t the current one', (today, text) =>
   expect(headingRangeText({ dateFrom: '2026-03-04', dateTo: '2026-03-10', today })).toBe(text),
 )
 

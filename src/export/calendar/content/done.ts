@@ -30,7 +30,7 @@ export interface Lap {
   isCorrected: boolean
   /** `unknown` if the service doesn't say */
   intensity: IntensityClass
-  /** Empty if the service doesn't say */
+  /** Empty if no load segment clearly covers the lap */
   label: string
 }
 
@@ -187,7 +187,7 @@ export function stretchesOf(laps: readonly Lap[]): Stretch[] {
 
 const MOST_STRETCHES = 6
 
-/** 有氧基础 2.0 公里，5:30/公里 → … */
+/** For each stretch: 有氧基础 2.0 公里，5:30/公里. Empty for fewer than two, or more than `MOST_STRETCHES` */
 export function stretchTexts({ laps }: DoneTraining): string[] {
   const stretches = stretchesOf(laps)
   if (stretches.length < 2 || stretches.length > MOST_STRETCHES) return []

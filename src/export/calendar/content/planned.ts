@@ -14,7 +14,7 @@ import { sessionRowOf } from '@/training/session/row'
 import { formatPaceText } from '@/training/workout/coach-words'
 import { SLOT_TEXTS } from '@/training/workout/time-place'
 
-/** A planned session, from the calendar or from a plan alone, with the texts that the app has for it */
+/** A planned session, from the calendar or from a plan alone, with the texts that the app shows for it */
 export interface PlannedTraining {
   date: DateKey
   name: string

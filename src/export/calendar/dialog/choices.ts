@@ -31,7 +31,7 @@ export function usePageChoices() {
     html: oneOf(THEMES, isRecord(stored) && stored.html) ?? 'auto',
   }))
   return {
-    /** Without a favourite layout, each choice of days has its own. */
+    /** If it is undefined, the layout depends on the chosen days. */
     favourite: fieldOf(view, 'format'),
     style: fieldOf(view, 'style'),
     theme: fieldOf(themes, 'html'),

@@ -7,7 +7,7 @@ import type { Layout } from '../pages/layouts'
 interface DayChoice {
   value: string
   label: string
-  /** Used unless the runner has a favourite layout */
+  /** Used if the runner has no favourite layout */
   layout: Layout
   days: (today: DateKey) => DayRange
 }

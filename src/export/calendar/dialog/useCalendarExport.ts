@@ -29,7 +29,7 @@ const SAVED_TEXTS: Partial<Record<NonNullable<ExportResult>, string>> = {
   'mini-program': '已发送至小程序',
 }
 
-/** Every way to share or export the calendar, one at a time. `done` is called after it was saved or posted. */
+/** Shares and exports the calendar. `done` is called after it was saved or posted. */
 export function useCalendarExport(make: MakeFile, done: () => void) {
   const { isRunning, progress, run, stop } = useExport()
   const problem = ref('')
@@ -61,8 +61,8 @@ export function useCalendarExport(make: MakeFile, done: () => void) {
   }
 
   /**
-   * Posts the text or, if it is null, a picture of the page. `page` holds all choices for it, so that a second
-   * try with the same ones doesn't post it twice.
+   * Posts the text or, if it is null, a picture of the page. `page` holds all choices for it, so that a retry with the
+   * same ones doesn't post it twice.
    */
   async function post(team: OwnTeam, text: string | null, title: string, page: object) {
     const send = (body: string | null, attachmentIds?: number[]) =>

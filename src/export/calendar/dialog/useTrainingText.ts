@@ -2,7 +2,7 @@ import { computed, reactive, shallowRef } from 'vue'
 import type { TrainingCalendar } from '../content/calendar'
 import { trainingText, type TextOptions } from '../content/text'
 
-/** The training as text. The runner's edits stay until other days, another name or other options are chosen. */
+/** The training as text. An edited text is only shown with the days, name and options for which it was edited. */
 export function useTrainingText(calendar: () => TrainingCalendar | null, withPlans: () => boolean) {
   const options = reactive<TextOptions>({ withStretches: true, withPaces: true })
   const basis = computed(() => {

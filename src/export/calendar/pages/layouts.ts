@@ -15,7 +15,7 @@ import tableStyles from './table.css?raw'
 import { tablePage } from './table-page'
 import { weekSheet } from './week-sheet'
 
-/** The pages for exports. The preview, the picture, the print and the saved file all show the same page. */
+/** The pages for the preview, for pictures, saved files and shared links */
 
 interface Page {
   /** In CSS pixels, for pictures and the preview */

@@ -28,7 +28,7 @@ import { factsMarkup, labelMarkup, pageFooter, pageHeader, zoneColorStyle } from
 import { planDetail } from './plan-detail'
 import { stretchLine } from './week-sheet'
 
-/** A month at a glance: the distance of each day, underlined in the colour of its intensity */
+/** Months at a glance: each day's distance, and its intensity as a colour */
 
 const longestOf = (done: readonly DoneTraining[]) =>
   done.reduce((one, other) => (other.km > one.km ? other : one))

@@ -10,7 +10,7 @@ import { INTENSITIES, ZONE_LABELS } from '../content/words'
 
 /** Parts that several pages have in common */
 
-/** Facts in a row with dots between them. Lines may break between facts, never inside one. */
+/** Facts in a row with dots between them. Lines break between facts rather than inside one. */
 export const factsMarkup = (...facts: unknown[]): Markup[] =>
   facts.filter(Boolean).map((fact, index) => html`${index > 0 && ' · '}<span class="fact">${fact}</span>`)
 

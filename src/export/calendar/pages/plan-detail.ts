@@ -12,7 +12,7 @@ import type { PlannedTraining } from '../content/planned'
 import { joined } from '../content/words'
 import { factsMarkup, zoneColorStyle } from './pieces'
 
-/** What to do in a planned session, and why. In a saved page the sets can be ticked off. */
+/** What to do in a planned session, and why, with sets that can be ticked off */
 
 const MOST_ROUNDS = 12
 const roundsOf = ({ sets = 0, repsLabel }: AuxItem) =>
@@ -105,7 +105,7 @@ function exercises(plan: PlannedTraining, calendar: TrainingCalendar): Markup | 
   const blocks = sessionAuxBlocks(plan.session)
   const items = blocks.flatMap((block) => [...(block.exercises ?? []), ...(block.items ?? [])])
   const rounds = sumOf(items.map((item) => roundsOf(item).length))
-  // The same each time the page is exported, so that its ticks are found again.
+  // Stays the same if the same days are exported again, so that the ticks are found again.
   const key = [calendar.title || '训练日历', plan.date, calendar.planned.indexOf(plan)].join('|')
   return (
     blocks.length > 0 &&

@@ -17,7 +17,7 @@ import {
 import { pageFooter, pageHeader, zoneColorStyle } from './pieces'
 import { keySessionsMarkup } from './month-grid'
 
-/** What all the days add up to */
+/** The totals of all days, and the key sessions */
 
 // ---- How much ----
 

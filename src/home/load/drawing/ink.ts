@@ -103,7 +103,10 @@ export const unknownDots = (buckets: readonly TrendBucket[], halfDays: HalfDays)
 
 // ---- The scale ----
 
-/** Up to four round values, the last of them above the highest column. Time is in minutes, but labelled in hours. */
+/**
+ * Up to four round values; the last one is at least as high as the highest column. Time is in minutes, but labelled in
+ * hours.
+ */
 export function scaleFor(highest: number, metric: Metric): Scale {
   const isMirrored = metric === 'halves'
   const unit = metric === 'duration' ? 60 : 1

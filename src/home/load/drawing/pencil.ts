@@ -6,7 +6,7 @@ import { intensityColor } from '@/training/zones/anchors'
 import { bucketMetricValue, type Metric, type TrendBucket } from '../buckets'
 import { blockOf } from './ink'
 
-/** What is still planned, over what has been run: a block for each intensity, in its colour. */
+/** What is still planned, on top of what was done: a block for each intensity, in its colour */
 
 const AMOUNTS = {
   load: 'load',

@@ -9,7 +9,7 @@ const DAY = '2026-12-23'
 const contributions = [
   { activityId: 1, aerobicBaseLoad: 30, thresholdLoad: 10 },
   { activityId: 2, thresholdLoad: 30 },
-  // Late at night: the record has the next day's date.
+  // Counts towards this day, though its record has the next day's date
   { activityId: 3, aerobicBaseLoad: 10 },
 ]
 const day: LoadTrendDay = {
@@ -25,7 +25,7 @@ const activities = [
   record(1, DAY),
   record(2, DAY),
   record(3, '2026-12-24'),
-  // Entered by hand, without a load
+  // Without a load
   record(4, DAY),
   record(5, '2026-12-22'),
 ]

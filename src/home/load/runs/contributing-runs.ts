@@ -20,8 +20,8 @@ export interface ContributingRun {
 }
 
 /**
- * The greatest share first. If intensities are chosen, only their load counts. Load that the service assigns to no run
- * keeps the shares below 100 %.
+ * The greatest share first. If intensities are chosen, only their load counts. The shares add up to less than 100 % if
+ * the service assigns some of the load to no run.
  */
 export function contributingRuns(
   activities: readonly ActivityEntry[],

@@ -1,6 +1,6 @@
 import { readStored, writeStored } from '@/lib/storage'
 
-/** Where the page runs: in the native shell, in the messaging platform's mini-program, or in a browser. */
+/** Where the page runs: in the native app, in the messaging platform's mini-program, or in a browser. */
 
 const host = globalThis as {
   androidBridge?: unknown

@@ -6,7 +6,7 @@ import { textTarget } from './targets'
 
 /** Loads an uploaded book to be read, with its own text instead of the coach's. */
 
-/** What only uploaded books have */
+/** Fields that only uploaded books have */
 export interface ReaderUpload {
   id: number
   mine: boolean
@@ -18,7 +18,7 @@ export interface ReaderUpload {
   analyzed: readonly number[]
 }
 
-/** A scanned page takes as long to read as this many characters. */
+/** A scanned page counts as this many characters. */
 const PAGE_CHARS = 400
 
 function partsOf({ book, chapters }: UploadDetail): ReaderPart[] {

@@ -10,7 +10,7 @@ export type DiscussedBook = Pick<LibraryBookSummary, 'title' | 'summary'> & {
   upload?: Pick<UploadedBook, 'id' | 'teams'>
 }
 
-/** The thoughts on a whole book, and how to share it */
+/** Counts and opens the thoughts on a book, and shares the book */
 export function useBookTalk(book: () => DiscussedBook) {
   const targetOf = (surface: LibraryShareTarget['surface']): LibraryShareTarget => {
     const { title, summary = null, upload } = book()

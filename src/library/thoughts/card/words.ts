@@ -54,15 +54,14 @@ export const qrCodeLinkOf = ({ thoughtId }: Pick<QuoteWords, 'thoughtId'>) =>
 const SIZES = [60, 52, 44, 38, 32, 27, 23]
 
 /**
- * How many lines the text takes. No line begins with a comma or the like; the line before then ends one character
- * earlier.
+ * How many lines the text takes. No line begins with a comma or the like; the line before ends earlier instead.
  */
 const linesAlong = (text: string, characters: number) =>
   text.match(new RegExp(`.{1,${characters}}(?![，。、；：！？”’》）])|.{1,${characters}}`, 'g'))?.length ?? 0
 
 /**
- * The largest font size, in px, at which the text fits, and how many lines have room at that size. Chinese characters
- * are as wide as they are high; narrower ones leave some room.
+ * The largest font size, in px, at which the text fits, or else the smallest one, and how many lines have room at that
+ * size. Chinese characters are as wide as they are high; narrower ones leave some room.
  */
 export function fitWords(
   text: string,

@@ -1,6 +1,6 @@
 import { canShareToFriends, type LibraryShareTarget } from '../share'
 
-/** To whom a thought goes, by their names */
+/** The recipients of a thought, and how they are named */
 
 export interface Recipient {
   id: number

@@ -12,7 +12,7 @@ const FILE_NAME = 'strivon-library.png'
  */
 const isHeldToSave = () => /MicroMessenger/i.test(navigator.userAgent) && !isInMiniProgram()
 
-/** Makes a picture of the card and shares it, or shows it if the browser can't share files */
+/** Makes a picture of the card and shares or saves it, or shows it if the browser can do neither */
 export function useQuotePicture(picture: () => HTMLElement | null, surface: string) {
   const { exporting, renderCard, shareImage } = useShareCapture()
   const isRendering = ref(false)

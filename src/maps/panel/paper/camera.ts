@@ -3,8 +3,8 @@ import type { LngLatPoint } from '../../coordinates'
 import type { MapView } from '../scene'
 
 /**
- * The visible part of the map. `x` and `y` are in world units (the world is 256 wide at zoom 0), `width` and `height`
- * in pixels.
+ * The visible part of the map. `x` and `y`, its centre, are in world units (the whole world is 256 wide), `width` and
+ * `height` in pixels.
  */
 export interface Camera {
   x: number

@@ -1,15 +1,15 @@
 import { lineThrough, type Points, type WorldLine } from './line'
 
 /**
- * Water in the style of engraved maps: lines that follow the shores, with growing distances towards the middle. Zooming
- * in adds more of them.
+ * Water is drawn as on engraved maps, with lines that follow the shores, farther apart towards the middle. Zooming in
+ * adds more of them.
  */
 export interface WaterLine {
   /** Calculated when it is first needed */
   line(): WorldLine
   /** 0 at the shore, 1 at the last line */
   depth: number
-  /** The distance to the nearest line towards the shore that appears before this one, in world units */
+  /** World units to the next line towards the shore that appears at a lower zoom; infinite at the shore */
   gap: number
 }
 

@@ -1,6 +1,6 @@
 const SHOWN_MS = 1500
 
-/** Shows a note over the map that explains how to move it. */
+/** Returns a function that briefly shows a text over the map, such as how to move it. */
 export function createGestureNote(element: HTMLElement) {
   const note = document.createElement('p')
   note.className =

@@ -6,7 +6,7 @@ import { flyTo, slideToStop, zoomTowards, type Motion } from './motion'
 export interface GestureTarget {
   element: HTMLElement
   camera: Camera
-  /** The runner moved the map; `motion` continues on its own. */
+  /** The runner moved the map. `motion` is the part of the movement that is still to come. */
   onMove(motion?: Motion): void
   onPress(right: number, down: number): void
   /** The mouse position; null when the mouse has left */
@@ -162,7 +162,7 @@ function followFingers({ element, camera, onMove, onScroll }: GestureTarget, lis
 }
 
 const ZOOM_KEY = /Mac/.test(navigator.platform) ? '⌘' : 'Ctrl'
-/** So soon after the page has scrolled, the wheel isn't meant for a map that has come under the pointer. */
+/** A map that comes under the pointer while the page scrolls shows no hint until the wheel has paused for this long. */
 const SCROLL_PAUSE_MS = 200
 
 function followWheel(

@@ -1,12 +1,12 @@
 import { resolveCssColor } from '@/ui/color'
 
-/** The theme's colours as they are now */
+/** The theme's colours and fonts as they are now */
 export interface MapTheme {
   land: string
   road: string
   water: string
   line: string
-  /** Drawn around routes, to separate them from the background */
+  /** The page's background, also drawn around routes and marks to set them off from the map */
   paper: string
   text: string
   quietText: string

@@ -77,7 +77,7 @@ const rise = (value: number, from: number, to: number) => clamp((value - from) /
 export function drawBackground(pen: Pen, camera: Camera, land: PreparedBackground, ink: MapTheme) {
   const { zoom } = camera
   const { scale } = viewportOf(camera)
-  /** Roads get wider as the map is zoomed in, but less than everything else. */
+  /** Roads get wider as the map is zoomed in, but more slowly than the map grows. */
   const widthAt = (width: number) => width * Math.max(0.6, 1.42 ** (zoom - 14.5))
 
   function strokeWays(way: LineKind, color: string, width: number, opacity = 1) {

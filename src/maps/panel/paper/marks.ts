@@ -40,7 +40,10 @@ const CLEARANCE = 5
 /** The smallest distance between two kilometre numbers, in pixels */
 const LEAST_KM_GAP = 80
 
-/** Finds places for all marks at a zoom, around those in `already`. They stay valid while the map moves. */
+/**
+ * Finds places for the marks at a zoom, around those in `already`, which it returns as well. They stay valid while the
+ * map moves.
+ */
 export function placeMarks(
   marks: Mark[],
   tracks: Track[],

@@ -14,7 +14,7 @@ export function flyTo(camera: Camera, to: Pick<Camera, 'x' | 'y' | 'zoom'>): Mot
     past += prefersReducedMotion() ? FLIGHT_MS : elapsed
     const share = 1 - (1 - Math.min(1, past / FLIGHT_MS)) ** 3
     const zoom = from.zoom + (to.zoom - from.zoom) * share
-    // While the zoom changes, one point stays fixed and everything else moves away from it in a straight line.
+    // While the zoom changes, one point stays fixed and everything else moves straight towards it or away from it.
     const left = Math.abs(wide - narrow) < narrow / 100 ? 1 - share : (2 ** -zoom - narrow) / (wide - narrow)
     Object.assign(camera, { x: to.x + (from.x - to.x) * left, y: to.y + (from.y - to.y) * left, zoom })
     return past < FLIGHT_MS

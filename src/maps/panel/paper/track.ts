@@ -15,7 +15,7 @@ export interface Track {
   isFaded: boolean
   /** Starts where the previous one ends */
   isContinued: boolean
-  /** Another one starts at its end, or ends at its start. */
+  /** The next one starts at its end, or the previous one ends at its start. */
   isJoined: boolean
 }
 

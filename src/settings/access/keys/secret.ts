@@ -1,4 +1,4 @@
-/** A key that nobody may read once its dialog has closed: only this object is passed on, so that emptying it is enough. */
+/** A new API key. It is passed on as this object, which is emptied once the dialog has closed. */
 export interface Secret {
   text: string
 }

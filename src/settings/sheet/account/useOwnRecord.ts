@@ -42,7 +42,7 @@ export function useOwnRecord() {
     },
     { failed: FAILED, quiet: true },
   )
-  /** The photo goes first. */
+  /** The photo is sent before the rest. */
   const isUploading = computed(() => isSaving.value && photo.value !== null)
 
   /** Returns whether everything was saved. */

@@ -22,7 +22,7 @@ const DOING = {
   validate: '正在校验',
 } as const
 
-/** How far it is, in a line */
+/** How far the plan is */
 export function planGrowthOf(jobEvents: readonly JobEvent[]) {
   const events = readPlanEvents(jobEvents)
   const progress = planProgress(events)

@@ -1,7 +1,7 @@
 import type { JobEvent } from '@/lib/api/jobs'
 import { momentMillis } from '@/lib/time'
 
-/** How far the coach is with a plan */
+/** A step in making a plan */
 interface JobStep {
   label: string
   isDone: boolean
@@ -27,7 +27,7 @@ const STEPS: readonly [label: string, begins: string | null, ends: readonly stri
 /** Some event types include the part of the service that sent them: `plan.PART.input_loaded.completed`. */
 const nameOf = ({ eventType }: JobEvent) => eventType.replace(/^plan\.(?:[^.]+\.(?=[^.]+\.))?/, '')
 
-/** The steps that have begun. The last of them is the current one, unless all are done. */
+/** The steps so far. The last of them is the current one, unless all are done. */
 export function jobSteps(events: readonly JobEvent[]): JobStep[] {
   const times = new Map<string, number>()
   for (const event of events) {
