@@ -49,8 +49,8 @@ const INVITES = /结合|按这个跑力|(按|看|查|用|和|对照|比较|分�
 interface Plan extends Pick<ReplyContext, 'script' | 'more' | 'answers' | 'formAnswers' | 'mayRead'> {}
 
 /**
- * The tools that the coach may use in front of others: they show neither the body nor the plan. Without those he can't
- * advise anybody to run.
+ * The tools that the coach may use in front of others: they show neither the body nor the plan. Without knowing these
+ * two he can't advise anybody to run.
  */
 const OPEN_TOOLS = new Set(['listTrainingActivities', KNOWLEDGE])
 
@@ -78,7 +78,7 @@ function planFor(conversation: Conversation, request: Request, glance: Glance, m
   const { script, more } = meant
   if (isOpen) return planInTheOpen(meant)
   const ofSubject = contextRef && !more && !script.hears ? subjectAnswer(glance, contextRef, script) : null
-  // The script would look up and draw the runner's own records.
+  // Without `reads` and `chart`, because these would show the runner's own records.
   if (ofSubject)
     return {
       script: { ...script, reads: [], chart: undefined },
@@ -92,7 +92,7 @@ function planFor(conversation: Conversation, request: Request, glance: Glance, m
     return script.needsRecords
       ? { script: scriptWithId('only-knowledge'), mayRead: true }
       : { script, mayRead: false }
-  // By asking on a run's page, the runner lets him look at it.
+  // By asking on the page of a run, for example, the runner lets him look at the records.
   const isInvited =
     contextRef !== null || INVITES.test(glance.parsed.text) || coachManner(glance.world).mayRead
   const mayRead = conversation.mayRead ?? (isInvited || null)
@@ -207,7 +207,7 @@ const lastAnswer = ({ messages }: Conversation): string =>
 
 const GO_ON = /^(请)?(继续|接着)(说|讲|回答)?[。！!]?$/
 
-/** An answer that uses nothing but the desk */
+/** An answer that uses nothing but the books on the desk */
 function exchangeFromBooks(conversation: Conversation, desk: DeskReading, text: string): Exchange {
   conversation.principle = desk.passages[0]?.text.split('。')[0] ?? conversation.principle
   return { steps: [], text, passages: desk.passages, isLarge: false, desk }
@@ -215,7 +215,7 @@ function exchangeFromBooks(conversation: Conversation, desk: DeskReading, text: 
 
 const ONE_AT_A_TIME = '\n\n一次改一处，这份点了，再说下一处。'
 
-/** Longer questions are the app's own. Several experts may answer them. */
+/** Several experts may answer longer questions, which are mostly the app's own. */
 const LARGE = 40
 
 export function exchangeFor(

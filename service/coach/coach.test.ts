@@ -222,7 +222,7 @@ test('with books on the desk the coach quotes those, and uses nothing else if th
   expect((await put(await keyed('先跑慢'))).msg).toBe('too-many-sources')
 })
 
-test('in front of others the coach says nothing about private runs, the body or the training that it allows', async () => {
+test('in front of others the coach says nothing about the runner’s private runs, body or plan', async () => {
   const { world, ask } = await meet('runner')
   const last = runsOfDays(glanceAt(world, sampleId.runner), 7).at(-1)!
   const before = async (question: string) => (await ask(question, { isOpen: true })).text

@@ -20,22 +20,22 @@ export interface Conversation {
   titleSource: TitleSource
   titleGeneratedAt: string | null
   createdAt: string
-  /** The time of the last message */
+  /** The time of the last message, or of the beginning if there is none */
   updatedAt: string
   contextRef: CoachContextRef | null
   messages: MessageRecord[]
   /** What lies on the reading desk */
   desk: DeskSource[]
   sourceScope: SourceScope
-  /** Whether the coach may look at the runner's records; null before he has asked */
+  /** Whether the coach may look at the runner's records; null until the runner has answered that */
   mayRead: boolean | null
   /** The question cards that he handed over, by their ids, each with the question that led to it */
   cards: Map<string, { form: string; question: string }>
-  /** How often in a row the same script has answered */
+  /** How often in a row the same script has answered again; 0 after its first answer */
   turn: number
-  /** The last general advice that he gave, which can become a note */
+  /** General advice about a recent topic, which can become a note */
   principle: string | null
-  /** The previous question, the script that answered it, and the answer */
+  /** What follow-up questions refer to: a question, its script and the answer */
   before: {
     parsed: ParsedQuestion
     script: string
@@ -43,12 +43,12 @@ export interface Conversation {
     /** A danger that somebody else is in, and the day on which the runner reported it */
     danger?: { script: string; day: DateKey } | null
   } | null
-  /** What he was still going to do and say when he was last stopped */
+  /** What was left of the last answer if it was stopped */
   unsaid: Exchange | null
   feedback: Map<string, MessageFeedback>
 }
 
-/** What each runner has reported about their body, in any conversation, until they take it back or it lapses */
+/** What each runner has reported about their body, in any conversation, until it is over or taken back */
 export const complaints = worldPart('coach-complaints', () => new Map<number, Complaint>())
 
 const ids = worldPart('coach-ids', () => ({ conversation: 9001, message: 1 }))

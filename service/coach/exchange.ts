@@ -15,9 +15,9 @@ export interface Exchange {
   text: string
   /** What he quotes */
   passages: readonly Passage[]
-  /** Several experts look at the records for a large question. */
+  /** Experts look at the records, because the question is a large one. */
   isLarge: boolean
-  /** The books on the desk */
+  /** What he reads on the desk, if anything */
   desk: DeskReading | null
 }
 

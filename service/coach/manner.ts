@@ -6,7 +6,7 @@ export const coachManner = worldPart('coach-manner', () => ({
   pace: 1,
   /** He reads the records without asking first. */
   mayRead: false,
-  /** The text of every voice message; empty means silence. */
+  /** The text of everything that users record; empty means silence. */
   hears: '上次间歇跑得怎么样',
   /** The errors with which the next answers end, in order */
   failures: [] as string[],

@@ -21,16 +21,16 @@ import { dangerIn, isDangerDenied, isMedicallyCleared, withoutHypotheticals } fr
 import { scriptForExactText, scriptWithId, type FollowUp, type Script } from './texts/scripts.ts'
 
 /**
- * Finds out what a message means: a danger, a question known by heart, a follow-up question, or else what it is most
- * like.
+ * Finds out what a message means: a danger, a question whose exact text is known, a follow-up question, or else
+ * what it is most like.
  */
 
 export interface Meaning {
   parsed: ParsedQuestion
   script: Script
-  /** The short follow-up question that was asked */
+  /** A short follow-up question, whose answer is given instead of the script's own */
   more?: FollowUp | null
-  /** It asks the previous question about something else. */
+  /** It continues the previous question: 那半马呢, 哪次最累 */
   goesOn?: boolean
   /** The message asks for more changes than this one. */
   hasMore?: boolean
@@ -43,7 +43,7 @@ export type PreviousQuestion = Conversation['before']
 /** Changes that a runner may want because something hurts */
 const SPARES: readonly WishAction[] = ['free', 'ease', 'less', 'move', 'keep', 'race', 'replace']
 
-/** The script for questions that nothing resembles */
+/** The script for what the coach can't answer */
 export const FALLBACK_SCRIPT_ID = 'cannot-here'
 
 const isHurt = ({ course }: ParsedQuestion) => course === 'hurts' || course === 'returns'
@@ -54,7 +54,7 @@ const OF_ONE: readonly WishAction[] = ['free', 'move', 'less', 'more', 'replace'
 const LATE_DAYS = 14
 
 /**
- * Checks whether the script that the wording resembles really fits. If not, another one answers: for example because
+ * Checks whether the script that was found by the wording really fits. If not, another one answers: for example because
  * the question is about an earlier time or a team, or asks for no change.
  */
 function settled(parsed: ParsedQuestion, script: Script, { today }: Asker): Meaning {
@@ -75,7 +75,7 @@ function settled(parsed: ParsedQuestion, script: Script, { today }: Asker): Mean
     return settled(parsed, scriptWithId('race-change'), { today })
   if (parsed.isOfTeam && script.does.some((does) => OF_ONE.includes(does)))
     return { parsed, script: scriptWithId('team-change') }
-  // 听说, 要不要, 别删: nothing is drafted that nobody wants.
+  // 听说, 要不要 and 别删 ask for no change, so none is drafted.
   const isSure = isClearRequest(parsed.text)
   // 春马是不是取消了 is answered, but removes no race.
   if (script.does.includes('race') && !isSure) return { parsed, script }
@@ -203,7 +203,7 @@ function meaningAlone(said: string, asker: Asker, before: PreviousQuestion): Mea
 /** No danger, but the dizzy person shouldn't run any more that day, even if they feel well again. */
 const DIZZY = { script: 'headache', words: /头晕|发晕|有点晕|晕(了|乎)/ }
 
-/** 他吐了, or only 吐了, 还要做什么. Messages about running or a cold are about the runner. */
+/** 他吐了, or only 吐了 or 还要做什么, is still about that person; 感冒了能跑吗 is about the runner. */
 function isStillOfThem({ parsed, script }: Meaning, danger: string) {
   if (isOfOthers(parsed)) return script.isOfBody || script.leadsOut
   if (/我|跑|感冒/.test(parsed.text)) return false
@@ -211,7 +211,7 @@ function isStillOfThem({ parsed, script }: Meaning, danger: string) {
   return script.id === FALLBACK_SCRIPT_ID || script.stops || parsed.isIll
 }
 
-/** A danger that somebody else is in is remembered for the day, or until a doctor has seen them. */
+/** Somebody else's danger is remembered for the day, or until a doctor has seen them. */
 export function meaningOf(said: string, asker: Asker, before: PreviousQuestion): Meaning {
   const meant = meaningAlone(said, asker, before)
   const { parsed, script, more } = meant
@@ -261,7 +261,7 @@ const HAS_TAKEN = /[喝吃].{0,3}[了完多大醉]/
 
 const DAY = 24 * 3600_000
 
-/** What ends by itself: `for-today` after a day, everything except dangers after two weeks */
+/** Leaves out what has ended by itself: `for-today` after a day, illness and pain after two weeks. */
 function lasting(known: Complaint, now: number): Complaint {
   const danger = known.danger === 'for-today' && now > known.at + DAY ? null : known.danger
   return now > known.at + LATE_DAYS * DAY ? { ...known, ...WELL, danger } : { ...known, danger }

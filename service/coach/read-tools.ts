@@ -17,7 +17,7 @@ import { activitiesOf, activitiesOfDays, runsOfDays, type Glance, type Run } fro
 import type { Passage } from './desk/passages.ts'
 
 /**
- * The tools with which the coach reads the runner's records before he answers. What they find is stored in the
+ * The tools with which the coach looks up records and books before he answers. What they find is stored in the
  * conversation.
  */
 

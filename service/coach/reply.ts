@@ -26,7 +26,7 @@ export interface ReplyContext extends Pick<Meaning, 'script' | 'more'> {
   mayRead: boolean
   /** How often in a row this script has answered before */
   turn?: number
-  /** The last general advice that he gave */
+  /** General advice about a recent topic, for a note */
   principle?: string | null
   depth?: AnswerDepth
   /** There are books on the desk, so he quotes no others. */
@@ -44,7 +44,7 @@ export interface Reply {
 
 // ---- Does it fit? ----
 
-/** hurt=walking and pain>3 of a question card */
+/** Whether the answers to a question card fulfil a condition such as hurt=walking or pain>3 */
 function isChosen(word: string, answers: readonly FormAnswerEntry[]): boolean {
   const [, id, sign, wanted] = /^(\w+)([=>])(.+)$/.exec(word)!
   const entry = answers.find(({ questionId }) => questionId === id)
@@ -103,8 +103,8 @@ const warningFor = ({ complaint }: Glance): string | null =>
 const NEEDS_A_DOCTOR = new Set(['until-seen', 'until-emergency', 'danger-life'])
 
 /**
- * What a runner who mustn't run hears instead; null if nothing speaks against running, or if the answer takes it into
- * account already.
+ * What a runner who mustn't run, or not hard, hears instead; null if nothing speaks against the answer, or if it takes
+ * that into account already.
  */
 function instead(
   { script, more, glance, mayRead, answers, formAnswers }: ReplyContext,
@@ -186,7 +186,7 @@ function paragraphsOf(answer: Answer, given: ReplyContext): string[] {
   ]
 }
 
-/** The run whose figures the answer names, or that he draws */
+/** The run that the answer is about */
 function runOf(say: readonly string[], { glance, script }: ReplyContext): Run | undefined {
   const groups = figuresIn(say).map((name) => name.split('.')[0])
   if (groups.includes('reps')) return lastReps(glance)

@@ -1,5 +1,6 @@
 import type { CoachContextRef } from '../../src/lib/api/coach.ts'
 import type { ParsedQuestion } from '../figures/parsed-question.ts'
+import type { Period } from '../figures/periods.ts'
 import { activityEntryFromRecord } from '../../src/training/entries/activity-entries.ts'
 import { mondayOf, shiftDateKey } from '../../src/lib/time.ts'
 import { people, todayOf } from '../people.ts'
@@ -10,12 +11,12 @@ import { activityWithId, diaryOf } from '../training/diary.ts'
 import type { World } from '../world.ts'
 import { dayText } from '../figures/words.ts'
 
-/** What a conversation is about, as the client shows it above the words */
+/** What a conversation is about, as the client shows it above the messages */
 type Subject = Required<Pick<CoachContextRef, 'available' | 'self' | 'subjectName' | 'label'>>
 
 const GONE: Subject = { available: false, self: false, subjectName: null, label: null }
 
-/** The runner's own activity, or a teammate's that the runner may see; null for any other */
+/** The runner's own activity, or a teammate's that the coach may show them; null for any other */
 export function activityIn(world: World, viewerId: number, { trainResultId, teamId }: CoachContextRef) {
   const team = teamsOf(world, viewerId).find(({ id }) => id === teamId)
   for (const ownerId of new Set([viewerId, ...(team?.members.keys() ?? [])])) {
@@ -63,15 +64,17 @@ export function withSubject(
 ): ParsedQuestion {
   if (about?.kind !== 'PLAN_SESSION' || !about.planDate) return parsed
   const { planDate } = about
+  const today = todayOf(world, viewerId)
   const week = { from: mondayOf(planDate), to: shiftDateKey(mondayOf(planDate), 6) }
+  const isThisWeek = ({ of, from }: Period) => of === 'week' && mondayOf(from) === mondayOf(today)
   // On a session's page, 这周 is the week of that session.
   if (parsed.ahead.length)
-    return { ...parsed, ahead: parsed.ahead.map((one) => (one.of === 'week' ? { ...one, ...week } : one)) }
+    return { ...parsed, ahead: parsed.ahead.map((one) => (isThisWeek(one) ? { ...one, ...week } : one)) }
   const day = {
     from: planDate,
     to: planDate,
     of: 'day' as const,
-    name: dayText(planDate, todayOf(world, viewerId)),
+    name: dayText(planDate, today),
   }
   return { ...parsed, ahead: [day] }
 }

@@ -1,16 +1,18 @@
 import type { KbRecommendation } from '../../src/lib/api/kb-recommendations.ts'
 import { trimmedText } from '../../src/lib/checks.ts'
+import type { DateKey } from '../../src/lib/time.ts'
+import { todayOf } from '../people.ts'
 import { ok, refuse, type Routes, type ServiceContext } from '../responses.ts'
 import { uploadFor } from '../library/own/uploads.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
 import { readerOf } from '../teams/reader.ts'
 import { worldPart } from '../world.ts'
 
-/** What runners suggest for the knowledge base. Its editors aren't in the sample world, so nobody decides on it. */
+/** Suggestions for the knowledge base. Its editors aren't in the sample world, so none is ever accepted. */
 
 const suggested = worldPart('kb-recommendations', () => ({
   next: 1,
-  all: [] as (KbRecommendation & { userId: number; what: string })[],
+  all: [] as (KbRecommendation & { userId: number; what: string; day: DateKey })[],
 }))
 
 const MOST_A_DAY = 20
@@ -23,15 +25,16 @@ const routes: Routes = (api) => {
   function suggest(c: ServiceContext, label: string, what: string, refused?: string) {
     const { all } = suggested(c.get('world'))
     const userId = userIdOf(c)
-    // If it is sent again after a lost answer, it isn't stored twice.
+    // A suggestion that is sent again, as after a lost answer, isn't stored twice unless it was rejected.
     const own = all.find((one) => one.userId === userId && one.what === what && one.status !== 'REJECTED')
     if (own) return ok(c, recordOf(own))
-    if (all.filter((one) => one.userId === userId).length >= MOST_A_DAY)
+    const day = todayOf(c.get('world'), userId)
+    if (all.filter((one) => one.userId === userId && one.day === day).length >= MOST_A_DAY)
       return refuse(c, 'too-many-recommendations')
     const isKnown = all.some((one) => one.what === what && one.status === 'SUBMITTED')
     const status = refused ? 'REJECTED' : isKnown ? 'DUPLICATE' : 'SUBMITTED'
     const id = suggested(c.get('world')).next++
-    all.unshift({ id, label, status, message: refused ?? null, userId, what })
+    all.unshift({ id, label, status, message: refused ?? null, userId, what, day })
     return ok(c, recordOf(all[0]!))
   }
 

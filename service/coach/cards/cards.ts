@@ -47,25 +47,25 @@ interface Drafting {
   glance: Glance
   /** What the runner answered to a question card */
   formAnswers: readonly FormAnswerEntry[]
-  /** The last general advice that the coach gave, if any */
+  /** General advice on a recent topic of the conversation, if any */
   principle: string | null
 }
 
 interface Card {
   /** The name of the form, if it is a question card */
   form?: string
-  /** The week to draft if the runner neither typed sessions nor answered a question card */
+  /** Which single week to draft, if the script says so */
   week?: DraftedWeek
 }
 
 interface Tool {
-  /** If it isn't, another answer without this card is chosen. */
+  /** If it isn't, the coach answers without this card. */
   isPossible: (drafting: Drafting & Card) => boolean
   /** The tool's answer, which the client shows as a card; several for several calls */
   draft: (drafting: Drafting & Card) => object | object[]
 }
 
-/** Tools that use the records as they are now, and so are no help with an earlier question. */
+/** Makes a tool that uses the current records, so that it can't be used for a question from an earlier day. */
 const now = (draft: (glance: Glance) => object, isPossible: (glance: Glance) => boolean): Tool => ({
   isPossible: ({ glance }) => isGlanceOfToday(glance) && isPossible(glance),
   draft: ({ glance }) => draft(glance),

@@ -36,7 +36,7 @@ export function draftInjury(glance: Glance) {
 
 // ---- One that is known ----
 
-/** 崴了, 摔了 mean a new injury, even if no part of the body is named. */
+/** 崴了, 摔了 mean a new injury, unless the site of a known one is named. */
 const IS_NEW = /崴|扭|摔|撞|拉伤/
 
 function injuryMeant(glance: Glance): Injury | undefined {

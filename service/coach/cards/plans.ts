@@ -21,7 +21,7 @@ import { coachManner } from '../manner.ts'
 import { normalizeQuestion } from '../parsing/plain.ts'
 import type { DraftedWeek } from '../texts/scripts.ts'
 
-/** Drafts plans: short ones at once, weeks in a job. */
+/** Drafts plans: some at once, others in a job that takes a while. */
 
 type FormAnswers = readonly FormAnswerEntry[]
 
@@ -31,9 +31,7 @@ const carefully = (answers: FormAnswers): FormAnswers =>
     ? answers.map((answer) => (answer.questionId === 'now' ? { ...answer, optionIds: ['short'] } : answer))
     : answers
 
-/**
- * From the answers to a question card, or from the sessions that the runner typed; no runs for those who mustn't run
- */
+/** Runners who mustn't run get no runs. */
 function sessionsFor(glance: Glance, answers: FormAnswers, week?: DraftedWeek) {
   const { parsed, today } = glance
   const isHurt = answers.some(({ questionId }) => questionId === 'pain' || questionId === 'can')

@@ -18,7 +18,7 @@ import { freeDayForSession, requestedDays, requestedSessions, sessionAskedAbout 
 const sessionOf = (details: TrainSetDetails, { today }: Glance): PlannedSession =>
   plannedSession(planEntryFromSchedule({ id: 0, date: today, details }, today))
 
-/** The first new session: 长距离 20 公里. If one of the same name was there before, the new length is added. */
+/** The first new session, such as 长距离 20 公里 */
 const madeIn = memoize((glance): string | undefined => {
   const days = planChanges(glance) ?? []
   const before = days.flatMap((day) => day.before)
@@ -73,7 +73,7 @@ export function swapFigures(glance: Glance) {
   return one && other ? { one: dayText(one, glance.today), other: dayText(other, glance.today) } : {}
 }
 
-/** The sessions of the only day that the question names, unless it is the day of the next session */
+/** The sessions of the only day that the question names, unless it is the day of the next session after today */
 export function dayFigures(glance: Glance) {
   const { today } = glance
   const [day, another] = requestedDays(glance)
@@ -128,7 +128,7 @@ export const changeSituations = {
   /** 这周的间歇, in a week that has none */
   noneSuch: (glance: Glance) =>
     !requestedSessions(glance).length && requestedDays(glance).length > 0 && glance.parsed.kind !== null,
-  /** The change makes it longer, as in 4 组改 5 组. */
+  /** The change adds kilometres, as in 4 组改 5 组. */
   grows(glance: Glance) {
     const { before, after } = changeFigures(glance)
     return Number(after) > Number(before)

@@ -10,9 +10,9 @@ import { requestedSessions } from './which-sessions.ts'
 const REACH = [1, -1, 2, -2, 3, -3]
 
 /**
- * At most three days away. A hard session needs easy days around it, any other one a day without a run, and neither
- * goes to the eve of a long run. If there is no such day, it is the nearest one without a race, a hard or a long
- * session.
+ * After today, and at most three days away. A hard session needs easy days around it, any other one a day without a
+ * run, and neither goes to the eve of a long run. If there is no such day, it is the nearest one without a race, a hard
+ * or a long session.
  */
 function newDayFor(glance: Glance, { day, session }: DatedSession): DateKey | undefined {
   const on = (date: DateKey) => unfinishedOn(glance, date).filter((plan) => plan !== session)

@@ -106,7 +106,7 @@ function replace(glance: Glance, days: DraftedDays) {
   }
 }
 
-/** 这周改为恢复周, 课太满了: only a week is named, so the service decides what becomes easier. */
+/** 这周改为恢复周, 课太满了: neither a day nor a session is named, so the service decides what becomes easier. */
 export const easesPlan = ({ parsed }: Glance): boolean =>
   (parsed.wish?.does ?? 'ease') === 'ease' &&
   !(parsed.wish?.amount ?? parsed.kind ?? parsed.name) &&

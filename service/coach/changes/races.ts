@@ -46,7 +46,7 @@ function entered(glance: Glance): RaceGoalChange | null {
   return { before: null, after }
 }
 
-/** Null if the question names too little to save anything */
+/** Null if the question changes no race, or doesn't say enough for it */
 export const requestedGoalChange = memoize((glance): RaceGoalChange | null => {
   const { parsed, today } = glance
   const { does, to, byDays } = parsed.wish ?? {}

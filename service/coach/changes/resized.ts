@@ -60,7 +60,7 @@ export function lengthenedSession(details: TrainSetDetails, more: number): Train
 /** Whole kilometres for long runs, half ones for short runs */
 export const roundedKm = (km: number) => (km > 10 ? Math.round(km) : Math.round(km * 2) / 2)
 
-/** A change that would make a run more than twice as long as planned is ignored. */
+/** A new distance or duration of more than twice the planned one is ignored. */
 const MOST = 2
 
 function withAmount(details: TrainSetDetails, size: SizeChange): TrainSetDetails {

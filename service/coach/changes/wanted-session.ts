@@ -15,7 +15,7 @@ import { freeDayForSession } from './which-sessions.ts'
 
 /** Builds a session that the runner asks for, as the calendar stores it. */
 
-/** For runners without records */
+/** For runners without recent runs */
 const BEGINNER = { weekKm: 15, runs: 3, threshold: 390 }
 
 /** What the last four weeks were like */
@@ -49,7 +49,7 @@ const beside = (name: string, minutes: number): Session => ({
   parts: [{ role: 'WORK', effort: 0.74, seconds: minutes * 60 }],
 })
 
-/** As long and as fast as it is wanted */
+/** The session's parts, as long and as fast as the runner wants them */
 function partsOf({ parts }: Session, { km, minutes, reps, metres, pace }: WantedSession): Session['parts'] {
   const atPace = pace ? { pace: { from: pace, to: pace } } : {}
   const far = km ? { metres: km * 1000 } : minutes ? { metres: undefined, seconds: minutes * 60 } : {}

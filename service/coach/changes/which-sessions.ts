@@ -24,8 +24,8 @@ export const requestedDays = memoize(({ parsed, today }): DateKey[] => {
 })
 
 /**
- * For an additional session: the first day, of those named if there are any, without a run, and without a hard
- * session on the day before or after
+ * For an additional session: the first day after today without a run, and without a hard session on the day before or
+ * after. If the question names days, only these count.
  */
 export function freeDayForSession(glance: Glance): DateKey | undefined {
   const named = requestedDays(glance)
@@ -89,7 +89,7 @@ function chosenFrom(dues: readonly DatedSession[], glance: Glance): DatedSession
   return periods.length || isAll || wish?.isWeekly ? found : found.slice(0, 1)
 }
 
-/** 推迟一天, 少跑两组: if nothing is named, the next one is meant. */
+/** 推迟一天, 少跑两组: if nothing is named, the next session is meant. */
 const OF_ONE: readonly WishAction[] = ['move', 'less', 'more', 'replace']
 
 function nextOne({ parsed }: Glance, dues: readonly DatedSession[]): DatedSession[] {

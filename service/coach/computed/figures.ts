@@ -156,7 +156,7 @@ export function figure(glance: Glance, name: string): string | null {
   return text && text !== '0' ? text : null
 }
 
-/** What `when` in the scripts may name */
+/** Situations that `when` in the scripts may name */
 export const situations: Record<string, (glance: Glance) => boolean> = {
   ...runSituations,
   ...weekSituations,
@@ -166,7 +166,7 @@ export const situations: Record<string, (glance: Glance) => boolean> = {
   ...changeSituations,
   ...bodySituations,
   leadsTeam: ({ world, userId }) => teamsOf(world, userId).some((team) => managesTeam(team, userId)),
-  /** A plan waits for the runner's yes. */
+  /** Sessions wait for the runner's yes. */
   proposed: ({ world, userId }) => proposalsOf(world, userId).length > 0,
   planWaits: (glance) =>
     situations.proposed!(glance) || hasOpenDraft(glance.world, glance.userId, glance.today),

@@ -36,7 +36,7 @@ function timeText(seconds: number): string {
   return hours >= 20 || !(minutes % 60) ? `${hours}小时` : `${hours}小时${minutes % 60}分`
 }
 
-/** Weighted by how long each took */
+/** The average, weighted by how long each run took */
 function heartOf(runs: readonly Run[]): number {
   const known = runs.filter(({ entry }) => entry.heartRate)
   return Math.round(total(known, (run) => run.entry.heartRate! * secondsOf(run)) / total(known, secondsOf))

@@ -15,7 +15,7 @@ import { diaryOf } from '../../training/diary.ts'
 export interface RequestedRecords {
   glance: Glance
   userId: number
-  /** The teammate's name; empty for the runner */
+  /** The teammate's or friend's name; empty for the runner who asks */
   name: string
   /** Only those that the runner who asks may see */
   activities: readonly Activity[]
@@ -76,8 +76,8 @@ export const recentPeriod = ({ today }: Glance, days: number, name: string): Per
 })
 
 /**
- * A run's distance may differ from the one in the question by this share: nobody's half marathon is measured to the
- * metre.
+ * A run's distance may differ from the one in the question by up to this share: nobody's half marathon is measured to
+ * the metre.
  */
 const NEAR = 0.05
 

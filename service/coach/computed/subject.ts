@@ -52,7 +52,7 @@ function ofMember({ world, userId, today }: Glance, { teamId, userId: memberId }
   ]
 }
 
-/** Runs count as similar if their distances differ by less than this share. */
+/** Runs count as similar if their distances differ by at most this share. */
 const ALIKE = 0.2
 
 /** A teammate's run, or an activity of the runner's own that isn't a run, such as strength training */
@@ -90,7 +90,7 @@ function ofActivity({ world, userId, today, parsed }: Glance, about: CoachContex
   if (parsed.turn === 'compare') {
     const own = diaryOf(world, userId)
       .activities.map(({ item }) => activityEntryFromRecord(item))
-      .filter((run) => run.distanceKm && Math.abs(run.distanceKm / distanceKm - 1) <= ALIKE)
+      .filter((run) => run.isRun && run.distanceKm && Math.abs(run.distanceKm / distanceKm - 1) <= ALIKE)
       .at(-1)
     if (!own?.paceSecondsPerKm) return [what, '你最近没有跑过差不多长的，先不比。']
     return [
@@ -127,7 +127,7 @@ const SUBJECTS: Partial<Record<CoachContextRef['kind'], typeof ofActivity>> = {
   TEAM_PLAN: ofSession,
 }
 
-/** Null if the question is about something else, such as 组间歇多久, or if the subject is the runner's own run */
+/** Null if the script itself answers, as it does for 组间歇多久 and for the runner's own run */
 export const subjectAnswer = (
   glance: Glance,
   about: CoachContextRef,

@@ -20,7 +20,7 @@ export interface DeskReading {
 
 // ---- Passages that fit the question ----
 
-/** Words that are in most questions, and say nothing about their subject */
+/** Words that are in many questions, and say nothing about their subject */
 const EMPTY_WORDS =
   /怎么|什么|多少|多久|今天|明天|现在|最近|可以|应该|是不是|要不要|这个|那个|一个|自己|我的|跑步|训练/g
 const FEWEST_SHARED = 2
@@ -30,7 +30,7 @@ const sharedPairs = (question: ReadonlySet<string>, text: string) =>
 
 /**
  * The marked quote, or a passage from the chapter that the runner chose, else from the one that shares most words
- * with the question. Null if they share too little.
+ * with the question. Null if none shares enough.
  */
 function passageFor({ book, chapter, mark }: DeskSource, question: string): Passage | null {
   if (mark) return { ...passageIn(book, chapter ?? 0), text: mark.quote }
@@ -76,7 +76,7 @@ export function readDesk(
   const question = isAboutDesk(asked) ? questionBefore(conversation) : asked
   const passages = new Map<string, Passage>()
   for (const source of sources) {
-    // Without a question, each book is quoted from its first chapter.
+    // If there is no question, a whole book is quoted from its first chapter.
     const passage = passageFor(source, question) ?? (question ? null : passageIn(source.book, 0))
     if (passage) passages.set(passage.text, passage)
   }
@@ -133,6 +133,6 @@ export function answerFromDesk(reading: DeskReading): string | null {
   return isStrict ? quotesFrom(reading).join('\n\n') : null
 }
 
-/** What the books add to an answer from the runner's own training */
+/** What the books add to an answer that didn't come from them */
 export const additionFromDesk = ({ passages }: DeskReading): string =>
   passages.length ? `\n\n${[phrases.beside, ...passages.map((passage) => quoted(passage))].join('\n\n')}` : ''

@@ -6,7 +6,7 @@ import { uploadAsBook, uploadFor } from '../../library/own/uploads.ts'
 import { readerOf } from '../../teams/reader.ts'
 import { worldPart, type World } from '../../world.ts'
 
-/** The books and passages that lie on a conversation's desk: the coach reads them before he answers. */
+/** The books and passages on a conversation's desk, which the coach can quote */
 
 export interface DeskSource {
   id: number
@@ -70,7 +70,7 @@ async function found(
   return { ...always, book, bookKey, chapter: hasChapter(book, chapterIndex) ? chapterIndex : null }
 }
 
-/** Returns why the book can't be put there, or null. */
+/** Returns an error code, or null if the source was added. */
 export async function addToDesk(
   world: World,
   { userId, desk }: { userId: number; desk: DeskSource[] },

@@ -21,7 +21,7 @@ export interface Passage {
 /** The runner may no longer be allowed to read an uploaded book, so its passages aren't looked up again later. */
 const isUpload = (key: string) => key.startsWith('upload-')
 
-/** The chapter's main passage; if none is marked, the paragraph that fits the question best */
+/** The chapter's main passage if the library names one, else a paragraph that fits the question, if there is one */
 export function passageIn(book: Book, index: number, question = ''): Passage {
   const { title, text } = book.chapters[index]!
   const core = shelf.passages.find((one) => one.book === book.id && one.chapter === index + 1)
@@ -43,13 +43,13 @@ export function passageAt(place: string): Passage {
   return passageIn(book, index)
 }
 
-/** As `{book:…}` names it */
+/** The chapter as `{book:…}` names it: intervals/2 */
 export const placeOf = ({ bookKey, chapter }: Passage) => `${bookKey}/${chapter}`
 
 const locatorOf = ({ chapter, chapterTitle }: Passage) => `第 ${chapter} 章 ${chapterTitle}`
 const citeOf = (passage: Passage) => `《${passage.title}》，${locatorOf(passage)}`
 
-/** As it is written in his answer; the client turns it into a button. */
+/** The citation in the coach's answer; the client turns it into a button. */
 export const markerOf = (passage: Passage) => `[资料：${citeOf(passage)}]`
 
 export const sourceOf = (passage: Passage): MessageSource => ({
@@ -69,7 +69,7 @@ export const sourceOf = (passage: Passage): MessageSource => ({
 export const citedPassage = ({ key, digest }: Pick<MessageSource, 'key' | 'digest'>): Passage | null =>
   key && !isUpload(key) ? { ...passageAt(key), ...(digest && { text: digest }) } : null
 
-/** The first passage that the last answer quoted, but not in full */
+/** The first passage that the last answer cites without its full text */
 export function lastShortenedPassage(messages: readonly MessageRecord[]): Passage | null {
   const last = messages.filter(({ role, content }) => role === 'ASSISTANT' && content).at(-1)
   const passages = (last?.sources ?? []).flatMap((source) => citedPassage(source) ?? [])

@@ -96,7 +96,7 @@ export const asksFigure = ({ text, turn, past, ahead, measure }: ParsedQuestion)
   !COUNSEL.test(text) &&
   (past.length > 0 || OF_ALL.has(turn) || ((turn === 'each' || measure === 'km') && !ahead.length))
 
-/** 周日跑多少 is about the next Sunday, 周日跑了多少 about the last one; 下周 and 计划里最长的 are always about the plan. */
+/** 周日跑多少 is about the next Sunday, 周日跑了多少 about the last one; 下周 and 计划里最长的 are about the plan. */
 const DONE = /了|过|[上那]次|刚|昨|前天|去年|以来|最/
 const OF_PLAN = /(计划|课表)(里|中|上|跑?(多少|几))/
 export const isAboutPlan = ({ text, past, ahead }: ParsedQuestion, today: DateKey): boolean =>
@@ -121,7 +121,7 @@ export function asksAnotherFigure({
   return !isOfItself && (turn ?? measure) !== null && !/^我|过|要|算/.test(text)
 }
 
-/** 那半马呢 only names a time, a distance, a sport or a person; 我12月跑了多少 is a whole question. */
+/** 那半马呢 only names a distance; 我12月跑了多少 is a whole question. */
 export const isFragment = ({ text, shape }: ParsedQuestion): boolean =>
   !/^我.*(多少|几)|跑了?(多少|几)/.test(text) &&
   /[DFKSRTP]/.test(shape) &&

@@ -19,7 +19,7 @@ const namesOf = (name: string, remark: string | null | undefined) =>
 
 export interface KnownPerson {
   id: number
-  /** What the runner may call them, the full name first */
+  /** What the runner may call them, the nickname first */
   names: readonly string[]
 }
 

@@ -45,7 +45,7 @@ export function conversationSummaryOf(world: World, conversation: Conversation):
   }
 }
 
-/** With its last messages, or all of them */
+/** A conversation with its last messages, or with all of them */
 export function recordOf(world: World, conversation: Conversation, limit = Infinity): ConversationRecord {
   const { messages, hasMoreBefore } = messagePageOf(conversation, { limit })
   return {
@@ -58,7 +58,7 @@ export function recordOf(world: World, conversation: Conversation, limit = Infin
 
 /**
  * Messages from the end of a conversation, or before, after or around one of them. A page begins with a question,
- * except after a message.
+ * except with `after`.
  */
 export function messagePageOf(
   { messages }: Conversation,

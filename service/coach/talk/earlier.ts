@@ -95,7 +95,7 @@ function fewTalks(world: World, userId: number): Talk[] {
 
 const MANY = 300
 
-/** What he asks besides 今天跑得怎么样 */
+/** What `veteran` asks now and then instead of 今天跑得怎么样 */
 const smallTalk = [
   'sore',
   'compare',
@@ -149,7 +149,7 @@ function* makeUp(world: World, userId: number, conversations: Conversation[]) {
   }
 }
 
-/** By the activities that the conversations are about */
+/** By the activities with which every world begins */
 const known = new WeakMap<readonly Activity[], Earlier>()
 
 /** Generated in a world of their own, because the coach couldn't know then what has happened in this one since. */

@@ -39,7 +39,7 @@ function* callEvents({ id, name, result, progress }: Call, takes: number, passag
   yield [AT_ONCE, { event: 'coach-note.draft', data: { title } }] as Timed
 }
 
-/** For a large question, several experts look at the records at once. */
+/** For a large question, the client also shows which experts look at the records. */
 export function* toolStepEvents(
   step: Step,
   place: number,
@@ -73,7 +73,8 @@ function* deskEvents({ sources }: DeskReading): Generator<Timed> {
       sourceKind: mark ? 'MARK' : 'LIBRARY',
       bookKey,
       title: book.title,
-      chapterIndex,
+      // Runners read this number, which counts from 1.
+      chapterIndex: chapterIndex === null ? null : chapterIndex + 1,
       chapterTitle: chapter?.title,
       chars: (mark?.quote ?? chapter?.text ?? book.overview).length,
     }

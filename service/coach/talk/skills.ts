@@ -11,7 +11,7 @@ import { activitiesOf, glanceAt, type Glance } from '../../figures/glance.ts'
 
 const RECENT_DAYS = 30
 
-/** Whether a runner lacks what a skill needs, by the reason that the client knows */
+/** Whether a runner lacks what a skill needs, by the `unavailableReason` that the client gets */
 const lacks: Record<string, (glance: Glance) => boolean> = {
   'no-recent-activity': (glance) => {
     const last = activitiesOf(glance).at(-1)

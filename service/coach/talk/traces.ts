@@ -114,7 +114,7 @@ const sumOrNull = (values: readonly (number | null)[]) =>
     : values.reduce<number>((sum, value) => sum + (value ?? 0), 0)
 const tokensOf = (turn: TracedTurn) => (turn.figure ? tokensIn(turn.before) + tokensIn(turn.messages) : null)
 
-/** The conversations in which turns match, with only these turns; the latest first */
+/** The conversations in which turns match, the latest first. Only these turns are listed and counted. */
 export function tracedConversations(
   world: World,
   { traceId = '', status = '' }: { traceId?: string; status?: string },

@@ -26,7 +26,7 @@ export interface Turn extends WithListeners {
   kept: Promise<void>
 }
 
-/** The last one of each conversation */
+/** The last turn of each conversation */
 const turns = worldPart('coach-turns', () => new Map<number, Turn>())
 const turnIn = (world: World, { id }: Conversation) => turns(world).get(id)
 
@@ -179,7 +179,7 @@ async function beginTurn(
   return turn
 }
 
-/** Without `retry`, a question that is sent again, as after a lost connection, gets the turn that it had already. */
+/** Without `retry`, a question that is sent again, as after a lost connection, isn't answered a second time. */
 export async function turnFor(
   world: World,
   conversation: Conversation,

@@ -61,7 +61,7 @@ function meanOf(examples: readonly Weights[]): Weights {
   return unit(sum)
 }
 
-/** It names somebody. */
+/** In a shape, `P` stands for somebody's name. */
 const namesOne = (shape: string) => shape.includes('P')
 
 const means = known.map(({ script, shapes, examples }) => ({
@@ -98,7 +98,7 @@ export function mostSimilarScript(parsed: ParsedQuestion): Script | null {
   return like >= enough ? script : null
 }
 
-/** Lower, because only the follow-up questions of a single script are compared */
+/** Lower than `LIKE_ENOUGH`, because only the follow-up questions of a single script are compared */
 const LIKE_MORE = 0.3
 
 export function findFollowUp(

@@ -31,13 +31,13 @@ const QUOTED = /「[^」]*」/g
 export const withoutHypotheticals = (text: string): string =>
   NOT_SO.slice(1).reduce((rest, part) => rest.replaceAll(part, ''), text)
 
-/** 没有黑尿 would be a danger without its 没有. 不疼了 denies nothing: it did hurt. 不是我, 是我儿子 does. */
+/** 没有黑尿 would be a danger without its 没有. 不是我, 是我儿子 denies it, too, but 不疼了 doesn't: it did hurt. */
 export const isDangerDenied = (text: string): boolean =>
   /不是我(?!的)|^那?是我?(爸|妈|老|儿|女|孩|朋友|队友|同)/.test(text) ||
   (!dangerIn(text) &&
     dangerIn(text.replaceAll(/(没有?|不是?)(?![有是]|[^，。！？,\s]{1,3}了)/g, '')) !== null)
 
-/** A doctor has looked. */
+/** A doctor or an examination has given the all-clear. */
 const CLEARED =
   /(医生|大夫|检查|查过|查了|看过|心电图|片子).{0,8}(没事|没问题|没有问题|(?<!不.?)正常|可以跑|能跑了|同意|放行|(?<!不)让我?慢?跑)|(没事|正常)了?.{0,4}医生/
 export const isMedicallyCleared = (text: string): boolean => CLEARED.test(text)

@@ -34,11 +34,11 @@ export interface Script {
   tells?: ComputedAnswer
   /** Leads to running: runners who mustn't run hear the answer for `stopped`, or else the reason. */
   runs?: boolean
-  /** Leads to fast, long or additional running: injured runners are told to wait. */
+  /** Leads to fast, long or additional running: runners who are injured or just back from a break are told to wait. */
   strains?: boolean
   /**
-   * Runners who report this don't run, whatever they ask next, until they take it back or it lapses: the script that
-   * tells them so
+   * The script that runners who report this hear instead of anything that may lead to running, until it is over or
+   * taken back
    */
   stops?: string
   /** May lead to running: runners in danger or ill are told about that instead. */
@@ -105,7 +105,7 @@ export interface QuestionForm {
 }
 
 const files = import.meta.glob<Script[]>('./data/scripts/*.json', { eager: true, import: 'default' })
-/** Answers in these files don't lead to running, unless they are marked with `runs` or `strains`. */
+/** Answers in these files don't lead to running, unless `does`, `runs` or `strains` says so. */
 const LEADS_NOWHERE = /(app|moments|records|talk|team)\.json$/
 /** These changes add no running. */
 const LEAVES: readonly WishAction[] = ['free', 'race', 'keep']
@@ -160,7 +160,7 @@ export function scriptForExactText(question: string): Script | null {
 
 const LONGEST_TITLE = 16
 
-/** What a conversation is called after its first question */
+/** A title for a conversation, made from one of its questions */
 export function titleFor(question: string): string {
   const fromLibrary = trainingQuestions.find(({ prompt }) => isSameQuestion(prompt, question))
   if (fromLibrary) return fromLibrary.title.replace(/？$/, '')

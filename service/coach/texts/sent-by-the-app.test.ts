@@ -437,6 +437,16 @@ test('a question asked beside a run, a session or a teammate is answered about t
   expect(startConversation(world, 'runner', about)('这次练得怎么样')).not.toContain('session_anatomy')
 })
 
+test('in a conversation about today’s session, 下周 still means next week', () => {
+  const world = createWorld()
+  const contextRef = { kind: 'PLAN_SESSION', planDate: '2026-12-24' } as const
+  const [about, elsewhere] = [{ contextRef }, undefined].map((context) =>
+    startConversation(world, 'runner', context)('下周跑多少'),
+  )
+  expect(about).toBe(elsewhere)
+  expect(startConversation(world, 'runner')('这周跑多少')).not.toBe(elsewhere)
+})
+
 test('the coach has an answer for every question that he suggests, and everything that he tells runners to say', () => {
   const said = JSON.stringify([scripts, questionForms])
   const advised = [...said.matchAll(/(?:说一句|或者)「([^」{]+)」/g)].map(([, text]) => text!)
