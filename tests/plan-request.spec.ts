@@ -13,7 +13,7 @@ const pickLastDay = (page: Page) =>
 test('a marathon plan is requested on a phone', async ({ page }) => {
   await openAppAs(page, 'runner', FORM)
   await atPace(page, 0.1)
-  // The runner's next race is filled in already, with its target time. This one is sooner.
+  // The runner's next race is filled in already, with its target time.
   await expect(page.getByText("目标配速约 4'23/公里")).toBeVisible()
   // If that race is more than twelve weeks away, its fields are open already.
   const change = page.getByRole('button', { name: '改比赛' })
@@ -65,7 +65,10 @@ test('a new runner gets a first plan after ten presses, and never has to go back
   // shows that week.
   await press(page, /^放进日历/)
   await page.getByRole('navigation').getByText('主页').tap()
-  await expect(page.getByRole('heading', { name: /^\d+ 天待确认$/ })).toBeVisible()
+  const waiting = page.getByRole('heading', { name: /^\d+ 天待确认$/ })
+  await expect(waiting).toBeVisible()
+  await page.locator('section', { has: waiting }).getByRole('button', { name: '关闭' }).tap()
+  await expect(waiting).toHaveCount(0)
   await page.goto('/#/plan')
   await page.getByRole('tab', { name: '周期与负荷' }).tap()
   await press(page, '确认最近一周')
@@ -101,7 +104,7 @@ test('the runner’s next race is offered with its day, and can be changed', asy
   await expect(form.getByRole('combobox')).toHaveText('10 公里')
 })
 
-test('hard days that don’t fit into a week are explained, and corrected in the step where they were chosen', async ({
+test('a runner whose hard days don’t fit into a week reads why, and corrects them in the step where they were chosen', async ({
   page,
 }) => {
   await openAppAs(page, 'veteran', FORM)

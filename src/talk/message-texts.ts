@@ -152,7 +152,7 @@ export function readReceiptText(message: DirectMessage): string {
   return readAt ? '已读' : '未读'
 }
 
-/** The beginning of the coach's answer, without pictures and Markdown */
+/** The beginning of the coach's answer, without pictures and most Markdown signs */
 export const answerPreviewText = (markdown: string | null | undefined): string =>
   cut(
     (markdown ?? '')

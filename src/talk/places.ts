@@ -1,6 +1,6 @@
 import type { ChatLocation } from '@/lib/api/talk'
 
-/** Links to an external map that shows the way to a place; empty if none is configured */
+/** Links to a place on an external map; empty if no map is configured */
 
 const MAP_SITE: string = (import.meta.env.VITE_MAP_SITE_URL ?? '').replace(/\/+$/, '')
 

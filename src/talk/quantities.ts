@@ -1,6 +1,6 @@
 import { formatClock, formatHoursClock } from '@/lib/durations'
 
-/** Distances, paces and times as messages write them, in plain text */
+/** Distances and times as messages write them, in plain text */
 
 type MaybeNumber = number | null | undefined
 const isPositive = (value: MaybeNumber): value is number => Number.isFinite(value) && value! > 0
@@ -20,5 +20,5 @@ export function chatDurationText(seconds: MaybeNumber): string {
   return Math.round(seconds) < 3600 ? formatClock(seconds) : formatHoursClock(seconds)
 }
 
-/** 5, 5.3; a dash where nobody knows */
+/** 5, 5.3; a dash if it isn't known */
 export const kmShortText = (km: MaybeNumber): string => (Number.isFinite(km) ? short(km!) : '-')

@@ -49,7 +49,7 @@ export const LARGEST_FILE = 30 * 2 ** 20
 const BLOCKED_ENDINGS = /\.(?:exe|msi|bat|cmd|com|scr|ps1|vbs|jar|apk|ipa|dmg|pkg|sh|app)$/i
 export const isBlockedFileName = (fileName: string): boolean => BLOCKED_ENDINGS.test(fileName.trim())
 
-/** What became of a file at the coach's knowledge base; null while nobody has handed it over */
+/** A file's state in the coach's knowledge base; null if nobody has submitted it */
 export function knowledgeBaseStatus({
   kbStatus,
   kbMessage,

@@ -6,7 +6,7 @@ import { kmShortText } from './quantities'
 
 /** A part of a run that somebody comments on, compared with the whole run */
 
-/** Metres, seconds since the start, heart rate (0 where it is unknown); by distance */
+/** Metres and seconds since the start, and the heart rate (0 if unknown); a run's rows are sorted by distance. */
 export type SampleRow = readonly [metres: number, seconds: number, heartRate: number]
 
 export const sampleRowsOf = ({
@@ -68,7 +68,7 @@ export function summarizeTrackStretch(
   }
 }
 
-/** The whole run in `MOST_POINTS` steps; a step without a sample is joined to the next one. */
+/** The whole run in at most `MOST_POINTS` steps; a step without a sample is joined to the next one. */
 function curveOf(rows: readonly SampleRow[], end: number): StretchPoint[] {
   const points: StretchPoint[] = []
   const step = end / MOST_POINTS
@@ -119,8 +119,8 @@ function scaleOf(values: readonly number[], leastSpan: number, height: number) {
 }
 
 /**
- * Points of the lines for pace and heart rate, the faster and the higher further up, and the band that marks the chosen
- * part
+ * The lines for pace and heart rate, with faster paces and higher heart rates further up, and the band that marks the
+ * chosen part
  */
 export function segmentSparklinePaths(
   stretch: Pick<TrackStretch, 'fromKm' | 'toKm' | 'points'>,

@@ -2,8 +2,8 @@ import type { Component } from 'vue'
 import { lazyDrawing } from './frame/lazy-drawing'
 
 /**
- * All pictures that the coach can draw of the runner's own training, one line each. Their components are loaded on
- * first use and get the record as `visual`. The local service makes the records in `service/visuals/kinds`.
+ * All pictures that the coach can draw from training records, one line each. Their components are loaded on first use
+ * and get the record as `visual`. The local service makes the records in `service/visuals/kinds`.
  */
 export const SIGNATURE_VISUALS: Readonly<Record<string, Component>> = {
   load_safety: lazyDrawing(() => import('./load-safety/LoadSafetyVisual.vue')),

@@ -12,6 +12,8 @@ import { needsProfile } from './profile-gate'
 export function useAsking(
   chat: AiChat,
   send: (question: string | undefined, options: TurnOptions | undefined, typed?: string) => Promise<boolean>,
+  /** For questions that are written before the last one has been sent */
+  optionsOfNext: () => TurnOptions | undefined,
 ) {
   const { ensureAiConsent } = useAiConsent()
   const asksForProfile = ref(false)
@@ -48,7 +50,8 @@ export function useAsking(
       sending = null
     })
     for (const words of next.splice(0)) {
-      if (!isSent || !chat.enqueue(words)) chat.text.value = joinTexts(chat.text.value, words)
+      if (!isSent || !chat.enqueue(words, optionsOfNext()))
+        chat.text.value = joinTexts(chat.text.value, words)
     }
   }
 

@@ -1,8 +1,8 @@
 /**
  * The service may leave out any empty list, also within records. So each request names the lists that its record must
  * have, by an example with empty lists: `{ groups: [{ userIds: [] }] }`. The compiler derives this from the record's
- * type, and refuses answers that aren't read with it, by `filled` or `listed` of `lib/api/forms.ts`. If a missing list
- * means something, it stays missing, and only its entries are completed: `{ 'thoughts?': [{ comments: [] }] }`.
+ * type, and refuses answers that aren't read with it, by `readRecord` or `readList` of `lib/api/forms.ts`. If a missing
+ * list means something, it stays missing, and only its entries are completed: `{ 'thoughts?': [{ comments: [] }] }`.
  */
 
 /** Limits the depth, because workouts can contain workouts */
@@ -46,12 +46,12 @@ export type Lists<T, Depth extends number = 5> = T extends null | undefined
       : {}
 
 /**
- * Accepts a type that needs neither `filled` nor `listed`, such as a list that may be null. For others, the compiler's
- * message names their lists.
+ * Accepts a type that needs neither `readRecord` nor `readList`, such as a list that may be null. For others, the
+ * compiler's message names their lists.
  */
 export type Listless<T> =
   {} extends Lists<T>
     ? unknown
     : [null, Lists<T>] extends [T, readonly []]
       ? unknown
-      : { 'read it with `filled` or `listed`': Lists<T> }
+      : { 'read it with `readRecord` or `readList`': Lists<T> }

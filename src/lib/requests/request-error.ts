@@ -20,7 +20,7 @@ export interface SentRequest {
 /** Why a request failed */
 export class RequestError extends Error {
   override name = 'RequestError'
-  /** What the service answered; undefined if no answer of its own arrived */
+  /** Undefined if the service didn't answer itself */
   readonly status?: number
   readonly body?: unknown
   request?: SentRequest

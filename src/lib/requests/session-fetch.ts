@@ -60,7 +60,7 @@ const OPEN_IN_REVIEW = /^\/(login|logout|events)(\/|$)|^\/user\/consents$/
 function refuseReviewer(method: string, url: string) {
   const mayPass = SAFE_METHODS.includes(method.toUpperCase()) || OPEN_IN_REVIEW.test(apiPathOf(url))
   if (mayPass || !isUnderReview()) return
-  throw new RequestError('refused', 'read-only', { body: { msg: '评审里只能看，不能改动' } })
+  throw new RequestError('refused', 'read-only', { status: 403, body: { msg: '评审里只能看，不能改动' } })
 }
 
 /** What a request needs to be sent as the signed-in runner, and to be aborted when the session ends */

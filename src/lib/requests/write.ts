@@ -78,8 +78,8 @@ interface WriteOptions<Input extends [] | unknown[], Answer> {
    */
   overLatest?: (...input: Input) => Promise<Input | null>
   /**
-   * For writes that mustn't happen twice, such as a new record: if no answer came, looks for the result and returns it as
-   * the missing answer. Must only read. `isNew` is false for a similar record that was there before.
+   * For writes that mustn't happen twice, such as a new record: if no answer came, looks for the result and returns it
+   * as the missing answer. Must only read. `isNew` is false for a similar record that was there before.
    */
   findSent?: (
     sent: NoInfer<Input>,
@@ -109,8 +109,8 @@ function refuseStray(isForForm: boolean) {
 }
 
 /**
- * One change at the service. While it is being sent, a second press does nothing, unless `parallel` is set. A refusal is
- * a failure, and what was typed stays. Forms are saved with `form.useWrite`, which passes the third parameter.
+ * One change at the service. While it is being sent, a second press does nothing, unless `parallel` is set. A refusal
+ * is a failure, and what was typed stays. Forms are saved with `form.useWrite`, which passes the third parameter.
  */
 export function useWrite<Input extends [] | unknown[], Answer>(
   send: (...input: Input) => Promise<ApiEnvelope<Answer>>,

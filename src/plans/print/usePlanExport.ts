@@ -52,7 +52,7 @@ export function usePlanExport(plan: () => PlanOnShow) {
       const handOver = option.isShared ? shareFile : saveFile
       toastResult(await handOver(made.file, made.name, planTitle(whole)), option, made.told)
     } catch (failure) {
-      console.error('The plan cannot be taken along', failure)
+      console.error('The plan can’t be exported', failure)
       toast.error(option.failed)
     }
   }

@@ -11,7 +11,7 @@ function availableFields({ summary, trainResult }: TrainResultItem): Set<string>
     heartRate: Number.isFinite(summary?.avgBPM),
     elevation: Number.isFinite(trainResult.totalElevationGainMeters),
     cadence: Number.isFinite(summary?.avgCadence),
-    route: summary?.routePolyline,
+    route: Boolean(summary?.routePolyline),
   }
   return new Set(SHARE_CARD_FIELDS.map(({ key }) => key).filter((key) => has[key] ?? true))
 }

@@ -29,10 +29,10 @@ export interface SignupPosterModel {
     day: number
     /** 3.07 */
     short: string
-    /** 周六; if no time is known, 周六 上午 */
+    /** 周六, or 周六 上午 if that is all the title says of the time */
     weekday: string
     time: string
-    /** The time zone of `time`, if it isn't the runner's own: times in titles are those of China */
+    /** Only set if the date comes from the title: its times are those of China */
     zone?: string
   } | null
   place: string
@@ -47,7 +47,7 @@ export interface SignupPosterModel {
   steps: Step[]
   total: string
   note: string
-  /** The poster is for a plan, so nobody signs up. */
+  /** The poster's code leads to the shared session, not to its sign-up. */
   prescriptionOnly?: boolean
 }
 
@@ -65,7 +65,7 @@ const HALF_A_YEAR_DAYS = 183
 
 interface TitleDate {
   day: DateKey
-  /** A half of the day, or a time */
+  /** 上午, 7:30, or empty */
   part: string
   rest: string
 }
@@ -74,7 +74,7 @@ const isoDay = (year: number, month: string, day: string) =>
   `${year}-${month.padStart(2, '0')}-${day.padStart(2, '0')}`
 const daysApart = (one: DateKey, other: DateKey) => Math.abs(Date.parse(one) - Date.parse(other)) / 86_400_000
 
-/** A title may begin with a day, but without the year. It is the one near today in which the weekday is right. */
+/** A title may begin with a day, but without the year: that is the one near today in which the weekday is right. */
 export function dateInTitle(title: string, today = todayKey()): TitleDate | null {
   const text = title.trim()
   const [whole, month, day, weekday, part = ''] = DAY_IN_TITLE.exec(text) ?? []
@@ -197,7 +197,7 @@ export interface SignupWords {
   groups: string
   /** 已报 14 人 · 12月25日 20:00 截止 */
   foot: string
-  /** 三月七日 */
+  /** 三月七日; 一起跑 if no day is known */
   dayInCharacters: string
 }
 

@@ -33,7 +33,7 @@ export const CHAT_BACKGROUND_PRESETS = [
 const PREFIX = 'klvr.chatBackground.v1.'
 const keyOf = (chat: string) => `${PREFIX}${runnerId.value}:${chat}` as const
 
-/** Earlier versions stored backgrounds without an account; they now go to the runner who is signed in. */
+/** Earlier versions stored backgrounds without an account. A runner who is signed in and has none takes them over. */
 function takeOver(chat: string) {
   const formerKey = `${PREFIX}${chat}` as const
   const earlier = readStored(formerKey)
@@ -69,7 +69,7 @@ export function readChatBackground(chat: string): ChatBackground | null {
   return background
 }
 
-/** False if the device has no room for it */
+/** False if the device can't store it, usually for lack of space */
 export function saveChatBackground(chat: string, background: ChatBackground | null): boolean {
   const isSaved = writeStored(keyOf(chat), background && JSON.stringify(background))
   if (isSaved) {
@@ -95,7 +95,7 @@ export function chatBackgroundStyle(background: ChatBackground | null): CSSPrope
 export const useChatBackgroundStyle = (chat: () => string) =>
   computed(() => chatBackgroundStyle(chatBackgroundFor(chat())))
 
-/** Makes the photo small enough to be stored. Throws if the file can't be read as a picture. */
+/** Shrinks the photo, because there is little space to store it. Throws if the file can't be read as a picture. */
 export async function compressChatBackground(file: File): Promise<string> {
   const photo = await shrinkPicture(file, { longestSide: 1280, qualities: [0.78] })
   if (!photo) throw new Error('no-picture')

@@ -10,7 +10,7 @@ import StickerMessage from './kinds/StickerMessage.vue'
 import TextMessage from './kinds/TextMessage.vue'
 import VoiceMessage from './kinds/VoiceMessage.vue'
 
-/** The component for each kind of message. Rare cards, and those that other rooms provide, load on first use. */
+/** The components for most kinds of message. Rare cards, and those that other rooms provide, load on first use. */
 export const MESSAGE_COMPONENTS: Partial<Record<MessageKind, Component>> = {
   TEXT: TextMessage,
   CHEER: CheerMessage,

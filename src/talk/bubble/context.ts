@@ -4,7 +4,7 @@ import type { ChatAttachment, DirectMessage, ForwardCard, InviteResponse, MediaT
 /** What the parts of a bubble get: the message, and what can be done with it */
 export interface BubbleContext {
   readonly message: DirectMessage
-  /** 你, or who wrote it */
+  /** 你, or the author's name */
   readonly sender: string
   readonly isTeam: boolean
   readonly highlight: string

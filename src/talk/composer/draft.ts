@@ -17,7 +17,7 @@ export function useDraft(key: () => string): Ref<string> {
   watch(
     [runnerId, key],
     ([runner, name]) => {
-      // The stored text stays, and waits for the runner who signed out.
+      // Only the field is cleared: if the session has expired, the stored text is there again after signing in.
       text.value = runner === null ? '' : keptText(name)
     },
     { immediate: true, flush: 'sync' },

@@ -35,7 +35,7 @@ export function touchRecentTarget(key: string, now = Date.now()) {
   saveForRunner(RECENT, Object.fromEntries(latest.slice(0, MOST_RECENT)), undefined, KEPT_DAYS)
 }
 
-/** Those with whom the runner spoke last come first. */
+/** The conversations that were read or written in last come first. */
 export function forwardTargets(
   friends: FriendsOverview['friends'],
   teams: readonly OwnTeam[],

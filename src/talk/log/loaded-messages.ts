@@ -42,7 +42,7 @@ export function withOlderMessages<M extends Message, T extends LoadedMessages<M>
   return { ...end, ...joinLoaded({ ...loaded!, messages: loaded!.messages.slice(0, index) }, end) }
 }
 
-/** Adds what a poll or the end of a stream brought: it replaces known messages, and new ones come last. */
+/** Replaces known messages by their copies in `news`. The other messages of `news` come last. */
 export function withNewMessages<M extends Message>(messages: readonly M[], news: readonly M[]): readonly M[] {
   const changed = new Map(news.map((message) => [message.id, message]))
   const known = idsOf(messages)

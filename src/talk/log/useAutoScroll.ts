@@ -5,7 +5,7 @@ import { trackEvent } from '@/lib/telemetry'
 /** Pixels from the end */
 const AT_END = 24
 const BACK_AT_END = 150
-/** The height of the empty space below the last message */
+/** About the height of the empty space below the last message */
 const SPACE_BELOW = 60
 const SLIGHT = 6
 const OPENING_MS = 1000

@@ -5,7 +5,7 @@ const OPENABLE = ['https:', 'http:', 'mailto:', 'tel:']
 export interface ReadLink {
   href: string
   isOutside: boolean
-  /** Where an external link leads; null if its text says so already */
+  /** Where an external link leads, unless its text says so already */
   destination: string | null
 }
 

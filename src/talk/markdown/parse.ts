@@ -7,7 +7,7 @@ export interface MarkdownElement {
   /** An HTML tag, or one that a room adds */
   tag: string
   children: readonly MarkdownNode[]
-  /** Of a link or a picture, as it was written: read it with `readLink` */
+  /** The unchecked URL of a link or a picture: read it with `readLink` */
   href?: string
   start?: number
   align?: string

@@ -31,12 +31,12 @@ export interface QueuedFile extends Pick<
   id: string
 }
 
-/** A message that was written here, and that the service doesn't have yet */
+/** A message that was written here, and that the service hasn't confirmed yet */
 export interface UnsentMessage {
   clientRequestId: string
   at: number
   queued: QueuedMessage
-  /** The service refused it; `problem` says why. */
+  /** It is only sent again if the runner asks for it; `problem` says why. */
   isFailed: boolean
   problem: string
   /** In the form that a bubble needs */

@@ -39,7 +39,7 @@ const talk = defineTalk<Message>('test-talk', async () => ({
     if (network === 'answers are lost') throw new RequestError('network')
     return done(message)
   },
-  // One at a time, so that what is further up is only found by reading on
+  // One message per page, so that older ones are only found by reading on
   readBefore: async (_talkId, id) =>
     done({ messages: [...stored.values()].filter((one) => one.id < id).slice(-1) }),
   onArrived: () => {},

@@ -18,7 +18,7 @@ export interface TalkDelivery<M> {
   ) => Promise<ApiEnvelope<{ id: number }>>
   /** `body` holds kind, fields, `clientRequestId` and, if files were uploaded, `attachmentIds`. */
   post: (talkId: number, body: Record<string, unknown>) => Promise<ApiEnvelope<M>>
-  /** What was said before a message, the oldest first */
+  /** A page of the messages before this one, the oldest first */
   readBefore: (talkId: number, id: number) => Promise<ApiEnvelope<{ messages: readonly M[] }>>
   /** Adds the stored message to the conversation. */
   onArrived: (talkId: number, message: M) => unknown
@@ -45,7 +45,7 @@ export const defineTalk = <M extends Stored>(name: string, load: () => Promise<T
 
 /** How much of a message's files has been uploaded, from 0 to 1 */
 export const uploadProgress = shallowReactive(new Map<string, number>())
-/** Ids of uploaded files: if sending the message fails, they aren't uploaded again. */
+/** Ids of uploaded files, so that a retry doesn't upload them again unless the page was reloaded */
 const uploaded = new Map<string, number>()
 onAccountChange(() => {
   uploadProgress.clear()

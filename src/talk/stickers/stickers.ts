@@ -17,7 +17,7 @@ const PATH = /^[a-z\d_-]{1,40}\/(?!.*\.\.)[A-Za-z\d_.-]{1,80}(?<=\.(?:png|gif|we
 
 const FOLDER = `${import.meta.env.BASE_URL.replace(/\/+$/, '')}/stickers`
 
-/** Empty unless the path, which other people sent, is that of a sticker */
+/** Empty unless the path, which may come from other people, is that of a sticker */
 export const builtinStickerUrl = (path: string | null | undefined): string =>
   path && PATH.test(path) ? `${FOLDER}/${path}` : ''
 
@@ -37,7 +37,7 @@ export const parseStickerPacks = (manifest: unknown): StickerPack[] =>
   })
 
 let packs: Promise<StickerPack[]> | undefined
-/** Loads the list once for each page; after a network failure, the next call tries again. */
+/** Loads the list only once; after a network failure, the next call tries again. */
 export function loadStickerPacks(): Promise<StickerPack[]> {
   packs ??= fetch(`${FOLDER}/manifest.json`, { cache: 'no-cache' })
     .then(async (answer) => parseStickerPacks(answer.ok ? await answer.json() : null))

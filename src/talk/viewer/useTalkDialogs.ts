@@ -23,7 +23,7 @@ export interface ViewedMedia {
   fileName?: string | null
 }
 
-/** What any conversation opens from its messages; `TalkDialogs` shows it. */
+/** What messages in chats and discussions open; `TalkDialogs` shows it. */
 export const useTalkDialogs = <Media extends ViewedMedia = ViewedMedia>() => ({
   plan: useLayer<TrainSet>(),
   viewed: useLayer<Media>(),

@@ -23,7 +23,7 @@ export interface Capability extends CriticalSpeed {
   efforts: Effort[]
   eras: Era[]
   predictions: CapabilityRace[]
-  /** Index of the prediction that is shown first */
+  /** Index of the prediction that is shown first; -1 if there are none */
   firstRace: number
   context: CapabilityProfileContext | null
 }

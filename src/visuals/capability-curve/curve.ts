@@ -61,7 +61,7 @@ export function capabilityPlot({ efforts, eras, ...speed }: Capability, goal: Cu
         const at = from + ((to - from) * step) / POINTS
         return [at, share * paceAtDuration(known, Math.exp(at))]
       }),
-    /** Durations outside the axis are drawn at its end. */
+    /** Durations outside the axis are drawn at its nearer end. */
     positionOf: (seconds: number) => clamp(positionOfTime(Math.max(1, seconds)), from, to),
   }
 }

@@ -7,7 +7,7 @@ import type { CapabilityProfileContext } from './profile-context'
 import { isShortRace, isSprintRace, raceTimeText, type CapabilityRace } from './race'
 import { verdictOn, type TierKey, type Verdict } from './verdict'
 
-/** Three goals for a race: one that is safe, one to reach for, and one that is a step too far for now. */
+/** Three goals for a race: a safe one, a faster one, and a bold one. */
 
 export interface CapabilityOption extends Verdict {
   key: TierKey

@@ -1,11 +1,11 @@
 /**
- * How long a runner can hold a speed: the critical speed (`cs`) for about an hour. Every metre that is run above it
- * uses up one of `dPrime`. Speeds are in metres per second, paces in seconds per kilometre.
+ * How long a runner can hold a speed: the critical speed (`cs`) for about an hour, a faster one until they are `dPrime`
+ * metres ahead of somebody at the critical speed. Speeds are in metres per second, paces in seconds per kilometre.
  */
 
 export interface CriticalSpeed {
   cs: number
-  /** Metres that can be run above the critical speed */
+  /** Metres */
   dPrime: number
 }
 
@@ -15,7 +15,7 @@ const SLOWEST = 0.5
 
 export const criticalPace = (cs: number): number => 1000 / Math.max(SLOWEST, cs)
 
-/** Nobody holds the critical speed for much longer than an hour: 1 until then, rising to 1.06 at three hours. */
+/** The factor by which long races are slower: 1 up to an hour, rising to 1.06 at three hours */
 export const longRaceSlowdown = (seconds: number): number =>
   1 + LONG_RACE_COST * Math.min(1, Math.max(0, seconds - HOUR) / (2 * HOUR))
 

@@ -9,7 +9,7 @@ export interface CapabilityPaceBand {
   key?: string
   zone?: string
   name?: string
-  /** Seconds per kilometre; one of them may be missing. */
+  /** Seconds per kilometre; each of them may be missing. */
   fast?: number
   slow?: number
   text?: string
@@ -63,7 +63,7 @@ const OPEN_TO_FAST = 30
 const FASTEST = 80
 const ROUNDING = 0.5
 
-/** Completes a band that lacks one end; null if it lacks both. */
+/** Completes a band that lacks one end, and corrects a reversed one; null if both ends are missing. */
 export function normalizeGoldBand(band: CapabilityPaceBand) {
   const [fast, slow] = [positiveNumberOrNull(band.fast), positiveNumberOrNull(band.slow)]
   if (!fast && !slow) return null

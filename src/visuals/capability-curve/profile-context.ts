@@ -10,7 +10,7 @@ export interface CapabilityProfileContext {
     pb400Sec?: number
     pb800Sec?: number
     pb1500Sec?: number
-    /** How much slower the second half is, in seconds */
+    /** Loss of speed over the distance, in seconds */
     fade400Sec?: number
     fade800Sec?: number
   }

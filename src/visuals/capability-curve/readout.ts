@@ -6,7 +6,7 @@ import type { CapabilityDecision, CapabilityOption } from './goal-tiers'
 import { timeForDistance } from './pace-model'
 import { isShortRace, isSprintRace, raceTimeText, type CapabilityRace } from './race'
 
-/** What the picture says in two lines */
+/** The texts below the picture, and the runner's requests to the coach */
 
 export function effortReading({ t, pace, best }: Effort): Reading {
   return {
@@ -48,7 +48,7 @@ export const warningsOf = (
   { speedReserveNote }: CapabilityOption,
 ) => [speedReserveNote, modeNote, baseWarning].filter((note) => typeof note === 'string')
 
-/** What the coach is asked to do with a goal */
+/** Asks the coach to save the goal. */
 export function goalRequest(race: CapabilityRace, option: CapabilityOption): string {
   const isShort = isShortRace(race.meters)
   const { displayTime, subMetric, targetPace, name, zone } = option

@@ -25,7 +25,7 @@ export interface CodeImage {
   conversationId: string
   lightId: string
   darkId: string
-  /** Width by height */
+  /** Width divided by height */
   ratio: number
   alt: string
   code: string

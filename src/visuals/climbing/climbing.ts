@@ -10,7 +10,7 @@ interface Bucket {
   label: string
   /** Seconds per kilometre that are lost uphill or gained downhill; null if there were too few stretches */
   paceCost: number | null
-  /** Stretches */
+  /** Number of stretches */
   count: number
 }
 
@@ -70,7 +70,7 @@ export function isGradeInBucket(grade: number, bucket: number | null): boolean {
   return low <= grade && grade < high
 }
 
-/** The grade at which now is compared with three months ago */
+/** The grade for which today's cost is compared with the one three months ago */
 export function middleGradeOf(bucket: number | null): number {
   const [low, high] = gradesOf(bucket) ?? [0, STEEPEST]
   return (low + Math.min(STEEPEST, high)) / 2
@@ -133,7 +133,7 @@ export function climbingPlot({ now, before }: SlopeCosts) {
   }
 }
 
-/** Widths in per cent of the longest bar */
+/** Each range of grades with the widths of its two bars */
 export function bucketBars({ now, before }: SlopeCosts) {
   const costs = [...now.buckets, ...before.buckets].map(({ paceCost }) => Math.abs(paceCost ?? 0))
   const longest = Math.max(10, ...costs)

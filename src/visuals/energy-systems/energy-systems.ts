@@ -67,14 +67,14 @@ export const aerobicShareCurve = Array.from({ length: STEPS + 1 }, (_, step): Po
   return [x, aerobicShareAt(Math.exp(x))]
 })
 
-/** After 72 seconds half of the energy is aerobic. */
+/** An all-out effort of 72 seconds is half aerobic. */
 export const EQUAL_SHARES_POSITION = positionOfTime(72.3)
 
 export const raceTicks = RACES.map(([text, seconds]): Tick => ({ at: positionOfTime(seconds), text })).sort(
   (one, other) => one.at - other.at,
 )
 
-/** The race that the runner trains for; null if its time isn't known */
+/** The race that the runner trains for; null if its name or time isn't known */
 export function goalIn(data: Fields) {
   const name = textIn(data.goalEvent)
   const goalSeconds = numberIn(data.goalSeconds) ?? 0

@@ -64,7 +64,7 @@ const LABEL_SHARE = 0.22
 const courseOf = (points: readonly LoadPoint[], today: number, value: keyof LoadPoint): Point[] =>
   points.map((point, index) => [today + index + 1, point[value]])
 
-/** `x` counts the days from the first known one. */
+/** The x axis counts the days from the first known one. */
 export function forecastPlot(
   { days, horizonDays, hasRaceDate }: FormForecast,
   plan: TaperPlan,

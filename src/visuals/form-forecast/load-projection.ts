@@ -1,6 +1,6 @@
 import { shiftDateKey, weekdayIndex, type DateKey } from '@/lib/time'
 
-/** Fitness is the average load of weeks, fatigue that of the last days. */
+/** Fitness is the average load of the last weeks, fatigue that of the last days. */
 
 export interface LoadState {
   /** Fitness */

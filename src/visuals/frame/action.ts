@@ -34,7 +34,7 @@ const READ_ONLY: VisualActionContext = {
 const HOST: InjectionKey<VisualActionContext> = Symbol('visual-action')
 export const useVisualAction = (): VisualActionContext => inject(HOST, READ_ONLY)
 
-/** Functions, because the answers change while the conversation goes on */
+/** Functions, because their results change while the conversation goes on */
 interface Host {
   /** Questions can be sent from this page at all. */
   enabled: () => boolean

@@ -4,7 +4,7 @@ import { formatClockDuration } from '@/training/format'
 
 /** Colours and formats that several pictures share. Formats for the whole app are in `lib` and `training`. */
 
-/** Variables of the theme for several series: the nth has the nth colour, and after the last the first comes again. */
+/** Variables of the theme, to tell several series apart */
 export const SIGNATURE_SERIES_COLORS = [
   '--intensity-interval',
   '--intensity-recovery',

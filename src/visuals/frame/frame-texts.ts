@@ -1,9 +1,9 @@
 import { SIGNATURE_TONE_COLORS } from './format'
 import { recordsIn, textIn } from './record'
 
-/** The texts around a picture. The coach writes them, so any may be missing or of another type. */
+/** The texts around a picture. The coach writes most of them, so any may be missing or of another type. */
 
-/** What is chosen in a drawing, and a sentence about it */
+/** Describes a drawing, or what is chosen in it. */
 export interface Reading {
   title: string
   text: string

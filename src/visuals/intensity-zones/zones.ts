@@ -61,7 +61,7 @@ function barsOf(bands: readonly Band[]) {
   })
 }
 
-/** Slowest first; without the runner's own paces only what each is good for */
+/** The runner's own bands; without them, the usual intensities and what each is good for */
 export function zoneRows(data: Fields) {
   const own = bandsIn(data)
   const bars = barsOf(own)

@@ -2,7 +2,7 @@ import { parseClockTime } from '@/training/ability/estimate'
 import { formatClockDuration } from '@/training/format'
 import { fieldsIn, recordsIn, textIn, type Fields } from '../frame/record'
 
-/** The times over other distances that match one result. Two models give two times, so each is a range. */
+/** The times over other distances that match one result. If two models give different times, both are shown. */
 
 export interface EquivalentRace {
   label: string

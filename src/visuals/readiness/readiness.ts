@@ -5,7 +5,7 @@ import { normalizeConfidence, staminaConfidenceLabel } from '@/training/stamina/
 import { readinessBand } from '@/training/stamina/readings'
 import { dayIn, fieldsIn, numberIn, recordsIn, textIn, type Fields } from '../frame/record'
 
-/** Whether the body is ready for a hard session, judged by what was measured at night */
+/** Whether the body is ready for a hard session: a score, and what was measured at night */
 
 interface NightValue {
   date: DateKey

@@ -14,10 +14,10 @@ export interface Rep {
   start: number
   end: number
   peakBpm?: number
-  /** Time constants in seconds: how long two thirds of the rise take, and of the fall */
+  /** Time constants in seconds: how long about two thirds of the rise take, and of the fall */
   riseTau?: number
   recoveryTau?: number
-  /** How many beats it fell afterwards, and in how many seconds */
+  /** How many beats the heart rate fell afterwards, and in how many seconds */
   recoveryDrop?: number
   recoverySeconds: number
   /** The heart rate by seconds since the rep's start */
@@ -217,7 +217,7 @@ export function repBars(reps: readonly Rep[]): RepBar[] {
 
 const ENOUGH = 28
 const SCARCE = 22
-/** Whether the heart rate fell as far as it should between two reps */
+/** Green if the heart rate fell as far as it should between two reps */
 export function dropColor(drop: number): string {
   if (drop >= ENOUGH) return 'fill-success-foreground'
   return drop >= SCARCE ? 'fill-warning-foreground' : 'fill-destructive-foreground'

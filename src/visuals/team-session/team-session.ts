@@ -45,7 +45,7 @@ export function readTeamSession(data: Fields) {
 
 const SHORTEST_BAR = 4.5
 
-/** Colours a rank by whether it is in the first, second or last third. */
+/** The colour of a rank says whether it is in the first, second or last third; a better one has a longer bar. */
 function standing(rank: number, total: number) {
   const tone = ['success', 'warning'].find((_, third) => rank <= Math.ceil(((third + 1) * total) / 3))
   return {
@@ -80,7 +80,7 @@ export function sessionPlot(people: readonly Teammate[], metric: Metric) {
   const values = people.flatMap((person) => person[metric].filter((value) => value !== null))
   const [least, most] = values.length ? [Math.min(...values), Math.max(...values)] : [0, 1]
   const slots = Math.max(2, ...people.map((person) => person[metric].length))
-  // Faster paces are higher, and so are more beats.
+  // Faster paces are drawn higher, and so are the larger values of the other metrics.
   const [low, high] =
     metric === 'pace' ? [Math.max(most, least + 1), least] : [least, Math.max(most, least + 1)]
   return {

@@ -29,7 +29,7 @@ export interface Portrait {
 
 const INTENSITIES = new Set(['recovery', 'aerobic', 'threshold', 'critical', 'interval', 'speed', 'sprint'])
 
-/** The colour of the sessions' intensity if it is known, else the next colour of the series */
+/** The colour of the sessions' intensity if it is known, else a colour by index */
 const colorOf = (intensity: string, index: number): string =>
   INTENSITIES.has(intensity)
     ? `--intensity-${intensity}`

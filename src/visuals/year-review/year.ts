@@ -41,7 +41,7 @@ export type Year = ReturnType<typeof readYear>
 const SEASONS = ['--intensity-recovery', '--metric-speed', '--intensity-threshold', '--intensity-interval']
 export const seasonColor = (month: number) => SEASONS[Math.floor((month % 12) / 3)]!
 
-/** The index of the month with the most kilometres; the first one if several have as many */
+/** The index of the month with the most kilometres; the first one if several have as many, -1 if there is none */
 export function bestMonth(months: Year['months']): number {
   const most = Math.max(...months.map(({ km }) => km))
   return months.findIndex(({ km }) => km === most)

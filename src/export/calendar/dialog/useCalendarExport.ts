@@ -39,7 +39,7 @@ export function useCalendarExport(make: MakeFile, done: () => void) {
     try {
       return await run(work)
     } catch (failure) {
-      console.error('The calendar cannot be taken along', failure)
+      console.error('The calendar can’t be exported', failure)
       problem.value = resolveErrorText(failure, '导出失败，请重试')
       return null
     } finally {

@@ -3,7 +3,7 @@ import type { MentionMember, MentionTeam } from '@/lib/api/coach'
 /** An at sign, and the part of a name that is being typed after it */
 
 export interface ActiveMention {
-  /** Of the at sign in the text */
+  /** The position of the at sign in the text */
   start: number
   query: string
 }
@@ -27,7 +27,7 @@ export const coachCandidate = (hint: string): MentionCandidate => ({
 
 const LONGEST_QUERY = 20
 const MOST_CANDIDATES = 8
-/** An at sign inside a word, as in an e-mail address, names nobody. */
+/** An at sign after a Latin letter or a digit, as in an e-mail address, names nobody. */
 const MENTION = /(?:^|[^\w.%+-])[@＠]([^\s@＠]{0,20})$/
 
 /** The name that is being typed where the caret stands */

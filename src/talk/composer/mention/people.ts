@@ -2,7 +2,7 @@ import { chatApi } from '@/lib/api/coach'
 import { unwrapEnvelope } from '@/lib/requests/envelope'
 import type { MentionDirectory } from './useAiMentionPicker'
 
-/** Who can be mentioned: everybody in the team; between two people, nobody else */
+/** The members of a team, who can be mentioned there; nobody if `teamId` is null, for direct messages */
 export const teamMentionDirectory = (teamId: number | null): MentionDirectory => ({
   title: '@ 谁',
   label: '@ 谁',

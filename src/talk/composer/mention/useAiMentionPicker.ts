@@ -80,7 +80,7 @@ export function useAiMentionPicker(
     if (!mention) return
     people()?.onChoose?.(person)
     const said = text.value.slice(0, mention.start)
-    // The coach is only recognised after a space.
+    // The coach is only recognised after a space, or at the start of the text.
     const gap = isCoach(person) && /\S$/.test(said) ? ' ' : ''
     const before = `${said}${gap}@${person.displayName} `
     text.value = before + text.value.slice(mention.start + 1 + mention.query.length)

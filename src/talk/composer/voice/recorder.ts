@@ -57,7 +57,7 @@ export class VoiceRecorder {
     return this.#startedAt ? Date.now() - this.#startedAt : 0
   }
 
-  /** Throws if the runner or the device refuses the microphone. */
+  /** Throws if the runner refuses the microphone, or the device can't record. */
   async start() {
     const audio = { echoCancellation: true, noiseSuppression: true }
     this.#stream = await navigator.mediaDevices.getUserMedia({ audio })

@@ -42,7 +42,7 @@ test('references within the drawing stay, references to other files are removed'
   expect(drawing).not.toContain('b.svg')
 })
 
-test('a repetition of something that contains repetitions is removed', () => {
+test('a `use` of something that itself contains a `use` is removed', () => {
   const doubled = Array.from(
     { length: 30 },
     (_, index) => `<g id="n${index + 1}"><use href="#n${index}"/><use href="#n${index}"/></g>`,
@@ -70,7 +70,7 @@ test.each([
   expect(drawing.replaceAll(stencils, '')).toContain('n30')
 })
 
-test('a small shape may be repeated often, a large one may not', () => {
+test('a small shape may be repeated often, a large one only a few times', () => {
   const drawn = (shapes: number, times: number) =>
     cleaned(`<g id="a">${'<path/>'.repeat(shapes)}</g>${'<use href="#a"/>'.repeat(times)}`) !== undefined
   expect([drawn(3, 5000), drawn(5000, 3), drawn(5000, 5000)]).toEqual([true, true, false])

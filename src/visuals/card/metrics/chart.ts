@@ -14,10 +14,10 @@ export interface MetricChart {
   /** Only used for metrics that `formats.ts` doesn't know */
   yAxisFormat: string
   axes: readonly ChartAxis[]
-  /** Metric to axis */
+  /** The axis of each metric */
   seriesBindings: Readonly<Record<string, unknown>>
   annotations: readonly ChartAnnotation[]
-  /** Metrics of which there are no records */
+  /** Metrics without usable records */
   missing: readonly string[]
 }
 

@@ -8,7 +8,7 @@ import {
   type Span,
   type Tick,
 } from '@/charts/plot'
-import { medianOf, sumOf } from '@/lib/checks'
+import { clamp, medianOf, sumOf } from '@/lib/checks'
 import { isDateKey, shiftDateKey } from '@/lib/time'
 import { slashDate } from '@/training/format'
 import { formatSignatureDate } from '../../frame/format'
@@ -24,7 +24,7 @@ import {
   type MetricFormat,
 } from './formats'
 
-/** One of the lanes in which a chart is drawn, with a unit of its own */
+/** One of the lanes in which a chart is drawn */
 export interface MetricPanel {
   format: MetricFormat
   unit: string
@@ -98,6 +98,12 @@ export function pointName(chart: MetricChart, { date, x }: ChartPoint): string {
   return [day, along].filter(Boolean).join(' · ')
 }
 
+/** What the slider calls a position on the x axis: its value, or on a chart of days or names the nearest point */
+export function positionText(chart: MetricChart, at: number): string {
+  if (isNumeric(chart)) return formatAxisTick(at, formatAlong(chart))
+  return pointName(chart, chart.points[clamp(Math.round(at), 0, chart.points.length - 1)]!)
+}
+
 // ---- The lanes ----
 
 const isPace = (format: MetricFormat) => format === 'pace_sec_per_km' || format === 'meters_per_second'
@@ -144,7 +150,7 @@ function extentOf(values: readonly number[]): [lowest: number, highest: number] 
   return lowest > highest ? [0, 1] : [lowest, highest]
 }
 
-/** A scale for speeds ends at this many times the median pace, or a stop at a crossing would flatten the whole run. */
+/** Paces beyond this many times the median don't extend the scale, or a stop at a crossing would flatten the run. */
 const SLOWEST = 2
 
 function scaleOf(group: Group, values: readonly number[], hasGround: boolean): Scale {
@@ -160,7 +166,7 @@ function scaleOf(group: Group, values: readonly number[], hasGround: boolean): S
   const ticks = round.ticks
     .filter((at) => at >= low && at <= high)
     .map((at) => ({ at, text: formatAxisTick(at, isSpeed ? 'pace_sec_per_km' : format) }))
-  // Faster is higher. Paces, and speeds converted to paces, are smaller when faster.
+  // A speed is drawn as a pace, so its axis is turned round once more.
   return group.inverse === isSpeed ? { low, high, ticks } : { low: high, high: low, ticks }
 }
 
@@ -247,7 +253,7 @@ export function fitLinesOf(chart: MetricChart): FitLine[] {
 const FEWEST_FOR_WEEK = 10
 
 /**
- * For each day the average of the week that it ends; null unless the chart shows one metric in at least ten daily
+ * For each day the average of the seven days up to it; null unless the chart shows one metric in at least ten daily
  * columns.
  */
 export function weekAverage(chart: MetricChart): Point[] | null {
@@ -269,7 +275,7 @@ export function weekAverage(chart: MetricChart): Point[] | null {
 }
 const nextWeek = (day: string) => (isDateKey(day) ? shiftDateKey(day, 7) : '')
 
-/** The newer, the darker: the oldest day has 0.28, the latest 1. */
+/** The opacity of a point, from 0.28 on the oldest day to 1 on the latest */
 export function recencyOf({ points }: MetricChart): (point: ChartPoint) => number {
   const dates = [...new Set(points.map(({ date }) => date))].sort()
   const ranks = new Map(dates.map((date, rank) => [date, rank]))

@@ -19,7 +19,7 @@ const CHAIN_ROLES = ['question', 'clarify', 'hypothesis', 'evidence', 'conclusio
 export interface StoryBeat {
   kind: (typeof BEAT_KINDS)[number]
   caption: string
-  /** annotation:1, figure:pace, or nothing in particular */
+  /** For example annotation:1 or figure:pace; may be empty */
   target: string
 }
 
