@@ -8,7 +8,7 @@ type ServiceModule = typeof import('../service/index.ts')
 
 const entry = 'service/index.ts'
 
-/** Security headers that a page can't set itself */
+/** Security headers. `frame-ancestors` has no effect in the policy that the page itself contains. */
 const HEADERS = {
   'Content-Security-Policy': "frame-ancestors 'self'",
   'Referrer-Policy': 'strict-origin-when-cross-origin',

@@ -1,6 +1,6 @@
 /**
- * Runs everything that must pass, on a machine that has nothing but Node. The steps run in parallel and report in
- * order.
+ * Runs everything that must pass, and installs missing packages and browsers. Most steps run in parallel; they report
+ * in order.
  */
 import { createServer } from 'node:net'
 import {
@@ -29,7 +29,7 @@ const port = String(await freePort())
 const build = runQuietly('node', ['scripts/build.js'], { env: { WITH_KIT: '1' } })
 const checks = runQuietly('node', ['scripts/check.js'])
 const units = runToolQuietly('vitest', ['run', '--reporter=dot'])
-/** Journeys start last, because they need the whole machine. */
+/** Journeys need most of the machine, so they wait for the build and the unit tests. */
 const journeys = Promise.all([build, units, otherBrowsers]).then(([{ code }]) =>
   code === 0
     ? runToolQuietly('playwright', ['test', '--reporter=dot'], {

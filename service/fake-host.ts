@@ -16,7 +16,7 @@ type Answers = Record<string, (options: any) => unknown> // oxlint-disable-line 
 
 export interface FakeHost {
   kind: 'ios' | 'android' | 'mini-program'
-  /** The calls that the page made to its host, oldest first */
+  /** Calls from the page to its host, oldest first */
   calls: { to: string; what: string; options?: unknown }[]
   raise(event: string, data?: unknown): void
   answers: Record<string, Answers>
@@ -172,7 +172,7 @@ async function ask(to: string, what: string, options?: unknown) {
   return host.answers[to]?.[what]?.(options)
 }
 
-/** Adds what the native shell puts into the page before its first script. */
+/** Adds what the native app puts into the page before its first script. */
 function imitatePhone(kind: 'ios' | 'android') {
   host.answers = phoneAnswers
   const bridge = kind === 'android' ? { androidBridge: {} } : { webkit: { messageHandlers: { bridge: {} } } }

@@ -10,7 +10,7 @@ interface StoredFile {
   accessKey: string
 }
 
-/** Uploaded pictures and attachments, by object name */
+/** Pictures and other files, by object name */
 export const files = worldPart('files', () => new Map<string, StoredFile>())
 
 /** Stores an upload; `caseName` says what it belongs to, such as `avatar`. */

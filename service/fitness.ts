@@ -2,7 +2,7 @@ import type { LoadProfile } from '../src/training/zones/anchors.ts'
 
 /**
  * How fast runners are, and how much load that means. Everything is based on the threshold pace: an effort is a speed
- * as a share of the threshold speed, and an effort of 1 can be held for an hour.
+ * as a share of the threshold speed, and an effort of 1 can be held for about an hour.
  */
 
 /** Interpolates between points that are sorted by x. Beyond them, the first or last y applies. */

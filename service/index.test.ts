@@ -71,7 +71,7 @@ test('once a runner has closed the account, nothing fails for the others', async
   expect(broken).toEqual([])
 })
 
-test('an unknown address gets a 404 as JSON, and answers are never cached and run no scripts', async () => {
+test('an unknown address gets a 404 as JSON, which isn’t cached and runs no scripts', async () => {
   const { url } = await startOwnService()
   const answer = await fetch(`${url}/api/nowhere`)
   expect([answer.status, answer.headers.get('Cache-Control')]).toEqual([404, 'no-store'])

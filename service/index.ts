@@ -18,8 +18,8 @@ const routeFiles = import.meta.glob<{ default: Routes }>('./routes/*.ts', { eage
 const NOTHING_RUNS = "default-src 'none'; frame-ancestors 'none'"
 
 /**
- * Creates a service that always uses `world`, or without it the one that the visitor's cookie names. Calls without
- * cookies, such as the native shell's, name theirs in the header `X-Sample-World`.
+ * Creates a service that always uses `world`, or without it the one that the visitor's cookie names. Requests without
+ * cookies can name theirs in the header `X-Sample-World`.
  */
 export function createService({ world }: { world?: World } = {}): Hono<ServiceEnv> {
   const api = new Hono<ServiceEnv>().basePath('/api')
@@ -38,8 +38,8 @@ export function createService({ world }: { world?: World } = {}): Hono<ServiceEn
   for (const path of Object.keys(routeFiles).sort()) routeFiles[path]!.default(api)
   api.notFound((c) => fail(c, 404, 'not-found'))
   api.onError(async (error, c) => {
-    // Routes take fields from the body without checking it. If the body isn't an object, the error is the caller's
-    // fault.
+    // Many routes take fields from the body without checking it. If it isn't an object, the error counts as the
+    // caller's fault.
     const isReading = c.req.method === 'GET'
     if (!isReading && !isRecord(await c.req.json().catch(() => null))) return fail(c, 400, 'invalid-request')
     console.error(`${c.req.method} ${c.req.path}`, error)

@@ -68,7 +68,7 @@ function cutOff(answer: Response, after: number): Response {
         remaining -= piece.length
         return
       }
-      // Waits until the previous bytes were sent. Otherwise the server would send them as a complete answer.
+      // Gives the server time to send the previous bytes. Otherwise it would send them as a complete answer.
       await pause(50)
       void reader?.cancel()
       controller.error(brokenOff())

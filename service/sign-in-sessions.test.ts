@@ -65,7 +65,7 @@ test('a tab is refused once another tab has signed in as somebody else', async (
   expect(await second.call('GET', me)).toMatchObject({ status: 401 })
 })
 
-test('a browser writes only with a fresh CSRF token, which signing in leaves valid', async () => {
+test('a browser can only write with a valid CSRF token, which stays valid when somebody signs in', async () => {
   await startService()
   const tab = openTab()
   await tab.signIn('runner')
@@ -75,7 +75,7 @@ test('a browser writes only with a fresh CSRF token, which signing in leaves val
   expect(await tab.call('PUT', me, { nickname: '林' })).toMatchObject({ data: { nickname: '林' } })
 })
 
-test('the native shell signs in with a token of its own, whatever cookies say', async () => {
+test('the native app signs in with a token of its own, even if a cookie belongs to somebody else', async () => {
   const { url } = await startService()
   await openTab().signIn('captain')
   const answer = await fetch(`${url}/api/login/name`, {
@@ -96,7 +96,7 @@ test('the native shell signs in with a token of its own, whatever cookies say', 
   })
 })
 
-test('guessing a password is refused after a while, for this person only', async () => {
+test('after ten wrong passwords, signing in as this person is refused for 15 minutes', async () => {
   await startService()
   const tab = openTab()
   const guess = (name: string) => tab.call('POST', '/login/name', { name, password: 'wrong' })

@@ -7,7 +7,7 @@ import { people, type Person } from './people.ts'
 import { worldPart, type World } from './world.ts'
 
 /**
- * Browsers hold their session in a cookie that no script can read; scripts only know its id. The native shell sends its
+ * Browsers hold their session in a cookie that no script can read; scripts only know its id. The native app sends its
  * token in a header, and its cookies are ignored.
  */
 interface Session {
@@ -38,7 +38,7 @@ export function startSession(world: World, userId: number): Session {
 const sessionsWhere = (world: World, { userId, id }: { userId?: number; id?: string | null }) =>
   [...sessions(world).values()].filter((session) => session.userId === userId || session.id === id)
 
-/** Is somebody using the app as this person? Then the sample world writes nothing in their name. */
+/** Whether somebody uses the app as this person; then the sample world sends no more replies in their name. */
 export const isSignedIn = (world: World, userId: number): boolean =>
   sessionsWhere(world, { userId }).some(({ endsAt }) => endsAt > world.now().getTime())
 
@@ -54,7 +54,6 @@ export function expireSessions(world: World, which: { userId: number } | { id: s
 const bearerToken = (c: ServiceContext) => /^Bearer (.+)$/i.exec(c.req.header('Authorization') ?? '')?.[1]
 const usesBearer = (c: ServiceContext) =>
   c.req.header('X-KLVR-Session-Mode') === 'bearer' || bearerToken(c) !== undefined
-/** Undefined for a visitor */
 export const sentToken = (c: ServiceContext) =>
   usesBearer(c) ? bearerToken(c) : getCookie(c, SESSION_COOKIE)
 
@@ -64,7 +63,7 @@ function currentSession(c: ServiceContext): Session | null {
   return session && session.endsAt > world.now().getTime() ? session : null
 }
 
-/** The answer to a sign-in: the native shell gets its token, a browser a cookie and the session's id. */
+/** Starts or extends a session. The native app gets its token, a browser a cookie and the session's id. */
 export function grantSession(
   c: ServiceContext,
   person: Person,
@@ -119,7 +118,7 @@ function isForged(c: ServiceContext): boolean {
   return !secret || c.req.header('X-CSRF-TOKEN') !== tokenFor(c, secret)
 }
 
-/** Another site's page, in the same browser */
+/** Whether the page of another site sent the request */
 function isFromElsewhere(c: ServiceContext): boolean {
   const origin = c.req.header('Origin')
   return origin !== undefined && origin.replace(/^https?:\/\//, '') !== new URL(c.req.url).host
@@ -139,7 +138,7 @@ export const identifyCaller = createMiddleware<ServiceEnv>(async (c, next) => {
   await next()
 })
 
-/** Marks a route that visitors may call; all others need a signed-in runner. */
+/** Marks a route that visitors may call. */
 export const publicRoute = createMiddleware<ServiceEnv>((_, next) => next())
 
 /** The sample world's switches are open, too, and so are unknown addresses: everybody gets their 404. */

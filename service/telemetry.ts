@@ -6,10 +6,10 @@ interface TelemetryEvent {
   [field: string]: unknown
 }
 
-/** What pages report of themselves */
+/** The usage measurements that clients send */
 export const telemetry = worldPart('telemetry', () => ({
   config: { enabled: true, sampleRate: 1 },
-  /** By the client's id, because a batch is sent again if its answer was lost */
+  /** By `clientEventId`, because a batch is sent again if its answer was lost */
   events: new Map<string, TelemetryEvent>(),
 }))
 

@@ -34,7 +34,8 @@ const KEPT_MS = 150_000
 const DEFAULT_WORLD = 'default'
 
 /**
- * Creates the world if there is none. If there are too many, the one that was unused for the longest time is deleted.
+ * Creates the world if there is none. If there are too many, deletes the one that was unused for the longest time, but
+ * not within `KEPT_MS` of its last request.
  */
 export function worldNamed(name: string): World {
   const world = worlds.get(name) ?? createWorld()

@@ -169,7 +169,7 @@ test('a script can read the runner’s activities with a key that is shown once,
   expect((await read()).status()).toBe(401)
 })
 
-test('the team’s bot takes trainings from the QQ account that the runner confirms', async ({ page }) => {
+test('the runner confirms which QQ account is bound to the team’s bot', async ({ page }) => {
   await openAppAs(page, 'runner')
   await openMenu(page, '个人设置')
   await page.getByRole('button', { name: '账号' }).click()

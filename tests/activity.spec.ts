@@ -2,7 +2,7 @@ import type { Locator, Page } from '@playwright/test'
 import type { SampleName } from '../service/people.ts'
 import { accessibilityFaultsOn, dayAgo, expect, openAppAs, test, trainingOf } from './support/journey.ts'
 
-/** A person's latest run with a matching name, at least so many days ago */
+/** A person's latest activity with a matching name, at least so many days ago */
 async function latestRun(page: Page, person: SampleName, name: RegExp, leastDaysAgo = 1) {
   const { trainResults } = await trainingOf(page, person, dayAgo(400), dayAgo(leastDaysAgo))
   return trainResults.filter(({ trainResult }) => name.test(trainResult.name ?? '')).at(-1)!.trainResult
@@ -76,7 +76,9 @@ test('the first screen compares a run with its plan, and each tab keeps its scro
   await expect.poll(top).toBe(900)
 })
 
-test('a trail run of many hours opens, and can be scrolled over its map', async ({ page }) => {
+test('a trail run of many hours opens, and its page scrolls when the mouse is over the map', async ({
+  page,
+}) => {
   await openAppAs(page, 'veteran', '/#/records')
   const run = await latestRun(page, 'veteran', /越野/)
   await page.goto(`/#/records/activity/${run.id}`)
@@ -101,7 +103,7 @@ test('the longest run fits the smallest phone with the largest text', async ({ p
   expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(360)
 })
 
-test('what a watch recorded of the runner’s health isn’t shared', async ({ page }) => {
+test('a health recording from a watch can’t be shared', async ({ page }) => {
   await openAppAs(page, 'runner', '/#/records')
   const { id } = await latestRun(page, 'runner', /跑/)
   // The sample watches record nothing but training.
@@ -141,7 +143,7 @@ test('a note stays while the runner reads on, presses Escape and turns the table
   await expect(chart.getByPlaceholder('记录这一刻…')).toHaveValue('左腿有点紧')
 })
 
-test('an activity that was deleted meanwhile says so', async ({ page }) => {
+test('a runner who opens an activity that was deleted meanwhile is told so', async ({ page }) => {
   await openAppAs(page, 'runner', '/#/records')
   const run = await latestRun(page, 'runner', /跑/)
   const record = page.locator(`[data-record="activity-${run.id}"]`)

@@ -3,7 +3,7 @@ import { expect, openAppAs, runWithRoute, test } from './support/journey.ts'
 
 test.use({ viewport: { width: 1280, height: 800 } })
 
-/** What has the focus, if something else covers it; null if nothing has it */
+/** The focused element's text if something covers it, else an empty list; null if nothing is focused */
 const hiddenFocus = (page: Page) =>
   page.evaluate(() => {
     const { activeElement } = document

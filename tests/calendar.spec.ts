@@ -27,7 +27,7 @@ async function showWeekOf(page: Page, date: string) {
   // A strip that is still moving would slip away from the pointer.
   await expect(page.locator('[data-moving]')).toHaveCount(0)
 }
-/** On a phone, a day only shows its sessions once it is opened. */
+/** On a phone, sessions can only be pressed once their day is open. */
 async function unfold(page: Page, date: string) {
   const closed = day(page, date).getByRole('button', { name: /，展开$/ })
   if (await closed.count()) await closed.click()
@@ -136,7 +136,6 @@ for (const [size, settings] of SIZES) {
     })
 
     test('a run that isn’t linked can be linked to the planned session of its day', async ({ page }) => {
-      // Must come first: a page would fetch its own CSRF token.
       await page.request.post('/api/sample/sign-in', { data: { person: 'runner' } })
       const { run, plan, date } = await lastPlannedRun(page)
       const csrf = await (await page.request.get('/api/auth/csrf')).json()
@@ -176,7 +175,7 @@ for (const [size, settings] of SIZES) {
     })
 
     for (const colorScheme of ['light', 'dark'] as const) {
-      test(`the calendar is accessible, ${colorScheme}`, async ({ page }) => {
+      test(`the calendar is accessible in the ${colorScheme} theme`, async ({ page }) => {
         await page.emulateMedia({ colorScheme, reducedMotion: 'reduce' })
         await open(page)
         await scrollToMonth(page)

@@ -22,7 +22,7 @@ const docked = (page: Page) => page.getByRole('dialog', { name: '问Orv教练' }
 const composer = (page: Page) => page.getByRole('textbox', { name: '问Orv教练' })
 const lastTurn = (page: Page) => page.getByRole('article').last()
 
-/** A run whose reps can be compared with earlier ones */
+/** Opens the latest run whose reps can be compared with earlier ones. */
 async function openComparedRun(page: Page) {
   const { trainResults } = await trainingOf(page, 'runner', dayAgo(40), dayAgo(1))
   for (const { trainResult } of trainResults.reverse()) {
@@ -123,7 +123,7 @@ test('two questions about planned sessions go into one conversation beside the p
   const turns = await page.getByRole('article').count()
   await ask()
   await expect(page.getByRole('article')).toHaveCount(turns + 1)
-  // Nobody has run it yet.
+  // The planned session hasn't been run yet.
   await expect(page.getByRole('button', { name: /这堂课练得怎么样/ })).toHaveCount(0)
   await page.getByRole('button', { name: '主页', exact: true }).click()
   await expect(docked(page)).toBeHidden()
@@ -254,9 +254,7 @@ test.describe('with animations', () => {
     await expect.poll(moving).toBe(0)
   })
 
-  test('what a mood hides of the coach stops moving, or the page would be redrawn all the time', async ({
-    page,
-  }) => {
+  test('parts of the coach that a mood hides aren’t animated', async ({ page }) => {
     const bird = await wakeCoach(page)
     const hiddenAndMoving = await bird.evaluate(async (pipo: HTMLElement) => {
       const found: string[] = []

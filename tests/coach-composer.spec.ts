@@ -118,7 +118,7 @@ for (const [screen, viewport] of Object.entries({
       await expect(composer(page)).toHaveValue('@宋知行 和我比一比')
       await expect(page.getByRole('article')).toHaveCount(turns)
 
-      // By pressing
+      // Chosen with a click
       await composer(page).fill('@gm')
       await people.filter({ hasText: '高明' }).click()
       await expect(composer(page)).toHaveValue('@高明 ')

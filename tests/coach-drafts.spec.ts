@@ -176,7 +176,7 @@ test('a remembered fact can be edited, and the conversation shows when it has be
 
   const facts = await dataOf<MemoryFact[]>(page, '/ai/memory')
   const { id } = facts.find(({ text }) => text === '下雨天可以上跑步机')!
-  // There is no undo, because it couldn't bring back the old text.
+  // Once a fact was edited, there is no undo any more.
   await expect(lastTurn(page).getByRole('button', { name: '撤销' })).toBeHidden()
   await callAs(page, 'runner', 'DELETE', `/ai/memory/${id}`)
   await page.reload()
@@ -278,7 +278,7 @@ test('sets that the runner edits are stored as edited, and the card shows them',
       await callAs(page, 'runner', 'DELETE', `/statistic/train/${trainResult.id}`)
   await press(page, '编辑')
   const form = page.getByRole('dialog', { name: '记力量与体能' })
-  // The last log of this exercise had a weight, today's sets have none, and neither must the new one.
+  // The last log of this exercise had a weight; the reported sets have none, and neither must the new one.
   await form.getByRole('button', { name: '再加一组' }).click()
   await form.getByRole('button', { name: '60分' }).click()
   await form.getByRole('button', { name: '保存记录' }).click()

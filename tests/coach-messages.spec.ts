@@ -41,7 +41,7 @@ test('a long conversation opens at its end, and text that a runner reads further
   await expect(turns.last()).toContainText('第一组快了', { timeout: 20_000 })
   await expect.poll(toEnd).toBeLessThan(60)
 
-  // Below it, the answer keeps growing.
+  // While the runner reads further up, the answer keeps growing below.
   await area.hover()
   await page.mouse.wheel(0, -150)
   await expect(newest).toBeVisible()
@@ -71,7 +71,7 @@ test('each thing that the coach stores is marked as stored, and can be undone by
     await expect(kept).toHaveCount(place + 1)
     await expect(kept.last()).toContainText(state)
   }
-  // A goal has no undo here: it is changed and removed in the profile.
+  // An updated goal has no undo here: it is changed and removed in the profile.
   await kept.last().getByRole('button').click()
   await expect(page.getByRole('dialog', { name: '训练档案' })).toContainText('目标比赛')
   await page.goBack()

@@ -24,7 +24,9 @@ const lastTurn = (page: Page) => page.getByRole('article').last()
 const queue = (page: Page) => page.getByRole('list', { name: '待发队列' }).getByRole('listitem')
 
 for (const [screen, viewport] of Object.entries(SCREENS)) {
-  test(`a question is answered, and the book behind it can be opened: ${screen}`, async ({ page }) => {
+  test(`a question is answered, and the book behind it can be opened, on a ${screen} screen`, async ({
+    page,
+  }) => {
     await page.setViewportSize(viewport)
     await openCoach(page)
     await ask(page, '间歇配速定得对吗')
@@ -149,7 +151,7 @@ test('the next person on the same device sees nothing of a runner’s conversati
   await page.reload()
   await signIn(page, 'runner')
   await expect(composer(page)).toHaveValue('左膝又疼了')
-  // It is still waiting, or has been sent in the meantime.
+  // The second question is still waiting, or has been sent in the meantime.
   await expect(queue(page).or(lastTurn(page)).last()).toContainText('跑前吃什么')
 })
 

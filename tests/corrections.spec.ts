@@ -4,7 +4,7 @@ import { accessibilityFaultsOn, dayAgo, expect, openAppAs, test, trainingOf } fr
 const notice = (page: Page, text: string) => page.locator('[data-sonner-toast]').filter({ hasText: text })
 const recordOf = (page: Page, id: number) => page.locator(`[data-record="activity-${id}"]`)
 
-/** The runner's latest run with this name that the watch got wrong; only such runs are offered a correction. */
+/** The runner's latest run with this name for which `isWrong` finds something */
 async function wrongRun(page: Page, name: string, isWrong: (id: number) => Promise<unknown>) {
   await openAppAs(page, 'runner', '/#/records')
   const { trainResults } = await trainingOf(page, 'runner', dayAgo(30), dayAgo(1))

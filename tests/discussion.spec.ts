@@ -2,8 +2,6 @@ import type { Page } from '@playwright/test'
 import { sampleId } from '../service/people.ts'
 import { callAs, dayAgo, expect, openAppAs, pageElsewhere, test } from './support/journey.ts'
 
-/** People of one team, each in a browser of their own */
-
 const TALK = '/#/groups/501/discussion'
 const MESSAGES = '/team/501/discussion/messages'
 const room = (page: Page) => page.getByRole('region', { name: '团队讨论' })

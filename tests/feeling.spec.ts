@@ -91,7 +91,7 @@ for (const [way, go] of Object.entries(WAYS_TO_GO))
     await expect.poll(feedback).toMatchObject({ completionFeeling: 'OK' })
   })
 
-test('a run moves its kilometres to other shoes, and a worn pair is retired', async ({ page }) => {
+test('a run that is assigned to other shoes counts for them, and a pair can be retired', async ({ page }) => {
   await openAppAs(page, 'runner')
   const shoesNow = async (): Promise<RunningShoe[]> =>
     (await (await page.request.get('/api/shoes')).json()).data

@@ -99,9 +99,7 @@ test('home shows a planned session in place of the first steps, even without a w
   await expect(page.getByRole('heading', { name: '绑定手表' })).toBeHidden()
 })
 
-test('a short jog leaves today’s session to be done, and a run that is like it completes it', async ({
-  page,
-}) => {
+test('a short jog doesn’t count as today’s session, but a run of similar length does', async ({ page }) => {
   await openAppAs(page, 'newcomer')
   await page.getByRole('button', { name: '同意', exact: true }).tap()
   const trainTask = { targetType: 'DISTANCE', targetValue: { value: 5, unit: 'KM' } }
@@ -130,7 +128,7 @@ test('a short jog leaves today’s session to be done, and a run that is like it
   await expect(today.getByLabel('按计划')).toBeVisible()
 })
 
-test('a runner who connects a watch first finds it and their best run in the profile, and no toast over its buttons', async ({
+test('after connecting a watch, a runner finds it and their best run in the profile, and no toast covers its buttons', async ({
   page,
 }) => {
   await openAppAs(page, 'newcomer')

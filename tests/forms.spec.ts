@@ -1,7 +1,7 @@
 import type { Locator, Page } from '@playwright/test'
 import { callAs, expect, openAppAs, pageElsewhere, test } from './support/journey.ts'
 
-/** What is true for every form, whichever room it belongs to */
+/** What forms have in common, whichever room they belong to */
 
 const dialog = (page: Page, name: string) => page.getByRole('dialog', { name })
 
@@ -110,8 +110,8 @@ const openSession = (page: Page) => page.getByRole('button', { name: /^展开/ }
 const showText = (page: Page) =>
   dialog(page, '分享 / 导出日历').getByRole('button', { name: '文字', exact: true }).click()
 /**
- * Leaving these fields asks nothing: what was typed is there again when the runner comes back. With `reopen`, the dialog
- * around the field opens by itself after a reload.
+ * Leaving these fields asks nothing: what was typed is there again when the runner comes back. `reopen` is what has to
+ * be pressed after a reload, if it isn't the same as in `open`.
  */
 const WAITING: (FormCase & Partial<Record<'reopen', FormCase['open']>>)[] = [
   {
@@ -299,7 +299,7 @@ test('a sign-up is posted only once though its answer was lost, even after a rel
   expect(JSON.stringify(data).split('"title":"新桥来回"')).toHaveLength(2)
 })
 
-test('the site with which an injury was begun is there again after a reload', async ({ page }) => {
+test('the body site chosen for a new injury is there again after a reload', async ({ page }) => {
   const injury = FORMS.at(-1)!
   await openAppAs(page, 'runner', injury.address)
   await injury.open(page)
@@ -309,7 +309,7 @@ test('the site with which an injury was begun is there again after a reload', as
   await expect(dialog(page, '我的伤病').getByText('已选：左小腿')).toBeVisible()
 })
 
-test('what another device changed meanwhile is kept; only a field that was changed on both asks', async ({
+test('what another device changed meanwhile is kept; the app only asks about a field that was changed on both', async ({
   page,
   browser,
 }) => {

@@ -199,7 +199,7 @@ test('a message that waited offline for over an hour is only sent if the runner 
   await context.setOffline(false)
   // Only the message that didn't arrive is asked about.
   await expect(said.getByText('当时没发出去，还要发吗？')).toHaveCount(1)
-  // A notice would cover the message's buttons.
+  // A toast would cover the message's buttons.
   await expect(page.getByText('发送失败，点击重发')).toHaveCount(0)
   expect(await heard()).not.toContain('今晚七点，一起跑吗？')
   await said.getByRole('button', { name: '点击重发' }).click()

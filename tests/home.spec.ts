@@ -58,7 +58,7 @@ test('an injury is shown above today’s session until the runner accepts an eas
   await expect(page.getByRole('button', { name: /^计划：今天/ })).toBeVisible()
   await expect(pain).toBeHidden()
 
-  // If easier days can't be read, there might be some, so the injury is shown above the session again.
+  // If the app can't read whether easier days are offered, the injury is shown above the session again.
   await page.request.post('/api/sample/refuse', { data: { path: '/ai/plan-adaptive/*', status: 500 } })
   await page.reload()
   await expect(pain).toBeVisible()
@@ -86,7 +86,7 @@ test('instead of the team’s run, home advises easy days after a marathon, and 
   await expect(question).toBeHidden()
   await expect(reason).toBeHidden()
 
-  // A team's session isn't made easier for a recorded injury either, so the injury is shown above it.
+  // A team's session isn't made easier for an injury, so the injury is shown above it.
   const { data: injuries } = await callAs(page, 'runner', 'GET', '/injuries')
   await callAs(page, 'captain', 'POST', '/injuries', injuries[0])
   await page.reload()
@@ -132,7 +132,7 @@ test('home doesn’t shift while answers arrive', async ({ page }) => {
 
 test('a runner who has stopped because of an injury isn’t asked to run', async ({ page }) => {
   await openAppAs(page, 'runner')
-  // The injury is shown beside the date, or above a session that is too hard for it.
+  // The injury is shown beside the date or above the session.
   await page
     .getByRole('button', { name: /^右膝 · 减量练$|^减量练.*右膝/ })
     .first()

@@ -47,7 +47,7 @@ test('a run that is uploaded without a network is imported once there is one', a
   expect(trainResults).toHaveLength(1)
 })
 
-/** Holds back the state of the jobs until the page is left; the first one would be finished before that. */
+/** Holds back the state of the jobs, or the first one would be finished before the page is left. */
 const holdBackJobs = (page: Page) =>
   page.request.post('/api/sample/delay', { data: { path: '/jobs/*', ms: 60_000 } })
 const releaseJobs = (page: Page) => page.request.post('/api/sample/behave')
@@ -218,7 +218,7 @@ test('a runner enters a treadmill run by hand, with a photo', async ({ page }) =
 })
 
 for (const colorScheme of ['light', 'dark'] as const) {
-  test(`the import has no accessibility problems, ${colorScheme}`, async ({ page }) => {
+  test(`the import has no accessibility problems in the ${colorScheme} theme`, async ({ page }) => {
     await page.emulateMedia({ colorScheme, reducedMotion: 'reduce' })
     await openAppAs(page, 'runner', '/#/records')
     const panel = await openPanel(page)

@@ -93,7 +93,7 @@ for (const colorScheme of ['light', 'dark'] as const) {
 test('a saved poster looks the same in both themes and on every screen', async ({ page }) => {
   await page.goto('/kit#posters')
   const save = page.getByRole('button', { name: '保存海报' })
-  /** The poster's size, and its colours in four places: the background, the paper, the name and the QR code */
+  /** The poster's size, and its colours in four places that differ */
   async function look() {
     const downloading = page.waitForEvent('download')
     await save.click()

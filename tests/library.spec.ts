@@ -43,8 +43,7 @@ test('a runner finds a book by a word, adds it to the shelf, and finds it there 
   await expect(shelf.getByRole('button', { name: '脚落在哪儿，还没读，书馆加的' })).toBeVisible()
   expect(await accessibilityFaultsOn(page)).toEqual([])
 
-  // The book opens over the shelf at the saved position; closing it leads back to the shelf and leaves the position as
-  // it was.
+  // The book opens at the saved position; closing it leads back to the shelf and leaves the position as it was.
   const place = async () => {
     const book = await page.request.get(`/api/library/book?title=${encodeURIComponent('三十二公里以后')}`)
     return (await book.json()).data.progress

@@ -23,7 +23,7 @@ test('pressing a peak in the load chart shows the run that caused it', async ({ 
   const { days, computedThrough: today } = (await answer.json()).data as LoadTrend
   const peak = days.reduce((most, day) => ((day.dailyLoad ?? 0) > (most.dailyLoad ?? 0) ? day : most))
 
-  // The month ends with what is planned until Sunday.
+  // The chart also shows the days until Sunday.
   const span = 29 + 7 - weekdayIndex(today!)
   const { width, height } = (await chart(page).boundingBox())!
   const position = { x: (width * (29.5 - daysBetween(peak.date, today!))) / span, y: height / 2 }

@@ -1,8 +1,6 @@
 import type { Page } from '@playwright/test'
 import { callAs, dayAgo, expect, openAppAs, test, trainingOf } from './support/journey.ts'
 
-/** What changed elsewhere is there without a reload, and never takes unsaved work away. */
-
 /** As if the runner had put the phone away, or taken it out again */
 const turn = (page: Page, state: 'hidden' | 'visible') =>
   page.evaluate((visibility) => {
@@ -21,7 +19,7 @@ test('a run that arrived while the phone was away appears on the open home page 
   const before = await heading.textContent()
 
   await turn(page, 'hidden')
-  // On a Monday an hour ago may be last week.
+  // At midnight, because on a Monday an hour ago may be last week.
   const { code } = await callAs(page, 'rentian', 'POST', '/statistic/train/manual', {
     date: `${dayAgo(0)}T00:00`,
     activityType: 'RUN',

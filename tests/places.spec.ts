@@ -10,7 +10,7 @@ import {
   trainingOf,
 } from './support/journey.ts'
 
-/** The latest run along the river that teammates may see: they run there too. */
+/** The runner's latest long run that isn't private */
 async function runToCut(page: Page) {
   const { trainResults } = await trainingOf(page, 'runner', dayAgo(60), dayAgo(1))
   const run = trainResults

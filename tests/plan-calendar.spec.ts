@@ -18,7 +18,7 @@ const waiting = (page: Page) => page.getByRole('region', { name: /^待确认 \d+
 
 async function unfold(page: Page, date: string) {
   const closed = day(page, date).getByRole('button', { name: /，展开$/ })
-  // Tapped on its name, because other buttons in the row do something else.
+  // Tapped on the left, because other buttons in the row do something else.
   if (await closed.count()) await closed.tap({ position: { x: 20, y: 20 } })
 }
 /** The runner's sessions to come, as they are in the calendar */
@@ -84,7 +84,7 @@ test('a plan is confirmed week by week in the calendar, and a confirmed week can
   await expect(notice(page, '已排入日历')).toBeVisible()
   await expect(day(page, date).getByRole('button', { name: /^计划.*江边慢跑/ })).toBeVisible()
 
-  // Scrolling up brings back the header, which would cover the button.
+  // If Playwright scrolled up to the button, the header would reappear and cover it.
   await page.evaluate(() => scrollTo(0, 0))
   await waiting(page).getByRole('button', { name: '撤销' }).tap()
   await waiting(page)

@@ -35,7 +35,7 @@ test('a runner prints a plan of two blocks with a page for each week, and saves 
     .enumerateIndirectObjects()
     .flatMap(([, object]) => (object instanceof PDFRawStream ? [object.getContentsSize()] : []))
     .filter((size) => size > 1000)
-  // The picture of an empty sheet is a tenth of that size.
+  // The picture of an empty sheet is much smaller.
   expect(Math.min(...pictures)).toBeGreaterThan(100_000)
 
   const saved = await take(page, '下载课表文件')

@@ -19,7 +19,7 @@ const dialog = (page: Page, name: string) => page.getByRole('dialog', { name })
 const notice = (page: Page, text: string | RegExp) =>
   page.locator('[data-sonner-toast]').filter({ hasText: text })
 
-/** A new runner, whose records contain only what the test adds */
+/** Signs in a new runner, whose records contain only what the test adds. */
 async function begin(page: Page) {
   await openAppAs(page, 'newcomer', '/#/records')
   await page.getByRole('button', { name: '同意', exact: true }).click()
@@ -165,7 +165,7 @@ test('next week can be planned on a phone, and a session moved to another day an
   await expect(day(6)).toContainText('25 公里')
   await expect(day(5)).toContainText('未安排')
 
-  // A session that was moved elsewhere since then stays where it is.
+  // If another device has moved the session since then, the undo leaves it there.
   await day(6).locator('[data-session]').tap()
   await moves.filter({ hasText: '周六' }).tap()
   await expect(day(5)).toContainText('25 公里')
@@ -178,7 +178,9 @@ test('next week can be planned on a phone, and a session moved to another day an
   expect((await trainingOf(page, 'newcomer', friday.date, friday.date)).soloTrainSets).toHaveLength(1)
 })
 
-test('sending a session to the watch works at the second try if the first one fails', async ({ page }) => {
+test('sending a session to the watch works at the second attempt if the first one fails', async ({
+  page,
+}) => {
   await openAppAs(page, 'runner', '/#/records')
   const session = page.locator('[data-record^="personal-plan"]').filter({ hasText: '恢复跑' }).first()
   await session.click()

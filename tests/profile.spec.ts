@@ -23,7 +23,7 @@ test('a new runner enters a 10 km time, which gives their paces, and a race in f
     minutes.evaluate((wheel) => wheel.scrollTop / wheel.querySelector('li')!.getBoundingClientRect().height)
   await minutes.getByText('47', { exact: true }).tap()
   await expect(paces).toContainText('4\'48"')
-  // The number that was pressed stops under the line.
+  // The wheel stops at the number that was pressed.
   await expect.poll(rows).toBeCloseTo(47, 1)
   await expect(profile.getByText('≈ 1:45:29')).toBeVisible()
   expect(await accessibilityFaultsOn(page)).toEqual([])

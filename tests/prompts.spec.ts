@@ -10,7 +10,7 @@ const CALM_MS = 4500
 const feelingCheck = (page: Page) => page.getByRole('dialog', { name: '练完感觉如何？' })
 const settingsCheck = (page: Page) => page.getByRole('dialog', { name: '确认设置' })
 
-/** Signs in, with the prompts about planned sessions and new messages switched off. */
+/** Signs in, with the prompts about unlinked runs and urgent notices switched off. */
 async function signIn(page: Page, { isAsked = false } = {}) {
   await page.addInitScript((id) => {
     localStorage.setItem(`klvr.startup.claim-days.${id}`, '0')
@@ -25,7 +25,7 @@ async function change(page: Page, path: string, data: object) {
   const headers = { 'X-CSRF-TOKEN': csrf.data.token }
   expect(await page.request.patch(`/api${path}`, { data, headers })).toBeOK()
 }
-/** No prompt appears before the runner has looked at something else. */
+/** Prompts wait until the runner has looked at something else. */
 async function lookAround(page: Page) {
   for (const tab of ['训练', '主页'])
     await page.getByRole('navigation').getByRole('button', { name: tab }).first().click()

@@ -156,7 +156,7 @@ test('without a network, loaded records stay, and missing weeks say that they co
 }) => {
   await openAppAs(page, 'runner', '/#/records')
   await expect(records(page).first()).toBeVisible()
-  // The page reloads itself if it can't load a part of the program.
+  // Scripts that are still missing couldn't be loaded without a network.
   await page.waitForLoadState('networkidle')
   await context.setOffline(true)
   await page.getByRole('button', { name: '再往前 4 周' }).click()
@@ -185,7 +185,7 @@ test('a list that reaches back nine years draws only the weeks near the screen',
 })
 
 for (const colorScheme of ['light', 'dark'] as const) {
-  test(`the records are accessible, ${colorScheme}`, async ({ page }) => {
+  test(`the records are accessible in the ${colorScheme} theme`, async ({ page }) => {
     test.slow()
     await page.emulateMedia({ colorScheme, reducedMotion: 'reduce' })
     await openAppAs(page, 'runner', '/#/records')

@@ -18,7 +18,7 @@ async function signOut(page: Page) {
 const sample = (page: Page, action: string, data: object = {}) =>
   page.request.post(`/api/sample/${action}`, { data })
 
-/** Everything that the page has stored in this browser, including its databases */
+/** The contents of the page's local and session storage and of its databases */
 const storedHere = (page: Page) =>
   page.evaluate(async () => {
     const stored: unknown[] = [{ ...localStorage }, { ...sessionStorage }]
@@ -205,7 +205,9 @@ test('if the app’s code doesn’t load, the page offers to try again', async (
 })
 
 for (const colorScheme of ['light', 'dark'] as const) {
-  test(`sign-in, registration, home and the menu are accessible, ${colorScheme}`, async ({ page }) => {
+  test(`sign-in, registration, home and the menu are accessible in the ${colorScheme} theme`, async ({
+    page,
+  }) => {
     await page.emulateMedia({ colorScheme, reducedMotion: 'reduce' })
     await page.goto('/#/home')
     await expect(page.getByLabel('用户名或邮箱')).toBeVisible()

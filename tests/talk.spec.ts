@@ -3,8 +3,6 @@ import { sampleId } from '../service/people.ts'
 import { todayKey } from '../src/lib/time.ts'
 import { callAs, expect, openAppAs, test } from './support/journey.ts'
 
-/** What conversations have to do with the calendar, the teams and the notices */
-
 const chatWith = (page: Page, name: string) => page.getByRole('region', { name: `和${name}的聊天` })
 
 test('a run agreed on with a friend appears in the calendar, and its entry leads to the chat', async ({

@@ -33,7 +33,7 @@ test('a runner joins a team, becomes its admin and then its captain, and the fou
   await expect(request).toBeHidden()
   await founders.keyboard.press('Escape')
 
-  // The new member sees it without doing anything.
+  // The team opens for the new member without a reload.
   await expect(openedTeam(page, '江湾跑团')).toBeVisible({ timeout: 30_000 })
   await page.getByRole('tab', { name: '成员', exact: true }).click()
   await expect(page.getByText('顾平（我）')).toBeVisible()

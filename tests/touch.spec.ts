@@ -2,7 +2,7 @@ import type { Locator, Page } from '@playwright/test'
 import { addMonths, todayKey } from '../src/lib/time.ts'
 import { expect, openAppAs, test } from './support/journey.ts'
 
-/** Playwright's clicks come from a mouse: they neither scroll the page nor follow each other hastily. */
+/** These tests need real touches: Playwright's clicks come from a mouse, which never counts as hasty. */
 test.use({ isMobile: true, tapsHastily: true })
 
 type Point = readonly [x: number, y: number]

@@ -6,7 +6,7 @@ import { callAs, dayAgo, expect, openAppAs, pageElsewhere, runWithRoute, test } 
 const TEAM = 501
 const mates = `/team/${TEAM}/members/${sampleId.captain}`
 
-/** The captain's runs that the runner may see, the latest first */
+/** The captain's latest activities that the runner may see, the newest first */
 const sharedRuns = async (page: Page): Promise<SharedActivities> =>
   (await callAs(page, 'runner', 'GET', `${mates}/activities?size=60`)).data
 

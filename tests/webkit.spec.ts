@@ -55,7 +55,7 @@ test('an iPhone shows a run’s figures, copies a link that takes a moment to cr
   await phone.press('登录')
   await phone.press('主页')
   await phone.run(async () => {
-    // The app asks no questions while something moves on the page, and the coach answers at once.
+    // The app shows no prompts while somebody scrolls, and the coach answers at once.
     setInterval(() => dispatchEvent(new Event('wheel')), 1000)
     await fetch('/api/sample/coach', { method: 'POST', body: '{ "pace": 0, "mayRead": true }' })
   })

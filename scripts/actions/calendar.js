@@ -5,7 +5,7 @@ const LOOK_MS = 300
 async function turn(page, steps, name) {
   for (let step = 0; step < steps; step += 1) {
     if (step) await page.waitForTimeout(LOOK_MS)
-    // A locator searches the page by roles, which takes as long as the step itself.
+    // `getByRole` would take as long as the step itself.
     await page.evaluate((label) => document.querySelector(`[aria-label="${label}"]`).click(), name)
   }
 }

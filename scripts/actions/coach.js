@@ -73,6 +73,5 @@ export const actions = [
   },
   { ...long, name: 'The coach: a question of 13 letters', ready: openTalk, go: type, goal: { total: 130 } },
   { ...arriving, name: 'The coach: an answer arriving' },
-  // At most a third of the waiting time
   { ...arriving, name: 'The coach: an answer arriving, four times slower', slowed: 4, goal: { total: 2900 } },
 ]

@@ -3,7 +3,7 @@ import { createServer } from 'vite'
 
 const root = fileURLToPath(new URL('../..', import.meta.url))
 
-/** Loads the project's modules without a development server; doesn't watch files. */
+/** A Vite server that only loads the project's modules: it listens on no port and watches no files. */
 export const createLoader = (mode?: string) =>
   createServer({
     root,

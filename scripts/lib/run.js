@@ -81,9 +81,7 @@ export function findChromiumShell() {
   return onPath(SHELL) || findChromium()
 }
 
-/**
- * WebKit, the engine of every browser on an iPhone, with a virtual screen for it; and Firefox. Each with its package
- */
+/** Programs with their packages: WebKit, as on iPhones, the virtual screen that it needs, and Firefox */
 const OTHERS = { WebKitWebDriver: 'webkit2gtk-driver', Xvfb: 'xvfb', 'firefox-esr': 'firefox-esr' }
 /** Installs in the background, on Debian only. The journey of a browser that is missing is skipped. */
 export async function installOtherBrowsers() {

@@ -48,7 +48,7 @@ function policyOf(html: string, settings: Settings): string {
     .join('; ')
 }
 
-/** Writes the policy into each built page, after everything else. */
+/** Writes the policy into each built page, once all inline scripts are in it. */
 export function contentPolicy(): Plugin {
   let settings: Settings = {}
   return {

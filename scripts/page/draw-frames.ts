@@ -1,3 +1,8 @@
+/**
+ * Renders what the client shows before it has any data: its own components in a simulated browser whose requests are
+ * never answered. It needs a process of its own, because it puts that browser into the global scope. Writes all frames
+ * by name into the given file.
+ */
 import { writeFileSync } from 'node:fs'
 import { Window } from 'happy-dom'
 import { createPinia } from 'pinia'
@@ -5,11 +10,6 @@ import { createSSRApp, type Component } from 'vue'
 import { renderToString, type SSRContext } from 'vue/server-renderer'
 import type { UserInfo } from '../../src/lib/api/account.ts'
 
-/**
- * Renders what the client shows before it has any data: its own components in a simulated browser whose requests are
- * never answered. It needs a process of its own, because it puts that browser into the global scope. Writes all frames
- * by name into the given file.
- */
 const PHONE = { name: 'phone', width: 390, height: 844 }
 const WIDE = { name: 'wide', width: 1280, height: 800 }
 /**

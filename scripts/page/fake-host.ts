@@ -41,7 +41,7 @@ async function sendPage(page: string, { url = '/', headers }: IncomingMessage, r
   response.end(gzipSync(hasHost ? html.replace('<head>', `<head>${SCRIPT}`) : html))
 }
 
-/** Adds `service/fake-host.ts` to pages that are served with the local service. It is never part of a build. */
+/** Adds `service/fake-host.ts` to pages that ask for a simulated host. It is never part of a build. */
 export function fakeHost(): Plugin {
   return {
     name: 'strivon-fake-host',

@@ -40,7 +40,7 @@ function legacyStylesheet(code: string): string {
   return sheet.toString()
 }
 
-/** Writes this version next to each style sheet with layers. The page loads it if the browser doesn't support them. */
+/** Writes this version next to each style sheet with layers. The page loads it in old browsers. */
 export function legacyStyles(): Plugin {
   return {
     name: 'strivon-legacy-styles',

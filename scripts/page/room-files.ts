@@ -1,7 +1,10 @@
 import vue from '@vitejs/plugin-vue'
 import { build, type AliasOptions, type Rolldown } from 'vite'
 
-/** What is loaded together when a runner opens a part of the app. Everything in `home` is already loaded by then. */
+/**
+ * What is loaded together when somebody opens a part of the app. For all parts below `home`, the modules of `home` are
+ * already there.
+ */
 const OPENINGS = {
   page: ['main.ts', 'shell/ConsentGate.vue'],
   landing: [
@@ -20,7 +23,7 @@ const OPENINGS = {
     'plans/race/temporary-conversation.ts',
     'coach/beside/CoachBeside.vue',
   ],
-  /** Loaded with the first press on anything */
+  /** Loaded after the first press on anything */
   firstPress: ['activity/ActivityDetailsView.vue', 'ui/ToastHost.vue', 'ui/AlertDialog.vue'],
   records: ['records/RecordsView.vue'],
   calendar: ['records/RecordsView.vue', 'calendar/CalendarView.vue', 'calendar/CalendarControls.vue'],
@@ -118,7 +121,7 @@ function filesByNeed(chunks: readonly Rolldown.OutputChunk[]): Together[] {
   const files = new Map<string, Together>()
   for (const chunk of chunks) {
     const openings = placeFor([...needs.keys()].filter((opening) => needs.get(opening)!.has(chunk)))
-    // Modules that only dialogs need are bundled with these dialogs.
+    // The bundler decides where modules go that none of `OPENINGS` needs.
     if (openings.every((opening) => opening === 'elsewhere')) continue
     const { modules = [], size = 0 } = files.get(openings.join()) ?? {}
     files.set(openings.join(), {

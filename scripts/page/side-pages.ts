@@ -6,7 +6,7 @@ import type { Plugin } from 'vite'
 export const sidePages = (): Plugin => ({
   name: 'strivon-side-pages',
   config: () => ({ build: { rolldownOptions: { input: ['survey/index.html'] } } }),
-  /** In development, the client would otherwise handle these addresses. */
+  /** In development, the client would otherwise handle the addresses of the legal pages. */
   configureServer({ config, middlewares }) {
     middlewares.use((request, _response, next) => {
       const { pathname } = new URL(request.url ?? '/', 'http://localhost')

@@ -3,7 +3,7 @@ import type { ApiScope, PublicApiKey } from '../../src/lib/api/connections.ts'
 import { people } from '../people.ts'
 import { worldPart, type World } from '../world.ts'
 
-/** A key for somebody's own scripts. Only its hash is stored. */
+/** A key for somebody's own scripts. Only its hash and its first characters are stored. */
 interface StoredKey extends PublicApiKey {
   userId: number
   hash: string
@@ -54,7 +54,7 @@ export function revokeApiKey(world: World, userId: number, id: number): boolean 
   return key !== undefined
 }
 
-/** The key and its owner, if it is still active */
+/** Undefined if the key is unknown or revoked, or if its owner's account was deleted */
 export const findActiveApiKey = (world: World, key: string): StoredKey | undefined =>
   apiKeys(world).find(
     ({ hash, active, userId }) => active && hash === hashOf(key) && people(world).has(userId),

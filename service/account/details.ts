@@ -14,7 +14,7 @@ function isTimeZone(value: unknown): boolean {
   }
 }
 
-/** What people can change about themselves, with the refusal of an invalid value */
+/** The fields that `parseDetailChanges` accepts, with the refusal of an invalid value */
 const changeable: Partial<Record<keyof Person, [isValid: (value: unknown) => boolean, refusal: string]>> = {
   nickname: [(value) => isText(value, 64), 'invalid-request'],
   gender: [(value) => ['MALE', 'FEMALE', ''].includes(value as string), 'invalid-gender'],

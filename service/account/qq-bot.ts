@@ -31,7 +31,7 @@ export function qqBotOf(world: World, userId: number): QqBotBinding {
   }
 }
 
-/** A QQ account that waits for confirmation stays until another one sends the new code. */
+/** A QQ account that waits for confirmation stays until somebody sends the new code to the bot. */
 export function makeBindingCode(world: World, userId: number): QqBotCode | string {
   const link = linkOf(world, userId)
   if (link.qqNumber) return 'qq-personal-already-bound'

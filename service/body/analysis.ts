@@ -19,8 +19,8 @@ const readings = worldPart(
 )
 
 /**
- * What an analysis is based on: if it has changed, the analysis is outdated. Only whether the stamina is known counts,
- * because its value changes by the hour.
+ * What an analysis is based on: if it has changed, the analysis is outdated. Of the stamina, only whether it is known
+ * counts, because its value changes by the hour.
  */
 function basisOf(world: World, status: StatusAnalysis['status']): string {
   const { userId, checkin, injuries, stamina, weekRuns, weekKm } = status
@@ -34,7 +34,7 @@ function basisOf(world: World, status: StatusAnalysis['status']): string {
   ])
 }
 
-/** Null if the viewer may see nothing of the runner's body */
+/** Null if the runner doesn't share the summary of their health with the viewer */
 export function analysisOf(world: World, viewerId: number, userId: number): StatusAnalysis | null {
   const body = sharedBodyOf(world, viewerId, userId)
   if (!body) return null

@@ -188,7 +188,7 @@ export const injuryBreaksOf = (world: World, userId: number): { from: DateKey; t
     return rests
   })
 
-/** Was there an injury that didn't let somebody run on that day, even if only for a part of it? */
+/** Also true for the first and the last day of an injury break */
 export const wasRunningRuledOut = (world: World, userId: number, day: DateKey): boolean =>
   injuryBreaksOf(world, userId).some(({ from, to = day }) => from <= day && day <= to)
 
@@ -300,7 +300,7 @@ export function changeInjuryStatus(world: World, injury: Injury, toStatus: Injur
 
 type Site = Parameters<typeof injurySpots>[0]
 
-/** 左膝 and 左膝 · 髌腱 are one place, 左膝 and 右膝 are two. */
+/** 左膝 and 左膝 · 髌腱 are the same site, 左膝 and 右膝 aren't. */
 export function isSameSite(one: Site, other: Site): boolean {
   const others = injurySpots(other)
   return injurySpots(one).some(({ region, side }) =>
@@ -308,7 +308,7 @@ export function isSameSite(one: Site, other: Site): boolean {
   )
 }
 
-/** The visible runs for which somebody has said whether they hurt, the earliest first */
+/** The visible activities after which the runner said whether anything hurt, the earliest first */
 export const runsWithPainAnswer = (
   world: World,
   userId: number,

@@ -51,7 +51,8 @@ const stateBeside = (value: number, { low, high }: { low: number; high: number }
   value < low ? 'BELOW' : value > high ? 'ABOVE' : 'IN_RANGE'
 
 /**
- * Takes the watch that the runner has chosen, otherwise preferably one that works. `able` are those that measure it.
+ * Takes the watch that the runner has chosen, otherwise preferably one that works. `able` are the watches that measure
+ * this metric.
  */
 function sourceOf(world: World, userId: number, key: Measure, able: readonly DeviceSyncState[]) {
   const preferred = preferredSources(world).get(`${userId} ${key}`)
@@ -123,7 +124,7 @@ export function recoveryOf(world: World, userId: number) {
   }
 }
 
-/** False if that watch doesn't measure it */
+/** False if the watch doesn't measure this metric */
 export function preferSource(world: World, userId: number, metric: string, provider: string): boolean {
   const measured = recoveryOf(world, userId).recovery.find(({ key }) => key === metric)
   if (!measured?.providers.includes(provider)) return false

@@ -94,7 +94,7 @@ function recentRunsOf(world: World, runs: readonly Activity[]): RunFeedback[] {
 export const bodyStatusOf = (world: World, userId: number): BodyStatus =>
   visibleBody(world, userId, visibilityFor(world, userId, userId))
 
-/** Null if the viewer may see nothing of it. With `teams`, only what they may see as members of these teams counts. */
+/** Null if the runner doesn't share it with the viewer. With `teams`, only what is shared with these teams counts. */
 export function sharedBodyOf(
   world: World,
   viewerId: number,

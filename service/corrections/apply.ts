@@ -6,7 +6,7 @@ import { changeCorrections } from './correct.ts'
 import { previewHeartRate } from './heart-rates.ts'
 import { previewLaps } from './lap-distances.ts'
 
-/** Applies corrections to a run, and returns what was done or the error code. */
+/** Applies and reverts corrections of runs. A returned string is an error code. */
 
 export const nextCorrection = worldPart('next-correction-id', () => ({ id: 7001 }))
 
@@ -54,7 +54,7 @@ export function correctHeartRate(
   return { id, trainResultId: activity.item.trainResult.id, windows: repair.windows }
 }
 
-/** Undefined where there is no such correction */
+/** Undefined if there is no such correction */
 export function revertCorrection(diary: Diary, kind: 'laps' | 'heartRate', id: number): Activity | undefined {
   const activity = diary.activities.find(({ corrections }) => corrections?.[kind]?.id === id)
   return activity && changeCorrections(diary, activity, { [kind]: undefined })

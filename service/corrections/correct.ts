@@ -18,7 +18,7 @@ import {
 export const correctionsOf = (activity: Activity): Corrections =>
   activity.corrections ?? { original: activity }
 
-/** With all corrections but that of the laps */
+/** The recording with all corrections except that of its laps or total distance */
 export function recordingBeforeLaps(activity: Activity): Recording {
   const { original, trim, heartRate } = correctionsOf(activity)
   const whole = recordingOf(original)
@@ -90,7 +90,7 @@ function remeasured(activity: Activity): Activity {
   )
 }
 
-/** Joins neighbouring laps with the same role. */
+/** Joins neighbouring laps with the same role, unless one of them has no distance. */
 function stepsOf(pieces: readonly Piece[]): Outing['steps'] {
   const steps: Outing['steps'] = []
   for (const { role, metres, seconds } of lapsOf(pieces)) {

@@ -12,8 +12,8 @@ import { segmentationLaps, segmentationOf } from '../../src/training/zones/segme
 import { sampleId } from '../people.ts'
 import { diaryOf } from '../training/diary.ts'
 
-/** Three runs that the watch got wrong, among many that it didn't */
 let call: ReturnType<typeof clientFor>
+/** The watch recorded three of these with flaws. */
 let recent: TrainResultItem[]
 const get = async <T>(path: string) => (await call<T>('GET', path)).data
 const idOf = ({ trainResult }: TrainResultItem) => trainResult.id
@@ -68,7 +68,7 @@ test('a trimmed run is shorter in lists, laps and samples, and undoing it restor
   const window = { keepFromSeconds: 120, keepToSeconds: 3720 }
   expect(await call('POST', `/statistic/train/${id}/trim`, window)).toMatchObject({ code: 200 })
   const { detail, metres, summary } = await figuresOf(id)
-  // One for each second, but for those at a red light
+  // There is a sample for each second, except at red lights.
   expect(3601 - detail.trainResult.data!.length).toBeLessThan(90)
   expect(metres.laps).toBeCloseTo(metres.list, 0)
   expect(metres.samples).toBeCloseTo(metres.list, 0)

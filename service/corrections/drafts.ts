@@ -28,7 +28,7 @@ interface Draft {
   trainResultId: number
   wasApplied: boolean
   isDiscarded: boolean
-  /** The run's corrections when it was drafted; once they are others, the draft is stale. */
+  /** The run's corrections when the draft was made; if they change, it is stale. */
   basis: string
   plan: Plan
 }
@@ -96,7 +96,7 @@ export const discardCorrection = (draft: Draft) => {
 export const revertDraft = (world: World, draft: Draft) =>
   revertCorrection(diaryOf(world, draft.userId), draft.plan.kind, draft.id) !== undefined
 
-// ---- What a repair of the heart rate comes to, lap by lap ----
+// ---- What a correction of the heart rate changes, lap by lap ----
 
 export function heartRateChanges(activity: Activity, windows: CorrectionWindow[]): HeartRatePreview {
   const before = recordingOf(activity)

@@ -34,7 +34,7 @@ export function heartRateState(activity: Activity): HeartRateCorrectionState {
   }
 }
 
-/** The windows that the runner chose, or without any those that look suspicious */
+/** The requested windows, by default those that look suspicious; or the error code */
 function windowsIn(activity: Activity, requested: unknown): CorrectionWindow[] | string {
   if (requested === undefined) {
     const { suspected } = heartRateState(activity)

@@ -30,7 +30,7 @@ const SUGGEST_FROM = 0.015
 const lapsBefore = (activity: Activity): Stretch[] =>
   activity.outings.length ? lapsOf(recordingBeforeLaps(activity).pieces) : []
 
-/** Changes if the laps or their correction have changed, so that a choice of laps no longer fits. */
+/** Changes with the laps and their correction, so that a correction made for the old ones can be refused. */
 const fingerprintOf = (activity: Activity, laps: readonly Stretch[]) =>
   createHash('sha256')
     .update(

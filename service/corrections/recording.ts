@@ -42,7 +42,7 @@ function spanOf({ seconds }: Recording, from: number, to: number) {
 const meanOf = (samples: readonly TrainSample[], field: 'heartRate' | 'cadence') =>
   sumOf(samples.map((sample) => sample[field] ?? 0)) / (samples.length || 1)
 
-/** A piece, or the part of it between `from` and `to`, with its figures computed again from the samples */
+/** A piece, or the part of it between `from` and `to`, with its figures adjusted */
 function measured(recording: Recording, piece: Piece, from: number, to: number): Piece {
   const { samples, threshold } = recording
   const { first, end } = spanOf(recording, from, to)

@@ -48,7 +48,7 @@ export function issueAuthCode(permission: Authorization, granted: string[]): str
   return permission.code
 }
 
-/** Null for a code that is unknown, used, expired or somebody else's. Without a `state` only the code is checked. */
+/** Null for a code that is unknown, used, expired or somebody else's. The `state` is only checked if it is given. */
 export function redeemAuthCode(
   world: World,
   userId: number,

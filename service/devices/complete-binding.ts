@@ -3,7 +3,7 @@ import type { Authorization } from './authorizations.ts'
 import { isSyncing, startSync, syncWatch } from './watch-runs.ts'
 import type { World } from '../world.ts'
 
-/** Completes a binding after the runner has given the vendor's permission. */
+/** Completes a binding after the runner has agreed on the vendor's page. */
 
 export const PARTNERS = ['suunto', 'zepp', 'polar'] as const
 

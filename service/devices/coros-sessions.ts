@@ -26,7 +26,7 @@ const currentResult = ({ results }: Imports, trainSet: TrainSet): SendResult | u
   return sentAs === asSent(trainSet) ? (result as SendResult) : undefined
 }
 
-/** The sample watch takes no strength sessions, and long runs only at the second attempt. */
+/** The sample watch takes no strength sessions, and long runs only after a failed attempt. */
 function resultOf({ details }: TrainSet, before: CorosImportState | undefined): SendResult {
   if (details?.activityType === 'STRENGTH') return { status: 'skipped', reason: '力量课请在手表上直接记录' }
   if (details?.name === '长距离' && before !== 'failed') return { status: 'failed', reason: '高驰没有回应' }

@@ -4,7 +4,7 @@ import { diaryOf, trainSetWithId } from '../training/diary.ts'
 import { worldPart, type World } from '../world.ts'
 import { isOnWatch, sendToWatch } from './coros-sessions.ts'
 
-/** Single workouts that the coach has drafted for the watch. Each is sent only once, however often the client asks. */
+/** Single workouts that the coach has drafted for the watch. What is on the watch already isn't sent again. */
 
 interface Workout {
   draftToken: string

@@ -5,7 +5,7 @@ import type { Signup } from './signups.ts'
 
 /** The messages in the teams' discussions */
 
-/** What a message may show besides its words */
+/** Cards that a message may show besides its words */
 const CARDS = [
   'ai',
   'sticker',

@@ -141,7 +141,7 @@ function speaker(world: World, teamId: number) {
   const said = new Map<string, number>()
   return (line: Line, createdAt: string, isLive: boolean) => {
     const userId = sampleId[line.from]
-    // Nothing is written in the name of somebody who is signed in, and nothing that answers such a message.
+    // New messages in the name of somebody who is signed in are left out, and so are the answers to these.
     const isMuted = isLive && (isSignedIn(world, userId) || (line.reply && !said.has(line.reply)))
     const team = teams(world).find(({ id }) => id === teamId)
     if (isMuted || !team?.members.has(userId)) return

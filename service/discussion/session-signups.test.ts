@@ -14,7 +14,7 @@ const inGroups = (...variants: ReturnType<typeof variant>[]) => ({
 })
 const GROUPS = inGroups(variant('a', '快组'), variant('b', '中组'), variant('c', '慢组'))
 
-/** It is Tuesday; on Sunday three are expected at the west gate, and the team has been asked who comes. */
+/** It is Tuesday. The team has been asked who comes on Sunday; by default three are expected, at the west gate. */
 async function begin(details: TrainSetDetails = {}) {
   const service = await startOwnService()
   const at = (moment: string) => {
@@ -154,7 +154,7 @@ test.each(MOVES)(
   },
 )
 
-test('members on the list get one reminder, an hour before the session’s latest time', async () => {
+test('members on the list are reminded an hour before the session, and again if it is moved after that', async () => {
   const { at, edit, answer, toldTo } = await begin()
   await answer('hemiao', 'DECLINED')
   await edit({ date: '2026-12-26', details: { scheduledTime: '19:00' } })
@@ -165,7 +165,7 @@ test('members on the list get one reminder, an hour before the session’s lates
   const first = '12月26日 周六 19:00 早起慢跑 一小时后开始'
   expect([await reminded(), await reminded()]).toEqual([[first], [first]])
   expect(await toldTo('hemiao', 'TEAM_SIGNUP')).toEqual([])
-  // He is expected, but gets no reminder, because his injured leg forbids running.
+  // This member is expected, but gets no reminder, because his injured leg forbids running.
   expect(await toldTo('member', 'TEAM_SIGNUP')).toEqual([])
 
   // Moved to half an hour from now, the session needs another reminder.
@@ -218,7 +218,7 @@ test('a sign-up and its session have the same groups, and members are notified o
   const regroup = (person: SampleName, groups: object[]) =>
     as(person)<DiscussionMessage>('PUT', `${card}/signup-groups`, { groups })
 
-  // Somebody was put into the middle group. They haven't answered, but it can't be removed.
+  // The middle group can't be removed: somebody was put into it, even though they haven't answered.
   expect(await regroup('captain', [fast!, slow!])).toMatchObject({ msg: 'signup-group-not-empty' })
   expect(await regroup('member', [fast!, middle!])).toMatchObject({ msg: 'permission-denied' })
   await regroup('captain', [{ ...fast, name: '飞组' }, middle!, { name: '新人组', pace: null }])

@@ -59,7 +59,7 @@ export function activitySummary(world: World, team: Team, activity: Activity): D
   }
 }
 
-/** A run that its runner lets this team see */
+/** A run, if the viewer may see it in this team's discussion */
 export function visibleRun(world: World, viewerId: number, team: Team, id: unknown): Activity | null {
   const found = findActivity(world, id)
   return found && canSeeActivity(visibilityFor(world, viewerId, found.ownerId, [team]), found.activity)
@@ -161,8 +161,8 @@ const hasChanged = changeDetector()
 const NOBODY = 0
 
 /**
- * Marks messages as changed if the session that they show was changed elsewhere or its day has ended, or if their run
- * was hidden or shown again.
+ * Marks messages as changed if the session or sign-up that they show has changed or is over, or if their run was hidden
+ * or shown again.
  */
 export function markChangedDiscussionCards(world: World, team: Team) {
   const [anybody = 0] = team.members.keys()

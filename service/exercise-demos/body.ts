@@ -42,7 +42,7 @@ export interface StandingLeg {
   heel?: number
   /** Degrees by which the toes point outward */
   out?: number
-  /** The direction of the knee, if it isn't that of the toes */
+  /** The direction of the knee; by default between those of the toes and the pelvis */
   knee?: Vec
   /** Off the ground, so that nothing bends the toes */
   inAir?: boolean
@@ -94,9 +94,9 @@ export type Arm = PlacedArm | FreeArm | ProppedArm
 
 export interface Pose extends Rotation {
   hips: Vec
-  /** The chest against the pelvis */
+  /** The chest relative to the pelvis */
   spine?: Rotation
-  /** The head against the chest */
+  /** The head relative to the chest */
   head?: Rotation
   arms: Pair<Arm>
   legs: Pair<Leg>

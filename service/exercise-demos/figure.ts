@@ -21,10 +21,10 @@ export type Muscle =
   | 'neck'
   | 'nape'
 
-/** `facing` is the direction from which a muscle can be seen; without it, it is always shown. */
+/** A muscle is hidden if its `facing` points well away from the viewer. */
 export type Muscles = Partial<Record<Muscle, { rings: Rings; facing?: Vec }>>
 
-/** Where a bent limb bulges: away from the inside of its bend. */
+/** The direction in which the front of a thigh or shank faces */
 const front = (from: Vec, to: Vec, hinge: Vec): Vec => unitVector(cross(hinge, subtract(to, from)))
 
 export function legShapes({ hip, knee, ankle, toes, instep, tips }: LegJoints) {

@@ -35,7 +35,7 @@ const upperBody = (body: Body): Ball[] => [
   ball(body.waist, 0.1),
 ]
 
-/** The square that holds every frame of a move, so that only the figure moves. */
+/** The visible square. It is the same for all frames of a move, so that the picture doesn't jump. */
 function view({ camera, close }: Move, bodies: Body[], shapes: Shape[]) {
   const balls = close
     ? bodies.flatMap(upperBody)
@@ -56,9 +56,7 @@ function view({ camera, close }: Move, bodies: Body[], shapes: Shape[]) {
 const hatch =
   '<pattern id="p" width="5" height="5" patternUnits="userSpaceOnUse" patternTransform="rotate(45)"><path fill="#f7f4ef" d="M0 0h5v5H0z"/><path d="M0 0V5" stroke="#c3baa9" stroke-width="1.7"/></pattern>'
 
-/**
- * Draws the pose of each frame in ink, and hatched behind it the pose to which the movement leads, until it is reached.
- */
+/** Draws each frame. Until the movement reaches its goal, the goal's pose is hatched behind the figure. */
 export function drawMove(move: Move): string[] {
   const { camera, frames, things = [] } = move
   const bodies = frames.map(bodyOf)

@@ -12,7 +12,7 @@ export const demos = new Map<string, Move>(
 
 const drawn = new Map<Move, string[]>()
 
-/** The pictures of a move's frames; none for a move that nobody has drawn. */
+/** One SVG picture for each frame of a move; empty for an unknown move */
 export function demoFrames(key: string): string[] {
   const move = demos.get(key)
   if (!move) return []

@@ -28,7 +28,7 @@ export const sameOnBothSides = <T>(one: T): Pair<T> => [one, one]
 
 const mirror = ([x, y, z]: Vec): Vec => [x, y, -z]
 
-/** Both hands at mirrored points. In the middle they hold one thing together. */
+/** Both hands at mirrored points; `place` is the right one's. */
 export const mirroredHands = (place: Vec, rest: Partial<PlacedArm> = {}): Pair<PlacedArm> => [
   { ...rest, hand: place },
   { ...rest, hand: mirror(place) },
@@ -64,7 +64,7 @@ export interface Standing extends Rotation {
 
 const stands = (leg: Leg): leg is StandingLeg => 'foot' in leg
 
-/** On the feet, with the weight over them and the hips as high as the legs allow. */
+/** Standing on one or both feet, balanced unless `shift` is given */
 export function stand(how: Standing = {}): Pose {
   const {
     legs = feetApart(),
@@ -146,7 +146,7 @@ export function plank({ shoulders, legs, ...rest }: { shoulders: number; legs?: 
   return { hips, lean, legs: legs ?? toes, head: { lean: -12 }, ...rest }
 }
 
-/** On the back with the shoulders on the ground at the origin, head to the left; `height` is that of the hips. */
+/** On the back, head to the left, the shoulders above the origin; `height` is that of the hips. */
 export function supine({
   height = 0.115,
   shoulders = 0.11,

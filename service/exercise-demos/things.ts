@@ -4,14 +4,14 @@ import { add, cosOfDegrees, pointBetween, scale, sinOfDegrees, subtract, type Ve
 
 export type Tone = 'iron' | 'steel' | 'wood' | 'woodTop' | 'woodSide' | 'band' | 'ball' | 'mat' | 'pen'
 
-/** A piece of equipment, or a face of one. */
+/** One area of the picture, such as a piece of equipment or a face of it */
 export interface Shape {
   rings: Ball[][]
   tone: Tone
   /** Drawn behind or in front of the whole figure; otherwise the distance decides. */
   layer?: 'behind' | 'before'
 }
-/** Equipment that stands in the room or follows the body. `frame` is the index of the pose. */
+/** What is drawn besides the body, such as equipment. `frame` is the index of the pose. */
 export type Thing = (body: Body, frame: number) => Shape[]
 
 export const ballsAlong = (points: Vec[], size: number): Ball[][] =>
@@ -69,7 +69,7 @@ export const verticalPole =
 
 export const wall = (x: number, high = 1.9, wide = 0.7): Thing => box([x - 0.04, 0, 0], [0.08, high, wide])
 
-/** A hurdle across the direction of movement, or along it for sideways hops */
+/** A hurdle. Its bar lies along `z`, or along `x` for sideways hops. */
 export const hurdle = (x: number, high: number, wide = 0.5, along: 'x' | 'z' = 'z'): Thing => {
   const end = (side: number, y: number): Vec => {
     const out = (wide / 2) * side
@@ -90,7 +90,7 @@ const curve = (points: Vec[], size: number, parts: number, tone: Tone): Shape[] 
   }))
 }
 
-/** A skipping rope: under the feet, or over the head. */
+/** A skipping rope; `heights` says how high its middle is in each frame. */
 export const rope =
   (heights: number[]): Thing =>
   ({ arms: [right, left], hips }, frame) => {

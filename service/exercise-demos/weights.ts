@@ -48,7 +48,7 @@ const kettlebellAt = (grip: Vec, way: Vec): Shape[] => {
   return [{ rings: [...handle, part(0.13, 0.01, 0.085), part(0.15, 0, 0.085)], tone: 'iron' }]
 }
 const down: Vec = [0, -1, 0]
-/** A kettlebell in both hands, swinging out along the arms. */
+/** A kettlebell in both hands. It points along the arms unless `way` is given. */
 export const kettlebell =
   (way?: Vec): Thing =>
   ({ arms: [right, left] }) =>

@@ -19,7 +19,7 @@ import { isEasy, runInQuestion } from './which-run.ts'
 import { isNewRunner, usualEasyPace } from './weeks.ts'
 import { paceText, tableOf } from './words.ts'
 
-/** What the runner can do, by the best recent run, as on the first page, and by the profile */
+/** Estimates what the runner can do, from the best recent run and from the profile. */
 
 const RECENT_DAYS = 90
 
@@ -29,7 +29,7 @@ export const recentEquivalents = memoize((glance) => {
   return strongest ? raceEquivalents(strongest.effort.distanceM, strongest.effort.elapsedSeconds) : null
 })
 
-/** Race times as the first page shows them, by the distance's name: 10 公里, 半马 */
+/** Race times as the app shows them, by the distance's name: 10 公里, 半马 */
 const timesOver = memoize((glance) => {
   const known = recentEquivalents(glance)
   return new Map(known ? raceTimes(known).map(({ name, time }) => [name, time]) : [])
@@ -67,8 +67,8 @@ function easyPaceText(known: RaceEquivalents | null): string | undefined {
 }
 
 /**
- * The threshold pace from the profile, if it has one. Null if it contradicts the best recent run, because one of them
- * must be outdated.
+ * The threshold pace that follows from the profile. Null if there is none, or if it contradicts the best recent run,
+ * because one of them must be outdated.
  */
 const threshold = memoize((glance) => {
   const pace = estimateThresholdPace(profile(glance))?.ltSec
@@ -77,8 +77,8 @@ const threshold = memoize((glance) => {
 })
 
 /**
- * The race time to expect from the profile, in seconds. The best recent run decides instead if the profile is outdated
- * or has no pace, or if the glance is at an earlier day.
+ * The expected race time in seconds, from the runner's rating. The best recent run decides instead if `threshold` is
+ * null, or if the glance is at an earlier day.
  */
 export function forecastOver(glance: Glance, km: number): number | null {
   if (!isGlanceOfToday(glance) || !threshold(glance)) return secondsOver(glance, km)
@@ -148,7 +148,7 @@ export function pacesFigures(glance: Glance) {
   }
 }
 
-/** The pace of the training zone that the question names, as on the first page */
+/** The pace of the training zone that the question names */
 export function laneFigures(glance: Glance) {
   const lane = ZONES.find(({ name }) => glance.parsed.text.includes(`${name}这一档`))?.key
   const pace =
@@ -198,9 +198,9 @@ const isTooFast = (glance: Glance, pace: number | null | undefined) =>
 export const abilitySituations = {
   tooFast: (glance: Glance) => isTooFast(glance, runInQuestion(glance)?.entry.paceSecondsPerKm),
   easyTooFast: (glance: Glance) => isTooFast(glance, usualEasyPace(glance)),
-  /** Faster than the interval pace that the best recent run suggests */
+  /** Clearly faster than the interval pace that the best recent run suggests */
   fastReps: (glance: Glance) =>
     (repsPace(glance) ?? Infinity) < (pacesOf(glance, 'interval')[0] ?? 0) - CLEARLY_FASTER,
-  /** The heart rate was no higher than on an easy run. */
+  /** The heart rate was no higher than on an easy run, or wasn't recorded. */
   calm: (glance: Glance) => (runInQuestion(glance)?.entry.heartRate ?? 0) <= (easyHeartRate(glance) ?? 0),
 }

@@ -65,7 +65,7 @@ test.each<[string, ...Parameters<typeof adjustedText>]>([
   // A plan that leads to the race already includes the easy days.
   ['照旧', { ...hard, planRaceDate: shiftDateKey(today, 3) }, 'all', 3],
 ])(
-  'the day shows “%s” if the session is %o, the allowed training is “%s”, and a race is in %s days',
+  'the result is “%s” if the planned session is %o, the allowed training is “%s”, and a race is in %s days',
   (text, ...morning) => expect(adjustedText(...morning)).toBe(text),
 )
 

@@ -17,8 +17,8 @@ import { calendarAt } from './glance-calendar.ts'
 import { memoize, type Glance } from './glance.ts'
 
 /**
- * Makes planned sessions easier or drops them: because of injuries and the like, or because of a race before or after
- * them. A reason no longer counts if the runner has chosen to keep to the plan.
+ * Makes planned sessions easier or drops them, because of injuries and the like or because of a race around that time.
+ * Most reasons no longer count once the runner has chosen to keep to the plan despite them.
  */
 
 const HARD = new Set(
@@ -54,8 +54,8 @@ const EASY_DAYS = [
   { above: 0, before: 3, after: 1 },
 ]
 /**
- * From so many days before a race until the easy days after it are over, all runs are short, and there is no strength
- * training for the legs.
+ * From so many days before a race until the easy days after it are over, all training runs are short, and there is no
+ * strength training for the legs.
  */
 const LAST_DAYS = 2
 const SHORT_RUN_KM = 5
@@ -68,7 +68,10 @@ export function easyDaysAround({ date, km }: Race): { from: DateKey; to: DateKey
 /** Nobody runs this far in training. A longer run counts as a marathon, even if no race was planned. */
 const MARATHON_FROM_KM = 40
 
-/** The runner's own races that are still to come or were run. Those that were skipped need no easy days. */
+/**
+ * The runner's own races that are still to come or were run, and other runs as long as a marathon. Skipped races need no
+ * easy days.
+ */
 export function racesOf({ source, day }: RunnerCalendar): Race[] {
   const entered = [...new Set(source.soloTrainSets.filter(isPlannedRace).map(({ date }) => date))]
     .flatMap((date) => day(date).plans)
@@ -130,7 +133,7 @@ export interface Circumstances {
   allowed: AllowedTraining
   /** The longest run allowed on that day */
   longestKm?: number
-  /** Something hurts. Long runs are then cut more than after a week that was too hard. */
+  /** Something hurts. Long runs are then cut more. */
   isHurt?: boolean
   /** From `racesOf` */
   races?: readonly Race[]

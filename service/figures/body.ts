@@ -37,7 +37,7 @@ export const isGlanceOfToday = ({ world, userId, today }: Glance) => today === t
 
 // ---- Sleep ----
 
-/** Only last night's counts. */
+/** Null if last night's sleep isn't known */
 const lastNight = memoize((glance) => {
   const { world, userId, today } = glance
   if (!isGlanceOfToday(glance)) return null
@@ -83,7 +83,7 @@ export interface Signal {
   code: string
   title: string
   detail: string
-  /** The key of the runner's answer. Once there is one, the same offer isn't repeated for a while. */
+  /** The key of the runner's answer. Once there is one, the same offer usually isn't repeated for a while. */
   about: string
   /** If the runner keeps to the plan, they aren't asked again before that day. */
   until?: DateKey
@@ -93,7 +93,7 @@ interface Reason {
   allowed: AllowedTraining
   /** The last day to which it applies, if known */
   to?: DateKey
-  /** After a break or an illness: runs are short on the first of these days and grow from there. */
+  /** On these days the longest allowed run grows from day to day. */
   growing?: { from: DateKey; to: DateKey }
   /** Missing if the runner only told the coach: nothing else in the app mentions it. */
   signal?: Signal
@@ -117,7 +117,7 @@ function ofInjuries(glance: Glance): Reason | null {
   }
 }
 
-/** The most days with less training after an illness, or after some days without the usual training */
+/** The most days with less training after an illness, a danger, or some days without the usual training */
 export const LONGEST_EASING_DAYS = 7
 
 /** How long the advice 先歇两天 applies */
@@ -133,7 +133,7 @@ function ofTalk(glance: Glance): Reason | null {
   return allowed === 'all' && to ? { allowed: 'less', to, growing } : { allowed, growing }
 }
 
-/** The latest check-in, if it says 有伤在身 and no injury is recorded */
+/** The latest check-in, if it says 有伤在身 and no open injury is recorded */
 function hurtSomewhere(glance: Glance) {
   const said = checkin(glance)
   return said?.overall === 'HURT' && !openInjuries(glance).length ? said : null
@@ -154,7 +154,7 @@ function ofCheckin(glance: Glance): Reason | null {
   }
 }
 
-/** The days of 减量练 until an injury healed, unless the runner trained hard all the same */
+/** From start to end of each injury that healed after 减量练, unless the runner has trained hard since it began */
 const easedUntilHealed = (glance: Glance) =>
   injuriesOf(glance.world, glance.userId)
     .filter(({ events }) =>
@@ -188,7 +188,7 @@ function ofBreak(glance: Glance): Reason | null {
   }
 }
 
-/** `ofBreak` limits the distance for longer than the training. */
+/** Ends with `to`, although `ofBreak` still limits the distance for some days after it */
 const isEasyAfterBreak = (glance: Glance) => (ofBreak(glance)?.to ?? '') >= glance.today
 
 /**
@@ -232,14 +232,14 @@ function asAnswered(glance: Glance, reason: Reason): Reason[] {
   return allowed === 'no-run' && signal.code === 'INJURY' ? [{ ...reason, to: glance.today }] : []
 }
 
-/** All reasons to train less than planned. A new reason is a row here. */
+/** Each returns a reason to train less than planned, or null. A new reason is a row here. */
 const REASONS = [ofInjuries, ofTalk, ofCheckin, ofBreak, ofRest]
 
 export const reasonsForLessTraining = memoize((glance) =>
   REASONS.flatMap((reason) => reason(glance) ?? []).flatMap((reason) => asAnswered(glance, reason)),
 )
 
-/** Is there a reason to rest other than a recorded injury? Sessions that were left out because of it weren't missed. */
+/** Does a check-in or a break explain why sessions were left out? Then they don't count as missed. */
 export const restsWithoutInjury = (glance: Glance): boolean =>
   Boolean(ofCheckin(glance) ?? ofRest(glance)) || isEasyAfterBreak(glance)
 
@@ -312,7 +312,7 @@ const SLIM = 22
 
 // ---- Shoes ----
 
-/** The shoes in use, the one with the most kilometres first */
+/** Shoes in use, those with the most kilometres first */
 const shoes = memoize(({ world, userId }) =>
   shoesOf(world, userId)
     .filter(({ retired }) => !retired)
@@ -332,14 +332,14 @@ export function shoeFigures(glance: Glance) {
 export const bodySituations = {
   injured: (glance: Glance) =>
     openInjuries(glance).length > 0 || Boolean(glance.complaint?.site) || ofCheckin(glance) !== null,
-  /** The check-in says 有伤在身, but not where. */
+  /** A recent check-in says 有伤在身, but not where. */
   placeUntold: (glance: Glance) => ofCheckin(glance) !== null,
-  /** 停练, more than a little pain, or more than before */
+  /** Injuries or pain rule out running today. */
   stopped: isStopped,
-  /** After a long break or an illness, nothing is hard or long yet. */
+  /** The runner still trains less after a break, an illness or a danger. */
   returning: (glance: Glance) =>
     reasonsForLessTraining(glance).some(({ growing, to = '' }) => growing && glance.today <= to),
-  /** Another place than those that hurt already */
+  /** The question names a site where no open injury is recorded. */
   hurtsElsewhere(glance: Glance) {
     const { site } = glance.parsed
     return site !== null && !openInjuries(glance).some((injury) => isSameSite({ bodySite: site }, injury))
@@ -353,7 +353,7 @@ export const bodySituations = {
   feelsBetter: ({ parsed }: Glance) => parsed.course === 'better' || parsed.course === 'healed',
   /** Better, but not yet good */
   eases: ({ parsed }: Glance) => parsed.course === 'eases',
-  /** Gone for a while, or back the next day */
+  /** Only gone for a while, or back again */
   comesBack: ({ parsed }: Glance) => parsed.course === 'returns',
   slim(glance: Glance) {
     const { height, weight } = build(glance) ?? {}

@@ -20,8 +20,8 @@ export const easyHeartTrend = memoize((glance) => {
   const halves = [runs.filter((run) => !isRecent(run)), runs.filter(isRecent)] as const
   if (halves.some(({ length }) => length < FEWEST)) return null
 
-  // Assumes that a faster pace raises the heart rate equally in both halves. The change is the distance between the two
-  // lines.
+  // Fits a line of heart rate against pace to each half, both with the same slope. The change is the distance between
+  // these lines.
   const centres = halves.map((half) => ({
     pace: average(half.map(paceOf)),
     beats: average(half.map(beatsOf)),

@@ -14,11 +14,11 @@ export interface Glance {
   now: Date
   today: DateKey
   parsed: ParsedQuestion
-  /** The activity from which the conversation was started */
+  /** The activity that the question or its conversation is about */
   activityId: number | null
-  /** What the runner has complained of to the coach and hasn't taken back */
+  /** What the runner has complained of to the coach, as far as it still counts */
   complaint: Complaint | null
-  /** The passage that the coach quoted last, and the book and chapter it is from */
+  /** A passage that the coach's last answer quoted in part, and where it is from */
   cited: { text: string; place: string } | null
   /** Other people can read the answer, so it uses no private records. */
   isOpen: boolean

@@ -2,8 +2,8 @@ import { isRun, joinedPieces, type Activity } from '../runs/activity.ts'
 import { FASTEST_RUN, type Piece } from '../runs/outing.ts'
 
 /**
- * The part of a recording that was run on foot, in case the watch wasn't stopped before the drive home. Only the run's
- * halves use it; its record includes the drive until the runner trims it.
+ * The part of a recording that was run on foot, in case the watch wasn't stopped before the drive home. Only `halvesOf`
+ * uses it; everywhere else the run includes the drive until the runner trims it.
  */
 
 const LEAST_DRIVEN_SECONDS = 60
@@ -23,7 +23,7 @@ function driveStart(pieces: readonly Piece[]): number {
   return end
 }
 
-/** Leaves out the drive, and pieces without movement. */
+/** Leaves out the drive after a run, and pieces without movement. */
 export function piecesOnFoot(activity: Activity): Piece[] {
   const pieces = joinedPieces(activity.outings)
   return (isRun(activity) ? pieces.slice(0, driveStart(pieces)) : pieces).filter(

@@ -2,7 +2,7 @@ import type { Period } from './periods.ts'
 
 /**
  * What a question says. `coach/parsing` parses it once, and most answers only use this record. Null or an empty list
- * means that the question doesn't say it. A follow-up question then takes it from the previous one.
+ * means that the question doesn't say it. A follow-up question then usually takes it from the previous one.
  */
 export interface ParsedQuestion {
   /** The question in normalised spelling. Used where the runner's own words matter, such as reports of training */
@@ -46,7 +46,7 @@ export interface ParsedQuestion {
   /** 最近 10 场 */
   last: number | null
 
-  /** What the watch got wrong: the heart rate, or the laps on a track */
+  /** What the watch got wrong: the heart rate, or laps and distance */
   wrong: 'heart' | 'laps' | null
 
   // ---- A change ----

@@ -5,7 +5,7 @@ import type { Glance } from './glance.ts'
 /** What runners answered when they were offered less training than planned */
 
 interface Answer {
-  /** The offer isn't repeated before this day. */
+  /** The answer counts until the day before. */
   until: DateKey
   /** The runner trains as planned, despite the reason for the offer. */
   keepsPlan: boolean

@@ -21,7 +21,7 @@ import { dateText, dayText, shortNumber, tableOf } from './words.ts'
 
 /** What is planned, read as the calendar reads it */
 
-/** The day's unfinished sessions, the most important one first */
+/** The day's unfinished sessions, the one that the runner should do first at the top */
 export function unfinishedOn(glance: Glance, day: DateKey): PlannedSession[] {
   const { sessions } = calendarAt(glance).day(day)
   if (day !== glance.today) return unfinishedSessions(sessions)
@@ -52,7 +52,7 @@ export interface DatedSession {
 type SessionsOn = (glance: Glance, day: DateKey) => PlannedSession[]
 const datedSessions = (on: SessionsOn, glance: Glance, days: readonly DateKey[]): DatedSession[] =>
   days.flatMap((day) => on(glance, day).map((session) => ({ day, session })))
-/** The sessions of the next four weeks as planned. Changes to the plan start from these. */
+/** The unfinished sessions of the next four weeks, as planned. Changes to the plan start from these. */
 export const plannedAhead = memoize((glance) =>
   datedSessions(unfinishedOn, glance, datesFrom(glance.today, DAYS_AHEAD)),
 )
@@ -155,7 +155,7 @@ export const aheadFigures = (glance: Glance) => ({
 
 // ---- Behind ----
 
-/** The session that the run in question carried out */
+/** The session to which the run in question is linked */
 function planOfLastRun(glance: Glance): PlannedSession | undefined {
   const planId = runInQuestion(glance)?.activity.item.trainResult.correspondingTrainSetId
   const plan = planId && diaryOf(glance.world, glance.userId).trainSets.find(({ id }) => id === planId)
@@ -173,7 +173,7 @@ export const planSituations = {
   ownPlan: (glance: Glance) => ownPlannedAhead(glance).some(({ day }) => daysBetween(glance.today, day) <= 7),
   planned: (glance: Glance) => plannedAhead(glance).some(({ day }) => daysBetween(glance.today, day) <= 7),
   hardToday: (glance: Glance) => adjustedOn(glance, glance.today).some(isHard),
-  /** Hard or long: nothing for somebody who is tired */
+  /** Hard, long or a key session: nothing for somebody who is tired */
   demandingToday: (glance: Glance) => adjustedOn(glance, glance.today).some(isDemanding),
   easyToday(glance: Glance) {
     const session = todays(glance)

@@ -37,7 +37,7 @@ export function clockNamed(question: string): string | null {
   return `${String(isLate ? hour + 12 : hour).padStart(2, '0')}:${half ? '30' : '00'}`
 }
 
-/** Seconds in 320 of 目标 320, 1:23, 19:30, 三小时, 3 小时 30 分, 90 分钟, 破四 */
+/** Seconds in 目标 320 (3:20 hours), 1:23, 19:30, 三小时, 3 小时 30 分, 90 分钟, 破四 */
 export function timeNamed(question: string): number | null {
   const [, first, second, third = 0] = /(\d+)[:：](\d\d)(?:[:：](\d\d))?/.exec(question) ?? []
   if (first && second) {
@@ -77,7 +77,7 @@ export function noteIn(question: string): string | null {
 
 const REMEMBER = /^(请|帮我|你)*(要)?(记住|记一下|记下来?|记着|记得|别忘了)[，,：:\s]*/
 
-/** 周三晚上不能跑; null if nothing follows */
+/** 周三晚上不能跑 in 记住我周三晚上不能跑; null if nothing is left */
 export const factToRemember = (question: string): string | null =>
   question
     .trim()

@@ -90,7 +90,7 @@ const tiers = ({ km, forecast }: Race) =>
 const aimOf = ({ wanted, forecast }: Race) =>
   wanted && wanted >= forecast * CLEARLY_FASTER ? wanted : forecast
 
-/** The same splits as on the plan's page */
+/** Calculated like the splits on the plan's page */
 const splits = (race: Race) =>
   tableOf(
     ['路段', '配速', '到这里'],

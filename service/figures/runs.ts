@@ -79,7 +79,7 @@ export function lastRunFigures(glance: Glance) {
 
 const paces = (reps: readonly RepBout[]) => reps.map(({ paceSecPerKm }) => Math.round(paceSecPerKm!))
 
-/** The average pace of the latest repetitions */
+/** The average pace of the repetitions; null if there are none */
 export function repsPace(glance: Glance): number | null {
   const run = lastReps(glance)
   const reps = run ? repsOf(run) : []

@@ -82,7 +82,7 @@ const loads = memoize((glance) => {
 })
 const loadRatio = memoize((glance) => latestLoadRatio(markUnsettledDays(loads(glance))).ratio)
 
-/** Each day's load, and the ratio as it stood then */
+/** For each day the recent and the usual load, and their ratio */
 export const dailyLoads = (glance: Glance) =>
   loads(glance).days.map((day) => ({
     date: day.date,
@@ -152,7 +152,7 @@ export const lastBreak = memoize((glance) => {
   return null
 })
 
-/** Has a plan begun after more than `BREAK_DAYS` days without a run? It already considers the break. */
+/** Has a plan begun after more than `BREAK_DAYS` days without a run? Such a plan already considers the break. */
 export function hasPlanSinceBreak(glance: Glance): boolean {
   const since = shiftDateKey(lastBreak(glance)?.before ?? glance.today, BREAK_DAYS)
   return calendarAt(glance).source.soloTrainSets.some(

@@ -75,7 +75,7 @@ const mainOf = (runs: readonly Run[]): Run | undefined =>
 const runsOn = (glance: Glance, day: string) =>
   runsOfDays(glance, daysBetween(day, glance.today) + 1).filter((run) => run.day === day)
 
-/** The first day that the question names, unless it is in the future */
+/** The first day in the question that isn't in the future */
 const dayNamed = ({ parsed, today }: Glance) =>
   parsed.past.find(({ of, from }) => of === 'day' && from <= today)?.from
 
@@ -89,9 +89,9 @@ export function dayWithoutRun(glance: Glance): string | undefined {
 const LONG_SECONDS = 80 * 60
 export const isLong = ({ entry }: Run) => (entry.durationSeconds ?? 0) > LONG_SECONDS
 
-/** The watch recorded the step rate as the heart rate. */
+/** The watch seems to have recorded the step rate as the heart rate. */
 export const hasWrongHeart = ({ activity }: Run) => Boolean(heartRateState(activity).suspected?.length)
-/** The watch measured the laps on a track wrong. */
+/** The watch seems to have measured the laps wrong. */
 export const hasWrongLaps = ({ activity }: Run, { world, userId }: Glance) =>
   lapCorrectionState(diaryOf(world, userId), activity).prominent === true
 
@@ -117,7 +117,8 @@ export const IS_OF_KIND: Record<RunKind, (run: Run) => boolean> = {
 }
 
 /**
- * The run that the question means by its day, name or kind, or that the conversation is about; otherwise the latest one
+ * The run that the question means by its day, name or kind, or that the conversation is about; otherwise the main run of
+ * the latest day with one
  */
 export const runInQuestion = memoize((glance): Run | undefined => {
   const { parsed, activityId } = glance

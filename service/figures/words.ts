@@ -25,7 +25,7 @@ const NEAR_DAYS: Record<number, string> = { [-1]: '昨天', 0: '今天', 1: '明
 
 const HALF_YEAR = 182
 
-/** 昨天, 周三 within a week, 12 月 3 日; in January December needs no year */
+/** 昨天, 周三 within a week, 12 月 3 日; with the year only if it is another one and at least half a year away */
 export function dayText(day: DateKey, today: DateKey): string {
   const distance = daysBetween(today, day)
   if (Math.abs(distance) < 7) return NEAR_DAYS[distance] ?? weekdayName(day)
@@ -38,7 +38,7 @@ export const dateText = (day: DateKey): string => `${coverageDateText(day, day)}
 const HAN = String.raw`\p{Script=Han}`
 const LATIN = '[0-9A-Za-z]'
 const SEAM = new RegExp(`(?<=${HAN})(?=${LATIN})|(?<=${LATIN})(?=${HAN})`, 'gu')
-/** Puts a space between Chinese and a digit or letter: 9 月 6 日 跑了 10.2 公里 */
+/** Puts a space between Chinese and a digit or letter: 跑了 10.2 公里 */
 export const spaceMixedText = (text: string): string => text.replaceAll(SEAM, ' ')
 
 export const tableOf = (head: readonly string[], rows: readonly (readonly (string | number)[])[]): string =>

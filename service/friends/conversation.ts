@@ -15,7 +15,7 @@ import { lastRunTogether } from './together.ts'
 
 const PAGE_SIZE = 40
 
-/** Two people who are neither friends nor teammates see none of their messages, until they are again. */
+/** Two people whose access is `NONE` don't see their earlier messages, either. */
 const readable = (world: World, userId: number, other: number): StoredMessage[] =>
   accessOf(world, userId, other).level === 'NONE' ? [] : messagesBetween(world, userId, other)
 
@@ -41,7 +41,7 @@ export function conversationPage(
   }
 }
 
-/** Asking for what came after `since` means that everything before it was on the screen, so it counts as read. */
+/** Asking for what came after `since` means that everything up to it was on the screen, so it counts as read. */
 export function conversationNews(
   world: World,
   userId: number,

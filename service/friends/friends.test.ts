@@ -169,7 +169,7 @@ test('a run in a message can be opened only as long as its runner lets the frien
     expect(await cardFor(other, runner)).toBeNull()
   }
   await expectOpen()
-  /** What a chat that is already on the screen hears of the message */
+  /** The message, if it has changed since the chat was read last */
   const news = async () => {
     const { data } = await other<DirectConversationPage>('GET', chat(runner, `?since=${cursor}`))
     cursor = data.cursor

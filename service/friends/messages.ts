@@ -20,7 +20,7 @@ import { worldPart, type World } from '../world.ts'
 
 /** The messages between two people */
 
-/** What a message contains besides text, the same for both people */
+/** What a message can contain besides text */
 type Carried = Partial<
   Pick<
     DirectMessage,
@@ -144,10 +144,7 @@ export const invitesOf = (world: World, userId: number): StoredMessage[] =>
 export const isUnreadBy = (userId: number) => (message: StoredMessage) =>
   message.to === userId && !message.readAt && !message.isRecalled
 
-/**
- * Marks the messages up to `revision`, which were on the screen, as read. True if there were any, and none is unread
- * any more.
- */
+/** Marks messages to `userId` up to `revision` as read. True if there were any, and none is unread any more. */
 export function markReadUpTo(world: World, userId: number, other: number, revision: number) {
   const readAt = world.now().toISOString()
   const unread = messagesBetween(world, userId, other).filter(isUnreadBy(userId))
@@ -176,10 +173,7 @@ interface Found {
   activity: Activity
 }
 
-/**
- * Whether the run's owner has sent it to the other person. As long as they are friends, and it isn't private, both can
- * open it and comment on it.
- */
+/** Whether the run's owner has sent it to the other person, and the two are still friends */
 export const isRunSharedInChat = (world: World, one: number, other: number, { ownerId, activity }: Found) =>
   areFriends(world, one, other) &&
   messagesBetween(world, one, other).some(

@@ -66,8 +66,8 @@ export function searchPeople(world: World, userId: number, words: string) {
 }
 
 /**
- * Up to 12 teammates who are neither friends nor have a request. Those who share the most teams with the runner come
- * first.
+ * Up to 12 teammates without a friendship, a request or a block between them and the runner. Those who share the most
+ * teams with the runner come first.
  */
 export const suggestedPeople = (world: World, userId: number) =>
   [...teammatesOf(world, userId)]

@@ -37,7 +37,7 @@ interface Submission {
   body: string
 }
 type Content = Omit<NewMessage, 'from' | 'to' | 'kind'>
-/** What the message carries, or the refusal */
+/** What the message contains, or an error code */
 type Maker = (submission: Submission) => Content | string
 
 const LONGEST_TEXT = 1000
@@ -119,7 +119,7 @@ const MAKERS: Partial<Record<MessageKind, Maker>> = {
 
 /**
  * The message that this one answers: an earlier one between the two, or one of a team's discussion. Null if it answers
- * none, undefined if that can't be found.
+ * none, undefined if the other message can't be found.
  */
 function answersOf(
   { world, from, to, sent }: Submission,
@@ -133,7 +133,7 @@ function answersOf(
   if (teamDiscussionMessageId === undefined) return null
   return quoted(Number(teamDiscussionMessageId)) ?? undefined
 }
-/** Finds a message of a team's discussion, which this folder doesn't import. */
+/** Finds a message of a team's discussion. It is passed in, because this folder doesn't import discussions. */
 export type Quoted = (messageId: number) => MessageReplyRef | null
 
 function askInFront({ world, from, sent }: Submission, onNews: () => void): Content | string {

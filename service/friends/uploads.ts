@@ -2,7 +2,7 @@ import type { ChatAttachment } from '../../src/lib/api/talk.ts'
 import { listOrEmpty } from '../../src/lib/checks.ts'
 import { worldPart, type World } from '../world.ts'
 
-/** Files that people have uploaded for a message that they haven't sent yet */
+/** Files that people have uploaded for their messages */
 
 const uploads = worldPart(
   'direct-uploads',

@@ -11,7 +11,7 @@ import { feedbackOf } from '../training/feedback.ts'
 import { notesOn } from '../training/notes.ts'
 import type { World } from '../world.ts'
 
-/** Scores from 0 to 100 for what a runner's records show; null if there are none for it */
+/** Scores from 0 to 100, calculated from a runner's records; null without such records */
 
 const percent = (share: number) => round(clamp(share, 0, 1) * 100)
 

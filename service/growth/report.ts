@@ -30,7 +30,7 @@ function breakdownOf(earned: readonly EarnedPoints[]) {
     .sort((one, other) => other.points - one.points)
 }
 
-/** The longest sequence of true values */
+/** The length of the longest sequence of true values */
 const longestStreak = (flags: readonly boolean[]) =>
   Math.max(...flags.map((_, index) => (flags.indexOf(false, index) + 1 || flags.length + 1) - 1 - index))
 

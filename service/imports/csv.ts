@@ -29,7 +29,7 @@ function tableIn(text: string): { header: string; rows: Row[] } {
   }
 }
 
-/** 2024-05-01 07:30:00 as the runner's clock showed it */
+/** 2024/5/1 07:30 becomes 2024-05-01T07:30:00, by the runner's clock; null without a date */
 const localMoment = (text: string) => {
   const [, year, month, day, time = '00:00:00'] =
     /^(\d{4})[-/.](\d{1,2})[-/.](\d{1,2})(?:[T ](\d{2}:\d{2}(?::\d{2})?))?/.exec(text) ?? []

@@ -10,7 +10,7 @@ import { readTcx } from './tcx.ts'
 const LARGEST_CONTENT = 128 * 2 ** 20
 
 /**
- * A file may arrive compressed; only its first bytes show that. It is unpacked once, and only up to the size limit,
+ * A file may arrive gzipped; only its first bytes show that. It is unpacked once, and only up to the size limit,
  * whatever length it claims. A string is the reason why there is no content.
  */
 export async function contentOf(file: File): Promise<Uint8Array | string> {

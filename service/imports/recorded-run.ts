@@ -14,13 +14,13 @@ import { activityFrom } from '../runs/activity-from-samples.ts'
 
 /** One activity as read from a file, whatever its format */
 export interface RecordedRun {
-  /** Milliseconds since 1970; a time of day without a zone is the runner's own. */
+  /** Milliseconds since 1970, or a date and time in the runner's time zone */
   startedAt: number | string
   sport: SportType
   subSport?: string
   name?: string
   kilocalories?: number
-  /** Empty for an activity from a list, which has only `totals` */
+  /** Empty if the file has none, like a list of activities */
   samples: RecordedSample[]
   /** Seconds after the start at which laps end */
   lapEnds?: number[]
@@ -38,7 +38,7 @@ const SAME_START_MS = 60_000
 const SAME_DISTANCE = 0.01
 const STOPPED_SECONDS = 10
 
-/** What the watch recorded, without later corrections and merges */
+/** The activities as they were before corrections and merges */
 const recordingsOf = (activity: Activity): Activity[] =>
   activity.parts?.flatMap(recordingsOf) ?? [activity.corrections?.original ?? activity]
 
@@ -79,7 +79,7 @@ export function addRecordedRun(
   return { status: 'overwritten', activity: activityWithId(diary, known.item.trainResult.id)! }
 }
 
-/** What doesn't come from the watch, and is kept when a run is replaced */
+/** These fields don't come from the watch, and are kept when a run is replaced. */
 function ownFieldsOf({ item: { trainResult } }: Activity) {
   const { id, visibility, createdAt, correspondingTrainSetId, correspondingTeamTrainSetId } = trainResult
   return { id, visibility, createdAt, correspondingTrainSetId, correspondingTeamTrainSetId }
@@ -109,7 +109,7 @@ function addTotals(diary: Diary, run: RecordedRun, startedAt: number, activityTy
   })
 }
 
-/** A sample's speed is the average over this many seconds before and after it: recorded distances grow unevenly. */
+/** A sample's speed is the average over about this many seconds on both sides: recorded distances grow unevenly. */
 const AROUND = 10
 /** Metres per second; anything slower counts as standing still. */
 const STANDING = 0.4
@@ -130,7 +130,7 @@ function withSpeeds(samples: readonly RecordedSample[]): readonly RecordedSample
 
 const UNKNOWN_BODY: Body = { restingHeartRate: 58, maxHeartRate: 188, kilograms: 64 }
 
-/** If nothing is known about a runner, their first run is taken for an easy one. */
+/** If the runner's threshold isn't known, the run is taken for an easy one. */
 function thresholdFrom({ samples }: RecordedRun): number {
   const { second, distance } = samples.at(-1)!
   return distance ? (second * 1000) / distance / EASY_SHARE : UNKNOWN_THRESHOLD

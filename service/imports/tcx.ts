@@ -8,7 +8,7 @@ const all = (xml: string, tag: string) =>
 const first = (xml: string, tag: string) => all(xml, tag)[0]
 const number = (text: string | undefined) => (text?.trim() ? Number(text) : undefined)
 
-/** A string is the reason why the file can't be imported, such as several activities. Null if it has none. */
+/** A string is the reason why the file can't be imported. Null if it has no activity with a time. */
 export function readTcx(xml: string): RecordedRun | string | null {
   if (xml.includes('<MultiSportSession')) return 'tcx-multisport-unsupported'
   const activities = all(xml, 'Activity')

@@ -19,7 +19,7 @@ export interface Chapter {
 }
 
 export interface Book {
-  /** Used in the sample data and the coach's passages. Requests only know the title. */
+  /** `intervals`; for an uploaded book `upload-7` */
   id: string
   title: string
   byline: string

@@ -6,7 +6,7 @@ import { clientFor } from '../../tests/support/people.ts'
 
 const passage = { book: '先跑慢', chapter: 0, quote: '轻松跑的标准是能整句说话。' }
 
-test('the coach explains a passage from the book, and it stays with the passage', async () => {
+test('the coach’s explanation of a passage becomes a mark, and words that aren’t in the book are refused', async () => {
   const runner = clientFor(await startOwnService(), 'runner')
   const { data: mark } = await runner<ReadingMark>('POST', '/reading/explain', passage)
   expect(mark).toMatchObject({ kind: 'EXPLAIN', quote: passage.quote })
@@ -18,7 +18,7 @@ test('the coach explains a passage from the book, and it stays with the passage'
   })
 })
 
-test('the coach explains a passage by the runner’s own training, and says so if there is none yet', async () => {
+test('the coach explains a passage with the runner’s own training, if there is any yet', async () => {
   const service = await startOwnService()
   const agreed = { type: 'AI_DATA_PROCESSING', version: AI_CONSENT_VERSION, granted: true, client: 'WEB' }
   await clientFor(service, 'newcomer')('POST', '/user/consents', agreed)

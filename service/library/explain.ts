@@ -25,7 +25,7 @@ const inOneLine = ({ book, chapter }: Passage) =>
 
 const MOST_REASONS = 2
 
-/** What the chapter's key passage says after the sentences that the runner has just read */
+/** What the key passage says after the sentences that the runner has just read. The guide has that of chapter 1. */
 function reasonsOf({ book, chapter, quote }: Passage): string {
   const core = passages.find((one) => one.book === book.id && one.chapter === (chapter ?? 0) + 1)?.text ?? ''
   const sentences = core.match(/[^。！？]+[。！？]/g) ?? []
@@ -46,7 +46,7 @@ export function explanationOf(passage: Passage): string {
 
 // ---- For one runner ----
 
-/** What the coach knows of the runner; empty where nothing is known */
+/** What the coach knows of the runner. What isn't known is missing. */
 export interface RunnerTraining {
   /** The pace at which easy runs should be, and at which they were in the last four weeks */
   easyPace?: string

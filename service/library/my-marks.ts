@@ -5,7 +5,7 @@ import { bookWithKey, type Book } from './books.ts'
 import { textsMarkedBy } from './marks.ts'
 import { uploadAsBook, uploadFor } from './own/uploads.ts'
 
-/** The passages that a runner marked, as they can be put on the reading desk */
+/** The passages that a runner marked in books, as they can be put on the reading desk */
 
 export interface DeskMark extends OwnMark {
   book: Book
@@ -27,7 +27,7 @@ function idOf(world: World, ...place: (string | number)[]): number {
 
 type Text = Pick<DeskMark, 'book' | 'chapter' | 'uploadId'>
 
-/** Null if the runner can't read the text any more */
+/** Null if it isn't a book's text, or the runner can't read it any more */
 async function textAt(world: World, userId: number, target: string): Promise<Text | null> {
   const [, key, place] = /^library:([^:]+):(overview|\d+)$/.exec(target) ?? []
   const [, id, analysisPrefix, chapter] = /^upload:(\d+):(?:overview|(a?)(\d+))$/.exec(target) ?? []
@@ -40,7 +40,7 @@ async function textAt(world: World, userId: number, target: string): Promise<Tex
   return book ? { book, chapter: place === 'overview' ? null : Number(place), uploadId: null } : null
 }
 
-/** Each passage once, by text, the latest of a text first; what the coach explained there is its note. */
+/** Each passage once, grouped by text, with newer ones first; what the coach explained there is its note. */
 export async function ownMarksOf(world: World, userId: number): Promise<DeskMark[]> {
   const passages = new Map<number, DeskMark>()
   for (const [target, marks] of textsMarkedBy(world, userId)) {

@@ -10,10 +10,10 @@ import { worldPart, type World } from '../world.ts'
 import { confirmedTopicsAt } from './crowd.ts'
 import { bookTitled, books, summaryOf, topicsAt, type Book } from './books.ts'
 
-/** A runner's shelf, how far they have read each book, and their votes on its chapters */
+/** A runner's shelf, how far they have read each book, and their votes */
 
 interface Shelf {
-  /** By title, the newest last */
+  /** Titles, the newest last */
   added: Set<string>
   progress: Map<string, BookProgress>
   /** By title and chapter */
@@ -100,7 +100,7 @@ export function detailFor(world: World, userId: number, book: Book): LibraryBook
   }
 }
 
-// ---- What changes it ----
+// ---- Changes ----
 
 export function putOnShelf(world: World, userId: number, title: string, isOn: boolean) {
   const { added } = shelfOf(world, userId)

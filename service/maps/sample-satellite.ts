@@ -34,13 +34,13 @@ function survey() {
       const [near, far = []] = project(shores)
       return [...near!, ...[...far].reverse()]
     }),
-    /** Drawn after the water, because they cross it or run along it */
+    /** Drawn after the water, because some cross it or run along it */
     crossings: { 5: project(paths), 20: project(bridges) },
   }
 }
 let city: ReturnType<typeof survey> | undefined
 
-/** A value between 0 and 1 that is always the same for a square */
+/** A value between 0 and 1 that is the same everywhere in a unit square */
 function grain(x: number, y: number): number {
   const mixed = Math.imul(Math.floor(x) ^ Math.imul(Math.floor(y), 0x27_d4_eb_2d), 0x16_56_67_b1)
   return ((mixed ^ (mixed >>> 15)) >>> 8) / 2 ** 24

@@ -17,7 +17,7 @@ export interface RunRoute {
   course: CourseName
   /** Rounded to whole kilometres; null on a track */
   km: number | null
-  /** Oldest first */
+  /** Oldest first, if they are all by one runner */
   runs: Activity[]
 }
 

@@ -32,7 +32,7 @@ export function placeOfSession(world: World, session: TrainSet): SessionPlace {
   return { picks: known?.picks ?? [], ai: analysisOf(known?.noted, 0) }
 }
 
-/** False if there are no places to choose from, because the runner hasn't run recently */
+/** False if there are no places to choose from */
 export function pickPlace(world: World, userId: number, session: TrainSet): boolean {
   const spots = spotsOf(world, userId)
   if (!spots.length) return false

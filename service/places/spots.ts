@@ -12,7 +12,7 @@ import { worldPart, type World } from '../world.ts'
 import { analysisOf, type StoredAnalysis } from './analysis.ts'
 import { climbOf, commonRoutes, describeRoute, paceOf, stopsPerKm, type RunRoute } from './run-routes.ts'
 
-/** Where somebody trains: segments that suit a purpose, and whole routes */
+/** Where somebody trains: segments, and whole routes that they run often */
 
 const LAST_DAYS = 90
 const MOST_RUNS = 20
@@ -29,7 +29,7 @@ const KINDS = { TRACK_400: 'TRACK', FLAT: 'FLAT', HILL: 'CLIMB' } as const satis
 
 const recentSince = (world: World, userId: number) => shiftDateKey(todayOf(world, userId), -LAST_DAYS)
 
-/** The recent runs on which the overview is based */
+/** The recent runs that the overview counts */
 function recentRuns(world: World, userId: number) {
   const since = recentSince(world, userId)
   return diaryOf(world, userId)
@@ -195,7 +195,7 @@ export function spotsOverview(world: World, userId: number): SpotsOverview {
   }
 }
 
-/** False if there are no recent runs */
+/** False if there are no recent runs with a route */
 export function analyzeSpots(world: World, userId: number): boolean {
   const last = recentRuns(world, userId).at(-1)
   if (!last) return false

@@ -88,7 +88,7 @@ export const GOAL_AIMS: Record<string, string> = {
   MAINTAIN: '保持状态',
 }
 
-/** The phases with the themes of their weeks; the client recognises a phase by these words. */
+/** The phases with the themes of their weeks. The client recognises all but the race week by these names. */
 export const PHASES = {
   累积: ['把跑量铺稳', '有氧里加一点节奏', '长距离慢慢拉长', '腿上攒力量'],
   转化: ['练用得上的速度', '每组跑得更长', '累了也守得住配速', '把配速跑熟'],

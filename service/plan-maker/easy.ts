@@ -13,7 +13,7 @@ import {
   withStrides,
 } from './runs.ts'
 
-/** Spreads the easy kilometres over easy days and second runs. None is dropped as long as any run can take it. */
+/** Spreads the easy kilometres over easy days and second runs. */
 
 const LEAST_LONG_KM = 4
 const MOST_EASY_KM = 18
@@ -69,8 +69,8 @@ function shareOut(km: number, runs: readonly EasyRun[], longestKm: number, frame
 }
 
 /**
- * As many runs as are long enough to be worthwhile, and shorter than the long run. If there are too many days, the first
- * ones of the week are left free.
+ * One run for each easy day, and the second runs. If there are too few kilometres for all of these days, the first ones
+ * of the week are left free.
  */
 function easyRunsIn(
   slots: readonly DayAssignment[],

@@ -48,12 +48,12 @@ export interface Week {
   km: number
   /** The same for seven days, if the plan starts in the middle of the week */
   wholeKm: number
-  /** Repeats earlier sessions in a smaller dose */
+  /** Has fewer kilometres and smaller hard sessions, also before a race */
   isLighter: boolean
   isTest: boolean
   /** The share of a usual week, while returning from a break or injury */
   backShare?: number
-  /** Contains nothing fast */
+  /** Contains nothing fast, except a race */
   isCalm: boolean
   /** A part of the long run is at race pace. */
   isLongRace: boolean

@@ -43,7 +43,7 @@ function reachNote({ request, aim, aimText, runner, returnRamp }: PlanFrame, all
     : { code: 'FINISH_FIRST', text: `${reached}，${aimText}先以完赛为目标，后半程可以跑走结合。` }
 }
 
-/** `weeks` are those of the block, `allWeeks` includes all weeks up to the race. */
+/** `weeks` are those of the block, `allWeeks` also those after it. */
 export function planNotesFor(
   frame: PlanFrame,
   weeks: readonly PlanWeek[],

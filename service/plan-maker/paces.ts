@@ -24,7 +24,7 @@ export const racePaceOver = (km: number, threshold: number) =>
   threshold / raceEffortOver(km * 1000, threshold)
 
 const SHORTEST_BEST_KM = 1.5
-/** The pace of an easy run compared to the threshold pace, if nothing better is known */
+/** The usual pace of an easy run, compared to the threshold pace */
 export const EASY_SHARE = 1.22
 export const UNKNOWN_THRESHOLD = 390
 const RACE_NAMES: Record<string, string> = { 1.5: '1500 米', 21.097: '半马', 42.195: '全马' }

@@ -207,7 +207,7 @@ test.each<[string, Partial<PlanRunner>, { firstKm: number; longestKm: number; ca
   expect(moves.some(({ moveKey }) => moveKey === 'split-squat')).toBe(!fate.injury)
 })
 
-test('a beginner’s weeks get longer, and a race that is out of reach is named at once', () => {
+test('a beginner’s weeks get longer, and a note says at once if a race is out of reach', () => {
   const beginner = { weekKm: 10, longestKm: 4, thresholdPace: 400 }
   const codesFor = (raceProject: string) =>
     makePlan({ ...marathon, raceProject }, beginner).plan.planNotes.map(({ code }) => code)

@@ -38,7 +38,7 @@ function paceAnchorOf(
   }
 }
 
-/** The parts of a race, with their pace and difficulty */
+/** The parts of a race, with their pace and what they require */
 export function raceModelOf({ km }: Pick<Aim, 'km'>) {
   if (!km) return null
   let share = 0
@@ -65,10 +65,7 @@ function trainedBefore(days: readonly PlanDay[] = []): Pick<PlannedSoFar, 'count
   return { counts, last }
 }
 
-/**
- * `plan` is stored as `planResultJson`; the other fields are for the list of versions, the job's events and the next
- * block.
- */
+/** The client gets `plan` as `planResultJson`; the other fields are for the service. */
 export function makePlan(request: PlanRequest, runner: PlanRunner) {
   const known = AIMS[request.raceProject ?? request.goal ?? '']
   if (!known) throw new Error('A plan needs a race or a goal that is known.')
@@ -104,7 +101,7 @@ export function makePlan(request: PlanRequest, runner: PlanRunner) {
     hasGrown: false,
     ...trainedBefore(request.previousBlockPlan),
   }
-  // All weeks up to the race are calculated, because only they show how far the runner will get. The block is their
+  // All remaining weeks are calculated, because only they show how far the runner will get. The block is their
   // beginning.
   const allWeeks = Array.from({ length: arc.weeks - first + 1 }, (_, index) =>
     makeWeek(planWeek(first + index, frame, soFar), frame, soFar),

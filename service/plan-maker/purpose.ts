@@ -63,7 +63,7 @@ export function planWeek(number: number, frame: PlanFrame, soFar: PlannedSoFar):
   }
 }
 
-/** The more important kind first. With one hard session a week, the two alternate. */
+/** The more important kind first. With one hard session a week, the two usually alternate. */
 export function kindsOf(
   { phase, qualities, isLighter, isLongRace, backShare }: Week,
   { request, runner }: PlanFrame,

@@ -44,16 +44,16 @@ const SHORT_REPEAT_KM = 0.5
 const AROUND = { leastKm: 2, leastShare: 0.06, mostKm: 6, warmup: 0.6 }
 
 interface Dosing {
-  /** How often this kind of session has been done already */
+  /** How far the session has grown: usually, how often there was one of its kind already */
   count: number
   /** The weekly kilometres that decide the size of the session */
   usualKm: number
   /** The size compared to a usual session */
   dosage: number
   weekKm: number
-  /** The length of the week's long run, which no other run may exceed */
+  /** The length of the week's long run, which other runs shouldn't exceed */
   longKm: number
-  /** The kilometres of hard running that the week still allows */
+  /** The kilometres of hard running that the week allows for this session */
   roomKm: number
   mostMinutes?: number
 }

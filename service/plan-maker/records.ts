@@ -10,7 +10,7 @@ import type { ReferenceCase } from './key-sessions.ts'
 export type Range = { fast: number; slow: number }
 export type Wish = 'wantsStrength' | 'wantsPlyometric' | 'wantsMetcon' | 'wantsCore' | 'wantsMobility'
 
-/** A runner's request, with the fields that a follow-up block adds */
+/** A runner's request, with the fields for plans that are made in several blocks */
 export interface PlanRequest extends AskedPlan {
   /** The most weeks to write at once; the others follow in later blocks. */
   blockWeeks?: number
@@ -20,16 +20,16 @@ export interface PlanRequest extends AskedPlan {
 }
 
 export interface PlanRunner {
-  /** The kilometres of a usual recent week; after a break, and for injured runners, of the weeks before */
+  /** The runner's usual weekly kilometres; after a break, and for injured runners, those before it */
   weekKm: number
-  /** The longest run of these weeks */
+  /** The longest run of that time */
   longestKm: number
-  /** The runner's kilometres aren't known. Both values are cautious guesses, which no text mentions. */
+  /** The runner's kilometres aren't known. Both values are cautious guesses, which texts shouldn't mention. */
   isAssumed?: boolean
   /** A break of that many weeks, and for how many weeks they have been running again since */
   pause?: { weeks: number; weeksSince: number }
   thresholdPace?: number
-  /** The threshold pace on which the runner's zones are based, if it was already calculated */
+  /** The threshold pace on which the runner's zones are based, if it is known */
   threshold?: number
   bests?: { km: number; seconds: number }[]
   /** The pace of their easy runs */
@@ -48,7 +48,7 @@ export interface Arc {
   lightWeeks: number[]
   /** Weekly kilometres before the plan */
   usualKm: number
-  /** Kilometres of the fullest weeks */
+  /** The most kilometres that a week may have, without a race */
   peakKm: number
   /** The increase in kilometres from one loading week to the next, as a share */
   rise: number
@@ -106,7 +106,7 @@ export interface PlanDay {
   date: DateKey
   isRestDay: boolean
   sessions: PlanSession[]
-  /** The last change since the plan was made */
+  /** The last change that wasn't made in the plan itself */
   adjustment?: { source: string; reason: string; at: string }
   originalDay?: PlanDay
 }

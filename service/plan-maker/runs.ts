@@ -9,7 +9,7 @@ import type { PlanSegment, PlanSession, Range } from './records.ts'
 import { paceRangeRecord, roundTo } from './texts.ts'
 import { LIGHT_SHARE } from './arc.ts'
 
-/** Builds runs from stretches at one pace, given as shares of the threshold pace. */
+/** Builds runs from stretches, each at one pace. */
 
 /** The fast and slow end, as shares of the threshold pace */
 export const PACES = { easy: [1.17, 1.28], recovery: [1.31, 1.45], strides: [0.82, 0.88] } as const

@@ -103,7 +103,7 @@ function lengthsIn(week: Week, frame: PlanFrame, soFar: PlannedSoFar) {
   return { mostKm, mostLongKm: shorterKm, longKm: shorterKm, raceKm: Math.round(raceKm) }
 }
 
-/** Writes the hard days first, then the remaining easy kilometres, then strength and cross-training. */
+/** Writes the hard sessions first, then easy runs and the long run, then strength and cross-training. */
 function fillDays(slots: DayAssignment[], week: Week, frame: PlanFrame, soFar: PlannedSoFar) {
   const long = slots.find(({ role }) => role === 'long')
   const { mostKm, mostLongKm, longKm, raceKm } = lengthsIn(week, frame, soFar)

@@ -70,7 +70,7 @@ test.each(['REDUCED', 'NORMAL'] as const)(
     expect((await state()).trigger).toBeNull()
     worsen()
     expect((await state()).trigger).toMatchObject({ eligible: false })
-    // Does it still hurt when the next run comes?
+    // The knee still hurts, so there is a new offer the next day.
     await clockTo(shiftDateKey(sunday, 1))
     expect((await state('POST', 'generate')).pending!.days[0]).toMatchObject({
       date: shiftDateKey(sunday, 1),
@@ -194,7 +194,7 @@ test('a long run that was mostly done doesn’t count as missed, even if no run 
   expect(await missed()).toBe(before - 1)
 })
 
-test('a runner who keeps to the plan before a race isn’t asked again', async () => {
+test('a runner who declines easier days before a race isn’t asked again until then', async () => {
   const { isAboutRace, sunday, clockTo, on, become, addRace, answer } = await begin()
   become('RECOVERED')
   const raceDay = shiftDateKey(sunday, 7)

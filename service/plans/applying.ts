@@ -27,7 +27,7 @@ import { withOverride, type Override } from './adjustable.ts'
 
 /** Puts drafts into the calendar, and takes them out again. */
 
-/** What the runner chose before it was applied */
+/** What the runner chose before the draft was applied */
 interface Choices extends Participants {
   /** Only these days are applied. */
   dates?: readonly DateKey[]

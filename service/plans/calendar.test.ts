@@ -93,7 +93,7 @@ test('a week’s distance is the sum of its runs, in the plan and in the calenda
   }
   await checkWeeks()
 
-  // By the runner, in the calendar, then in the plan
+  // The runner changes a session in the calendar, and then in the plan.
   const [own] = pastedSessions(`录进课表：\n${hard.date} 6 × 1000 米`, today, 250)
   await call('PUT', `/schedule/trainset/${hard.id}`, { ...hard, details: own!.details })
   await checkWeeks()
@@ -128,7 +128,7 @@ test('a new threshold changes the paces of future sessions, and nothing else', a
   )
 })
 
-test('another version of the plan replaces all future sessions, and the first version brings them back', async () => {
+test('another version of the plan replaces all future sessions but the race, and the first version brings them back', async () => {
   const { call, today, followed, other, versions, calendar, daysOf } = await begin()
   const before = await calendar()
   const race = before.find(({ details }) => details?.raceGoalId)!

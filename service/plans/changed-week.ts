@@ -18,7 +18,7 @@ export function pacesOf({ pace, workPaceRange, zone }: PlanSegment, { plan }: Pi
   return band?.fast && band.slow ? { fast: band.fast, slow: band.slow, text: band.text } : undefined
 }
 
-/** Adds missing paces and distances: sessions that the runner has written have no paces, and may only have times. */
+/** Adds missing paces and distances: sessions that the runner has written may lack them. */
 function paced(session: PlanSession, kept: Paced): PlanSession {
   const run = session.segments?.filter(({ kind }) => kind !== 'technique')
   const segments = run?.map((segment) => {

@@ -19,7 +19,7 @@ const isSame = (one: readonly PlanSession[], other: readonly PlanSession[]) =>
 export const planDayOn = ({ weeks }: SavedPlan['plan'], date: DateKey): PlanDay | undefined =>
   weeks.flatMap(({ days }) => days).find((day) => day.date === date)
 
-/** Days that the runner edits in the plan aren't marked as adjusted: such edits are marked in their sessions. */
+/** An edit in the plan itself doesn't mark the day as adjusted: such edits are marked in their sessions. */
 function dayAfter(
   before: PlanDay,
   first: PlanDay,

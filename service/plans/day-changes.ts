@@ -13,7 +13,7 @@ import { daysOf, planOn, plansOf, type SavedPlan } from './library.ts'
 
 export interface DayChange {
   date: DateKey
-  /** The sessions still to do, before and after the change; an empty list is a day of rest. */
+  /** The sessions still to do, before and after the change */
   before: readonly TrainSetDetails[]
   after: readonly TrainSetDetails[]
 }
@@ -49,8 +49,8 @@ function withRestored(days: readonly DayChange[], standing: ReadonlySet<TrainSet
 
 /**
  * Updates drafted changes to the days as they are now. Sessions that were added since stay. Those that were removed
- * since don't come back, not even on the day to which they were to move. If a session that was to be replaced has
- * itself changed or moved, the day's current sessions are replaced instead.
+ * since don't come back, not even on the day to which they were to move. If a session that was to be replaced is gone,
+ * those that were added since are replaced instead.
  */
 export function refreshChanges(diary: Diary, asDrafted: readonly DayChange[]): DayChange[] {
   const standing = new Set(asDrafted.flatMap(({ date }) => detailsOn(diary, date)))

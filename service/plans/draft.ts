@@ -32,7 +32,7 @@ export interface PlanDraft {
   status: 'DRAFT' | 'APPLIED' | 'REJECTED'
   /** In the order of their days */
   sessions: readonly DraftedSession[]
-  /** Made from the runner's own words. Applying it removes nothing else from the calendar unless they ask for that. */
+  /** The runner asked for exactly these sessions, so applying it removes nothing from the calendar. */
   isWritten: boolean
   /** It changes days that are planned already. */
   changes?: { reason: string; days: readonly DayChange[] }

@@ -30,7 +30,7 @@ const KNEES = [
 /** Every week has a run that is longer than this. */
 const EASY_KM = 11
 
-/** Begins with weeks that have hard, easy and long days. */
+/** In the weeks that follow, the runner's plan has hard, easy and long days. */
 async function begin() {
   const service = await startOwnService()
   const { world } = service
@@ -98,7 +98,7 @@ async function begin() {
 }
 type Runner = Awaited<ReturnType<typeof begin>>
 
-test('the home page sends nobody running who mustn’t run, and the coach recommends the run that 微调 offers', async () => {
+test('the coach recommends the run that 微调 offers, and none if the home page rules out the planned one', async () => {
   const { world, userId, addRace, wakeOn, hurt, coachKm, offeredKm } = await begin()
   await addRace(9, 21.0975)
   const told: { morning: string; planned: number; isHeld: boolean; coach: string; offered: string }[] = []
@@ -126,7 +126,7 @@ test('the home page sends nobody running who mustn’t run, and the coach recomm
   expect([told.some(isEased), told.some(({ isHeld }) => isHeld)]).toEqual([true, true])
 })
 
-test('if the runner keeps to the plan, the coach recommends the same, as long as they may run', async () => {
+test('if the runner declines easier days, the coach recommends the planned run, unless they mustn’t run', async () => {
   const { world, userId, wakeOn, hurt, coachKm } = await begin()
   // A day on which repetitions are planned
   const { today } = await wakeOn(2)
@@ -153,7 +153,7 @@ test('if the runner restores an eased day, both 微调 and the coach recommend t
   expect([offeredKm(today), coachKm(today)]).toEqual([eased, eased])
 })
 
-test('after 有伤在身 without an injury on record there is no run, until the runner reports to be well', async () => {
+test('after 有伤在身 without a recorded injury, the coach recommends no run until the runner feels well again', async () => {
   const { wakeOn, hurt, say, longest } = await begin()
   const WEDNESDAY = 2
   hurt(KNEES[0])
@@ -206,7 +206,7 @@ test.each<[string, boolean, number, (runner: Runner) => unknown]>([
   ['13 days without a run', false, SUNDAY + 7, () => {}],
   ['20 days without a run', true, SUNDAY + 14, () => {}],
 ])(
-  'after %s, is the long run shorter? %s, and never if the runner keeps to the plan',
+  'after %s, the coach recommends a shorter long run than planned: %s',
   async (_, isShorter, sunday, live) => {
     const runner = await begin()
     const { world, userId, knee, hurt, wakeOn, run, coachKm } = runner
@@ -227,9 +227,9 @@ test.each<[string, boolean, number, (runner: Runner) => unknown]>([
   },
 )
 
-// So that the runner comes back on each weekday once
+// The runner comes back on each weekday once.
 test.each([15, 16, 17, 18, 19, 20, 21])(
-  'after %i days without a run, the first one is short, none is hard for two weeks, and long runs grow',
+  '%i days after the last run, the next one is short, none is hard for two weeks, and long runs grow',
   async (back) => {
     const { wakeOn, hurt, run, longest, isHardOn } = await begin()
     hurt(KNEES[0])

@@ -27,7 +27,7 @@ export interface EasedSession extends AdjustedSession {
 
 const isHurt = (glance: Glance) => allowedOn(glance) !== 'all'
 
-/** If the runner wants less training, or should do less after what they ran, this applies from tomorrow on. */
+/** Reasons for less training other than the body and races only change sessions from tomorrow on. */
 function adjustedForLess(glance: Glance, session: PlannedSession): AdjustedSession {
   const { date } = session.plan
   const adjusted = adjustedSession(glance, session)
@@ -59,8 +59,8 @@ function intentOf(glance: Glance, { date, race }: EasedSession): string {
 }
 
 /**
- * The runner's own description stays, and so does their name for the session, unless that names a harder run or a
- * number.
+ * The runner's own description stays, and so does their name for the session, unless it contains a number or the session
+ * was hard or long.
  */
 function ownWords(before: PlannedSession): TrainSetDetails {
   const { source, name, description } = before.plan.details ?? {}

@@ -10,7 +10,7 @@ import { workAndJogsOf } from '../plan-maker/runs.ts'
 import { refreshProposal } from './proposals.ts'
 import { pacesOf } from './changed-week.ts'
 
-/** Changes the segments of a planned run, as the runner has edited them. */
+/** Changes a run in the plan as the runner has edited it, or restores the coach's version. */
 
 function segmentFrom(value: unknown, kept: SavedPlan): PlanSegment | null {
   if (!isRecord(value)) return null

@@ -5,7 +5,7 @@ import { sessionDetails } from '../runs/planned.ts'
 import type { Repeats, Session, Step } from '../runs/sessions.ts'
 import type { DraftedSession } from './draft.ts'
 
-/** The first weeks of runners who are new, or who return after a break or an injury, from their answers to the coach */
+/** A first week for runners who are new, or who return after a break or an injury */
 
 /** Any value will do, because these sessions show no paces: nobody knows the runner's. */
 const ANY_THRESHOLD = 360
@@ -47,7 +47,7 @@ const jogging =
   (most) =>
     jog(Math.min(minutes, most))
 
-/** By how long they can run without a break: a usual day, and the week's longest */
+/** A usual run and the week's longest, by how long the runner can run without walking */
 const LEVELS: Record<string, [usual: Length, longest: Length]> = {
   short: [alternating(8, 1, 2), alternating(10, 1, 2)],
   some: [alternating(6, 3, 1), alternating(7, 4, 1)],
@@ -66,7 +66,7 @@ const FEW = 3
 const answerTo = (answers: readonly FormAnswerEntry[], id: string) =>
   answers.find(({ questionId }) => questionId === id)
 
-/** Leaves a day between two runs wherever the chosen days allow it. */
+/** Leaves out days so that no two runs are on consecutive days, unless too few would remain. */
 function spread(days: readonly DateKey[]): DateKey[] {
   const apart: DateKey[] = []
   for (const day of days) if (day > shiftDateKey(apart.at(-1) ?? '2000-01-01', 1)) apart.push(day)
@@ -116,7 +116,7 @@ const SHORT_WALK = session('快走 20 分钟', '疼了就停。', [run(20)], 'WA
 
 /**
  * After an injury: every other day a little running, or a walk if the runner mustn't run yet. In between, a sport that
- * doesn't hurt
+ * doesn't hurt, or a day of rest
  */
 export function returnWeek(
   answers: readonly FormAnswerEntry[],

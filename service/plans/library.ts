@@ -18,9 +18,9 @@ export interface SavedPlan extends MadePlan {
   createdAt: string
   status: 'DRAFT' | 'APPLIED' | 'REJECTED'
   request: PlanRequest
-  /** The plan as it was made; `plan` is its current state. */
+  /** The plan as it was made, but with current paces; `plan` also has all later changes. */
   first: MadePlan['plan']
-  /** The ids of its sessions in the calendar, each with the day for which it was planned */
+  /** The ids of its sessions that were put into the calendar, each with the day for which it was planned */
   trainSetIds: Map<number, DateKey>
   /** Proposals that were confirmed together, so that each confirmation can be undone */
   confirmations: readonly Confirmation[]
@@ -53,10 +53,7 @@ const keptPlan = (
 
 export const daysOf = ({ plan }: Pick<SavedPlan, 'plan'>) => plan.weeks.flatMap(({ days }) => days)
 
-/**
- * The plans that a sample runner has from the beginning. The last one takes over how the calendar differed from it at
- * that time.
- */
+/** The plans that a sample runner has from the beginning. The last one is updated from the calendar. */
 function samplePlansOf(world: World, userId: number): SavedPlan[] {
   const runner = SAMPLE_RUNNERS[people(world).get(userId)?.name as SampleName]
   const { planned, begunAt, zone } = diaryOf(world, userId)
@@ -66,7 +63,7 @@ function samplePlansOf(world: World, userId: number): SavedPlan[] {
   return samples.map(({ request, made, createdOn, wasApplied }, index) => {
     const kept = keptPlan(world, userId, request, made, `${createdOn}T12:20:00.000Z`)
     if (wasApplied) kept.status = 'APPLIED'
-    // Earlier plans have no sessions in the calendar any more, only activities.
+    // Only the last plan is linked to sessions in the calendar.
     if (index < samples.length - 1) return kept
     const dates = daysOf(kept).map(({ date }) => date)
     const own = planned.filter(({ date }) => dates.includes(date))

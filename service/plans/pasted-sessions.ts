@@ -4,7 +4,7 @@ import { sessionDetails } from '../runs/planned.ts'
 import type { Session } from '../runs/sessions.ts'
 import type { DraftedSession } from './draft.ts'
 
-/** Parses sessions that a runner has pasted, one in each line: 周二 6 × 1000 米 */
+/** Parses a list of sessions that a runner has pasted: 周二 6 × 1000 米；周六 慢跑 8 公里 */
 
 const USUAL_MINUTES = 40
 const EASY = 0.8

@@ -41,7 +41,7 @@ export function withdrawProposals(world: World, proposals: readonly Proposal[]):
 export const withdrawPlanProposals = (world: World, kept: SavedPlan) =>
   withdrawProposals(world, ofPlan(world, kept))
 
-/** Proposes all days from today on that aren't in the calendar yet. Returns how many there are. */
+/** Proposes the sessions of all days from today on that aren't in the calendar yet. Returns the number of days. */
 export function proposePlanSessions(world: World, kept: SavedPlan): number {
   withdrawPlanProposals(world, kept)
   const records = waiting(world)
@@ -69,7 +69,7 @@ export interface Confirmation extends CalendarReplacement {
 }
 const idsOf = ({ created }: CalendarReplacement) => created.map(({ id }) => id)
 
-/** Returns the ids of the new sessions: the confirmation can be undone with them. */
+/** Returns the ids of the calendar's sessions, with which the confirmation can be undone. */
 export function confirmProposals(world: World, kept: SavedPlan, proposals: readonly Proposal[]) {
   const written = proposals.map(({ date, details }) => writeSession(world, kept, date, details))
   const created = written.map((one) => one.written)
@@ -130,7 +130,7 @@ export function changeProposal(
   return Object.assign(proposal, { details, planSession })
 }
 
-/** Updates a proposal after its session was edited in the plan. Returns how many have changed. */
+/** Updates a proposal after its session has changed in the plan. Returns how many proposals were updated. */
 export function refreshProposal(
   world: World,
   kept: SavedPlan,

@@ -15,7 +15,7 @@ import { unfinishedTrainSets } from './day-changes.ts'
 import { daysOf, plansOf, type SavedPlan } from './library.ts'
 import { proposalsOf, refreshProposal } from './proposals.ts'
 
-/** After the runner's threshold has changed, the sessions from today on stay the same, but get new paces. */
+/** After the runner's threshold has changed, the coach's sessions from today on stay the same, but get new paces. */
 
 type Paces = Pick<MadePlan, 'threshold' | 'racePace'>
 type Repaced = (session: PlanSession) => PlanSession
@@ -28,7 +28,7 @@ function sessionsRepaced(before: Paces, { threshold, racePace, plan }: MadePlan)
   const known = new Map<PlanSession, PlanSession>()
   const repaced: Repaced = (session) => {
     const { segments } = session
-    // Sessions that the runner has written keep their paces.
+    // Sessions that the runner has edited keep their paces.
     if (!segments?.some(({ workPaceRange }) => workPaceRange) || session.userEdited) return session
     const now = segments.map((segment) => {
       const { workPaceRange: range, distanceKm = 0 } = segment

@@ -3,7 +3,7 @@ import { AIMS, GOAL_AIMS } from '../plan-maker/aims.ts'
 import { trainingDaysOf } from '../plan-maker/days.ts'
 import type { PlanRequest } from '../plan-maker/records.ts'
 
-/** Why a plan can't be made: a fault in the request, or a conflict that is only found while its weeks are planned */
+/** Why a plan can't be made: a fault in the request, or a conflict that is only reported while its weeks are planned */
 
 const LONGEST_DAYS = 84
 const LONGEST_GOAL_WEEKS = 12

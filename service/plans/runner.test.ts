@@ -8,7 +8,7 @@ import { makePlan } from '../plan-maker/plan.ts'
 import { sampleId, todayOf } from '../people.ts'
 import { planRunnerFor } from './runner.ts'
 
-/** The plan is requested on the Sunday of her first week. The runs were on Tuesday, Thursday and Saturday. */
+/** The newcomer requests the plan on the Sunday of her first week. She ran on Tuesday, Thursday and Saturday. */
 test.each<[string, number[], { weekKm: number; longestKm: number; firstLongKm: number }]>([
   ['nothing', [], { weekKm: 15, longestKm: 3.5, firstLongKm: 5 }],
   ['a short run', [3], { weekKm: 15, longestKm: 3.5, firstLongKm: 5 }],

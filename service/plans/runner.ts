@@ -12,7 +12,7 @@ import type { World } from '../world.ts'
 import type { PlanRequest, PlanRunner } from '../plan-maker/records.ts'
 import { roundTo } from '../plan-maker/texts.ts'
 
-/** What a plan is based on: how much somebody has run recently, and how fast they are */
+/** What a plan is based on, such as how much somebody has run recently, and how fast they are */
 
 const WEEKS_BACK = 6
 /** Only the fullest of these weeks count, because lighter or missed ones say little about a usual week. */

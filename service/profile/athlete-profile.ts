@@ -39,7 +39,7 @@ const ABOUT: Partial<Record<SampleName, AthleteProfile>> = {
   },
   captain: { birthDate: '1990-02-11', heightCm: 178, watchBrand: 'garmin' },
   admin: { birthDate: '1993-08-26', heightCm: 162, watchBrand: 'huawei' },
-  // These two have no threshold pace, only race times, and one doesn't even have those.
+  // These two have no threshold pace.
   member: { birthDate: '1998-12-05', heightCm: 181, watchBrand: 'huawei', lactateThreshold: { pace: null } },
   rentian: { lactateThreshold: { pace: null } },
   friend: { birthDate: '1995-03-30', heightCm: 160, watchBrand: 'other_or_none' },
@@ -88,7 +88,7 @@ const goalOfSession =
     ]
   }
 
-/** Runners without races in their calendar have only entered the next one. */
+/** The only race goal of runners who have no races in their calendar */
 function nextGoal({ races: { next, metres } }: SampleRunner, threshold: number, today: DateKey): StoredGoal {
   const km = metres[0]! / 1000
   return {
@@ -135,7 +135,7 @@ function filledProfile(world: World, userId: number, name: SampleName, runner: S
 const profiles = worldPart('athlete-profiles', () => new Map<number, StoredProfile>())
 const sampleNames = new Map(Object.entries(sampleId).map(([name, id]) => [id, name as SampleName]))
 
-/** Without `id`, the runner has never saved a profile, and it has nothing but races. */
+/** A profile without `id` was never saved, but may have races. */
 export function profileOf(world: World, userId: number): StoredProfile {
   let own = profiles(world).get(userId)
   if (!own) {

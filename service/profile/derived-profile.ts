@@ -20,7 +20,7 @@ function recentTimes(world: World, userId: number): Map<string, number> {
   )
 }
 
-/** Rates the runner. Race forecasts usually come from here, so that profile, plan and coach agree. */
+/** Rates the runner. Race forecasts usually come from here, so that profile and coach agree. */
 export const ratingOf = (
   world: World,
   userId: number,
@@ -40,7 +40,7 @@ export function derivedProfile(world: World, userId: number): AthleteProfile {
   const isStale = isAnchored && anchorPromptOf(world, userId).candidates.length > 0
   const lastRun = diaryOf(world, userId).activities.filter(isRun).at(-1)
   const [outing] = lastRun?.outings ?? []
-  // Imported files contain no threshold.
+  // For an imported run, the threshold was calculated here and doesn't come from a watch.
   const watchThreshold = outing && !outing.recorded ? outing.threshold : null
   return {
     ...profile,

@@ -63,7 +63,7 @@ const RACE_KM = {
   marathon: 42.195,
 }
 
-/** `ran` has recent times in seconds: no prediction is slower than these. */
+/** `ran` has times that the runner has achieved, in seconds: no prediction is slower than these. */
 function predictionsOf(threshold: number, archetype: Archetype, ran: ReadonlyMap<string, number>) {
   const { long, short } = SPREAD[archetype]
   const predictions = Object.entries(RACE_KM).map(([distance, km]) => {
@@ -119,7 +119,8 @@ function archetypeOf(form: ProfileTexts): Archetype {
 const PILLAR_TILT: Record<Archetype, number> = { 耐力型: -2.4, 均衡型: 0.6, 速度型: 3.1 }
 
 /**
- * Null if nothing is known of the runner. Without a pace or a race time there is no score, only the watch's threshold.
+ * If the profile has no threshold pace and no race time from which to estimate it, there is no score, only the watch's
+ * threshold, or null if that isn't known, either.
  */
 export function orvPowerOf(
   profile: AthleteProfile,

@@ -11,7 +11,7 @@ import type { StoredGoal, StoredProfile } from './athlete-profile.ts'
 const sessionOf = ({ trainSets }: Diary, { goalId }: StoredGoal) =>
   trainSets.find(({ details }) => details?.raceGoalId && details.raceGoalId === goalId)
 
-/** A cancelled race comes back as it was. */
+/** If a cancelled race is entered again unchanged, its session comes back as it was. */
 function putInCalendar(diary: Diary, goal: StoredGoal) {
   const session = sessionOf(diary, goal)
   const calledOff = diary.calledOff.get(JSON.stringify(goal))

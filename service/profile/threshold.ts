@@ -12,7 +12,7 @@ import { diaryOf } from '../training/diary.ts'
 import type { World } from '../world.ts'
 import { profileOf } from './athlete-profile.ts'
 
-/** The pace on which a runner's seven zones are based, wherever they are shown */
+/** The pace on which a runner's seven zones are based */
 
 const DAYS_OF_LATE = 42
 
@@ -31,7 +31,7 @@ const SHORTEST_KM = 1.5
 
 /**
  * The threshold of the profile, or one calculated from its race times. Without these it is estimated from the usual
- * pace; undefined if there are no runs, either
+ * pace; undefined if there are no recent runs, either
  */
 export function thresholdOf(world: World, userId: number): number | undefined {
   const form = profileFormOf(profileOf(world, userId), todayOf(world, userId))

@@ -9,7 +9,7 @@ import { userIdOf } from '../sign-in-sessions.ts'
 import { ownDiary } from '../training/own-diary.ts'
 import { activityWithId, detailOf } from '../training/diary.ts'
 
-/** The most unfinished imports of one runner; further ones are refused. */
+/** A runner with this many unfinished jobs can't start another import. */
 const LONGEST_QUEUE = 40
 const MS_EACH = 300
 

@@ -83,7 +83,7 @@ const routes: Routes = (api) => {
     const profile = profileOf(c.get('world'), userIdOf(c))
     const before = [...profile.raceGoals]
     const isUndone = undoGoal(profile, c.req.param('goalId'), previous)
-    // A race that is gone leaves the calendar too.
+    // Also updates the race's session in the calendar.
     updateRacesInCalendar(ownDiary(c), before, profile.raceGoals, todayOf(c.get('world'), userIdOf(c)))
     return isUndone ? ok(c) : refuse(c, 'training-goal-not-found')
   })

@@ -7,10 +7,10 @@ import { mentionDirectory } from '../coach/mentions.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
 
 const LISTENING = 900
-/** Larger than any recording of a minute */
+/** Enough for a minute of compressed speech */
 const LARGEST_RECORDING = 5 * 2 ** 20
 
-/** What the runner can use for writing to the coach. */
+/** What the runner can mention to the coach, the coach's voices, and speech input */
 const routes: Routes = (api) => {
   api.get('/ai/mention-directory', (c) => ok(c, mentionDirectory(c.get('world'), userIdOf(c))))
   api.get('/ai/coach-voices', (c) => ok(c, COACH_VOICES))

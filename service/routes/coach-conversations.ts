@@ -152,7 +152,7 @@ const routes: Routes = (api) => {
     withConversation((c, { feedback }) => ok(c, void feedback.delete(c.req.param('messageId')!))),
   )
 
-  // ---- What he can do ----
+  // ---- What the coach can do ----
 
   api.get('/ai/skills', (c) => ok(c, skillsFor(c.get('world'), userIdOf(c))))
   api.get('/langchain/models', (c) =>

@@ -10,7 +10,7 @@ const routes: Routes = (api) => {
     items.find(({ id }) => id === Number(c.req.param('id')))
   const textIn = ({ text }: { text?: unknown }) => (typeof text === 'string' ? text.trim() : '')
 
-  // ---- What the runner told him ----
+  // ---- Remembered facts ----
 
   const fact = '/ai/memory/:id{[0-9]+}'
   api.get('/ai/memory', (c) => ok(c, own(c).facts))
@@ -28,7 +28,7 @@ const routes: Routes = (api) => {
     return ok(c, void facts.splice(facts.indexOf(known), 1))
   })
 
-  // ---- What he would remember, if the runner agrees ----
+  // ---- Facts that he suggests to remember ----
 
   const suggestion = '/ai/memory/suggestions/:suggestionId'
   const suggestionIn = (c: ServiceContext) => own(c).suggestions.get(c.req.param('suggestionId')!)
@@ -52,7 +52,7 @@ const routes: Routes = (api) => {
     return ok(c)
   })
 
-  // ---- What he noted himself ----
+  // ---- Notes ----
 
   const note = '/ai/coach-notes/:id{[0-9]+}'
   api.get('/ai/coach-notes', (c) => ok(c, own(c).notes))
@@ -72,7 +72,7 @@ const routes: Routes = (api) => {
     return ok(c, void notes.splice(notes.indexOf(known), 1))
   })
 
-  // ---- What he would note, if the runner agrees ----
+  // ---- Notes that he suggests ----
 
   const drafts = '/ai/coach-notes/drafts'
   api.post(`${drafts}/regenerate`, async (c) => {

@@ -14,7 +14,7 @@ const BETWEEN_QUESTIONS = 60_000
  *   POST coach  {hears: '…'}                       what he understands of a voice note; '' is silence
  *   POST coach  {failures: ['agent-loop-failed']}  the next answers break off with these errors, one each
  *   POST coach  {silences: 1}                      so many of the next streams fall silent after their first event
- *   POST coach-conversation {questions: ['…']}     the caller has asked all this already, the last just now
+ *   POST coach-conversation {questions: ['…']}     the caller has asked all this already, the last a minute ago
  *
  * The failure `ai-consent-required` acts as if the runner hadn't agreed to the use of AI. A stream breaks after its first
  * event with `POST cut {path: '*chat-stream', after: 60, times: 1}`, and is refused with `POST refuse`.

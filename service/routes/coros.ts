@@ -10,7 +10,7 @@ import { teamSessionsOf } from '../teams/sessions.ts'
 
 const own = (c: ServiceContext) => bindingsOf(c.get('world'), userIdOf(c))
 
-/** The runner's planned sessions and those of their teams, in the version of their own group */
+/** The runner's planned sessions and those of their teams, in the version that applies to the runner */
 function toSend(c: ServiceContext, from: string, to: string) {
   const [world, userId] = [c.get('world'), userIdOf(c)]
   const today = todayOf(world, userId)

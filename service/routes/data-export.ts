@@ -4,7 +4,7 @@ import { userIdOf } from '../sign-in-sessions.ts'
 
 const WHO = ['Cookie', 'Authorization', 'X-KLVR-Session-Mode', 'X-Sample-World']
 
-/** All data of the caller in one file */
+/** The caller's data as one archive */
 const routes: Routes = (api) => {
   api.get('/user/data-export', (c) => {
     const [world, userId] = [c.get('world'), userIdOf(c)]

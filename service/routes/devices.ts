@@ -23,7 +23,7 @@ const VENDORS = ['garmin', 'coros', 'huawei', 'suunto', 'zepp', 'polar'] as cons
 
 const own = (c: ServiceContext) => bindingsOf(c.get('world'), userIdOf(c))
 
-/** With a vendor's code anybody could complete the binding, so it is only sent to the product's own hosts. */
+/** A vendor's code is a secret, so it is only sent to the product's own hosts. */
 const knownHost = (c: ServiceContext, host: string | undefined) =>
   host && (host === new URL(c.req.url).hostname || isOwnWebHost(host)) ? host : null
 
@@ -189,10 +189,7 @@ const routes: Routes = (api) => {
     return ok(c, sources)
   })
 
-  /**
-   * POST device {person: 'runner', vendor: 'huawei', binding: {bound: true, authState: 'EXPIRED'}} changes their
-   * binding
-   */
+  /** POST device {person: 'runner', vendor: 'huawei', binding: {bound: true, authState: 'EXPIRED'}}  changes a binding */
   api.post('/sample/device', async (c) => {
     const { person, vendor, binding: changes } = await c.req.json()
     const holder = personNamed(c.get('world'), person)

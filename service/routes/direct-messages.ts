@@ -51,7 +51,7 @@ const quotedFrom =
     return null
   }
 
-/** What two people say to each other */
+/** Chats between two people */
 const routes: Routes = (api) => {
   const talk = '/direct-messages/:userId{[0-9]+}'
   const one = '/direct-messages/messages/:messageId{[0-9]+}'
@@ -212,8 +212,8 @@ const routes: Routes = (api) => {
   )
 
   /**
-   * POST direct-message {from: 'friend', to: 'runner', text: '明早跑吗'}  writes to a friend; with {voice: 6} the text is
-   * said aloud and takes so many seconds
+   * POST direct-message {from: 'friend', to: 'runner', text: '明早跑吗'}  sends a message; with {voice: 6} it is a voice
+   * message of so many seconds
    */
   api.post('/sample/direct-message', async (c) => {
     const world = c.get('world')

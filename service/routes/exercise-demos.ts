@@ -1,7 +1,7 @@
 import { fail, type Routes } from '../responses.ts'
 import { publicRoute } from '../sign-in-sessions.ts'
 
-/** Drawings stand in for the pictures of the real service, under the same names: the type says what they are. */
+/** SVG drawings stand in for the pictures of the real service, under the same names, which end in `.webp`. */
 const routes: Routes = (api) => {
   api.get('/media/orv-coach/:file', publicRoute, async (c) => {
     const [, key = '', letter = ''] = /^(.+)-([a-d])\.webp$/.exec(c.req.param('file')) ?? []

@@ -87,7 +87,7 @@ const routes: Routes = (api) => {
   api.post(`${friend}/request`, async (c) => {
     const [world, userId, other] = [c.get('world'), userIdOf(c), them(c)]
     const { message } = await c.req.json()
-    // People who don't want to be found are refused as if they didn't exist.
+    // A request to somebody who doesn't want to be found is refused as if they didn't exist.
     if (!people(world).has(other) || !isFoundBy(world, other, userId)) return refuse(c, 'user-not-found')
     const relation = relationOf(world, userId, other)
     if (relation === 'FRIEND') return ok(c, { relation })

@@ -51,7 +51,7 @@ const routes: Routes = (api) => {
     const applied = applyDraft(c.get('world'), draft, choices)
     return typeof applied === 'string' ? refuse(c, applied) : ok(c, applied)
   })
-  /** Undoes what was confirmed of a plan: all of it, or only the sessions that are named. */
+  /** Undoes all confirmations of a plan, or only the one that added the sessions in `trainSetIds`. */
   const undoConfirmed = withPlan(async (c, kept) => {
     const world = c.get('world')
     const { trainSetIds } = JSON.parse((await c.req.text()) || '{}')

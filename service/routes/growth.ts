@@ -7,7 +7,7 @@ import { markComebackSeen, progressOf, snapshotOf } from '../growth/progress.ts'
 import { weeklyReportOf } from '../growth/report.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
 
-/** Levels and points, which each runner only sees for themselves */
+/** The caller's levels and points */
 const routes: Routes = (api) => {
   api.get('/growth/me', (c) => ok(c, snapshotOf(c.get('world'), userIdOf(c))))
   api.get('/growth/tasks', (c) => ok(c, progressOf(c.get('world'), userIdOf(c))))

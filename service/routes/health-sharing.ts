@@ -6,7 +6,7 @@ import { teamsOf } from '../teams/teams.ts'
 
 type OfTeam = Context<ServiceEnv, '/:teamId'>
 
-/** Who sees what of the caller's body. */
+/** What the caller shares about their body, and with whom */
 const routes: Routes = (api) => {
   api.get('/user/member-status-sharing', (c) =>
     ok(c, { memberStatusShared: sharingOf(c.get('world'), userIdOf(c)).summary }),

@@ -12,7 +12,7 @@ const statusOf = ({ status, queue, result, updatedReason }: Job) => ({
   updatedReason,
 })
 
-/** How far the caller's own jobs are */
+/** The progress and results of the caller's own jobs */
 const routes: Routes = (api) => {
   const withJob =
     (answer: (c: Context<ServiceEnv, '/:id'>, job: Job) => Response) => (c: Context<ServiceEnv, '/:id'>) => {

@@ -42,7 +42,7 @@ function otherRunner(c: ServiceContext, userId: number, team?: Team): OtherRunne
   return { userId, team, visibility, activities, today: todayOf(world, userId) }
 }
 
-/** Null for people who aren't in the team that the address names, or who don't exist */
+/** Null if the address names a team that the caller and this runner aren't both in, or if the runner doesn't exist */
 function requestedRunner(c: ServiceContext, userId: number): OtherRunner | null {
   const isInTeam = c.req.param('teamId') !== undefined
   const team = isInTeam ? ownTeam(c) : undefined
@@ -101,7 +101,7 @@ const plans: Answer = (c, { userId, team }) =>
 
 // ---- Figures that are calculated from all activities ----
 
-/** Refused unless the runner shares these figures and all activities: they would say something about hidden ones. */
+/** Refused if the runner doesn't share these figures, or only shares the activities of the team's plan. */
 const ifAllShared =
   (part: 'fitness' | 'stamina' | 'bestEfforts', answer: Answer): Answer =>
   (c, runner) =>
@@ -121,7 +121,7 @@ const stamina = (c: ServiceContext, { userId, activities: seen, today }: OtherRu
   const world = c.get('world')
   return {
     halfDailyLoads: halfDailyLoads(seen, days),
-    // The summary names hidden runs and the last night's sleep.
+    // The summary may name hidden runs and the last night's sleep.
     staminaScores: staminaScores(world, userId, days).map((score) => ({ ...score, ledgerSummary: null })),
     timezone: people(world).get(userId)!.timezone,
     age: ageOnDate(profileOf(world, userId), today),
@@ -165,7 +165,7 @@ const READINGS: Record<string, Answer> = {
 
 // ---- One activity ----
 
-/** One that is hidden is refused with the same words as one that doesn't exist. */
+/** A hidden activity is refused with the same words as one that doesn't exist. */
 const ofActivity =
   (answer: (c: ServiceContext, activity: Activity, userId: number) => unknown) => (c: ServiceContext) => {
     const id = Number(c.req.param('id'))

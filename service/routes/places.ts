@@ -14,7 +14,7 @@ import { ownDiary } from '../training/own-diary.ts'
 const THINKING_MS = 600
 const LARGEST_FILE = 20_000_000
 
-/** Where somebody runs, and where to run next */
+/** The caller's usual routes, places to train at, and race courses; also the routes of a team */
 const routes: Routes = (api) => {
   // ---- Routes that are run again and again ----
 
@@ -61,7 +61,7 @@ const routes: Routes = (api) => {
       : refuse(c, 'session-place-no-candidates')
   })
 
-  // ---- Races to come ----
+  // ---- Race courses ----
 
   api.get('/routes/race-courses', (c) => ok(c, coursesOf(c.get('world'), userIdOf(c))))
   api.post('/routes/race-courses', async (c) => {
@@ -87,7 +87,7 @@ const routes: Routes = (api) => {
     return read ? ok(c, read) : refuse(c, 'race-course-not-found')
   })
 
-  // ---- A team's ----
+  // ---- A team's routes ----
 
   api.get('/team/:teamId{[0-9]+}/routes', membersOnly, (c) =>
     ok(c, teamRoutes(c.get('world'), ownTeam(c)!, userIdOf(c))),

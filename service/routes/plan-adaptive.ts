@@ -2,7 +2,7 @@ import { ok, refuse, type Routes } from '../responses.ts'
 import { answerEasierDaysOffer, easierDaysOffer } from '../plans/adaptive.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
 
-/** Easier days that the service suggests because of the body, a race or too much running, and the runner's answer */
+/** Easier days that the service suggests, and the runner's answer */
 const routes: Routes = (api) => {
   const path = '/ai/plan-adaptive'
   api.get(`${path}/current`, (c) => ok(c, easierDaysOffer(c.get('world'), userIdOf(c))))

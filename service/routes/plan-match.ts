@@ -7,7 +7,7 @@ import { decideTeamMatch, matchWithTeam, pendingMatches } from '../teams/plan-ma
 import { moveSessionBeforeLastRun } from '../training/plan-match.ts'
 
 /**
- * Which planned session each of the caller's runs belongs to.
+ * Links between the caller's runs and planned sessions.
  *
  *   POST /api/sample/put-off-run   moves the session of the last run to the day before, and removes the link between them
  */

@@ -7,7 +7,7 @@ import { withConversation } from '../coach/talk/own-conversation.ts'
 import { markRecordOf, ownMarksOf } from '../library/my-marks.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
 
-/** The books and passages on a conversation's reading desk. Every change returns all of them. */
+/** The books and passages on a conversation's reading desk. Adding, changing or removing one returns all of them. */
 const routes: Routes = (api) => {
   const one = '/langchain/conversations/:id{[0-9]+}'
 

@@ -46,7 +46,7 @@ function trainingOf(c: ServiceContext): RunnerTraining {
   }
 }
 
-/** What a runner marks while reading; nobody else ever sees it. */
+/** A runner's marks in books, which nobody else sees, and explanations of passages */
 const routes: Routes = (api) => {
   const marksOf = (c: ServiceContext, target: string) =>
     marksIn(c.get('world'), userIdOf(c), target).map((mark) => ({ ...mark, target }))

@@ -7,10 +7,10 @@ import { endSessions, expireSessions, grantSession, makeCsrfTokensStale } from '
 import { setFeelingReminder } from '../training/feeling.ts'
 
 /**
- * Switches under /api/sample/ with which a test or a developer changes the sample world from outside. They take JSON,
- * need no sign-in, and are never delayed, refused or cut themselves. `person` is an account's name; `path` is written as
- * the client writes it, after /api, and `*` in it stands for anything. Other rooms add theirs in their own route files,
- * each with such a line.
+ * Switches under /api/sample/ with which a test or a developer changes the sample world from outside. They take JSON and
+ * are never delayed, refused or cut themselves. Only those that change the caller's own records need a sign-in. `person`
+ * is an account's name; `path` is written as the client writes it, after /api, and `*` in it stands for anything. Other
+ * rooms add theirs in their own route files, each with such a line.
  *
  *   POST sign-in          {person: 'veteran'}                       signs this browser in without a password; the app asks
  *                                                                 how the last run felt only with {isAsked: true}

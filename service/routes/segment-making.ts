@@ -14,7 +14,7 @@ const routes: Routes = (api) => {
       ? refuse(c, made)
       : ok(c, segmentRecordFor(world, made, viewerOf(world, userId)))
   })
-  // There is nothing to refresh: efforts are looked up for each request.
+  // There is nothing to refresh: efforts always follow the activities.
   api.post('/segments/refresh', (c) => ok(c))
   api.post('/segments/discover-group-run', afterPreparing, async (c) => {
     const { teamId, activityIds } = await c.req.json()

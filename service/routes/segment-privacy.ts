@@ -2,7 +2,7 @@ import { ok, refuse, type Routes } from '../responses.ts'
 import { addZone, deleteZone, suggestZones, zonesOf } from '../segments/zones.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
 
-/** Privacy zones, in which no segment begins or ends */
+/** The caller's privacy zones: no new segment from their runs begins or ends in them. */
 const routes: Routes = (api) => {
   api.get('/segments/privacy-zones', (c) => ok(c, zonesOf(c.get('world'), userIdOf(c))))
   api.get('/segments/privacy-zones/suggestions', (c) => ok(c, suggestZones(c.get('world'), userIdOf(c))))

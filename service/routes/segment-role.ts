@@ -4,7 +4,7 @@ import { ownActivity, ownDiary } from '../training/own-diary.ts'
 import { detailOf } from '../training/diary.ts'
 import { isRole, setSegmentRole } from '../training/segment-roles.ts'
 
-/** What the runner says a part of a run was; null lets the service decide again. */
+/** Corrects what a part of a run was, such as the warm-up; null lets the service decide again. */
 const routes: Routes = (api) => {
   api.put('/statistic/train/:id{[0-9]+}/segment-role', async (c) => {
     const change: unknown = await c.req.json()

@@ -36,7 +36,7 @@ const routes: Routes = (api) => {
     const found = segments(world)
       .filter(({ way }) => !centre || way.points.some((point) => distanceBetween(point, centre) <= reach))
       .map((segment) => segmentRecordFor(world, segment, viewer))
-      // A team's segments are those that were created for it, and those that a member has run.
+      // A team's segments are those that were created for it, and those on which a member has a rank.
       .filter(({ sourceTeamId, validResultCount }) => !team || sourceTeamId === team.id || validResultCount)
     return ok(c, found)
   })

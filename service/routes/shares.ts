@@ -12,7 +12,7 @@ import { diaryOf, trainSetWithId, type Diary } from '../training/diary.ts'
 import { savedExport } from '../training/saved-exports.ts'
 import { activitySnapshot, calendarSnapshot, planSnapshot } from '../training/share-snapshots.ts'
 
-/** Links that show something of a runner to people outside. */
+/** Links with which runners show a run, session, calendar or conversation to anybody */
 
 type Shown = Pick<Share, 'title' | 'snapshot'> & { letsIn?: boolean }
 
@@ -63,7 +63,7 @@ const SHOWN: Record<string, (c: ServiceContext, id: number) => Promise<Shown | s
 }
 
 type SharedRun = NonNullable<SharedCalendarSnapshot['sessions']>[number]
-/** The same run, even if its kind or its distance has changed since */
+/** Identifies a run, even if its kind or its distance has changed since. */
 const runOf = ({ date, durationSeconds }: SharedRun) => `${date} ${durationSeconds}`
 
 /** A shared calendar without the runs that were deleted or hidden since; their sessions no longer count as done. */
@@ -114,7 +114,7 @@ const routes: Routes = (api) => {
     return isClosed ? ok(c) : refuse(c, 'share-not-found')
   })
 
-  /** Planned sessions are deleted in several places. The link to one only works as long as the session exists. */
+  /** The link to a runner's planned session only works as long as that session exists. */
   const shareOpened = (c: ServiceContext) => {
     const world = c.get('world')
     const share = shareAt(world, c.req.param('token')!)

@@ -6,7 +6,7 @@ import { bodyStatusOf, saveCheckin, sharedBodyOf } from '../body/status.ts'
 import { people } from '../people.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
 
-/** How the caller's body is, and what they see of their teammates'. */
+/** The caller's body status, and what they may see of somebody else's */
 const routes: Routes = (api) => {
   api.get('/status/me', (c) => ok(c, bodyStatusOf(c.get('world'), userIdOf(c)).status))
   api.get('/status/me/body', (c) => ok(c, bodyStatusOf(c.get('world'), userIdOf(c))))

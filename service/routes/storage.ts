@@ -2,7 +2,7 @@ import { fail, type Routes } from '../responses.ts'
 import { files } from '../files.ts'
 import { publicRoute } from '../sign-in-sessions.ts'
 
-/** Browsers may show these files. All others could contain scripts, so they are only downloaded. */
+/** Browsers may show these files. All others are only downloaded, because HTML, for example, could run scripts. */
 const SHOWN = /^(image\/(jpeg|png|webp|gif|avif|svg\+xml)|(video|audio)\/[\w.+-]+)$/
 
 /** `bytes=0-1023`, `bytes=1024-` or `bytes=-512`; null if the range is invalid or outside the file */
@@ -30,7 +30,7 @@ const routes: Routes = (api) => {
       'Accept-Ranges': 'bytes',
       ...(!SHOWN.test(type) && { 'Content-Disposition': 'attachment' }),
     }
-    // Phones play a video or a voice note only piece by piece.
+    // Safari only plays a video or a voice note if it can request parts of the file.
     const range = c.req.header('Range')
     if (!range) return c.body(bytes, 200, headers)
     const part = partOf(range, bytes.byteLength)

@@ -10,7 +10,7 @@ import { teams } from '../teams/teams.ts'
 
 /** Sign-ups in a team's discussion */
 const routes: Routes = (api) => {
-  // People outside the team may see what a link shows of a sign-up.
+  // With the team's invite code, people outside the team see an outline of the sign-up.
   api.get(`${MESSAGE_PATH}/signup-preview`, publicRoute, (c) => {
     const world = c.get('world')
     addDueMessages(world)

@@ -21,7 +21,7 @@ import {
 import { managesTeam, teams, teamSizeOf, teamsOf, type Team } from '../teams/teams.ts'
 import { diaryOf } from '../training/diary.ts'
 
-/** How somebody finds a team and comes into it. */
+/** Finding and joining teams, by request, invitation or code */
 const routes: Routes = (api) => {
   const path = '/team/:teamId{[0-9]+}'
   const bodyOf = async (c: ServiceContext) => {
@@ -138,7 +138,7 @@ const routes: Routes = (api) => {
   api.patch('/team/invitation/:id{[0-9]+}/reject', answer('REJECT'))
   api.patch('/team/invitation/:id{[0-9]+}/withdraw', answer('WITHDRAW'))
 
-  // ---- A code ----
+  // ---- Invite codes ----
 
   const codes = `${path}/invite-code`
   const none = { code: null, useCount: 0 }

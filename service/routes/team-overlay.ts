@@ -26,7 +26,7 @@ function kmPaces({ outings }: Activity): number[] {
 
 const MOST = 30
 
-/** The routes of members who ran together, for one map */
+/** The routes of several members' runs, for one map */
 const routes: Routes = (api) => {
   api.post('/team/:teamId{[0-9]+}/route-overlay', async (c) => {
     const [world, viewerId, team] = [c.get('world'), userIdOf(c), ownTeam(c)]

@@ -13,7 +13,7 @@ const routes: Routes = (api) => {
   api.get(path, managersOnly, (c) =>
     ok(c, { activeAuthorizationCount: groupsReading(c.get('world')).get(ownTeam(c)!.id) ?? 0 }),
   )
-  // Only the bot could redeem the code, and the sample world has none, so nothing is stored.
+  // Nothing in the sample world redeems this code, so it isn't stored.
   api.post(`${path}/binding-codes`, managersOnly, (c) => {
     const code = String(randomInt(10_000_000, 100_000_000))
     const expiresAt = new Date(c.get('world').now().getTime() + CODE_VALID_FOR).toISOString()

@@ -36,7 +36,7 @@ const ofSession =
 
 const bodyOf = async (c: ServiceContext) => JSON.parse((await c.req.text()) || '{}') ?? {}
 
-/** A team's week: what is planned, who comes, what became of it */
+/** A team's planned sessions, who comes to them, and the members' runs */
 const routes: Routes = (api) => {
   api.get('/team/schedule/query', (c) => {
     const { teamId, dateFrom, dateTo, withPlanProgress, withResults } = c.req.query()

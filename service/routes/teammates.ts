@@ -8,7 +8,7 @@ import { commonTeams } from '../teams/teams.ts'
 
 const LONGEST_REMARK = 50
 
-/** What somebody privately calls others, and which teammates they follow */
+/** The caller's private names for others, and the teammates whom they follow */
 const routes: Routes = (api) => {
   const ownRemarks = (c: ServiceContext) => privateNamesOf(c.get('world'), userIdOf(c))
   api.get('/user/remarks', (c) =>

@@ -33,7 +33,7 @@ const tellOfRole = (world: World, { id: teamId, name: teamName }: Team, userId: 
 
 const idsIn = (value: unknown): number[] => (Array.isArray(value) ? value.map(Number) : [])
 
-/** What a team is, who belongs to it under which name, and who leads it */
+/** Teams, with their members, nicknames and roles */
 const routes: Routes = (api) => {
   const path = '/team/:teamId{[0-9]+}'
   const bodyOf = async (c: ServiceContext) => {
@@ -157,7 +157,7 @@ const routes: Routes = (api) => {
       if (privilege === 'ADMIN' && team.members.get(Number(id)) === 'MEMBER')
         tellOfRole(c.get('world'), team, Number(id), '管理员')
       team.members.set(Number(id), privilege as 'ADMIN' | 'MEMBER')
-      // A new admin may respond to injuries only once the captain lets them.
+      // Former admins lose the permission to respond to injuries, and don't regain it with the role.
       if (privilege === 'MEMBER') team.carers.delete(Number(id))
     }
     return ok(c)

@@ -4,7 +4,7 @@ import { areEvents, telemetry } from '../telemetry.ts'
 
 /**
  * For tests:
- *   GET  /api/sample/telemetry?name=view_entered   what arrived, oldest first; all events without a name
+ *   GET  /api/sample/telemetry?name=view_entered   what arrived, oldest first; all events if `name` is missing
  *   POST /api/sample/telemetry                     {enabled: false} or {sampleRate: 0.25}, as the next page reads it
  */
 const routes: Routes = (api) => {

@@ -50,7 +50,7 @@ function postInConversations(
   }
 }
 
-/** Marks these messages as changed, so that open pages show that the thought is gone. */
+/** Marks the messages with a deleted thought as changed, so that open pages show that it is gone. */
 function markAsChanged(world: World, { id, authorId, teamIds, friendIds }: Thought) {
   for (const teamId of teamIds)
     for (const message of talkOf(world, teamId).messages)
@@ -66,7 +66,7 @@ function tell(world: World, userId: number, thought: Thought, senderId: number, 
   notify(world, userId, { type: 'LIBRARY_THOUGHT', title: '读书想法', content, senderId })
 }
 
-/** What readers say to each other about books */
+/** Readers' thoughts about books, with comments */
 const routes: Routes = (api) => {
   const path = '/library/thoughts'
   const one = `${path}/:id{[0-9]+}`

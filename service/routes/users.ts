@@ -13,7 +13,7 @@ import { leaveTeam, teamsOf } from '../teams/teams.ts'
 import type { World } from '../world.ts'
 import { fillInboxes } from '../sample-notices.ts'
 
-/** Nobody changes or deletes someone else. */
+/** People can only change or delete their own account. */
 const ownAccount = createMiddleware<ServiceEnv, '/:id'>(async (c, next) => {
   const id = Number(c.req.param('id'))
   if (!people(c.get('world')).has(id)) return fail(c, 404, 'user-not-found')

@@ -15,9 +15,9 @@ export interface Activity {
   outings: Outing[]
   /** Training load by intensity, see `LOAD_BANDS` */
   bandLoads: number[]
-  /** In seconds, for each of `EFFORT_DISTANCES`; 0 if the run was too short */
+  /** In seconds, for each of `EFFORT_DISTANCES`, 0 if the run was too short; empty if it isn't a recorded run */
   bestTimes: number[]
-  /** This runner's usual load of a run at that time; null if there was no run before */
+  /** This runner's usual load of a run at that time; null if it isn't known */
   usualLoad: number | null
   /** Roles that the runner has corrected, by the segment's `roleKey` */
   roles?: Readonly<Record<string, SegmentRole>>
@@ -28,7 +28,7 @@ export interface Activity {
 
 /** What was corrected in an activity. After each change, all are applied to the original recording again. */
 export interface Corrections {
-  /** As the watch recorded it */
+  /** The activity as it was recorded */
   original: Activity
   trim?: TrimWindow
   heartRate?: {

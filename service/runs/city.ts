@@ -2,7 +2,7 @@ import { METRES_PER_DEGREE } from '../../src/maps/distance.ts'
 
 /**
  * The invented city in which everybody runs: a river with five bridges, streets along and across it, a park, a lake, a
- * hill and a running track. All positions are in metres along and across the river. Streets follow its bends less the
+ * hill and a running track. Its places are given in metres along and across the river. Streets follow its bends less the
  * farther away they are.
  */
 

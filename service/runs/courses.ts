@@ -226,7 +226,7 @@ export function encodePolyline(positions: Position[]): string {
     .join('')
 }
 
-/** Rounded to 100 metres, so that runs on one course share a line; a track is drawn only once. */
+/** Rounded to 100 metres, so that similar runs on a course share a line. On a track only one lap is drawn. */
 function drawn({ course, metres }: Route): Route {
   const { inLaps, length } = courses[course]
   return {

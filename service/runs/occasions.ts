@@ -21,7 +21,7 @@ export interface PlannedOuting {
   isPlanned: boolean
   outcome: Outcome
   watch: Watch
-  /** The random numbers of this week, continued; a team's session has its own */
+  /** All sessions of a week share one generator; a team's session has its own. */
   random: Random
   /** The id of the team session that this was */
   teamSession?: number
@@ -72,7 +72,7 @@ function raceName(metres: number, date: DateKey): string {
   return metres > 5000 ? '滨江 10 公里赛' : '体育场 5000 米赛'
 }
 
-/** Never part of a plan */
+/** Done without having been planned */
 const SPONTANEOUS = new Set<SessionKind>(['warmup', 'ride', 'parkRace'])
 
 function* weekOf(
@@ -105,7 +105,7 @@ function* weekOf(
   }
 }
 
-/** Week by week, from the first recorded to the last planned one. `monday` is this week's. */
+/** Starts with the first week that was recorded. `monday` is this week's. */
 export function* plannedOutingsOf(
   runner: SampleRunner,
   userId: number,

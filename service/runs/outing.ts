@@ -6,9 +6,9 @@ import { heartRateAt, loadPerMinute, stepsAt, type Body } from '../fitness.ts'
 import type { Session } from './sessions.ts'
 
 /**
- * One recording and its figures. `piecesOf` always cuts an outing into the same pieces, with whole metres, seconds and
- * heartbeats. Lists add them up, and the samples of the detail view are adjusted to match their totals. So both agree,
- * although ten years of samples never exist at once.
+ * One recording and its figures. `piecesOf` always cuts a simulated outing into the same pieces, with whole metres,
+ * seconds and heartbeats. Lists add them up, and the samples of the detail view are adjusted to match their totals.
+ * So both agree, although ten years of samples never exist at once.
  */
 
 export interface Outing {
@@ -18,9 +18,9 @@ export interface Outing {
   startedAt: number
   /** The offset of the runner's time zone from UTC, in seconds */
   utcOffset: number
-  /** As they were done: a distance, or some seconds without moving */
+  /** What was done, not what was planned */
   steps: OutingStep[]
-  /** Null indoors */
+  /** Null indoors, and for files */
   route: Route | null
   /** Seconds per kilometre */
   threshold: number
@@ -32,7 +32,7 @@ export interface Outing {
   watch: Watch
   /** The official length, if it was a race */
   raceMetres?: number
-  /** Read from a file; then nothing is simulated. */
+  /** Set for files and corrected activities; then nothing is simulated. */
   recorded?: { pieces: Piece[]; samples: TrainSample[] }
 }
 
@@ -73,7 +73,7 @@ export interface Piece {
   /** The heart rate at the start, and the one that it approaches */
   heartFrom: number
   heartTo: number
-  /** Sums of the whole values of each second */
+  /** The values of all seconds, added up */
   heartSum: number
   cadenceSum: number
   ascent: number
@@ -142,7 +142,7 @@ function paceOfRace(outing: Outing, metres: number): number {
   return share > 0.74 && share < 0.9 ? 0.96 : 1
 }
 
-/** How much a slope slows a runner down. Downhill returns only a part of what uphill costs. */
+/** How much a slope slows a runner down. Downhill gains only a part of what uphill costs. */
 export const slopeFactor = (ascent: number, descent: number, metres: number) =>
   1 + (3.3 * (ascent - 0.55 * descent)) / metres
 
@@ -158,7 +158,7 @@ export function extraBeatsOnSlope(rise: number, heat: number): number {
 /** In metres per second; anything faster is taken for a car. */
 export const FASTEST_RUN = 8
 
-/** The training load of a run; 0 for what was done by car */
+/** The training load of a run; 0 while standing or driving */
 export function loadOf(
   { metres, seconds, ascent, descent }: Pick<Piece, 'metres' | 'seconds' | 'ascent' | 'descent'>,
   threshold: number,
@@ -187,7 +187,7 @@ export const heartRateAfter = ({ heartFrom, heartTo, seconds }: Piece) =>
 const heartSumOf = (from: number, to: number, seconds: number) =>
   seconds * to + ((from - to) * HEART_LAG * (1 - HEART_LAG ** seconds)) / (1 - HEART_LAG)
 
-/** The threshold pace on which its zones are based */
+/** The threshold pace on which an outing's zones are based */
 export const zoneThreshold = ({ knownThreshold, threshold }: Outing): number => knownThreshold ?? threshold
 
 export function piecesOf(outing: Outing): Piece[] {

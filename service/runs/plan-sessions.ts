@@ -8,7 +8,7 @@ import type { MadePlan } from '../plan-maker/plan.ts'
 import type { PlanSegment, PlanSession } from '../plan-maker/records.ts'
 import type { PlanWeek } from '../plan-maker/week.ts'
 
-/** Converts a plan's session into one that can be run, and into one for the calendar. */
+/** Converts sessions between plans, sample runners and the calendar. */
 
 type Segment = PlanSegment & { distanceKm: number }
 
@@ -18,7 +18,7 @@ const isRun = (segment: PlanSegment): segment is Segment =>
 const ROLES = { warmup: 'WARMUP', work: 'WORK', cooldown: 'COOLDOWN' } as const
 const isRepeated = ({ repeat = 1 }: PlanSegment) => repeat > 1
 const JOG = 0.7
-/** Hill repeats have no pace; they are run at this effort. */
+/** Segments without a pace, such as hill repeats, are run at this effort. */
 const BY_FEEL = 1.06
 
 /** In a session with repeats, all other segments without a role count as warm-up. */
@@ -41,8 +41,8 @@ function partOf(segment: Segment, threshold: number, hasRepeats: boolean): Step 
 }
 
 /**
- * The runner also jogs after the last repeat. That distance is taken from the segment after the repeats, or else before
- * them.
+ * `Repeats` also have a jog after the last repetition. If the plan has none there, its distance is taken from a
+ * neighbouring segment that is long enough.
  */
 function withLastJogs(run: readonly Segment[]): Segment[] {
   const kilometres = run.map(({ distanceKm }) => distanceKm)
@@ -197,5 +197,5 @@ export function toPlanSession(details: TrainSetDetails): PlanSession {
 /** The calendar's details from which `toPlanSession` made this session */
 export const calendarDetailsOf = (planned: PlanSession): TrainSetDetails | undefined => forms.get(planned)
 
-/** Adds the calendar's workout, if the session came from the calendar */
+/** Adds the fields that only the calendar has, if the session came from there */
 export const withCalendarDetails = (planned: PlanSession) => ({ ...calendarDetailsOf(planned), ...planned })

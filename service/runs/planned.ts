@@ -18,9 +18,7 @@ import {
   type Step,
 } from './sessions.ts'
 
-/**
- * A session in the form that plans and calendars store: its workout as a tree, with paces from the runner's threshold
- */
+/** Converts sessions to the form that calendars store, with the workout as a tree. */
 
 /** Hard steps have a range of a few seconds, easier ones a wider range. */
 function paceBand({ effort, pace: planned }: Step, threshold: number) {
@@ -69,7 +67,7 @@ function stepNode(step: Step, threshold: number, { inRepeats = false } = {}): Tr
   }
 }
 
-/** The group is named after the zone of its work step, because the step itself only has a pace. */
+/** The group is named after the zone of its work step, because the step itself is only called 训练. */
 const repeatsNode = ({ times, steps }: Repeats, threshold: number): TrainTaskNode => ({
   kind: 'GROUP',
   name: zoneName(zoneOf(steps[0]!, threshold), 'RUNNING_PACE'),

@@ -20,7 +20,7 @@ import { heartRateAfter, loadOf, stretchOf, zoneThreshold, type Outing, type Pie
 
 // ---- Load ----
 
-/** The load in each zone, by the average pace of each lap */
+/** The load in each zone; a lap counts for one zone as a whole. */
 function loadsByZone(pieces: readonly Piece[], threshold: number): Map<IntensityZone, number> {
   const profile = loadProfile(threshold)
   const loads = new Map<IntensityZone, number>()
@@ -49,7 +49,7 @@ function loadLevel(score: number): string {
   return score < 80 ? '偏高' : '很高'
 }
 
-/** Shorter work counts as strides, so that the whole run decides its zone. */
+/** If all work together is shorter, it counts as strides, and the whole run decides the zone. */
 const LEAST_WORK_METRES = 1000
 
 /**
@@ -96,7 +96,7 @@ const effortAt = (heartRate: number, { restingHeartRate, maxHeartRate }: Body) =
 /** An hour's tempo run uses 85 % of the reserve, and hardly anybody stays above 93 % for long. */
 const hardness = lineThrough([0.3, 0.15], [0.55, 0.34], [0.76, 0.51], [0.86, 0.7], [0.93, 0.88], [1, 1])
 
-/** The effort of the hardest piece, from 0 to 1 */
+/** The effort of the hardest piece; 1 is the highest possible. */
 const peakEffort = (pieces: readonly Piece[], body: Body) =>
   hardness(effortAt(Math.max(...pieces.map(heartRateAfter)), body))
 
@@ -104,7 +104,7 @@ const peakEffort = (pieces: readonly Piece[], body: Body) =>
 const powerAt = (metresPerSecond: number, kilograms: number) =>
   0.22 * metresPerSecond ** 3 + 0.055 * (kilograms + 9) * metresPerSecond
 
-/** Leaves out the time spent standing between repetitions */
+/** Leaves out the time spent standing, for example between repetitions */
 const movingSeconds = (pieces: readonly Piece[]) =>
   pieces.reduce((sum, { metres, seconds }) => sum + (metres ? seconds : 0), 0)
 
@@ -140,7 +140,7 @@ function subSportOf({ sport, route }: Outing): string | null {
   return route ? (SUB_SPORTS[route.course] ?? null) : 'treadmill_running'
 }
 
-/** A race over one of these distances counts with its finish time, although the watch measured a longer way. */
+/** A race over one of the `EFFORT_DISTANCES` counts with its finish time, although the watch measured a longer way. */
 function bestTimesOf(outings: readonly Outing[], pieces: readonly Piece[]): number[] {
   const [{ raceMetres, steps }] = outings as [Outing]
   const isWhole = outings.length === 1 && steps.length === 1 && stretchOf(pieces).metres >= (raceMetres ?? 0)
@@ -206,7 +206,7 @@ export function recordOf(
   }
 }
 
-/** The same run with another threshold pace: this changes its zones and, if it comes from a file, its load. */
+/** The same run with another threshold pace: this changes its zones and, if it was imported or corrected, its load. */
 export function withThreshold(activity: Activity, threshold: number): Activity {
   const { item, usualLoad, parts, corrections } = activity
   const outings = activity.outings.map((outing): Outing => {

@@ -13,7 +13,7 @@ export interface SampleRunner {
   weekKm: (life: number) => number
   body: Body
   habit: keyof typeof HABITS
-  /** In minutes after midnight, for runners who always start at the same time */
+  /** In minutes after midnight, for runners who usually start at the same time */
   startsAt?: number
   /** The week of the next race, the weeks between races, and their lengths in metres, from the next one back */
   races: { next: number; every: number; metres: number[] }
@@ -36,13 +36,13 @@ export interface SampleRunner {
 /** `made up`: done on another day, so that nobody can be sure which planned session it was */
 export type Outcome = 'done' | 'cut short' | 'missed' | 'made up'
 
-/** For teammates, whose threshold pace and weekly kilometres never change */
+/** A runner whose threshold pace and weekly kilometres never change */
 interface SteadyRunner extends Pick<SampleRunner, 'weeks' | 'body' | 'races'> {
   threshold: number
   weekKm: number
 }
 
-/** A session that several friends ran together */
+/** The session that several friends ran together, and the day after it */
 const together: Partial<Record<string, SampleRunner['replacements']>> = {
   gaoming: { '-4:2': 'together', '-4:3': 'recovery' },
   tangguo: { '-4:2': 'together', '-4:3': 'recovery' },
@@ -75,7 +75,7 @@ export const SAMPLE_RUNNERS: Partial<Record<SampleName, SampleRunner>> = {
     races: { next: 12, every: 14, metres: [42_195, 21_097, 10_000, 5000] },
     planned: { from: -58, to: 12 },
     plan: { weeks: 18, usualKm: 62, longestKm: 24 },
-    // Since her knee hurts, she runs easily although the plan asks for more.
+    // Her knee has hurt since `-1:2`, so she only runs easily on `-1:4`.
     replacements: {
       '-5:6': 'parkRace',
       '-4:2': 'together',

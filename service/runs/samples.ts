@@ -15,8 +15,8 @@ import {
 } from './outing.ts'
 
 /**
- * Makes the samples of an outing, usually one each second. They look natural, and those of each piece add up exactly to
- * its totals.
+ * Makes a natural-looking sample for each second of an outing. Those of a piece add up to its totals. Some watches
+ * then leave samples out.
  */
 
 /**

@@ -91,7 +91,7 @@ function boutsOf(segments: readonly ActivitySegment[]): ActivitySegment[][] {
 
 const idsOf = (segments: readonly ActivitySegment[]) => segments.map(({ segmentId }) => segmentId)
 
-/** 6 × 1000 米, 7 公里; null if the repetitions differ. Rounded to 100 metres, because nobody stops exactly. */
+/** 6 × 1000 米, 7 公里; null if there is no work or its distances differ. Rounded to 100 m, as nobody stops exactly. */
 function labelOf(workBouts: readonly ActivitySegment[][]): string | null {
   const distances = workBouts.map(
     (bout) => Math.round(sumOf(bout.map(({ distanceM }) => distanceM!)) / 100) * 100,

@@ -44,7 +44,7 @@ export interface Session {
   course?: CourseName
   /** The time at which those who run it together meet, HH:MM */
   clock?: string
-  /** The session's week in the plan, and the coach's reasons */
+  /** The session's place in the plan, and the coach's notes on it */
   planned?: TrainSetDetails
 }
 

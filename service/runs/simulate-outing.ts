@@ -67,8 +67,8 @@ const WAITS_MINUTES = 2
 const ARRANGED = new Set<SessionKind>(['warmup', 'parkRace', 'together'])
 
 /**
- * In seconds after midnight. Races start on time. An evening run moves to the morning if the gym follows on the same
- * day.
+ * In seconds after midnight. Races start on time. An easy run moves from the evening to the morning if there are two
+ * sessions on that day.
  */
 function startOf(
   { kind, clock }: Session,

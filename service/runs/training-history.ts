@@ -27,7 +27,7 @@ const SHOWN_TO_TEAM = 0.92
 
 const PLAIN_RUNS = new Set<SessionKind>(['recovery', 'easy', 'long'])
 
-/** Easy runs that weren't planned are named after the place and the time of day. */
+/** Names easy outdoor runs that weren't planned after the place and the time of day; null for all others. */
 function placeName(
   { session, isPlanned, teamSession }: PlannedOuting,
   { route, startedAt, utcOffset }: Outing,

@@ -168,7 +168,7 @@ export const TEAM_SESSIONS = written.map(({ at, kind, teamId, groups, name, text
   } satisfies TeamSession
 })
 
-/** The session that somebody runs with a team on that day, in the version of their group */
+/** What somebody runs with a team on that day: their group's version or their own; null if nothing */
 export function teamSessionFor(userId: number, week: number, weekday: number) {
   const isOwn = (person: SampleName) => sampleId[person] === userId
   for (const { id, versions, changed, ...day } of TEAM_SESSIONS) {

@@ -88,7 +88,7 @@ export function rankingOn(world: World, course: Course, viewer: Viewer, since = 
       .sort((one, other) => one.millis - other.millis)
     let best: Effort | undefined
     for (const effort of efforts) {
-      // Runners see all their own efforts that are held, but of others only those faster than their best.
+      // Viewers see all their own held efforts, but of another runner only those faster than that runner's best.
       if (best && userId !== viewer.id) break
       const status = reviewStatusFor(world, course, effort, () => recordWithout(world, course, userId))
       if (status) standing.held.push({ effort, status })

@@ -33,7 +33,7 @@ export interface Course {
 
 export const TRACK_DISTANCES = [400, 800, 1000, 1500, 3000, 5000, 10_000]
 
-/** As lists show a segment */
+/** The course whose results are shown in lists */
 export const defaultCourse = (segment: Segment): Course => ({
   segment,
   direction: 'FORWARD',

@@ -10,7 +10,7 @@ import { segments } from './segments.ts'
 
 const WEEKS = 12
 const WEEK = 7 * 86_400_000
-/** Beats per minute by which the compared runs may differ */
+/** Only runs whose heart rate is at most so many beats per minute from the median are compared. */
 const ALIKE = 6
 const EACH_HALF = 3
 const MOST = 6

@@ -15,10 +15,10 @@ interface Choice {
 
 const keyOf = (segment: Segment, userId: number) => `${segment.id}:${userId}`
 
-/** 林越's watch ran on while she drove home over it. */
+/** The id of the segment over which 林越 drove home while her watch was still recording */
 const DRIVEN_OVER = 15
 
-/** 林越 has left the boards on which the sample data doesn't name her, except `DRIVEN_OVER`. Others stay where they ran. */
+/** 林越 has left the boards on which the sample data doesn't name her, except that of `DRIVEN_OVER`. */
 const choices = worldPart('segment-members', (world) => {
   const { runner } = sampleId
   const left = segments(world).filter(
@@ -45,7 +45,7 @@ export const joinSegment = (world: World, segment: Segment, userId: number, team
 export const leaveSegment = (world: World, segment: Segment, userId: number) =>
   choices(world).set(keyOf(segment, userId), { joined: false })
 
-/** The team for which somebody runs there, by default their first; undefined if they chose none or have left it */
+/** The team for which somebody runs there, by default their first; undefined if they run for none */
 export function representedTeam(world: World, segment: Segment, userId: number): Team | undefined {
   const own = teamsOf(world, userId)
   const chosen = choices(world).get(keyOf(segment, userId))?.teamId

@@ -7,9 +7,9 @@ import { activitySamplesOf } from '../training/diary.ts'
 import { findPasses, pathAlong, pathSection, pathThrough, reversed, type Path, type Span } from './paths.ts'
 
 /**
- * Finds out who ran over a way, and when. Sample runs follow a dozen courses, so each way is searched for on these only
- * once, and a run only says how far along the course it went. Runs that were recorded by a real watch, or trimmed, are
- * searched themselves. All worlds share what is found.
+ * Finds out who ran over a way, and when. Sample runs follow a dozen courses, so most ways are searched for on these
+ * only once, and a run only says how far along the course it went. Imported and corrected runs are searched
+ * themselves. All worlds share what is found.
  */
 
 /** One pass over a way; `from` and `to` are metres since the start of the outing. */
@@ -150,7 +150,7 @@ function coursesWithEnds(way: Path): ReadonlySet<CourseName> {
   return found
 }
 
-/** Runs may end some metres before or after a line. */
+/** A run that ends so many metres before the end of a way still counts. */
 const SLACK = 10
 
 function spansOnCourse(way: Path, route: NonNullable<Outing['route']>): Span[] {
@@ -184,7 +184,7 @@ function recordedTrack({ recorded }: Outing): Path | null {
   )
 }
 
-/** Where an outing led; null if no places were recorded */
+/** Where an outing led; null without positions, such as indoors */
 export function trackOf(outing: Outing): Path | null {
   if (!outing.recorded) {
     const { route } = outing

@@ -32,7 +32,7 @@ export function pathAlong(length: number, pointAt: (metres: number) => Point): P
 export const distanceBetween = ([east, north]: Point, [otherEast, otherNorth]: Point) =>
   Math.hypot(east - otherEast, north - otherNorth)
 
-/** @param given the metres at which each point was reached; without them, the points are joined by straight lines. */
+/** @param given the metres at which each point was reached; without them, they are measured in straight lines. */
 export function pathThrough(points: readonly Point[], given?: readonly number[]): Path {
   const metres = given ?? [0]
   if (!given)
@@ -92,7 +92,7 @@ function visits({ points }: Path, place: Point, within: number, from = 0, to = p
   return at >= 0 ? [...found, at] : found
 }
 
-/** How much of the way lies under a part of the path, 0 to 1 */
+/** How much of the way a part of the path follows, 0 to 1 */
 function coverage(path: Path, { from, to }: Span, way: Path, within: number): number {
   const steps = Math.max(8, Math.min(60, Math.round(way.length / 50)))
   let beside = 0

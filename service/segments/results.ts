@@ -25,7 +25,7 @@ const runIdOf = ({ run }: Effort) => run?.activity.item.trainResult.id ?? null
 const nameOf = (world: World, segment: Segment, { team }: Viewer) =>
   (team && nameIn(world, segment, team)) || segment.name
 
-/** The efforts of all participants whom the viewer may see, without those that don't count; the oldest first */
+/** The efforts of all participants whom the viewer may see, without rejected ones; the oldest first */
 function history(world: World, segment: Segment, viewer: Viewer): Effort[] {
   const course = defaultCourse(segment)
   return visibleRunners(world, viewer)
@@ -211,7 +211,7 @@ export function momentsOf(world: World, userId: number, { item }: Activity): Seg
   return moments.sort((one, other) => weight(other) - weight(one))
 }
 
-// ---- A team's best stretches ----
+// ---- Popular segments ----
 
 const RECENT_DAYS = 30
 

@@ -37,10 +37,10 @@ export function saveEffortReview(world: World, segment: Segment, effort: Effort,
 }
 
 const DAY = 86_400_000
-/** Older records are no longer held back. */
+/** Older records don't have to be confirmed any more. */
 const FRESH = 7 * DAY
 
-/** Sample people confirm their records automatically. The runner does it by hand, so that it can be tried. */
+/** All sample people but 林越 confirm their records automatically; she does it by hand, so that it can be tried. */
 const confirmsAlone = (userId: number) =>
   userId !== sampleId.runner && (Object.values(sampleId) as number[]).includes(userId)
 
@@ -55,8 +55,8 @@ function waits(world: World, { segment }: Course, effort: Effort): boolean {
 }
 
 /**
- * Why an effort isn't on the board, or null. `record` is the best time of everybody else: an effort that beats it has
- * to be confirmed first.
+ * Why an effort isn't on the board, or null. `record` is the best time of everybody else: a new effort that beats it
+ * has to be confirmed first.
  */
 export function reviewStatusFor(
   world: World,

@@ -17,7 +17,7 @@ export interface Segment {
   gain: number
   placeName: string | null
   sourceTeamId: number | null
-  /** Who cut it from a run; null for those that were always there or that the service found */
+  /** The runner who cut it from a run; null for those that were always there or that the service found */
   creatorId: number | null
   /** Milliseconds since 1970; what was run before needs no confirmation. */
   createdAt: number
@@ -26,7 +26,7 @@ export interface Segment {
 
 type WrittenSegment = (typeof written.segments)[number]
 
-/** A way is a loop if its ends are at most so many metres apart. */
+/** The ends of a loop are at most so many metres apart. */
 const LOOP = 40
 export const isLoop = ({ length, points }: Path) =>
   length > 300 && distanceBetween(points[0]!, points.at(-1)!) <= LOOP
@@ -77,7 +77,7 @@ const GIVEN = written.segments.map((one) =>
 )
 
 const WRITTEN = new Map(written.segments.map((one) => [one.id, one]))
-/** What the sample data says about it */
+/** What the sample data says about a segment; undefined for new ones */
 export const sampleDetailsOf = ({ id }: Segment): WrittenSegment | undefined => WRITTEN.get(id)
 
 export const segments = worldPart('segments', () => [...GIVEN])

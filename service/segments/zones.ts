@@ -51,7 +51,7 @@ const NEIGHBOURHOOD = 150
 const OFTEN = 3
 const MOST_SUGGESTIONS = 6
 
-/** Where runs of the last year often started, as far as no zone hides it yet */
+/** Where activities of the last year often started, except in existing zones */
 export function suggestZones(world: World, userId: number): PrivacyZoneSuggestion[] {
   const since = shiftDateKey(todayOf(world, userId), -365)
   const starts: { place: Point; count: number }[] = []

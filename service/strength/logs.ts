@@ -55,7 +55,7 @@ export function strengthRecords(world: World, userId: number, days: number): Str
     .sort((a, b) => b.date.localeCompare(a.date) || b.trainResultId - a.trainResultId)
 }
 
-/** The id of the activity that was created from this draft; null if there is none */
+/** The id of the activity that has the sets of this draft; null if there is none */
 export function loggedActivityId(world: World, userId: number, draftId: unknown): number | null {
   const log = logsOf(world, userId).find((one) => one.draftId === draftId)
   return log && activityWithId(diaryOf(world, userId), log.trainResultId) ? log.trainResultId : null

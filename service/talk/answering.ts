@@ -16,7 +16,7 @@ export const talkManner = worldPart('talk-manner', () => ({
 }))
 
 const scheduled = worldPart('talk-lines', () => ({
-  /** By their time */
+  /** The next one first */
   waiting: [] as { at: number; say: SendReply }[],
   random: seededRandom(7),
 }))

@@ -116,7 +116,7 @@ export function statusCard(
   }
 }
 
-/** Somebody may see the run, as a friend, through a team, or because it is theirs. */
+/** Whether somebody may see the run: as a friend, through a team, or because it is theirs */
 export const canSeeRun = (world: World, userId: number, ownerId: number, activity: Activity): boolean =>
   canSeeActivity(visibilityFor(world, userId, ownerId), activity)
 

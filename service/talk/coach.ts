@@ -33,7 +33,7 @@ export function askCoach(
 ): ChatAiQuestion {
   const own = conversationsOf(world, askerId)
   let conversation = own.find(({ id }) => id === conversationId)
-  // By asking in front of others, the runner lets him read that.
+  // By asking in front of others, the runner lets him read what they may see.
   if (!conversation) own.push((conversation = newConversation(world, askerId, { mayRead: true })))
   const ai: ChatAiQuestion = {
     question,

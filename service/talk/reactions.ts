@@ -1,6 +1,6 @@
 import type { MessageReaction } from '../../src/lib/api/talk.ts'
 
-/** Who gave which emoji, in the order in which each came first */
+/** The people who gave each emoji; the emoji that was given first comes first. */
 export type Reactions = Map<string, Set<number>>
 
 const LONGEST = 16

@@ -54,6 +54,6 @@ export function voiceNote(world: World, seconds: number, text: string): ChatAtta
   }
 }
 
-/** The text of a voice note, empty for silence; for all that users record it is the same. */
+/** The text of a voice note. Recordings aren't recognised: all have the same text, which is empty for silence. */
 export const voiceNoteText = (world: World, attachmentId: number): string =>
   texts(world).get(attachmentId) ?? coachManner(world).hears

@@ -20,7 +20,7 @@ const SKIES = [
   ['#2d3a44', '#6b6a72'],
 ]
 
-/** Draws a sample photo: runners in front of a river and a bridge, each time in another light. */
+/** Draws a sample photo: runners in front of a river and a bridge. */
 function draw(seed: number): string {
   const random = seededRandom(seed)
   const [above, below] = random.pick(SKIES)

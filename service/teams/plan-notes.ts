@@ -4,7 +4,7 @@ import { people, sampleId, todayOf } from '../people.ts'
 import { TEAM_SESSIONS } from '../runs/with-team.ts'
 import { worldPart, type World } from '../world.ts'
 
-/** The notes of members on a session of their team; each member has one. */
+/** The notes of members on a session of their team; each member has at most one. */
 
 const LONGEST = 140
 const HOUR = 3_600_000

@@ -57,7 +57,7 @@ function detailsOf(session: TeamSession, comes: (userId: number) => boolean): Tr
 
 const WRITTEN_DAYS_BEFORE = 5
 
-/** What the sample teams have planned, by the world's own week */
+/** What the sample teams have planned, counted from the world's current week */
 export function sampleSessions(world: World): TrainSet[] {
   const today = todayOf(world, sampleId.runner)
   const monday = mondayOf(today)

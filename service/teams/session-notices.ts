@@ -30,7 +30,7 @@ export const sessionSnapshot = (world: World, session: TrainSet) => ({
   listeners: listeners(world, session),
 })
 
-/** Tells the participants that a session is new to them or has changed, except the person who wrote it. */
+/** Tells everybody concerned, except the author, that a session is new to them or has changed. */
 export function notifyOfSession(
   world: World,
   team: Team,

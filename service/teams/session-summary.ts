@@ -13,14 +13,14 @@ import type { Team } from './teams.ts'
  */
 
 const numbers = worldPart('session-group-numbers', () => [] as string[])
-/** Cards know groups by number. Each keeps its own while others come and go. */
+/** Cards know groups by number. A group keeps its number while others come and go. */
 function numberOf(world: World, groupId: string): number {
   const known = numbers(world)
   if (!known.includes(groupId)) known.push(groupId)
   return known.indexOf(groupId) + 1
 }
 
-/** A session without a starting time is over when its day ends in China. */
+/** A session counts as over once it begins, or without a starting time when its day ends in China. */
 const endOf = (startAt: string | null, date: string) =>
   Date.parse(startAt ?? `${shiftDateKey(date.slice(0, 10), 1)}T00:00:00+08:00`)
 
@@ -59,7 +59,7 @@ export function validAnswers(world: World, session: TrainSet, team: Team) {
 
 // ---- Its groups ----
 
-/** Members stay in their groups; a new group gets the training of the one before it. */
+/** Members stay in their groups; a new group gets the training of another one. */
 export function changeSessionGroups(session: TrainSet, wanted: readonly { id?: string; name: string }[]) {
   const groups = session.details!.teamPlanGroups!
   const before = groups.variants ?? []

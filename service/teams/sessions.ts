@@ -15,9 +15,9 @@ const planned = worldPart('team-sessions', (world) => {
   const all = sampleSessions(world)
   /** Members who are invited to a session with groups, and haven't chosen one yet */
   const invited = new Map<number, Set<number>>()
-  /** Those of them who were coming until the session was split into groups, or until their group was removed */
+  /** Members who were coming until the session was split into groups, or until their group was removed */
   const displaced = new Map<number, Set<number>>()
-  /** Kept, because those who were invited can still read what they were */
+  /** Cancelled sessions: those who were invited can still read what they were. */
   const withdrawn: TrainSet[] = []
   return { all, invited, displaced, withdrawn, nextId: all.length + 1 }
 })
@@ -34,13 +34,13 @@ export const sessionsOfTeam = (
     .map((one) => ({ ...one, engagedUsers: one.engagedUsers?.filter((id) => members.has(id)) }))
 
 export const isWithdrawn = (world: World, session: TrainSet) => planned(world).withdrawn.includes(session)
-/** As it is now, or as it was when it was cancelled */
+/** The session as it is now, or as it was when it was cancelled */
 export function sessionWithId(world: World, id: number): TrainSet {
   const { all, withdrawn } = planned(world)
   return [...all, ...withdrawn].find((one) => one.id === id)!
 }
 
-/** With its team, if the person belongs to that */
+/** The session and its team; undefined if it was cancelled, or if the person doesn't belong to the team */
 export function ownTeamSession(world: World, userId: number, id: number) {
   const session = planned(world).all.find((one) => one.id === id)
   const team = session && teamsOf(world, userId).find((one) => one.id === session.teamId)
@@ -216,7 +216,7 @@ export function declineTeamSession(world: World, session: TrainSet, userId: numb
   return null
 }
 
-/** As if they had never answered: they get back the place that the captain gave them. */
+/** As if they had never answered: they get back the place that a manager gave them, if it still exists. */
 export function removeSessionAnswer(world: World, session: TrainSet, userId: number) {
   const answers = sessionAnswers(world, session)
   if (!answers.has(userId)) return
@@ -267,8 +267,8 @@ function inviteToGroups(world: World, { members }: Team, session: TrainSet) {
 }
 
 /**
- * Those whose group was removed, or who were coming before there were groups. Those whom the captain took out of a
- * group don't count.
+ * Those whose group was removed, or who were coming before there were groups. Those whom a manager took out of a group
+ * don't count.
  */
 function displacedBy(before: TrainSet, now: TrainSet): number[] {
   const { variants = [] } = now.details?.teamPlanGroups ?? {}

@@ -51,7 +51,7 @@ test('only a manager’s link lets strangers join a session, and each member has
   expect(await seenBy('friend', open)).not.toHaveProperty('activity')
 })
 
-test('once there is a new invite code, links that were sent before let nobody in until they are shared again', async () => {
+test('once there is a new invite code, links that were sent before let no stranger in until they are shared again', async () => {
   const { as, share, seenBy } = await begin()
   const link = await share('captain', true)
   expect(await seenBy('stranger', link)).toMatchObject({ joinable: true })

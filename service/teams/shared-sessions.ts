@@ -18,7 +18,7 @@ export function allowStrangers(world: World, team: Team, userId: number): boolea
   return true
 }
 
-/** Null if the session is gone, if it isn't open to the person who asks, or if it is over and they weren't in it */
+/** Null if the link is closed to the person who asks, or if the session is over and they weren't in it */
 function accessFor(world: World, { kind, id, userId, letsIn, updatedAt }: Share, asking: number | null) {
   const found = kind === 'team_plan' && ownTeamSession(world, userId, id)
   if (!found) return null

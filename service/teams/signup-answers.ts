@@ -5,8 +5,8 @@ import { TEAM_SESSIONS } from '../runs/with-team.ts'
 import { worldPart, type World } from '../world.ts'
 
 /**
- * What members have answered to a team's session. Who is expected is on the session's own list, which the captain can
- * change.
+ * What members have answered to a team's session. The session's own list says who is expected; the team's managers can
+ * change it.
  */
 
 /** Somebody's place on that list: the id of their group, or null without one; undefined if they aren't on the list */
@@ -17,7 +17,7 @@ const placeOf = ({ engagedUsers, details }: TrainSet, userId: number): Place =>
 
 interface Answer {
   response: SignupResponse
-  /** The place that the captain gave them, whatever they answered */
+  /** The place that a manager gave them, whatever they answered */
   place: Place
 }
 /** By person, in the order in which they answered */
@@ -47,7 +47,7 @@ export function saveAnswer(world: World, session: TrainSet, userId: number, resp
   answers.set(userId, { response, place })
 }
 
-/** If the captain puts somebody on the list, or takes them off it, their earlier answer no longer counts. */
+/** If a manager puts somebody on the list, or takes them off it, their earlier answer no longer counts. */
 export function updateAnswers(world: World, before: TrainSet, now: TrainSet) {
   const answers = sessionAnswers(world, now)
   for (const [userId, answer] of answers) {

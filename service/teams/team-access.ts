@@ -3,7 +3,7 @@ import { refuse, type ServiceContext, type ServiceEnv } from '../responses.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
 import { managesTeam, ownsTeam, teamsOf, type Team } from './teams.ts'
 
-/** The team that the address names, if whoever calls belongs to it */
+/** The team that the address names, if the caller belongs to it */
 export const ownTeam = (c: ServiceContext): Team | undefined =>
   teamsOf(c.get('world'), userIdOf(c)).find(({ id }) => id === Number(c.req.param('teamId')))
 
@@ -14,7 +14,7 @@ const allow = (may: (team: Team, userId: number) => boolean, why: string) =>
     return may(team, userIdOf(c)) ? next() : refuse(c, why)
   })
 
-/** Who may call, for routes whose address names a team */
+/** For routes whose address names a team: they refuse everybody else. */
 export const membersOnly = allow(() => true, '')
 export const managersOnly = allow(managesTeam, 'team-admin-required')
 export const captainOnly = allow(ownsTeam, 'not-authorized')

@@ -13,7 +13,7 @@ export interface Team {
   description: string
   contact: string
   avatarObject: ObjectRef | null
-  /** By user id; the founder comes first, the others in the order in which they joined. */
+  /** By user id, in the order in which they joined */
   members: Map<number, Role>
   /** The number of members who aren't among the sample people */
   unseen: number
@@ -62,7 +62,7 @@ function teamWritten(written: (typeof writtenTeams.teams)[number]): Team {
 
 export const teams = worldPart('teams', () => writtenTeams.teams.map(teamWritten))
 
-/** The person's own */
+/** The teams to which the person belongs */
 export const teamsOf = (world: World, userId: number): Team[] =>
   teams(world).filter(({ members }) => members.has(userId))
 
@@ -90,7 +90,7 @@ export const outranks = ({ members }: Team, one: number, other: number): boolean
 
 export const teamSizeOf = ({ members, unseen }: Team): number => members.size + unseen
 
-/** The captain, then the admins */
+/** Captain and admins */
 export const managersOf = (world: World, { members }: Team) =>
   [...members].flatMap(([userId, role]) =>
     role === 'MEMBER' ? [] : [{ userId, name: people(world).get(userId)?.nickname ?? '', role }],

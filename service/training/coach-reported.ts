@@ -8,7 +8,7 @@ import { activityWithId, changeActivity, diaryOf } from './diary.ts'
 
 const reported = worldPart('chat-reported', () => new Map<string, { userId: number; activityId: number }>())
 
-/** The id of the activity; null if this draft wasn't saved, or if the activity was deleted since */
+/** The id of the activity that was saved from this draft; null if the runner has none */
 export function reportedActivityId(world: World, userId: number, draftId: unknown): number | null {
   const known = reported(world).get(String(draftId))
   const isThere = known?.userId === userId && activityWithId(diaryOf(world, userId), known.activityId)

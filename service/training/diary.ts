@@ -30,7 +30,7 @@ export interface Diary extends TrainingHistory {
   userId: number
   /** The activities with which every world begins. What is calculated from these alone can be shared by all worlds. */
   readonly given: readonly Activity[]
-  /** The planned sessions at that time, also for the days after it */
+  /** The planned sessions with which every world begins, past and future */
   readonly planned: readonly TrainSet[]
   /** When somebody first read the diary, in milliseconds since 1970. The activities of `given` end before that day. */
   readonly begunAt: number

@@ -56,7 +56,7 @@ function addSampleFeedback(
   })
 }
 
-/** How runs felt, by the activity's id. Injuries and the body's status use the painful ones, too. */
+/** How activities felt, by their ids */
 export const feedbackOf = worldPart('activity-feedback', (world) => {
   const all = new Map<number, ActivityFeedback>()
   const known = new Set<SampleName>()

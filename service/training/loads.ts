@@ -23,7 +23,7 @@ interface Day {
   bands: number[]
 }
 
-/** Both days included */
+/** `from` and `to` are both included. */
 export interface DateRange {
   from: DateKey
   to: DateKey
@@ -131,7 +131,7 @@ function ratioFigures(days: readonly Day[], index: number) {
   }
 }
 
-/** For tests: how many of the latest days aren't included in the trend yet */
+/** For tests: by how many days the trend says that it is behind */
 export const loadTrendDelay = worldPart('load-trend', () => ({ daysBehind: 0 }))
 
 /** One entry for each day. Days before the first activity and future days have no figures. */

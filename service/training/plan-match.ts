@@ -12,8 +12,8 @@ import { changeActivity, replaceRecord, trainSetWithId, withLaps, type Diary } f
 import { linkRuns, unlinkRuns } from './linking.ts'
 
 /**
- * Finds the planned session that a run fulfilled. The link is stored in the activity, where the calendar sets it, too.
- * The rest of the match is calculated each time, so that the two never disagree.
+ * Finds the planned session that a run fulfilled. The link is the same one that the calendar sets, so that match and
+ * calendar never disagree.
  */
 
 /** What the runner decided, besides the link */

@@ -8,7 +8,7 @@ import type { Diary } from './diary.ts'
 /** Nobody stops exactly at the planned distance: reps of 1603 m were meant to be 1600 m. */
 const toHundreds = (metres: number) => Math.round(metres / 100) * 100
 
-/** The course and the length of the reps; null if there are none */
+/** The course and the length of the reps; null if there are fewer than two, or no route */
 function repsOn({ outings }: Activity) {
   for (const { steps, route } of outings) {
     const reps = steps.filter(({ role }) => role === 'WORK').map(({ metres }) => metres)

@@ -17,7 +17,7 @@ import { encodePolyline } from '../runs/courses.ts'
 import { round } from '../numbers.ts'
 import { scheduleBetween, type Diary } from './diary.ts'
 
-/** What people without an account see of a shared training. The rest never leaves the service. */
+/** What people without an account see of shared training */
 
 const HIDDEN_METRES = 200
 const LONGEST_CAPTION = 140
@@ -99,7 +99,7 @@ export function activitySnapshot(
   }
 }
 
-/** Leaves out the names of activities, their places and laps. */
+/** Leaves out private activities; of the others their names, places and laps. */
 export function calendarSnapshot(
   diary: Diary,
   from: DateKey,

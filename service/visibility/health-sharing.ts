@@ -7,9 +7,9 @@ import { worldPart, type World } from '../world.ts'
 interface Sharing {
   /** The summary, for all teams */
   summary: boolean
-  /** Every night's values, by team */
+  /** The teams that see every night's values */
   nights: Set<number>
-  /** The part of each team that sees the runner's injuries. If a team is missing, the runner hasn't been asked yet. */
+  /** The part of each team that sees the runner's injuries. If a team is missing, the runner hasn't chosen yet. */
   injuries: Map<number, 'TEAM' | 'ADMINS' | 'NONE'>
 }
 

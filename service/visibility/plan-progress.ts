@@ -20,16 +20,15 @@ import type { World } from '../world.ts'
 import { canSeeActivity, isHiddenFrom, visibilityFor, type Visibility } from './visibility.ts'
 
 /**
- * What members did of their team's sessions. Viewers who may not see a run still learn how much of the session was
- * done, or, if the run is private, only that it was done. Runs that nobody has linked are only shown to those who may
- * see them, if they clearly were the session.
+ * What members did of their team's sessions. Viewers who may not see a linked run still learn how much of the session
+ * was done, or, if the run is private, only that it was done.
  */
 
 /** Sample people who ran a session without having signed up */
 const guestsOf = ({ id }: TrainSet): number[] =>
   TEAM_SESSIONS.find((written) => written.id === id)?.guests.map((person) => sampleId[person]) ?? []
 
-/** The run that the runner's own calendar takes for this session */
+/** The unlinked run that the runner's own calendar takes for this session */
 function likelyFor(world: World, session: TrainSet, userId: number): Activity[] {
   const diary = diaryOf(world, userId)
   const today = todayOf(world, userId)
@@ -57,7 +56,6 @@ function doneFor(world: World, session: TrainSet, userId: number, visibility: Vi
     .slice(0, 1)
 }
 
-/** Null until it is calculated, and always without a heart rate */
 const loadOf = ({ item }: Activity) => item.summary?.avgTrainLoad ?? null
 const startOf = ({ item }: Activity) => item.trainResult.date
 

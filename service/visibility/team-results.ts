@@ -5,7 +5,7 @@ import { diaryOf } from '../training/diary.ts'
 import type { World } from '../world.ts'
 import { canSeeActivity, visibilityFor } from './visibility.ts'
 
-/** What everybody of a team has run, as far as each lets the viewer see it */
+/** The activities of a team's members that the viewer may see */
 export const resultsOfTeam = (world: World, viewerId: number, team: Team, from: DateKey, to: DateKey) =>
   [...team.members.keys()].flatMap((userId) => {
     const visibility = visibilityFor(world, viewerId, userId, [team])

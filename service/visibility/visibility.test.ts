@@ -155,7 +155,7 @@ test('a runner who comes back to a team doesn’t share injuries with it until t
     expect(await mate('GET', injuries)).toMatchObject({ msg: 'health-not-shared' })
 })
 
-test('nobody else sees private runs; of the others a runner shares all, or only those of the team’s plan', async () => {
+test('teammates never see private runs, and see the others all or only those of the team’s plan, as the runner chose', async () => {
   const { world, runner } = await begin()
   const { activities } = diaryOf(world, sampleId.runner)
   const [first] = activities as [Activity]

@@ -8,14 +8,14 @@ import { commonTeams, mayRespondToInjuries, type Team } from '../teams/teams.ts'
 import { sharingLevel } from './training-sharing.ts'
 import type { World } from '../world.ts'
 
-/** What one person may see of another. Every answer with somebody's figures is reduced to this. */
+/** What one person may see of another */
 export interface Visibility {
   isOwn: boolean
   /** How the body is, in short */
   body: boolean
   /** The same night by night */
   nights: boolean
-  /** Injuries, with everything that was noted about them */
+  /** Injuries, with the notes about them */
   injuries: boolean
   /**
    * Whether the viewer may respond to these injuries and change their status: the captain may, and the admins whom he
@@ -30,15 +30,12 @@ export interface Visibility {
   bestEfforts: boolean
 }
 
-/**
- * For `through`: without a team, somebody is seen as a friend. Friends see the training that a runner shares with them,
- * and nothing about the body.
- */
+/** For `through`: without a team, somebody is only seen as a friend. */
 export const AS_FRIEND: readonly Team[] = []
 
 /**
  * What `viewerId` may see of `ownerId`, by what the latter shares with friends and with the teams that both are in.
- * `through` limits it to some of these teams.
+ * `through` limits it to what is shared with certain teams.
  */
 export function visibilityFor(
   world: World,
@@ -78,7 +75,7 @@ export function visibilityFor(
   }
 }
 
-/** Nobody else sees a private run, or anything that is calculated from it. */
+/** Nobody else sees a private run. */
 export const isHiddenFrom = ({ isOwn }: Visibility, { item }: Activity): boolean =>
   !isOwn && item.trainResult.visibility === 'PRIVATE'
 

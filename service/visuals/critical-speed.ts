@@ -11,7 +11,7 @@ const LEAST_RESERVE = 60
 /** 半马, 全马 */
 const shortName = (race: string) => race.replace('程马拉松', '马')
 
-/** The times that the runner could race now, as all pages show them; the shortest race first */
+/** The times that the runner could race now, the shortest race first */
 export function expectedRaces(glance: Glance) {
   const known = recentEquivalents(glance)
   return RACES.flatMap(([name, metres]) => {

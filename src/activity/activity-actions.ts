@@ -26,7 +26,7 @@ const GONE = 'train-result-not-found'
 /** It was deleted, or the runner may not see it: there is nothing to try again. */
 export const meansActivityDeleted = (failure: unknown) => businessCodeOf(failure) === GONE
 
-/** What a runner changes about one activity as a whole. */
+/** Changes that concern one activity as a whole */
 export function useActivityActions(activity: Ref<TrainResultItem | undefined>) {
   const service = useCalendarEntryActions()
 

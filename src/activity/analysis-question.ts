@@ -45,7 +45,6 @@ export function buildActivityAnalysisPrompt(activity: ActivityViewModel, isStren
   ].join('')
 }
 
-/** The coach analyses the activity, including what the runner has said about it until now. */
 export const askForAnalysis = (
   { activityData, strengthConditioning }: Pick<ActivityModel, 'activityData' | 'strengthConditioning'>,
   trainResultId: number,

@@ -5,8 +5,7 @@ const idOf = (change: number) => `activity-change-${change}`
 let newest = 0
 
 /**
- * Tells the runner that a run was corrected. The toast replaces the last one, whose undo no longer fits the changed
- * run.
+ * Tells the runner that a run was changed. The toast replaces the last one, whose undo no longer fits the changed run.
  */
 export function toastChange(text: string, options: Pick<ToastOptions, 'action'> = {}) {
   toast.dismiss(idOf(newest))

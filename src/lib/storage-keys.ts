@@ -4,8 +4,8 @@
  */
 
 /**
- * Not removed with a runner's data: settings of the device, what was shown or asked on it, and values that their own code
- * removes.
+ * Not removed with a runner's data: settings of the device, what was shown or asked on it, and values that their own
+ * code removes.
  */
 const STAYS = [
   'coros-workout-sent:{draft}',

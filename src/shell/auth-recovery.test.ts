@@ -9,7 +9,7 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-test('a failed restore is tried after 1, 5, 15 and 30 seconds, then when the network returns', async () => {
+test('restoring the session is tried again after 1, 5, 15 and 30 seconds, then when the network returns', async () => {
   const recover = vi.fn(async () => {
     throw new Error('offline')
   })
@@ -30,7 +30,7 @@ test('a failed restore is tried after 1, 5, 15 and 30 seconds, then when the net
   retry.stop()
 })
 
-test('a hidden page waits until it is seen again', async () => {
+test('a hidden page doesn’t try to restore the session until it is seen again', async () => {
   const visibility = vi.spyOn(document, 'visibilityState', 'get').mockReturnValue('hidden')
   const recover = vi.fn(async () => {})
   let needed = true

@@ -1,8 +1,8 @@
 const delays = [1000, 5000, 15_000, 30_000]
 
 /**
- * Tries again to restore a session that failed for a passing reason: a few times, less and less often, and at once when
- * the network or the runner comes back.
+ * Tries again to restore the session after a temporary failure: a few times, less and less often, and at once when the
+ * network or the runner comes back.
  */
 export function createAuthRecoveryRetry(recover: () => Promise<unknown>, isNeeded: () => boolean) {
   let nextDelay = 0

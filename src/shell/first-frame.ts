@@ -1,14 +1,9 @@
 import { readStored, writeStored } from '@/lib/storage'
-// The landing page and the app both need these colours at once. If only one of them imported the file, the other would
-// have to load that one's styles.
+// The landing page and the app both need these colours at once.
 import '@/ui/coach/paints.css'
 // These animations begin with the first paint.
 import './landing/scenes/enter.css'
 
-/**
- * The built page contains a first frame: what the app is going to show, drawn before its code has loaded
- * (`scripts/page/draw-frames.ts`). People can already type and press buttons there; the real page takes that over.
- */
 const OPENS_FOR_KEY = 'strivon:opens-for'
 
 /** Whether a runner was signed in on this device when the page was last used. */
@@ -17,7 +12,11 @@ export const rememberSignedIn = (isRunner: boolean) => writeStored(OPENS_FOR_KEY
 
 type FirstFrame = HTMLElement & { pressed?: HTMLElement[] }
 
-/** Replaces the first frame. Call it once the real page is mounted. */
+/**
+ * The built page contains a first frame: what the app is going to show, drawn before its code has loaded
+ * (`scripts/page/draw-frames.ts`). People can already type and press buttons there. Call this once the real page is
+ * mounted: it moves their input there and removes the frame.
+ */
 export function replaceFirstFrame() {
   const frame: FirstFrame | null = document.querySelector('#first-frame')
   const page = document.querySelector('#app')

@@ -25,7 +25,7 @@ async function watched<T>(load: () => Promise<T>): Promise<T> {
   }
 }
 
-/** A view or panel that is loaded when it is first shown. */
+/** A view or page that is loaded on first use. */
 export const lazyView = (load: () => Promise<{ default: Component }>) =>
   defineAsyncComponent({
     loader: () => watched(load),

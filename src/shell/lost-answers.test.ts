@@ -75,7 +75,7 @@ interface FormCase {
   send?: () => unknown
   /** The matching records at the service, in any order */
   stored: () => Promise<{ id: number }[]>
-  /** For forms that stay open and report nothing: it is ready for the next entry. */
+  /** For forms that stay open and report nothing: whether the form is ready for the next entry */
   isDone?: () => boolean
 }
 

@@ -20,14 +20,14 @@ export const PAGES: Readonly<Record<PageKey, PageRow>> = {
   activity: {
     load: () => import('@/activity/ActivityDetailsView.vue'),
     visit: 'activity-details',
-    // Other runners' activities are seen through a team or a friendship.
+    // With the team or friend through whom another runner's activity is seen
     id: String.raw`\d{1,15}(?:/(?:team|friend)/\d{1,15})?`,
   },
   planRequest: { load: () => import('@/plans/request/PlanRequestPage.vue'), visit: 'plan-create-form' },
   book: {
     load: () => import('@/library/reading/BookPage.vue'),
     visit: 'book-reader',
-    // A runner's own book is identified by its id, one of the library by its title.
+    // An uploaded book is identified by its id, one of the library by its title.
     id: String.raw`(?:upload/\d{1,15}|[^/]+)`,
     isWhole: true,
   },

@@ -16,7 +16,7 @@ test.each([
   ['https://somebody@strivon.example/s/abc', null],
   ['https://strivon.example.evil.net/s/abc', null],
   [`${' '.repeat(16_384)}https://strivon.example/s/abc`, null],
-])('extractShareLink finds our own links in %s', (text, path) => {
+])('extractShareLink finds only our own links in %s', (text, path) => {
   expect(extractShareLink(text, site)).toBe(path && site + path)
 })
 
@@ -26,7 +26,7 @@ test('a copied link is offered once, and again after something else was copied',
   expect([link, link, '别的', link].map((text) => findNew(text, site))).toEqual([link, null, null, link])
 })
 
-test('only a runner’s first failed look into the clipboard is reported', () => {
+test('a clipboard that can’t be read is only reported at the runner’s first look', () => {
   const isFirst = createFirstClipboardAccessCheck()
   expect([isFirst(7, false), isFirst(7, false), isFirst(8, true), isFirst(0, false)]).toEqual([
     true,

@@ -26,7 +26,7 @@ const urlOf = (text: string) => {
   }
 }
 
-/** The first such link in its normal form; addresses of other sites, or with a user name, are none of ours. */
+/** The first share or invite link of ours. Addresses with a user name don't count. */
 export function extractShareLink(text: string, siteOrigin = PUBLIC_SITE_ORIGIN): string | null {
   const origins = [PUBLIC_SITE_ORIGIN, urlOf(siteOrigin)?.origin]
   for (const [candidate] of text.slice(0, SCANNED_LENGTH).matchAll(ADDRESS)) {

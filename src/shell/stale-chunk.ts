@@ -11,14 +11,14 @@ import { isPageInUse } from './renewal/page-in-use'
 const RELOADED_AT_KEY = 'strivon:stale-chunk-reload-at'
 const MIN_INTERVAL_MS = 30_000
 
-/** What browsers say if a chunk or its stylesheet can't be loaded. */
+/** What browsers and Vite say if a chunk or its stylesheet can't be loaded. */
 const STALE_CHUNK =
   /dynamically imported module|importing a module script failed|error loading dynamically|failed to fetch dynamically|unable to preload css/i
 
 export const isStaleChunkError = (error: unknown) =>
   STALE_CHUNK.test(error instanceof Error ? error.message : String(error ?? ''))
 
-/** Reloads the page if a chunk is missing, and returns whether it does so at once. */
+/** May reload the page if a chunk is missing; returns whether it does so at once. */
 export function reloadOnStaleChunk(error: unknown, now = Date.now()): boolean {
   // Without a network every chunk is missing, and a reload would lose the page as well.
   if (!isStaleChunkError(error) || navigator.onLine === false) return false

@@ -64,7 +64,7 @@ export function useAddressSync({
 
   /**
    * If unsaved work has to be asked about first, the address returns to the current page. After a yes, `history.back()`
-   * follows it.
+   * leads to the new one.
    */
   let hasAgreed = false
   async function followAddress() {
@@ -116,7 +116,7 @@ export function useAddressSync({
     { flush: 'post' },
   )
   watch(hasOpenLayer, holdEntryForLayer, { flush: 'sync' })
-  // The browser would scroll before the view is there; each view returns to its own place.
+  // The browser would scroll before the view is there, so `useVisits` does it.
   history.scrollRestoration = 'manual'
   window.addEventListener('popstate', onPopState)
   onBeforeUnmount(() => {
@@ -124,7 +124,7 @@ export function useAddressSync({
     if (location.hash) history.replaceState(history.state, '', pathAndQuery())
   })
 
-  /** If the runner came from there, goes back in the history, so that the next Back doesn't return to what was left. */
+  /** If the runner came from `next`, goes back in the history, so that Back doesn't return to what was left. */
   function returnTo(next: Place) {
     const trail = trailHere()
     const isStart = next.view === START_VIEW && !next.over

@@ -17,8 +17,8 @@ import { listenToOtherTabs } from '@/training/reading'
 
 const AWAY_MS = 60_000
 /**
- * If nothing was read for this long, the next change of view reads everything again. A runner who stays where they are
- * isn't disturbed.
+ * Once the last refresh is this old, the next change of view reads again what may have changed. A runner who stays
+ * where they are isn't disturbed.
  */
 const STALE_MS = 5 * 60_000
 

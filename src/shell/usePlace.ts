@@ -61,7 +61,7 @@ export function usePlace() {
   watch(requestedPage, async (wanted) => {
     if (!wanted) return
     const may = go({ over: openPageOf(wanted) })
-    // Set in the same turn if nothing is held: after an `await` the page would be drawn a second time.
+    // Without unsaved work it is set at once: after an `await` the page would be drawn a second time.
     if (may === true || (await may)) opened.page = wanted
   })
   // What the opener knew of the page is forgotten when it closes.

@@ -10,15 +10,15 @@ interface ViewRow<View extends ViewKey = ViewKey> {
   load: () => Promise<{ default: Component }>
   /** Loads one of its pages early; otherwise that would only begin once the view has loaded. */
   loadPage?: (page: string) => Promise<unknown> | undefined
-  /** In the browser's address, behind #/ */
+  /** In the browser's address, after #/ */
   address: string
-  /** Those of its pages that have an address of their own */
+  /** Its pages that have an address of their own */
   pages?: readonly string[]
-  /** Or those whose address follows the view's: `#/groups/501/members` */
+  /** Its pages whose address follows the view's: `#/groups/501/members` */
   pagesWithin?: RegExp
-  /** Those that are conversations: phones show no tabs there. */
+  /** Its pages that are conversations: phones show no tabs there. */
   talksWithin?: RegExp
-  /** What a view with several pages shows at its plain address */
+  /** What the view is asked to show at its plain address, if anything */
   begins?: ViewRequests[View]
   /** Other addresses that lead here, and what they show first */
   also?: Readonly<Record<string, ViewRequests[View]>>

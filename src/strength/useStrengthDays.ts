@@ -19,8 +19,8 @@ const RECORDED_DAYS = (WEEKS_BACK + 1) * WEEK_LENGTH
 const keyOf = (date: DateKey, kind: string | null) => `${date}|${kind}`
 
 /**
- * The strength sessions around today, of the runner whose page it is: which were planned, and which were done according
- * to the log or the watch. Other runners' logs can't be seen.
+ * The strength sessions around today, of the runner whom the page is about: which were planned, and which were done
+ * according to the log or the watch. Other runners' logs can't be seen.
  */
 export function useStrengthDays() {
   const { today, calendarOf } = useOwnDays()

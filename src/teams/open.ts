@@ -28,7 +28,7 @@ const openTeamSearch = () => openView('groups', { focus: 'find' })
 export interface TeamPlanRef {
   teamId: number
   planId: number
-  /** The session's day when the link was made; it may have moved since. */
+  /** The session's day when the link or notice was made; it may have moved since. */
   date: DateKey
 }
 /** The session that the team's calendar should open */
@@ -57,7 +57,7 @@ export function openTeamPlan(plan: TeamPlanRef) {
 export const invalidateOwnTeams = () =>
   Promise.all([invalidate(...ownTeamsKey), invalidate(...foundTeamsKey), invalidate('health-sharing')])
 
-/** Opens the team of a link. The link alone makes nobody a member: others get the search for teams. */
+/** Opens the team of a link. The link alone makes nobody a member: anybody else gets the search for teams. */
 export async function openTeamFromInvite(teamId: number) {
   trackEvent('team_invite_opened', { teamId })
   try {

@@ -27,5 +27,5 @@ export const TEAM_PAGES: readonly {
   { key: 'discussion', name: '讨论', page: pageOf('discussion') },
   { key: 'segments', name: '赛段', term: 'segment', page: pageOf('segments') },
 ]
-/** Loads the code of a page while the runner's teams are still being read. */
+/** Loads the code of a page before it is shown. */
 export const preloadPage = (key: string) => loads[key as keyof typeof loads]?.().catch(() => {})

@@ -13,7 +13,7 @@ export interface Quantity {
 
 type MaybeNumber = number | null | undefined
 
-/** Seconds per kilometre. Steps that are planned by time count as this fast. */
+/** Seconds per kilometre, to estimate the length of steps that are planned by time */
 export const EASY_PACE = 330
 
 const isPositive = (value: MaybeNumber): value is number => Number.isFinite(value) && value! > 0
@@ -56,7 +56,7 @@ export const speed = (kmh: MaybeNumber): Quantity | null =>
 export const quantityText = ({ value, unit }: Quantity): string =>
   unit && !unit.startsWith('/') ? `${value} ${unit}` : value + unit
 
-// ---- Paces as text: everywhere else they are seconds per kilometre, and only here do they get a unit ----
+// ---- Paces as text ----
 
 /** Also used alone, in column headings and beside figures */
 export const PACE_UNIT = '/公里'
@@ -87,7 +87,7 @@ export function paceText(
   return pace && pace + unit
 }
 
-/** By how much one pace is faster than another: 10 秒/公里 */
+/** The difference between two paces: 10 秒/公里 */
 export const paceGapText = (secondsPerKm: number, unit = PACE_UNIT): string => `${secondsPerKm} 秒${unit}`
 
 /** 5'05; null without a valid pace */
@@ -102,6 +102,6 @@ export const rowPaceText = ({ value, unit }: Quantity, withUnit = true): string 
 export const formatPaceMarks = (secondsPerKm: MaybeNumber): string =>
   paceWithoutUnit(secondsPerKm, 'closed') || '—'
 
-/** 5:05/km, as the service records a best effort */
+/** 5:05/km */
 export const formatPaceFromTotals = (seconds: number, metres: number): string =>
   formatClockWithUnit((seconds / metres) * 1000, 'km')

@@ -19,7 +19,7 @@ export function shoeKm(km: number | null | undefined): string {
 }
 export const formatShoeKm = (km: number | null | undefined): string => `${shoeKm(km)} 公里`
 
-/** A listed shoe that was just deleted elsewhere may lack its total. */
+/** A shoe without a total counts as 0. */
 export const totalKmOf = (shoes: readonly RunningShoe[]): number =>
   sumOf(shoes.map(({ totalKm }) => positiveNumberOrNull(totalKm) ?? 0))
 

@@ -1,6 +1,6 @@
 import type { ActivitySummary, TrainResult, TrainResultItem, TrainSet } from '@/lib/api/records'
 
-/** What the tests of entries are made of. */
+/** Sample records for tests */
 
 export const today = '2026-03-11' // a Wednesday
 export const runner = 21

@@ -9,12 +9,12 @@ export interface TodayProgress {
   distance: number
   targetDistance: number
   load: number
-  /** 0 if the planned and the done load were calculated by different methods */
+  /** 0 also if `load` was calculated by another method, so that they can't be compared */
   targetLoad: number
   loadTargetComparable?: boolean
 }
 
-/** What the runner has done of today's plan. */
+/** What is planned for today, and all that the runner has done today, planned or not */
 export function todayProgress(schedule: ScheduleData | null, today: DateKey): TodayProgress {
   if (!schedule) return { distance: 0, targetDistance: 0, load: 0, targetLoad: 0 }
 

@@ -19,12 +19,12 @@ const timesOf = (timestamps: TrainSample['timestamp'][], record = {}) => {
 test.each<[string, (second: number) => string | number]>([
   ['texts', iso],
   ['whole seconds', (second) => iso(second).replace('.000', '')],
-  ['another zone', (second) => iso(second + 7200).replace('Z', '+02:00')],
-  ["the runner's clock", (second) => iso(second + 8 * 3600).slice(0, 19)],
+  ['texts with an offset', (second) => iso(second + 7200).replace('Z', '+02:00')],
+  ['local time without an offset', (second) => iso(second + 8 * 3600).slice(0, 19)],
   ['epoch seconds', (second) => START / 1000 + second],
   ['epoch milliseconds', (second) => START + second * 1000],
   ['epoch nanoseconds as text', (second) => `${START + second * 1000}000000`],
-])('a track reads times written as %s', (_, write) => {
+])('a track reads times given as %s', (_, write) => {
   expect(timesOf(SECONDS.map(write))).toEqual({ startedAt: START, seconds: SECONDS })
 })
 
@@ -71,7 +71,7 @@ test('columns hold what was recorded, and NaN for everything else', () => {
     latitude: [NaN, 31, 31],
     route: [1, 2],
   })
-  // A single position isn't a route.
+  // Samples that all have the same position aren't a route.
   expect(has).toEqual({ heartRate: true, cadence: true, pace: true, elevation: true, position: false })
 })
 

@@ -7,8 +7,8 @@ import { finiteNumberOrNull, isAtLeastZero, positiveNumberOrNull } from '@/lib/c
 import { cadenceOf } from './activity/cadence'
 
 /**
- * An activity's samples in columns: read once when the answer arrives, kept out of deep reactivity, shared by every
- * panel. All columns are `count` long; NaN stands for what wasn't recorded.
+ * An activity's samples in columns, because Vue doesn't make typed arrays reactive. All columns except `route` are
+ * `count` long; NaN stands for what wasn't recorded.
  */
 export interface ActivityTrack {
   count: number
@@ -26,7 +26,7 @@ export interface ActivityTrack {
   elevation: Float64Array
   /** Metres since the start */
   distance: Float64Array
-  /** The same without gaps and backward steps, for finding samples by distance */
+  /** The same without gaps and backward steps */
   filledDistance: Float64Array
   /** Degrees, WGS-84; both NaN where the position is unusable */
   longitude: Float64Array
@@ -51,7 +51,7 @@ const SECONDS_AT = '2026-03-08T06:42:'.length
 const readTimestamp = (timestamp: unknown): number =>
   typeof timestamp === 'string' && /\D/.test(timestamp) ? momentMillis(timestamp) : timestampMillis(timestamp)
 
-/** Returns milliseconds since 1970. Parsing dates is slow, so timestamps of the same minute are parsed only once. */
+/** The reader returns milliseconds since 1970. Parsing is slow, so timestamps of one minute are parsed only once. */
 function timeReader(): (timestamp: unknown) => number {
   let minute = ''
   let rest = ''
@@ -95,7 +95,7 @@ function leadsSomewhere(longitude: Float64Array, latitude: Float64Array): boolea
   )
 }
 
-/** Metres by which the simplified line may miss a sample; no GPS receiver is more exact */
+/** Metres by which the simplified line may miss a sample; a watch's GPS isn't more exact */
 const BESIDE_LINE = 2
 
 function routeOf(longitude: Float64Array, latitude: Float64Array): Uint32Array {
@@ -127,14 +127,14 @@ export function fillDistance(distance: Float64Array, seconds: Float64Array): Flo
   return filled.fill(reached, last)
 }
 
-/** Devices without a GPS fix write 0, 0. */
+/** Some devices write 0, 0 without a GPS fix. */
 function isUsableTrackPosition(sample: TrainSample): boolean {
   const { positionLatitude: latitude, positionLongitude: longitude } = sample
   if (typeof latitude !== 'number' || typeof longitude !== 'number') return false
   return Math.abs(latitude) <= 90 && Math.abs(longitude) <= 180 && (latitude !== 0 || longitude !== 0)
 }
 
-/** Null if only the day is known, or without usable samples. Samples without any value are left out. */
+/** Null if only the day is known, or without usable samples. Samples without a time or any value are left out. */
 export function readTrack(record: TrainResult): ActivityTrack | null {
   const { multiplier } = cadenceOf(record)
   const samples = isDateOnlyRecord(record) ? [] : (record.data ?? [])

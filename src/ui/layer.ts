@@ -9,8 +9,9 @@ import { pageChange } from '@/lib/leaving'
 import { useIsShown } from '@/lib/shown'
 
 /**
- * Connects a floating element with the page. While open it handles Back, and a modal one stops the page from scrolling.
- * It closes when the runner goes to another page; otherwise it would stay on the screen and take every press.
+ * Connects a floating element with the page. While open it handles Back if `takesBack` allows it, and a modal one stops
+ * the page from scrolling. `onLeave` should close it when the runner goes to another page; otherwise it would stay on
+ * the screen and take every press.
  */
 export function useFloating(
   isOpen: () => boolean,

@@ -51,7 +51,7 @@ export function keepToastsOffButtons(dialog: HTMLElement, offsetOf = offsetBesid
   }
 }
 
-/** Keeps toasts above a bar of buttons at the lower edge, as long as the bar exists. */
+/** Keeps toasts above a bar at the lower edge, as long as the bar exists. */
 export function useToastsAboveBar(bar: Readonly<Ref<HTMLElement | null>>) {
   watch(
     bar,

@@ -11,8 +11,7 @@ import { vi } from 'vitest'
 export async function signInPage(name: SampleName) {
   // A token from an earlier test belongs to another world.
   dropCsrfToken()
-  // Not the client's own request: on a busy machine, an earlier test may be signing out at this moment, which would end
-  // that one, too.
+  // Plain `fetch`, because an earlier test may be signing out at this moment, which aborts the client's own requests.
   const answer = await fetch('/api/sample/sign-in', {
     method: 'POST',
     credentials: 'include',

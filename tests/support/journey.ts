@@ -74,7 +74,7 @@ export async function openAppAs(page: Page, person: SampleName, address = '/') {
     if (self === top && !localStorage.length) localStorage.setItem('strivon:opens-for', 'runner')
   })
   await page.goto(address)
-  // The app first shows a picture of the page, whose buttons have the same names.
+  // The first frame has buttons with the same names.
   await page.locator('#first-frame').waitFor({ state: 'detached' })
 }
 
@@ -109,7 +109,7 @@ const worldOf = async (page: Page) =>
 /** By the sample runners' clock */
 export const dayAgo = (days: number) => shiftDateKey(todayKey(), -days)
 
-/** What the service has stored for these days, the earliest first */
+/** What the service has stored for these days, the earliest activities first */
 export async function trainingOf(
   page: Page,
   person: SampleName,
@@ -141,7 +141,7 @@ export async function accessibilityFaultsOn(page: Page) {
   const { violations } = await new AxeBuilder({ page })
     // Axe opens a second page to combine the results of frames; without frames it isn't needed.
     .setLegacyMode(page.frames().length === 1)
-    // Listing the elements without faults would take as long again.
+    // Otherwise axe would also describe all elements without faults, which takes long.
     .options({ resultTypes: ['violations'] })
     // Toasts may appear or disappear during the check.
     .exclude('[data-sonner-toast]')

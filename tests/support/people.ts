@@ -3,7 +3,7 @@ import type { ApiEnvelope } from '../../src/lib/requests/envelope'
 
 /**
  * Calls a test's service as one of the sample people, the way the native shell does:
- *   const captain = callsOf(await startService(), 'captain')
+ *   const captain = clientFor(await startService(), 'captain')
  *   const { code, data } = await captain('GET', '/team/my')
  */
 export function clientFor({ url }: { url: string }, person: SampleName) {

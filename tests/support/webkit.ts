@@ -18,7 +18,7 @@ async function freePort() {
 }
 
 /**
- * Finds an element by the text that a runner reads on it. If there are several, it is the last one, which lies on top.
+ * Finds a control by its text or label. If there are several, it is the last one, which usually lies on top.
  */
 async function findNamed(name: string, { timeout }: typeof PATIENCE): Promise<Element | undefined> {
   const wordsOf = (element: Element) => [
@@ -38,7 +38,7 @@ async function findNamed(name: string, { timeout }: typeof PATIENCE): Promise<El
 }
 
 /**
- * Drives Debian's WebKit, which renders like every browser on an iPhone. Like a runner, it can only press what isn't
+ * Drives Debian's WebKit, which renders like Safari on an iPhone. Like a runner, it can only press what isn't
  * covered. It saves files in `home`.
  */
 export async function openWebKit(home: string) {

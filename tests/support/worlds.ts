@@ -3,13 +3,13 @@ import type { AddressInfo } from 'node:net'
 import { serve, type ServerType } from '@hono/node-server'
 import { createService, createWorld } from '../../service/index.ts'
 
+const opened = new Map<string, ServerType>()
+
 /**
  * The service that all page tests share, in a process of its own. POST creates a fresh world, whose time is the one in
  * the address, and answers with its port; DELETE with that port closes it. The activities with which all worlds begin
  * are generated only once.
  */
-const opened = new Map<string, ServerType>()
-
 const worldServer = createServer((request, response) => {
   const named = request.url!.slice(1)
   if (request.method === 'DELETE') {

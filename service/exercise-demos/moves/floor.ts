@@ -35,7 +35,7 @@ const onElbows = plank({ shoulders: 0.31, arms: sameOnBothSides({ prop: 'elbow' 
 const halfway = plank({ shoulders: 0.44, arms: sameOnBothSides({ prop: 'elbow' }) })
 const plankFeet = onHands.legs
 
-/** The knee under the chest, the toes just off the ground. */
+/** One knee drawn under the chest */
 const kneeForward = (side: number): Leg => ({
   ankle: [onHands.hips[0] + 0.1, 0.17, 0.09 * side],
   toes: [0.4, -1, 0],

@@ -31,7 +31,7 @@ import { DIAGONAL_VIEW, NEAR_SIDE_VIEW } from './views.ts'
 
 const dropBox = (high: number) => box([-0.1, 0, 0], [0.44, high, 0.5])
 
-/** On the edge of a box, one foot already over it. */
+/** At the edge of a box, one foot already in the air */
 const steppingOff = (high: number, arms: Pair<Arm> = backSwing) =>
   movedPose(stand({ legs: [{ hip: 30, knee: 12, point: 10 }, { foot: [0, 0, -0.06] }], arms }), [
     -0.02,

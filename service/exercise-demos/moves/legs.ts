@@ -30,7 +30,7 @@ const split = (front: number, back: number, heel = 52): Pair<Leg> => [
 const onBar = mirroredHands([-0.06, 0, 0.3], { onChest: true, elbow: [-0.8, -1, 0.1] })
 const atChest = mirroredHands([0.2, -0.1, 0.05], { onChest: true, elbow: [0, -1, 0.35] })
 
-/** Arms hanging straight down from a trunk that leans. */
+/** Arms that hang down from a trunk leaning by `lean` degrees; `more` swings them forward. */
 const hang = (lean: number, more = 0) => sameOnBothSides({ swing: lean + more, elbow: 4, aside: 4 })
 const lunge = (front: number, back: number, more = {}) =>
   stand({ legs: split(front, back), sink: 0.3, ...more })

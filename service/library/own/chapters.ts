@@ -24,7 +24,7 @@ export function chaptersOf(text: string, isMarkdown: boolean): ParsedChapter[] {
   for (let from = 0; from < text.length;) {
     const found = text.indexOf('\n', from)
     const end = found < 0 ? text.length : found
-    // A line as long as a book is no title, so it isn't copied and tested.
+    // Long lines can't be titles, so they aren't copied: one may contain the whole book.
     const line = end - from <= 4 * LONGEST_TITLE ? text.slice(from, end) : ''
     if (line && startsChapter(line, isMarkdown)) heads.push({ title: titleIn(line), from, to: end })
     from = end + 1

@@ -128,12 +128,10 @@ function word(file: Uint8Array): FileContent {
   return textIn(paragraphs.filter(Boolean).join('\n\n'), true)
 }
 
-/**
- * The attributes of a tag, whose name may have a namespace prefix. The text is split at `<` first, so that each tag is
- * looked at only once, even if many of them are never closed.
- */
+/** The tag's name, which may have a namespace prefix, and its attributes */
 const ITEM = /^(?:[\w.-]{1,40}:)?(item|itemref)\s([^>]*)/
 const ATTRIBUTE = /([\w:.-]{1,40})\s*=\s*(?:"([^"]*)"|'([^']*)')/g
+/** Splits the text at `<` first, so that each tag is looked at only once, even if many of them are never closed. */
 function itemsIn(list: string, wanted: 'item' | 'itemref'): Partial<Record<string, string>>[] {
   return list.split('<').flatMap((piece) => {
     const [, name, attributes = ''] = ITEM.exec(piece) ?? []

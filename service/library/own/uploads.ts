@@ -109,7 +109,7 @@ export function recordOf(world: World, upload: Upload, reader: Reader): Uploaded
   }
 }
 
-/** An upload in the form of a library book, for the coach: with its own text, or with his analysis */
+/** An upload in the form of a library book, with its own text or with the coach's analysis */
 export function uploadAsBook(upload: Upload, read: 'text' | 'analysis' = 'text'): Book {
   const { id, title, author, overview, chapters } = upload
   return {
@@ -187,7 +187,7 @@ export function addUpload(world: World, sent: Sent, format: Format, file: Uint8A
   return upload
 }
 
-/** With the text of its scanned pages, as far as it was recognised */
+/** The chapter's text; for scanned pages, as far as it was recognised */
 const textOf = ({ recognized }: Upload, { text }: ParsedChapter) =>
   text.includes('⟦原书第')
     ? text.replaceAll(/⟦原书第 (\d{1,5}) 页⟧/g, (_, page) => recognized.get(Number(page)) ?? '')

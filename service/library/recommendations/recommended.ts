@@ -5,8 +5,8 @@ import type { Reader } from '../own/uploads.ts'
 import { thoughtsFor } from '../thoughts/thoughts.ts'
 
 /**
- * Chapters that runners recommend to their teams, each a thought with `isRecommendation`. Former members of a team no
- * longer reach it, and no longer see what others recommend there.
+ * Books and chapters that runners recommend to their teams, each a thought with `isRecommendation`. Former members of a
+ * team no longer reach it, and no longer see what others recommend there.
  */
 
 /** What others recommend to the reader, the newest first, with the teams through which it comes */

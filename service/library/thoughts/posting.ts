@@ -38,7 +38,7 @@ const NOTHING = {
 }
 const PARTS = ['original', 'analysis', 'overview'] as const satisfies ThoughtPart[]
 
-/** What the coach explained to the reader there */
+/** The coach's explanation of the quote, if the reader has one */
 const explanationOf = (world: World, userId: number, target: string, quote: string) =>
   marksIn(world, userId, target).find((mark) => mark.kind === 'EXPLAIN' && mark.quote === quote)?.note
 

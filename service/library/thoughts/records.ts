@@ -47,7 +47,7 @@ function replyToNameOf(world: World, { comments }: Thought, { replyToId }: Comme
   return answered ? nameOf(world, answered.authorId) : null
 }
 
-/** The key of the text in an uploaded book */
+/** The key under which marks in this text of an uploaded book are stored */
 export function uploadedTextKey(id: number, part: ThoughtPart, chapter: number | null) {
   if (part === 'overview') return overviewTarget(id)
   return (part === 'analysis' ? analysisTarget : textTarget)(id, chapter!)

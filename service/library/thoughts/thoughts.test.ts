@@ -125,7 +125,7 @@ test('only public thoughts can be read without an account', async () => {
   })
 })
 
-test('the feed can be read to its end, and a reader who takes another side only counts there', async () => {
+test('the feed can be read to its end, and a reader who changes sides only counts on the new one', async () => {
   const { as, post } = await begin()
   const ids: number[] = []
   let before: number | null = null

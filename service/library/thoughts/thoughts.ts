@@ -189,7 +189,7 @@ function sampleThoughts(world: World): SampleThought[] {
   )
 }
 
-/** Ids ascend with time. */
+/** The older a thought, the lower its id. */
 const thoughtStore = worldPart('thoughts', (world) => {
   const ids = { thought: 1, comment: 1 }
   const all = sampleThoughts(world).map((thought): Thought => {
@@ -242,7 +242,7 @@ export const thoughtWithId = (world: World, id: number): Thought | undefined =>
 // ---- Who may see a thought ----
 
 type Channel = (world: World, viewerId: number, thought: Thought) => string | false | undefined
-/** How a thought can reach a reader, by the name that they see. A team's thoughts reach everybody who is in it now. */
+/** How a thought can reach a reader, with the name they see. A team's thoughts reach everybody who is in it now. */
 const CHANNELS: Record<Exclude<ThoughtScope, 'all'>, Channel> = {
   team: (world, viewerId, { teamIds }) =>
     teams(world).find(({ id, members }) => teamIds.includes(id) && members.has(viewerId))?.name,
@@ -263,7 +263,7 @@ export function sharedVia(world: World, viewerId: number, thought: Thought): str
   if (authorId === viewerId) return ''
   if (isBlockedBetween(world, viewerId, authorId)) return null
   const nearest = CHANNELS.team(world, viewerId, thought) || CHANNELS.friend(world, viewerId, thought)
-  // Named in any case, because whoever answers in a team has to know that everybody can read it.
+  // 全站公开 is always named, because whoever answers in a team has to know that everybody can read it.
   return [nearest, CHANNELS.public(world, viewerId, thought)].filter(Boolean).join('、') || null
 }
 

@@ -13,7 +13,7 @@ const LEAST_MINUTES = 60
 const LONGEST_MINUTES = 240
 const FEWEST = 4
 
-/** How much less distance each heartbeat covered in the second half, in per cent; the warm-up doesn't count. */
+/** How many per cent more heartbeats a kilometre took in the second half. The first half counts without its warm-up. */
 function decouplingOf(run: Run): number | null {
   const { warm, second } = halvesOf(run) ?? {}
   return warm?.pace && warm.heartRate && second?.pace && second.heartRate

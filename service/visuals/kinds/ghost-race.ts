@@ -25,8 +25,8 @@ function runsLike(glance: Glance, run: Run): Run[] {
 }
 
 /**
- * The run that the question means or, if there is nothing to compare it with, the last one that has earlier runs on its
- * route
+ * The run that the question means or, if there is nothing to compare it with, the last easy one that has earlier runs on
+ * its route
  */
 const raceOf = memoize((glance) => {
   const requested = runInQuestion(glance)

@@ -17,7 +17,7 @@ const FEWEST = 3
 
 type Runners = Map<number, Run>
 
-/** The members of a team who ran the same session on the same day, as far as the runner may see their runs */
+/** The members of a team who ran the same session on the same day, as far as the coach may know of it */
 function runnersOf({ world, userId, now }: Glance, { members }: Team, run: Run): Runners {
   const runners: Runners = new Map([[userId, run]])
   for (const id of members.keys()) {

@@ -40,8 +40,8 @@ test.each<[string, LoadSegment[], number[], number[][]]>([
     distance,
     [],
   ],
-  ['not if stretches overlap', [stretch(0, 160), stretch(150, 300)], distance, []],
-  ['not if the distance goes backwards', [stretch(0, 300)], distanceWith(10), []],
+  ['only if no stretches overlap', [stretch(0, 160), stretch(150, 300)], distance, []],
+  ['only if the distance never goes backwards', [stretch(0, 300)], distanceWith(10), []],
   [
     'even if a sample has no distance',
     [stretch(0, 150), stretch(150, 300)],
@@ -84,7 +84,7 @@ test('a lap ends when the next one starts, else at its own end, else after its d
   expect(lapLevels(laps, track).map(({ secondsPerKm }) => Math.round(secondsPerKm))).toEqual([333, 333])
 })
 
-test('if the end of a lap is unknown, only the laps on both sides of it are left out', () => {
+test('if it is unknown where one lap ends and the next begins, only these two are left out', () => {
   const laps = [
     lap({ totalElapsedTimeSeconds: 30 }),
     lap({}),

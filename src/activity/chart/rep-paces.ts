@@ -18,7 +18,7 @@ export interface RepPaceBar {
   avgHeartRate: number | null
   zoneLabel: string
   intensity: IntensityClass
-  /** The laps of the watch that it is made of */
+  /** How many laps of the watch it is made of */
   lapCount: number
 }
 

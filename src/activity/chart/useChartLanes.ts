@@ -15,7 +15,7 @@ import { stackLanes, type Lane, type LanesView } from './lanes'
 import type { Series, SeriesKey } from './series'
 
 const MOST_MARKS = 24
-/** In rem: a lower lane can't be read. */
+/** In rem: a lane that is less high can't be read. */
 const LOWEST_LANE = 1.6
 const WASHES: Partial<Record<SeriesKey, Lane['wash']>> = { elevation: [0.42, 0.03] }
 
@@ -25,9 +25,7 @@ function withRoomAbove({ min, max }: Bounds, { isInverted }: Series, share: numb
   return isInverted ? { min: min - room, max } : { min, max: max + room }
 }
 
-/**
- * What the large chart shows: which lanes, between which bounds, and with which lines. The runner can change all of it.
- */
+/** What the large chart shows: which lanes, between which bounds, and with which lines */
 export function useChartLanes(
   figures: () => ChartFigures,
   visible: () => Bounds,

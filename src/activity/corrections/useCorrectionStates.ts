@@ -2,10 +2,7 @@ import type { MaybeRefOrGetter } from 'vue'
 import { useRead } from '@/lib/requests/read'
 import { scheduleApi, trainingKeys } from '@/lib/api/schedule'
 
-/**
- * What the service says about a run's laps and heart rate: what it suggests, and what was corrected. Read together with
- * the run, so that the page doesn't move when it arrives.
- */
+/** What the service suggests to correct in a run's laps and heart rate, and what was corrected */
 export function useCorrectionStates(id: () => number, when?: MaybeRefOrGetter<boolean>) {
   const { data: lapState } = useRead(
     () => trainingKeys.activity(id(), 'lap-correction'),

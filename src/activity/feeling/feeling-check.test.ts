@@ -59,7 +59,7 @@ test('one press saves the answer, also after a failure, and the question can be 
   await signOutPage()
 })
 
-test('a run that arrives while another one is asked about is asked about afterwards', async () => {
+test('while the runner is asked about one run, the question about a newer one waits', async () => {
   const call = clientFor(await startService(), 'runner')
   await signInPage('runner')
   await trainingReminderPreferencesApi.update(true)

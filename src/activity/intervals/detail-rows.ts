@@ -21,7 +21,7 @@ export interface IntervalDetailRow extends Measures {
   id: string
   /** Of its first segment */
   index: number
-  /** The number of a rep or a segment, R for a recovery, empty for a lap within a rep */
+  /** The number of a rep or a segment, R for a recovery between reps, empty for a lap within a rep */
   marker: string
   role: string | null
   /** Given if the row is a single segment, whose role may be corrected */

@@ -13,7 +13,7 @@ export interface LapColumn {
   key: 'distance' | 'duration' | 'pace' | 'speed' | 'equivalentPace' | 'heartRate' | 'cadence'
   label: string
   unit: string
-  /** One a lap, null where it wasn't measured */
+  /** One for each lap, null where it wasn't measured */
   values: readonly (number | null)[]
   write: (value: number) => string
 }
@@ -25,7 +25,7 @@ interface LapSources {
   laps: readonly LapRecord[]
   isRide: boolean
   cadence: ActivityModel['cadence']['value']
-  /** Null for rides, and for runs that are too flat for it */
+  /** Null for rides, and for runs without notable slopes */
   equivalentPaceOf: ((lap: LapRecord) => number | null) | null
 }
 

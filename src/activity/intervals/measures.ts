@@ -12,7 +12,7 @@ export function lengthText(metres: MaybeNumber): string | null {
   return Math.round(length) < 1000 ? `${Math.round(length)} 米` : `${(length / 1000).toFixed(2)} 公里`
 }
 
-/** 3:54 or 1:05:09, of a time or a pace */
+/** 3:54 or 1:05:09 */
 export const clockText = (seconds: MaybeNumber): string | null =>
   positiveNumberOrNull(seconds) ? formatClockDuration(seconds) : null
 

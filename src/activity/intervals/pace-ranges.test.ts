@@ -82,7 +82,7 @@ test('the ranges are in order on one scale, with wings that show how much they m
   const starts = bars.map(({ coreLeft }) => coreLeft)
   expect(starts).toEqual([...starts].sort((a, b) => a - b))
   expect(bars.every(({ coreLeft, coreWidth }) => coreLeft + coreWidth <= 100)).toBe(true)
-  // The ranges from maximal aerobic speed on don't depend on the threshold.
+  // The ranges that are faster than the critical speed don't depend on the threshold.
   const wings = bars.map(({ coreLeft, wingLeft }) => wingLeft !== null && coreLeft - wingLeft > 0)
   expect(wings).toEqual([true, true, true, true, true, false, false, false])
   expect(buildPaceZoneRows({ ...full, lt1_pace_sec_per_km: 200 }, summary).every(({ bar }) => !bar)).toBe(

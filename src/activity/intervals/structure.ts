@@ -47,7 +47,7 @@ const groupLine = (group: RepGroup) => ({
   ),
 })
 
-/** Whether the summary includes all of them; otherwise its totals would be wrong. */
+/** Whether the summary includes all reps or recoveries; otherwise its totals would be wrong. */
 const isWhole = ({ count }: RepSummary, expected: number) => count === expected
 
 export function structureSummary({ workout, reps, repRecoveries }: RepStructure): StructureSummary {

@@ -15,7 +15,7 @@ const STALE_TEXT = '分段已有更新，请刷新后重新选择角色'
 
 const isStale = (failure: unknown) => businessCodeOf(failure) === STALE || responseOf(failure).status === 409
 
-/** Corrects the role of a segment. Everything that counts reps is updated, and the change can be undone. */
+/** Corrects the role that the service recognised for a segment. */
 export function useSegmentRole(activity: () => TrainResultItem, snapshot: () => ActivitySegmentation | null) {
   const { write, isSending: isSaving } = useWrite(scheduleApi.updateTrainSegmentRole, {
     failed: '分段角色保存失败',

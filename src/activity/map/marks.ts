@@ -6,7 +6,7 @@ import type { ActivityTrack, SampleSpan } from '@/training/track'
 import type { RouteSection } from './sections'
 
 const MOST_LABELS = 12
-/** A race on a track has more laps than anyone can tell apart. */
+/** Nobody could tell more numbers apart on a map. */
 export const MOST_LAPS = 40
 
 /** At most `most` of them, evenly spread */

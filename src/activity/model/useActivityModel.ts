@@ -20,8 +20,8 @@ import { thresholdPacePosition } from './threshold-position'
 import { buildActivityViewModel, isStrengthConditioning } from './view-model'
 
 /**
- * Everything that the tabs of an activity's page show. Each part is computed when it is first read, and again only if
- * the activity or its plan changes: call this once per page and pass the parts down.
+ * The figures that the tabs of an activity's page share. Each is computed when it is first read, and again only if the
+ * activity or its plan changes: call this once per page and pass the figures down.
  */
 export function useActivityModel(
   activity: MaybeRefOrGetter<Activity>,

@@ -253,7 +253,7 @@ export interface DirectMessage {
   inviteResponse?: InviteResponse | null
 }
 
-/** The lists in a message's cards, for `filled` and `listed` */
+/** The lists in a message's cards, for `readRecord` and `readList` */
 export const EMPTY_MESSAGE_LISTS = {
   segment: { points: [] },
   statusCard: { injuries: [], runs: [] },

@@ -72,7 +72,7 @@ export const outbox = {
       return entry
     }),
 
-  /** The entries that wait, the oldest first, for the list where they will appear */
+  /** The entries that wait, the oldest first */
   waiting: <Payload>(kind: OutboxKind<Payload>): ComputedRef<readonly OutboxEntry<Payload>[]> =>
     computed(() => outboxEntries.value.filter((entry) => entry.kind === kind.name) as OutboxEntry<Payload>[]),
 

@@ -31,7 +31,7 @@ const GONE: Record<string, string> = {
   'signup-not-found': '活动不存在或已删除。',
 }
 
-/** What somebody without an account, or not signed in here, is invited to */
+/** The sign-up or team to which a visitor is invited */
 export function useInvitation(link: TeamLink) {
   const { data, error, isLoading, refetch } = useRead(
     () => ['invitation', link],
@@ -41,7 +41,7 @@ export function useInvitation(link: TeamLink) {
   /** Requests are cancelled during a sign-out, so this one is repeated afterwards. */
   const again = useTimeoutFn(refetch, SIGN_OUT_MS, { immediate: false })
   watch(error, (failure) => isCanceled(failure) && again.start())
-  /** Keeps the last answer, because signing in or out on this page clears the cache. */
+  /** Keeps the last answer while somebody signs in or out on this page. */
   const preview = computed<Preview | null | undefined>((last) => data.value ?? last)
   return {
     signup: computed(() => (preview.value && 'signup' in preview.value ? preview.value.signup : null)),

@@ -8,7 +8,7 @@ import { handleDeviceBindingHandoff, type BindingHandoffResult } from './binding
 import LinkScreen, { type LinkStep } from './LinkScreen.vue'
 import { hostOfState, readVendorAnswer } from './vendor-answer'
 
-/** Shows a step on the way to somewhere else, instead of the app. */
+/** Shows a step of binding a watch, instead of the app. */
 
 function show(first: LinkStep) {
   const step = shallowRef(first)
@@ -68,8 +68,8 @@ async function handOver(answer: VendorAnswer): Promise<boolean> {
 }
 
 /**
- * Returns null if something else than the app is shown. Otherwise the app starts; call the returned function once it is
- * known who is signed in.
+ * Returns null if something other than the app is shown. Otherwise the app starts; call the returned function once it
+ * is known who is signed in.
  */
 export async function handleOpeningAddress(): Promise<(() => unknown) | null> {
   const address = new URL(location.href)

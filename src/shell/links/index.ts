@@ -8,7 +8,10 @@ import type { OpenedTeamPlan } from '@/sharing/public/start'
 import { shareTokenIn } from '@/sharing/public/token'
 import { preventReloadDuring } from '../renewal/page-in-use'
 
-/** Links that lead to something else than a view: what somebody shares, a vendor's answer, or a binding for the mini-program. */
+/**
+ * Links that lead to something other than a view: what somebody shares, a vendor's answer, or a binding for the
+ * mini-program.
+ */
 
 const LEADS_ELSEWHERE = /^\/+(bind|(app\/+)?(oauth|device)\/.+)\/*$/
 const INVITES = /^\/+app\/+(join|t\/+\d+\/+signup\/+\d+)\/*$/
@@ -23,7 +26,7 @@ let finish: (() => unknown) | null = null
 export async function openLinkedPage(): Promise<boolean> {
   if (!isNativeApp() && INVITES.test(location.pathname)) {
     setPendingLink(location.href)
-    // The app stands at its plain address.
+    // Otherwise, reloading the app would open the invitation again.
     history.replaceState(null, '', '/')
   }
   const thoughtId = thoughtIdIn(location)

@@ -11,7 +11,7 @@ export function readVendorAnswer({ pathname, searchParams, hash }: URL): VendorA
   const vendor = OAUTH_VENDORS.find((name) => name === named || path === `/app/oauth/${name}/callback`)
   if (!vendor) return null
   const isInQuery = searchParams.has('code') || searchParams.has('error')
-  // One vendor may answer behind the #, as a route with a query of its own.
+  // Zepp may answer after the #: `#/back?code=…` or `#code=…`.
   const params =
     vendor === 'zepp' && !isInQuery
       ? new URLSearchParams(hash.slice(1).replace(/^[^?]*\?/, ''))
@@ -25,5 +25,5 @@ export function readVendorAnswer({ pathname, searchParams, hash }: URL): VendorA
   }
 }
 
-/** The state ends with the host on which the binding was started. */
+/** If the binding was started on a web host of ours, the state ends with `:` and that host. */
 export const hostOfState = (state: string | null) => state?.slice(state.lastIndexOf(':') + 1) ?? ''

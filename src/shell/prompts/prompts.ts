@@ -22,7 +22,7 @@ interface PromptRow {
   dialog: Component
 }
 
-/** What the app asks or announces by itself on the home view, the most urgent first. A room adds its row here. */
+/** What the app asks or announces by itself on the home view. The first that is due is shown. Rooms add their rows. */
 export const PROMPTS: readonly PromptRow[] = [
   {
     usePrompt: useNewBest,

@@ -58,7 +58,7 @@ export function validateAndroidUpdateManifest(body: unknown): AndroidUpdateManif
   return isSound ? (body as unknown as AndroidUpdateManifest) : null
 }
 
-/** Null outside the Android app, or if the site or the app returns invalid data. Rejects without a network. */
+/** Null outside the Android app, or if the site or the app returns invalid data. May reject, as without a network. */
 export async function checkAndroidUpdate(): Promise<AndroidUpdateCheck | null> {
   if (!isAndroidApp()) return null
   const currentVersionCode = Number((await appPlugin.getInfo()).build)

@@ -86,7 +86,7 @@ export async function remoteShellVersion(patienceMs = 3000): Promise<number | nu
 
 // ---- Switching to it ----
 
-/** Replaces the page. Returns if the bundle can't be used now, or the switch fails or doesn't begin in time. */
+/** Replaces the page. Returns if the bundle can't be used now, or the switch fails or takes too long. */
 async function applyPendingWebBundle(pending: PendingBundle, deadline: number) {
   const { LiveUpdate } = await nativePlugins()
   const { bundles } = await LiveUpdate.list()

@@ -1,7 +1,7 @@
 import { shallowRef } from 'vue'
 import type { AndroidUpdateManifest } from './android-update'
 
-/** The Android app whose release notes lie open */
+/** The manifest whose release notes are shown, if any */
 export const openReleaseNotesManifest = shallowRef<AndroidUpdateManifest | null>(null)
 
 export const ANDROID_UPDATE_TOAST_ID = 'android-update'

@@ -58,7 +58,7 @@ test('if the answer to a registration is lost, the next try signs in to the new 
   await expect.poll(() => user.isLoggedIn).toBe(true)
 })
 
-test('empty fields are named by the card itself, not by the browser', async () => {
+test('empty fields are reported by the card itself, not by the browser', async () => {
   const { card } = await openCard('login', {})
   card.get<HTMLButtonElement>('[type=submit]').element.click()
   await expect.poll(() => card.find('[role=alert]').exists()).toBe(true)

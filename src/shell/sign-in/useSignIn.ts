@@ -34,7 +34,7 @@ export function useSignIn(mode: Ref<SignInMode>, text: Ref<LandingCopy['card']>)
   const isSendingCode = ref(false)
   const countdown = useCountdown('email-code:PASSWORD_RESET')
 
-  /** Saved for a reload: the text fields, without passwords and codes */
+  /** The fields that are saved for a reload: no passwords or codes */
   const savedFields = () => {
     const { name, nickname, email, gender } = form
     return { name, nickname, email, gender }

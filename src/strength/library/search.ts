@@ -86,8 +86,7 @@ export function searchTokens(library: ExerciseLibrary, query: string): string[] 
 const splitWords = (text: string) => text.split(/\s+/).filter(Boolean)
 
 /**
- * Scores the few hundred keys once for each word, so that each exercise only needs a look at its names and its own
- * keys.
+ * Scores the index's keys once for each word, so that each exercise only needs a look at its names and its own keys.
  */
 function scoring({ keys, terms }: SearchIndex, token: string) {
   const nameTerms = terms.name.get(token) ?? []

@@ -4,17 +4,17 @@ import { exerciseName, type ExerciseLibraryEntry } from '@/training/strength/lib
 import type { ExerciseSearch } from './useExerciseSearch'
 
 /**
- * The page that is open in the library: an exercise, or a coach's move that isn't in the library. With `wanted` null,
- * it is the index.
+ * The page that is open in the library: an exercise, or a move that the coach demonstrates. With `wanted` null, it is
+ * the index.
  */
 export function useLibraryPage(search: ExerciseSearch) {
-  /** For a move, `id` is its exercise in the library. The move is shown until the library has loaded. */
+  /** For a move, `id` is the library's exercise for it, if there is one. */
   const wanted = shallowRef<{ id?: string | null; move?: CoachMove } | null>(null)
 
   const exercise = computed(() => search.library?.exercises.find(({ id }) => id === wanted.value?.id))
   const frames = computed(() => coachMoveFrameUrls(wanted.value?.move ?? null))
   const nameInLibrary = computed(() => exercise.value && exerciseName(exercise.value))
-  /** The move that was pressed, if the library only has a variant of it: a press on 深蹲 has to show 深蹲. */
+  /** The pressed move, unless its exercise has the same name: a press on 深蹲 has to show 深蹲, not a variant. */
   const move = computed(() => {
     const pressed = wanted.value?.move
     return frames.value && pressed?.name !== nameInLibrary.value ? pressed : undefined

@@ -14,11 +14,11 @@ import {
   type StrengthSetDraft,
 } from '@/training/strength/sets'
 
-/** A strength session while it is being logged: empty at first, or filled in from the day's plan */
+/** A strength session while it is being logged */
 
 export interface StrengthExerciseDraft {
   id: number
-  /** Its id in the library; empty for a typed name */
+  /** Its id in the library; empty if it isn't known */
   exerciseId: string
   name: string
   /** The text of the plan, such as 4 × 6 次 · 60 kg */
@@ -40,7 +40,7 @@ export interface LinkedStrengthPlan {
 }
 
 export interface StrengthLogDraft {
-  /** Empty until the log is first sent; then the service recognises it by this id. */
+  /** By this id the service recognises a log that is sent twice. It may be empty until the log is first sent. */
   draftId: string
   date: DateKey
   /** HH:MM, or empty */
@@ -138,7 +138,7 @@ function plannedSetOf({ reps, durationS, restS, load }: StrengthExercise): Plann
   }
 }
 
-/** Null if the session's category can't be told */
+/** Null if it isn't strength training */
 export function logDraftOfPlan(plan: TrainSet): StrengthLogDraft | null {
   const kind = strengthCategoryOf(plan)
   if (!kind) return null
@@ -170,7 +170,7 @@ export function logDraftOfCoach(session: AiStrengthSession): StrengthLogDraft {
 
 const isBegun = ({ name, sets }: StrengthExerciseDraft) => Boolean(name.trim()) || !sets.every(isSetEmpty)
 
-/** Adds the day's planned session to a log that was begun without it. Nothing that was typed is lost. */
+/** Adds the day's planned session to a log that was begun without it. What was typed stays; the kind is the plan's. */
 export function addPlannedSession(draft: StrengthLogDraft, planned: StrengthLogDraft): StrengthLogDraft {
   const begun = draft.exercises.filter(isBegun).map((exercise) => {
     const match = planned.exercises.find(

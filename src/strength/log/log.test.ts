@@ -56,14 +56,11 @@ test.each<[SteppedField, number | null, 1 | -1, number | undefined, number | nul
   ['weightKg', 62.5, 1, 60, 65],
   ['reps', 1, -1, 8, null],
   ['restSec', 3590, 1, undefined, 3600],
-])(
-  'the set’s field %s, at %s and stepped by %i with %s planned, becomes %s',
-  (field, from, direction, planned, to) => {
-    const set = { ...newStrengthSetDraft(), [field]: from }
-    stepSetField(set, field, direction, planned)
-    expect(set[field]).toBe(to)
-  },
-)
+])('stepping %s from %s by %i, with %s planned, gives %s', (field, from, direction, planned, to) => {
+  const set = { ...newStrengthSetDraft(), [field]: from }
+  stepSetField(set, field, direction, planned)
+  expect(set[field]).toBe(to)
+})
 
 test('adding the next set stores the expected values of the current one as done', () => {
   const draft = newStrengthLogDraft('2026-03-09')

@@ -4,7 +4,7 @@ import { definePanel } from '@/lib/panels'
 import type { StrengthLogDraft } from './draft'
 
 export interface LogRequest {
-  /** The planned session that was done; without one, the log starts empty */
+  /** The planned session that was done */
   plan?: TrainSet
   /** A draft that is already filled in, for example by the coach, and that the runner should check */
   draft?: StrengthLogDraft

@@ -40,7 +40,7 @@ export function logFault(draft: StrengthLogDraft, today: DateKey): LogFault | nu
 
 type ExerciseIdentity = Omit<LoggedExercise, 'sets'>
 
-/** What the library knows about an exercise; just its name if the library has none with this id and name. */
+/** What the library knows about an exercise; just its name unless it is found there with this id and name. */
 export async function verifyExerciseIdentity(
   { exerciseId, name }: Pick<StrengthExerciseDraft, 'exerciseId' | 'name'>,
   lookup: (id: string) => Promise<ExerciseLibraryEntry | null>,

@@ -33,7 +33,7 @@ const group = (name: string, children: TrainTaskNode[], fields: TrainTaskNode = 
   ...fields,
 })
 
-test('all exercises of a workout are listed with their sets, repeats and weight', () => {
+test('all exercises of a workout are listed, with their sets, repeats and weight if these are known', () => {
   const trainTask = group(
     '力量训练',
     [

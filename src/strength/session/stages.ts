@@ -1,6 +1,6 @@
 import type { AuxBlock, AuxItem } from '@/training/session/blocks'
 
-/** One exercise whose sets are of several kinds, such as three light and two heavy ones */
+/** One exercise whose sets may be of several kinds, such as three light and two heavy ones */
 export interface ExerciseStageGroup {
   primary: AuxItem
   stages: AuxItem[]

@@ -17,8 +17,11 @@ test.each<[SessionExercise, object]>([
     { name: '深蹲', sets: 40, reps: '每侧 8', load: '70% 1RM' },
     { sets: 3, mode: 'REPS', reps: 10, targetWeightKg: null },
   ],
-])('the coach’s exercise %o is planned with the same values', (exercise, planned) => {
-  const day = { date: '2026-12-24', sessions: [{ activityType: 'STRENGTH', exercises: [exercise] }] }
-  const [session] = aiStrengthSessions({ weeks: [{ week: 1, days: [day] }] })
-  expect(exercisesOfCoach(session!)).toMatchObject([{ name: exercise.name, ...planned }])
-})
+])(
+  'the coach’s exercise %o is planned with the same values if the editor can hold them',
+  (exercise, planned) => {
+    const day = { date: '2026-12-24', sessions: [{ activityType: 'STRENGTH', exercises: [exercise] }] }
+    const [session] = aiStrengthSessions({ weeks: [{ week: 1, days: [day] }] })
+    expect(exercisesOfCoach(session!)).toMatchObject([{ name: exercise.name, ...planned }])
+  },
+)

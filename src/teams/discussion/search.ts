@@ -1,6 +1,6 @@
 import { inject, provide, ref, shallowRef, type InjectionKey } from 'vue'
 
-/** Searches a team's discussion. The search bar replaces the team's header; the discussion below it is the `Finder`. */
+/** What the discussion does for the search bar, which replaces the team's header above it */
 interface Finder {
   search: (query: string) => Promise<readonly number[]>
   /** False if the message can't be reached */

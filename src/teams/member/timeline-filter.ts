@@ -1,4 +1,4 @@
-/** Which of a member's activities are shown. An empty date means no limit. */
+/** Which activities the timeline shows. An empty date means no limit. */
 export interface TimelineFilter {
   dateFrom: string
   dateTo: string

@@ -58,7 +58,7 @@ export const useMemberVisibility = (teamId: () => number | null, userId: () => n
     { every: NEWS_MS },
   )
 
-/** The same words as in the setting that hides the training */
+/** Keep the terms the same as in the setting that hides the training. */
 export const HIDDEN_TEXTS = {
   NONE: '该成员未向本团队展示训练动态',
   MATCHED: '该成员仅展示与团队计划关联的活动',

@@ -1,6 +1,6 @@
 import type { OverlaidRun } from '@/lib/api/routes'
 
-/** Recordings of one run over each other: a colour for each training group, or for each runner. */
+/** Colours for the recordings of a group run: one for each training group or, without groups, for each recording */
 
 const COLORS = ['#e8590c', '#1971c2', '#2f9e44', '#7048e8', '#c2255c', '#0c8599', '#f59f00']
 const UNGROUPED = '#868e96'
@@ -26,7 +26,7 @@ export function drawOverlay(runs: readonly OverlaidRun[]) {
   }))
   return {
     drawn,
-    /** Empty if each runner has their own colour */
+    /** Empty if the colours don't stand for groups */
     legend:
       ids.length && drawn.some(({ groupId }) => !groupId)
         ? [...groups, { name: '未分组', color: UNGROUPED }]

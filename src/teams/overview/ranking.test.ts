@@ -28,7 +28,7 @@ const totals = teamTotals([
 ])
 
 test.each<[sport: 'RUN' | 'STRENGTH' | 'ALL', by: RankingKey, descending: boolean, names: string]>([
-  // After the same distance, the longer time comes first, then more sessions; in ascending order, too.
+  // If the distance is the same, the longer time comes first, then more sessions, also in ascending order.
   ['RUN', 'km', true, '何苗 安然 高明 罗一'],
   ['RUN', 'km', false, '罗一 何苗 安然 高明'],
   ['RUN', 'sessions', true, '安然 何苗 高明 罗一'],

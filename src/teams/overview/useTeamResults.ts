@@ -15,7 +15,7 @@ export const lastDays = (today: DateKey, count: number): WeekRange => ({
 const NEWS_MS = 5 * 60_000
 
 /**
- * What all members have done within some days. Pass the result on to other components, because each call calculates its
+ * What the members have done within some days. Pass the result on to other components, because each call calculates its
  * own totals.
  */
 export function useTeamResults(days: () => WeekRange) {
@@ -38,7 +38,7 @@ export function useTeamResults(days: () => WeekRange) {
 }
 export type TeamResults = ReturnType<typeof useTeamResults>
 
-/** The last seven days, which the whole overview is about */
+/** What the members have done in the last seven days */
 export function useLastWeek() {
   const today = useToday()
   return useTeamResults(() => lastDays(today.value, 7))

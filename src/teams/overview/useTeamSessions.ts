@@ -33,7 +33,7 @@ export function useTeamSessions() {
     /** Undefined until they are here */
     thisWeek: computed(() => within(days.value.dateFrom, nextMonday.value)),
     nextWeek: computed(() => within(nextMonday.value, shiftDateKey(nextMonday.value, 7))),
-    /** Null if nothing is planned */
+    /** Null if nothing is planned within `AHEAD_DAYS` */
     next: computed(() => sessions.value && (sessions.value.find(({ date }) => date >= today.value) ?? null)),
   }
 }

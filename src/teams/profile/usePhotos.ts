@@ -19,7 +19,7 @@ export function usePhotos(useAdding: typeof useWrite) {
       touches,
       known: () => data.value,
       async findSent([id, , sent], isNew) {
-        // Without a description, it could also be another manager's photo.
+        // Without a description, a new photo could also be another manager's.
         if (!sent) return null
         const answer = unwrapEnvelope(await teamApi.getTeamPhotos(id))
         return answer.data.some((one) => isNew(one) && one.description === sent) && answer

@@ -34,8 +34,8 @@ export function useWeekPlans(
   }
 
   /**
-   * Participants who aren't in the list of members yet, because they have only just joined the team. They are shown
-   * once their names have loaded.
+   * Participants who aren't among the loaded members, for example because they have only just joined the team. The
+   * members are then read again.
    */
   const newcomers = computed(() => {
     const known = new Set(members.value?.map(({ userId }) => userId))

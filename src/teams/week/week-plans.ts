@@ -146,7 +146,7 @@ export function rosterSentence({
   return matched ? `${total} 人都练了，${matched} 人完成度还看不出` : `${total} 人都练完了`
 }
 
-/** Members who should have run by now. Those for whom `isSpared` is true are left out. */
+/** Members who haven't run, once others have or the day is over, except those for whom `isSpared` is true */
 export const overdueMembersOf = (
   { progress, isAhead }: WeekPlan,
   isSpared: (userId: number) => boolean = () => false,
@@ -219,7 +219,7 @@ export interface WeekStats {
   seconds: number | null
 }
 
-/** Members who haven't run only count once the session's day is over. */
+/** Members who haven't run only count as due once the session's day is over. */
 export function weekStats(plans: readonly WeekPlan[]): WeekStats {
   const entries = plans.flatMap(({ progress, when }) =>
     progress.groups.flatMap(({ status, members }) =>

@@ -9,7 +9,7 @@ export type BestTimeKey = 'pb5k' | 'pb10k' | 'pbHalfMarathon' | 'pbMarathon'
 export interface EstimateInput extends Partial<Record<BestTimeKey, string>> {
   /** Per kilometre */
   lactateThresholdPace?: string
-  /** The best time that is used before all others */
+  /** The key of the best time that is preferred to the others */
   preferredDist?: string
 }
 
@@ -18,7 +18,7 @@ export interface ThresholdEstimate {
   ltSec: number
   vdot: number
   source: 'threshold' | 'performance'
-  /** The field that decided */
+  /** The field on which the estimate is based */
   basis: BestTimeKey | 'lactateThresholdPace'
   zones: { name: string; pace: string; color: string }[]
 }

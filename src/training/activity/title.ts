@@ -2,7 +2,7 @@ import type { TrainResult, TrainResultItem } from '@/lib/api/records'
 import { activityEntryFromRecord } from '@/training/entries/activity-entries'
 import { normalizeSportType, sportLabel } from '@/training/workout/sport'
 
-/** 越野跑, 跑步机, 田径场; null for an ordinary run and for other sports */
+/** 越野跑, 跑步机, 田径场; null if the activity names no known kind of run */
 function runKind({ activityType, activitySubType: kind }: TrainResult): string | null {
   if (!kind || normalizeSportType(activityType) !== 'RUN') return null
   const label = sportLabel(kind)

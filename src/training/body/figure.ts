@@ -3,7 +3,7 @@ import type { BodyView } from './spots'
 
 /**
  * Points, and the greatest width of the pen. Most lines show half a body, from its middle outwards, with the top of the
- * head at 10 and the soles at 491.
+ * head at 8 and the soles at 492.
  */
 type Line = readonly [points: string, width?: number]
 

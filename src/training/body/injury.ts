@@ -6,7 +6,7 @@ import { optionLabel, toOptions, type Option } from './options'
 
 /** The texts of injury records, and how much training an injury permits: the same for the app and the service. */
 
-/** How a runner trains with an injury, with the colours that each status has everywhere */
+/** How a runner trains with an injury, and the colours of each status */
 export const INJURY_TRAINING_STATUSES = [
   { value: 'NORMAL', label: '照常练', tone: 'info', zone: '--info-foreground' },
   { value: 'REDUCED', label: '减量练', tone: 'warning', zone: '--warning-foreground' },
@@ -27,7 +27,7 @@ interface Hurt {
 
 const SEVERITY: Readonly<Record<string, number>> = { STOPPED: 3, REDUCED: 2, NORMAL: 1 }
 
-/** The injury that limits training most comes first; of several such, the most painful one. */
+/** Ordered by status, 停练 first; with the same status, the most painful one comes first. */
 export const worstFirst = <Injury extends Hurt>(injuries: readonly Injury[]): Injury[] =>
   [...injuries].sort(
     (a, b) =>
@@ -67,7 +67,7 @@ export interface TrainingAllowance<Injury> {
   injury: Injury | null
 }
 
-/** The most pain, of 10, with which somebody may run, unless it gets worse */
+/** With more pain than this, of 10, an injury that hasn't healed rules out running. */
 const PAIN_TO_RUN_WITH = 3
 
 function allowedWith(injury: Course): AllowedTraining {
@@ -139,16 +139,16 @@ interface InjuryField<Value> {
   several: Value extends readonly string[] ? true : false
   /** The section of the form */
   among: 'pain' | 'more'
-  /** The form shows no title for it, because the line above names it already. */
+  /** The form shows no title for it, because it belongs to what stands above it. */
   isUntitled?: true
-  /** Only shown in the form: an injury's heading would get too long. */
+  /** Left out of an injury's heading, which would get too long. */
   isFormOnly?: true
 }
 
 /**
- * The fields of an injury that are filled in by choosing, in the order in which they are shown. A new field is a row
- * here, and its type in `InjuryChoices`: the form, the injury's heading, the coach's card and the service read it from
- * here.
+ * The fields of an injury that are filled in by choosing, in the order of each section of the form. A new field is a
+ * row here, and its type in `InjuryChoices`: the form, the injury's heading, the coach's card and the service read it
+ * from here.
  */
 export const INJURY_FIELDS: { readonly [Key in keyof InjuryChoices]: InjuryField<InjuryChoices[Key]> } = {
   impact: {

@@ -46,7 +46,7 @@ export function penShape(points: string, isMirrored: boolean): string {
   return `${smoothPath([...outline, outline[0]!])}Z`
 }
 
-/** Short parallel lines that lean away from an edge on their left, longest in its middle. */
+/** Short parallel lines that slope down to the left from an edge, longest in its middle. */
 export function hatching(points: string, length: number, isMirrored = false): string {
   const line = read(points, isMirrored)
   const [top, bottom] = [line[0]![1], line.at(-1)![1]]

@@ -2,7 +2,7 @@ import { formatInjurySite, INJURY_OPTIONS, type InjuryRegion } from './injury'
 import { optionLabel } from './options'
 import type { Oval } from './pen'
 
-/** Where it hurts, as chosen on the body map */
+/** Where it hurts, as a spot on the body map */
 export interface BodySpot {
   region: InjuryRegion
   side: 'LEFT' | 'RIGHT' | null
@@ -44,7 +44,8 @@ const FRONT = ['front'] as const
 const BACK = ['back'] as const
 
 /**
- * Positions in the right half of the drawing. A region's first place also stands for parts that have none of their own.
+ * Places on both sides of the body are given in the right half of the drawing. A region's first place also stands for
+ * parts that have none of their own.
  */
 // oxfmt-ignore
 const PLACES: readonly Place[] = [
@@ -120,7 +121,7 @@ export const chosenSpotAt = <Spot extends BodySpot>(
 ): Spot | undefined =>
   chosen.find((other) => placeOf(other) === place && (!spot.side || !other.side || other.side === spot.side))
 
-/** 左跟腱, as the map calls it; empty if the map has no such place */
+/** 左跟腱, as the map calls it; empty if no press on the map chooses exactly this spot */
 export const spotName = (spot: BodySpot): string =>
   Object.values(SPOT_TARGETS)
     .flat()

@@ -9,7 +9,7 @@ export const BATCH_SELECTION_LIMIT = 200
 /** Why an entry can't be chosen; empty if it can */
 export function batchSelectBlockReason(entry: TrainingEntry): string {
   if (isActivityEntry(entry)) return '只能选计划'
-  // Deleting a race also deletes its goal, which the runner is asked about.
+  // Deleting an upcoming race also deletes its goal, so the runner is asked about each race.
   if (entry.raw?.details?.raceGoalId) return '比赛要单独删除'
   return entry.source === 'team' ? '团队课由群主管理，不可删除' : ''
 }

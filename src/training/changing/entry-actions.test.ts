@@ -28,18 +28,21 @@ test.each([
   [{ code: 200 }, 3, []],
   [{ code: 200, data: 0 }, 0, []],
   [{ code: 500, msg: 'trainset-not-found' }, null, ['训练套装不存在']],
-])('deleting three plans returns how many the service deleted: %o', async (answer, gone, reasons) => {
-  const { actions, error } = await begin('/schedule/trainset/batch-delete', answer)
-  const kept = actions.deletePlans([1, 2, 3])
-  expect(confirmState.title).toBe('删除 3 节计划？')
-  handleCancel()
-  expect(await kept).toBeNull()
+])(
+  'deleting three plans returns how many were deleted, or null after a refusal: %o',
+  async (answer, gone, reasons) => {
+    const { actions, error } = await begin('/schedule/trainset/batch-delete', answer)
+    const kept = actions.deletePlans([1, 2, 3])
+    expect(confirmState.title).toBe('删除 3 节计划？')
+    handleCancel()
+    expect(await kept).toBeNull()
 
-  const deleted = actions.deletePlans([1, 2, 3])
-  handleConfirm()
-  expect(await deleted).toBe(gone)
-  await expect.poll(() => error.mock.calls.map(([text]) => text)).toEqual(reasons)
-})
+    const deleted = actions.deletePlans([1, 2, 3])
+    handleConfirm()
+    expect(await deleted).toBe(gone)
+    await expect.poll(() => error.mock.calls.map(([text]) => text)).toEqual(reasons)
+  },
+)
 
 test('a merge fails if the answer contains no activity', async () => {
   const { actions, error } = await begin('/statistic/train/merge', { code: 200, msg: 'success' })

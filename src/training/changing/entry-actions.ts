@@ -28,7 +28,7 @@ const HIDING: ConfirmRequest = {
 /** The undo button of a toast */
 export const undoToastOptions = (undo?: Undo) => (undo ? { action: { label: '撤销', onClick: undo } } : {})
 
-/** A removal succeeds if `code` says that the record is already gone. */
+/** A refusal with `code` counts as success, because the record is already gone. */
 async function removeUnlessGone(removal: Promise<ApiEnvelope>, code: string): Promise<ApiEnvelope> {
   try {
     const answer = await removal
@@ -55,7 +55,7 @@ export async function isSessionGone(id: number): Promise<boolean> {
   return !data.trainSetIds.length
 }
 
-/** The activity into which these were merged, if they were */
+/** The activity into which these ids were merged; undefined if they weren't */
 async function findMerged(ids: readonly number[], days: readonly DateKey[]) {
   const inOrder = [...days].sort()
   const range = { dateFrom: inOrder[0]!, dateTo: inOrder.at(-1)!, userId: runnerId.value! }
@@ -79,7 +79,8 @@ async function isActivityGone(id: number): Promise<boolean> {
 
 /**
  * What can be done with the entries of the training lists. Each operation asks before it deletes or hides something,
- * shows why it failed, and returns false or null if nothing changed; otherwise the caller calls `invalidateTraining`.
+ * shows why it failed, and returns false or null if it failed or the runner declined; otherwise the caller calls
+ * `invalidateTraining`.
  */
 export function useCalendarEntryActions() {
   const { confirm } = useConfirmDialog()
@@ -88,7 +89,7 @@ export function useCalendarEntryActions() {
   const common = {
     failed: CHANGE_FAILED_TEXT,
     parallel: true,
-    /** If it was deleted elsewhere, the lists are read again. */
+    /** If the record was deleted elsewhere, the lists are read again. */
     onFailed: (failure: unknown) =>
       /^(train-result|trainset)-not-found$/.test(businessCodeOf(failure)) && invalidateTraining(),
   }
@@ -142,7 +143,7 @@ export function useCalendarEntryActions() {
     return (await isWanted({ title: '确认删除', description })) && (await removeTeamSession(id)) !== null
   }
 
-  /** Returns how many the service deleted; null if the runner declined or it failed. */
+  /** Returns how many were deleted; null if there were none to delete, the runner declined, or it failed. */
   async function deletePlans(ids: readonly number[]): Promise<number | null> {
     const count = ids.length
     if (!count) return null

@@ -53,14 +53,17 @@ const NONE_UNLINKED: UnlinkedPairs = new Set()
 const MOST_MINUTES_EARLY = 120
 
 /**
- * A run long before a session's hour was another one. Sessions that only say morning or evening may be run at any time.
+ * Whether a run began long before the session's hour. Sessions that only say morning or evening may be run at any time.
  */
 const isBefore = (run: DoneSession, plan: PlannedSession, minutes = MOST_MINUTES_EARLY) =>
   run.startMinute !== null && plan.startMinute !== null && run.startMinute < plan.startMinute - minutes
 
 const LONGEST_WARM_UP = { km: 10, minutes: 30 }
 
-/** A run of more than half a race fits it better than any other session, unless it may have been the warm-up. */
+/**
+ * A run of more than half a race fits it better than any other session, unless it was clearly longer than the race or
+ * may have been the warm-up.
+ */
 function raceFitOf(race: PlannedSession, run: DoneSession): number {
   const share = completedShareOf(race.entry.details, run.entry.raw)
   const isWarmUp = run.km <= LONGEST_WARM_UP.km || isBefore(run, race, LONGEST_WARM_UP.minutes)
@@ -77,7 +80,7 @@ function minutesApart(run: DoneSession, { startMinute, half, isAfternoon }: Plan
 }
 
 /**
- * Whether more than this share of a session was run. Sessions with repetitions are measured by these. Always false for
+ * Whether more than this share of a planned run was done; for sessions with repetitions, `fit` tells. Always false for
  * races, because a short run before one is a warm-up.
  */
 const isMoreThan = (
@@ -88,8 +91,8 @@ const isMoreThan = (
 ) => isRun && !isRace && (facts.reps ? fit : completedShareOf(entry.details, run.entry.raw)) > share
 
 /**
- * The run that clearly was each session, though nobody has linked them. No run counts for two sessions. Today it is
- * enough if more than `share` of a planned run was run, unless it is a race.
+ * For each session, the run that clearly was it, though nobody has linked them. No run counts for two sessions. Today
+ * it is enough if more than `share` of a planned run was run, unless it is a race.
  */
 export function likelyRuns(
   plans: readonly PlannedSession[],

@@ -13,7 +13,7 @@ import { slashDate } from '../format'
 import { PACE_UNIT, paceText } from '../quantities'
 import { summarizeIntervals, type IntervalSummary } from './intervals'
 
-/** What the rows of a week say in words. */
+/** The days of the calendar in words. */
 
 /**
  * The text of a day on which nothing is left to do. A session that was skipped, ruled out or done on another day is
@@ -31,7 +31,7 @@ export const emptyDayText = (day: CalendarDay): string => {
 export const unplannedTodayText = ({ isRest }: Pick<CalendarDay, 'isRest'>): string =>
   isRest ? '今天休息' : '今天没排课'
 
-/** What several days add up to: 80.5, 75 */
+/** 80.5, 75 */
 export const plannedKmText = (km: number): string => String(Math.round(km * 10) / 10)
 export const doneKmText = (km: number): string => km.toFixed(1)
 
@@ -56,7 +56,7 @@ export function dayNameFrom(day: CalendarDay, thisMonday: DateKey): string {
   return weeks === 1 ? `下${dayName(day)}` : dayName(day)
 }
 
-/** The longest one stands for its day. */
+/** The longest activity stands for its day. */
 export const mainSession = (sessions: readonly CalendarSession[]): DoneSession | null =>
   sessions
     .filter(isDone)
@@ -81,7 +81,7 @@ export function intervalsOf(session: DoneSession | null): DayIntervals | null {
 export const donePaceText = ({ entry }: DoneSession): string =>
   paceText(entry.paceSecondsPerKm, { marks: 'closed', unit: ` ${PACE_UNIT}` })
 
-/** The day in one line: what was done, or else the session that comes first at that minute */
+/** The day in one line: what was done, else the session that comes first at that minute, else `emptyDayText` */
 export function daySummaryText(day: CalendarDay, minute = 0): string {
   const main = mainSession(day.sessions)
   const count = day.sessions.filter(isDone).length

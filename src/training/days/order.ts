@@ -1,6 +1,6 @@
 import type { PlannedSession } from './sessions'
 
-/** So long after its start, a team's session can still be joined. */
+/** How long after its start a team's session can still be joined */
 const LATE_MINUTES = 60
 const [NOON, MIDNIGHT] = [12 * 60, 24 * 60]
 

@@ -31,7 +31,7 @@ export function useAdjustedDays() {
   const allowance = useTrainingAllowance()
   return {
     ...days,
-    /** The day with its proposed sessions, and today without what injuries rule out */
+    /** Adds the day's proposed sessions; today, what injuries rule out is marked as `rested`. */
     adjusted(day: CalendarDay, proposals: readonly PlanProposal[] = []): CalendarDay {
       const proposed = proposals
         .filter((proposal) => proposalDay(proposal) === day.date)

@@ -106,14 +106,21 @@ test.each<[string, string, Partial<TrainSet>, Partial<TrainResult>, number, Sess
   ['a short jog isn’t the session', today, { details: easy }, {}, 3, 'ahead'],
   ['more than half of the session is enough today', today, { details: easy }, {}, 4, 'likely'],
   [
-    'on a past day, little more than half of the session was another run',
+    'on a past day, a run of little more than half the session isn’t the session',
     DAY,
     { details: easy },
     {},
     4,
     'missed',
   ],
-  ['a short session and the way home are still the session', DAY, { details: short }, {}, 3.8, 'likely'],
+  [
+    'a run that is longer than a short session by the way home is still the session',
+    DAY,
+    { details: short },
+    {},
+    3.8,
+    'likely',
+  ],
   [
     'a steady run is no interval session',
     today,
@@ -141,7 +148,7 @@ test.each<[string, string, Partial<TrainSet>, Partial<TrainResult>, number, Sess
     'likely',
   ],
   [
-    'a session whose hour is still to come wasn’t run yet',
+    'today, a run more than two hours before the session’s hour isn’t the session',
     today,
     { details: { ...easy, scheduledTime: '09:30' } },
     {},
@@ -201,7 +208,7 @@ test.each<[string, string, Partial<TrainSet>, Partial<TrainResult>, number, Sess
   ['a run whose links are null can still be the session', today, { details: easy }, NO_LINK, 7, 'likely'],
   ['a linked run is the session, however different', today, { details: hills }, OWN, 2, 'done'],
   [
-    'today, a session that was cut short is still to finish',
+    'today, a session that was cut short still has to be finished',
     today,
     { details: easy, completionPercentage: 40 },
     OWN,

@@ -41,11 +41,11 @@ export interface CalendarDay extends DayCell {
   isOff: boolean
   /** Activities by their start, then races, the runner's own plans and those of their teams */
   sessions: CalendarSession[]
-  /** All planned sessions, even those that `sessions` shows only as the run that carried them out */
+  /** All planned sessions but proposals, even those that `sessions` shows only as the run that carried them out */
   plans: PlannedSession[]
   claims: ClaimPair[]
   doneKm: number
-  /** Still to run */
+  /** Still to do, or missed */
   plannedKm: number
 }
 
@@ -84,7 +84,7 @@ const rested = (plan: PlannedSession): PlannedSession =>
 
 /**
  * The outcome of sessions that aren't part of the day itself, such as proposals: a run without a session may have been
- * one of them, and after a race, or with an injury, none needs to be done.
+ * one of them, and if the day `isOff`, none needs to be done.
  */
 export function withOutcomesOn(
   { sessions, plans, isToday, isOff }: CalendarDay,
@@ -103,7 +103,7 @@ const NOTHING: Records = { results: [], own: [], teams: [] }
 
 interface Runner {
   id: number | null
-  /** The day of the account; empty where it isn't known */
+  /** The day on which the account was created; empty if unknown */
   joined: DateKey
   /** Runs that the runner unlinked from a session aren't matched with it again. */
   unlinked?: UnlinkedPairs
@@ -172,7 +172,10 @@ function buildDay(
     return begun.has(plan) ? { ...plan, begunKm: begun.get(plan)!.km } : plan
   })
   const racesRun = done.filter(({ isRace }) => isRace)
-  /** The plan and the profile may both list the race that was run, even if it was broken off. */
+  /**
+   * A planned race of the same length is the one that was run, even if that was broken off: the plan and the profile may
+   * both list it.
+   */
   const isAnotherRace = ({ isRace, km, entry }: PlannedSession) =>
     isRace &&
     racesRun.every((run) => {
@@ -317,7 +320,8 @@ export function withAllowance(day: CalendarDay, allowed: AllowedTraining = 'noth
 }
 
 /**
- * The sessions to show beside the offers to link a run. On past days, an offer stands for the session that it names.
+ * The sessions to show beside the offers to link a run: none that a run clearly was, and on past days none that an offer
+ * names.
  */
 export function sessionsBesideClaims({ isToday, sessions, claims }: CalendarDay): CalendarSession[] {
   const claimed = new Set<CalendarSession>(isToday ? [] : claims.map(({ plan }) => plan))
@@ -326,7 +330,7 @@ export function sessionsBesideClaims({ isToday, sessions, claims }: CalendarDay)
   )
 }
 
-/** Kilometres that are still to run on these days, without missed sessions and proposals */
+/** Kilometres that are still to do on these days, without missed sessions and proposals */
 export const remainingKmOf = (days: readonly CalendarDay[]): number =>
   sumOf(
     days

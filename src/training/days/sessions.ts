@@ -30,7 +30,7 @@ interface CommonSession {
   /** Minutes since midnight; null if only the day or half of it is known */
   startMinute: number | null
   color: string
-  /** 恢复, 阈值; for anything but a run, its sport */
+  /** 恢复, 阈值, 比赛, or else the sport */
   effort: string
 }
 
@@ -38,7 +38,7 @@ export interface DoneSession extends CommonSession {
   kind: 'done'
   entry: ActivityEntry
   isRace: boolean
-  /** A short one beside the day's main activity */
+  /** A short run beside a much longer activity */
   isMinor: boolean
 }
 
@@ -93,7 +93,7 @@ export const unfinishedSessions = (sessions: readonly CalendarSession[], minute 
     minute,
   )
 
-/** Kilometres that are still to run */
+/** The planned kilometres that haven't been done */
 export const remainingKm = ({ km, completion, begunKm = 0 }: PlannedSession): number =>
   km * (1 - (completion ?? 0) / 100) - begunKm
 
@@ -263,5 +263,5 @@ export function sessionShapeOf(session: CalendarSession): ProfileBar[] {
   return shape
 }
 
-/** One effort from beginning to end */
+/** One effort from beginning to end; races always count as such. */
 export const hasEvenEffort = (session: CalendarSession): boolean => sessionShapeOf(session).length === 1

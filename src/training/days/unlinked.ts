@@ -4,7 +4,7 @@ import { runnerId } from '@/lib/session'
 import { useStored } from '@/lib/storage'
 import { pairKey } from './claims'
 
-/** As far back as the calendar reaches */
+/** A little longer than the calendar reaches back */
 const KEPT_MS = 92 * 86_400_000
 
 /**

@@ -22,7 +22,10 @@ export const shapeBar = (
   rest,
 })
 
-/** A block for each stretch of one effort; a single one if the laps don't show any effort */
+/**
+ * A block for each lap; neighbours of the same effort are joined, except the work of an interval session. A single block
+ * if the laps don't show any effort.
+ */
 export function activityShape(item: TrainResultItem, intensity: IntensityClass): ProfileBar[] {
   const segmentation = segmentationOf(item.trainResult)
   const laps = segmentationLaps(segmentation)

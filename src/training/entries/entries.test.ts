@@ -70,7 +70,7 @@ describe('one list of what was done and what is planned', () => {
     const other = activity(2)
     const ahead = plan(6)
     const before = buildTrainingEntries([done, other], [ahead], today)
-    // The plan of the first one is known now, and its name with it.
+    // The plan of the first activity is known now, and so is the plan's name.
     const now = reuseUnchanged(before, buildTrainingEntries([done, other], [ahead, plan(5)], today))
     const sameOf = (id: number) =>
       now.find((entry) => entry.id === id) === before.find((entry) => entry.id === id)

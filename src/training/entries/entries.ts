@@ -24,7 +24,7 @@ interface CommonEntry {
 
 export interface EntryLoad {
   kind: 'pending' | 'none' | 'manual' | 'hr' | 'unknown-method' | 'pace'
-  /** Not rounded: only the sum of a week is. */
+  /** Not rounded, so that sums are exact */
   value: number | null
   unit: string
   unanchored: boolean
@@ -41,7 +41,7 @@ export interface PlanLink {
 
 export interface ActivityEntry extends CommonEntry {
   kind: 'activity'
-  /** HH:MM, empty where only the day is known */
+  /** HH:MM; empty if only the day is known */
   clock: string
   aiNamed: boolean
   aiNaming: boolean
@@ -71,7 +71,7 @@ export interface PlanEntry extends CommonEntry {
   kind: 'plan'
   source: 'personal' | 'team'
   description: string
-  /** Null where it isn't planned by distance */
+  /** Null if it isn't planned by distance */
   targetKm: number | null
   /** 9.2 公里, 1:05:00, 负荷 80 or nothing */
   targetLabel: string
@@ -81,12 +81,12 @@ export interface PlanEntry extends CommonEntry {
   facts: SessionFacts
   overdue: boolean
   completionPercentage: number | null
-  /** Done, but less than planned */
+  /** Done to less than 90 % */
   partial: boolean
   participantCount: number | null
   raw: TrainSet | null
   rawTeam: TrainSet | null
-  /** The runner declined or skipped it. */
+  /** The runner skipped it, or declined a team's session that isn't past yet. */
   declined?: boolean
   // Only for team plans
   trainingGroupName?: string | null
@@ -102,7 +102,7 @@ const byId = (plans: readonly TrainSet[]): Map<number, TrainSet> =>
 
 /**
  * Every activity, and every plan that no activity fulfils yet, newest first. `keepLinkedTeamPlans` also keeps team
- * plans that were done, for a team's calendar, which is about the plans themselves.
+ * plans that were done.
  */
 export function buildTrainingEntries(
   records: readonly TrainResultItem[],

@@ -13,7 +13,7 @@ const NAMED_INTENSITIES: [RegExp, IntensityClass][] = [
   [/长距离|lsd|有氧|慢跑|轻松跑|easy/i, 'aerobic'],
 ]
 
-/** Where the service didn't classify an activity, its name may tell. */
+/** If the service didn't classify an activity, its name may tell. */
 export function classifyRunIntensityByName(entry: TrainingEntry): IntensityClass | 'strength' {
   if (!isActivityEntry(entry)) return entry.intensity
   if (entry.activityType === 'STRENGTH') return 'strength'

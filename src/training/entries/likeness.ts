@@ -9,12 +9,12 @@ import { trainTaskTotals } from '../workout/walk'
 import { buildRepStructure } from '../zones/reps'
 import { segmentationOf } from '../zones/segmentation'
 
-/** How well what was done fits what was planned, from 0 to 1. */
+/** How well what was done fits what was planned. Scores are from 0 to 1. */
 
 /** From `CERTAIN_MATCH` on, the run clearly was that session; below `POSSIBLE_MATCH` it clearly wasn't. */
 export const CERTAIN_MATCH = 0.85
 export const POSSIBLE_MATCH = 0.5
-/** Once more than this share of a session was run, it isn't asked for again that day. */
+/** More than this share of a session usually is enough for the day. */
 export const ENOUGH_DONE_SHARE = 0.5
 
 /** A run may be so much longer than its session, for the way home, and still fit in full. */
@@ -25,7 +25,10 @@ export const likeness = (a: number, b: number) => (a && b ? Math.min(a, b) / Mat
 const isSameSport = (details: TrainSetDetails | null | undefined, { trainResult }: TrainResultItem) =>
   normalizeSportType(details?.activityType || 'RUN') === normalizeSportType(trainResult.activityType)
 
-/** How much of a session was done, by distance or time. A session that names neither counts as done in full. */
+/**
+ * How much of a session was done, by distance or time; 0 for another sport. A session that names neither counts as done
+ * in full.
+ */
 export function completedShareOf(details: TrainSetDetails | null | undefined, item: TrainResultItem): number {
   if (!isSameSport(details, item)) return 0
   const { km = 0, seconds = 0 } = trainTaskTotals(details?.trainTask) ?? {}
@@ -42,9 +45,10 @@ export const lengthMatchScoreOf = (
 ): number => likeness(1, completedShareOf(details, item))
 
 /**
- * Compares the repetitions if either side has some, otherwise the length. Strides after an easy run don't count as
- * repetitions, so the watch needn't have marked them. Any strength training fits a strength session, however long it
- * was.
+ * Compares the repetitions if either side has some, otherwise the length. Only sessions with a single block of
+ * repetitions can be compared by them: those with several never fit a run with repetitions. Strides after an easy run
+ * don't count as repetitions, so the watch needn't have marked them. Any strength training fits a strength session,
+ * however long it was.
  */
 export function matchScoreOf(details: TrainSetDetails | null | undefined, item: TrainResultItem): number {
   if (!isSameSport(details, item)) return 0

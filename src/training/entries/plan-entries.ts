@@ -61,7 +61,7 @@ function targetOf({ trainTask: task, activityType }: TrainSetDetails) {
 export const planTargetText = ({ details }: Pick<TrainSet, 'details'>): string =>
   targetOf(details ?? {}).targetLabel
 
-/** The same as a `Quantity` */
+/** The target as a `Quantity` */
 export const planTarget = ({ targetKm, targetLabel }: PlanEntry): Quantity =>
   targetKm === null ? { value: targetLabel, unit: '' } : distance(targetKm)
 
@@ -71,8 +71,8 @@ function structureLabelOf(task: TrainTaskNode | null | undefined): string {
 }
 
 /**
- * The fields that every plan entry takes from its details; callers add `name` and the raw record. They spread this
- * last: fields after a spread are a hundred times as slow.
+ * The fields that every plan entry takes from its details. Callers spread them last, because fields after a spread are
+ * many times slower.
  */
 function describePlan(plan: TrainSet, details: TrainSetDetails, today: DateKey) {
   const sport = normalizeSportType(details.activityType)
@@ -146,8 +146,8 @@ const hasAbsolutePace = (node: TrainTaskNode | undefined): boolean =>
   node?.intensityType === 'RUNNING_PACE' && node.intensityValue?.mode === 'ABSOLUTE'
 
 /**
- * The number of the highest zone in a workout, 0 for none. A run's warm-ups and recoveries don't count if they have the
- * names that the service gives them, by which lists of records and teams recognise them.
+ * The number of the highest zone in a workout, 0 for none. A run's warm-ups and recoveries don't count; they are
+ * recognised by their names.
  */
 function maxZoneOfTree(node: TrainTaskNode | null | undefined, isRun: boolean, depth = 0): number {
   if (!node || depth > DEEPEST_ZONE) return 0

@@ -1,8 +1,8 @@
 import type { IntensityClass } from '../zones/anchors'
 
-/** What the chips above the records keep. */
+/** The filters above the records */
 
-/** An entry of the records, finished or planned, as far as the filters read it. */
+/** What the filters read of an entry, finished or planned */
 export interface FilterableEntry {
   kind: 'activity' | 'plan'
   activityType: string

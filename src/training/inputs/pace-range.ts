@@ -14,7 +14,7 @@ export interface PaceBand extends PaceRange {
 
 const spanText = ({ fast, slow }: PaceRange, dash: string) =>
   fast === slow ? formatClock(fast) : formatClock(fast) + dash + formatClock(slow)
-/** Without a unit, for the fields whose wheels turn minutes per kilometre */
+/** 5:00–5:15, without a unit */
 export const formatPaceSpan = (pace: PaceRange) => spanText(pace, '–')
-/** To be written back into a text field */
+/** 5:00-5:15, with a plain hyphen, as plans store it */
 export const paceRangeText = (pace: PaceRange) => spanText(pace, '-')

@@ -49,7 +49,7 @@ export const RACE_TIME_WHEELS = {
 } as const
 
 export const SHORT_RACE_DISTANCES = ['100m', '200m', '400m', '800m', '1000m', '1500m'] as const
-/** Holding a stepper repeats it: after this wait, slowly this often, then fast. */
+/** A stepper that is held repeats after this delay, first slowly, this many times, and then fast. */
 export const STEPPER_HOLD_DELAY_MS = 400
 export const STEPPER_SLOW_REPEATS = 12
 
@@ -222,7 +222,7 @@ export function timeWheelText(values: readonly number[], spec: TimeWheelSpec): s
   return timePartsText(parts, spec.mode)
 }
 
-/** The same wheel for the picker that all values share. */
+/** The same wheels for `ChoiceWheelSheet` */
 export const asWheelSpec = ({ columns }: TimeWheelSpec): WheelSpec => ({
   columns: columns.map(({ key, label, min, max }, index) => ({
     key,

@@ -223,7 +223,7 @@ export function parsePaceRangeText(text: string): PaceRange | null {
 const isPaceBand = ({ fast, slow }: PaceRange) =>
   Number.isFinite(fast) && Number.isFinite(slow) && fast > 0 && fast <= slow
 
-/** The zone that a pace range belongs to, at most ten seconds away. */
+/** The zone in which the middle of a pace range lies, or the nearest one, if it is at most ten seconds away */
 export function nearestZoneByPace<Row extends PaceRange>(
   rows: readonly Row[],
   pace: PaceRange | null,

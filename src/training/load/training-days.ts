@@ -25,7 +25,7 @@ export const WEEKDAY_LABELS = WEEKDAY_SHORT_LABELS.map((day) => `周${day}`)
 /** A day whose training is known, even if there was none */
 export interface KnownDay {
   date: DateKey
-  /** The day's main intensity, null when nobody trained */
+  /** The day's main intensity; null without training */
   purpose: IntensityClass | null
   km: number
   minutes: number

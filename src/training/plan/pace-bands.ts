@@ -7,8 +7,8 @@ const WRITES_FOR_OTHERS: InjectionKey<true> = Symbol('writes-for-others')
 export const hideOwnPaces = () => provide(WRITES_FOR_OTHERS, true)
 
 /**
- * The runner's own pace bands for every intensity, from their newest plan. Null while they are loading; empty without a
- * plan, if it can't be read, so that nobody has to wait for them, and where the viewer writes for others.
+ * The runner's own pace bands, from their newest plan. Null until they are loaded; empty without a plan, if it can't be
+ * read, and after `hideOwnPaces`.
  */
 export function usePaceBandTable(when: MaybeRefOrGetter<boolean> = true) {
   const areHidden = inject(WRITES_FOR_OTHERS, false)

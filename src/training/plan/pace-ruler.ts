@@ -29,7 +29,7 @@ export function firstPaceRange(
 interface PacePosition {
   kind: 'inside' | 'straddle' | 'faster' | 'slower' | 'between'
   pace: PaceRange
-  /** The bands that the sentence names */
+  /** The bands that the sentence is about */
   related: PaceBandRow[]
   sentence: string
 }

@@ -5,7 +5,7 @@ import { completeTotals } from '@/training/workout/walk'
 import { addToPurpose, type WeekAmounts, type WeekBucket } from '@/training/load/training-weeks'
 
 interface PlannedDay {
-  /** Of the longest session */
+  /** Usually that of the longest session */
   purpose: IntensityClass
   km: number
   minutes: number

@@ -33,7 +33,7 @@ function workOf(all: readonly PlanSegment[]): readonly PlanSegment[] {
   return hardest > 0 && those.length === 1 ? those : []
 }
 
-/** Without warm-up, cool-down and what lies between the main work; may be empty */
+/** The segments with the role 主课; may be empty */
 export function mainWork(segments: readonly PlanSegment[]): PlanSegment[] {
   const roles = stretchRoles(segments)
   return segments.filter((_, index) => roles[index] === '主课')

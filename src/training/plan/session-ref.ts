@@ -13,8 +13,7 @@ export interface PlanSessionRef {
 }
 
 /**
- * Whether it is still the same session: another one may have taken its place that day. Its distance may change by
- * itself.
+ * Whether it is still the same session, even if its distance has changed: another one may have taken its place that day.
  */
 export const isSameSession = (one: AiPlanSession, other: AiPlanSession): boolean =>
   (one.purpose ?? '') === (other.purpose ?? '') && (one.activityType ?? '') === (other.activityType ?? '')

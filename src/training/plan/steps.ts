@@ -26,7 +26,7 @@ export interface RunStep {
   pace: string
   /** The rhythm of its repeats */
   strip: SetMetronome | null
-  /** Recoveries, drills, paces of single repeats */
+  /** Such as recoveries, drills and the paces of single repeats */
   notes: string[]
 }
 
@@ -61,7 +61,7 @@ function paceOf(segment: PlanSegment, session: AiPlanSession, table: readonly Pa
   return paceInWords(own ?? (bands.length === 1 ? bands[0]!.text : null))
 }
 
-/** If the segment names no zone, the one in which its pace lies */
+/** If the segment names no zone, one in which its pace lies, or which is next to it */
 const zoneOf = (segment: PlanSegment, table: readonly PaceBandRow[]) =>
   segment.zone?.trim() || describePacePosition(firstPaceRange([segment]), table)?.related[0]?.zone || null
 

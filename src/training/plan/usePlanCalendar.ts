@@ -44,7 +44,7 @@ export function usePlanCalendar(
   const proposing = useWrite(aiPlanApi.proposeGeneratedPlan, { failed: '放入日历失败，请重试' })
   const applying = useWrite(aiPlanApi.applyGeneratedPlan, {
     failed: '应用失败，请重试',
-    // It may have been applied before, which the calendar will then show.
+    // The plan may have been applied nevertheless, and then the calendar must show it.
     onFailed: () => invalidateTraining(),
   })
 

@@ -45,7 +45,7 @@ export function useProposals(source: 'library' | 'calendar') {
     return [...new Set(own.map(proposalDay))].sort()
   }
 
-  // It may have been confirmed or taken back elsewhere.
+  // The sessions may have been confirmed or withdrawn elsewhere.
   const onFailed = () => invalidateTraining()
   /** A confirmation without an answer has arrived if none of its sessions is still proposed. */
   async function findConfirmed(isMeant: (one: PlanProposal) => boolean) {

@@ -5,7 +5,7 @@ import { isPlanEnded, planEndDateKey } from './goals'
 import { planDayKey } from './weeks'
 
 /**
- * How the runner's plans belong together. A long one is made block by block, and each block may have been made more
+ * Groups the versions of the runner's plans. A long plan is made block by block, and each block may have been made more
  * than once.
  */
 
@@ -29,7 +29,7 @@ export const versionsOfArc = (versions: readonly PlanVersion[], one: PlanVersion
 const newestOf = (versions: readonly PlanVersion[]) =>
   versions.find(({ latestInSegment }) => latestInSegment) ?? versions[0]!
 
-/** One for each long plan: the one on show, else the newest of its last block */
+/** One version for each plan: the shown one, or else the newest of its last block */
 export function versionPerPlan(versions: readonly PlanVersion[], shownId: number | null): PlanVersion[] {
   return Array.from(groups(versions, arcOf).values(), (arc) => {
     const last = Math.max(...arc.map(firstWeekOf))
@@ -68,8 +68,8 @@ export interface VersionedWeek extends PlanWeek {
 }
 
 /**
- * The earliest block that still has days to come and isn't in the calendar in any version. Of the shown block, only the
- * shown version counts.
+ * The earliest block that hasn't ended and isn't in the calendar in any version. Of the shown block, only the shown
+ * version counts.
  */
 export const nextCalendarBlock = (versions: readonly PlanVersion[], shown: PlanVersion, today: DateKey) =>
   blocksOf(versions, shown).find((block) => {
@@ -94,7 +94,7 @@ export function joinBlocks(
 
 // ---- Days ----
 
-/** Whether another plan is in the calendar on some of these days: the training of both would add up. */
+/** Whether another plan or version is in the calendar on some of these days: the training of both would add up. */
 export const overlapsOtherPlan = (
   days: readonly DateKey[],
   versions: readonly PlanVersion[],
@@ -106,7 +106,7 @@ export const overlapsOtherPlan = (
     return days.some((day) => day >= start && day <= planEndDateKey(start, weekCount))
   })
 
-/** Nothing of it is ahead: its race was run, or its last week is over. */
+/** The day of its race has passed or, without a race, its last week. */
 export function isVersionOver(version: PlanVersion, today: DateKey): boolean {
   const race = version.raceDate?.slice(0, 10)
   return race ? race < today : isPlanEnded(version, today)

@@ -25,14 +25,14 @@ export const PLAN_PHASE_COLOR_VARS: Readonly<Record<PlanPhase, string>> = {
 export const planPhaseLabel = (phase: PlanPhase): string =>
   phase === 'other' ? '' : PLAN_PHASE_LABELS[phase]
 
-/** The first that a week's words match */
+/** Checked in this order against a week's block and theme */
 const PHASE_WORDS: readonly [PlanPhase, RegExp][] = [
   ['taper', /减量|taper|realization|比赛周/i],
   ['transformation', /转化|transformation|transmutation|peak|specific|专项|强化/i],
   ['accumulation', /累积|积累|accumulation|base|build|基础/i],
 ]
 
-/** Some themes end in a name that only the coach's books use: 专项强化（SPECIFIC）. */
+/** Without the English name at the end: 专项强化（SPECIFIC） */
 export const weekTheme = ({ theme }: Pick<PlanWeek, 'theme'>): string =>
   (theme ?? '').replace(/\s*[（(][A-Za-z_\s-]+[)）]\s*$/, '').trim()
 
@@ -49,11 +49,11 @@ export function classifyPlanWeekPhase(week: PlanWeek, raceDate: string | null | 
   return PHASE_WORDS.find(([, pattern]) => pattern.test(words))?.[0] ?? 'other'
 }
 
-/** The week that contains the day; the first week for earlier days, the last drafted one for later ones */
+/** The last week that has begun by that day, or else the first */
 export const weekAt = <Week extends PlanWeek>(weeks: readonly Week[], date: DateKey): Week | undefined =>
   weeks.filter(({ days }) => days.some((day) => planDayKey(day) <= date)).at(-1) ?? weeks[0]
 
-/** The number of the week, counted on from the last day of a drafted week; null once all weeks of the plan are over */
+/** The number of the week with `date`, counted from the last day of a drafted week; null after the plan's last week */
 export function weekNumberBeyond(
   week: number,
   lastDay: DateKey,
@@ -64,7 +64,7 @@ export function weekNumberBeyond(
   return number > weekCount ? null : number
 }
 
-/** Which week of the plan it is, drafted or not; null before the first and once all of them are over */
+/** The number of the plan's week on that day, drafted or not; null outside the plan's weeks */
 export function weekNumberAt(weeks: readonly PlanWeek[], date: DateKey, weekCount: number): number | null {
   const week = weekAt(weeks, date)
   const [first, last] = [week?.days[0], week?.days.at(-1)]
@@ -84,7 +84,7 @@ export function elapsedRange(weeks: readonly PlanWeek[], today: DateKey): WeekRa
 export const weekSpanText = (first: number, last: number): string =>
   first === last ? `第 ${first} 周` : `第 ${first}–${last} 周`
 
-/** The pace that a plan counts with, as the runner reads it: 按近期半马成绩推算 */
+/** What a plan's paces are based on: 按近期半马成绩推算; empty if unknown */
 export function paceSourceText(source: string | null | undefined): string {
   const [first = ''] = (source ?? '').split('、')
   const known = first.trim()

@@ -46,7 +46,7 @@ export function sessionTitle(session: AiPlanSession, design?: { purpose?: string
 
 const SPORTS: Record<string, string | undefined> = { RIDE: '骑行', SWIM: '游泳' }
 
-/** What it trains beside running: 力量, 技术, 骑行; empty for a mere run */
+/** What a session trains besides running: 力量, 技术, 骑行; empty for a mere run */
 export function nonRunningText(session: AiPlanSession): string {
   const [category] = strengthSessionCategories(session)
   if (category) return STRENGTH_CATEGORY_LABELS[category]
@@ -57,7 +57,7 @@ export function nonRunningText(session: AiPlanSession): string {
 const SHORT_TITLE = 3
 const EFFORTS = { ...PURPOSE_LABELS, interval: '间歇', unknown: '跑' }
 
-/** Where a column leaves room for three letters: 有氧跑, 间歇, 骑行 */
+/** For narrow columns: 有氧跑, 间歇, 骑行 */
 export function shortTitle(session: AiPlanSession): string {
   const title = sessionTitle(session)
   if (title.length <= SHORT_TITLE) return title

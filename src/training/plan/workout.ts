@@ -79,8 +79,8 @@ export function workoutOf(session: AiPlanSession): TrainSetDetails {
 }
 
 /**
- * The total is the one that the plan itself gives, mostly without the recovery after the last repeat. If a segment is
- * planned by time, the whole distance stays open.
+ * Kilometres are added up as in the plan, mostly without the recovery after the last repeat. If only some segments have
+ * a distance, `whole` is null.
  */
 export function planSessionFacts(session: AiPlanSession): SessionFacts {
   const facts = sessionFacts(workoutOf(session))

@@ -40,7 +40,7 @@ async function write(id: string, text: string) {
 const save = () => document.querySelector('form')!.dispatchEvent(new Event('submit', { cancelable: true }))
 const page = () => document.body.textContent!
 
-test('a race is moved and renamed, and its session with it', async () => {
+test('moving and renaming a race also moves and renames its session', async () => {
   const { races } = await begin()
   const [race] = await races()
   const dialog = open({ goalId: race!.details!.raceGoalId })
@@ -67,7 +67,7 @@ test('if something is missing or refused, the dialog stays open with everything 
 
   await dialog.setProps({ open: false })
   await dialog.setProps({ open: true })
-  // The runner didn't discard it.
+  // Still there, because the runner didn't discard it
   expect(field('name').value).toBe('越野')
   expect(page()).not.toContain('请选择比赛距离')
   expect(await races()).toHaveLength(before)

@@ -11,7 +11,7 @@ type StoredRecord = Record<string, unknown>
 export interface RaceGoalForm {
   targetRaceName: string
   targetRaceDate: DateKey | ''
-  /** Exactly as stored, so that an unreadable date is not lost */
+  /** As stored, so that an unreadable date is not lost */
   storedDate: string
   raceType: string
   targetResult: string
@@ -21,9 +21,9 @@ export interface RaceGoalForm {
   raceCategory: RaceCategory | ''
   elevationGainM: string
   elevationLossM: string
-  /** The race type is none of the suggested ones. */
+  /** The race type is none of the usual ones. */
   customType: boolean
-  /** All other stored values, written back unchanged */
+  /** Other stored values, which are written back with the goal */
   extra: StoredRecord
 }
 
@@ -94,7 +94,7 @@ export function firstTextOf(record: StoredRecord, keys: readonly string[]): stri
   return ''
 }
 
-/** The day of a date or date-time text; its form is checked, not the calendar. */
+/** The day of a date or date-time text. Only its form is checked, not whether the day exists. */
 export function normalizeRaceDate(value: unknown): DateKey | '' {
   if (typeof value !== 'string') return ''
   const day = value.trim().slice(0, 10)
@@ -131,7 +131,7 @@ export function raceGoalFormRow(stored: StoredRecord): RaceGoalForm {
 export const raceGoalsFromProfile = (stored: unknown, today: DateKey) =>
   sortRaceGoals(asRecordList(stored).map(raceGoalFormRow), today)
 
-/** 0 coming, 1 without a date, 2 past */
+/** 0 today or later, 1 without a date, 2 past */
 export function raceGoalStatusGroup({ targetRaceDate }: RaceGoalForm, today: DateKey): 0 | 1 | 2 {
   if (!targetRaceDate) return 1
   return targetRaceDate >= today ? 0 : 2
@@ -202,7 +202,7 @@ export function raceCountdown(raceDate: string, today: string): RaceCountdown {
   return { status: 'upcoming', label: `还有 ${days} 天${weeksDaysText(days)}`, days }
 }
 
-/** Kilometres from the distance field, or else from the race type; NaN if the field contains no number */
+/** Kilometres from the distance field, else from the race type; null without either, NaN if the field has no number */
 export function raceGoalDistanceKm({ distanceKm, raceType }: RaceGoalForm): number | null {
   if (distanceKm.trim()) return parseTypedNumber(distanceKm)
   const type = toHalfWidth(raceType).trim()
@@ -254,7 +254,7 @@ export const targetResultParts = (goal: RaceGoalForm): number[] =>
 /** For runners without a forecast; seconds per kilometre */
 const USUAL_PACE = 360
 
-/** Where the wheels of an unset target begin: at what the runner can expect */
+/** The likely time or pace at which the wheels of an unset target begin; zeros without a distance */
 export function expectedTargetParts(goal: RaceGoalForm, forecast: number | null): number[] {
   const km = raceGoalDistanceKm(goal)
   if (!(km! > 0)) return targetResultParts(goal)
@@ -276,7 +276,7 @@ const isElevation = (text: string) => {
   return !text.trim() || (metres >= 0 && metres <= 100_000)
 }
 
-/** Why the distance isn't accepted, to be shown at its field; '' if it is. */
+/** Why the distance is invalid, to be shown at its field; '' if it is valid or missing */
 export function raceDistanceFault(goal: RaceGoalForm): string {
   const km = raceGoalDistanceKm(goal)
   return km !== null && !(km > 0 && km <= 1000) ? '比赛距离无效' : ''

@@ -3,7 +3,7 @@ import { isRecord } from '@/lib/checks'
 import { setUserTimeZone } from '@/lib/time'
 import { withTrack, type Activity } from './columns'
 
-/** Parses an activity in a worker: a long run would block the page for half a second. */
+/** Parses an activity in a worker, because a long run would block the page. */
 
 export interface AnswerToParse {
   text: Blob

@@ -22,7 +22,7 @@ async function readActivity(subject: Subject, id: number): Promise<ApiEnvelope<A
   }
 }
 
-/** One finished activity with all that was recorded; null reads nothing. */
+/** One finished activity with its samples; nothing is read while `id` is null. */
 export function useActivity(id: MaybeRefOrGetter<number | null>) {
   const subject = useSubject()
   return useRead(
@@ -41,7 +41,7 @@ export function useActivityPreload() {
     ).catch(() => {})
 }
 
-/** Which session a run carried out; null reads nothing. */
+/** How a run matches a planned session; nothing is read while `activityId` is null. */
 export const usePlanMatch = (
   activityId: MaybeRefOrGetter<number | null>,
   { every, when = true }: { every?: number; when?: MaybeRefOrGetter<boolean> } = {},

@@ -4,7 +4,7 @@ import { normalizeSportType } from '../workout/sport'
 import { fillSegmentCadence } from '../zones/cadence'
 import { segmentationOf } from '../zones/segmentation'
 
-/** A finished activity. Its samples are in the columns of `track`; `trainResult.data` is null. */
+/** A finished activity, with its samples in the columns of `track` instead of `trainResult.data` */
 export interface Activity extends TrainResultItem {
   /** Null without usable samples; missing in records from lists, which come without samples */
   track?: ActivityTrack | null

@@ -6,7 +6,7 @@ import type { AnswerToParse } from './activity-worker'
 const SHORT = 64 * 1024
 
 /**
- * Like `exchange`, but parses long answers in a worker, such as a run with its samples. Without workers the page does
+ * Like `exchange`, but parses long answers, such as a run with its samples, in a worker. Without workers the page does
  * it.
  */
 export const exchangeInWorker: typeof exchange = async (parcel, signal) => {
@@ -19,7 +19,7 @@ export const exchangeInWorker: typeof exchange = async (parcel, signal) => {
   })
   const cancel = () => settle({ reason: 'canceled' })
   worker.addEventListener('message', ({ data }) => settle(data))
-  // The worker's file didn't load, as after an update of the app; the page parses the answer.
+  // The worker failed, for example because an update removed its file; the page parses the answer.
   worker.addEventListener('error', () => settle(null))
   signal.addEventListener('abort', cancel)
   const outcome = await exchange(parcel, signal, async (response, expects) => {

@@ -66,7 +66,7 @@ test('views that show some of the same weeks read them only once', async () => {
   expect(requested).toHaveLength(2)
 })
 
-test('a change reads only its own weeks again', async () => {
+test('after a change, only the weeks that it concerns are read again', async () => {
   const { thisBlock, lastBlock } = lastBlocks()
   const view = show({ dateFrom: lastBlock.dateFrom, dateTo: thisBlock.dateTo })
   await view.isThere()

@@ -54,7 +54,7 @@ const own: TrainingRequests = {
     scheduleApi.getBestEffortHistory(distanceM, dateFrom, dateTo),
 }
 
-// ---- Other runners: the same answers, from other endpoints ----
+// ---- Other runners ----
 
 interface Shared extends Omit<TrainingRequests, 'weeks' | 'staminaScores' | 'coverage' | 'profile'> {
   activities(query: ActivitiesQuery): Answer<SharedActivities>

@@ -6,7 +6,7 @@ import { invalidateAfterNews, useRead } from '@/lib/requests/read'
 import { requestsFor } from './requests'
 import { keyForSubject, useSubject } from './subject'
 
-/** What is known about the runner of a page, apart from the training */
+/** Facts about the runner whom a page is about */
 
 interface When {
   when?: MaybeRefOrGetter<boolean>
@@ -24,7 +24,7 @@ export function useCoverage({ when }: When = {}) {
 
 onNews('profile', (news) => invalidateAfterNews(news, ...profileKey))
 
-/** What the runner told the coach about themselves; of others only the age */
+/** The runner's profile; of others only the age */
 export function useProfile({ when }: When = {}) {
   const subject = useSubject()
   return useRead(

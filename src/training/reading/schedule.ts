@@ -60,7 +60,7 @@ export const useScheduleStore = defineStore('schedule', () => {
     queryWeeksRange,
     queryDateRange: (dateFrom: DateKey, dateTo: DateKey) => query({ dateFrom, dateTo }),
     clearCache: () => invalidateTraining(),
-    /** A team's plan changes nothing in the runner's own schedule. */
+    /** A team's plan doesn't change the runner's own sessions. */
     async clearAfterGeneratedPlanApply(scopeType: string | null | undefined) {
       if (scopeType !== 'TEAM') await invalidateTraining()
     },

@@ -35,7 +35,7 @@ beforeEach(async () => {
   await signInPage('runner')
 })
 
-/** Reads everything that pages about a runner show, at once */
+/** Reads at once what pages about a runner show */
 async function readAll(who: OtherRunner | null) {
   const requested = new Set<string>()
   const watching = watchRequests((line) => void requested.add(line))
@@ -84,7 +84,7 @@ test('a page about another runner neither requests nor shows the viewer’s own 
   await signOutPage()
 })
 
-test('best times that a team mate hides while they are shown are gone once the page comes back', async () => {
+test('if a team mate hides their best times while they are shown, they disappear once the page comes back', async () => {
   const captain = clientFor(service, 'captain')
   const View = defineComponent(() => {
     const { efforts, error } = useBestEfforts()

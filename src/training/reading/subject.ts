@@ -13,7 +13,7 @@ import { runnerId } from '@/lib/session'
 export interface OtherRunner {
   /** Null while unknown, as for a run that was opened by a link or in a message */
   userId: number | null
-  /** A team that both belong to; without it they are friends. */
+  /** A team that both belong to; without a team or a message, they are friends. */
   teamId?: number | null
   /**
    * The message in which one run was shared. It shows that run whatever else its owner shares; the viewer's own runs in
@@ -54,11 +54,11 @@ export const otherRunnerOf = (
 ): OtherRunner | null => (teamId || friendUserId || messageId ? { userId: ownerId, teamId, messageId } : null)
 
 /**
- * Whose training and body a page shows. The page provides it once, at its top; every component on it reads for this
- * runner, and isn't drawn if it shows what can't be read of others.
+ * The runner whose training and body a page shows. The page provides it once, at its top; every component on it reads
+ * for this runner, and isn't drawn if it shows what can't be read of others.
  */
 export interface Subject {
-  /** Null for the signed-in runner */
+  /** Null for the signed-in runner, unless their run is opened in a message */
   otherRunner: ComputedRef<OtherRunner | null>
   isOwn: ComputedRef<boolean>
   /** What to pass on when a run on this page is opened or sent: `openPage('activity', { id, ...accessPath.value })` */
@@ -102,7 +102,7 @@ export function keyForSubject(key: readonly unknown[], { otherRunner }: Subject)
   return [...key, { userId, teamId }]
 }
 
-/** For a single activity. Its id is enough: the owner may be unknown until it is read. */
+/** For a single activity. The key leaves out its owner, who may be unknown until it is read. */
 export const activityKeyForSubject = (
   key: readonly unknown[],
   { otherRunner }: Subject,

@@ -1,6 +1,6 @@
 import { readStoredJson, writeStored } from '@/lib/storage'
 
-/** How the tabs of one runner tell each other that training changed. */
+/** The tabs of one runner tell each other that training changed. */
 
 const INVALIDATION_KEY = 'klvr.schedule.invalidate.v1'
 let messages = 0

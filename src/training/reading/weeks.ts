@@ -68,7 +68,7 @@ export function trainingWithin(
   }
 }
 
-/** The training on these days, of the runner whom the page is about; null reads nothing. */
+/** The training of the runner whom the page is about; nothing is read while `range` is null. */
 export function useTraining(range: MaybeRefOrGetter<WeekRange | null>) {
   const blocks = computed(() => {
     const days = toValue(range)
@@ -96,7 +96,7 @@ export function useTraining(range: MaybeRefOrGetter<WeekRange | null>) {
   }
 }
 
-/** Reads the same once, for code that isn't a view */
+/** Like `useTraining`, but reads only once, for code that isn't a view */
 export async function readTraining(range: WeekRange): Promise<ScheduleData> {
   const parts = trainingBlocksIn(range).map(partOf(useSubject()))
   return trainingWithin(range, await Promise.all(parts.map(({ key, load }) => readOnce(key, load))))

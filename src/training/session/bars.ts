@@ -50,7 +50,7 @@ function segmentBars({ repeat, distanceKm, zone, kind, recovery }: PlanSegment, 
   }).flat()
 }
 
-/** The shape of a session: a bar for each repetition and recovery, wide by distance, tall by intensity. */
+/** The shape of a session: bars for its repetitions and recoveries, wide by distance, tall by intensity */
 export function sessionProfileBarData(segments: readonly PlanSegment[] | null | undefined): ProfileBar[] {
   const steps = (segments ?? []).filter((segment) => segment.kind !== 'technique')
   const bars = steps.flatMap(segmentBars)

@@ -21,7 +21,7 @@ export interface AuxItem {
   why?: string
   auxType?: string
   note?: string
-  /** 1 to 12 */
+  /** 1 to 12, or else missing */
   sets?: number
   repsLabel?: string
 }

@@ -6,7 +6,7 @@ import { sessionFacts } from './facts'
 import { repsText } from './reps'
 import { taskAmountText } from './texts'
 
-/** A planned session in short, for exports and questions to the coach */
+/** A planned session in short */
 export interface SessionCardSummary {
   title: string | null
   target: string | null

@@ -27,7 +27,7 @@ import { zoneFromRunningName } from '../workout/zone-names'
 import { strengthExercisesFromTask, taskDistanceKm, taskDurationSeconds } from '../workout/targets'
 import { trainTaskTotals, walkWorkout, type WalkedStep } from '../workout/walk'
 
-/** A planned session as one flat record, whether it came from the calendar or from a generated plan. */
+/** Converts planned sessions to the form that a generated plan's sessions have, so that both are shown alike. */
 
 const MOST_SEGMENTS = 160
 
@@ -134,8 +134,8 @@ function pacedWork(work: readonly PlanSegment[], segments: readonly PlanSegment[
 }
 
 /**
- * Here each segment gets its pace: that of the step itself; else, for the work, that of the session; else the runner's
- * own pace in its zone, except for repeats uphill.
+ * Each segment gets a pace if one is known: that of the step itself; else, for the work, that of the session; else the
+ * runner's own pace in its zone, except for repeats uphill.
  */
 function segmentsOf(
   { trainTask: task, name, purpose }: TrainSetDetails,

@@ -48,7 +48,7 @@ test.each<[string, TrainTaskNode, string]>([
     '6 × 400 米',
   ],
   ['an easy run that is called a cool-down', group(1, [metres(8000, '放松跑')]), '8 公里'],
-])('what a session consists of: %s', (_, trainTask, text) => {
+])('the repetitions, warm-up and cool-down of a session are recognised: %s', (_, trainTask, text) => {
   const { reps, whole, warmup, cooldown } = sessionFacts({ activityType: 'RUN', trainTask })
   const around = [warmup && `热身 ${quantityText(warmup)}`, cooldown && `放松 ${quantityText(cooldown)}`]
   expect([reps ? repsText(reps) : quantityText(whole!), ...around].filter(Boolean).join(', ')).toBe(text)

@@ -19,11 +19,11 @@ import {
 } from './reps'
 
 /**
- * Everything that is shown of a planned session, as values. Rows, chips, headings and the large figure of the day
- * choose among them, so that a session reads the same everywhere.
+ * What is shown of a planned session, as values. Rows, chips, headings and the large figure of the day choose among
+ * them, so that a session reads the same everywhere.
  */
 export interface SessionFacts {
-  /** Null if it has no name of its own */
+  /** The name, or else what describes the session; null without either */
   title: string | null
   /** The repetitions around which the workout is built: 6 × 1000 米; null without any */
   reps: readonly SessionReps[] | null
@@ -31,7 +31,7 @@ export interface SessionFacts {
   recovery: Quantity | null
   /** The recovery is planned by distance, not by time. */
   isJogged: boolean
-  /** What is run once between warm-up and cool-down: 8 公里 of a tempo run of 12 */
+  /** The main part, if it is a single step beside a warm-up or cool-down: 8 公里 of a tempo run of 12 */
   stretch: Quantity | null
   /** All kilometres that are planned by distance, for sums */
   km: number
@@ -130,7 +130,7 @@ export function sessionFacts(details: TrainSetDetails | null | undefined): Sessi
 export const leadingFigure = ({ reps, stretch, sets, whole }: SessionFacts): Quantity | null =>
   reps ? repsFigure(reps) : (stretch ?? sets ?? whole)
 
-/** For a figure that is only part of the session */
+/** Names the total, beside a figure that is only a part of the session */
 export const sessionTotalLabel = ({ sets }: SessionFacts): string => (sets ? '时长' : '全程')
 
 export const recoveryLabel = ({ isJogged }: SessionFacts): string => (isJogged ? '组间慢跑' : '组间恢复')

@@ -8,7 +8,7 @@ import { walkWorkout } from '../workout/walk'
 
 const MOST_BARS = 160
 
-/** How a planned workout will look: a block for each step, round after round. */
+/** The shape of a planned workout: a bar for each step with an amount, round after round, up to `MOST_BARS` */
 export function plannedShape(task: TrainTaskNode | null | undefined): ProfileBar[] {
   const bars: ProfileBar[] = []
   walkWorkout(

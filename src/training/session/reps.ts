@@ -34,7 +34,7 @@ export function stepAmountOf(step: MaybeTask, kmInMetres = 1): Quantity | null {
   return seconds ? timeSpan(seconds) : null
 }
 
-/** Runners count repeats in metres: 1000 米, and 4000 米 if they were planned in metres. */
+/** In metres below 3 km, or below 10 km if planned in metres: 1000 米, 4000 米 */
 function repAmount(step: TrainTaskNode): Quantity | null {
   const target = primaryTarget(step)
   return stepAmountOf(step, target?.targetType === 'DISTANCE' && target.unit === 'M' ? 10 : 3)
@@ -92,7 +92,7 @@ const isRepetition = ({ isRepeated, isEasy, recovery }: Work, index: number, wor
 
 const LONGEST_ROUND = 4
 
-/** The steps of one round if all rounds are alike: 400 米 and 200 米, eight times. Null otherwise */
+/** The two to four steps of one round if all rounds are alike: 400 米 and 200 米, eight times. Null otherwise */
 function roundOf(works: readonly Work[]): readonly Work[] | null {
   for (let size = 2; size <= Math.min(LONGEST_ROUND, works.length / 2); size += 1) {
     const isRound = works.every(({ text }, index) => text === works[index % size]!.text)
@@ -124,7 +124,7 @@ function stepsOf({ round }: Kind): Quantity[] {
   return steps.length === round.length ? steps : []
 }
 
-/** Null for a run without any */
+/** Null with fewer than two repetitions */
 export function repetitionsOf(task: MaybeTask): Repetitions | null {
   const works = worksOf(task).filter(isRepetition)
   if (works.length < 2) return null
@@ -191,7 +191,7 @@ export const nameIncludesReps = (name: string, reps: Reps): boolean =>
 // ---- Names that change with the workout ----
 
 const UNITS: Record<string, string | undefined> = { 米: '米|m', 公里: '公里|km', 分钟: '分钟|分|min' }
-/** 10km is 10 公里. */
+/** Also matches other spellings of the unit: 10km for 10 公里 */
 export const amountPattern = ({ value, unit }: Quantity) =>
   `${value.replaceAll('.', '\\.')}(\\s*)(?:${UNITS[unit] ?? unit})`
 
@@ -212,7 +212,7 @@ function followReps(name: string, before: Reps, after: Reps): string {
   return done + rest
 }
 
-/** The session's name after its workout was changed, with the amounts in it updated */
+/** The session's name after its workout was changed. Amounts in it are updated if they can be matched. */
 export function updatedSessionName(name: string, before: MaybeTask, after: MaybeTask): string {
   const [old, now] = [before, after].map((task) => repetitionsOf(task)?.reps)
   if (old && now) return old.length === now.length ? followReps(name, old, now) : name

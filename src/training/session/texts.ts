@@ -117,11 +117,11 @@ export function sessionTypeLabel(session: AiPlanSession): string {
 
 // ---- Volume ----
 
-/** How many recoveries it has */
+/** The number of recoveries, if the segment has any */
 export const recoveriesOf = (segment: PlanSegment): number =>
   Math.max(0, repeatOf(segment) - (segment.recovery?.afterLast ? 0 : 1))
 
-/** Work and its recoveries */
+/** The whole distance, with recoveries */
 export function sessionTotalKm(
   session: Pick<AiPlanSession, 'segments' | 'segmentsTruncated' | 'distanceKm'>,
 ): number | null {
@@ -159,7 +159,7 @@ export function segmentDoseText(segment: Pick<PlanSegment, 'distanceKm' | 'durat
   return [time, formatDistanceKm(distanceKm)].filter(Boolean).join(' / ')
 }
 
-/** Steps of one zone that ask for the same: the same distance, or without one the same time. */
+/** Both have the same zone and the same distance or, without a distance, the same time. */
 export function sameZoneAndDistance(a: PlanSegment, b: PlanSegment): boolean {
   const distance = a.distanceKm ?? 0
   if (a.zone !== b.zone || distance !== (b.distanceKm ?? 0)) return false

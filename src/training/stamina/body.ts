@@ -32,8 +32,8 @@ export function useTrainingAllowance() {
 }
 
 /**
- * The injury because of which the runner doesn't run at all, null without one. Undefined while that is unknown, also if
- * the status couldn't be read: then nobody is called healthy, and the plan stays as it is.
+ * The injury because of which the runner mustn't run, null without one. Undefined while that is unknown, also if the
+ * status couldn't be read: then nobody is called healthy, and the plan stays as it is.
  */
 export function useStoppingInjury() {
   const allowance = useTrainingAllowance()

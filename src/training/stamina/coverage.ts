@@ -7,11 +7,11 @@ import { shiftDateKey, type DateKey } from '@/lib/time'
 export const COVERAGE_DAYS = 28
 export const coverageWindowStart = (today: DateKey) => shiftDateKey(today, 1 - COVERAGE_DAYS)
 
-/** Garmin doesn't send the runs from before it was bound; they can only be imported as files. */
+/** Garmin matters because it doesn't send the runs from before it was bound; they can only be imported as files. */
 export const isGarminAmong = (watches: readonly { provider: string }[] | undefined): boolean =>
   watches?.some(({ provider }) => provider === 'GARMIN') ?? false
 
-/** Nothing was recorded for four weeks. */
+/** The last activity was at least four weeks ago. */
 export const hasLapsed = ({ lastActivityDate: last }: ActivityCoverage, today: DateKey): boolean =>
   Boolean(last && last < coverageWindowStart(today))
 

@@ -50,12 +50,12 @@ export function coverageState(
   const { firstActivityDate: first, lastActivityDate: last } = coverage ?? {}
   if (!coverage || !first || !last) return coverage && !count ? 'empty' : 'unknown'
   if (!count) return hasLapsed(coverage, today) ? 'lapsed' : 'unknown'
-  // Runs from before the watch was bound are missing.
+  // Runs from before the watch was bound may be missing.
   if (first > coverageWindowStart(today) && garminBound) return 'history-missing'
   return daysBetween(first, today) < NEW_DAYS ? 'new' : 'sparse'
 }
 
-/** The day on which there will be a score; null if it can't be predicted yet, or has passed. */
+/** The day on which there will be a score; null if it can't be predicted yet or isn't ahead */
 export function statusReadyDate(
   activities: readonly TrainResultItem[],
   firstActivityDate: DateKey | null | undefined,
@@ -98,7 +98,7 @@ export function latestActivityLine(item: TrainResultItem, today: DateKey): strin
   return name ? `上次是${when}的${name}` : `上次训练是${when}`
 }
 
-/** What the runner can do to get a score. People who view somebody else's page are offered nothing. */
+/** What the runner can do to get a score; during a review nothing is offered. */
 export interface StatusOffers {
   garminBound: boolean
   /** No watch is bound yet. */
@@ -130,7 +130,7 @@ function nextSteps({ offerDeviceLink, offerImportLink }: StatusOffers, tail: str
   ]
 }
 
-/** Before the first run */
+/** For runners without any activity */
 export function emptyDetail(offers: StatusOffers): StatusSentencePart[] {
   const { garminBound, offerDeviceLink, offerImportLink } = offers
   if (offerImportLink && garminBound) return [{ text: '佳明已绑定，新训练会自动同步；旧记录需手动导入。' }]

@@ -36,7 +36,7 @@ export function normalizeReadiness(
   }
 }
 
-/** The same as today's score; empty if there is none */
+/** The body status as today's score; empty if it has none */
 export function todayScoresOf(body: BodyStatus, today: DateKey): StaminaScore[] {
   const readiness = normalizeReadiness(body)
   return readiness ? [{ date: today, ...readiness }] : []
@@ -46,7 +46,7 @@ export const isStaminaLow = (score: number): boolean => score <= 50
 
 const NARROWEST_BAND = 2
 
-/** The span within which the true score lies */
+/** The range in which the true score probably lies; null if unknown */
 export function readinessBand(score: number | null | undefined, halfWidth: number | null | undefined) {
   if (typeof score !== 'number' || typeof halfWidth !== 'number') return null
   const half = Math.round(halfWidth)
@@ -57,7 +57,7 @@ export function readinessBand(score: number | null | undefined, halfWidth: numbe
     low,
     high,
     width: Math.max(NARROWEST_BAND, high - low),
-    /** Where its caption is centred, so that it stays beside the scale */
+    /** Where its caption is centred without reaching beyond the scale */
     captionLeft: clamp((low + high) / 2, 11, 89),
   }
 }
@@ -120,7 +120,7 @@ export function normalizeMechanicalLoad(
   }
 }
 
-/** The value and its margin of error, as positions on the bar in percent */
+/** The value and its margin of error: positions on the bar in percent, and the limits as figures */
 export function mechanicalLoadBar(index: number, halfWidth: number) {
   const value = clamp(finiteNumberOrNull(index) ?? 0, 0, MOST_MECHANICAL_LOAD)
   const half = isAtLeastZero(halfWidth) ? halfWidth : 0

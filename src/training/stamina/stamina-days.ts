@@ -32,7 +32,7 @@ import {
 /** The loads and scores of a runner's days, and the stamina that the model calculates from them */
 
 export interface StaminaScore extends DailyStaminaScore {
-  /** No watch was worn at night; older scores say so only in `ledgerSummary`. */
+  /** No watch was worn at night. Only the body status says so here; other scores do in `ledgerSummary`. */
   missingWearable?: boolean
 }
 
@@ -40,10 +40,11 @@ export interface StaminaInput {
   trainResults: readonly TrainResultItem[]
   /** The service's loads; without `staminaUsesTeamBlocks` they only count from `STAMINA_CUTOVER_DATE` on. */
   halfDailyLoads?: readonly HalfDailyLoad[] | null
-  /** The viewer's own scores. From `STAMINA_CUTOVER_DATE` on, a day that is missing here has no score. */
+  /** The runner's scores. From `STAMINA_CUTOVER_DATE` on, a day that is missing here has no score. */
   staminaScores?: readonly StaminaScore[] | null
-  /** Another runner's scores. With `staminaUsesTeamBlocks`, `halfDailyLoads` replace all of their activities. */
+  /** Used instead of `staminaScores` unless empty */
   serverStaminaScores?: readonly StaminaScore[] | null
+  /** `halfDailyLoads` replace all activities, and `staminaScores` aren't used. */
   staminaUsesTeamBlocks?: boolean
   timezone?: string | null
 }
@@ -114,8 +115,8 @@ function addHalfDays(days: LoadsByDay, loads: readonly HalfDailyLoad[], from: Da
 }
 
 /**
- * Loads come from the activities until `STAMINA_CUTOVER_DATE`, then from the service; with `staminaUsesTeamBlocks`, all
- * of them come from the service.
+ * Without `halfDailyLoads`, loads come from the activities. Otherwise those from `STAMINA_CUTOVER_DATE` on come from
+ * the service; with `staminaUsesTeamBlocks`, all of them.
  */
 function loadsOf({ trainResults, halfDailyLoads, staminaUsesTeamBlocks }: StaminaInput): LoadsByDay {
   if (!halfDailyLoads) return dailyLoadBlocks(trainResults)
@@ -147,7 +148,7 @@ interface LoadHistory {
 }
 const histories = new WeakMap<StaminaInput, LoadHistory>()
 
-/** Calculated once for each answer, however many days need it */
+/** Calculated once for each input, however many days need it */
 function historyOf(input: StaminaInput): LoadHistory {
   let history = histories.get(input)
   if (!history) {

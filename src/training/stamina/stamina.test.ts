@@ -13,7 +13,7 @@ let id = 0
 const run = (date: DateKey, avgTrainLoad = 60, more: object = {}): TrainResultItem =>
   activity(++id, { date: `${date}T07:00:00+08:00` }, { avgTrainLoad, ...more })
 
-/** A run every other day since the first one */
+/** A run every other day, the first one `days` days ago */
 const steadyRuns = (days: number, today = TODAY) =>
   Array.from({ length: Math.floor(days / 2) + 1 }, (_, index) => run(daysAgo(days - index * 2, today)))
 
@@ -70,8 +70,12 @@ describe('where the score comes from', () => {
       { trainResults: steadyRuns(40), staminaScores: [] },
       null,
     ],
-    ['nobody: a fortnight is not full', { trainResults: steadyRuns(13) }, null],
-    ['nobody: one run in the weeks before', { trainResults: [run(daysAgo(20)), run(daysAgo(3))] }, null],
+    ['nobody: the first run was less than a fortnight ago', { trainResults: steadyRuns(13) }, null],
+    [
+      'nobody: there was only one run before the last week',
+      { trainResults: [run(daysAgo(20)), run(daysAgo(3))] },
+      null,
+    ],
   ])('%s', (_, input, score) => {
     expect(statusOf(input)).toMatchObject(score ? { insufficient: false, ...score } : { insufficient: true })
   })

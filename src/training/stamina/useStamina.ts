@@ -15,7 +15,7 @@ import { HISTORY_DAYS, RECOVERY_HOUR } from './stamina-model'
 
 /**
  * The service's scores of some days. The viewer's own score of today is that of the body status, so that it is the same
- * everywhere; only if that has none, it is read like the others. Once the night is over, it is read again.
+ * everywhere; only if that has none or fails, it is read like the others. Once the night is over, it is read again.
  */
 export function useStaminaScores(from: () => DateKey, to: () => DateKey, when: () => boolean = () => true) {
   const { today, hour } = useNowClock()
@@ -55,7 +55,7 @@ export function useStaminaScores(from: () => DateKey, to: () => DateKey, when: (
       return before && last && [...before, ...last]
     }),
     error: computed(() => (isElsewhere.value && elsewhere.error.value) || kept.error.value),
-    /** The runner no longer shares the scores, so they mustn't be calculated from what is still shared. */
+    /** The runner doesn't share the scores, so they mustn't be calculated from what is shared. */
     isWithheld: computed(() => businessCodeOf(kept.error.value) === 'training-not-shared'),
     /** Several views may ask at once; `cancelRefetch: false` lets them share one request. */
     refetch: () =>
@@ -128,7 +128,7 @@ export function useStamina() {
   return {
     today,
     status,
-    /** The service is still calculating today's score. */
+    /** The service should have today's score within minutes. */
     isAwaited,
     coverage,
     /** The activities of the last weeks, if they were needed */

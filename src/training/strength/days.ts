@@ -1,6 +1,6 @@
 import { shiftDateKey, type DateKey } from '@/lib/time'
 
-/** What became of a planned strength session: pencil that is inked, or not. */
+/** What became of a planned strength session */
 export type StrengthDayState = 'done' | 'today' | 'missed' | 'plan'
 
 export const STRENGTH_DAY_STATE_LABELS: Readonly<Record<StrengthDayState, string>> = {

@@ -45,7 +45,7 @@ export interface SetMetronome {
   tokens: MetronomeToken[]
 }
 
-/** Null for a single set, which has no rhythm. */
+/** Null with fewer than two sets, which have no rhythm */
 export function buildSetMetronome(
   sets: number | null | undefined,
   rest: string | null | undefined,

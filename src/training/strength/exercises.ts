@@ -26,7 +26,7 @@ function exercisesIn(node: TrainTaskNode, isRoot: boolean): TaskExerciseIdentity
   const [step, another] = children
   const setName = step && !another && !isGroupNode(step) ? trimmedText(step.name) : ''
   const exerciseId = idOf(node)
-  // One exercise with its sets, whatever its one step is called
+  // A group with an id, or named like its only step, is one exercise with its sets.
   const ownName = exerciseId ? name || setName : !isRoot && name === setName ? name : ''
   return ownName ? [{ exerciseId, name: ownName }] : children.flatMap((child) => exercisesIn(child, false))
 }
@@ -34,7 +34,7 @@ function exercisesIn(node: TrainTaskNode, isRoot: boolean): TaskExerciseIdentity
 export const trainTaskExercises = ({ details }: Pick<TrainSet, 'details'>): TaskExerciseIdentity[] =>
   details?.trainTask ? exercisesIn(details.trainTask, true) : []
 
-// ---- With what is asked of them ----
+// ---- Their doses ----
 
 /** Names are compared without their case. */
 export const exerciseNameKey = (name: string) => name.trim().toLowerCase()

@@ -13,7 +13,7 @@ test.each([
   ['臀桥 · 保持', 'glute-bridge'],
   ['臀桥—热身', 'glute-bridge'],
   ['每侧台阶上步', 'step-up'],
-  // With words after the name that only end it, one or two
+  // With one or two words at the end that don't matter
   ['平板支撑保持：', 'plank'],
   ['俯卧撑保持练习', 'push-up'],
   // The first of several

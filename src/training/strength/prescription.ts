@@ -13,7 +13,7 @@ export interface ChosenExercise {
 }
 
 export interface PrescribedExercise {
-  /** Tells the exercises of one form apart; never stored */
+  /** Tells the exercises of one form apart */
   id: string
   /** Of the exercise library; a free name has none */
   exerciseId?: string

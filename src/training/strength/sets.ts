@@ -107,7 +107,7 @@ export function additionalSetFields(mode: ExerciseMode, kind: StrengthKind): Ste
 
 const isWhole = (value: number | null) => value === null || (Number.isInteger(value) && value > 0)
 
-/** Why a set isn't accepted, empty if it is. It is checked as it would be sent. */
+/** Why a set, as it would be sent, isn't accepted; empty if it is */
 export function setFault(set: StrengthSet): string {
   const { weightKg, reps, rpe, durationSec, restSec, distanceM, rounds } = set
   const isSound =

@@ -18,7 +18,7 @@ const WITHOUT_WEIGHT = 36
 const amountOf = ({ reps, durationSec, distanceM, rounds }: StrengthSet) =>
   reps ?? durationSec ?? distanceM ?? rounds ?? 0
 
-/** What was done, as short as it fits under a block */
+/** What was done, short enough to fit under a block */
 function setText({ weightKg, reps, durationSec, distanceM, rounds }: StrengthSet): string {
   if (weightKg !== null && reps) return `${weightKg} × ${reps}`
   if (reps) return distanceM ? `${reps} × ${distanceM} 米` : `${reps} 次`

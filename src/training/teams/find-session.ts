@@ -7,7 +7,7 @@ import type { TeamPlanRef } from '@/teams/open'
 /** How many days a session may have moved since `TeamPlanRef` was made */
 const FARTHEST_DAYS = 180
 
-/** The session as it is now; undefined if it no longer exists */
+/** The session as it is now; undefined if it can't be found */
 export async function findTeamSession({ teamId, planId, date }: TeamPlanRef): Promise<TrainSet | undefined> {
   const within = async (range: WeekRange) => {
     const { teamTrainSets } = unwrapEnvelope(await teamScheduleApi.getTeamTrainSets(teamId, range)).data

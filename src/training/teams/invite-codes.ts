@@ -10,7 +10,7 @@ export const normalizeInviteCode = (text: string) => text.replaceAll(/[^a-z\d]/g
 
 export const isInviteCode = (text: string) => CODE.test(normalizeInviteCode(text))
 
-/** ABCD-EFGH; any other text stays as it is. */
+/** ABCD-EFGH; text that isn't a code stays as it is. */
 export const formatInviteCode = (text: string) =>
   isInviteCode(text) ? normalizeInviteCode(text).replace(/^.{4}/, '$&-') : text
 

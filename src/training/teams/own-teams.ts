@@ -29,14 +29,14 @@ export interface NamedMember extends TeamMember {
 }
 
 export const membersKey = (teamId: number) => teamKey(teamId, 'members')
-/** Reads who belongs to the team now, for decisions that depend on it. */
+/** For decisions that depend on who belongs to the team */
 export const readTeamMembers = (teamId: number) =>
   readOnce(membersKey(teamId), () => teamApi.getTeamMembers(teamId))
 export const teamRemarksKey = (teamId: number) => teamKey(teamId, 'remarks')
 /** How often an open list of members is read again, because somebody may join or leave */
 const NEWS_MS = 30_000
 
-/** The runner's own name for somebody; undefined if they gave them none */
+/** Looks up the runner's own name for somebody; undefined without one */
 export function useOwnRemarks(when: MaybeRefOrGetter<boolean> = true) {
   const { data } = useRead(userRemarksKey, userRemarkApi.list, { when })
   const remarks = computed(() => new Map(data.value?.map((of) => [of.targetUserId, of.remark])))

@@ -67,8 +67,8 @@ export interface PlanMember {
 export interface TeamPlanProgressSummary {
   total: number
   /**
-   * The mean: members without a run count as 0, and runs that can't be rated are left out. Null if there are only such
-   * runs.
+   * The mean: members without a run count as 0, and runs that can't be rated are left out. Null without members, or if
+   * there are only such runs.
    */
   completion: number | null
   /** Only those with somebody in them */

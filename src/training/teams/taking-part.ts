@@ -17,7 +17,7 @@ import { findTeamSession } from './find-session'
  */
 const common = { texts: { 'team-plan-not-open': '这节课没有开放加入' }, onFailed: () => invalidateTraining() }
 
-/** Succeeds if the runner had joined, or left, before. */
+/** Also succeeds if the runner had already joined or left */
 const succeedsIfDone =
   (send: (id: number) => Promise<ApiEnvelope<TrainSet>>, code: string) => async (id: number) => {
     const answer = await send(id)
@@ -38,7 +38,7 @@ export function useParticipation() {
     failed: '选组失败，请重试',
     ...common,
   })
-  /** Returns the session as it is now; null if the runner cancelled or the request failed. */
+  /** The session as it is now, or `plan` if it can't be read; null if the runner cancelled or sending failed. */
   async function done(answer: ApiEnvelope<TrainSet | null> | null, plan: TrainSet): Promise<TrainSet | null> {
     if (!answer) return null
     await invalidateTraining({ days: [plan.date] })

@@ -2,15 +2,15 @@ import { computed } from 'vue'
 import { setDisplayPreference, useDisplayPreferences } from '@/lib/account/preferences'
 
 /**
- * Teams and friends have two sets of names: plain ones, and those of a martial-arts sect for runners who chose them.
- * The service knows only the plain ones, in which it stores its own titles.
+ * Some terms have two names: a plain one, and one of a martial-arts sect for runners who chose those. The service knows
+ * only the plain ones, in which it stores its own titles.
  */
 interface SectTerm {
   sect: string
   plain: string
   /** One line that explains the themed word. */
   use: string
-  /** Other plain names, for searches and for old names in the coach's texts. */
+  /** Other plain names */
   aliases?: readonly string[]
 }
 

@@ -2,7 +2,7 @@
 export interface GlossaryEntry {
   term: string
   explanation: string
-  /** Other spellings that find the same entry */
+  /** Other words for the term */
   aliases?: readonly string[]
 }
 

@@ -7,7 +7,7 @@ const entriesByAlias = new Map(
   ),
 )
 
-/** The entry of a term, or of another spelling of it in any letter case. */
+/** Null for an unknown term. Aliases are found in any letter case, terms only as they are written. */
 export function findGlossaryEntry(text: string | null | undefined): GlossaryEntry | null {
   const term = text?.trim() ?? ''
   return entriesByTerm.get(term) ?? entriesByAlias.get(term.toLowerCase()) ?? null

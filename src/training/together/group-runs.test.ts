@@ -56,7 +56,7 @@ const run = ({
     },
   }) as TrainResultItem
 
-/** Who ran with whom, a group by its members */
+/** The members of each group: `['1+2']` */
 const crews = (runs: Recording[]) =>
   detectGroupRuns(runs.map(run))
     .map(({ members }) =>
@@ -84,7 +84,7 @@ test.each<[what: string, runs: Recording[], crews: string[]]>([
     [],
   ],
   [
-    'the same session on different routes makes no group',
+    'two who did the same session on different routes are no group',
     [
       { user: 1, plan: 5 },
       { user: 2, plan: 5, route: routeOf(10_000, 2000) },
@@ -92,7 +92,7 @@ test.each<[what: string, runs: Recording[], crews: string[]]>([
     [],
   ],
   [
-    'the same session makes a group if one of them ran on a treadmill',
+    'two who did the same session are a group if one of them ran on a treadmill',
     [
       { user: 1, plan: 5 },
       { user: 2, plan: 5, route: null },
@@ -134,7 +134,7 @@ test('a second device, a late start and a pause are still one run, which lists e
   expect(groupRunTitle(together!)).toBe('四桥长距离')
   expect(groupRunTitle({ ...together!, teamPlan: null })).toBe('早上一起跑')
   expect(groupRunTime(together!)).toBe('3月7日 周六 07:00')
-  // Each recording finds it, also the one that isn't counted.
+  // The group run is found by each recording, also by the one whose distance isn't counted.
   for (const { trainResult } of [...first, ...after])
     expect(groupRunWith([together!], trainResult.id)).toBe(together)
 })

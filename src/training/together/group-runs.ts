@@ -45,7 +45,7 @@ export interface GroupRun {
   clock: string
   /** The longest distance first */
   members: GroupRunMember[]
-  /** The route that the others share most; null if only the session shows that they were together. */
+  /** The route that the others share most, or null */
   routePolyline: string | null
   teamPlan: { id: number; name: string | null } | null
   typicalDistanceKm: number | null
@@ -322,7 +322,7 @@ function groupRunsIn(candidates: readonly Candidate[], plans: readonly TrainSet[
     .sort((one, other) => other.startMs - one.startMs)
 }
 
-/** The latest first. The plans are the team's own of the same days; they only give names. */
+/** The latest first. `plans` are the team's sessions on the same days; they only tell which one a group did. */
 export const detectGroupRuns = (
   items: readonly TrainResultItem[],
   plans: readonly TrainSet[] = [],

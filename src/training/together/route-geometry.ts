@@ -7,14 +7,11 @@ import { distanceToSegment } from '@/maps/thinning'
 
 /** All lengths are in metres. */
 const ROUTES = {
-  /**
-   * Two routes are near each other within this share of the longer one's extent, but at least `nearest` and at most
-   * `farthest`.
-   */
+  /** A point is near the other route within this share of the larger extent, at least `nearest`, at most `farthest`. */
   nearRatio: 0.04,
   nearest: 100,
   farthest: 300,
-  /** With a smaller extent, somebody stood still. */
+  /** A track with a smaller extent isn't a route. */
   fewestMetres: 60,
   samples: 64,
 }
@@ -33,7 +30,7 @@ export interface RouteGeometry {
   /** At equal distances along the route */
   samples: readonly TrackPoint[]
   /**
-   * For each cell of a grid, the pieces of the route that cross it. A piece is given by the index of its end in
+   * For each cell of a grid, the pieces of the route that may cross it. A piece is given by the index of its end in
    * `positions`.
    */
   cells: ReadonlyMap<number, readonly number[]>

@@ -20,7 +20,7 @@ export const friendName = (person: FriendPerson | null | undefined): string =>
   person ? personName({ ...person.user, remark: person.remark }) || '跑者' : ''
 
 const HOUR_MS = 3_600_000
-/** An invitation is over an hour after its time, because people may be late. */
+/** Invitations expire one hour after their time, because people may be late. */
 export const isInviteOver = ({ inviteAt }: { inviteAt?: string | null }, now = Date.now()) =>
   Boolean(inviteAt) && Date.parse(inviteAt!) <= now - HOUR_MS
 

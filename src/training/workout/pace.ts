@@ -1,7 +1,7 @@
 import type { TrainTaskNode } from '@/lib/api/records'
 import type { PaceRange } from '../inputs/pace-range'
 
-/** The pace that a step itself asks for; null if it only names a zone, or nothing. */
+/** The running pace that a step itself asks for; null for a zone, a percentage or nothing */
 export function paceOfNode(node: TrainTaskNode | null | undefined): PaceRange | null {
   const { intensityType, mode, from, to } = node?.intensityValue ?? {}
   const type = intensityType ?? node?.intensityType

@@ -150,7 +150,7 @@ export function trainingKindOf(
   return kindsByName.get(canonicalName(sport)) ?? KIND_BY_SPORT[normalizeSportType(sport)]
 }
 
-/** A planned session that names no sport is a run. */
+/** A planned session that has neither a sport nor a `conditioningKind` is a run. */
 export const isPlannedRun = (details: {
   activityType?: string | null
   conditioningKind?: string | null

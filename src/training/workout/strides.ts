@@ -20,7 +20,7 @@ interface Stretch {
 
 /**
  * Whether a run's repeats are only strides: all of them are short, and another stretch makes up more than half of the
- * distance, or is harder than an easy run. That stretch then decides the pace of the session.
+ * distance, or is harder than an easy run. The pace of the session is then that of the run, not of the repeats.
  */
 export function areStrides(stretches: readonly Stretch[]): boolean {
   const those = (wanted: Stretch['kind']) => stretches.filter(({ kind }) => kind === wanted)
@@ -30,7 +30,7 @@ export function areStrides(stretches: readonly Stretch[]): boolean {
   return isShort && those('run').some(({ km, zone }) => km > sum / 2 || zoneNumber(zone) > HARDEST_EASY_ZONE)
 }
 
-/** A warm-up that is planned by time counts as 0 km, so that short repeats after it aren't taken for strides. */
+/** Warm-ups and rests planned by time count as 0 km, so that short repeats beside them aren't taken for strides. */
 const lengthOf = (
   km: number | null | undefined,
   seconds: number | null | undefined,

@@ -96,7 +96,7 @@ export function taskLoad(node: MaybeNode): { value: number; method?: unknown } |
 
 export const taskReps = (node: MaybeNode): number | null => firstTarget(node, 'REPS')?.value ?? null
 
-/** The one target that a step of the workout editor is stored with. */
+/** The first target that says how much, or else the first of all; FREE if there is none */
 export function toTargetFields(list: readonly TaskTrainingTarget[] | null | undefined) {
   const targets = readTargetList(list ?? [])
   const target = targets.find(isValid) ?? targets[0]
@@ -116,7 +116,7 @@ export function trainTargetText(target: TrainingTarget | null | undefined): stri
 
 export const taskTargetText = (node: MaybeNode): string | null => trainTargetText(primaryTarget(node))
 
-/** The 400 米 of a step named "400m@90s" that has no target of its own. */
+/** 400 米 for a step named "400m@90s"; null if its name gives no amount */
 export function nameAmountText(node: MaybeNode): string | null {
   const amount = localizeUnits(trimmedText(node?.name).split(/[@＠]/, 1)[0]!.trim())
   return amount.length <= 8 && /\d/.test(amount) ? amount : null
@@ -156,7 +156,7 @@ export interface StrengthPlan {
   roundRestS?: number
 }
 
-/** Whether a step is one of strength or technique, which nobody measures in metres. */
+/** Whether a step can be a strength or technique exercise, because it asks for no distance */
 export function isNonDistanceLeaf(node: MaybeNode): boolean {
   if (!isRecord(node) || isGroupNode(node) || taskDistanceKm(node) !== null) return false
   const targets = Array.isArray(node.trainingTargets) ? node.trainingTargets : []

@@ -27,13 +27,13 @@ export type TaskSummaryLine = TaskGroupLine | TaskStepLine
 
 export const isStepLine = (line: TaskSummaryLine): line is TaskStepLine => 'task' in line
 
-/** A step with a pace has its zone in its name, or in the name of its group. */
+/** If a step has no zone of its own, its name or that of its group may tell it. */
 export function stepIntensity(step: TrainTaskNode, groupZone: string | undefined): IntensityClass {
   const named = isRecoveryStep(step) ? 'Z1' : (zoneFromRunningName(step.name) ?? groupZone)
   return zoneIntensityClass(step.intensityValue?.zone ?? named)
 }
 
-/** A frame around the whole workout that only repeats the session's name has no line of its own. */
+/** An outer group that isn't repeated has no line of its own if its name says nothing new. */
 export function taskSummaryLines(
   root: TrainTaskNode,
   sessionName: string | null | undefined,

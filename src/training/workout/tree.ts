@@ -26,7 +26,7 @@ export function isRecoveryStep(node: MaybeNode): boolean {
   return !isGroupNode(node) && name !== '恢复强度' && RECOVERY_NAME.test(name)
 }
 
-/** Whoever writes a workout names them in their own way: 热身跑, 慢跑放松, Warm-up, 组间慢走. */
+/** Such steps have many names: 热身跑, 慢跑放松, Warm-up, 组间慢走. */
 const WARMUP_NAME = /^(?:慢跑)?(?:热身|预热|暖身|warm.?up)/i
 const COOLDOWN_NAME = /^(?:慢跑)?(?:放松|冷身|cool.?down)/i
 const REST_NAME = /^(?:慢跑)?(?:组间|慢走|步行|间歇休|原地)|^(?:recovery|rest)\b/i
@@ -87,7 +87,7 @@ export function intensityText(
   return isRun ? paceText([from, to]) : `${formatClock(from)}–${formatClockWithUnit(to, '100 米')}`
 }
 
-/** Whether any step says how hard it is, so that the pace of the whole session need not. */
+/** Whether any step says how hard it is; the session's own pace then needn't be shown. */
 export const hasTrainingTarget = (node: MaybeNode): boolean =>
   isGroupNode(node)
     ? childrenOf(node).some(hasTrainingTarget)

@@ -36,8 +36,8 @@ const DEEPEST_LEVEL = 32
 const MOST_NODES = 10_000
 
 /**
- * Visits the steps of a workout in order, until `visit` returns false. Returns whether it visited all of them: it stops
- * if the tree is too deep, too large or contains itself.
+ * Visits the steps of a workout in order. Returns false if it was stopped: by `visit`, which returned false, or because
+ * the tree is too deep, too large or contains itself.
  */
 export function walkWorkout(
   task: TrainTaskNode | null | undefined,

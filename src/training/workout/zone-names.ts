@@ -2,7 +2,7 @@ import { type IntensityZone } from '@/lib/api/records'
 import { trimmedText } from '@/lib/checks'
 import { zoneIntensityClass } from '../zones/anchors'
 
-/** What the runner calls each zone. */
+/** What each zone is called on the screen */
 
 type MaybeText = string | null | undefined
 
@@ -39,7 +39,7 @@ export const ZONE_TABLE_BY_SPORT: Readonly<Record<string, ZoneTable | undefined>
   SWIM: 'SWIMMING_PACE',
 }
 
-/** Repeats of at least this length decide the key zone of a session. */
+/** If any repeat is at least this long, the repeats decide the main zone of a session. */
 export const KEY_REP_MIN_KM = 0.4
 
 /** Empty for an unknown zone or table. */

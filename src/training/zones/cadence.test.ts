@@ -76,7 +76,7 @@ describe('the cadence of segments and laps, matched by time', () => {
     expect(filled(samples)).toEqual([null, 80, 200, null, 80, 200])
   })
 
-  it('takes the end that a lap names over its length', () => {
+  it('uses the end time of a lap if it is readable, and else its length', () => {
     const nativeLaps = [lap(0, { timestamp: utc(60) }), lap(1, { timestamp: 'later' })]
     expect(filled(samplesWith(utc), segmentationWith({ nativeLaps })).slice(4)).toEqual([80, 82.5])
   })

@@ -12,7 +12,7 @@ const hasCadence = (part: { metrics?: SegmentMetrics | null }) => (part.metrics?
 
 // ---- The samples ----
 
-/** In columns, one value for each sample; NaN stands for a missing distance, 0 for a missing cadence. */
+/** In columns, one value for each sample with a time; NaN stands for a missing distance, 0 for a missing cadence. */
 interface Series {
   zoned: boolean
   times: Float64Array

@@ -7,7 +7,7 @@ const DATE_TIME = /^\d{4}-\d\d-\d\dT(?:[01]\d|2[0-3]):[0-5]\d(?::[0-5]\d(?:\.\d{
 /** The last day found to be real: a recording rarely has more than one. */
 let realDay = '1970-01-01'
 
-/** `Date.parse` takes 30 February for 2 March. */
+/** Chrome's `Date.parse` takes 30 February for 2 March. */
 function hasRealDay(text: string): boolean {
   if (text.startsWith(realDay)) return true
   const day = text.slice(0, 10)
@@ -21,8 +21,8 @@ export const isUnambiguousTime = (value: unknown): boolean =>
   typeof value !== 'string' || value[10] !== 'T' || value.endsWith('Z') || '+-'.includes(value.at(-6)!)
 
 /**
- * Milliseconds of an ISO 8601 date-time or of epoch numbers, not a number for anything else. A time without a zone is
- * read as if it were UTC.
+ * Milliseconds since 1970 of an ISO 8601 date-time or of an epoch number; NaN for anything else. A time without a zone
+ * is read as if it were UTC.
  */
 export function instantMillis(value: unknown): number {
   if (typeof value === 'number') return timestampMillis(value)

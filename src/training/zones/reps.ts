@@ -31,7 +31,7 @@ export interface RepBout {
 export interface RepStructure {
   structured: boolean
   reason: 'insufficient-data' | 'continuous' | 'structured'
-  /** Every bout, in the order of the activity */
+  /** Reps, recoveries and other bouts, in the order of the activity */
   segments: RepBout[]
   reps: RepBout[]
   repRecoveries: RepBout[]
@@ -157,7 +157,7 @@ function workoutBouts(
 }
 
 /**
- * The reps and recoveries of an interval session. If structure can't be recognised, as for rides, everything is
+ * The reps and recoveries of an interval session. If `canBeStructured` is false, as for rides, the activity counts as
  * continuous.
  */
 export function buildRepStructure(segmentation: MaybeSegmentation, canBeStructured = true): RepStructure {

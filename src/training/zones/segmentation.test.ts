@@ -88,7 +88,7 @@ describe('laps and their zones', () => {
     expect(matchSegmentationRevision({ ...intervals, status: 'UNAVAILABLE' }, older)).toEqual([])
   })
 
-  it('falls back to kilometre splits under their own kind of time', () => {
+  it('uses kilometre splits if there are no laps, and keeps elapsed time as elapsed time', () => {
     const kilometerSplits = [{ distanceM: 1000, durationS: 300, durationBasis: 'ELAPSED' as const }]
     const laps = segmentationLaps({ revision: 'r2', kilometerSplits })
     expect(laps).toEqual([
@@ -125,7 +125,7 @@ describe('the reps of a session', () => {
   const grouped = [{ groupId: 'g', segmentIds: [id(2)] }]
   it.each<[string, ActivitySegmentation | null, string, number]>([
     ['without a segmentation', null, 'insufficient-data', 0],
-    ['of an unavailable one', { ...intervals, status: 'UNAVAILABLE' }, 'insufficient-data', 0],
+    ['with an unavailable segmentation', { ...intervals, status: 'UNAVAILABLE' }, 'insufficient-data', 0],
     ['of a steady run', { ...intervals, structure: { type: 'CONTINUOUS' } }, 'continuous', 0],
     ['of an unknown structure', { ...intervals, structure: { type: 'HILLS' } }, 'insufficient-data', 0],
     ['without a structure or groups', { ...intervals, structure: null }, 'continuous', 0],
@@ -150,7 +150,7 @@ describe('the reps of a session', () => {
       ...more,
     }) as RepBout
 
-  it('groups reps by distance where the service did not', () => {
+  it('groups reps without segments by distance, and all others as the service did', () => {
     const distances = (reps: RepBout[]) =>
       groupRepsByDistance(reps).map((group) => [group.distanceM, group.count])
     expect(distances([rep(1000), rep(410), rep(800), rep(400), rep(0)])).toEqual([

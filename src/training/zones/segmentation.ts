@@ -19,7 +19,7 @@ export interface SegmentMetrics {
 export interface ActivitySegment {
   segmentId: string
   role?: SegmentRole | null
-  /** The role as the runner may change it: `roleOrigin` is USER afterwards, `automaticRole` what it was. */
+  /** The key under which a role that the runner chose is stored; `roleOrigin` is USER then. */
   roleKey?: string | null
   roleOrigin?: string | null
   automaticRole?: SegmentRole | null
@@ -56,7 +56,7 @@ export interface LapMetrics extends SegmentMetrics {
   timestamp?: string | null
   totalElapsedTimeSeconds?: number | null
   totalDistanceMeters?: number | null
-  /** What the watch measured, once the lap was given its true distance */
+  /** What the watch measured, if the lap's distance was corrected */
   originalDistanceMeters?: number | null
   /** LAP_DISTANCE_LINEAR: the splits share the lap's time by their distance. */
   splitMethod?: string | null

@@ -1,7 +1,7 @@
 import { computed } from 'vue'
 import { setDisplayPreference, useDisplayPreferences } from '@/lib/account/preferences'
 
-/** What the mascot can carry, in the order of the picker. */
+/** What the mascot can carry or wear, in the order of the picker. */
 export const PET_ACCESSORIES = [
   { value: 'stopwatch', label: '秒表' },
   { value: 'baton', label: '接力棒' },

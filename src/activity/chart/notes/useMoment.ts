@@ -22,7 +22,7 @@ export interface LaneReading {
 
 /**
  * The moment that the runner selected, with the values of the shown lanes there, and the note that is being written.
- * That stays with its own moment until it is saved or discarded.
+ * The note stays with its own moment until it is saved or discarded.
  */
 export function useSelectedMoment(
   figures: () => ChartFigures,

@@ -12,7 +12,7 @@ import { HEART_RATE_ERROR_TEXTS, HEART_RATE_FAILED, type HeartRateCorrectionMark
 
 /**
  * Applies a correction of the heart rate, or reverts it. Reverting restores the watch's own readings, so it also undoes
- * every earlier correction.
+ * earlier corrections of the heart rate.
  */
 export function useHeartRateCorrections(
   changed: () => { activityId: number; days: DateKey[] },

@@ -1,7 +1,7 @@
 import type { LapCorrectionMode } from '@/lib/api/corrections'
 import type { ErrorTexts } from '@/lib/requests/errors'
 
-/** The run was changed elsewhere. The runner's choice stays, and is checked again after a refresh. */
+/** The run was changed elsewhere. */
 export const LAPS_CHANGED_TEXT = '分段已更新，请刷新重选'
 
 const COMMON: ErrorTexts = {

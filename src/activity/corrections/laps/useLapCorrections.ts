@@ -15,7 +15,7 @@ function savedText({ spec, preview }: LapCorrectionRecord): string {
 
 /**
  * Shows that the laps were corrected, or resets the correction. A reset restores the watch's own laps, so it also
- * undoes every earlier correction.
+ * undoes earlier corrections of laps.
  */
 export function useLapCorrections(
   changed: () => { activityId: number; days: DateKey[] },

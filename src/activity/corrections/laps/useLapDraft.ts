@@ -21,7 +21,7 @@ import {
 } from './lap-edits'
 import { LAP_ERROR_TEXTS } from './lap-errors'
 
-/** From the reps that the service suggests, from the correction in force, or from nothing */
+/** Why the editor was opened: to accept a suggestion, to change the correction in force, or to make a new one */
 export type LapDraftStart = 'suggested' | 'applied' | 'empty'
 
 interface Sources {
@@ -74,7 +74,7 @@ export function useLapDraft(sources: () => Sources, start: LapDraftStart) {
   const edits = shallowRef<LapEdits>(
     applied ? draftFromLapGroups(appliedLapGroups(applied, laps.value)) : NO_LAP_EDITS,
   )
-  /** After the run was trimmed, the numbers of its laps mean others. */
+  /** If the number of laps changes, for instance by a trim, a lap's number may stand for another lap. */
   watch(
     () => laps.value.length,
     () => {
@@ -117,7 +117,7 @@ export function useLapDraft(sources: () => Sources, start: LapDraftStart) {
       return answer.value ? [totalDistanceDeltaText(answer.value.deltaMeters)] : []
     }
     const isByPlan = method.value === 'plan'
-    // The service is still looking for the laps.
+    // The laps of these reps aren't known yet, or couldn't be found.
     if (isByPlan && reps.value.length && !matching.answer.value) return []
     if (!groups.value.length) return [isByPlan ? '请选择距离与组数' : '请先勾选分段再选距离']
     if (isAsking.value) return ['正在核算…']

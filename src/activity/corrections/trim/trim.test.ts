@@ -30,14 +30,14 @@ test.each<[string, [number, number][], { head: number; tail: number }]>([
   ['a run', [RUN], { head: 0, tail: 0 }],
   ['a sprint at the end', [RUN, [15, 7.5]], { head: 0, tail: 0 }],
   [
-    'a drive home with a red light, from a stop on',
+    'a drive home with a red light, and the stop before it',
     [RUN, [60, 0], [90, 11], [30, 0], [20, 5], [120, 13]],
     { head: 0, tail: 320 },
   ],
   ['a drive to the start', [[200, 12], [40, 0], RUN], { head: 244, tail: 0 }],
   ['a traffic light in the middle of a run', [RUN, [90, 0], RUN], { head: 0, tail: 0 }],
-  ['nothing but a drive', [[900, 12]], { head: 0, tail: 0 }],
-])('of %s only a drive is proposed to be cut off', (_, stretches, cuts) => {
+  ['nothing but a drive, which stays whole', [[900, 12]], { head: 0, tail: 0 }],
+])('only a drive at either end is proposed to be cut off: %s', (_, stretches, cuts) => {
   const run = activityOf(...stretches)
   const { head, tail } = proposedCuts(trimTrackSamples(run)!, run.trainResult)
   expect(Math.abs(head - cuts.head)).toBeLessThan(3)

@@ -1,4 +1,4 @@
-/** Who flies across the landing page, and when the flock passes where. Times are seconds, lengths px. */
+/** A bird that flies across the landing page. Times are in seconds. */
 export interface FlybyBird {
   accessory: 'baton' | 'whistle' | 'cap' | 'tasuki'
   /** Its vertical position in the lanes, from 0 at the top to 30 */
@@ -31,7 +31,7 @@ function shuffled<T>(values: readonly T[], random: () => number): T[] {
   return mixed
 }
 
-/** The flight over a page of this width, from left to right. */
+/** The flight over a page of this width, from left to right. Times are in seconds, lengths in px. */
 export function planFlight(width: number, birds: readonly FlybyBird[]) {
   const isWide = width >= 768
   /** Room for the speed lines behind a bird */
