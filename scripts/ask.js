@@ -8,10 +8,10 @@ const server = await createServer({ root, logLevel: 'error', server: { middlewar
 const load = (module) => server.ssrLoadModule(`/service/${module}.ts`)
 const { createWorld } = await load('world')
 const { sampleId } = await load('people')
-const { conversationOf } = await load('coach/talk/earlier')
+const { createEarlierConversation } = await load('coach/talk/earlier')
 
 const asked = questions.map((question) => ({ at: Date.now(), question }))
-const { messages } = conversationOf(createWorld(), sampleId[person], asked)
+const { messages } = createEarlierConversation(createWorld(), sampleId[person], asked)
 for (const { role, content, toolCalls = [] } of messages) {
   if (role === 'USER') console.log(`\n> ${content}`)
   if (role === 'ASSISTANT' && content) console.log(content)

@@ -51,7 +51,7 @@ export const AIMS: Record<string, Aim> = {
  * The kinds of hard sessions in the early and in the late weeks, the more important one first, and the dose of
  * repetitions at race pace
  */
-export const KEY_SESSIONS_BY_RACE: Record<
+export const KEY_SESSIONS_BY_AIM: Record<
   string,
   { early: [KeySessionKind, KeySessionKind]; late: [KeySessionKind, KeySessionKind]; atRacePace?: WorkDose }
 > = {

@@ -1,5 +1,5 @@
 import { shiftDateKey } from '../../src/lib/time.ts'
-import { GENTLE_WORK, KEY_SESSIONS_BY_RACE, PHASES } from './aims.ts'
+import { GENTLE_WORK, KEY_SESSIONS_BY_AIM, PHASES } from './aims.ts'
 import { BEGINNER_KM } from './return-to-running.ts'
 import type { PlanFrame, PlannedSoFar, Week } from './frame.ts'
 import { isLighterWeek, isTaperOrRace, kmOfWeek, phaseOf } from './arc.ts'
@@ -69,7 +69,7 @@ export function kindsOf(
   { request, runner }: PlanFrame,
   { counts }: PlannedSoFar,
 ): KeySessionKind[] {
-  const work = KEY_SESSIONS_BY_RACE[request.raceProject ?? request.goal ?? '']!
+  const work = KEY_SESSIONS_BY_AIM[request.raceProject ?? request.goal ?? '']!
   const choose = (): [KeySessionKind, KeySessionKind] => {
     const isGentle = runner.weekKm < BEGINNER_KM || backShare !== undefined
     if (isGentle || (runner.injury && phase === '累积')) return GENTLE_WORK

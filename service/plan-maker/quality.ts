@@ -1,5 +1,5 @@
 import { clamp, sumOf } from '../../src/lib/checks.ts'
-import { KEY_SESSIONS_BY_RACE } from './aims.ts'
+import { KEY_SESSIONS_BY_AIM } from './aims.ts'
 import type { PlanFrame } from './frame.ts'
 import type { PlanSegment } from './records.ts'
 import {
@@ -63,7 +63,7 @@ export function qualityRun(kind: KeySessionKind, dosing: Dosing, frame: PlanFram
   const { pace, dose, jogKm } = KEY_SESSION_KINDS[kind]
   const [minutes, share, mostKm] =
     dose ??
-    KEY_SESSIONS_BY_RACE[frame.request.raceProject ?? '']?.atRacePace ??
+    KEY_SESSIONS_BY_AIM[frame.request.raceProject ?? '']?.atRacePace ??
     KEY_SESSION_KINDS.threshold.dose!
   // After the last step, the last three are repeated in turn.
   const place = count < LADDER.length ? count : LADDER.length - 3 + (count % 3)

@@ -9,7 +9,7 @@ import { startOwnService } from '../../tests/support/own-service.ts'
 import { clientFor } from '../../tests/support/people.ts'
 import { addInjuryEvent, changeInjuryStatus, injuriesOf } from '../body/injuries.ts'
 import { bodyStatusOf, saveCheckin } from '../body/status.ts'
-import { conversationOf } from '../coach/talk/earlier.ts'
+import { createEarlierConversation } from '../coach/talk/earlier.ts'
 import { allowedOn } from '../figures/body.ts'
 import { glanceAt } from '../figures/glance.ts'
 import { adjustedOn, isHard } from '../figures/plan.ts'
@@ -86,7 +86,8 @@ async function begin() {
     return adjustedOn(glanceAt(world, userId), today).some(isHard)
   }
   const coachSays = (question: string) =>
-    conversationOf(world, userId, [{ at: world.now().getTime(), question }]).messages.at(-1)!.content!
+    createEarlierConversation(world, userId, [{ at: world.now().getTime(), question }]).messages.at(-1)!
+      .content!
   const mayTrainHard = () => !coachSays('今天能不能上强度').startsWith('先别上强度')
   const run = (date: string, distanceKm: number) =>
     call('POST', '/statistic/train/manual', { date: `${date}T07:30`, activityType: 'RUN', distanceKm })

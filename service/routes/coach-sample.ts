@@ -1,6 +1,6 @@
 import { ok, type Routes } from '../responses.ts'
 import { conversationsOf } from '../coach/talk/conversations.ts'
-import { conversationOf } from '../coach/talk/earlier.ts'
+import { createEarlierConversation } from '../coach/talk/earlier.ts'
 import { coachManner } from '../coach/manner.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
 
@@ -29,7 +29,7 @@ const routes: Routes = (api) => {
     const { questions } = (await c.req.json()) as { questions: string[] }
     const at = (place: number) => world.now().getTime() - (questions.length - place) * BETWEEN_QUESTIONS
     const asked = questions.map((question, place) => ({ at: at(place), question }))
-    const conversation = conversationOf(world, userIdOf(c), asked)
+    const conversation = createEarlierConversation(world, userIdOf(c), asked)
     conversationsOf(world, userIdOf(c)).push(conversation)
     return ok(c, { id: conversation.id })
   })

@@ -1,5 +1,5 @@
 import type { BookProgress } from '../../src/lib/api/library.ts'
-import { bookQuestionsOf, citedBy, passageOfCitation } from '../coach/talk/cited-books.ts'
+import { bookQuestionsOf, citationCounts, passageOfCitation } from '../coach/talk/cited-books.ts'
 import { glanceAt } from '../figures/glance.ts'
 import { readingsFor } from '../figures/readings.ts'
 import { ok, refuse, type Routes, type ServiceContext } from '../responses.ts'
@@ -135,7 +135,7 @@ const routes: Routes = (api) => {
   api.get('/langchain/citation-shelf', (c) =>
     ok(c, {
       books: [
-        ...trainingShelf(...caller(c), citedBy(...caller(c))),
+        ...trainingShelf(...caller(c), citationCounts(...caller(c))),
         ...uploadsOnShelf(c.get('world'), readerOf(...caller(c))),
       ],
     }),

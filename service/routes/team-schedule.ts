@@ -11,7 +11,7 @@ import { resultsOfTeam } from '../visibility/team-results.ts'
 import { matchedRecords, withMemberProgress } from '../visibility/plan-progress.ts'
 import { membersOnly, ownTeam } from '../teams/team-access.ts'
 import { saveUsualPaces, usualPace } from '../teams/paces.ts'
-import { leaveNote, notesOnSession, removeNote } from '../teams/plan-notes.ts'
+import { notesOnSession, removeNote, saveNote } from '../teams/plan-notes.ts'
 import {
   cancelForTeam,
   createTeamSession,
@@ -144,7 +144,7 @@ const routes: Routes = (api) => {
   api.put(
     `${seen}/notes/mine`,
     ofSession(async (c, { session }, userId) => {
-      const note = leaveNote(c.get('world'), session.id, userId, (await bodyOf(c)).body)
+      const note = saveNote(c.get('world'), session.id, userId, (await bodyOf(c)).body)
       return typeof note === 'string' ? refuse(c, note) : ok(c, note)
     }),
   )

@@ -7,7 +7,7 @@ import { people, personCard } from '../people.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
 import { endSharing } from '../visibility/health-sharing.ts'
 import { captainOnly, managersOnly, membersOnly, ownTeam } from '../teams/team-access.ts'
-import { endInvitations } from '../teams/session-notices.ts'
+import { markInvitationsRead } from '../teams/session-notices.ts'
 import { addTag, removeTag, tagsOf } from '../teams/participant-tags.ts'
 import {
   createTeam,
@@ -139,7 +139,7 @@ const routes: Routes = (api) => {
       return refuse(c, 'not-authorized')
     for (const id of userIds) {
       endSharing(c.get('world'), id, team.id)
-      endInvitations(c.get('world'), id, 'teamId', team.id)
+      markInvitationsRead(c.get('world'), id, 'teamId', team.id)
       leaveTeam(c.get('world'), team, id)
     }
     return ok(c)

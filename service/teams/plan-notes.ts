@@ -57,7 +57,7 @@ export function removeNote(world: World, sessionId: number, authorId: number) {
 }
 
 /** The note, or why it wasn't taken */
-export function leaveNote(
+export function saveNote(
   world: World,
   sessionId: number,
   authorId: number,

@@ -96,7 +96,12 @@ function trainingOf(userId: number, session: TrainSet): string {
 }
 
 /** Marks invitations to a session, or to all sessions of a team, as read, because the person no longer comes. */
-export function endInvitations(world: World, userId: number, field: 'trainSetId' | 'teamId', id: number) {
+export function markInvitationsRead(
+  world: World,
+  userId: number,
+  field: 'trainSetId' | 'teamId',
+  id: number,
+) {
   for (const notice of inboxOf(world, userId).notices) {
     const { type, content } = notice
     if (type === 'TEAM_PLAN_JOINED' && isRecord(content) && content[field] === id) notice.isRead = true
@@ -105,7 +110,7 @@ export function endInvitations(world: World, userId: number, field: 'trainSetId'
 
 /** Tells everybody who was expected that a session is cancelled, unless it is over. */
 export function notifyOfWithdrawal(world: World, team: Team, session: TrainSet, authorId: number) {
-  for (const userId of listeners(world, session)) endInvitations(world, userId, 'trainSetId', session.id)
+  for (const userId of listeners(world, session)) markInvitationsRead(world, userId, 'trainSetId', session.id)
   const { name, when, isOver } = sessionSummary(world, session)
   if (isOver) return
   const tell = notifierFor(world, team, {}, authorId)
@@ -127,7 +132,7 @@ function notifyManagers(
 }
 
 export function notifyOfDecline(world: World, team: Team, session: TrainSet, userId: number) {
-  endInvitations(world, userId, 'trainSetId', session.id)
+  markInvitationsRead(world, userId, 'trainSetId', session.id)
   notifyManagers(world, team, session, {
     senderId: userId,
     type: 'TEAM_PLAN_DECLINED',

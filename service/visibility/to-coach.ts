@@ -8,7 +8,7 @@ const NOTHING: Visibility = {
   injuries: false,
   mayRespond: false,
   training: 'NONE',
-  isOfTheirPlan: () => false,
+  isOfTeamPlan: () => false,
   fitness: false,
   stamina: false,
   bestEfforts: false,

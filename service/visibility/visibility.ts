@@ -24,7 +24,7 @@ export interface Visibility {
   mayRespond: boolean
   /** Activities that aren't private: all, only those of the team's own plan, or none */
   training: TeamSharingLevel
-  isOfTheirPlan: (trainSetId: number) => boolean
+  isOfTeamPlan: (trainSetId: number) => boolean
   fitness: boolean
   stamina: boolean
   bestEfforts: boolean
@@ -68,7 +68,7 @@ export function visibilityFor(
       isOwn || asFriend
         ? 'FULL'
         : ((['FULL', 'MATCHED'] as const).find((level) => levels.includes(level)) ?? 'NONE'),
-    isOfTheirPlan: (trainSetId) => planning.some(({ id }) => id === sessionWithId(world, trainSetId)?.teamId),
+    isOfTeamPlan: (trainSetId) => planning.some(({ id }) => id === sessionWithId(world, trainSetId)?.teamId),
     fitness: isShown(shareFitnessWithTeam),
     stamina: isShown(shareStaminaWithTeam),
     bestEfforts: isShown(shareBestEffortsWithTeam),
@@ -80,9 +80,9 @@ export const isHiddenFrom = ({ isOwn }: Visibility, { item }: Activity): boolean
   !isOwn && item.trainResult.visibility === 'PRIVATE'
 
 export function canSeeActivity(visibility: Visibility, activity: Activity): boolean {
-  const { isOwn, training, isOfTheirPlan } = visibility
+  const { isOwn, training, isOfTeamPlan } = visibility
   const { correspondingTeamTrainSetId } = activity.item.trainResult
   if (isOwn) return true
   if (isHiddenFrom(visibility, activity) || training === 'NONE') return false
-  return training === 'FULL' || isOfTheirPlan(Number(correspondingTeamTrainSetId))
+  return training === 'FULL' || isOfTeamPlan(Number(correspondingTeamTrainSetId))
 }

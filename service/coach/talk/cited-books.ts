@@ -21,7 +21,7 @@ function citationsOf(world: World, userId: number) {
 }
 
 /** How often the coach has quoted each book, by title */
-export function citedBy(world: World, userId: number): Map<string, number> {
+export function citationCounts(world: World, userId: number): Map<string, number> {
   const counts = new Map<string, number>()
   for (const { source } of citationsOf(world, userId)) {
     counts.set(source.title, (counts.get(source.title) ?? 0) + 1)

@@ -65,7 +65,7 @@ export function addEarlierExchange(
   return exchange
 }
 
-export function conversationOf(
+export function createEarlierConversation(
   world: World,
   userId: number,
   asked: readonly EarlierQuestion[],

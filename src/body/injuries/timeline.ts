@@ -119,7 +119,9 @@ export function injuryDetailChips(record: InjuryRecord): string[] {
     key === 'medical' && medical === 'SEEN' && diagnosis
       ? [`医生：${diagnosis}`]
       : injuryChoiceLabels(key, record)
-  const others = INJURY_FIELD_KEYS.filter((key) => key !== 'injuryType' && !INJURY_FIELDS[key].isFormOnly)
+  const others = INJURY_FIELD_KEYS.filter(
+    (key) => key !== 'injuryType' && !INJURY_FIELDS[key].isLeftOutOfHeading,
+  )
   return [
     ...wordsOf('injuryType'),
     ...(typeof painScore === 'number' ? [`${painScore}/10`] : []),

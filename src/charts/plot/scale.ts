@@ -11,7 +11,7 @@ export interface Tick {
   at: number
   text: string
   /** Emphasised, for example because it marks the present */
-  isNow?: boolean
+  isEmphasised?: boolean
   /** Marks the beginning of the day, week or month that it names */
   isStart?: boolean
 }

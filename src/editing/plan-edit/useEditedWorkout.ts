@@ -116,12 +116,12 @@ export function useEditedWorkout(form: PlanForm, { stored, isNew, isOwn, exercis
    * What another sport starts with; null if it has its own version or starts empty. Nothing is carried over to strength
    * training, and from there only to the sport `OTHER`.
    */
-  function takenAlong(activityType: string, current = task.value): TrainTaskNode | null {
+  function carriedOver(activityType: string, current = task.value): TrainTaskNode | null {
     const changesKind = [form.activityType, activityType].includes('STRENGTH') && activityType !== 'OTHER'
     return sports.value[activityType] || changesKind || lacksAmount.value ? null : current
   }
   function changeSport(activityType: string, current = task.value) {
-    const taken = takenAlong(activityType, current)
+    const taken = carriedOver(activityType, current)
     change(editor.value === 'tree' ? { tree: current } : {})
     form.activityType = activityType
     if (!taken) return
@@ -148,7 +148,7 @@ export function useEditedWorkout(form: PlanForm, { stored, isNew, isOwn, exercis
       }
       change({ tree: tree.value && withoutWeights(tree.value) })
     },
-    takenAlong,
+    takenAlong: carriedOver,
     changeSport,
     showTree() {
       change({ isQuick: false, ...(!isNew && { tree: normalizedTask(task.value) }) })

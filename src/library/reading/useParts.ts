@@ -1,7 +1,7 @@
 import { computed, nextTick, onScopeDispose, shallowReactive, shallowRef, type Ref } from 'vue'
 import { libraryApi } from '@/lib/api/library'
 import { readOnce } from '@/lib/requests/read'
-import type { UploadTexts } from '../own/reading/useOwnTexts'
+import type { UploadTexts } from '../own/reading/useUploadTexts'
 import type { ReaderBook } from './book'
 
 /** The parts of the book that are on the page. The next one is loaded long before the runner reaches it. */

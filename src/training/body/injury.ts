@@ -142,7 +142,7 @@ interface InjuryField<Value> {
   /** The form shows no title for it, because it belongs to what stands above it. */
   isUntitled?: true
   /** Left out of an injury's heading, which would get too long. */
-  isFormOnly?: true
+  isLeftOutOfHeading?: true
 }
 
 /**
@@ -198,7 +198,7 @@ export const INJURY_FIELDS: { readonly [Key in keyof InjuryChoices]: InjuryField
     label: '痛感时机',
     several: true,
     among: 'pain',
-    isFormOnly: true,
+    isLeftOutOfHeading: true,
     options: toOptions(
       ['START', '起跑时'],
       ['DURING', '跑中'],
@@ -230,7 +230,7 @@ export const INJURY_FIELDS: { readonly [Key in keyof InjuryChoices]: InjuryField
     several: true,
     among: 'more',
     isUntitled: true,
-    isFormOnly: true,
+    isLeftOutOfHeading: true,
     options: toOptions(
       ['REST', '休息'],
       ['ICE', '冰敷'],

@@ -3,7 +3,7 @@ import { resolveErrorText } from '@/lib/requests/errors'
 import { toast } from '@/lib/toast'
 import { scannedPagesIn } from '../../reading/paragraphs'
 import { ensureRecognitionConsent, RECOGNITION_ERROR_TEXTS, recognizePage } from './recognition'
-import type { UploadTexts } from './useOwnTexts'
+import type { UploadTexts } from './useUploadTexts'
 
 interface Batch {
   chapter: number
