@@ -10,7 +10,7 @@ const currentVersions: Record<ConsentType, string> = {
 }
 const everything = Object.keys(currentVersions) as ConsentType[]
 
-/** Which texts each person agreed to. The newcomer, like every new account, hasn't been asked yet. */
+/** The texts that each person has agreed to. The newcomer begins without any, like every new account. */
 const consents = worldPart('consents', () => {
   const longStanding = Object.values(sampleId).filter((id) => id !== sampleId.newcomer)
   return new Map(longStanding.map((id) => [id, new Set(everything)]))

@@ -1,7 +1,7 @@
 /**
  * Imitates the phone app or mini-program around the page, for trying and testing: `?fake-host=ios`, `android` or
  * `mini-program` in the address switches it on for the tab, `?fake-host=` off. It takes the place of the real host, below
- * the client's native bridge, and runs before the client. Only the local service's page has it. Journeys control it:
+ * the client's native bridge, and runs before the client. It is never part of a build. Journeys control it:
  *
  *   await page.evaluate(() => fakeHost.calls)                    // [{ to: 'Clipboard', what: 'write', options: … }]
  *   await page.evaluate(() => fakeHost.raise('backButton'))      // appUrlOpen { url }, appStateChange { isActive },

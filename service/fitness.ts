@@ -1,8 +1,8 @@
 import type { LoadProfile } from '../src/training/zones/anchors.ts'
 
 /**
- * How fast runners are, and how much load that means. Everything is based on the threshold pace: an effort is a speed
- * as a share of the threshold speed, and an effort of 1 can be held for about an hour.
+ * How fast runners are, and what that means for heart rate, steps and load. An effort is a speed as a share of the
+ * threshold speed; an effort of 1 can be held for about an hour.
  */
 
 /** Interpolates between points that are sorted by x. Beyond them, the first or last y applies. */
@@ -98,7 +98,7 @@ export function loadProfile(threshold: number): LoadProfile {
   }
 }
 
-/** How sure the service is of the threshold, once it has seen years of a runner */
+/** How sure the service is of the threshold pace of a runner with years of records */
 export const thresholdState = (threshold: number): LoadProfile => ({
   capability_state: {
     has_anchor: true,

@@ -13,7 +13,7 @@ interface Request {
   message: string | null
 }
 
-/** The key of two people, whichever comes first */
+/** The same for two people in either order */
 const pairKey = (one: number, other: number) => [one, other].sort((a, b) => a - b).join(' ')
 const idsOf = ([one, other]: readonly string[]) => [
   sampleId[one as SampleName],
@@ -78,7 +78,7 @@ export const friendRequestsOf = (world: World, userId: number) => {
   }
 }
 
-/** As `userId` sees them */
+/** `other`, as `userId` sees them */
 export function friendPerson(world: World, userId: number, other: number): FriendPerson {
   const { since, requests, remarks } = friendRecords(world)
   return {
@@ -142,7 +142,7 @@ export function block(world: World, userId: number, other: number) {
 export const unblock = (world: World, userId: number, other: number) =>
   void friendRecords(world).blocked.get(userId)?.delete(other)
 
-// ---- What they let others see ----
+// ---- What runners let others see ----
 
 export const friendSettings = (world: World, userId: number): FriendSettings =>
   friendRecords(world).settings.get(userId) ?? DEFAULT_SETTINGS
@@ -158,8 +158,8 @@ export const canFriendSeeTraining = (world: World, ownerId: number, viewerId: nu
   areFriends(world, ownerId, viewerId) && friendSettings(world, ownerId).friendsCanSeeTraining
 
 /**
- * May `userId` find the other person and send a request? Not if one has blocked the other. Friends and team mates
- * always may, others if the person is searchable or one of them has sent a request.
+ * May `userId` find the other person and send a request? Not if one has blocked the other. Otherwise yes, if the person
+ * is searchable, or if a team, a friendship or a request connects the two.
  */
 export const isFoundBy = (world: World, other: number, userId: number): boolean =>
   other !== userId &&

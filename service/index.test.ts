@@ -4,7 +4,7 @@ import { startOwnService } from '../tests/support/own-service.ts'
 import { createService, createWorld } from './index.ts'
 import { sampleId, type SampleName } from './people.ts'
 
-test('every route needs a signed-in runner, except those for visitors', async () => {
+test('every route needs a signed-in runner, except those for visitors and for tests', async () => {
   const service = createService({ world: createWorld() })
   const routes = new Set(
     service.routes
@@ -47,7 +47,7 @@ test('every route needs a signed-in runner, except those for visitors', async ()
   ])
 })
 
-test('once a runner has closed the account, nothing fails for the others', async () => {
+test('after a runner has deleted their account, no GET request by another runner ends in a server error', async () => {
   const service = createService({ world: createWorld() })
   const signIn = async (person: SampleName) => {
     const headers = { 'X-KLVR-Session-Mode': 'bearer' }
@@ -79,7 +79,7 @@ test('an unknown address gets a 404 as JSON, which isn’t cached and runs no sc
   expect(await answer.json()).toMatchObject({ code: 404, msg: 'not-found' })
 })
 
-test('a body that is too large is refused, and visitors have a lower limit', async () => {
+test('a request body that is too large is refused, and visitors have a lower limit', async () => {
   const service = await startOwnService()
   const body = (bytes: number) => JSON.stringify({ events: [], filling: 'x'.repeat(bytes) })
   const visit = (content: BodyInit) =>

@@ -49,7 +49,7 @@ export function createService({ world }: { world?: World } = {}): Hono<ServiceEn
 }
 
 const shared = createService()
-/** The page's own service, with a world for each value of the cookie. */
+/** Answers the page's requests, with a world for each value of the cookie */
 export const sharedService = (request: Request) => shared.fetch(request)
 
 /** Generates in advance what all worlds share, so that the first request doesn't have to wait for it. */

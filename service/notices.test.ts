@@ -10,7 +10,7 @@ const inboxOf =
     (await call<{ records: AppNotification[] }>('GET', `/notification/list?page=${page}&size=${size}`)).data
       .records
 
-test('an invitation or a join request stays on top, unread, until somebody answers it anywhere', async () => {
+test('an invitation stays on top and unread until the invited runner joins, and a join request stays unread until a manager decides on it', async () => {
   const service = await startOwnService()
   const [stranger, captain, admin] = [
     clientFor(service, 'stranger'),
@@ -50,7 +50,7 @@ test('an invitation or a join request stays on top, unread, until somebody answe
   })
 })
 
-test('people get notices about what others did, never about what they did themselves', async () => {
+test('people get notices about what others have done, but not about what they have done themselves', async () => {
   const service = await startOwnService()
   const [runner, captain, member] = [
     clientFor(service, 'runner'),
@@ -79,7 +79,7 @@ test('people get notices about what others did, never about what they did themse
   expect((await inboxOf(captain)()).filter(({ type }) => type === 'TEAM_PLAN_JOINED')).toEqual([])
 })
 
-test('captain and admins get a notice when a member declines a session', async () => {
+test('the captain and admins get a notice when a member declines a team’s session', async () => {
   const service = await startOwnService()
   const [member, captain, admin] = [
     clientFor(service, 'member'),
@@ -109,7 +109,7 @@ test('captain and admins get a notice when a member declines a session', async (
     { length: 0 },
   ])
 
-  // The question whether they come is withdrawn: for those who declined, and for everybody once the session is deleted.
+  // Members are no longer asked whether they come once they have declined or the session was deleted.
   const isAsked = async (call: typeof member) =>
     (await inboxOf(call)()).some(({ type, isRead }) => type === 'TEAM_PLAN_JOINED' && !isRead)
   const hemiao = clientFor(service, 'hemiao')
@@ -118,7 +118,7 @@ test('captain and admins get a notice when a member declines a session', async (
   expect(await isAsked(hemiao)).toBe(false)
 })
 
-test('notices about a runner disappear when the account is closed', async () => {
+test('notices about a runner disappear when the runner deletes their account', async () => {
   const service = await startOwnService()
   const [captain, runner] = [clientFor(service, 'captain'), clientFor(service, 'runner')]
   const told = async (type: string) =>

@@ -5,9 +5,10 @@ import { matchesPath } from './injected-faults.ts'
 import { worldPart } from './world.ts'
 
 /**
- * Other forms in which a runner's real service may send the same answers. The client must be able to read all of them,
- * so tests switch a world over to them; `routes/sample.ts` describes how.
+ * Other forms in which the real service may send the same answers. The client must be able to read all of them, so
+ * tests switch a world over to them; `routes/sample.ts` describes how.
  */
+
 export const answerForms = worldPart('speech', () => ({ isOther: false }))
 
 interface OtherForm {
@@ -16,9 +17,9 @@ interface OtherForm {
   asPages?: true | readonly string[]
   /** The answer is a page; only its list is sent. */
   asList?: true
-  /** Query parameters that the other service doesn't know: without paging, it sends everything. */
+  /** Query parameters that have no effect: without paging, everything is sent. */
   ignored?: readonly string[]
-  /** Fields that it leaves out of all records */
+  /** Fields that are left out of all records */
   missing?: readonly string[]
 }
 const ACTIVITIES = { asList: true, ignored: ['page', 'size'] } as const
@@ -44,7 +45,7 @@ const NEW_VALUES: Readonly<Record<string, Readonly<Record<string, string>>>> = {
 
 const isEmptyList = (value: unknown) => Array.isArray(value) && !value.length
 
-/** Leaves out fields that are null, an empty list, or `missing`, and replaces values by new ones. */
+/** Leaves out fields that are null, an empty list or named in `missing`, and replaces some values by new ones. */
 function simplified(value: unknown, missing: readonly string[]): unknown {
   if (Array.isArray(value)) return value.map((entry) => simplified(entry, missing))
   if (!isRecord(value)) return value

@@ -67,7 +67,7 @@ export type SampleName = keyof typeof cast
 const FIRST_ID = 1001
 const DAY = 86_400_000
 
-/** `sampleId.runner` and the others */
+/** The ids by name, such as `sampleId.runner` */
 export const sampleId = Object.fromEntries(
   Object.keys(cast).map((name, index) => [name, FIRST_ID + index]),
 ) as Record<SampleName, number>

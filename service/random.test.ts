@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { seededRandom } from './random.ts'
 
-test('the same seed gives the same numbers, another seed others', () => {
+test('the same seed gives the same random numbers, and another seed gives others', () => {
   const story = (seed: number) => {
     const random = seededRandom(seed)
     return Array.from({ length: 5 }, () => random.whole(1, 100))

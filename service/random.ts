@@ -2,7 +2,7 @@ import { daysBetween, type DateKey } from '../src/lib/time.ts'
 
 /** Random numbers that are the same whenever the seed is the same */
 export interface Random {
-  /** 0 up to 1 */
+  /** At least 0, and below 1 */
   next(): number
   between(low: number, high: number): number
   whole(low: number, high: number): number

@@ -24,7 +24,7 @@ export const fillInboxes = worldPart('written-notices', (world) => {
 
 type Content = Record<string, unknown>
 
-/** Links an invitation or a join request to its record, so that it can be answered. False if it no longer can. */
+/** Links an invitation or a join request to its record, so that it can be answered. False for a settled request */
 function linkToRecord(world: World, userId: number, type: string, content: Content): boolean {
   const records = joinRecords(world)
   const { teamId, invitor, requesterId, trainSetId } = content as Record<string, number>

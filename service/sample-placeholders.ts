@@ -41,7 +41,7 @@ function teamKilometres(world: World, week: string): number {
   return Math.round(sumOf(runs.map(({ item }) => item.summary?.distance ?? 0)))
 }
 
-/** Null if there is no such record, or none any more */
+/** Null if the record doesn't exist or was deleted */
 const PLACEHOLDERS: Record<string, (world: World, ...words: string[]) => unknown> = {
   id: (_, who) => sampleId[who as SampleName],
   name: (world, who) => people(world).get(sampleId[who as SampleName])?.nickname ?? null,

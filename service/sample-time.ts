@@ -2,7 +2,7 @@ import { mondayOf, shiftDateKey, type DateKey } from '../src/lib/time.ts'
 import { sampleId, todayOf } from './people.ts'
 import type { World } from './world.ts'
 
-/** Days and times in the sample texts: `-3:6` is the Sunday three weeks ago, `-4d` is four days ago. */
+/** Days and times in the sample texts: `-1:6` is last week's Sunday, `-4d` is four days ago. */
 
 export function dayAt(world: World, text: string): DateKey {
   const today = todayOf(world, sampleId.runner)

@@ -5,7 +5,7 @@ import { sampleId } from './people.ts'
 
 const me = `/user/${sampleId.runner}`
 
-test('answers are refused, delayed or cut off as a test requests, and only as often', async () => {
+test('a test can make the service refuse, delay or cut off answers, and say how often', async () => {
   const service = await startOwnService()
   const runner = clientFor(service, 'runner')
   const change = (nickname: string) => runner('PUT', me, { nickname })
@@ -30,7 +30,7 @@ test('answers are refused, delayed or cut off as a test requests, and only as of
   expect(await runner('GET', me)).toMatchObject({ data: { nickname: 'c' } })
 })
 
-test('another site’s page in the same browser changes nothing in the sample world', async () => {
+test('a page of another site can’t reset the sample world', async () => {
   const service = await startOwnService()
   const runner = clientFor(service, 'runner')
   await runner('PUT', me, { nickname: '小林' })
@@ -42,7 +42,7 @@ test('another site’s page in the same browser changes nothing in the sample wo
   expect((await forget(service.url)).status).toBe(200)
 })
 
-test('a test can end sessions, move the clock and reset the world', async () => {
+test('a test can end sign-in sessions, move the clock and reset the sample world', async () => {
   const service = await startOwnService()
   const [runner, captain] = [clientFor(service, 'runner'), clientFor(service, 'captain')]
   await captain('POST', '/sample/expire-sessions', { person: 'runner' })
@@ -60,7 +60,7 @@ test('a test can end sessions, move the clock and reset the world', async () => 
   expect(service.world.clockOffset).toBe(0)
 })
 
-test('telemetry can be read back, with each event once even if it was sent twice', async () => {
+test('a test can read the telemetry, which has each event only once even if it was sent twice', async () => {
   const runner = clientFor(await startOwnService(), 'runner')
   const event = { clientEventId: 'e1', name: 'view_entered', props: { view: 'home' } }
   const events = [event, { ...event, clientEventId: 'e2', name: 'view_left' }]

@@ -40,7 +40,7 @@ test('a shared calendar leaves out the coach’s reasons for a session', async (
   expect(plans!.map(({ description }) => description)).toEqual(['放松跑', null])
 })
 
-test('a run that is hidden or deleted disappears from a calendar already shared; one with a new load or distance stays', async () => {
+test('a shared calendar loses runs that are hidden or deleted later, but keeps those whose load or distance changes', async () => {
   const service = await startOwnService()
   const call = clientFor(service, 'runner')
   const runs = diaryOf(service.world, sampleId.runner).activities.slice(-30)

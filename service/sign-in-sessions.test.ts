@@ -51,7 +51,7 @@ test('a browser signs in with a cookie that no script can read', async () => {
   expect(await tab.call('GET', '/auth/session')).toMatchObject({ status: 401, msg: 'auth-expired' })
 })
 
-test('a tab is refused once another tab has signed in as somebody else', async () => {
+test('a tab’s requests are refused once another tab has signed in as somebody else', async () => {
   await startService()
   const [first, second] = [openTab(), openTab()]
   await first.signIn('runner')
@@ -65,7 +65,7 @@ test('a tab is refused once another tab has signed in as somebody else', async (
   expect(await second.call('GET', me)).toMatchObject({ status: 401 })
 })
 
-test('a browser can only write with a valid CSRF token, which stays valid when somebody signs in', async () => {
+test('a browser can only change data with a valid CSRF token, which stays valid when somebody signs in', async () => {
   await startService()
   const tab = openTab()
   await tab.signIn('runner')
@@ -96,7 +96,7 @@ test('the native app signs in with a token of its own, even if a cookie belongs 
   })
 })
 
-test('after ten wrong passwords, signing in as this person is refused for 15 minutes', async () => {
+test('after ten wrong passwords for one account, signing in to it is refused for 15 minutes', async () => {
   await startService()
   const tab = openTab()
   const guess = (name: string) => tab.call('POST', '/login/name', { name, password: 'wrong' })

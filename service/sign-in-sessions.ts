@@ -42,7 +42,7 @@ const sessionsWhere = (world: World, { userId, id }: { userId?: number; id?: str
 export const isSignedIn = (world: World, userId: number): boolean =>
   sessionsWhere(world, { userId }).some(({ endsAt }) => endsAt > world.now().getTime())
 
-/** One session by its id, or all of a person's. */
+/** Ends one session by its id, or all sessions of a person. */
 export function endSessions(world: World, which: { userId: number } | { id: string | null }) {
   for (const { token } of sessionsWhere(world, which)) sessions(world).delete(token)
 }
@@ -97,7 +97,7 @@ export function makeCsrfTokensStale(world: World) {
   csrfKey(world).key = randomBytes(32)
 }
 
-/** Belongs to the browser, not to a session, so that it outlives signing in and serves every tab. */
+/** Belongs to the browser, not to a session, so that it stays valid after signing in, and in every tab. */
 export function csrfToken(c: ServiceContext): string {
   let secret = getCookie(c, CSRF_COOKIE)
   if (!secret) {
@@ -118,7 +118,7 @@ function isForged(c: ServiceContext): boolean {
   return !secret || c.req.header('X-CSRF-TOKEN') !== tokenFor(c, secret)
 }
 
-/** Whether the page of another site sent the request */
+/** Whether a page of another site sent the request */
 function isFromElsewhere(c: ServiceContext): boolean {
   const origin = c.req.header('Origin')
   return origin !== undefined && origin.replace(/^https?:\/\//, '') !== new URL(c.req.url).host
@@ -138,10 +138,10 @@ export const identifyCaller = createMiddleware<ServiceEnv>(async (c, next) => {
   await next()
 })
 
-/** Marks a route that visitors may call. */
+/** Marks a route that can be called without signing in. */
 export const publicRoute = createMiddleware<ServiceEnv>((_, next) => next())
 
-/** The sample world's switches are open, too, and so are unknown addresses: everybody gets their 404. */
+/** Also true for the sample world's switches, and for unknown addresses, so that everybody gets a 404 there. */
 function isOpen(c: ServiceContext): boolean {
   const [route, ...others] = matchedRoutes(c).filter(({ method }) => method !== 'ALL')
   if (!route || c.req.path.startsWith('/api/sample/')) return true

@@ -28,7 +28,7 @@ export function createWorld(): World {
 }
 
 const MOST_WORLDS = 24
-/** A world is kept at least this long after its last request, however many there are: journeys may pause. */
+/** A world is kept at least this long after its last request, even if there are too many worlds: journeys may pause. */
 const KEPT_MS = 150_000
 /** For requests that name no world; it is never deleted. */
 const DEFAULT_WORLD = 'default'

@@ -5,7 +5,7 @@ import { SAMPLE_PASSWORD, sampleId } from '../people.ts'
 
 const currentPassword = SAMPLE_PASSWORD
 
-test('an account can be registered once, and exists only in its own sample world', async () => {
+test('a new account needs valid details and an unused name and e-mail address, and exists only in its sample world', async () => {
   const service = await startOwnService()
   const shell = clientFor(service, 'stranger')
   const wanted = {
@@ -40,7 +40,7 @@ test('an account can be registered once, and exists only in its own sample world
   expect(await elsewhere('GET', `/user/${data.id}`)).toMatchObject({ status: 404, msg: 'user-not-found' })
 })
 
-test('people can change their own record, and see only the public part of others', async () => {
+test('people can change only their own record, and see only the public part of anybody else’s', async () => {
   const runner = clientFor(await startOwnService(), 'runner')
   const me = `/user/${sampleId.runner}`
   const changed = { nickname: '林越', gender: '', timezone: 'Europe/Berlin' }
@@ -80,7 +80,7 @@ test('an avatar is stored, and served only with its access key', async () => {
   }
 })
 
-test('a deleted account is gone everywhere', async () => {
+test('after a runner has deleted their account, their links no longer work, and everything still works for others', async () => {
   const service = await startOwnService()
   const [phone, tablet, captain] = [
     clientFor(service, 'runner'),
@@ -98,7 +98,7 @@ test('a deleted account is gone everywhere', async () => {
   expect(await captain('POST', '/login/name', { name: 'runner', password: currentPassword })).toMatchObject({
     msg: 'user-not-found',
   })
-  // Everything still works for the people who stay.
+  // Nothing fails for the people who stay.
   for (const path of [
     '/segments',
     '/segments/1/leaderboard?teamId=501',
@@ -111,12 +111,12 @@ test('a deleted account is gone everywhere', async () => {
     expect([path, await captain('GET', path)]).toMatchObject([path, { code: 200 }])
   const friend = clientFor(service, 'member')
   expect(await friend('GET', `/direct-messages/${sampleId.runner}`)).not.toMatchObject({ code: 500 })
-  // Addresses that the runner had given to others no longer lead anywhere.
+  // The runner's calendar feed and shared links no longer work.
   expect(await captain('GET', `/calendar/${feed.token}.ics`)).toMatchObject({ status: 404 })
   expect(await captain('GET', `/share-links/${shared.shareToken}`)).toMatchObject({ msg: 'share-not-found' })
 })
 
-test('changing the password keeps this device signed in and ends every other session', async () => {
+test('a runner who changes their password stays signed in on this device, and is signed out on every other', async () => {
   const service = await startOwnService()
   const [phone, tablet] = [clientFor(service, 'runner'), clientFor(service, 'runner')]
   expect(await phone('POST', '/user/password/verify', { password: 'wrong' })).toMatchObject({
@@ -136,7 +136,7 @@ test('changing the password keeps this device signed in and ends every other ses
   expect(await answer.json()).toMatchObject({ code: 200 })
 })
 
-test('an e-mail address and a QQ number are changed with the code that was sent there', async () => {
+test('a new e-mail address or QQ number is only accepted with the code that was sent to it', async () => {
   vi.spyOn(console, 'info').mockImplementation(() => {})
   const service = await startOwnService()
   const [runner, friend] = [clientFor(service, 'runner'), clientFor(service, 'friend')]

@@ -3,7 +3,7 @@ import type { ApiScope, PublicApiKey } from '../../src/lib/api/connections.ts'
 import { people } from '../people.ts'
 import { worldPart, type World } from '../world.ts'
 
-/** A key for somebody's own scripts. Only its hash and its first characters are stored. */
+/** A key for somebody's own scripts. Of the key itself, only a hash and the first characters are stored. */
 interface StoredKey extends PublicApiKey {
   userId: number
   hash: string
@@ -47,7 +47,7 @@ export function makeApiKey(world: World, userId: number, name: string, scopes: A
   return key
 }
 
-/** Returns whether the key was there. */
+/** False if this person has no such key */
 export function revokeApiKey(world: World, userId: number, id: number): boolean {
   const key = apiKeys(world).find((key) => key.id === id && key.userId === userId)
   if (key) key.active = false

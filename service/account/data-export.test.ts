@@ -27,7 +27,7 @@ const FIELDS = [
   'power',
 ] as const
 
-test('the export has every run with all samples, and the pictures', async () => {
+test('a data export has the account, the samples of every recorded activity, and the uploaded avatar', async () => {
   const { ask, service } = await begin('rentian')
   const picture = new FormData()
   picture.append('file', new Blob(['a face'], { type: 'image/png' }), 'face.png')
@@ -51,7 +51,7 @@ test('the export has every run with all samples, and the pictures', async () => 
   expect(strFromU8(face![1])).toBe('a face')
 })
 
-test('without a cookie for a sample world, the export comes from the common one', async () => {
+test('without a `sample-world` cookie, the export comes from the default sample world', async () => {
   const service = createService()
   const signIn = {
     method: 'POST',
@@ -65,7 +65,7 @@ test('without a cookie for a sample world, the export comes from the common one'
   expect(JSON.parse(strFromU8(files['账号.json']!))).toMatchObject({ name: 'newcomer' })
 })
 
-test('only one export of a runner is packed at a time, and an aborted one makes way for the next', async () => {
+test('a runner can have only one export at a time, and can start another after aborting it', async () => {
   const { ask } = await begin('veteran')
   const isFile = async (signal?: AbortSignal) =>
     (await ask(signal)).headers.get('Content-Type') === 'application/zip'

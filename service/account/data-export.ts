@@ -130,7 +130,7 @@ async function* packedOf(files: AsyncGenerator<File, void>): AsyncGenerator<Pack
   yield* waiting
 }
 
-/** Packs while sending, so that ten years of data are never in memory at once. */
+/** Packs while sending, so that only a few files are in memory at once. */
 export function zipStream(files: AsyncGenerator<File, void>, ended: () => void): ReadableStream<Uint8Array> {
   const packed = packedOf(files)
   let zip: Zip

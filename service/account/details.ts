@@ -14,7 +14,7 @@ function isTimeZone(value: unknown): boolean {
   }
 }
 
-/** The fields that `parseDetailChanges` accepts, with the refusal of an invalid value */
+/** The fields that `parseDetailChanges` accepts, with the error code for an invalid value */
 const changeable: Partial<Record<keyof Person, [isValid: (value: unknown) => boolean, refusal: string]>> = {
   nickname: [(value) => isText(value, 64), 'invalid-request'],
   gender: [(value) => ['MALE', 'FEMALE', ''].includes(value as string), 'invalid-gender'],
@@ -22,7 +22,7 @@ const changeable: Partial<Record<keyof Person, [isValid: (value: unknown) => boo
   coachTone: [(value) => value === '' || isText(value, 64), 'invalid-request'],
 }
 
-/** The changes in a request, or why one of them is refused */
+/** The changes in a request, or an error code if one of them is invalid */
 export function parseDetailChanges(body: Record<string, unknown>): Partial<Person> | string {
   const changes: Partial<Person> = {}
   for (const [field, [isValid, refusal]] of Object.entries(changeable)) {

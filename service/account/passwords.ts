@@ -17,7 +17,7 @@ async function hashOf(password: string): Promise<PasswordHash> {
   return { salt, key: await derive(password, salt) }
 }
 
-/** All sample people share one hash, made when a password is first needed. */
+/** The hash of the password with which all sample people begin, made when it is first needed */
 let sampleHash: Promise<PasswordHash> | undefined
 
 const hashes = worldPart('passwords', () => {

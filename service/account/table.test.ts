@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { tableOf } from './table.ts'
 
-test('numbers are written exactly, and a missing value leaves its column empty', () => {
+test('an exported table has numbers with up to six decimal places, and an empty cell for each missing value', () => {
   const columns = [
     ['at', '时间'],
     ['value', '数值'],

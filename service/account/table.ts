@@ -10,13 +10,13 @@ const [COMMA, LINE_END, POINT, MINUS, ZERO] = [...',\n.-0'].map((sign) => sign.c
   number,
   number,
 ]
-/** Decimal places: no value is measured more exactly. */
+/** Decimal places: in a latitude, the sixth is about 10 cm. */
 const PLACES = 6
 const FINEST = 10 ** PLACES
 /** The most bytes that a value takes, with its comma */
 const LONGEST = 32
 
-/** `columns` are fields with their names. Values are numbers or plain ASCII; a missing one leaves its column empty. */
+/** `columns` are fields with their names. Values are numbers or plain ASCII; a missing one leaves its cell empty. */
 export function tableOf<Field extends string>(
   columns: readonly (readonly [field: Field, name: string])[],
   records: readonly Partial<Record<Field, string | number | null>>[],

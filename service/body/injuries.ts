@@ -308,7 +308,7 @@ export function isSameSite(one: Site, other: Site): boolean {
   )
 }
 
-/** The visible activities after which the runner said whether anything hurt, the earliest first */
+/** Activities after which the runner said whether anything hurt, the earliest first; others don't see private ones. */
 export const runsWithPainAnswer = (
   world: World,
   userId: number,

@@ -20,7 +20,7 @@ export function suggestionAfter(world: World, userId: number, activityId: number
     injuryId: id,
     bodySite,
   })
-  // If training was stopped on the day of this run, it isn't a return to running.
+  // Only a run on a later day than the stop is a return to running.
   const { timezone } = people(world).get(userId)!
   const wasStoppedBefore = ({ status, events }: Injury) => {
     const stop = events.filter(({ toStatus }) => toStatus === 'STOPPED').at(-1)

@@ -124,7 +124,7 @@ export function recoveryOf(world: World, userId: number) {
   }
 }
 
-/** False if the watch doesn't measure this metric */
+/** False if the runner has no watch from this provider that measures the metric */
 export function preferSource(world: World, userId: number, metric: string, provider: string): boolean {
   const measured = recoveryOf(world, userId).recovery.find(({ key }) => key === metric)
   if (!measured?.providers.includes(provider)) return false

@@ -13,7 +13,7 @@ import { injuriesOf, injuryBreaksOf } from './injuries.ts'
 import { saveCheckin } from './status.ts'
 import { membersToInvite } from './team-health.ts'
 
-test('once all injuries have healed, a check-in with 有伤在身 from before no longer counts', async () => {
+test('an earlier check-in with 有伤在身 no longer counts once all injuries have healed', async () => {
   const call = clientFor(await startOwnService(), 'member')
   const status = async () => (await call<BodyStatus>('GET', '/status/me/body')).data!.status
   const { injuries, checkin } = await status()
@@ -37,7 +37,7 @@ test('the pain chart uses the runner’s date, also before eight in the morning,
   expect(data.painSeries[0]!.points.at(-1)).toEqual({ date: shiftDateKey(todayKey(), 1), value: 7 })
 })
 
-test('the coach’s analysis is valid on its day, and only as long as the runs of the week stay the same', async () => {
+test('the coach’s analysis of a runner is outdated on the next day, or once the runs that the viewer sees have changed', async () => {
   const service = await startOwnService()
   const [captain, runner] = (['captain', 'runner'] as const).map((who) => clientFor(service, who))
   const path = `/status/users/${sampleId.runner}/analysis`
@@ -55,7 +55,7 @@ test('the coach’s analysis is valid on its day, and only as long as the runs o
   expect(await reading()).toBe('NONE')
 })
 
-test('a rest ends on the day on which the runner reports less pain, even if only in the injury form', async () => {
+test('a break from running ends on the day on which the runner reports less pain, even if only in the injury form', async () => {
   const service = await startOwnService()
   const { world } = service
   const call = clientFor(service, 'runner')
@@ -68,7 +68,7 @@ test('a rest ends on the day on which the runner reports less pain, even if only
   expect(injuryBreaksOf(world, sampleId.runner)).toContainEqual({ from, to })
 })
 
-test('nobody gets a notice of their own check-in', async () => {
+test('nobody gets a notice about their own check-in', async () => {
   const { world } = await startOwnService()
   const before = noticesOf(world, sampleId.runner).length
   const told = [{ injuryId: injuriesOf(world, sampleId.runner)[0]!.id, painScore: 2, trend: 'SAME' as const }]
@@ -76,14 +76,14 @@ test('nobody gets a notice of their own check-in', async () => {
   expect(noticesOf(world, sampleId.runner)).toHaveLength(before)
 })
 
-test('a member who mustn’t run isn’t invited to the team’s runs, if the captain may know about the injury', async () => {
+test('a member who mustn’t run isn’t invited to the team’s runs if the captain may know about the injury', async () => {
   const { world } = await startOwnService()
   const team = teams(world).find(({ id }) => id === 501)!
   const { everybody, fit, running } = membersToInvite(world, team, sampleId.captain)
   const week = teamWeek(todayKey(), everybody, fit, running)
   expect(week).toHaveLength(3)
   for (const { participants } of week) expect(participants!.userIds).not.toContain(sampleId.member)
-  // Her knee lets her run, but not fast.
+  // The runner's knee lets her run, but not fast.
   expect(week.filter(({ participants }) => participants!.userIds.includes(sampleId.runner))).toHaveLength(2)
   sharingOf(world, sampleId.member).summary = false
   sharingOf(world, sampleId.member).injuries.clear()

@@ -94,7 +94,7 @@ function recentRunsOf(world: World, runs: readonly Activity[]): RunFeedback[] {
 export const bodyStatusOf = (world: World, userId: number): BodyStatus =>
   visibleBody(world, userId, visibilityFor(world, userId, userId))
 
-/** Null if the runner doesn't share it with the viewer. With `teams`, only what is shared with these teams counts. */
+/** Null if the viewer may not see the status at all. With `teams`, only what is shared with these teams counts. */
 export function sharedBodyOf(
   world: World,
   viewerId: number,
@@ -142,7 +142,7 @@ function visibleBody(world: World, userId: number, visibility: Visibility): Body
       painLinkage: visibility.injuries ? painLinkageOf(injuries) : null,
     },
     deviceSync: visibility.isOwn ? healthSourcesOf(bindingsOf(world, userId)) : [],
-    // Without the figures from which others could tell a single night
+    // Viewers who may not see single nights don't get the figures that would reveal them.
     recovery: visibility.nights
       ? recovery
       : recovery.map(({ latest: _, low: _low, high: _high, ...metric }) => metric),

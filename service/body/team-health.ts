@@ -52,7 +52,7 @@ export function membersToInvite(world: World, team: Team, viewerId: number) {
 
 const RECENT_DAYS = 7
 
-/** Has the runner reported something new or worse since somebody else last responded? */
+/** Has the runner reported the injury, a note or more pain since somebody else last responded? */
 function awaitsAnswer({ userId, events }: Injury): boolean {
   const [last] = [...events]
     .reverse()

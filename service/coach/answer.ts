@@ -215,7 +215,7 @@ function exchangeFromBooks(conversation: Conversation, desk: DeskReading, text: 
 
 const ONE_AT_A_TIME = '\n\n一次改一处，这份点了，再说下一处。'
 
-/** Several experts may answer longer questions, which are mostly the app's own. */
+/** In characters. Several experts may answer longer questions, which are mostly the app's own. */
 const LARGE = 40
 
 export function exchangeFor(

@@ -17,7 +17,7 @@ import { isRun } from '../runs/activity.ts'
 import { startSession } from '../sign-in-sessions.ts'
 import { diaryOf } from '../training/diary.ts'
 
-/** Conversations as the client has them, over the network */
+/** Talks to the coach over the network, as the client does. */
 
 const ALL = '/langchain/conversations'
 
@@ -126,7 +126,7 @@ test('when an answer fails, the question stays; without consent to the use of AI
   expect(await newcomer.messages()).toEqual([])
 })
 
-test('conversations are listed in pages, named after their first question, renamed, rated and deleted', async () => {
+test('conversations are listed in pages and named after their first question; they can be renamed and deleted, and answers rated', async () => {
   const { call, conversation, one, ask, messages } = await meet('runner')
   await ask('明天练什么')
   await expect
@@ -149,7 +149,7 @@ test('conversations are listed in pages, named after their first question, renam
   expect(await call('GET', one)).toMatchObject({ msg: 'conversation-not-found' })
 })
 
-test('only the runner finds the conversations about a run; the coach speaks of a teammate’s run as long as the team may see it', async () => {
+test('only the runner finds their conversations about a run; the coach speaks of a teammate’s run only if the team may see it and the teammate allows AI to use it', async () => {
   const { world, url, call, begin } = await meet('runner')
   const runOf = (name: SampleName) => diaryOf(world, sampleId[name]).activities.filter(isRun).at(-1)!.item
   const { id, name } = runOf('runner').trainResult
@@ -177,7 +177,7 @@ test('only the runner finds the conversations about a run; the coach speaks of a
   expect(await tell()).toContain('这次跑步看不到了')
 })
 
-test('a card’s questions can be answered by typing', async () => {
+test('the questions on the coach’s card can also be answered by typing', async () => {
   const { world, ask } = await meet('newcomer')
   const agreed = { type: 'AI_DATA_PROCESSING', version: AI_CONSENT_VERSION, granted: true } as const
   decideConsent(world, sampleId.newcomer, agreed)
@@ -187,7 +187,7 @@ test('a card’s questions can be answered by typing', async () => {
   )
 })
 
-test('with books on the desk the coach quotes those, and uses nothing else if the runner wants it so', async () => {
+test('the coach quotes the books on the desk, and uses nothing else if the runner limits him to them', async () => {
   const { call, one, ask } = await meet('runner')
   const keyed = async (title: string) => ({ sourceKind: 'LIBRARY', bookKey: await bookKeyOf(title) })
   const put = (source: object) => call<ConversationSource[]>('POST', `${one}/sources`, source)

@@ -24,14 +24,14 @@ export interface Conversation {
   updatedAt: string
   contextRef: CoachContextRef | null
   messages: MessageRecord[]
-  /** What lies on the reading desk */
+  /** The books and passages on its reading desk */
   desk: DeskSource[]
   sourceScope: SourceScope
-  /** Whether the coach may look at the runner's records; null until the runner has answered that */
+  /** Whether the coach may look at the runner's records; null if that isn't decided yet */
   mayRead: boolean | null
-  /** The question cards that he handed over, by their ids, each with the question that led to it */
+  /** The coach's question cards by their ids, each with the question that led to it */
   cards: Map<string, { form: string; question: string }>
-  /** How often in a row the same script has answered again; 0 after its first answer */
+  /** Counts the answers that the same script gives in a row, from 0 */
   turn: number
   /** General advice about a recent topic, which can become a note */
   principle: string | null
@@ -40,7 +40,7 @@ export interface Conversation {
     parsed: ParsedQuestion
     script: string
     said: string
-    /** A danger that somebody else is in, and the day on which the runner reported it */
+    /** Somebody else's danger or dizziness, and the day on which the runner reported it */
     danger?: { script: string; day: DateKey } | null
   } | null
   /** What was left of the last answer if it was stopped */
@@ -48,7 +48,7 @@ export interface Conversation {
   feedback: Map<string, MessageFeedback>
 }
 
-/** What each runner has reported about their body, in any conversation, until it is over or taken back */
+/** What each runner has told the coach about their body, until it is over, taken back or too old */
 export const complaints = worldPart('coach-complaints', () => new Map<number, Complaint>())
 
 const ids = worldPart('coach-ids', () => ({ conversation: 9001, message: 1 }))

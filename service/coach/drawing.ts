@@ -15,7 +15,7 @@ const DRAWN_DAYS = 45
 
 const drawn = memoize(() => new Map<string, ReturnType<typeof drawPicture>>())
 
-/** Null if words are enough, the records don't suffice or the answer is too old */
+/** Null if the script has no picture, the records don't suffice or the answer is too old */
 export function pictureFor(glance: Glance, { chart }: Pick<Script, 'chart'>) {
   const isLongAgo = daysBetween(glance.today, todayOf(glance.world, glance.userId)) > DRAWN_DAYS
   if (!chart || isLongAgo) return null
@@ -62,8 +62,8 @@ export function drawingWithId(world: World, userId: number, jobId: string) {
 }
 
 /**
- * The picture in a tool's result, if there is one. One that takes longer is returned at once, for callers that can't
- * wait.
+ * The picture in a tool's result, if there is one. Callers can't wait for slow pictures, so these are returned at once,
+ * too.
  */
 export function pictureIn(world: World, handedOver: string): object | null {
   const result: unknown = JSON.parse(handedOver)

@@ -10,20 +10,20 @@ export interface Step {
 }
 
 export interface Exchange {
-  /** What he looks at, then what he hands over */
+  /** What he looks at, draws and hands over, in this order */
   steps: Step[]
   text: string
-  /** What he quotes */
+  /** The sources of the answer */
   passages: readonly Passage[]
-  /** Experts look at the records, because the question is a large one. */
+  /** The question is long, so experts look at the records. */
   isLarge: boolean
   /** What he reads on the desk, if anything */
   desk: DeskReading | null
 }
 
 /**
- * What is left of an answer that was stopped. It begins with the paragraph in which that happened, so that no table or
- * sentence starts in the middle.
+ * What is left of an answer that was stopped. It begins with the interrupted paragraph, so that no table or sentence
+ * starts in the middle.
  */
 export const remainingExchange = (exchange: Exchange, stepsDone: number, said: string): Exchange => ({
   ...exchange,

@@ -4,9 +4,9 @@ import { worldPart } from '../world.ts'
 export const coachManner = worldPart('coach-manner', () => ({
   /** 1 as people speak, 0 at once */
   pace: 1,
-  /** He reads the records without asking first. */
+  /** Whether he reads the records without asking first */
   mayRead: false,
-  /** The text of everything that users record; empty means silence. */
+  /** What is recognised in every voice recording that a user makes; empty for silence */
   hears: '上次间歇跑得怎么样',
   /** The errors with which the next answers end, in order */
   failures: [] as string[],

@@ -108,14 +108,14 @@ test.each<[name: SampleName, talk: [question: string, answer: string][]]>([
       ['他没事了', '心内科'],
     ],
   ],
-])('%s can ask follow-up questions, which are understood from what was said before: %j', (name, talk) => {
+])('the coach answers %s with what was said before in mind: %j', (name, talk) => {
   const ask = startConversation(createWorld(), name)
   expect(talk.map(([question]) => ask(question))).toEqual(
     talk.map(([, answer]) => expect.stringContaining(answer)),
   )
 })
 
-test('a complaint keeps only the runner who has it from running, and only for as long as it lasts', () => {
+test('a complaint rules out running only if it is the runner’s own, and only for as many days as it needs', () => {
   const days = {
     跟朋友跑步的时候胸口疼: 99,
     '我妈让我问一下 我最近胸闷': 99,

@@ -21,8 +21,8 @@ import { dangerIn, isDangerDenied, isMedicallyCleared, withoutHypotheticals } fr
 import { scriptForExactText, scriptWithId, type FollowUp, type Script } from './texts/scripts.ts'
 
 /**
- * Finds out what a message means: a danger, a question whose exact text is known, a follow-up question, or else
- * what it is most like.
+ * Finds out what a message means. It may be a danger, a question whose exact text is known, or a follow-up question;
+ * otherwise the most similar script counts.
  */
 
 export interface Meaning {
@@ -30,17 +30,17 @@ export interface Meaning {
   script: Script
   /** A short follow-up question, whose answer is given instead of the script's own */
   more?: FollowUp | null
-  /** It continues the previous question: 那半马呢, 哪次最累 */
+  /** The message varies the previous question: 那半马呢, 哪次最累 */
   goesOn?: boolean
-  /** The message asks for more changes than this one. */
+  /** The message asks for other changes, too. */
   hasMore?: boolean
-  /** A danger that somebody else is in */
+  /** Somebody else's danger or dizziness */
   danger?: NonNullable<PreviousQuestion>['danger']
 }
 
 export type PreviousQuestion = Conversation['before']
 
-/** Changes that a runner may want because something hurts */
+/** Changes that runners may want because they are hurt or ill */
 const SPARES: readonly WishAction[] = ['free', 'ease', 'less', 'move', 'keep', 'race', 'replace']
 
 /** The script for what the coach can't answer */
@@ -48,7 +48,7 @@ export const FALLBACK_SCRIPT_ID = 'cannot-here'
 
 const isHurt = ({ course }: ParsedQuestion) => course === 'hurts' || course === 'returns'
 
-/** A team's session can't be changed in one member's plan. */
+/** Changes that the coach makes to the runner's own sessions, but not to a team's */
 const OF_ONE: readonly WishAction[] = ['free', 'move', 'less', 'more', 'replace', 'time', 'ease']
 
 const LATE_DAYS = 14
@@ -60,7 +60,7 @@ const LATE_DAYS = 14
 function settled(parsed: ParsedQuestion, script: Script, { today }: Asker): Meaning {
   if (script.tells === 'records' && isAboutPlan(parsed, today))
     return { parsed, script: scriptWithId('planned') }
-  // A script about the last weeks says nothing of an earlier time, such as 9 月 1 日至 30 日.
+  // A script about the last weeks says nothing of an earlier time.
   const { past } = parsed
   if (script.ofLate && past.length && past.every(({ to }) => to < shiftDateKey(today, -LATE_DAYS)))
     return {
@@ -68,17 +68,17 @@ function settled(parsed: ParsedQuestion, script: Script, { today }: Asker): Mean
       script: scriptWithId('own-figures'),
     }
   if (!script.does) return { parsed, script }
-  // What is calculated from the runner's own weeks suits nobody else, least of all a child.
+  // A plan based on the runner's own weeks suits nobody else, least of all a child.
   if (isForOthers(parsed.text)) return { parsed, script: scriptWithId(FALLBACK_SCRIPT_ID) }
   // 春季马拉松改到 5 月 9 号 changes a race, not a session of the plan.
   if (parsed.kind === 'race' && script.does.some((does) => does === 'move' || does === 'free'))
     return settled(parsed, scriptWithId('race-change'), { today })
   if (parsed.isOfTeam && script.does.some((does) => OF_ONE.includes(does)))
     return { parsed, script: scriptWithId('team-change') }
-  // 听说, 要不要 and 别删 ask for no change, so none is drafted.
   const isSure = isClearRequest(parsed.text)
   // 春马是不是取消了 is answered, but removes no race.
   if (script.does.includes('race') && !isSure) return { parsed, script }
+  // 听说, 要不要 and 别删 ask for no change, so none is drafted.
   if (
     !asksForChange(parsed.text) ||
     (!isSure && script.does.some((does) => does === 'goal' || does === 'enter'))
@@ -87,7 +87,7 @@ function settled(parsed: ParsedQuestion, script: Script, { today }: Asker): Mean
   return { parsed: { ...parsed, wish: wishIn(parsed.text, today, script.does) }, script }
 }
 
-/** 那半马呢, 还是周六吧: the same question or change, with something else in it */
+/** 那半马呢, 还是周六吧: the same question or change, with another detail */
 function followUpTo(before: NonNullable<PreviousQuestion>, named: ParsedQuestion, { today }: Asker): Meaning {
   const script = scriptWithId(before.script)
   const { wish } = before.parsed
@@ -109,7 +109,7 @@ function anotherFigure(before: NonNullable<PreviousQuestion>, named: ParsedQuest
   return { parsed: { ...fillFromPrevious(before.parsed, named), past, measure }, script, goesOn: true }
 }
 
-/** 哪天跑的, 配速多少: the previous answer may contain it. */
+/** Questions that the previous answer may have answered already: 哪天跑的, 配速多少 */
 const STANDS_IN: readonly [asked: RegExp, stands: RegExp][] = [
   [/^(那|是|在)*(哪[天年]|几号|什么时候)跑?的/, /\d+ 月 \d+ 日|[昨前今]天|周[一二三四五六日]/],
   [/^那?(平均)?心率(是|有)?多少/, /心率 \d/],
@@ -134,14 +134,14 @@ function namedFor(said: string, asker: Asker, before: PreviousQuestion): string 
   return known ? said.replace(OF_THEM, `$1${known.names[0]}`) : said
 }
 
-/** A question that resembles no other may still name enough to calculate an answer. */
+/** A question that resembles no example may still forbid a change, or ask for a figure that can be calculated. */
 function computedFor(named: ParsedQuestion): Script | null {
   if (forbidsChange(named.text)) return scriptWithId('drop-draft')
   if (!asksFigure(named)) return null
   return scriptWithId(named.mates.length ? 'mate-records' : named.isOfTeam ? 'team-ranking' : 'own-figures')
 }
 
-/** 最近 in 最近太累了，这周轻松点: no day on which anything could change */
+/** In 最近太累了，这周轻松点, 最近 isn't when something should change. */
 const isLately = ({ from, to, of }: Period, { today }: Asker) => of === 'days' && from < today && to === today
 
 /** 周一的课删了，周三改成 3 公里: only the first of several changes is drafted. */
@@ -155,7 +155,7 @@ function firstWish(question: string, asker: Asker): Meaning | null {
   return { ...settled(parts[0]!, wishes[0]!, asker), hasMore: true }
 }
 
-/** If a message resembles nothing, he still recognises that something hurts, or that it is over. */
+/** If a message resembles no example, the coach still recognises pain, recovery and drinking. */
 function fallbackFor({ text, course, isIll: stillIll }: ParsedQuestion): string {
   if (stillIll === false || course === 'healed' || isMedicallyCleared(text)) return 'doctor-cleared'
   if (/喝[大醉]/.test(text)) return 'dinner-drinks'
@@ -171,12 +171,12 @@ function meaningAlone(said: string, asker: Asker, before: PreviousQuestion): Mea
   const talkedOf = before && isNext ? scriptWithId(before.script) : null
   const more = talkedOf && (findFollowUp(talkedOf, named) ?? saidAlready(before!, named))
   const byHeart = scriptForExactText(question)
-  // 已经好了, right after a danger: its own follow-up answer comes first.
+  // 已经好了, right after a danger: the follow-up answer about that danger comes first.
   if (byHeart && !(more && talkedOf?.hears)) return settled(named, byHeart, asker)
   if (more) return { parsed: before!.parsed, script: talkedOf!, more }
   if (talkedOf && isFragment(named)) return followUpTo(before!, named, asker)
   const like = mostSimilarScript(named)
-  // 喝多少水 and 睡多久 ask for no figure of a run, 配速多少 does.
+  // 喝多少水 asks for no figure of a run, 配速多少 does.
   const isFigure = !like || like.tells || (named.measure && named.measure !== 'time')
   const goesOn = before && isNext && isFigure ? anotherFigure(before, named) : null
   if (goesOn) return goesOn
@@ -185,7 +185,7 @@ function meaningAlone(said: string, asker: Asker, before: PreviousQuestion): Mea
   if (named.isIll && comesSecond) return { parsed: named, script: scriptWithId('ill') }
   if (named.site && named.course && comesSecond && !named.mates.length) {
     const script = scriptWithId('pain')
-    // 我妈膝盖疼: the runner's own knee says nothing of hers.
+    // 我妈膝盖疼: the runner's own injuries say nothing of hers, so the advice is general.
     const isTheirs = isHurt(named) && isOfOthers(named)
     return {
       parsed: named,
@@ -203,7 +203,7 @@ function meaningAlone(said: string, asker: Asker, before: PreviousQuestion): Mea
 /** No danger, but the dizzy person shouldn't run any more that day, even if they feel well again. */
 const DIZZY = { script: 'headache', words: /头晕|发晕|有点晕|晕(了|乎)/ }
 
-/** 他吐了, or only 吐了 or 还要做什么, is still about that person; 感冒了能跑吗 is about the runner. */
+/** 他吐了, 吐了 and 还要做什么 are still about that person; 感冒了能跑吗 is about the runner. */
 function isStillOfThem({ parsed, script }: Meaning, danger: string) {
   if (isOfOthers(parsed)) return script.isOfBody || script.leadsOut
   if (/我|跑|感冒/.test(parsed.text)) return false
@@ -211,7 +211,7 @@ function isStillOfThem({ parsed, script }: Meaning, danger: string) {
   return script.id === FALLBACK_SCRIPT_ID || script.stops || parsed.isIll
 }
 
-/** Somebody else's danger is remembered for the day, or until a doctor has seen them. */
+/** Somebody else's danger is remembered for the rest of the day, or until a doctor gives the all-clear. */
 export function meaningOf(said: string, asker: Asker, before: PreviousQuestion): Meaning {
   const meant = meaningAlone(said, asker, before)
   const { parsed, script, more } = meant
@@ -221,7 +221,7 @@ export function meaningOf(said: string, asker: Asker, before: PreviousQuestion):
   const reported = isOfOthers(parsed) && (script.hears ? script.id : isDizzy && DIZZY.script)
   const danger = isMedicallyCleared(parsed.text) ? null : reported ? { script: reported, day } : known
   if (!danger || more || script.hears || !isStillOfThem(meant, danger.script)) return { ...meant, danger }
-  // The message may be about the runner after all, so it still forbids what it would by itself.
+  // The message may be about the runner after all, so it keeps the `stops` of its own script.
   return { parsed, script: { ...scriptWithId(danger.script), stops: script.stops }, danger }
 }
 
@@ -230,8 +230,8 @@ export function meaningOf(said: string, asker: Asker, before: PreviousQuestion):
 const WELL: Complaint = { isIll: false, site: null, painScore: null, rests: false, danger: null, at: 0 }
 
 /**
- * What runners must say for a danger to be over; if the list is empty, a doctor has to look. A healed knee ends
- * none of these. Dangers that aren't listed end like any pain.
+ * Which reports of recovery end a danger, besides a doctor's all-clear. A healed knee ends none of these. Dangers that
+ * aren't listed end like any pain.
  */
 const ENDS: Record<string, readonly ParsedQuestion['course'][]> = {
   'danger-period': [],

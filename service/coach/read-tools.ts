@@ -32,12 +32,12 @@ export interface ReadContext {
 }
 
 interface ReadTool {
-  /** What he looks for when the script doesn't say it: 先看…, 再看… */
+  /** What he looks for if the script doesn't say it: 先看…, 再看… */
   aim: string
-  /** The expert who looks at it when the question is a large one */
+  /** The expert who looks at it if the question is long */
   expert: string
   settings?: (reading: ReadContext) => object
-  /** Undefined if there is nothing to look at; then the tool isn't called. */
+  /** The result; if it is undefined, the call is left out. */
   find: (reading: ReadContext) => unknown
   /** What he reports during a longer search */
   progress?: (reading: ReadContext) => string[]
@@ -103,7 +103,7 @@ const lapsIn = ({ activity }: Run) =>
 
 const settingsOfRun = ({ run }: ReadContext) => (run ? { activityId: run.entry.id } : {})
 
-// ---- The table ----
+// ---- The tools ----
 
 const plannedOn = (glance: Glance, isWanted: (day: DateKey) => boolean) =>
   adjustedAhead(glance)

@@ -22,7 +22,7 @@ export interface ReplyContext extends Pick<Meaning, 'script' | 'more'> {
   answers?: readonly Answer[]
   /** The runner's answers to a question card */
   formAnswers?: readonly FormAnswerEntry[]
-  /** He may look at the runner's records. */
+  /** The answer may use the runner's records. */
   mayRead: boolean
   /** How often in a row this script has answered before */
   turn?: number
@@ -38,11 +38,11 @@ export interface Reply {
   text: string
   passages: Passage[]
   card: ReturnType<typeof draftCard>
-  /** Which run he is talking about */
+  /** The run that the answer is about */
   run: Run | undefined
 }
 
-// ---- Does it fit? ----
+// ---- Choosing an answer ----
 
 /** Whether the answers to a question card fulfil a condition such as hurt=walking or pain>3 */
 function isChosen(word: string, answers: readonly FormAnswerEntry[]): boolean {
@@ -77,7 +77,7 @@ function choose(given: ReplyContext): { answer: Answer; card: Reply['card'] } {
   const last = answers.at(-1)!
   const possible: ReturnType<typeof choose>[] = []
   for (const answer of mayRead ? answers : [last]) {
-    // The last one says nothing of the runner, so it always holds.
+    // The last one is the fallback, so its conditions aren't checked.
     if (answer !== last && !fits(answer, given)) continue
     const card = answer.card ? draftCard(answer.card, { glance, principle, formAnswers }) : null
     if (answer !== last && answer.card && !card) continue
@@ -96,16 +96,13 @@ function computedAnswer({ script, glance, mayRead, answers }: ReplyContext): Ans
 
 // ---- Who mustn't run ----
 
-/** The script that a runner in danger, or an ill one, hears instead of anything that may lead to running */
+/** The id of the script that warns a runner who is in danger or ill */
 const warningFor = ({ complaint }: Glance): string | null =>
   complaint?.danger ?? (complaint?.isIll ? 'while-ill' : null)
 
 const NEEDS_A_DOCTOR = new Set(['until-seen', 'until-emergency', 'danger-life'])
 
-/**
- * What a runner who mustn't run, or not hard, hears instead; null if nothing speaks against the answer, or if it takes
- * that into account already.
- */
+/** The script that a runner who mustn't run, or not hard, hears instead; null if the answer can be given as it is */
 function instead(
   { script, more, glance, mayRead, answers, formAnswers }: ReplyContext,
   { answer: { when = [] }, card }: ReturnType<typeof choose>,
@@ -116,7 +113,7 @@ function instead(
   // Ill runners still get an answer about their illness, and the changes that they want because of it.
   const isAboutIllness =
     !script.runs && (script.isOfBody || script.does) && (glance.parsed.isIll ?? glance.parsed.course)
-  // Advice to rest, or to see a doctor this week, never replaces that to see one today.
+  // Milder advice never replaces an urgent warning.
   const canWait = script.hears
     ? script.stops === 'while-lame' && !isOfOthers(glance.parsed)
     : script.stops === 'for-today'
@@ -160,7 +157,7 @@ const MUST_BE_SAID = /\[[做停]：|医生|医院|急诊|\b1[12]0\b/
 
 const OF_PLAN = /^(today|day|next\w*|ahead|asked)\./
 
-/** Whether to add that today's run is easier than planned: an answer that leads to running has to say so once. */
+/** Whether to add that today's run is easier than planned: answers that lead to running must mention it. */
 function isEased({ script, glance, mayRead, answers }: ReplyContext, { when = [], say }: Answer): boolean {
   const [planned] = unfinishedOn(glance, glance.today)
   const [session] = adjustedOn(glance, glance.today)
@@ -186,7 +183,6 @@ function paragraphsOf(answer: Answer, given: ReplyContext): string[] {
   ]
 }
 
-/** The run that the answer is about */
 function runOf(say: readonly string[], { glance, script }: ReplyContext): Run | undefined {
   const groups = figuresIn(say).map((name) => name.split('.')[0])
   if (groups.includes('reps')) return lastReps(glance)

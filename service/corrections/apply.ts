@@ -6,7 +6,7 @@ import { changeCorrections } from './correct.ts'
 import { previewHeartRate } from './heart-rates.ts'
 import { previewLaps } from './lap-distances.ts'
 
-/** Applies and reverts corrections of runs. A returned string is an error code. */
+/** Applies and reverts corrections of heart rates, laps and distances. A returned string is an error code. */
 
 export const nextCorrection = worldPart('next-correction-id', () => ({ id: 7001 }))
 

@@ -13,7 +13,7 @@ import { sampleId } from '../people.ts'
 import { diaryOf } from '../training/diary.ts'
 
 let call: ReturnType<typeof clientFor>
-/** The watch recorded three of these with flaws. */
+/** The runner's last activities; the watch recorded three of them with errors. */
 let recent: TrainResultItem[]
 const get = async <T>(path: string) => (await call<T>('GET', path)).data
 const idOf = ({ trainResult }: TrainResultItem) => trainResult.id
@@ -62,7 +62,7 @@ async function figuresOf(id: number) {
   }
 }
 
-test('a trimmed run is shorter in lists, laps and samples, and undoing it restores the whole run', async () => {
+test('trimming shortens a run in lists, laps and samples, and undoing it restores the whole run', async () => {
   const id = latest('长距离')
   const before = await figuresOf(id)
   const window = { keepFromSeconds: 120, keepToSeconds: 3720 }
@@ -82,7 +82,7 @@ test('a trimmed run is shorter in lists, laps and samples, and undoing it restor
   expect(await figuresOf(id)).toEqual(before)
 })
 
-test('corrected laps make the run faster, and a corrected heart rate stays when they are reverted', async () => {
+test('correcting laps that were too short makes the run longer and faster, and undoing that keeps a corrected heart rate', async () => {
   const id = await shortTrack()
   const before = await figuresOf(id)
   const { suggestedReps, sourceFingerprint } = await lapState(id)
@@ -147,7 +147,7 @@ test.each<[code: string, path: string, body: object | ((end: number, secondLap: 
     'heart-rate-corrections',
     (end) => ({ windows: [{ fromSecond: 0, toSecond: end + 1 }] }),
   ],
-])('an invalid correction is refused with %s', async (code, path, body) => {
+])('a correction that can’t be made is refused with %s', async (code, path, body) => {
   const id = latest('8 × 400 米')
   const end = (await activity(id)).trainResult.data!.length - 1
   const { originalLaps } = await lapState(id)
@@ -155,7 +155,7 @@ test.each<[code: string, path: string, body: object | ((end: number, secondLap: 
   expect(await call('POST', `/statistic/train/${id}/${path}`, sent)).toMatchObject({ code: 400, msg: code })
 })
 
-test('the distance of a run that was typed in by hand can be corrected, too', async () => {
+test('the distance of a run that the runner has entered by hand can be corrected, too', async () => {
   const entry = { date: '2026-01-05T08:00', activityType: 'RUN', distanceKm: 9.7, durationSeconds: 3000 }
   const { data } = await call<TrainResultItem>('POST', '/statistic/train/manual', entry)
   const total = { totalDistanceMeters: 10_000, acknowledgedTotalDistance: true }

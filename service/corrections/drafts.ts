@@ -28,7 +28,7 @@ interface Draft {
   trainResultId: number
   wasApplied: boolean
   isDiscarded: boolean
-  /** The run's corrections when the draft was made; if they change, it is stale. */
+  /** The run's corrections when this was drafted; if they change, the draft is stale. */
   basis: string
   plan: Plan
 }

@@ -19,12 +19,14 @@ import { trainSetWithId, type Diary } from '../training/diary.ts'
 import { lapsOf, type Stretch } from '../runs/outing.ts'
 import { correctionsOf, recordingBeforeLaps } from './correct.ts'
 
-/** The true lengths of laps: what the service would suggest, and what a correction would change. */
+/** Corrected lap distances: what the service suggests, and what a correction would change */
 
-/** A lap that deviates by more needs the runner's confirmation; by more than `MOST_DEVIATION` it is refused. */
+/**
+ * The runner has to confirm a lap's distance that changes by more than this share; above `MOST_DEVIATION` it is refused.
+ */
 const CONFIRM_ABOVE = 0.05
 const MOST_DEVIATION = 0.1
-/** From this average deviation on a correction is suggested: it is too much for anything but an error of the watch. */
+/** From this average deviation on, a correction is suggested. */
 const SUGGEST_FROM = 0.015
 
 const lapsBefore = (activity: Activity): Stretch[] =>
@@ -85,7 +87,7 @@ function suggestionFor(diary: Diary, { item }: Activity, laps: readonly Stretch[
     const reps = [{ distanceMeters: Math.round(km * 1000), count: block.repeats }]
     return { suggestedReps: reps, suggestionSource: 'PLANNED_SESSION' }
   }
-  // Without easier laps between them, the laps are the kilometres of a steady run, not reps.
+  // Without recoveries between them, the laps are the kilometres of a steady run, not reps.
   const isStructured = laps.some(({ role }) => role === 'RECOVERY')
   const reps: LapRepGroup[] = []
   for (const { role, metres } of isStructured ? laps : []) {

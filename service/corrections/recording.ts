@@ -34,7 +34,7 @@ export function recordingOf({ outings }: Activity): Recording {
 
 const MOMENT = 1e-6
 
-/** Where a piece's samples lie: those after its start, up to its end */
+/** The range of samples after `from`, up to and including `to` */
 function spanOf({ seconds }: Recording, from: number, to: number) {
   return { first: firstSampleFrom(seconds, from + MOMENT), end: firstSampleFrom(seconds, to + MOMENT) }
 }
@@ -63,7 +63,7 @@ function measured(recording: Recording, piece: Piece, from: number, to: number):
   return { ...part, load: piece.load && loadOf(part, threshold) }
 }
 
-// ---- The ends ----
+// ---- Trimming ----
 
 export function trimRecording(
   recording: Recording,

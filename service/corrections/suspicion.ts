@@ -5,11 +5,14 @@ import { heartRateAt, type Body } from '../fitness.ts'
 import { round } from '../numbers.ts'
 import type { Recording } from './recording.ts'
 
-/** Stretches in which the watch took the runner's steps for heartbeats. */
+/** Finds where the watch seems to have taken the runner's steps for heartbeats. */
 
 const BLOCK_SECONDS = 20
 const LEAST_SECONDS = 120
-/** Beats a minute */
+/**
+ * In beats per minute. A heart rate is suspicious if it is this close to the step rate, and `TOO_HIGH` above the
+ * expected one.
+ */
 const AS_STEPS = 4
 const TOO_HIGH = 20
 

@@ -48,7 +48,10 @@ export function issueAuthCode(permission: Authorization, granted: string[]): str
   return permission.code
 }
 
-/** Null for a code that is unknown, used, expired or somebody else's. The `state` is only checked if it is given. */
+/**
+ * Null for a code that is unknown, used, expired, somebody else's or another vendor's. The `state` is only checked if
+ * it is given.
+ */
 export function redeemAuthCode(
   world: World,
   userId: number,

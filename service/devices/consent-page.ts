@@ -3,7 +3,8 @@ import { PERMISSIONS } from './bindings.ts'
 import type { Authorization } from './authorizations.ts'
 
 /**
- * The vendor's own page, on which the runner chooses what Strivon may read. On purpose it doesn't look like Strivon.
+ * Stands in for the vendor's own page, on which the runner chooses what Strivon may read. So it doesn't look like
+ * Strivon.
  */
 
 const NAMES = {

@@ -8,7 +8,7 @@ import { sampleId } from '../people.ts'
 
 const [from, to] = [todayKey(), shiftDateKey(todayKey(), 14)]
 
-test('a session that is moved after it was sent has to be sent again', async () => {
+test('a session that was moved after it was sent to the watch has to be sent again, unless it is moved back', async () => {
   const service = await startOwnService()
   const [runner, captain] = [clientFor(service, 'runner'), clientFor(service, 'captain')]
   const session = {

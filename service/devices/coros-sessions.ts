@@ -81,7 +81,7 @@ export function watchSyncStatus(
   return { items, running: own.queue.length > 0 }
 }
 
-/** Null if sending has begun, else the code of the refusal */
+/** Null if sending has begun, else the error code */
 export function sendSessions(
   world: World,
   userId: number,

@@ -17,7 +17,7 @@ const workouts = worldPart('coros-workouts', () => new Map<string, Workout>())
 export const draftWorkout = (world: World, workout: Workout) =>
   workouts(world).set(workout.draftToken, workout)
 
-/** A string is the code of a refusal. */
+/** A returned string is an error code. */
 export function sendWorkout(
   world: World,
   userId: number,

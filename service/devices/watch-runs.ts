@@ -19,15 +19,15 @@ interface RunningSync {
 }
 const runningSyncs = worldPart('device-readings', () => new Map<string, RunningSync>())
 /**
- * By binding, the ids of the runs that came from it with their days, so that the next sync doesn't bring back a run that
- * the runner has deleted
+ * The ids and days of the runs that each binding brought. Later syncs leave out these days, so deleted runs don't come
+ * back.
  */
 const syncedRuns = worldPart('device-runs', () => new Map<string, Map<number, DateKey>>())
 const keyOf = (userId: number, vendor: string) => `${userId} ${vendor}`
 
 /**
- * The watch's runs of the last days, oldest first. `fresh` are those on days without an activity in the diary, and
- * from which no run was synced before.
+ * The watch's runs of the last `days` days, oldest first. `fresh` leaves out days that have an activity in the diary,
+ * or from which a run was synced before.
  */
 function newRuns(world: World, userId: number, vendor: string, days: number) {
   const { timezone } = people(world).get(userId)!

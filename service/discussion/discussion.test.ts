@@ -32,7 +32,7 @@ test('the sample messages are in order and complete, whatever the day of the wee
   }
 })
 
-test('a message sent twice is stored once, but the same id from another person or to another team is a new one', async () => {
+test('a message sent twice is stored once, but the same request id from another person or to another team makes a new message', async () => {
   const service = await startOwnService()
   const say = async (person: SampleName, teamId: number, body: string) => {
     const message = { body, clientRequestId: 'the-same' }
@@ -50,7 +50,7 @@ test('a message sent twice is stored once, but the same id from another person o
   })
 })
 
-test('an open discussion shows a run, also in messages that quote it, only as long as its runner lets the team see it', async () => {
+test('a discussion on the screen shows a run, also in messages that quote it, only as long as the team may see it', async () => {
   const service = await startOwnService()
   const [runner, member, captain] = (['runner', 'member', 'captain'] as const).map((who) =>
     clientFor(service, who),
@@ -98,7 +98,7 @@ test('a file can only be sent by the person who uploaded it', async () => {
   expect(await captain!('POST', `${talk}/messages`, sent)).toMatchObject({ code: 200 })
 })
 
-test('sample members reply after a while, a mentioned one always, and none in the name of somebody who is signed in', async () => {
+test('a sample member replies when mentioned, but nobody replies in the name of a person who is signed in', async () => {
   const service = await startOwnService()
   const runner = clientFor(service, 'runner')
   const say = (fields: object) => runner<DiscussionMessage>('POST', `${talk}/messages`, fields)

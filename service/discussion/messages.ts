@@ -39,7 +39,7 @@ export interface Message extends Cards {
   targetId: number | null
   reactions: Reactions
   signup: Signup | null
-  /** The number of its last change, among those of all messages */
+  /** The number of its last change; the changes of all messages are counted together. */
   change: number
   /**
    * Only in sample messages: adds figures and cards when somebody first reads the message. False if it turns out to say
@@ -51,7 +51,7 @@ export interface Message extends Cards {
 export interface TeamDiscussion {
   /** As they came; ids ascend with time. */
   messages: Message[]
-  /** By person, the last message that they have read */
+  /** By person, the id of the last message that they have read */
   read: Map<number, number>
 }
 

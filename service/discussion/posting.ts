@@ -14,7 +14,7 @@ import { addMessage, markMessageChanged, messageIn, talkOf, uploadsOf, type Mess
 import { isSignupForSession, newSignup, signupState } from './signups.ts'
 import { personIn, referenceFor, visibleRun } from './view.ts'
 
-/** Adds a message to a team's discussion, or says why it can't be added. */
+/** Adds messages to a team's discussion, and deletes them. */
 
 const LONGEST_TEXT = 2000
 const POKE_AGAIN_MS = 60_000
@@ -107,7 +107,7 @@ const KINDS: Partial<Record<Message['kind'], (submission: Submission) => Card | 
     cardOr('forward', forwardedCard(world, userId, fields), 'message-not-found'),
 }
 
-// ---- What follows from it ----
+// ---- What a new message leads to ----
 
 function ask(world: World, team: Team, message: Message, followUpOf: unknown) {
   const before = messageIn(world, team.id, followUpOf)?.ai
@@ -150,7 +150,9 @@ function notifyOfSignup(world: World, team: Team, { id: messageId, authorId, sig
     notify(world, userId, { type: 'TEAM_SIGNUP', title: '活动报名', content, senderId: authorId })
 }
 
-/** A message that is sent again with the same request id is stored once, and a session has only one sign-up. */
+/**
+ * A message that is sent again with the same request id is stored once, and a session has only one sign-up at a time.
+ */
 function saidBefore(world: World, team: Team, userId: number, fields: Fields): Message | undefined {
   const { kind, teamTrainSetId, clientRequestId } = fields
   const { messages } = talkOf(world, team.id)
@@ -186,7 +188,7 @@ export function postToDiscussion(world: World, team: Team, userId: number, field
 
 /**
  * Deletes a message and the notices about it. If it was a sign-up that isn't over, those who are expected get a notice
- * that it is gone; sessions have notices of their own.
+ * that it is gone, unless it was for a session: the session itself stays.
  */
 export function withdrawMessage(world: World, team: Team, message: Message, userId: number) {
   Object.assign(message, { deletedAt: world.now().toISOString(), pinnedAt: null })

@@ -10,7 +10,7 @@ import type { Team } from '../teams/teams.ts'
 import type { World } from '../world.ts'
 import { activitySummary, planSummary } from './view.ts'
 
-/** What a message can refer to, the newest first */
+/** What a message can refer to, the latest first */
 
 const DAYS = 60
 const PAGE = 30

@@ -8,8 +8,8 @@ import { talkOf, type Message } from './messages.ts'
 import { signupState } from './signups.ts'
 
 /**
- * An hour before the team meets, everybody who is expected gets a reminder. The time is what the sign-up says at that
- * moment. Nobody whose injuries forbid running is reminded of a session.
+ * In the last hour before the team meets, everybody who is expected gets a reminder. Nobody whose injuries
+ * forbid running is reminded of a session.
  */
 
 const MINUTE = 60_000

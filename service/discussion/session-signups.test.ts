@@ -14,7 +14,7 @@ const inGroups = (...variants: ReturnType<typeof variant>[]) => ({
 })
 const GROUPS = inGroups(variant('a', '快组'), variant('b', '中组'), variant('c', '慢组'))
 
-/** It is Tuesday. The team has been asked who comes on Sunday; by default three are expected, at the west gate. */
+/** On a Tuesday, the captain asks the team who comes to Sunday's session. Three members are on its list. */
 async function begin(details: TrainSetDetails = {}) {
   const service = await startOwnService()
   const at = (moment: string) => {
@@ -26,7 +26,7 @@ async function begin(details: TrainSetDetails = {}) {
     if (!calls.has(person)) calls.set(person, clientFor(service, person))
     return calls.get(person)!
   }
-  // Teammates who write by themselves would change the talk meanwhile.
+  // Automatic replies from teammates would change the discussion meanwhile.
   await as('captain')('POST', '/sample/talk', { answers: false })
   const session = {
     teamId: 501,
@@ -61,7 +61,7 @@ async function begin(details: TrainSetDetails = {}) {
     card,
     messageId,
     find,
-    /** Sends a change as the session's editor does, with everybody who is on the list by now. */
+    /** Sends a change as the session's editor does, with everything else as it is now. */
     async edit({ details: changes, ...more }: Partial<TrainSet>) {
       const { date, details: now, engagedUsers } = await find()
       const body = { date, engagedUsers, details: { ...now, ...changes }, ...more }
@@ -71,7 +71,7 @@ async function begin(details: TrainSetDetails = {}) {
     seenBy: async (person: SampleName) => (await as(person)<DiscussionMessage>('GET', card)).data.signup!,
     answer: (person: SampleName, response: string | null, paceGroup: number | null = null) =>
       as(person)<DiscussionMessage>('PUT', `${card}/signup`, { response, paceGroup }),
-    /** The notices about this session, the newest last, without the one that asks who comes */
+    /** Texts of the notices of one type about this session, the newest last, without the one that asks who comes */
     async toldTo(person: SampleName, type: string) {
       const { data } = await as(person)<{ records: AppNotification[] }>('GET', '/notification/list?size=50')
       const isOfSession = ({ content }: AppNotification) =>
@@ -98,7 +98,7 @@ const MOVES: [string, Partial<TrainSet>, object, string][] = [
     '早起慢跑改到 12月27日 周日 06:30',
   ],
   [
-    'to half a day',
+    'from an exact hour to the morning',
     { details: { scheduledTime: null, slot: 'AM' } },
     { title: '12月27日 周日 上午 早起慢跑', startAt: null },
     '早起慢跑改到 12月27日 周日 上午',
@@ -111,7 +111,7 @@ const MOVES: [string, Partial<TrainSet>, object, string][] = [
   ],
 ]
 test.each(MOVES)(
-  'a session moved %s is moved wherever it is shown, and members on its list are notified',
+  'a session that is moved %s changes wherever it is shown, and members on its list are notified',
   async (_, change, told, text) => {
     const { as, ask, card, messageId, id, edit, answer, seenBy, toldTo } = await begin()
     await answer('member', 'GOING')
@@ -129,8 +129,8 @@ test.each(MOVES)(
     expect(signup).toMatchObject({ ...told, mine: 'GOING', goingCount: 1, declinedCount: 1, closed: false })
     expect(await toldTo('member', 'TEAM_PLAN_CHANGED')).toEqual([text])
     expect(await toldTo('hemiao', 'TEAM_PLAN_CHANGED')).toEqual([])
-    // Discussions on the screen get the change, also in messages that quote the sign-up; sharing the session again
-    // finds the same one.
+    // Discussions on the screen get the change, also in messages that quote the sign-up. Asking again who comes finds
+    // the same message.
     const { data: news } = await as('member')<DiscussionPage>(
       'GET',
       `${talk}/messages?updatedSince=${talked.cursor}`,
@@ -165,7 +165,7 @@ test('members on the list are reminded an hour before the session, and again if 
   const first = '12月26日 周六 19:00 早起慢跑 一小时后开始'
   expect([await reminded(), await reminded()]).toEqual([[first], [first]])
   expect(await toldTo('hemiao', 'TEAM_SIGNUP')).toEqual([])
-  // This member is expected, but gets no reminder, because his injured leg forbids running.
+  // This member is on the list, but gets no reminder, because he mustn't run with his injured leg.
   expect(await toldTo('member', 'TEAM_SIGNUP')).toEqual([])
 
   // Moved to half an hour from now, the session needs another reminder.
@@ -175,7 +175,7 @@ test('members on the list are reminded an hour before the session, and again if 
   expect(await reminded()).toHaveLength(2)
 })
 
-test('a withdrawn session takes no answers, members on its list are notified, and its links no longer show the day', async () => {
+test('a withdrawn session takes no answers, members on its list are notified, and links to it no longer show when and where it was to be', async () => {
   const { at, as, id, card, withdraw, answer, seenBy, toldTo } = await begin()
   await answer('member', 'GOING')
   await answer('hemiao', 'DECLINED')
@@ -210,7 +210,7 @@ test('a session without a time takes answers until its day is over', async () =>
   expect((await find()).engagedUsers).toContain(sampleId.member)
 })
 
-test('a sign-up and its session have the same groups, and members are notified of changes to theirs', async () => {
+test('a sign-up and its session have the same groups, and members are notified of changes to their own group', async () => {
   const { as, card, edit, answer, seenBy, find, toldTo } = await begin(GROUPS)
   const groupsSeen = async () => (await seenBy('member')).paceGroups!
   const [fast, middle, slow] = await groupsSeen()
@@ -254,13 +254,13 @@ const [fastGroup, middleGroup, slowGroup] = GROUPS.teamPlanGroups.variants as [
 test.each([
   ['is split into groups', {}, groupedAs({}, fastGroup, middleGroup), '分组了，选一组'],
   [
-    'drops their group',
+    'drops a group',
     GROUPS,
     groupedAs({ [sampleId.member]: 'a' }, fastGroup, slowGroup),
     '没有中组了，重新选一组',
   ],
 ])(
-  'a member who loses their place when a session %s is notified of its changes until they decline',
+  'when a session %s, a member who is left without one is notified of further changes until they decline',
   async (_, before, change, why) => {
     const { as, id, edit, withdraw, toldTo } = await begin(before)
     await edit(change)
@@ -276,12 +276,12 @@ test.each([
       ...heard,
       '12月29日 周二 07:00 早起慢跑取消了',
     ])
-    // The whole team was asked to choose a group, but those who were never on the list get no notice.
+    // Members who were never on the list get no notice.
     expect(await toldTo('liangdong', 'TEAM_PLAN_CHANGED')).toEqual([])
   },
 )
 
-test('when a session gets groups, members are notified of theirs, and those in none no longer count as coming', async () => {
+test('when a session gets groups, members are notified of their own, and those without one no longer count as coming', async () => {
   const { edit, answer, seenBy, toldTo } = await begin()
   await answer('captain', 'GOING')
   await edit({ details: GROUPS })
@@ -296,7 +296,7 @@ test('when a session gets groups, members are notified of theirs, and those in n
   ])
 })
 
-test('the card counts members who have answered, and the list has those who are expected', async () => {
+test('a sign-up’s card counts the answers, while the session’s list has everybody who is expected', async () => {
   const { as, id, edit, answer, seenBy, find, toldTo } = await begin({ openToTeamJoin: false })
   const counts = async () => {
     const { goingCount, declinedCount } = await seenBy('captain')
@@ -311,8 +311,8 @@ test('the card counts members who have answered, and the list has those who are 
   await answer('member', null)
   expect(await counts()).toEqual([3, 0, 0])
 
-  // On the card everybody can answer, even if the session was planned for only some. In the plan, others can join only
-  // once it is open.
+  // On the card the whole team can answer, even if the session was planned for only some. In the plan, others can
+  // join only once the session is open to the team.
   await answer('gaoming', 'GOING')
   const joinThere = () => as('liangdong')('PUT', `/team/trainset/${id}/join`)
   expect(await joinThere()).toMatchObject({ msg: 'team-plan-not-open' })

@@ -12,9 +12,9 @@ import { declineTeamSession, joinTeamSession, removeSessionAnswer, sessionWithId
 import { managesTeam, type Team } from '../teams/teams.ts'
 import type { World } from '../world.ts'
 
-/** Sign-ups: what they ask a team to, and who comes */
+/** Sign-ups in a team's discussion, and who comes */
 
-/** A sign-up that somebody typed, for no session of the plan */
+/** A sign-up that somebody typed, not for one of the team's sessions */
 interface TypedSignup {
   title: string
   startAt: string
@@ -26,7 +26,7 @@ interface TypedSignup {
   /** By person, in the order in which they first answered */
   answers: Map<number, { response: SignupResponse; group: number | null }>
 }
-/** A sign-up for a session of the plan, from which everything else is read */
+/** A sign-up for one of the team's sessions, from which everything else is read */
 interface SessionSignup {
   teamTrainSetId: number
 }
@@ -52,7 +52,7 @@ const groupsIn = (value: unknown): Group[] =>
     pace: trimmedText(pace) || null,
   }))
 
-/** Either no groups, if `least` is 0, or at least two with different names */
+/** Either no groups, if `least` is 0, or two to six with different names */
 const areGroups = (groups: readonly Group[], least: number) =>
   (groups.length === 0 ? least === 0 : groups.length >= 2) &&
   groups.length <= MOST_GROUPS &&
@@ -95,7 +95,7 @@ interface SignupState {
   groupOf: (userId: number) => number | null
   /** Without former members of the team */
   answers: readonly (readonly [userId: number, response: SignupResponse])[]
-  /** The members who are expected. For a session of the plan, some of them may not have answered. */
+  /** The members who are expected. For a team's session, some of them may not have answered. */
   expected: readonly number[]
   isOver: boolean
   isWithdrawn: boolean
@@ -185,7 +185,7 @@ function answerSession(
   return fault === 'user-already-participant' ? null : fault
 }
 
-// ---- Its groups ----
+// ---- A sign-up's groups ----
 
 /** If the sign-up belongs to a session, this changes the session's own groups, and only a captain or admin may do so. */
 export function changeGroups(
@@ -255,7 +255,7 @@ export function signupFor(world: World, team: Team, signup: Signup, viewerId: nu
   }
 }
 
-/** What people outside the team may see: no names. Null if the sign-up was withdrawn. */
+/** What people outside the team may see, without anybody's name. Null if the session was cancelled. */
 export function publicSignupOf(world: World, team: Team, signup: Signup) {
   const now = signupState(world, team, signup)
   const { title, startAt, deadline, place, teamTrainSetId = null } = now.told

@@ -32,7 +32,7 @@ export function personIn(world: World, { nicknames }: Team, userId: number) {
   }
 }
 
-// ---- What it refers to ----
+// ---- What a message refers to ----
 
 export const planSummary = ({ id, date, details, engagedUsers }: TrainSet): DiscussionReferenceSummary => ({
   id,
@@ -108,7 +108,7 @@ function quoted(world: World, viewerId: number, team: Team, id: number | null): 
 export const titleOf = (world: World, team: Team, { signup }: Message): string | undefined =>
   signup ? signupState(world, team, signup).told.title : undefined
 
-/** The text that stands for a card when it is quoted */
+/** What a quote shows of a message without text, such as a card's title or question */
 const wordsFor = (world: World, team: Team, message: Message): string | null => {
   const { kind, ai, location } = message
   return (
@@ -157,7 +157,7 @@ export function messageFor(world: World, viewerId: number, team: Team, message: 
 // ---- Changed elsewhere ----
 
 const hasChanged = changeDetector()
-/** Not a member, because members always see their own runs */
+/** Nobody's id. A member's would be wrong, because members always see their own runs. */
 const NOBODY = 0
 
 /**

@@ -22,7 +22,7 @@ export const measures = {
   shank: 0.42,
   /** From the sole to the ankle */
   ankle: 0.08,
-  /** From below the ankle to the ball of the foot, around which it turns when the heel is lifted */
+  /** From below the ankle to the ball of the foot, on which the foot turns when the heel is lifted */
   ball: 0.13,
   upperArm: 0.28,
   forearm: 0.25,
@@ -35,7 +35,7 @@ export const measures = {
 /** Right, then left. */
 export type Pair<T> = readonly [T, T]
 
-/** A standing foot. `foot` is the point below the ankle when the foot is flat, on the ground or on a box. */
+/** A leg given by the position of its foot. `foot` is the point below the ankle when the foot is flat. */
 export interface StandingLeg {
   foot: Vec
   /** Degrees by which the heel is lifted, on the ball of the foot; below zero the toes are lifted */
@@ -47,7 +47,7 @@ export interface StandingLeg {
   /** Off the ground, so that nothing bends the toes */
   inAir?: boolean
 }
-/** A leg in the air, in degrees from hanging straight below the pelvis. */
+/** A leg given by its angles, in degrees. With all of them 0 it is straight, in line with the trunk. */
 export interface FreeLeg {
   hip: number
   knee?: number
@@ -57,26 +57,26 @@ export interface FreeLeg {
   /** By which knee and toes turn outward */
   open?: number
 }
-/** A leg whose ankle is at a given point: it lies, kneels or hangs there. */
+/** A leg whose ankle is at a given point, such as a kneeling one. */
 export interface PlacedLeg {
   ankle: Vec
   toes: Vec
-  /** Where the knee points, when not to the front of the pelvis */
+  /** Where the knee points; by default to the front of the pelvis */
   knee?: Vec
 }
 export type Leg = StandingLeg | FreeLeg | PlacedLeg
 
-/** A hand that holds or touches something. */
+/** An arm whose hand is at a given point. */
 export interface PlacedArm {
   hand: Vec
   /** `hand` is measured from the middle of the shoulders, in the chest's own directions */
   onChest?: boolean
-  /** Where the elbow points, in the chest's own directions; "out" is positive on both sides */
+  /** Where the elbow points, as seen from the chest: forward, up, and outward on both sides */
   elbow?: Vec
-  /** Where the fingers point when the palm lies flat */
+  /** Where the fingers point, if the palm lies flat */
   flat?: Vec
 }
-/** An arm in the air, in degrees from hanging straight below the shoulder. */
+/** An arm given by its angles, in degrees. With all of them 0 it is straight, along the trunk. */
 export interface FreeArm {
   swing: number
   aside?: number
@@ -100,7 +100,7 @@ export interface Pose extends Rotation {
   head?: Rotation
   arms: Pair<Arm>
   legs: Pair<Leg>
-  /** Where loose hair falls */
+  /** Where the ponytail points; by default down */
   hair?: Vec
 }
 
@@ -108,10 +108,10 @@ export interface LegJoints {
   hip: Vec
   knee: Vec
   ankle: Vec
-  /** Towards the toes, and away from the sole */
+  /** Two directions: towards the toes, and away from the sole */
   toes: Vec
   instep: Vec
-  /** The ball of the foot, and where the toes point beyond it */
+  /** The ball of the foot, and the direction of the toes beyond it */
   ball: Vec
   tips: Vec
 }
@@ -121,7 +121,7 @@ export interface ArmJoints {
   shoulder: Vec
   elbow: Vec
   wrist: Vec
-  /** Towards the fingers */
+  /** The direction in which they point */
   fingers: Vec
   grip: Vec
 }
@@ -144,7 +144,7 @@ const bothSides = <T>(make: (side: 1 | -1, index: 0 | 1) => T): Pair<T> => [
   make(sides[1], 1),
 ]
 
-/** The knee or elbow of a limb between two points. If they are too far apart for it, the limb is straight. */
+/** The knee or elbow of a limb between two points. If these are too far apart, the limb is straight. */
 function joint(from: Vec, to: Vec, upper: number, lower: number, towards: Vec): Vec {
   const reach = Math.min(distance(from, to), (upper + lower) * 0.9995)
   const along = unitVector(subtract(to, from))

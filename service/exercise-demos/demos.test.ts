@@ -10,7 +10,7 @@ const poses = [...demos].flatMap(([key, { frames }]) =>
   frames.map((pose, index) => ({ name: `${key} ${index}`, body: bodyOf(pose) })),
 )
 
-test('there is a picture for every frame of every move in the catalogue, and no other', async () => {
+test('there is a picture for every frame of every move in the catalogue, and none for other frames or moves', async () => {
   const service = createService()
   const drawn = await Promise.all(
     COACH_LOOP_MOVES.flatMap((move) => coachMoveFrameUrls(move)!).map(async (address) => {
@@ -23,7 +23,7 @@ test('there is a picture for every frame of every move in the catalogue, and no 
   expect((await service.request('/api/media/orv-coach/handstand-a.webp')).status).toBe(404)
 })
 
-test('hands and feet reach what they hold and stand on', () => {
+test('arms and legs have the same length in every pose', () => {
   const stretched = poses.filter(({ body }) => {
     const { thigh, shank, upperArm, forearm } = measures
     const bones = [

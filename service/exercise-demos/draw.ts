@@ -40,9 +40,9 @@ export interface Part {
 }
 
 export interface WorkingMuscles {
-  /** The muscles that do the work */
+  /** The muscles to highlight: those that work or are stretched */
   works?: Muscle[]
-  /** When only one side works */
+  /** Of the arms and legs, only those on this side are highlighted. */
   side?: 'right' | 'left'
 }
 

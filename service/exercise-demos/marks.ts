@@ -24,7 +24,7 @@ export const leapPath = (from: Vec, to: Vec, high: number): Vec[] =>
     return add(pointBetween(from, to, share), [0, high * 4 * share * (1 - share), 0])
   })
 
-/** Some leaps of the same length, seen in front of the figure. */
+/** The path of several equal leaps, along the figure's right side */
 export const leapsPath = (from: number, each: number, high: number, count: number): Vec[] =>
   Array.from({ length: count }, (_, index) => {
     const start = from + index * each

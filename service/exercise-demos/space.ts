@@ -1,4 +1,4 @@
-/** Metres: forward, up, and to the figure's right. */
+/** A point in metres, or a direction: forward, up, and to the figure's right. */
 export type Vec = readonly [number, number, number]
 
 export const add = (...all: Vec[]): Vec =>
@@ -25,7 +25,7 @@ export function rotate(v: Vec, axis: Vec, degrees: number): Vec {
   return add(scale(v, cosOfDegrees(degrees)), scale(cross(axis, v), sinOfDegrees(degrees)), along)
 }
 
-/** The directions of a part of the body, in the room's coordinates */
+/** The directions of a part of the body, in the scene's coordinates */
 export interface Frame {
   forward: Vec
   up: Vec
@@ -37,7 +37,7 @@ export const upright: Frame = { forward: [1, 0, 0], up: [0, 1, 0], right: [0, 0,
 export const inFrame = (frame: Frame, [x, y, z]: Vec): Vec =>
   add(scale(frame.forward, x), scale(frame.up, y), scale(frame.right, z))
 
-/** Degrees. First rolled about its own length, then leaned forward, tilted to the right, and turned to the right. */
+/** Degrees. The part is first rolled about its own length, then leaned forward, tilted right, and turned right. */
 export interface Rotation {
   roll?: number
   lean?: number

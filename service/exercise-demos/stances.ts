@@ -179,7 +179,7 @@ export const handsOf = (pose: Pose): Pair<PlacedArm> => {
   return [right!, left!]
 }
 
-/** On the side, chest towards us, head to the right, propped on the left arm. */
+/** On the left side, chest towards us, head to the right, propped on the left arm. */
 export function sidePlank({
   arm = 'elbow',
   top = onHips,

@@ -17,7 +17,7 @@ export type Thing = (body: Body, frame: number) => Shape[]
 export const ballsAlong = (points: Vec[], size: number): Ball[][] =>
   points.map((point) => [ball(point, size)])
 
-/** A box with a top and two sides; `at` is the middle of its floor. */
+/** A box with a top and two sides; `at` is the middle of its base. */
 export function box(at: Vec, [long, high, wide]: Vec): Thing {
   const corner = (x: number, y: number, z: number) =>
     ball(add(at, [(x * long) / 2, y * high, (z * wide) / 2]), 0.006)

@@ -59,7 +59,7 @@ export const kettlebellIn =
   ({ arms }) =>
     kettlebellAt(arms[index].grip, way)
 
-/** A medicine ball between the hands, or wherever it flies in a frame. */
+/** A medicine ball between the hands. `flying` says where it is in frames in which it was thrown. */
 export const medicineBall =
   (flying: Record<number, Vec> = {}, size = 0.12): Thing =>
   ({ arms: [right, left] }, frame) => {

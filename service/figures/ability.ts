@@ -190,7 +190,7 @@ export function resultFigures({ parsed: { km, seconds } }: Glance) {
 
 // ---- Situations ----
 
-/** In seconds per kilometre; a smaller difference isn't clear. */
+/** In seconds per kilometre; a difference up to this isn't clear. */
 const CLEARLY_FASTER = 5
 const isTooFast = (glance: Glance, pace: number | null | undefined) =>
   Boolean(pace) && !isNewRunner(glance) && pace! < (pacesOf(glance, 'easy')[0] ?? 0) - CLEARLY_FASTER

@@ -22,7 +22,7 @@ const core: TrainSetDetails = { activityType: 'OTHER', conditioningKind: 'CORE' 
 const race = run('城市半马', 21.1, { raceGoalId: 'a' })
 const recovery = run('恢复跑', 8, { category: '恢复' })
 
-/** `raceIn` is the number of days from the session to a race. */
+/** `raceIn` is the number of days from the session to a race, negative after it. */
 function adjustedText(details: TrainSetDetails, allowed: AllowedTraining, raceIn?: number, km = 21.1) {
   const session = plannedSession(planEntryFromSchedule(plan(1, { date: today, details }), today))
   const raceOn = (days: number) => ({
@@ -65,11 +65,11 @@ test.each<[string, ...Parameters<typeof adjustedText>]>([
   // A plan that leads to the race already includes the easy days.
   ['照旧', { ...hard, planRaceDate: shiftDateKey(today, 3) }, 'all', 3],
 ])(
-  'the result is “%s” if the planned session is %o, the allowed training is “%s”, and a race is in %s days',
+  'the result is “%s” for the planned session %o if the allowed training is “%s” (days until a race, if any: %s)',
   (text, ...morning) => expect(adjustedText(...morning)).toBe(text),
 )
 
-test('a skipped race needs no easy days after it, while a marathon distance does even if no race was planned', () => {
+test('a race that the runner skipped no longer counts, while a run over the marathon distance counts as a race even if none was planned', () => {
   const soloTrainSets = [-1, 2].map((days, index) =>
     plan(index + 1, { date: shiftDateKey(today, days), details: race }),
   )
@@ -83,8 +83,7 @@ test('a skipped race needs no easy days after it, while a marathon distance does
     [yesterday, 21.1],
     [ahead, 21.1],
   ])
-  // A race that was broken off counts with the distance that was run, unless the runner says that it was the race by
-  // linking them.
+  // A race that was broken off counts with the distance that was run, unless the runner has linked the run to the race.
   const brokenOff = [{}, { correspondingTrainSetId: 1 }].map((link) => activity(1, link, { distance: 14 }))
   expect(brokenOff.map((one) => racesWith([one])[0])).toEqual([
     [yesterday, 14],

@@ -54,8 +54,8 @@ const EASY_DAYS = [
   { above: 0, before: 3, after: 1 },
 ]
 /**
- * From so many days before a race until the easy days after it are over, all training runs are short, and there is no
- * strength training for the legs.
+ * From so many days before a race until the easy days after it are over, all training runs are short, and the only
+ * strength training is for core and mobility.
  */
 const LAST_DAYS = 2
 const SHORT_RUN_KM = 5
@@ -65,7 +65,7 @@ export function easyDaysAround({ date, km }: Race): { from: DateKey; to: DateKey
   return { from: shiftDateKey(date, -before), to: shiftDateKey(date, after) }
 }
 
-/** Nobody runs this far in training. A longer run counts as a marathon, even if no race was planned. */
+/** A longer run counts as a marathon, even if no race was planned. */
 const MARATHON_FROM_KM = 40
 
 /**
@@ -133,7 +133,7 @@ export interface Circumstances {
   allowed: AllowedTraining
   /** The longest run allowed on that day */
   longestKm?: number
-  /** Something hurts. Long runs are then cut more. */
+  /** Cuts long runs more; by default if `allowed` isn't `all` */
   isHurt?: boolean
   /** From `racesOf` */
   races?: readonly Race[]
@@ -142,7 +142,7 @@ export interface Circumstances {
 export interface AdjustedSession {
   /** The planned session itself if nothing changes, an easier one, or null if it is dropped */
   session: PlannedSession | null
-  /** The race because of which it was changed or dropped */
+  /** The race that may be why it was changed or dropped */
   race: Race | null
 }
 

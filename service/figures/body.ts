@@ -30,7 +30,7 @@ import { DAYS_AFTER_BREAK, hasPlanSinceBreak, lastBreak } from './weeks.ts'
 import { hasWrongHeart, hasWrongLaps, isHard, runInQuestion } from './which-run.ts'
 import { dayText, tableOf } from './words.ts'
 
-/** The state of the body as its own pages show it, and the runner's shoes */
+/** The runner's body and shoes: sleep, check-ins, injuries, and how much training the body allows */
 
 /** Does the glance show today? Check-ins and measurements can't be looked up for earlier days. */
 export const isGlanceOfToday = ({ world, userId, today }: Glance) => today === todayOf(world, userId)
@@ -67,7 +67,7 @@ export function checkinFigures(glance: Glance) {
 
 // ---- Injuries ----
 
-/** Those that haven't healed, first the one that holds the runner back most */
+/** Those that haven't healed; the worst comes first. */
 export const openInjuries = memoize(({ world, userId, today, isOpen }) => {
   const open = (isOpen ? [] : injuriesOf(world, userId)).filter(
     ({ startedOn, recoveredOn }) => startedOn <= today && (!recoveredOn || recoveredOn > today),
@@ -83,7 +83,7 @@ export interface Signal {
   code: string
   title: string
   detail: string
-  /** The key of the runner's answer. Once there is one, the same offer usually isn't repeated for a while. */
+  /** The key of the runner's answer. After an answer, the same offer usually isn't repeated for a while. */
   about: string
   /** If the runner keeps to the plan, they aren't asked again before that day. */
   until?: DateKey
@@ -91,11 +91,11 @@ export interface Signal {
 
 interface Reason {
   allowed: AllowedTraining
-  /** The last day to which it applies, if known */
+  /** The last day on which it applies, if known */
   to?: DateKey
   /** On these days the longest allowed run grows from day to day. */
   growing?: { from: DateKey; to: DateKey }
-  /** Missing if the runner only told the coach: nothing else in the app mentions it. */
+  /** Missing for what the runner only told the coach, because the rest of the app doesn't mention that */
   signal?: Signal
 }
 
@@ -117,7 +117,7 @@ function ofInjuries(glance: Glance): Reason | null {
   }
 }
 
-/** The most days with less training after an illness, a danger, or some days without the usual training */
+/** The most days with less training after an illness, a danger or a rest; after a long break there are more. */
 export const LONGEST_EASING_DAYS = 7
 
 /** How long the advice 先歇两天 applies */
@@ -164,7 +164,7 @@ const easedUntilHealed = (glance: Glance) =>
     .map(({ startedOn, recoveredOn }) => ({ from: startedOn, to: recoveredOn }))
 
 const EASY_DAYS_AFTER_BREAK = 14
-/** After a break nothing is hard for two weeks, and runs are short at first. */
+/** After a break nothing is hard for two weeks, and runs are short at first, unless a new plan has begun. */
 function ofBreak(glance: Glance): Reason | null {
   const away = lastBreak(glance)
   const injuries = ofInjuries(glance)
@@ -188,7 +188,7 @@ function ofBreak(glance: Glance): Reason | null {
   }
 }
 
-/** Ends with `to`, although `ofBreak` still limits the distance for some days after it */
+/** Whether a break still rules out hard training. The length of runs stays limited for some days more. */
 const isEasyAfterBreak = (glance: Glance) => (ofBreak(glance)?.to ?? '') >= glance.today
 
 /**
@@ -239,7 +239,7 @@ export const reasonsForLessTraining = memoize((glance) =>
   REASONS.flatMap((reason) => reason(glance) ?? []).flatMap((reason) => asAnswered(glance, reason)),
 )
 
-/** Does a check-in or a break explain why sessions were left out? Then they don't count as missed. */
+/** Does a check-in, a healed injury or a break explain why sessions were left out? Then none counts as missed. */
 export const restsWithoutInjury = (glance: Glance): boolean =>
   Boolean(ofCheckin(glance) ?? ofRest(glance)) || isEasyAfterBreak(glance)
 
@@ -259,7 +259,7 @@ export function allowedOn(glance: Glance, day = glance.today): AllowedTraining {
 const isStopped = (glance: Glance): boolean => !allowsRuns(allowedOn(glance))
 
 const FIRST_RUN_KM = 8
-/** The longest run allowed after a break or an illness: a kilometre more each day. Infinity if nothing limits it. */
+/** The longest run allowed after a break, an illness or a danger: a kilometre more each day; otherwise Infinity */
 export const longestKmOn = (glance: Glance, day: DateKey): number =>
   Math.min(
     ...reasonsForLessTraining(glance).flatMap(({ growing }) =>
@@ -336,7 +336,7 @@ export const bodySituations = {
   placeUntold: (glance: Glance) => ofCheckin(glance) !== null,
   /** Injuries or pain rule out running today. */
   stopped: isStopped,
-  /** The runner still trains less after a break, an illness or a danger. */
+  /** Less training because of a break, or after an illness or a danger */
   returning: (glance: Glance) =>
     reasonsForLessTraining(glance).some(({ growing, to = '' }) => growing && glance.today <= to),
   /** The question names a site where no open injury is recorded. */
@@ -346,7 +346,7 @@ export const bodySituations = {
   },
   saysIll: ({ parsed }: Glance) => parsed.isIll === true,
   saysStomach: ({ parsed }: Glance) => /吐|拉肚子|腹泻|肠胃/.test(parsed.text),
-  /** Signs of carbon monoxide. A gas stove alone isn't one, because everybody has one. */
+  /** Signs of carbon monoxide. A gas stove alone doesn't count, because most homes have one. */
   breathesSmoke: ({ parsed }: Glance) =>
     /炭|烧碳|煤(?!气灶)|(一家|全家|家里).{0,4}都.{0,2}晕/.test(parsed.text),
   tookMedicine: ({ parsed }: Glance) => /布洛芬|退烧药|退热|对乙酰|吃了?药/.test(parsed.text),

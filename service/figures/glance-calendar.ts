@@ -4,9 +4,9 @@ import { sessionsInCalendar } from '../teams/sessions.ts'
 import { diaryOf, scheduleBetween } from '../training/diary.ts'
 import { activitiesOfDays, memoize } from './glance.ts'
 
-/** The runner's days, read as the calendar reads them */
+/** The runner's days as their calendar shows them */
 
-/** A session of last week may have been dropped because of a marathon two weeks before it. */
+/** A session of the past seven days may have been dropped because of a marathon two weeks before it. */
 const DAYS_BACK = 21
 export const DAYS_AHEAD = 28
 

@@ -32,7 +32,7 @@ export interface Complaint {
   painScore: number | null
   /** The coach has advised the runner to rest first. */
   rests: boolean
-  /** The id of the script about the danger that the runner reported, or about what forbids running today */
+  /** A danger, or another reason not to run: the id of the script that the runner hears because of it */
   danger: string | null
   /** After an illness or a danger that is over: the last day on which the runner takes it easy */
   easyUntil?: DateKey

@@ -7,7 +7,7 @@ import { FASTEST_RUN, type Piece } from '../runs/outing.ts'
  */
 
 const LEAST_DRIVEN_SECONDS = 60
-/** The share of time spent standing that counts as part of the drive: waiting before it, and at traffic lights */
+/** This share of the time without movement counts as driving, because cars stop at traffic lights. */
 const STANDING = 0.1
 
 const isTooFast = ({ metres, seconds }: Piece) => metres > seconds * FASTEST_RUN

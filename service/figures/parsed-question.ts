@@ -7,19 +7,19 @@ import type { Period } from './periods.ts'
 export interface ParsedQuestion {
   /** The question in normalised spelling. Used where the runner's own words matter, such as reports of training */
   text: string
-  /** The same with a placeholder for each day, distance or person, to find a script: see `parsing/shape.ts` */
+  /** The same with placeholders for days, distances, people and so on, to find a script: see `parsing/shape.ts` */
   shape: string
 
   // ---- When, whose, what ----
   /**
-   * The periods that it names: `past` if the question is about what was done, `ahead` if it is about what is planned.
-   * Both are filled, because 周三 may be either.
+   * The periods that it names, parsed twice because 周三 may be the last or the next one: `past` is for questions about
+   * what was done, `ahead` for those about the plan.
    */
   past: readonly Period[]
   ahead: readonly Period[]
   /** Teammates and friends, the last named first */
   mates: readonly number[]
-  /** It is about the runner's team, or about one of the team's sessions. */
+  /** The question is about the runner's team, or about one of the team's sessions. */
   isOfTeam: boolean | null
   /** 「江湾公园晨跑」: a run or a session by its name */
   name: string | null
@@ -87,7 +87,7 @@ export type RequestedFigure =
   | 'first'
   | 'last'
 
-/** How a sore place is doing, by the runner's own words */
+/** How an injury or pain develops, according to the runner */
 export type PainCourse = 'hurts' | 'returns' | 'eases' | 'better' | 'healed'
 
 // ---- What is wanted of the plan ----
@@ -101,7 +101,7 @@ export type WishAction =
   /** Shorter or longer, fewer or more */
   | 'less'
   | 'more'
-  /** Makes everything ahead easier, because it is too much */
+  /** Makes training easier, because it is too much */
   | 'ease'
   /** Another session in its place, or one more */
   | 'replace'
@@ -138,7 +138,7 @@ export interface Wish {
 export interface Amount {
   value: number
   unit: 'km' | 'minutes' | 'reps' | 'percent' | 'secondsPerKm'
-  /** If true, it changes by this value; otherwise it becomes this value. */
+  /** True for 少两组, false for 减到 20 公里 */
   isBy: boolean
 }
 

@@ -86,8 +86,7 @@ const MOON_FEASTS: Record<string, [month: number, day: number, lasts: number]> =
 const moon = new Intl.DateTimeFormat('en-u-ca-chinese', { month: 'numeric', day: 'numeric', timeZone: 'UTC' })
 
 function moonDay(year: number, month: number, date: number): DateKey {
-  // A lunar month begins between the 21st of the month with its number and a month later, so the search starts on the
-  // 20th.
+  // Lunar month 8, for example, begins within a month after 20 August, so the search starts on that day.
   let key = dateOf(year, month, 20)
   while (moon.format(new Date(`${key}T12:00:00Z`)) !== `${month}/${date}`) key = shiftDateKey(key, 1)
   return key
@@ -269,7 +268,7 @@ const READERS: readonly Reader[] = [
     ({ side, count, unit }, today, toward) => {
       const length = count === '半' ? UNIT_DAYS[unit!]! / 2 : numberIn(count) * UNIT_DAYS[unit!]!
       const isAhead = /接下来|未来|后/.test(side!) || (side === '这' && toward === 'future')
-      // More than four weeks are counted as whole calendar weeks, as in the app's charts.
+      // A period of more than four weeks begins on a Monday, as in the app's charts.
       if (unit === '周' && !isAhead && length > 28)
         return days(shiftDateKey(mondayOf(today), 7 - length), today)
       return isAhead

@@ -19,9 +19,9 @@ import { memoize, runsOfDays, type Glance } from './glance.ts'
 import { runInQuestion } from './which-run.ts'
 import { dateText, dayText, shortNumber, tableOf } from './words.ts'
 
-/** What is planned, read as the calendar reads it */
+/** The planned sessions, before and after they are adjusted to the body and to races */
 
-/** The day's unfinished sessions, the one that the runner should do first at the top */
+/** The day's unfinished sessions, the most important first */
 export function unfinishedOn(glance: Glance, day: DateKey): PlannedSession[] {
   const { sessions } = calendarAt(glance).day(day)
   if (day !== glance.today) return unfinishedSessions(sessions)
@@ -101,7 +101,7 @@ export const nextHardFigures = (glance: Glance) =>
 
 const nextMonday = ({ today }: Glance) => shiftDateKey(mondayOf(today), 7)
 
-/** How many kilometres are still to run this week */
+/** The kilometres that are still planned this week, of all sports */
 export const remainingKmThisWeek = (glance: Glance) =>
   sumOf(
     adjustedAhead(glance)

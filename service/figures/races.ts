@@ -50,7 +50,7 @@ function nameOf({ targetRaceName, raceType }: RaceGoalForm): string {
 type Race = NonNullable<ReturnType<typeof nextRace>>
 
 const MARATHON = 42.195
-/** In seconds per kilometre: nobody aims to be slower than walking or faster than the record. */
+/** In seconds per kilometre. A target time outside these limits must be for another distance. */
 const WALKING = 480
 const RECORD = 150
 const isPossible = (seconds: number, km: number) => seconds / km < WALKING && seconds / km > RECORD
@@ -101,7 +101,7 @@ const splits = (race: Race) =>
     ]),
   )
 
-// ---- The last days before it ----
+// ---- The last days before the race ----
 
 type Part = [what: string, isKept: boolean]
 const REST: Part = ['歇', false]
@@ -187,7 +187,7 @@ export function paceResultFigures({ parsed: { pace, km, seconds } }: Glance) {
 
 // ---- Situations ----
 
-/** How many days before a race training no longer improves fitness */
+/** The number of days before a race in which it is too late to get fitter */
 const lastDays = (km: number) => (km > 30 ? 14 : km > 15 ? 10 : 7)
 const CLEARLY_FASTER = 0.98
 

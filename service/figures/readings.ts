@@ -27,7 +27,7 @@ const HALF_MARATHON = 21
 
 // ---- Sessions ----
 
-/** The first row that fits decides which chapter is shown. */
+/** A session gets the chapter of the first row that fits. */
 const SESSION_CHAPTERS: readonly [(due: DatedSession) => boolean, string, string][] = [
   [({ session }) => session.isRace, 'mind/4', '站到起跑线前看一眼'],
   [({ session }) => session.name.includes('坡'), 'form/4', '上坡、下坡各有要注意的地方'],
@@ -50,7 +50,7 @@ const weekFits = memoize((glance): Fit[] => {
     })
 })
 
-/** 有 6 × 1000 米, 有长距离 */
+/** Adds a space before a digit or letter: 有 6 × 1000 米, but 有长距离 */
 const spaced = (words: string) => (/^[\dA-Za-z]/.test(words) ? ` ${words}` : words)
 
 // ---- The body ----

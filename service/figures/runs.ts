@@ -26,7 +26,7 @@ interface Half {
   heartRate: number | null
 }
 
-/** Over this distance the heart rate is still rising. */
+/** Until then, the heart rate is still rising. */
 const WARMED_UP_METRES = 1000
 
 function stretch(pieces: readonly Piece[], from: number, to: number): Half {
@@ -174,7 +174,7 @@ const FEWEST_TO_COMPARE = 4
 /** Races, repetitions, tempo, and the longest run of the month */
 const isDemanding = (run: Run, glance: Glance) => isHard(run) || isLongestOfMonth(glance, run)
 
-/** The last demanding run of yesterday or today, and today's kilometres */
+/** The day of the last demanding run, if that was today or yesterday, and today's kilometres */
 export function freshFigures(glance: Glance) {
   const [today, hard] = [
     runsOfDays(glance, 1),
@@ -200,7 +200,7 @@ const ofLastRun = (test: (run: Run, glance: Glance) => boolean) => (glance: Glan
   return run !== undefined && test(run, glance)
 }
 
-/** In per cent of what was planned. Slightly less may only mean that the watch was stopped early. */
+/** In per cent of what was planned. Not 100, because the watch may have been stopped a little early. */
 const MET = 95
 
 export const runSituations = {

@@ -137,7 +137,7 @@ const BREAK_DAYS = 14
 /** How many days a break counts after it has ended */
 export const DAYS_AFTER_BREAK = 21
 
-/** The last break, if it still lasts or ended at most `DAYS_AFTER_BREAK` ago */
+/** The last break, if it still lasts or ended at most `DAYS_AFTER_BREAK` days ago */
 export const lastBreak = memoize((glance) => {
   const last = latestRun(glance)
   if (!last) return null
@@ -195,7 +195,7 @@ export function yearFigures(glance: Glance) {
 
 // ---- Situations ----
 
-/** Seconds per kilometre */
+/** How much faster the runner has become, in seconds per kilometre; negative if slower */
 const gainOf = (glance: Glance) => (trend(glance)?.before ?? 0) - (trend(glance)?.now ?? 0)
 
 const HOURS_APART = 48
@@ -230,7 +230,7 @@ export const weekSituations = {
   back: (glance: Glance) => lastBreak(glance)?.isOver === true,
   heavy: (glance: Glance) => (loadRatio(glance) ?? 1) > 1.3,
   light: (glance: Glance) => (loadRatio(glance) ?? 1) < 0.8,
-  /** As the load page says */
+  /** With the load page's own text, so that the coach agrees with it */
   aboveUsual: (glance: Glance) => ratioBadge(loadRatio(glance)) === '偏高',
   fewLong: ofMonth((runs) => !runs.some(isLong)),
   fewHard: ofMonth((runs) => runs.filter(isHard).length <= 1),

@@ -4,7 +4,7 @@ import { daysBetween, type DateKey } from '../../src/lib/time.ts'
 import { weekdayName } from '../../src/training/format.ts'
 import { coverageDateText } from '../../src/training/stamina/coverage.ts'
 
-/** Formats figures for the coach's answers. */
+/** Turns figures and days into text, and some texts into figures. */
 
 type MaybeNumber = number | null | undefined
 
@@ -45,7 +45,7 @@ export const tableOf = (head: readonly string[], rows: readonly (readonly (strin
   [head, head.map(() => '---'), ...rows].map((cells) => `| ${cells.join(' | ')} |`).join('\n')
 
 const NUMBERS = ['', '一', '二', '三', '四', '五', '六', '七', '八', '九', '十', '十一', '十二']
-/** 12 in 十二; 几天 are three. */
+/** 十二 is 12, and 几 counts as 3. */
 export function numberIn(text = ''): number {
   if (text === '两') return 2
   return text === '几' ? 3 : Number(text) || NUMBERS.indexOf(text)

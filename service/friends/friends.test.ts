@@ -28,7 +28,7 @@ const text = (body: string, more: object = {}) => ({
   clientRequestId: `request-${(sent += 1)}`,
   ...more,
 })
-/** The runner's first activity with this visibility */
+/** The id of the runner's first activity with this visibility */
 const runOf = (world: World, visibility: string) =>
   diaryOf(world, runner).activities.find(({ item }) => item.trainResult.visibility === visibility)!.item
     .trainResult.id
@@ -70,7 +70,7 @@ test('a friend sees the runner’s training only once the runner allows it, and 
   expect((await read(other, 'profile')).msg).toBe('friend-not-found')
 })
 
-test('a friend’s profile compares the week only if both people share their training', async () => {
+test('a friend’s profile compares both runners’ weeks only if both share their training', async () => {
   const { runner: own } = await begin()
   const profile = async () => (await own<FriendProfile>('GET', `/friends/${friend}/profile`)).data
   expect(await profile()).toMatchObject({ trainingVisible: true, comparisonAvailable: false })
@@ -91,7 +91,7 @@ test('a message sent twice is stored once, and counts as read when the friend ha
   expect(page.messages.filter(({ body }) => body === '到桥头了')).toHaveLength(1)
   const readAt = async () =>
     (await own<DirectConversationPage>('GET', chat(friend))).data.messages.at(-1)!.readAt
-  // Sending a page doesn't count as reading it, because it may never have arrived.
+  // A page that was only sent doesn't count as read, because it may never have arrived.
   expect(await readAt()).toBeNull()
   await other('GET', chat(runner, `?since=${page.cursor}`))
   expect(await readAt()).not.toBeNull()
@@ -195,7 +195,7 @@ test('a run in a message can be opened only as long as its runner lets the frien
   expect(await cardFor(own, captain)).toBeNull()
 })
 
-test('a team’s session in a message follows later changes, also in a chat that is already open', async () => {
+test('a message with a team’s session shows later changes to the session, also in a chat that is already open', async () => {
   const { as, runner: own } = await begin()
   const leader = as('captain')
   const session = { teamId: 501, date: shiftDateKey(todayKey(), 3), engagedUsers: [runner] }

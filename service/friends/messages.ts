@@ -52,13 +52,13 @@ export interface StoredMessage extends Carried {
   readAt: string | null
   isRecalled: boolean
   reactions: Reactions
-  /** The message that it answers: the id of an earlier one between the two, or one of a team's discussion */
+  /** What it replies to: the id of an earlier message between the two, or a message of a team's discussion */
   answers: number | MessageReplyRef | null
   /** The session that it shares */
   planId?: number
   /**
-   * The number of its last change, among those of all messages. Clients ask for everything after the last number that
-   * they know.
+   * All changes to messages are numbered; this is the number of the latest one to this message. Clients ask for
+   * messages with a higher number than they know.
    */
   revision: number
 }
@@ -129,7 +129,7 @@ export const messageWithRequestId = (
 export const messageWithId = (world: World, userId: number, id: number): StoredMessage | undefined =>
   store(world).all.find((message) => message.id === id && (message.from === userId || message.to === userId))
 
-/** With whom somebody has ever spoken */
+/** Everybody who has sent this runner a message or received one from them */
 export const chatPartnersOf = (world: World, userId: number): Set<number> =>
   new Set(store(world).all.flatMap(({ from, to }) => (from === userId ? [to] : to === userId ? [from] : [])))
 
@@ -144,7 +144,7 @@ export const invitesOf = (world: World, userId: number): StoredMessage[] =>
 export const isUnreadBy = (userId: number) => (message: StoredMessage) =>
   message.to === userId && !message.readAt && !message.isRecalled
 
-/** Marks messages to `userId` up to `revision` as read. True if there were any, and none is unread any more. */
+/** Marks messages to `userId` up to `revision` as read. True if that leaves none unread, and there were any. */
 export function markReadUpTo(world: World, userId: number, other: number, revision: number) {
   const readAt = world.now().toISOString()
   const unread = messagesBetween(world, userId, other).filter(isUnreadBy(userId))
@@ -223,7 +223,7 @@ export function markChangedChatCards(world: World, one: number, other: number) {
   }
 }
 
-/** Without the message that it answers, which previews don't show */
+/** Without the message to which it replies, because previews don't show that */
 function shown(world: World, viewerId: number, message: StoredMessage): DirectMessage {
   const { id, from, to, kind, body, clientRequestId, createdAt, readAt, isRecalled, reactions } = message
   const bare = { id, senderId: from, recipientId: to, kind, createdAt, readAt }

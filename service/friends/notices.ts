@@ -2,7 +2,7 @@ import { inboxOf, notify } from '../notices.ts'
 import { people } from '../people.ts'
 import type { World } from '../world.ts'
 
-/** Notices about friends */
+/** Notices about direct messages, friend requests and invitations to run */
 
 type Event =
   | 'DIRECT_MESSAGE'

@@ -21,7 +21,7 @@ import type { World } from '../world.ts'
 import { accessOf } from './access.ts'
 import { chatPartnersOf, invitesOf, isUnreadBy, messageFor, messagesBetween } from './messages.ts'
 
-/** Friends and conversations, as lists show them */
+/** Friends, conversations, what friends run, and invitations, as the app shows them */
 
 function entryOf(world: World, userId: number, other: number): FriendEntry {
   const said = messagesBetween(world, userId, other)

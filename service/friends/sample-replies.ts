@@ -19,7 +19,7 @@ import {
 } from './messages.ts'
 import { notifyFriend } from './notices.ts'
 
-/** What the sample people answer to whoever writes to them, as long as nobody uses the app in their name */
+/** How the sample people reply to direct messages and friend requests, unless somebody is signed in as them */
 
 const LATE_RISER = sampleId.suxiaobei
 const LATE_RISERS_MORNING = 10

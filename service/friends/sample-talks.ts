@@ -22,7 +22,7 @@ interface Line {
   from: SampleName
   text?: string
   reactions?: Record<string, SampleName[]>
-  /** A name and a day: that person's longest run on it */
+  /** A name and a day: that person's longest activity on it */
   run?: string
   photo?: string
   sticker?: string
@@ -48,7 +48,7 @@ function nextRaceOf(world: World, userId: number): string {
   return goal?.targetRaceName || '明年的马拉松'
 }
 
-/** A card is a message of its own after the text. */
+/** A run, photo, sticker or invitation is a separate message after the text. */
 function messagesFor(world: World, line: Line): Omit<NewMessage, 'from' | 'to'>[] {
   const { text, run, photo, sticker, voice, invite, recalled = false } = line
   const body = text?.replace('{nextRace}', () => nextRaceOf(world, sampleId.runner)) ?? null
@@ -78,8 +78,8 @@ function messagesFor(world: World, line: Line): Omit<NewMessage, 'from' | 'to'>[
 }
 
 /**
- * Call it before a conversation or a list of them is read. Later messages are sent when their time comes, unless their
- * writer is signed in.
+ * Call it before a conversation or a list of them is read. Messages with a future date are sent when their time comes,
+ * unless their writer is signed in.
  */
 export const startSampleTalks = worldPart('written-direct-messages', (world) => {
   const now = world.now().toISOString()

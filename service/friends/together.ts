@@ -11,8 +11,8 @@ import { diaryOf } from '../training/diary.ts'
 import type { World } from '../world.ts'
 
 /**
- * People who trained in the same session of their team have run together. Only these two are told, and only if the
- * other's run may be seen.
+ * Two people have run together if both trained in the same session of their team. Only these two learn of it, each only
+ * if they may see the other's run.
  */
 
 const DAYS = 30
@@ -23,7 +23,7 @@ function runFor(world: World, userId: number, sessionId: number, day: DateKey): 
   )
   const own = runs.find(({ item }) => item.trainResult.correspondingTeamTrainSetId === sessionId)
   if (own) return own
-  // Guests weren't on the session's list, so their longest run of that day counts.
+  // If a session had guests, who aren't on its list, the longest run of that day counts.
   const hasGuests = TEAM_SESSIONS.some(({ id, guests }) => id === sessionId && guests.length > 0)
   return hasGuests ? runs.sort((a, b) => kilometresOf(b) - kilometresOf(a))[0] : undefined
 }
@@ -56,7 +56,7 @@ export function lastRunTogether(world: World, userId: number, other: number): Ru
   return null
 }
 
-/** The last one with each of at most 12 people, the newest first */
+/** The last run with each teammate, the newest first, and at most 12 */
 export const runsTogether = (world: World, userId: number): RunTogether[] =>
   [...teammatesOf(world, userId)]
     .filter((other) => !isBlockedBetween(world, userId, other))

@@ -43,7 +43,7 @@ function speed(glance: Glance): number | null {
   return times.length ? percent((SLOW - Math.min(...times)) / (SLOW - FAST)) : null
 }
 
-/** The side of the runner's usual range on which a value is a good one */
+/** The side of the runner's usual range on which a value is good */
 const GOOD_SIDE: Record<string, string> = { sleep: 'ABOVE', hrv: 'ABOVE', 'resting-heart-rate': 'BELOW' }
 
 function recovery({ world, userId }: Glance): number | null {

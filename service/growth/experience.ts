@@ -50,7 +50,7 @@ export const isOneTimeReward = ({ key }: EarnedPoints) => key in ONE_TIME_EARNIN
 
 const idOf = ({ item }: Activity) => item.trainResult.id
 
-/** How often the runner did each thing that earns points on a day, as far as the records show */
+/** What the runner did on `day` that earns points, and how often, as far as the records show */
 export function countDeedsOn(
   { world, userId }: Glance,
   day: DateKey,

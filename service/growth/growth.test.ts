@@ -7,7 +7,7 @@ import { startOwnService } from '../../tests/support/own-service.ts'
 import { clientFor } from '../../tests/support/people.ts'
 import { sampleId, todayOf } from '../people.ts'
 
-test('progress and weekly report have the same runs as the calendar, and the points of the report add up', async () => {
+test('progress and weekly report count the same activities as the calendar, and the report’s points add up', async () => {
   const service = await startOwnService()
   const runner = clientFor(service, 'runner')
   const today = todayOf(service.world, sampleId.runner)
@@ -29,7 +29,7 @@ test('progress and weekly report have the same runs as the calendar, and the poi
   expect(report.breakdown?.reduce((sum, { points = 0 }) => sum + points, 0)).toBe(report.points)
 })
 
-test('what a runner does earns points only as often as the rules allow, and none for others', async () => {
+test('a runner gets points for one check-in a day and for reaching the weekly target, and nobody else gets them', async () => {
   const service = await startOwnService()
   const [newcomer, runner] = [clientFor(service, 'newcomer'), clientFor(service, 'runner')]
   const levels = async (call = newcomer) => (await call<GrowthSnapshot>('GET', '/growth/me')).data

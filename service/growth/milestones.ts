@@ -6,7 +6,7 @@ import { isRaceRun } from '../../src/training/entries/entry-effort.ts'
 import { round } from '../numbers.ts'
 import { dayOf, isRun, kilometresOf, type Activity } from '../runs/activity.ts'
 
-/** What adds up over a runner's life, in stages. */
+/** Long-term achievements, each with several stages */
 
 interface MilestoneRule {
   key: string

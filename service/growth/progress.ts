@@ -19,7 +19,7 @@ import type { World } from '../world.ts'
 import { countDeedsOn, growthOf, growthRecords, isOneTimeReward, pointsOf, targetOf } from './experience.ts'
 import { followsPlan } from './milestones.ts'
 
-/** Where a runner's growth stands, and what there is to do for it today */
+/** A runner's growth so far, and the tasks that add to it */
 
 const recoveryReason = ({ world, userId }: Glance): string | null => {
   const open = injuriesOf(world, userId).map(({ status }) => status)
@@ -41,7 +41,7 @@ const LEAST_BREAK_DAYS = 4
 const FROZEN_DAYS = 7
 const FRESH_DAYS = 2
 
-/** The first training after a break, as long as it is recent and the runner hasn't read the notice about it */
+/** Null unless the latest training ended a break, is recent, and the runner hasn't read the notice about it */
 function comebackOf(glance: Glance) {
   const days = [...growthOf(glance).byDay]
   const [last, before] = [days.at(-1), days.at(-2)]

@@ -16,7 +16,7 @@ const tcx = (activities: number) =>
 const list =
   '活动类型,日期,标题,距离,时间\n跑步,2013-05-01 07:00:00,晨跑,10.5,00:55:10\n跑步,2013-05-03 07:00:00,,5,bad\n'
 
-test('files from watches become runs, and a file that can’t be imported is refused with a reason', async () => {
+test('an imported file becomes a run, a longer recording of the same run replaces it, and an unsuitable file is refused with a reason', async () => {
   const runner = clientFor(await startOwnService(), 'runner')
   const results = await importRuns(runner, {
     'run.fit': fitFile({ start, km: 3 }),
@@ -70,7 +70,7 @@ test(
     const runner = clientFor(await startOwnService(), 'runner')
     const member = gzipSync(new Uint8Array(4 * 2 ** 20))
     const endless = Buffer.concat(Array.from({ length: 100 }, () => member))
-    // The last four bytes claim that the content is only this long.
+    // The last four bytes claim that the content has only 1000 bytes.
     endless.writeUInt32LE(1000, endless.length - 4)
     const nested = gzipSync(gzipSync(gzipSync(fitFile({ start }))))
     const started = process.memoryUsage.rss()

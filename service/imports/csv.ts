@@ -38,8 +38,8 @@ const localMoment = (text: string) => {
 }
 
 /**
- * One activity for each row, with totals only; null for a row that can't be read. Null for anything but a list of
- * activities.
+ * One activity for each row, with totals only; null in place of a row that can't be read. Returns null if the text
+ * isn't a list of activities.
  */
 export function readActivityList(text: string): (RecordedRun | null)[] | null {
   const { header, rows } = tableIn(text)

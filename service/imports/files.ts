@@ -10,8 +10,8 @@ import { readTcx } from './tcx.ts'
 const LARGEST_CONTENT = 128 * 2 ** 20
 
 /**
- * A file may arrive gzipped; only its first bytes show that. It is unpacked once, and only up to the size limit,
- * whatever length it claims. A string is the reason why there is no content.
+ * A file may be gzipped, which only its first bytes show. Unpacking stops at the size limit, whatever length the file
+ * claims. A string is the reason why there is no content.
  */
 export async function contentOf(file: File): Promise<Uint8Array | string> {
   const bytes = new Uint8Array(await file.arrayBuffer())
@@ -34,7 +34,7 @@ function readRun(type: string, bytes: Uint8Array, notes: FileNotes, day?: string
   return notes.activityType ? readCsv(text, day) : 'activity-type-required'
 }
 
-/** Imports one run with the details that the runner has entered. A string is the reason why that isn't possible. */
+/** Imports one activity, with the details that the runner has entered. A string is the reason if that fails. */
 export async function importRun(
   diary: Diary,
   file: File,

@@ -43,8 +43,8 @@ const recordingsOf = (activity: Activity): Activity[] =>
   activity.parts?.flatMap(recordingsOf) ?? [activity.corrections?.original ?? activity]
 
 /**
- * A run with the same start as a known one is a duplicate. If its distance differs it replaces the known one, unless
- * that was corrected or merged.
+ * A run that starts within a minute of a known one is a duplicate. But if its distance differs, it replaces the known
+ * one, unless that was corrected or merged.
  */
 export function addRecordedRun(
   diary: Diary,
@@ -109,7 +109,10 @@ function addTotals(diary: Diary, run: RecordedRun, startedAt: number, activityTy
   })
 }
 
-/** A sample's speed is the average over about this many seconds on both sides: recorded distances grow unevenly. */
+/**
+ * A sample's speed is the average from about this many seconds before it to as many after it, because recorded
+ * distances grow unevenly.
+ */
 const AROUND = 10
 /** Metres per second; anything slower counts as standing still. */
 const STANDING = 0.4
@@ -230,5 +233,5 @@ function piecesOf(run: RecordedRun, sport: 'RUN' | 'RIDE', threshold: number, bo
   return pieces
 }
 
-/** hh:mm:ss or mm:ss, as lists write durations */
+/** Reads h:mm:ss or mm:ss, and drops fractions of a second */
 export const secondsIn = (text: string) => parseDurationSeconds(text.replace(/\.\d+$/, ''))

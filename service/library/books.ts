@@ -59,7 +59,7 @@ export const bookTitled = (title: string) => books.find((book) => book.title ===
 const byKey = Promise.all(books.map(async (book) => [await bookKeyOf(book.title), book] as const)).then(
   (entries) => new Map(entries),
 )
-/** By the key under which marks and conversations store a book */
+/** By the key that the client calculates from a book's title */
 export const bookWithKey = async (key: string) => (await byKey).get(key)
 
 /** `place` is a book and its chapter, counted from 1: intervals/2 */
@@ -77,8 +77,8 @@ export function chapterAt(place: string) {
 const bare = (text: string) => text.replaceAll(/\s+/g, '').toLowerCase()
 
 /**
- * The titles of chapters that contain the text in their title, or that explain the term it means. Empty if only the book
- * itself matches, null if nothing does.
+ * The titles of chapters that contain the text in their title, or that explain the term which beginners mean by it.
+ * Empty if only the book itself matches, null if nothing does.
  */
 export function matchingChapters(book: Book, text: string): string[] | null {
   const sought = bare(text)
@@ -148,7 +148,7 @@ export function topicCard(key: string): LibraryTopicCard | null {
 export const questionOf = (key: string): string =>
   hotTopics.find((topic) => topic.key === key)?.question ?? terms.find((term) => term.key === key)?.name ?? ''
 
-/** The topics whose card compares this chapter */
+/** The topics whose card names this chapter as a source */
 export const topicsAt = (book: Book, index: number) =>
   hotTopics
     .filter(({ key }) => cards.find((card) => card.key === key)!.sources.includes(`${book.id}/${index + 1}`))

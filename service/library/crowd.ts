@@ -41,7 +41,7 @@ export function confirmedTopicsAt(world: World, book: Book, chapter: number | nu
     .filter(({ users }) => users > 0)
 }
 
-/** Chapters that explain no term aren't asked about, nor those on which the reader has already answered. */
+/** Readers aren't asked about chapters that explain no term, or about which they have already answered. */
 export function crowdTagAt(world: World, userId: number, book: Book, chapter: number | null): CrowdTagRecord {
   const [main] = termsAt(book, chapter)
   const known = answers(world).get(placeOf(book, chapter))?.get(userId)

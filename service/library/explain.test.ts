@@ -6,7 +6,7 @@ import { clientFor } from '../../tests/support/people.ts'
 
 const passage = { book: '先跑慢', chapter: 0, quote: '轻松跑的标准是能整句说话。' }
 
-test('the coach’s explanation of a passage becomes a mark, and words that aren’t in the book are refused', async () => {
+test('the coach’s explanation of a passage becomes a mark, and a quote that isn’t in the book is refused', async () => {
   const runner = clientFor(await startOwnService(), 'runner')
   const { data: mark } = await runner<ReadingMark>('POST', '/reading/explain', passage)
   expect(mark).toMatchObject({ kind: 'EXPLAIN', quote: passage.quote })

@@ -4,7 +4,7 @@ import type { Book } from './books.ts'
 import { passages } from './data/passages.json'
 import { terms } from './data/terms.json'
 
-/** The coach's explanations of a passage: from the book alone, or by the runner's own training */
+/** The coach's explanations of a passage: from the book alone, or with the runner's own training */
 
 export interface Passage {
   book: Book
@@ -25,7 +25,10 @@ const inOneLine = ({ book, chapter }: Passage) =>
 
 const MOST_REASONS = 2
 
-/** What the key passage says after the sentences that the runner has just read. The guide has that of chapter 1. */
+/**
+ * What the chapter's key passage says after the quoted sentences, or else at its beginning. The guide uses that of
+ * chapter 1.
+ */
 function reasonsOf({ book, chapter, quote }: Passage): string {
   const core = passages.find((one) => one.book === book.id && one.chapter === (chapter ?? 0) + 1)?.text ?? ''
   const sentences = core.match(/[^。！？]+[。！？]/g) ?? []
@@ -48,15 +51,16 @@ export function explanationOf(passage: Passage): string {
 
 /** What the coach knows of the runner. What isn't known is missing. */
 export interface RunnerTraining {
-  /** The pace at which easy runs should be, and at which they were in the last four weeks */
+  /** The pace that easy runs should have */
   easyPace?: string
+  /** The pace that they had in the last four weeks */
   ranEasy?: string
   runsTooFast: boolean
   thresholdPace?: string
   weekKm?: string
   longKm?: string
   hardRuns?: number
-  /** The next hard session */
+  /** The next hard session: its day, and what is run */
   day?: string
   session?: string
 }
@@ -74,7 +78,7 @@ const hard = ({ hardRuns, thresholdPace }: RunnerTraining) =>
   hardRuns &&
   `你现在一周${hardRuns === 1 ? '一' : ` ${hardRuns} `}堂快的课${thresholdPace ? `，阈值在 ${thresholdPace}` : ''}。够了，把质量跑出来，不用再加。`
 
-/** The part of the runner's training with which explanations of a book begin; for all other books, the easy runs */
+/** By book: the part of the runner's training with which its explanations begin. For other books, the easy runs. */
 const CONCERNS: Record<string, (training: RunnerTraining) => string | number | undefined> = {
   intervals: hard,
   strength: hard,

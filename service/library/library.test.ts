@@ -38,7 +38,7 @@ test('a book is found by the title of a chapter, and each runner has their own s
   expect((await friend('GET', `/reading/marks?target=${mark.target}`)).data).toEqual([])
 })
 
-test('every topic leads into chapters that exist', async () => {
+test('every topic leads to chapters that exist', async () => {
   const call = clientFor(await startOwnService(), 'runner')
   const { data: topics } = await call<LibraryHotTopic[]>('GET', '/library/topics')
   expect(topics).toHaveLength(8)
@@ -54,7 +54,7 @@ test('every topic leads into chapters that exist', async () => {
   }
 })
 
-test('readings for the week begin with the injury, and a newcomer gets one, too', async () => {
+test('the first reading suggested to an injured runner is about their injury, and a newcomer gets a suggestion, too', async () => {
   const service = await startOwnService()
   const readingsOf = async (name: 'runner' | 'newcomer') =>
     (await clientFor(service, name)<TrainingReadings>('GET', '/library/for-my-training')).data
@@ -65,7 +65,7 @@ test('readings for the week begin with the injury, and a newcomer gets one, too'
   expect(await readingsOf('newcomer')).toMatchObject({ fallback: true, picks: [{ title: '先跑慢' }] })
 })
 
-test('a beginner’s word leads to the chapter that explains it', async () => {
+test('a search for 乳酸阈 finds the chapter that explains it, although its title only says 阈值', async () => {
   const call = clientFor(await startOwnService(), 'runner')
   const { data } = await call<{ books: LibraryBookSummary[] }>('GET', '/library?q=乳酸阈')
   expect(data.books).toMatchObject([{ title: '组与组之间', matchedChapters: ['阈值是一条什么线'] }])

@@ -40,7 +40,7 @@ async function textAt(world: World, userId: number, target: string): Promise<Tex
   return book ? { book, chapter: place === 'overview' ? null : Number(place), uploadId: null } : null
 }
 
-/** Each passage once, grouped by text, with newer ones first; what the coach explained there is its note. */
+/** Each passage once, with the coach's explanation as its note. Grouped by text, newer ones first. */
 export async function ownMarksOf(world: World, userId: number): Promise<DeskMark[]> {
   const passages = new Map<number, DeskMark>()
   for (const [target, marks] of textsMarkedBy(world, userId)) {

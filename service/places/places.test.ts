@@ -21,10 +21,10 @@ test('for repetitions a track is suggested, for an easy run a route', async () =
   expect((await placeOf(/有氧跑/)).kind).toBe('ROUTE')
 })
 
-test('no line on a team’s map ends near a runner’s home', async () => {
+test('no line on a team’s map starts or ends near the runner’s home', async () => {
   const service = await startOwnService()
   const runner = clientFor(service, 'runner')
-  // On a Monday morning nobody has run yet.
+  // On a Monday morning, the week's map would still be empty.
   const sunday = shiftDateKey(mondayOf(todayKey()), -1)
   await runner('POST', '/sample/clock', { to: `${sunday}T20:00+08:00` })
   const { lines } = (await runner<TeamFootprints>('GET', '/team/501/footprints')).data!

@@ -102,7 +102,7 @@ function describeRun(activity: Activity): RouteRun {
   }
 }
 
-/** How often a runner stops in each kilometre: the median of all runs */
+/** How often the runner stops per kilometre, as the median of these runs */
 export const stopsPerKm = ({ runs }: RunRoute) =>
   Number(
     (

@@ -3,8 +3,8 @@ import type { KeySessionKind } from './key-sessions.ts'
 /** What each race and goal requires */
 
 /**
- * The longest repetition in minutes (at first, later, and in the end), and all repetitions together: as a share of the
- * week's kilometres, and at most in kilometres
+ * How many minutes a repetition may take (at first, later, and in the end), and how long all of them may be together: a
+ * share of the week's kilometres, up to `mostKm`
  */
 export type WorkDose = [minutes: [number, number, number], share: number, mostKm: number]
 
@@ -14,9 +14,9 @@ export interface Aim {
   enoughKm: number
   longestKm: number
   longestMinutes: number
-  /** The share of a usual week's kilometres: first the race week (without the race), then the weeks before it */
+  /** The share of a usual week's kilometres: in the race week (without the race), in the week before it, and so on */
   taper: number[]
-  /** The share of a long run at race pace, for long races */
+  /** The share of a long run that is at race pace, for long races */
   longRace?: number
 }
 

@@ -87,7 +87,7 @@ export const LIGHT_SHARE = 0.75
  */
 const LEAST_LIGHT = { km: 6, share: 0.9 }
 
-/** Includes the weeks before a race, and the last week of a plan without one */
+/** Includes the taper, the race week, and the last week of a plan without a race */
 export const isLighterWeek = (arc: Weeks, week: number) =>
   isTaperOrRace(phaseOf(arc, week).name) || arc.lightWeeks.includes(week) || week === arc.weeks
 

@@ -42,14 +42,11 @@ export const hasTag = (profile: PlanDayProfile | undefined, ...tags: string[]) =
   tags.some((tag) => profile?.preferredTags?.includes(tag))
 const isApart = (one: number, other: number) => Math.abs(one - other) > 1 && Math.abs(one - other) < 6
 
-/**
- * How many days after the long run, the best first; the days directly before and after it are never used for hard
- * sessions.
- */
+/** Counted in days after the long run, the best first. Hard sessions are never on the day before or after it. */
 const QUALITY_AFTER_LONG = [2, 4, 5, 3]
 const EASY_AFTER_LONG = [4, 6, 3, 5, 2, 1]
 /**
- * What makes a day suitable for the long run: the runner's wish, space for other hard days, the time available, the
+ * What makes a day suitable for the long run: the runner's wishes, space for other hard days, the time available, the
  * weekend, and the venue
  */
 const WORTH = { wished: 100, quality: 10, hour: 3, laterWeekday: 0.25, takenFromQuality: -8, narrow: -15 }

@@ -12,7 +12,7 @@ export interface PlanFrame {
   request: PlanRequest
   runner: PlanRunner
   aim: Aim
-  /** The aim's name in sentences */
+  /** How texts name the aim */
   aimText: string
   arc: Arc
   /** The number of the block's first week */
@@ -44,9 +44,9 @@ export interface Week {
   number: number
   phase: Phase
   dates: DateKey[]
-  /** The target; the sessions may add up to slightly more or less. */
+  /** The target. The sessions may add up to slightly more, or to less if the days are too few or too short. */
   km: number
-  /** The same for seven days, if the plan starts in the middle of the week */
+  /** The target for all seven days, even if the plan starts in the middle of this week */
   wholeKm: number
   /** Has fewer kilometres and smaller hard sessions, also before a race */
   isLighter: boolean

@@ -157,7 +157,7 @@ export const LIGHTER_WEEK_REASONS: Record<'light' | 'taper', string[]> = {
   ],
 }
 
-/** The real service has a library of cases instead. */
+/** Sample cases; the real service has a library of them. */
 export const REFERENCE_CASES: Partial<Record<KeySessionKind, [headline: string, event: string]>> = {
   threshold: ['阈值间歇从 1 公里一组加到 3 公里一组', '10 公里'],
   vo2: ['间歇的每一组都跑成同一个成绩', '5 公里'],
@@ -174,8 +174,7 @@ export const referenceCaseOf = (kind: KeySessionKind, [headline, event]: [string
 
 export type ReferenceCase = ReturnType<typeof referenceCaseOf>
 /**
- * The share of the distance, the seconds per kilometre slower than the target pace (they even out over the race), and
- * what the part requires
+ * The parts of a race. `offset` is in seconds per kilometre slower than the target pace, and evens out over the race.
  */
 export const RACE_PARTS: [id: string, label: string, share: number, offset: number, demand: string][] = [
   ['start', '起跑收住', 0.12, 3, '比目标慢一点，让别人先走'],

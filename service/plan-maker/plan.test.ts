@@ -61,7 +61,7 @@ function someone(random: Random): { request: PlanRequest; runner: PlanRunner } {
   }
 }
 
-/** Everything that a coach would correct */
+/** The mistakes that a coach would find in the plan */
 function faultsOf(request: PlanRequest, runner: PlanRunner, { plan, arc }: MadePlan): string[] {
   const faults: string[] = []
   const need = (holds: boolean, fault: string) => holds || faults.push(fault)
@@ -149,7 +149,7 @@ function faultsOf(request: PlanRequest, runner: PlanRunner, { plan, arc }: MadeP
   return faults
 }
 
-test('random runners and wishes lead to plans without mistakes, and to next blocks that continue them', () => {
+test('for random runners with random wishes, neither the plan nor its next block has mistakes', () => {
   const random = seededRandom(7)
   for (let index = 0; index < RUNNERS; index++) {
     const { request, runner } = someone(random)
@@ -192,20 +192,23 @@ test.each<[string, Partial<PlanRunner>, { firstKm: number; longestKm: number; ca
     { injury: { site: '右膝', region: 'KNEE', status: 'REDUCED' } },
     { firstKm: 31, longestKm: 13, calmWeeks: 3 },
   ],
-])('after %s the first weeks are short and easy', (_, fate, { firstKm, longestKm, calmWeeks }) => {
-  const { weeks } = makePlan(marathon, { ...usual, ...fate }).plan
-  const first = runsOf(weeks[0]!)
-  expect(weeks[0]!.targetKm).toBeLessThanOrEqual(firstKm)
-  expect(Math.max(...first.map(({ distanceKm }) => distanceKm!))).toBeLessThanOrEqual(longestKm)
-  const calm = weeks.slice(0, calmWeeks)
-  expect(calm.flatMap(runsOf).flatMap(({ segments }) => segments!.map(({ zone }) => zone))).not.toContain(
-    'Z3',
-  )
-  const moves = calm.flatMap(({ days }) =>
-    days.flatMap(({ sessions }) => sessions.flatMap(({ exercises = [] }) => exercises)),
-  )
-  expect(moves.some(({ moveKey }) => moveKey === 'split-squat')).toBe(!fate.injury)
-})
+])(
+  'because of %s, the first weeks of a plan are short and easy',
+  (_, fate, { firstKm, longestKm, calmWeeks }) => {
+    const { weeks } = makePlan(marathon, { ...usual, ...fate }).plan
+    const first = runsOf(weeks[0]!)
+    expect(weeks[0]!.targetKm).toBeLessThanOrEqual(firstKm)
+    expect(Math.max(...first.map(({ distanceKm }) => distanceKm!))).toBeLessThanOrEqual(longestKm)
+    const calm = weeks.slice(0, calmWeeks)
+    expect(calm.flatMap(runsOf).flatMap(({ segments }) => segments!.map(({ zone }) => zone))).not.toContain(
+      'Z3',
+    )
+    const moves = calm.flatMap(({ days }) =>
+      days.flatMap(({ sessions }) => sessions.flatMap(({ exercises = [] }) => exercises)),
+    )
+    expect(moves.some(({ moveKey }) => moveKey === 'split-squat')).toBe(!fate.injury)
+  },
+)
 
 test('a beginner’s weeks get longer, and a note says at once if a race is out of reach', () => {
   const beginner = { weekKm: 10, longestKm: 4, thresholdPace: 400 }
@@ -217,7 +220,7 @@ test('a beginner’s weeks get longer, and a note says at once if a race is out 
   expect(Math.max(...weeks.slice(0, -2).map(({ targetKm }) => targetKm))).toBeGreaterThan(18)
 })
 
-test('a changed week has the load and the note of the sessions that remain', () => {
+test('after a session was removed, the week’s load and note are those of the remaining sessions', () => {
   const made = makePlan(marathon, usual)
   const first = made.plan.weeks[1]!
   const withoutKey = first.days.map((day) =>

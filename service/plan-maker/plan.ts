@@ -53,7 +53,7 @@ export function raceModelOf({ km }: Pick<Aim, 'km'>) {
   return { segments, decisiveSegment: 'hold', eventRisk }
 }
 
-/** How often each kind of session occurred in the previous block, and its last one */
+/** How often the previous block had each kind of key session, and the work segment of the last one */
 function trainedBefore(days: readonly PlanDay[] = []): Pick<PlannedSoFar, 'counts' | 'last'> {
   const [counts, last]: [PlannedSoFar['counts'], PlannedSoFar['last']] = [{}, {}]
   for (const { designKeyId, segments } of days.flatMap(({ sessions }) => sessions)) {
@@ -65,11 +65,11 @@ function trainedBefore(days: readonly PlanDay[] = []): Pick<PlannedSoFar, 'count
   return { counts, last }
 }
 
-/** The client gets `plan` as `planResultJson`; the other fields are for the service. */
+/** The client gets `plan` as `planResultJson`. */
 export function makePlan(request: PlanRequest, runner: PlanRunner) {
   const known = AIMS[request.raceProject ?? request.goal ?? '']
   if (!known) throw new Error('A plan needs a race or a goal that is known.')
-  // If the race is on one of the first days of a week, the week before it is already as light as a race week.
+  // If the race is early in a week, the week before it is already as light as a race week.
   const isEarly = request.raceDate && weekdayOf(request.raceDate) <= EARLY_IN_WEEK
   const aim = isEarly ? { ...known, taper: [known.taper[0]!, ...known.taper] } : known
   const anchor = anchorOf(runner)

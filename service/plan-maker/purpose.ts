@@ -10,7 +10,10 @@ import type { KeySessionKind } from './key-sessions.ts'
 const TWO_QUALITIES = { fromKm: 35, days: 4 }
 const ONE_QUALITY_AGE = 60
 const FEWEST_FOR_QUALITY = { km: 12, days: 5 }
-/** A long run includes race pace only once the longest run has reached this share of the race. */
+/**
+ * Long runs include race pace only in weeks of at least this many kilometres, and once the longest run has reached this
+ * share of the race.
+ */
 const LONG_RACE = { fromKm: 35, reachedShare: 0.6 }
 
 export function planWeek(number: number, frame: PlanFrame, soFar: PlannedSoFar): Week {

@@ -18,7 +18,7 @@ import {
 import { roundTo } from './texts.ts'
 import { KEY_SESSION_KINDS, type KeySessionKind } from './key-sessions.ts'
 
-/** Repetitions, whose number, length and pace grow from one session to the next */
+/** Sessions with repetitions, which become more, longer and faster over time */
 
 const DRILLS = [
   { name: '高抬腿', sets: 2, durationS: 20, cue: '膝到腰高，脚掌轻快落地' },
@@ -37,7 +37,7 @@ const LADDER: { dose: number; length: 0 | 1 | 2; isFaster?: boolean }[] = [
 const REPEAT_KM = [0.2, 0.3, 0.4, 0.6, 0.8, 1, 1.2, 1.6, 2, 2.5, 3, 4, 5]
 const FEWEST_REPEATS = 3
 const MOST_REPEATS = 10
-/** If a day has little time */
+/** The fewest repetitions on a day with little time */
 const FEWEST_IN_SHORT = 2
 const SHORT_REPEAT_KM = 0.5
 /** Warm-up and cool-down of a hard session together; `warmup` is the share of the warm-up. */

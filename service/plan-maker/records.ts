@@ -20,13 +20,16 @@ export interface PlanRequest extends AskedPlan {
 }
 
 export interface PlanRunner {
-  /** The runner's usual weekly kilometres; after a break, and for injured runners, those before it */
+  /**
+   * Usual weekly kilometres. After a break or injury, those before it; in later blocks, those of the previous block's
+   * fullest week.
+   */
   weekKm: number
   /** The longest run of that time */
   longestKm: number
   /** The runner's kilometres aren't known. Both values are cautious guesses, which texts shouldn't mention. */
   isAssumed?: boolean
-  /** A break of that many weeks, and for how many weeks they have been running again since */
+  /** How long the last break was, and how long ago it ended */
   pause?: { weeks: number; weeksSince: number }
   thresholdPace?: number
   /** The threshold pace on which the runner's zones are based, if it is known */
@@ -48,7 +51,7 @@ export interface Arc {
   lightWeeks: number[]
   /** Weekly kilometres before the plan */
   usualKm: number
-  /** The most kilometres that a week may have, without a race */
+  /** The most kilometres that a week may have, not counting a race */
   peakKm: number
   /** The increase in kilometres from one loading week to the next, as a share */
   rise: number
@@ -75,7 +78,7 @@ export interface PlanSegment {
 export interface PlanSession {
   slot: 'AM' | 'PM' | ''
   activityType: 'RUN' | 'RIDE' | 'STRENGTH' | 'OTHER'
-  /** Missing on the day of the race, and in sessions written by hand */
+  /** Missing for races, and in sessions that aren't from a plan */
   sessionRole?: 'KEY' | 'ACTIVATION' | 'RECOVERY' | 'SUPPORT'
   purpose: string
   durationMin: number

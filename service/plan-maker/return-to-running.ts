@@ -33,7 +33,7 @@ function afterPause({ weeks, weeksSince }: NonNullable<PlanRunner['pause']>): Re
   return { shares: shares.slice(weeksSince), calmWeeks: Math.max(0, CALM_WEEKS - weeksSince) }
 }
 
-/** Starts with the first week of the block */
+/** The shares begin with the first week of the block. */
 export function returnRampOf({ injury, pause, weekKm }: PlanRunner, isFirstBlock: boolean): ReturnRamp {
   const ways: ReturnRamp[] = [
     { shares: [], calmWeeks: isFirstBlock && weekKm < BEGINNER_KM ? CALM_WEEKS : 0 },

@@ -46,7 +46,7 @@ export const jogSegment = (distanceKm: number) => ({ zone: 'Z1', mode: 'jog', di
 
 export const workKmOf = ({ distanceKm = 0, repeat = 1 }: PlanSegment) => distanceKm * repeat
 
-/** The work and the jogs of a run, each with its kilometres, pace and minutes */
+/** For each segment, its running and its jogs, with kilometres, pace and minutes */
 export const workAndJogsOf = (
   segments: readonly PlanSegment[],
   { threshold }: Pick<PlanFrame, 'threshold'>,

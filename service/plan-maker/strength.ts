@@ -16,7 +16,7 @@ interface Auxiliary {
   moves: string[]
 }
 
-/** The first ones are placed first, on the best days. For light ones, a day before a hard run is as good as others. */
+/** The first ones get the best days. For light ones, a day before a hard run is as good as any other. */
 const AUXILIARY: Record<Wish, Auxiliary> = {
   wantsStrength: {
     purpose: '下肢力量',

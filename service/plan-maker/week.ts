@@ -32,14 +32,14 @@ import { weekNoteOf } from './week-note.ts'
 /** A smaller increase doesn't count as growth. */
 const GROWN_FROM = 1.02
 const BESIDE_LONG_RACE = 0.75
-/** The share of a week's kilometres that may be hard */
+/** At most this share of a week's kilometres should be hard. */
 const MOST_HARD = 0.25
 const MOST_HARD_IN_LONG = 0.18
 /** The share of the long run at race pace, if no day is free for a hard session */
 const LONG_RACE_INSTEAD = 0.25
 const LONG_RACE_SHORTER = 0.88
 const DOUBLE_THRESHOLD = { fromKm: 80, first: 0.6, second: 0.5 }
-/** The size of hard sessions in a lighter week, compared to usual ones */
+/** The size of hard sessions in a lighter week, compared to usual ones. Test weeks use that of 比赛. */
 const DOSAGE: Record<Phase, number> = { 累积: 0.65, 转化: 0.65, 减量: 0.6, 比赛: 0.4 }
 
 function addQuality(
@@ -90,7 +90,7 @@ function addActivation(slots: readonly DayAssignment[], { isCalm }: Week, frame:
   day.sessions.push(runOf(segments, frame, { sessionRole: 'ACTIVATION', ...words }))
 }
 
-/** The longest that any run and the long run may be, the length of the long run, and the part of it at race pace */
+/** The most kilometres for any run and for the long run, the length of the long run, and its part at race pace */
 function lengthsIn(week: Week, frame: PlanFrame, soFar: PlannedSoFar) {
   const { aim, trainingDays, hardDays, threshold } = frame
   const mostKm = longestRunKm(week, frame, soFar)
@@ -103,7 +103,7 @@ function lengthsIn(week: Week, frame: PlanFrame, soFar: PlannedSoFar) {
   return { mostKm, mostLongKm: shorterKm, longKm: shorterKm, raceKm: Math.round(raceKm) }
 }
 
-/** Writes the hard sessions first, then easy runs and the long run, then strength and cross-training. */
+/** The easy runs and the long run share the kilometres that the other runs leave. */
 function fillDays(slots: DayAssignment[], week: Week, frame: PlanFrame, soFar: PlannedSoFar) {
   const long = slots.find(({ role }) => role === 'long')
   const { mostKm, mostLongKm, longKm, raceKm } = lengthsIn(week, frame, soFar)

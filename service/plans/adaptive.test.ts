@@ -8,7 +8,7 @@ import { addInjuryEvent, changeInjuryStatus, injuriesOf, type Injury } from '../
 import { sampleId, todayOf } from '../people.ts'
 import type { easierDaysOffer } from './adaptive.ts'
 
-/** On Sunday morning, before a long run. The plan was made without the injured knee and the races that tests add. */
+/** A Sunday morning before a long run. The plan takes no account of the injured knee, or of races that tests add. */
 async function begin() {
   const service = await startOwnService()
   const { world } = service
@@ -48,7 +48,7 @@ async function begin() {
 const KEY_RUN = ({ details }: ScheduleData['soloTrainSets'][number]) => details?.planKeySession
 
 test.each(['REDUCED', 'NORMAL'] as const)(
-  'if a knee gets worse (%s), the offer cancels today’s run and makes the next hard and long ones easier',
+  'if a knee with the status %s gets worse, 微调 cancels today’s run and makes the next hard and long ones easier',
   async (status) => {
     const { sunday, clockTo, state, on, become, worsen, answer } = await begin()
     become(status)
@@ -93,7 +93,7 @@ test('a session that the runner has written keeps its name and description when 
   expect(treeDistanceKm(eased!.details!.trainTask)).toBeLessThan(treeDistanceKm(long!.details!.trainTask))
 })
 
-test('with 停练 the offer has no runs, starting today', async () => {
+test('with 停练, 微调 cancels all sessions of the next days, starting today', async () => {
   const { sunday, state, on, become, answer } = await begin()
   become('STOPPED')
   const { pending } = await state('POST', 'generate')
@@ -127,7 +127,7 @@ test('a race that the plan doesn’t know gets easy days before it, and no other
   expect(lastRuns.filter(({ details }) => treeDistanceKm(details?.trainTask) > 5)).toEqual([])
 })
 
-test('runs on the day before a race and on the days after it get short, even if the runner first looks after the race', async () => {
+test('微调 shortens runs on the day before a race and the days after it, and is still offered if the runner first looks after the race', async () => {
   const { isAboutRace, finish, sunday, clockTo, state, on, become, addRace, answer } = await begin()
   become('RECOVERED')
   // A Wednesday, with hard sessions around it
@@ -151,7 +151,7 @@ test('runs on the day before a race and on the days after it get short, even if 
   expect(await longest(shiftDateKey(raceDay, 1), shiftDateKey(raceDay, 3))).toBeLessThanOrEqual(5)
 })
 
-test('a recovery run on the day after a race gets shorter, but not faster', async () => {
+test('a recovery run on the day after a race gets shorter and keeps its pace', async () => {
   const { finish, sunday, clockTo, state, on, become, addRace, answer } = await begin()
   become('RECOVERED')
   const [recovery] = (await on(shiftDateKey(sunday, 1), shiftDateKey(sunday, 14))).filter(
@@ -170,7 +170,7 @@ test('a recovery run on the day after a race gets shorter, but not faster', asyn
 })
 
 test.each(['STOPPED', 'NORMAL'] as const)(
-  'sessions on days when the runner mustn’t run (%s) don’t count as missed',
+  'with the injury status %s, sessions on days when the runner mustn’t run don’t count as missed',
   async (status) => {
     const { sunday, clockTo, state, become, worsen } = await begin()
     become(status)
@@ -183,7 +183,7 @@ test.each(['STOPPED', 'NORMAL'] as const)(
 
 test('a long run that was mostly done doesn’t count as missed, even if no run is linked to it', async () => {
   const { sunday, clockTo, state, become, finish } = await begin()
-  // Not directly from 减量练 to 已恢复: easier days would follow.
+  // Not directly from 减量练 to 已恢复, because easier days would follow.
   become('NORMAL')
   become('RECOVERED')
   await clockTo(shiftDateKey(sunday, 2))
@@ -194,7 +194,7 @@ test('a long run that was mostly done doesn’t count as missed, even if no run 
   expect(await missed()).toBe(before - 1)
 })
 
-test('a runner who declines easier days before a race isn’t asked again until then', async () => {
+test('a runner who declines easier days before a race isn’t offered them again before it', async () => {
   const { isAboutRace, sunday, clockTo, on, become, addRace, answer } = await begin()
   become('RECOVERED')
   const raceDay = shiftDateKey(sunday, 7)

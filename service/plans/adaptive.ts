@@ -77,7 +77,7 @@ function signalsOfRuns(glance: Glance, kept: SavedPlan): Signal[] {
   const missed = datesFrom(since, daysBetween(since, today))
     .filter((day) => !wasRunningRuledOut(glance.world, kept.userId, day) && !isAfterRace(glance, day))
     .flatMap((day) => unfinishedOn(glance, day))
-    // A session that was changed or dropped because of a race wasn't missed.
+    // A session that was made easier or dropped, for instance because of a race, wasn't missed.
     .filter((session) => adjustedSession(glance, session).session === session)
     .filter((session) => kept.trainSetIds.has(session.plan.id) && !wasMostlyRun(glance, session))
   const runs = runsOfDays(glance, DAYS_BACK + 1).filter(({ day }) => day >= since && day < today)
@@ -136,7 +136,7 @@ export function draftEasierDays(world: World, userId: number, isNextWeek = false
 
 // ---- Offer and answer ----
 
-/** The days that each runner was shown. If the offer would differ by now, it has to be generated again. */
+/** The offered days as each runner was shown them. If they would differ by now, a new offer has to be generated. */
 const shown = worldPart('plan-adaptive', () => new Map<number, string | null>())
 
 function situationOf(world: World, userId: number) {
@@ -145,8 +145,8 @@ function situationOf(world: World, userId: number) {
   const kept = planOn(world, userId, today)
   if (!kept) return null
   /**
-   * If today is still to be eased although the runner has accepted it, they have restored the day. Then the offer comes
-   * again.
+   * If today is still to be eased although the runner has accepted, for instance because they restored the day, the
+   * offer comes again.
    */
   const isDue = easedSessionsOf(kept, glance, [today], false).length > 0
   const isNew = ({ about }: Signal) =>
@@ -181,8 +181,8 @@ const inShort = (sessions: readonly TrainSetDetails[]): string =>
     .join(' · ') || '休息'
 
 /**
- * Is the session still to be done? Some stay in the calendar although they aren't: what was already run, and a race
- * that the injury forbids. The offer doesn't mention these.
+ * Is the session still to be done? Some stay in the calendar although they aren't, such as a race that the injury
+ * forbids. The offer doesn't list them as remaining.
  */
 const isStillToDo = (glance: Glance, date: DateKey, details: TrainSetDetails) =>
   unfinishedOn(glance, date).some(
@@ -203,7 +203,8 @@ const daysShown = ({ glance, kept, eased }: Situation) =>
   })
 
 /**
- * Without a plan nothing can be changed, but the runner still hears if today's session, even a team's, is made easier.
+ * Without a plan nothing can be changed, but the runner still hears if today's first session, even a team's, is made
+ * easier.
  */
 function reasonWithoutPlan(glance: Glance) {
   const [session] = unfinishedOn(glance, glance.today)
@@ -241,7 +242,7 @@ function stateOf(situation: Situation) {
   }
 }
 
-/** If today's session changes, the offer is generated even if the runner didn't request it. */
+/** If the offer would change today's session, it is generated even if the runner didn't request it. */
 export function easierDaysOffer(world: World, userId: number, isRequested = false) {
   const situation = situationOf(world, userId)
   if (situation && (isRequested || situation.eased.some(({ date }) => date === situation.glance.today)))

@@ -81,7 +81,7 @@ function wantedOf({ sessions, changes }: Content, today: DateKey, choices: Choic
   }
 }
 
-/** Returns the new sessions, or an error code if it stays a draft. */
+/** Returns the sessions that were added, or an error code if the draft couldn't be applied. */
 export function applyDraft(world: World, draft: PlanDraft, choices: Choices = {}) {
   const { userId, teamId, isWritten, adjustable } = draft
   const drafted: Content = { sessions: draft.sessions, changes: draft.changes }
@@ -137,8 +137,10 @@ export function reopenRestoredDraft(world: World, draft: PlanDraft) {
   const sessionsIn = (list: readonly TrainSet[]) => list.map(({ details }) => toPlanSession(details!))
   const isAsBefore = changes.days.every(({ date }) => {
     const now = sessionsIn(unfinishedTrainSets(diary, date))
-    const before = sessionsIn(applied.replaced.filter((session) => session.date === date))
-    return now.length === before.length && now.every((session, index) => session === before[index])
+    const before = sessionsIn(
+      [...applied.replaced, ...(applied.beside ?? [])].filter((session) => session.date === date),
+    )
+    return now.length === before.length && now.every((session) => before.includes(session))
   })
   if (isAsBefore) backToDraft(draft)
 }

@@ -49,7 +49,7 @@ export function completionOf(world: World, kept: SavedPlan): BlockCompletion {
     inheritedConstraints: Object.fromEntries(
       INHERITED.flatMap((wish) => (request[wish] === undefined ? [] : [[wish, request[wish]]])),
     ),
-    // After the race there is nothing left to prepare for.
+    // The next block is no longer offered after the race or, without a race, after its own last day.
     ...(nextBlock &&
       lastDay! >= today && {
         nextBlockStartDate: nextBlock.startDate,

@@ -128,7 +128,7 @@ test('a new threshold changes the paces of future sessions, and nothing else', a
   )
 })
 
-test('another version of the plan replaces all future sessions but the race, and the first version brings them back', async () => {
+test('applying another version of the plan replaces all future sessions but the race, and applying the first one again restores them', async () => {
   const { call, today, followed, other, versions, calendar, daysOf } = await begin()
   const before = await calendar()
   const race = before.find(({ details }) => details?.raceGoalId)!
@@ -152,7 +152,7 @@ test('another version of the plan replaces all future sessions but the race, and
   })
 })
 
-test('proposed days wait until they are confirmed or rejected', async () => {
+test('proposed days are only added to the calendar once the runner confirms them, which can be undone', async () => {
   const { call, today, other, calendar } = await begin()
   const races = async () => (await calendar()).filter(isPlannedRace)
   const [race] = await races()
@@ -190,7 +190,7 @@ test('proposed days wait until they are confirmed or rejected', async () => {
   expect(confirmed).toBe(week.length)
   expect(await calendar()).toHaveLength(before + 1 + week.length)
 
-  // Undoing the last confirmation: only its sessions wait again, and what was added to the calendar since stays there.
+  // Undoing the last confirmation makes only its sessions proposals again; what was added to the calendar since stays.
   const rest = await waiting()
   const late = await confirm()
   expect(await waiting()).toEqual([])
@@ -204,7 +204,7 @@ test('proposed days wait until they are confirmed or rejected', async () => {
   expect(await races()).toEqual([race])
   expect(await calendar()).toHaveLength(before + 2 + week.length)
 
-  // Once one session has changed, its whole confirmation can't be undone.
+  // A confirmation can't be undone once one of its sessions has changed.
   const changed = (await calendar()).find(({ id }) => id === trainSetIds[0])!
   await call('PUT', `/schedule/trainset/${changed.id}`, { ...changed, details: { name: '慢一点' } })
   for (const refusal of [await undo(trainSetIds), await undo()])

@@ -19,8 +19,8 @@ export const weekOf = ({ plan }: SavedPlan, date: string) =>
   plan.weeks.find(({ days }) => days.some((day) => day.date === date))!
 
 /**
- * If the calendar already has the runner's own race on that day, the plan's race is merged into it, and the runner's
- * name and time stay.
+ * If the calendar already has the runner's own race on that day, the plan's race is merged into it. What the runner has
+ * entered stays.
  */
 export function writeSession(
   world: World,
@@ -46,7 +46,7 @@ function writeDay(world: World, kept: SavedPlan, { date, sessions }: Pick<PlanDa
     writeSession(world, kept, date, detailsOf(kept, weekOf(kept, date), session))
 }
 
-/** None of its sessions from today on is in the calendar any more, so it can be applied again. */
+/** Has the calendar lost all coming sessions of a plan that isn't over? Then the plan can be applied again. */
 function isReplaced(world: World, kept: SavedPlan): boolean {
   const today = todayOf(world, kept.userId)
   const { trainSets } = diaryOf(world, kept.userId)
@@ -107,7 +107,7 @@ export function restoreDay(world: World, kept: SavedPlan, date: string): string 
   return null
 }
 
-/** Updates the calendar's session after it was edited in the plan. Returns how many have changed. */
+/** Updates the calendar's session after an edit in the plan, unless it was done. Returns how many were updated. */
 export function refreshSession(
   world: World,
   kept: SavedPlan,
@@ -124,7 +124,7 @@ export function refreshSession(
   return own ? 1 : 0
 }
 
-/** Where in its plan a calendar session is; null if it isn't from a plan, or was moved out of it */
+/** Where in its plan a calendar session is; null if it isn't from a plan, or was moved to a day outside it */
 export function planPositionOf(world: World, userId: number, trainSetId: number) {
   const kept = plansOf(world, userId).find(({ trainSetIds }) => trainSetIds.has(trainSetId))
   const { trainSets } = diaryOf(world, userId)

@@ -5,7 +5,7 @@ import type { PlanDay, PlanSession } from '../plan-maker/records.ts'
 import { toPlanSession, withCalendarDetails } from '../runs/plan-sessions.ts'
 import { recalculatedWeek } from './changed-week.ts'
 
-/** A plan records every change of a day: what was planned before and after, the source, and the reason. */
+/** A plan records how its days were changed: what was planned before and after, the source, and the reason. */
 
 export interface PlanChangeOrigin {
   source: 'CHAT' | 'CALENDAR' | 'SELF' | 'RESTORE' | 'ADAPTIVE'
@@ -19,7 +19,7 @@ const isSame = (one: readonly PlanSession[], other: readonly PlanSession[]) =>
 export const planDayOn = ({ weeks }: SavedPlan['plan'], date: DateKey): PlanDay | undefined =>
   weeks.flatMap(({ days }) => days).find((day) => day.date === date)
 
-/** An edit in the plan itself doesn't mark the day as adjusted: such edits are marked in their sessions. */
+/** Edits in the plan and restored sessions don't mark the day as adjusted. Edited sessions have a mark of their own. */
 function dayAfter(
   before: PlanDay,
   first: PlanDay,
@@ -33,7 +33,7 @@ function dayAfter(
     : { ...day, originalDay: first, adjustment: { source, reason, at } }
 }
 
-/** Changes the plan's days and records it. Returns false if nothing differs. */
+/** Changes the plan's days and records the change. Returns false if nothing differs. */
 export function changePlanDays(
   kept: SavedPlan,
   sessionsOn: ReadonlyMap<DateKey, PlanSession[]>,

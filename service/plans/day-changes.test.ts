@@ -6,7 +6,7 @@ import { diaryOf } from '../training/diary.ts'
 import { removeTrainSets } from '../training/linking.ts'
 import { planSession } from '../training/sessions.ts'
 import { createWorld } from '../world.ts'
-import { applyDraft } from './applying.ts'
+import { applyDraft, canUndo } from './applying.ts'
 import { changeDays, unfinishedTrainSets } from './day-changes.ts'
 import { draftPlan, planDraftOf, recordOfDraft } from './draft.ts'
 import { planOn } from './library.ts'
@@ -57,22 +57,32 @@ test.each<[string, (day: Day) => void, before: string[], after: string[]]>([
     ['长跑', '力量', '游泳'],
     ['短跑', '力量', '游泳'],
   ],
-  ['the session that stays was removed', ({ remove, strength }) => remove(strength), ['长跑'], ['短跑']],
-  ['the session to be replaced was removed', ({ remove, run }) => remove(run), ['力量'], ['短跑', '力量']],
   [
-    'the session to be replaced was replaced by the runner',
+    'the session that the draft keeps was removed',
+    ({ remove, strength }) => remove(strength),
+    ['长跑'],
+    ['短跑'],
+  ],
+  [
+    'the session that the draft replaces was removed',
+    ({ remove, run }) => remove(run),
+    ['力量'],
+    ['短跑', '力量'],
+  ],
+  [
+    'the runner has replaced the same session with another',
     ({ remove, run, plan }) => (remove(run), plan('中跑')),
     ['力量', '中跑'],
     ['短跑', '力量'],
   ],
-])('a drafted change is applied to the day as it is now: %s', (_, happen, before, after) => {
+])('if %s, a drafted change is applied to the day as it is now', (_, happen, before, after) => {
   const day = begin()
   happen(day)
   expect(day.shown()).toEqual([before, after])
   expect(day.applied()).toEqual(after)
 })
 
-test('a draft that moves a session doesn’t bring it back if it was removed since', () => {
+test('a draft that moves a session doesn’t bring the session back if it was removed since', () => {
   const world = createWorld()
   const userId = sampleId.newcomer
   const diary = diaryOf(world, userId)
@@ -93,8 +103,23 @@ test('a draft that moves a session doesn’t bring it back if it was removed sin
   expect(unfinishedTrainSets(diary, date).map(({ details }) => details?.name)).toEqual(['游泳'])
 })
 
+test('the removal of one of a day’s two sessions can be undone until another is added to the day', () => {
+  const world = createWorld()
+  const userId = sampleId.newcomer
+  const diary = diaryOf(world, userId)
+  const date = shiftDateKey(todayOf(world, userId), 3)
+  const plan = (name: string) => planSession(diary, { date, details: named(name) })!.details!
+  const before = [plan('长跑'), plan('力量')]
+  const changes = { reason: '', days: [{ date, before, after: before.slice(1) }] }
+  const id = draftPlan(world, { userId, sessions: [], isWritten: false, changes })
+  applyDraft(world, planDraftOf(world, userId, id)!)
+  expect(canUndo(world, planDraftOf(world, userId, id)!)).toBe(true)
+  plan('游泳')
+  expect(canUndo(world, planDraftOf(world, userId, id)!)).toBe(false)
+})
+
 test.each([0, 8])(
-  'a change is recorded with all its days, even if nobody has opened the plan for %d days',
+  'a change made after %d days to a plan that nobody has opened is recorded with all its days',
   (days) => {
     const world = createWorld()
     const userId = sampleId.runner

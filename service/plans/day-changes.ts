@@ -18,10 +18,12 @@ export interface DayChange {
   after: readonly TrainSetDetails[]
 }
 
-/** The sessions that were added to the calendar, and those that were removed for them */
+/** The sessions that a change has added to the calendar, and those that it has removed */
 export interface CalendarReplacement {
   created: readonly TrainSet[]
   replaced: readonly TrainSet[]
+  /** What else was still to do on the changed days */
+  beside?: readonly TrainSet[]
 }
 
 const detailsOn = (diary: Diary, day: DateKey) =>
@@ -83,8 +85,8 @@ export const replaceableSessions = (diary: Diary, days: readonly { date: DateKey
 
 /**
  * The days of a plan that follow the calendar: those whose sessions were put into it, and days of rest, to which
- * sessions may be moved. All others stay as planned, for instance days that were over before. If only a part of the
- * plan was confirmed, a session that is removed from the calendar no longer counts as put into it.
+ * sessions may be moved. All others stay as planned, for instance those that were over when the plan was applied. If
+ * only a part of the plan was confirmed, a session that is removed from the calendar no longer counts as put into it.
  */
 function daysInCalendar(
   { status, trainSetIds, first }: SavedPlan,
@@ -99,7 +101,7 @@ function daysInCalendar(
     .map(({ date }) => date)
 }
 
-/** Updates the runner's plans. Call it after every change of the calendar. */
+/** Updates the runner's plans from the calendar. Call it after their sessions there have changed. */
 export function updatePlansFromCalendar(
   world: World,
   userId: number,
@@ -111,7 +113,7 @@ export function updatePlansFromCalendar(
     if (kept.trainSetIds.size) updateFromCalendar(kept, trainSets, daysInCalendar(kept, trainSets), change)
 }
 
-/** Replaces the sessions of these days by `after`. Sessions that are in both stay untouched. */
+/** Replaces the unfinished sessions of these days by `after`. Sessions that are in both stay untouched. */
 export function changeDays(
   world: World,
   userId: number,
@@ -126,6 +128,7 @@ export function changeDays(
     return {
       date,
       replaced: open.filter(({ details }) => !details || !stays.has(details)),
+      beside: open.filter(({ details }) => details && stays.has(details)),
       wanted: after.filter((details) => !stays.has(details)),
     }
   })
@@ -140,17 +143,17 @@ export function changeDays(
   diary.trainSets.sort((one, other) => placeOf(one) - placeOf(other))
   for (const { id, date } of created) planOn(world, userId, date)?.trainSetIds.set(id, date)
   updatePlansFromCalendar(world, userId, change)
-  return { created, replaced }
+  return { created, replaced, beside: exchanges.flatMap((exchange) => exchange.beside) }
 }
 
 /**
- * Is everything as the exchange has left it? Not if a session was done, moved or changed since, if a day that it
- * emptied has sessions again, or if one of its days is over.
+ * Is everything as the change has left it? Not if a session was done, moved or changed since, if one of its days is
+ * over, or if something was added since to a day where it only removed sessions.
  */
 export function isUnchangedSince(
   world: World,
   userId: number,
-  { created, replaced }: CalendarReplacement,
+  { created, replaced, beside = [] }: CalendarReplacement,
 ): boolean {
   const today = todayOf(world, userId)
   const diary = diaryOf(world, userId)
@@ -158,11 +161,11 @@ export function isUnchangedSince(
   return (
     [...created, ...replaced].every(({ date }) => date >= today) &&
     created.every((session) => diary.trainSets.includes(session)) &&
-    emptied.every(({ date }) => !unfinishedTrainSets(diary, date).length)
+    emptied.every(({ date }) => unfinishedTrainSets(diary, date).every((session) => beside.includes(session)))
   )
 }
 
-/** Undoes an exchange. Other sessions that were added since stay. */
+/** Undoes a change. Other sessions that were added since stay. */
 export function undoReplacement(world: World, userId: number, { created, replaced }: CalendarReplacement) {
   const diary = diaryOf(world, userId)
   removeTrainSets(diary, created)

@@ -31,7 +31,7 @@ test.each([
   expect(week.map(({ date }) => date)).toEqual(expected)
 })
 
-test('a drafted plan replaces the future sessions when it is applied, which is possible only once', async () => {
+test('applying sessions that the runner typed keeps those already planned; applying a drafted plan replaces them, and works only once', async () => {
   const service = await startOwnService()
   const runner = clientFor(service, 'runner')
   const userId = sampleId.runner

@@ -13,7 +13,7 @@ import { newPlanId } from './library.ts'
 export interface DraftedSession {
   date: DateKey
   details: TrainSetDetails
-  /** For a team's session: who takes part, if not everybody, and why */
+  /** For a team's session in which some members shouldn't take part: those who do, and the reason */
   participants?: { userIds: number[]; reason: string }
 }
 
@@ -27,16 +27,16 @@ export interface AdjustableFields {
 export interface PlanDraft {
   id: number
   userId: number
-  /** The team for whose calendar it is; missing if it is for the runner's own */
+  /** The team for whose calendar the draft is; missing if it is for the runner's own */
   teamId?: number
   status: 'DRAFT' | 'APPLIED' | 'REJECTED'
   /** In the order of their days */
   sessions: readonly DraftedSession[]
-  /** The runner asked for exactly these sessions, so applying it removes nothing from the calendar. */
+  /** The sessions are only added: applying the draft removes nothing from the calendar. */
   isWritten: boolean
-  /** It changes days that are planned already. */
+  /** For a draft that changes sessions which are already planned */
   changes?: { reason: string; days: readonly DayChange[] }
-  /** For a single session. It is added to what is planned, unless the runner wants it to replace that. */
+  /** For a single session, which is added to its day unless the runner wants it to replace what is planned there */
   adjustable?: AdjustableFields
   /** What applying it has changed, and the draft before the runner chose a part of it */
   applied?: CalendarReplacement & { drafted: Pick<PlanDraft, 'sessions' | 'changes'> }

@@ -27,10 +27,10 @@ const KNEES = [
   ['STOPPED', 2, 'BETTER'],
 ] as const
 
-/** Every week has a run that is longer than this. */
+/** In each of the tested weeks, a longer run than this is planned. */
 const EASY_KM = 11
 
-/** In the weeks that follow, the runner's plan has hard, easy and long days. */
+/** Days are counted from next Monday. From then on, the runner's plan has hard, easy and long days. */
 async function begin() {
   const service = await startOwnService()
   const { world } = service
@@ -69,9 +69,7 @@ async function begin() {
     const day = easierDaysOffer(world, userId).pending?.days.find(({ date }) => date === today)
     return day && Number(/([\d.]+) 公里/.exec(day.afterSummary)?.[1] ?? 0)
   }
-  /**
-   * The longest run that the coach recommends on these days. If the home page offers a change, it must be the same run.
-   */
+  /** The longest run that the coach recommends on these days; fails if the home page offers another one on any day. */
   async function longest(from: number, until = from) {
     const runs: number[] = []
     for (let day = from; day <= until; day++) {
@@ -154,7 +152,7 @@ test('if the runner restores an eased day, both 微调 and the coach recommend t
   expect([offeredKm(today), coachKm(today)]).toEqual([eased, eased])
 })
 
-test('after 有伤在身 without a recorded injury, the coach recommends no run until the runner feels well again', async () => {
+test('in the first days after 有伤在身 without a recorded injury, the coach recommends no run, unless the runner feels well again', async () => {
   const { wakeOn, hurt, say, longest } = await begin()
   const WEDNESDAY = 2
   hurt(KNEES[0])
@@ -203,11 +201,11 @@ const healOnSaturday = (knee: (typeof KNEES)[number]) => async (runner: Runner) 
 test.each<[string, boolean, number, (runner: Runner) => unknown]>([
   ['减量练 until yesterday', true, SUNDAY, healOnSaturday(KNEES[2])],
   ['照常练 until yesterday', false, SUNDAY, healOnSaturday(KNEES[1])],
-  ['有伤在身, and no check-in since', true, SUNDAY, ({ wakeOn, say }) => wakeOn(1).then(() => say('HURT'))],
+  ['有伤在身 and no check-in since', true, SUNDAY, ({ wakeOn, say }) => wakeOn(1).then(() => say('HURT'))],
   ['13 days without a run', false, SUNDAY + 7, () => {}],
   ['20 days without a run', true, SUNDAY + 14, () => {}],
 ])(
-  'after %s, the coach recommends a shorter long run than planned: %s',
+  'after %s, does the coach recommend a shorter long run than planned? %s',
   async (_, isShorter, sunday, live) => {
     const runner = await begin()
     const { world, userId, knee, hurt, wakeOn, run, coachKm } = runner
@@ -228,7 +226,7 @@ test.each<[string, boolean, number, (runner: Runner) => unknown]>([
   },
 )
 
-// The runner comes back on each weekday once.
+// With these numbers, the runner starts again on each weekday once.
 test.each([15, 16, 17, 18, 19, 20, 21])(
   '%i days after the last run, the next one is short, none is hard for two weeks, and long runs grow',
   async (back) => {
@@ -280,7 +278,7 @@ test('an injury in the third week after a break is followed by easier days, as a
 })
 
 test.each(['entered', 'not entered'])(
-  'after a marathon (%s) come two weeks of short runs, and leaving them out doesn’t count as missing them',
+  'a marathon that was %s as a race is followed by two weeks of short runs, and skipping these doesn’t count as missing them',
   async (where) => {
     const { world, userId, addRace, wakeOn, hurt, run, longest, mayTrainHard } = await begin()
     hurt(KNEES[0])

@@ -27,7 +27,7 @@ export interface EasedSession extends AdjustedSession {
 
 const isHurt = (glance: Glance) => allowedOn(glance) !== 'all'
 
-/** Reasons for less training other than the body and races only change sessions from tomorrow on. */
+/** The body and races may change today's session, too; other reasons for less training only those from tomorrow on. */
 function adjustedForLess(glance: Glance, session: PlannedSession): AdjustedSession {
   const { date } = session.plan
   const adjusted = adjustedSession(glance, session)
@@ -37,7 +37,7 @@ function adjustedForLess(glance: Glance, session: PlannedSession): AdjustedSessi
 }
 
 /**
- * The plan's sessions that change. Set `isLess` if there are more reasons for less training than the body and races.
+ * The plan's sessions that change. Set `isLess` if there are other reasons for less training than the body and races.
  */
 export const easedSessionsOf = (
   { trainSetIds }: SavedPlan,
@@ -97,7 +97,7 @@ function changeText({ date, before, session, race }: EasedSession, restDays: Rea
   return isHard(before) ? '的强度课换成轻松跑' : `的轻松跑减到 ${to} 公里`
 }
 
-/** 周三、周五的强度课换成轻松跑；今天的长距离从 28 公里减到 17 公里。 On `restDays` no session is left. */
+/** 周三、周五的强度课换成轻松跑；今天的长距离从 28 公里减到 17 公里。 `restDays` are those on which no session is left. */
 export function easedSessionsText(
   eased: readonly EasedSession[],
   today: DateKey,

@@ -1,13 +1,13 @@
 import type { FormAnswerEntry } from '../../src/lib/api/coach.ts'
 import type { TrainSetDetails } from '../../src/lib/api/records.ts'
-import { mondayOf, shiftDateKey, weekdayIndex, type DateKey } from '../../src/lib/time.ts'
+import { shiftDateKey, weekdayIndex, type DateKey } from '../../src/lib/time.ts'
 import { sessionDetails } from '../runs/planned.ts'
 import type { Repeats, Session, Step } from '../runs/sessions.ts'
 import type { DraftedSession } from './draft.ts'
 
 /** A first week for runners who are new, or who return after a break or an injury */
 
-/** Any value will do, because these sessions show no paces: nobody knows the runner's. */
+/** Any value will do, because these sessions show no paces. */
 const ANY_THRESHOLD = 360
 const EASY = 0.68
 
@@ -35,26 +35,13 @@ function session(name: string, description: string, parts: Parts, activityType =
 const runAndWalk = (parts: Parts) => session('走跑交替', '能说话的速度，喘了就走。', parts)
 const jog = (minutes: number) => session(`慢跑 ${minutes} 分钟`, '全程能说整句话。', [run(minutes)])
 
-type Length = (most: number) => TrainSetDetails
-const alternating =
-  (times: number, running: number, walking: number): Length =>
-  (most) => {
-    const fitting = Math.max(1, Math.min(times, Math.floor(most / (running + walking))))
-    return runAndWalk([inTurn(fitting, running, walking)])
-  }
-const jogging =
-  (minutes: number): Length =>
-  (most) =>
-    jog(Math.min(minutes, most))
-
 /** A usual run and the week's longest, by how long the runner can run without walking */
-const LEVELS: Record<string, [usual: Length, longest: Length]> = {
-  short: [alternating(8, 1, 2), alternating(10, 1, 2)],
-  some: [alternating(6, 3, 1), alternating(7, 4, 1)],
-  half: [jogging(25), jogging(35)],
-  long: [jogging(40), jogging(60)],
+const LEVELS: Record<string, [usual: TrainSetDetails, longest: TrainSetDetails]> = {
+  short: [runAndWalk([inTurn(8, 1, 2)]), runAndWalk([inTurn(10, 1, 2)])],
+  some: [runAndWalk([inTurn(6, 3, 1)]), runAndWalk([inTurn(7, 4, 1)])],
+  half: [jog(25), jog(35)],
+  long: [jog(40), jog(60)],
 }
-const QUICK_MINUTES = 41
 const QUICK = session('慢跑带 6 段快的', '快的那段放开步子，不拼。', [run(15), inTurn(6, 1, 2), run(8)])
 
 const WEEKDAYS = ['mon', 'tue', 'wed', 'thu', 'fri', 'sat', 'sun']
@@ -73,32 +60,18 @@ function spread(days: readonly DateKey[]): DateKey[] {
   return (apart.length < FEWEST ? days : apart).slice(0, MOST)
 }
 
-/** 从下周开始 */
-const beginsNextWeek = (answers: readonly FormAnswerEntry[]) =>
-  answerTo(answers, 'from')?.optionIds?.[0] === 'next-week'
-
-const chosenSlot = (answers: readonly FormAnswerEntry[]) => {
-  const [slot] = answerTo(answers, 'slot')?.optionIds ?? []
-  return slot === 'AM' || slot === 'PM' ? slot : null
-}
-
-/** Sessions for seven days, from tomorrow or next Monday on. None takes longer than the runner has time for. */
+/** Sessions for the next seven days */
 export function firstWeek(answers: readonly FormAnswerEntry[], today: DateKey): DraftedSession[] {
   const wanted = answerTo(answers, 'days')?.optionIds ?? []
-  const most = answerTo(answers, 'minutes')?.value ?? Infinity
-  const eve = beginsNextWeek(answers) ? shiftDateKey(mondayOf(today), 6) : today
   const days = [1, 2, 3, 4, 5, 6, 7]
-    .map((ahead) => shiftDateKey(eve, ahead))
+    .map((ahead) => shiftDateKey(today, ahead))
     .filter((day) => wanted.includes(WEEKDAYS[weekdayIndex(day)]!))
   const now = answerTo(answers, 'now')?.optionIds?.[0] ?? 'short'
   const [usual, longest] = LEVELS[now] ?? LEVELS.short!
-  const slot = chosenSlot(answers)
-  const usesAllDays =
-    days.length <= FEW || (days.length <= MOST && days.length === answerTo(answers, 'times')?.value)
-  return (usesAllDays ? days : spread(days)).map((date, index, all) => {
-    const isQuick = now === 'long' && index === 1 && all.length > 2 && most >= QUICK_MINUTES
-    const details = isQuick ? QUICK : (index === all.length - 1 ? longest : usual)(most)
-    return { date, details: slot ? { ...details, slot } : details }
+  return (days.length <= FEW ? days : spread(days)).map((date, index, all) => {
+    const isQuick = now === 'long' && index === 1 && all.length > 2
+    const details = index === all.length - 1 ? longest : usual
+    return { date, details: structuredClone(isQuick ? QUICK : details) }
   })
 }
 

@@ -22,7 +22,7 @@ export interface SavedPlan extends MadePlan {
   first: MadePlan['plan']
   /** The ids of its sessions that were put into the calendar, each with the day for which it was planned */
   trainSetIds: Map<number, DateKey>
-  /** Proposals that were confirmed together, so that each confirmation can be undone */
+  /** Each holds the proposals that were confirmed together, so that it can be undone. */
   confirmations: readonly Confirmation[]
   isRated: boolean
 }

@@ -71,7 +71,7 @@ test('a plan is made week by week, and its next block continues it', async () =>
   expect(last.weeks.at(-1)!.days.map(({ date }) => date)).toContain(marathon.raceDate)
 })
 
-test('a job’s stream sends each event once, and ends with the result', async () => {
+test('the stream about a plan in the making sends each event once, and ends with the result', async () => {
   const { call, ask, endOf, listen } = await begin()
   await call('POST', '/sample/plans', { pace: 0.01, ahead: 2, waitsAt: 'queue' })
   const { data: job } = await ask()
@@ -95,12 +95,12 @@ test.each<[string, Partial<PlanRequest>]>([
   ['available-weekdays-exceed-trainable-days', { weeklyTrainableDays: 2, availableWeekdays: [1, 3, 5] }],
   ['quality-weekdays-outside-available', { availableWeekdays: [1, 3], qualityWeekdays: [5] }],
   ['invalid-target-pace', { targetPaceSecPerKm: 20 }],
-])('an invalid request is refused with %s', async (msg, request) => {
+])('an invalid request for a plan is refused with %s', async (msg, request) => {
   const { ask } = await begin()
   expect(await ask(request)).toMatchObject({ code: 400, msg })
 })
 
-test('wishes that no week can fulfil together make the job fail with an explanation', async () => {
+test('if no week can fulfil all wishes together, making the plan fails with an explanation', async () => {
   const { call, ask, endOf } = await begin()
   const profile = { trainable: true, maxSessions: 1, maxDurationMin: 45 }
   const { data: job } = await ask({ dayProfiles: { 2: profile, 4: profile, 7: profile } })

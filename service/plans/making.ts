@@ -14,8 +14,8 @@ import type { PlanRequest, PlanRunner } from '../plan-maker/records.ts'
 import { planRunnerFor, recentWeeklyKm } from './runner.ts'
 
 /**
- * Makes a plan step by step, so that the runner can watch: first what is known about them, then the phases, then one
- * week after the other.
+ * Makes a plan and reports it step by step, so that the runner can watch: first what is known about them, then the
+ * phases, the key sessions, and one week after the other.
  */
 
 export const PLAN_JOB = 'plan_skeleton'
@@ -45,11 +45,11 @@ const BLOCK_WEEKS = 8
 const inTime = (world: World, seconds: number) =>
   new Date(world.now().getTime() + seconds * 1000).toISOString()
 
-/** How much longer or shorter it takes than usual, by `reasoningEffort` */
+/** The time for making a plan, compared to the usual one, by `reasoningEffort` */
 const EFFORTS: Record<string, number> = { none: 0.7, low: 1, high: 2, max: 2.7 }
 const effortOf = (effort = 'low') => EFFORTS[effort] ?? 1
 
-/** The place in the queue, and when the plan would start and be finished; by default for a plan requested now. */
+/** How many plans are ahead in the queue, and when the one after them would start and be finished */
 export const estimateQueue = (world: World, effort?: string, ahead = planMaking(world).ahead) => {
   const { pace } = planMaking(world)
   return {

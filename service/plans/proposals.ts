@@ -41,7 +41,10 @@ export function withdrawProposals(world: World, proposals: readonly Proposal[]):
 export const withdrawPlanProposals = (world: World, kept: SavedPlan) =>
   withdrawProposals(world, ofPlan(world, kept))
 
-/** Proposes the sessions of all days from today on that aren't in the calendar yet. Returns the number of days. */
+/**
+ * Proposes the plan's sessions from today on, for each day that has none of them in the calendar yet. Returns the
+ * number of days.
+ */
 export function proposePlanSessions(world: World, kept: SavedPlan): number {
   withdrawPlanProposals(world, kept)
   const records = waiting(world)
@@ -69,7 +72,7 @@ export interface Confirmation extends CalendarReplacement {
 }
 const idsOf = ({ created }: CalendarReplacement) => created.map(({ id }) => id)
 
-/** Returns the ids of the calendar's sessions, with which the confirmation can be undone. */
+/** The returned `trainSetIds` tell later which confirmation to undo. */
 export function confirmProposals(world: World, kept: SavedPlan, proposals: readonly Proposal[]) {
   const written = proposals.map(({ date, details }) => writeSession(world, kept, date, details))
   const created = written.map((one) => one.written)

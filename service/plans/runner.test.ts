@@ -8,32 +8,35 @@ import { makePlan } from '../plan-maker/plan.ts'
 import { sampleId, todayOf } from '../people.ts'
 import { planRunnerFor } from './runner.ts'
 
-/** The newcomer requests the plan on the Sunday of her first week. She ran on Tuesday, Thursday and Saturday. */
+/** The newcomer requests the plan on the Sunday of her first week, after at most three runs, from Tuesday on. */
 test.each<[string, number[], { weekKm: number; longestKm: number; firstLongKm: number }]>([
   ['nothing', [], { weekKm: 15, longestKm: 3.5, firstLongKm: 5 }],
   ['a short run', [3], { weekKm: 15, longestKm: 3.5, firstLongKm: 5 }],
   ['one long run', [10.4], { weekKm: 15, longestKm: 10.4, firstLongKm: 7 }],
   ['a whole week', [4.5, 5, 10.4], { weekKm: 20, longestKm: 10.4, firstLongKm: 9.5 }],
-])('a first plan is based on the first week’s runs: %s', async (_, runs, { firstLongKm, ...known }) => {
-  const service = await startOwnService()
-  const call = clientFor(service, 'newcomer')
-  const sunday = shiftDateKey(mondayOf(todayOf(service.world, sampleId.newcomer)), 6)
-  await call('POST', '/sample/clock', { to: `${sunday}T20:00:00+08:00` })
-  const files = runs.map((km, index) => {
-    const start = new Date(`${shiftDateKey(sunday, 2 * index - 5)}T07:00:00+08:00`)
-    return [`${index}.fit`, fitFile({ start, km, pace: 430 })]
-  })
-  if (files.length) await importRuns(call, Object.fromEntries(files))
-  const startDate = shiftDateKey(sunday, 1)
-  const request = {
-    startDate,
-    raceProject: '半程马拉松',
-    raceDate: shiftDateKey(startDate, 83),
-    weeklyTrainableDays: 4,
-  }
-  const runner = planRunnerFor(service.world, sampleId.newcomer, request)
-  expect(runner).toMatchObject(known)
-  const [week] = makePlan(request, runner).plan.weeks
-  const lengths = week!.days.flatMap(({ sessions }) => sessions).map(({ distanceKm = 0 }) => distanceKm)
-  expect(Math.max(...lengths)).toBe(firstLongKm)
-})
+])(
+  'a first plan is based on what the newcomer ran in her first week: %s',
+  async (_, runs, { firstLongKm, ...known }) => {
+    const service = await startOwnService()
+    const call = clientFor(service, 'newcomer')
+    const sunday = shiftDateKey(mondayOf(todayOf(service.world, sampleId.newcomer)), 6)
+    await call('POST', '/sample/clock', { to: `${sunday}T20:00:00+08:00` })
+    const files = runs.map((km, index) => {
+      const start = new Date(`${shiftDateKey(sunday, 2 * index - 5)}T07:00:00+08:00`)
+      return [`${index}.fit`, fitFile({ start, km, pace: 430 })]
+    })
+    if (files.length) await importRuns(call, Object.fromEntries(files))
+    const startDate = shiftDateKey(sunday, 1)
+    const request = {
+      startDate,
+      raceProject: '半程马拉松',
+      raceDate: shiftDateKey(startDate, 83),
+      weeklyTrainableDays: 4,
+    }
+    const runner = planRunnerFor(service.world, sampleId.newcomer, request)
+    expect(runner).toMatchObject(known)
+    const [week] = makePlan(request, runner).plan.weeks
+    const lengths = week!.days.flatMap(({ sessions }) => sessions).map(({ distanceKm = 0 }) => distanceKm)
+    expect(Math.max(...lengths)).toBe(firstLongKm)
+  },
+)

@@ -28,7 +28,7 @@ interface DatedDistance {
 const distancesOf = (runs: readonly Run[]): DatedDistance[] =>
   runs.map(({ day, entry }) => ({ day, km: entry.distanceKm ?? 0 }))
 
-/** Kilometres of the whole weeks before that day's, the newest first */
+/** Kilometres of the whole weeks before the week of that day, the newest first */
 function weeksBefore(distances: readonly DatedDistance[], day: DateKey): number[] {
   const monday = mondayOf(day)
   return Array.from({ length: WEEKS_BACK }, (_, back) => {
@@ -88,7 +88,7 @@ function volumeBefore(distances: readonly DatedDistance[], day: DateKey): Volume
   }
 }
 
-/** For somebody without records, who may never have run */
+/** For somebody of whom no runs are known, or hardly any */
 const ASSUMED = { kmADay: 5, mostKm: 15, longestKm: 3.5 }
 const FIRST_DAYS = 14
 /** Somebody who has raced 10 km can run 7 km on any Sunday. */

@@ -56,8 +56,8 @@ export const METRES: Record<string, number> = {
 }
 
 /**
- * How many weeks ago these people last edited their profile: it lacks the best times since then. All others keep theirs
- * up to date.
+ * How many weeks ago these people last edited their profile, which therefore lacks later best times. All other profiles
+ * are up to date.
  */
 const WEEKS_UNTOUCHED: Partial<Record<SampleName, number>> = { member: 6, rentian: 2 }
 
@@ -152,7 +152,7 @@ export function storeProfile(world: World, userId: number, profile: StoredProfil
   return profile
 }
 
-/** Afterwards the profile has an `id`, so the runner counts as having one. */
+/** Afterwards the profile has an `id`, so it counts as saved. */
 export function saveProfile(world: World, userId: number, changes: Partial<StoredProfile>) {
   const before = profileOf(world, userId)
   const updatedAt = world.now().toISOString()

@@ -40,7 +40,7 @@ export function derivedProfile(world: World, userId: number): AthleteProfile {
   const isStale = isAnchored && anchorPromptOf(world, userId).candidates.length > 0
   const lastRun = diaryOf(world, userId).activities.filter(isRun).at(-1)
   const [outing] = lastRun?.outings ?? []
-  // For an imported run, the threshold was calculated here and doesn't come from a watch.
+  // If a run was imported or corrected, its threshold may have been calculated here instead of by the watch.
   const watchThreshold = outing && !outing.recorded ? outing.threshold : null
   return {
     ...profile,

@@ -12,7 +12,7 @@ import { readPaceAnchors, zone1PaceLimit, zone2PaceLimit } from '../../src/train
 import { lineThrough, loadProfile, raceEffortOver } from '../fitness.ts'
 import { round } from '../numbers.ts'
 
-/** Rates a runner: a score for the threshold speed, and from it the paces and race times for three types of runners. */
+/** Rates a runner by the threshold speed: a score, paces, and race times, which also depend on the type of runner. */
 
 // ---- A score is a threshold speed ----
 
@@ -136,7 +136,7 @@ export function orvPowerOf(
   if (!estimate)
     return watchThreshold && { has_anchor: false, watch_threshold_pace_sec_per_km: watchThreshold }
   const { ltSec: threshold, vdot, basis } = estimate
-  // No prediction is slower than the race time on which the rating is based, either.
+  // If the rating is based on a race time, the prediction for that distance isn't slower, either.
   const own = personalBestOf(basis)
   const seconds = own && parseClockTime(form[own.field])
   const ran = new Map(recentTimes)

@@ -27,7 +27,7 @@ const TOO_FAST: Record<string, number> = {
   halfMarathon: 3380,
   marathon: 7150,
 }
-/** A time that is more than `TOO_FAST` times this is slower than walking. */
+/** A time this many times as long as `TOO_FAST` is slower than walking. */
 const SLOWEST = 8
 
 /** Accepts plain seconds, too, such as 12.80. */

@@ -32,10 +32,10 @@ async function beginner() {
   return { run, seen, planned, profile, save }
 }
 
-test('the zones of profile, plan and imported runs have the same threshold, and a new one changes them all', async () => {
+test('profile, plan and imported runs base their zones on the same threshold, and a new threshold changes them all', async () => {
   const { run, seen, planned, profile, save } = await beginner()
   const easy = await run(9, 6, 430)
-  // Nothing is known of her, so her usual runs are taken for easy ones.
+  // Nothing else is known about the newcomer, so this run is taken for an easy one.
   expect(await seen(easy)).toEqual({ lt2: planned(), zone: 'Z2' })
   expect((await profile()).orvPower).toBeNull()
 
@@ -54,7 +54,7 @@ test('the zones of profile, plan and imported runs have the same threshold, and 
   }
 })
 
-test('no race forecast is slower than a recent run over the same distance', async () => {
+test('no race forecast is slower than a personal best or a recent run over the same distance', async () => {
   const { run, profile, save } = await beginner()
   await save({ personalBests: { '5k': '31:00' } })
   expect(raceForecast((await profile()).orvPower, 5)).toBeLessThanOrEqual(31 * 60)

@@ -43,12 +43,12 @@ export function thresholdOf(world: World, userId: number): number | undefined {
   return usual && Math.round(usual / EASY_SHARE)
 }
 
-/** A watch's runs that are older keep the zones that they had. */
+/** A watch's runs that are older keep the zones that they had, unless they were corrected. */
 const DAYS_FOLLOWING = 90
 
 /**
- * Updates the zones of runs. Those that come from a file always follow the runner's threshold. Those of a watch only do
- * if they are recent and the profile has a new one.
+ * Updates the zones of runs. Imported and corrected runs always follow the runner's threshold, others only if they are
+ * recent and the threshold is new.
  */
 export function applyThreshold(world: World, userId: number, isNew = false) {
   const threshold = thresholdOf(world, userId)

@@ -36,9 +36,9 @@ const answerWith = (change: Change) => async (c: ServiceContext) => {
 }
 
 /**
- * Corrections that runners make to a run. What the watch recorded is kept, and can be restored.
+ * Corrections of activities. What was recorded is kept, and can be restored.
  *
- *   POST /api/sample/repair-heart-rate  {trainResultId}   corrects it as if that had happened on import
+ *   POST /api/sample/repair-heart-rate  {trainResultId}   corrects the run's heart rate as on import
  */
 const routes: Routes = (api) => {
   const path = '/statistic/train/:id{[0-9]+}'

@@ -7,7 +7,7 @@ import { calendarFeeds, feedOf, ownerOfFeed } from '../training/calendar-feed.ts
 import { publicRoute, userIdOf } from '../sign-in-sessions.ts'
 import { teamSessionsOf } from '../teams/sessions.ts'
 
-/** The address under which calendar apps read the runner's plan; anybody who knows it can. */
+/** The address under which calendar apps read the runner's plan. Anybody who knows the address can read it. */
 const routes: Routes = (api) => {
   const path = '/schedule/calendar-feed'
   api.get(path, (c) => ok(c, { token: calendarFeeds(c.get('world')).get(userIdOf(c)) ?? null }))

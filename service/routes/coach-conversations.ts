@@ -20,8 +20,8 @@ import { userIdOf } from '../sign-in-sessions.ts'
 import { unpublishShare } from '../shares.ts'
 
 /**
- * The conversations with the coach; what he says in them is in `coach-turns.ts`. The list takes `limit`, and `before` with
- * the id of the last conversation of the page before; without them it is whole.
+ * The conversations with the coach; `coach-turns.ts` has his answers. The list takes `limit`, and `before` with the id
+ * of the last conversation on the previous page. Without these, it contains all conversations.
  */
 const routes: Routes = (api) => {
   const all = '/langchain/conversations'

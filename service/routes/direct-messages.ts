@@ -37,7 +37,7 @@ import type { World } from '../world.ts'
 
 const LARGEST_STICKER = 5 * 2 ** 20
 
-/** Finds a quoted message in the discussions of teams that both are in. */
+/** Finds a quoted message in the discussions of the teams that both people are in. */
 const quotedFrom =
   (world: World, userId: number, other: number) =>
   (id: number): MessageReplyRef | null => {
@@ -97,7 +97,7 @@ const routes: Routes = (api) => {
 
   // ---- One message ----
 
-  /** Only finds messages that the person may still see. */
+  /** Only finds messages that the caller may still see. */
   const ofMessage =
     (answer: (c: ServiceContext, message: StoredMessage) => Response | Promise<Response>) =>
     (c: ServiceContext) => {

@@ -5,7 +5,7 @@ import { publicRoute } from '../sign-in-sessions.ts'
 const routes: Routes = (api) => {
   api.get('/media/orv-coach/:file', publicRoute, async (c) => {
     const [, key = '', letter = ''] = /^(.+)-([a-d])\.webp$/.exec(c.req.param('file')) ?? []
-    // Calculating the poses takes a moment, so they are only loaded when somebody requests a picture.
+    // Calculating the poses takes a moment, so the module is only loaded when somebody requests a picture.
     const { demoFrames } = await import('../exercise-demos/index.ts')
     const picture = demoFrames(key)['abcd'.indexOf(letter)]
     if (!letter || !picture) return fail(c, 404, 'not-found')

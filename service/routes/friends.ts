@@ -54,7 +54,7 @@ setAgreedRunsSource((world, userId) => {
   return runInvites(world, userId)
 })
 
-/** Friendships. What friends see of each other's training is in `member-training.ts`, as for teammates. */
+/** Friendships, and a summary of each friend's training. `member-training.ts` has the details. */
 const routes: Routes = (api) => {
   const them = (c: ServiceContext) => Number(c.req.param('userId'))
 
@@ -87,7 +87,7 @@ const routes: Routes = (api) => {
   api.post(`${friend}/request`, async (c) => {
     const [world, userId, other] = [c.get('world'), userIdOf(c), them(c)]
     const { message } = await c.req.json()
-    // A request to somebody who doesn't want to be found is refused as if they didn't exist.
+    // Somebody whom the caller can't find is treated as if they didn't exist.
     if (!people(world).has(other) || !isFoundBy(world, other, userId)) return refuse(c, 'user-not-found')
     const relation = relationOf(world, userId, other)
     if (relation === 'FRIEND') return ok(c, { relation })

@@ -25,7 +25,7 @@ const routes: Routes = (api) => {
   function suggest(c: ServiceContext, label: string, what: string, refused?: string) {
     const { all } = suggested(c.get('world'))
     const userId = userIdOf(c)
-    // A suggestion that is sent again, as after a lost answer, isn't stored twice unless it was rejected.
+    // If a suggestion is sent again, as after a lost answer, the stored one is returned, unless it was rejected.
     const own = all.find((one) => one.userId === userId && one.what === what && one.status !== 'REJECTED')
     if (own) return ok(c, recordOf(own))
     const day = todayOf(c.get('world'), userId)

@@ -101,7 +101,7 @@ const plans: Answer = (c, { userId, team }) =>
 
 // ---- Figures that are calculated from all activities ----
 
-/** Refused if the runner doesn't share these figures, or only shares the activities of the team's plan. */
+/** Refused if the runner doesn't share these figures, or shares no activities but those of the team's plan. */
 const ifAllShared =
   (part: 'fitness' | 'stamina' | 'bestEfforts', answer: Answer): Answer =>
   (c, runner) =>

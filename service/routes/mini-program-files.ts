@@ -7,7 +7,7 @@ const routes: Routes = (api) => {
   /** The sample world has no mini-program. */
   api.get('/mini-program/links/:kind', (c) => ok(c, { available: false, link: null }))
 
-  /** Files on their way to the mini-program's save page, which asks for them by the id. */
+  /** Files on their way to the mini-program's save page, which requests them by their id. */
   api.post('/mini-program/files', async (c) => {
     const { file } = await c.req.parseBody()
     if (!file || typeof file === 'string') return refuse(c, 'invalid-request')

@@ -9,7 +9,7 @@ import { moveSessionBeforeLastRun } from '../training/plan-match.ts'
 /**
  * Links between the caller's runs and planned sessions.
  *
- *   POST /api/sample/put-off-run   moves the session of the last run to the day before, and removes the link between them
+ *   POST /api/sample/put-off-run   moves the session of the last linked run to the day before, and unlinks the two
  */
 const routes: Routes = (api) => {
   const path = '/statistic/train/:id{[0-9]+}/plan-match'

@@ -5,9 +5,10 @@ import { ok, type Routes } from '../responses.ts'
 import { worldPart } from '../world.ts'
 
 /**
- * Stands in for the product's site, where the apps look for the newest web bundle and the newest Android app. There is
- * none before a test releases one. The simulated phone looks here instead of there.
+ * Stands in for the product's site, where the apps look for the newest web bundle and the newest Android app. There are
+ * none before a test releases them. The simulated phone looks here instead.
  */
+
 interface Published {
   bundle?: { manifest: WebBundleManifest; archive: string }
   android?: AndroidUpdateManifest

@@ -74,7 +74,7 @@ const routes: Routes = (api) => {
     }
   api.post(
     '/reading/marks',
-    // An explanation comes from the coach alone.
+    // Only the coach adds explanations.
     onMark(
       (c, target, mark) => mark.kind !== 'EXPLAIN' && addMark(c.get('world'), userIdOf(c), target, mark),
     ),
@@ -97,7 +97,7 @@ const routes: Routes = (api) => {
 
   interface Read {
     passage: Passage | null
-    /** The key under which its marks are stored */
+    /** The key under which marks in this text are stored */
     target: () => string | Promise<string>
   }
 

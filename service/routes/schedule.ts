@@ -57,7 +57,7 @@ const forDays =
     return fromDiary((diary, today) => answer(diary, { from, to, today }, c))(c)
   }
 
-/** Each only once */
+/** The ids in a list, each only once */
 const idsIn = (value: unknown): number[] =>
   Array.isArray(value) ? [...new Set(value)].filter((id): id is number => Number.isSafeInteger(id)) : []
 
@@ -249,7 +249,7 @@ const routes: Routes = (api) => {
     '/schedule/stamina',
     forDays(({ userId }, range, c) => {
       const world = c.get('world')
-      // For today, the body status also knows whether a watch was worn at night.
+      // For today, the body status also knows whether a watch's measurements are missing.
       const { readiness } = bodyStatusOf(world, userId)
       return staminaScores(world, userId, range).map((score) =>
         score.date === range.today ? { ...score, ...readiness } : score,

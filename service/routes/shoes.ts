@@ -15,7 +15,7 @@ import {
   type Shoe,
 } from '../training/shoes.ts'
 
-/** The caller's running shoes, and in which of them each run was done. */
+/** The caller's running shoes, and which of them they wore on each run. */
 const routes: Routes = (api) => {
   const ownShelf = (c: ServiceContext) => shoeRecordsOf(c.get('world'), userIdOf(c))
   const ownShoes = (c: ServiceContext) => shoesOf(c.get('world'), userIdOf(c))

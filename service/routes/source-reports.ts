@@ -2,7 +2,7 @@ import { trimmedText } from '../../src/lib/checks.ts'
 import { ok, refuse, type Routes } from '../responses.ts'
 import { isInLibrary } from '../library/shelf.ts'
 
-/** Errors that readers report in a source. They aren't stored, because the sample world has no editors. */
+/** Readers' reports of errors in a source. They aren't stored, because the sample world has no editors. */
 const routes: Routes = (api) => {
   api.post('/kb/source-reports', async (c) => {
     const { surface, title, reason } = await c.req.json()

@@ -10,7 +10,7 @@ import { ownTeam } from '../teams/team-access.ts'
 import { visibleGroups } from '../teams/training-groups.ts'
 import { activitySamplesOf, activityWithId, diaryOf } from '../training/diary.ts'
 
-/** Seconds of each whole kilometre */
+/** Seconds for each full kilometre, including pauses */
 function kmPaces({ outings }: Activity): number[] {
   const paces: number[] = []
   let last: number | null = null
@@ -26,7 +26,7 @@ function kmPaces({ outings }: Activity): number[] {
 
 const MOST = 30
 
-/** The routes of several members' runs, for one map */
+/** The routes of members' activities, for one map */
 const routes: Routes = (api) => {
   api.post('/team/:teamId{[0-9]+}/route-overlay', async (c) => {
     const [world, viewerId, team] = [c.get('world'), userIdOf(c), ownTeam(c)]

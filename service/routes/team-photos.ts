@@ -8,7 +8,7 @@ import { managesTeam, teamsOf } from '../teams/teams.ts'
 
 const LONGEST_TEXT = 140
 
-/** A team's photos, which its managers add and remove. */
+/** A team's photos. Only its managers can add, change and remove them. */
 const routes: Routes = (api) => {
   api.get('/team/:teamId{[0-9]+}/photos', membersOnly, (c) =>
     ok(c, { content: photosOf(c.get('world'), ownTeam(c)!.id) }),
@@ -37,7 +37,7 @@ const routes: Routes = (api) => {
     return ok(c, addPhoto(c.get('world'), { teamId: Number(teamId), description: text, photoObject }))
   })
 
-  /** If the description is missing, the old one stays; an empty one removes it. */
+  /** Without a description in the request, the photo keeps its own; an empty one clears it. */
   api.put('/team/photo', async (c) => {
     const { photoId, description } = await metadataOf(c)
     const photo = photoWithId(c.get('world'), Number(photoId))

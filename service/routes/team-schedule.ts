@@ -26,7 +26,7 @@ import { managesTeam, teamsOf } from '../teams/teams.ts'
 
 type Found = NonNullable<ReturnType<typeof ownTeamSession>>
 
-/** The session that the address names. One of another team is refused with the same words as one that doesn't exist. */
+/** Calls `answer` with the session in the address; 404 if it doesn't exist or the caller isn't in its team */
 const ofSession =
   (answer: (c: ServiceContext, found: Found, userId: number) => Response | Promise<Response>) =>
   (c: ServiceContext) => {
@@ -36,7 +36,7 @@ const ofSession =
 
 const bodyOf = async (c: ServiceContext) => JSON.parse((await c.req.text()) || '{}') ?? {}
 
-/** A team's planned sessions, who comes to them, and the members' runs */
+/** A team's planned sessions, who comes to them, and the members' activities */
 const routes: Routes = (api) => {
   api.get('/team/schedule/query', (c) => {
     const { teamId, dateFrom, dateTo, withPlanProgress, withResults } = c.req.query()

@@ -3,9 +3,9 @@ import { publicRoute } from '../sign-in-sessions.ts'
 import { areEvents, telemetry } from '../telemetry.ts'
 
 /**
- * For tests:
+ * Usage measurements. For tests:
  *   GET  /api/sample/telemetry?name=view_entered   what arrived, oldest first; all events if `name` is missing
- *   POST /api/sample/telemetry                     {enabled: false} or {sampleRate: 0.25}, as the next page reads it
+ *   POST /api/sample/telemetry                     changes the configuration: {enabled: false} or {sampleRate: 0.25}
  */
 const routes: Routes = (api) => {
   api.get('/events/config', publicRoute, (c) => ok(c, telemetry(c.get('world')).config))

@@ -66,7 +66,7 @@ function tell(world: World, userId: number, thought: Thought, senderId: number, 
   notify(world, userId, { type: 'LIBRARY_THOUGHT', title: '读书想法', content, senderId })
 }
 
-/** Readers' thoughts about books, with comments */
+/** Readers' thoughts about books and topics, with comments */
 const routes: Routes = (api) => {
   const path = '/library/thoughts'
   const one = `${path}/:id{[0-9]+}`
@@ -74,7 +74,7 @@ const routes: Routes = (api) => {
 
   const caller = (c: ServiceContext) => [c.get('world'), userIdOf(c)] as const
   const idIn = (c: ServiceContext) => Number(c.req.param('id'))
-  /** Undefined for a thought that the caller may not see, as for one that doesn't exist */
+  /** Undefined if the thought doesn't exist or the caller may not see it */
   function visibleThought(c: ServiceContext): Thought | undefined {
     const thought = thoughtWithId(c.get('world'), idIn(c))
     return thought && sharedVia(...caller(c), thought) !== null ? thought : undefined

@@ -23,10 +23,10 @@ const ownAccount = createMiddleware<ServiceEnv, '/:id'>(async (c, next) => {
 
 const account = '/user/:id{[0-9]+}'
 
-/** The fields in which notices name a person */
+/** The fields in which notices about teams and injuries name a person */
 const PERSON_FIELDS = ['actorId', 'athleteId', 'invitor', 'requesterId', 'targetUserId', 'userId']
 
-/** Deletes the notices that others have from or about somebody who closes their account, and about their injuries. */
+/** When somebody closes their account, deletes notices that they sent, and those about them or their injuries. */
 function dropNoticesOf(world: World, userId: number) {
   fillInboxes(world)
   const injuryIds = injuriesOf(world, userId).map(({ id }) => id)

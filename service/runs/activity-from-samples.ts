@@ -30,7 +30,7 @@ function placeFigures(places: readonly TrainSample[]): ActivitySummary {
   }
 }
 
-/** An activity with given samples: its route and elevation are read from them. */
+/** The activity of an outing that has `recorded` samples, from which its route and elevation are read */
 export function activityFrom(
   outing: Outing,
   usualLoad: number | null,
@@ -39,7 +39,7 @@ export function activityFrom(
   const { pieces, samples } = outing.recorded!
   const places = samples.filter(({ positionLatitude }) => positionLatitude)
   const activity = recordOf([outing], usualLoad, { ...(places.length && climbOf(pieces)), ...given })
-  // Without a heart rate sensor there is no heart rate, nor anything calculated from it.
+  // Without a heart rate sensor, these two figures would be made up.
   const hasHeart = samples.some(({ heartRate }) => heartRate)
   Object.assign(
     activity.item.summary!,

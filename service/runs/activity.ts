@@ -13,9 +13,9 @@ export interface Activity {
   item: TrainResultItem
   /** The recordings from which its samples and laps are made: several after a merge, none for a manual entry */
   outings: Outing[]
-  /** Training load by intensity, see `LOAD_BANDS` */
+  /** The training load in each of `LOAD_BANDS`, in their order; empty for manual entries */
   bandLoads: number[]
-  /** In seconds, for each of `EFFORT_DISTANCES`, 0 if the run was too short; empty if it isn't a recorded run */
+  /** The best time in seconds for each of `EFFORT_DISTANCES`, 0 if there is none; empty if it isn't a recorded run */
   bestTimes: number[]
   /** This runner's usual load of a run at that time; null if it isn't known */
   usualLoad: number | null
@@ -52,7 +52,7 @@ export const LOAD_BANDS = {
   sprintNeuromuscularLoad: ['Z7'],
 } satisfies Record<string, IntensityZone[]>
 
-/** The name of a zone in the service's training classes */
+/** The service's name for the kind of training in each zone */
 export const TRAINING_CLASSES: Record<IntensityZone, string> = {
   Z1: 'RECOVERY',
   Z2: 'AEROBIC_BASE',

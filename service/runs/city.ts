@@ -1,9 +1,9 @@
 import { METRES_PER_DEGREE } from '../../src/maps/distance.ts'
 
 /**
- * The invented city in which everybody runs: a river with five bridges, streets along and across it, a park, a lake, a
- * hill and a running track. Its places are given in metres along and across the river. Streets follow its bends less the
- * farther away they are.
+ * The invented city of the sample runners: a river with five bridges, streets along and across it, a park, a lake, a
+ * hill and a running track. Places are given in metres along and across the river. The farther a street is from the
+ * river, the less it follows the river's bends.
  */
 
 /** Metres east and north of the city's centre */
@@ -59,7 +59,7 @@ function ring([along, across]: Spot, length: number, width: number): Spot[] {
 }
 
 const BANK = 190
-/** The riverside paths are on the embankments. */
+/** Metres from midstream to the riverside paths, which are on the embankments */
 export const EMBANKMENT = 235
 export const BRIDGES = [-5200, -2600, 0, 2600, 5000] as const
 
@@ -73,7 +73,7 @@ const HILL_RADIUS = 560
 
 export const parkPath = ring(PARK, 1960, 580)
 export const lakePath = ring(LAKE, 2760, 1660)
-/** From the last street around the hill to its top */
+/** From the last street, in a spiral up to the top of the hill */
 export const hillTrail: Spot[] = [
   ...traceRoute([2600, 1500], [3450, 1900]),
   ...Array.from({ length: 61 }, (_, step): Spot => {

@@ -15,7 +15,7 @@ import {
 } from './city.ts'
 import { ridgeHeights, ridgeTrail } from './mountains.ts'
 
-/** The courses that runners use. Each returns to its start, where every run on it begins. */
+/** The courses of the sample runners. Each ends where it starts, and every run on it begins there. */
 
 const round = (...spots: Spot[]) => traceRoute(...spots, spots[0]!)
 const thereAndBack = (...spots: Spot[]) => traceRoute(...spots, ...spots.slice(0, -1).reverse())
@@ -40,7 +40,7 @@ const WAYS = {
 
 export type CourseName = keyof typeof WAYS | 'track' | 'ridge'
 
-/** Tables with one value every `spacing` metres, so that any position is found quickly */
+/** A course as tables with one value every `spacing` metres, so that any position on it is found quickly */
 interface Course {
   name: string
   length: number
@@ -128,7 +128,7 @@ function read(course: Course, table: number[], metres: number): number {
   return value + ((table[before + 1] ?? value) - value) * (place - before)
 }
 
-/** A run of that length: whole rounds of the course, and the rest out and back; on a track, laps only */
+/** A distance on a course: whole rounds, and the rest out and back; on a track, only laps */
 export interface Route {
   course: CourseName
   metres: number
@@ -141,7 +141,7 @@ function wayOf({ course: name, metres }: Route) {
   return { course, rounds, inRounds, turn: (metres - inRounds) / 2 }
 }
 
-/** How far along the course a run turns back, and how far along it ends. Both include whole rounds. */
+/** Where on the course a run turns back, and where it ends, in metres that include all whole rounds */
 export function turningPointOf(route: Route): { furthest: number; end: number } {
   const { inRounds, turn } = wayOf(route)
   return { furthest: inRounds + turn, end: inRounds }
@@ -155,8 +155,8 @@ function placeOnCourse({ course, inRounds, turn }: ReturnType<typeof wayOf>, run
 }
 
 /**
- * The total of a cumulative table after `run` metres. On the way back, `backwards` counts: what was climbed is
- * descended.
+ * The total of a cumulative table after `run` metres. The way back adds values of `backwards`, because what was climbed
+ * is now descended.
  */
 function grown(way: ReturnType<typeof wayOf>, run: number, table: number[], backwards: number[]): number {
   const { course, inRounds, turn } = way
@@ -206,7 +206,7 @@ export function elevationFigures(routes: Route[]) {
   }
 }
 
-/** The common polyline encoding: five decimal places, differences in chunks of five bits */
+/** In chunks of five bits, the lowest first */
 function encodeNumber(value: number): string {
   let rest = value < 0 ? ~(value << 1) : value << 1
   let text = ''
@@ -214,6 +214,7 @@ function encodeNumber(value: number): string {
   return text + String.fromCharCode(rest + 63)
 }
 
+/** The common polyline encoding: differences between positions, with five decimal places */
 export function encodePolyline(positions: Position[]): string {
   let [latitude, longitude] = [0, 0]
   return positions
@@ -226,7 +227,7 @@ export function encodePolyline(positions: Position[]): string {
     .join('')
 }
 
-/** Rounded to 100 metres, so that similar runs on a course share a line. On a track only one lap is drawn. */
+/** Rounded to 100 metres, so that similar runs on a course share a polyline. On a track, only one lap is drawn. */
 function drawn({ course, metres }: Route): Route {
   const { inLaps, length } = courses[course]
   return {

@@ -27,7 +27,7 @@ function bestTime(metres: number[], seconds: number[], distance: number): number
   return Math.round(best)
 }
 
-/** The best time for each distance; 0 if it wasn't run before the first piece that is too fast for a run */
+/** The best time for each distance, or 0. From the first piece on that is too fast for a run, nothing counts. */
 export function bestTimes(
   pieces: readonly Piece[],
   distances: readonly number[] = EFFORT_DISTANCES,

@@ -21,7 +21,7 @@ export interface PlannedOuting {
   isPlanned: boolean
   outcome: Outcome
   watch: Watch
-  /** All sessions of a week share one generator; a team's session has its own. */
+  /** A runner's sessions in a week share one generator; a team's session has its own. */
   random: Random
   /** The id of the team session that this was */
   teamSession?: number

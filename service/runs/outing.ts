@@ -6,9 +6,8 @@ import { heartRateAt, loadPerMinute, stepsAt, type Body } from '../fitness.ts'
 import type { Session } from './sessions.ts'
 
 /**
- * One recording and its figures. `piecesOf` always cuts a simulated outing into the same pieces, with whole metres,
- * seconds and heartbeats. Lists add them up, and the samples of the detail view are adjusted to match their totals.
- * So both agree, although ten years of samples never exist at once.
+ * One recording and its figures. Ten years of samples would take too much memory, so lists add up the pieces of an
+ * outing. `piecesOf` always returns the same ones, and samples are made only when needed, to match their totals.
  */
 
 export interface Outing {
@@ -20,19 +19,19 @@ export interface Outing {
   utcOffset: number
   /** What was done, not what was planned */
   steps: OutingStep[]
-  /** Null indoors, and for files */
+  /** Null indoors, and for imported files */
   route: Route | null
   /** Seconds per kilometre */
   threshold: number
-  /** The threshold for the runner's zones, if it differs from the one at which the run was made */
+  /** The threshold for the runner's zones, if it isn't the `threshold` with which the run was simulated */
   knownThreshold?: number
   body: Body
-  /** 0 in the cool, 1 on the hottest days */
+  /** From 0 in cool months to 1 in the hottest */
   heat: number
   watch: Watch
   /** The official length, if it was a race */
   raceMetres?: number
-  /** Set for files and corrected activities; then nothing is simulated. */
+  /** Set for outings that aren't simulated, such as imported files and corrected activities */
   recorded?: { pieces: Piece[]; samples: TrainSample[] }
 }
 
@@ -42,7 +41,7 @@ export interface Watch {
   every?: number
   /** One sample has no distance. */
   stumbles?: boolean
-  /** The share of the true distance that it measures, for example because it cuts the bends of a track */
+  /** The share of the true distance that the watch measures, such as 0.97 if it cuts the bends of a track */
   reach?: number
   /** Between these distances it records the step rate as the heart rate. */
   countsSteps?: [from: number, to: number]
@@ -73,18 +72,18 @@ export interface Piece {
   /** The heart rate at the start, and the one that it approaches */
   heartFrom: number
   heartTo: number
-  /** The values of all seconds, added up */
+  /** The heart rate and the cadence of each second, added up */
   heartSum: number
   cadenceSum: number
   ascent: number
   descent: number
-  /** For runs only */
+  /** 0 unless it is a run */
   load: number
   /** The distance that the watch measured, if the runner has corrected it */
   originalM?: number
 }
 
-/** In long steps, the watch starts a new lap automatically. */
+/** After how many metres the watch starts a new lap automatically; on a run, only in long steps */
 function lapLength(sport: Outing['sport'], metres: number): number {
   if (sport === 'RIDE') return 5000
   return metres > 3000 ? 1000 : Infinity
@@ -155,7 +154,7 @@ export function extraBeatsOnSlope(rise: number, heat: number): number {
   return rise > 0 ? felt * (2 + heat) : -felt
 }
 
-/** In metres per second; anything faster is taken for a car. */
+/** In metres per second; a faster run is taken for a drive. */
 export const FASTEST_RUN = 8
 
 /** The training load of a run; 0 while standing or driving */
@@ -175,15 +174,15 @@ function cadenceAt(sport: Outing['sport'], metresPerSecond: number): number {
 }
 
 /**
- * After 35 seconds, two thirds of a change in heart rate are done. This is the share of the difference that remains
- * after each second.
+ * The heart rate follows the effort slowly: this share of the difference remains after each second, and about a third
+ * after 35 seconds.
  */
 export const HEART_LAG = Math.exp(-1 / 35)
 
 export const heartRateAfter = ({ heartFrom, heartTo, seconds }: Piece) =>
   heartTo + (heartFrom - heartTo) * HEART_LAG ** seconds
 
-/** The sum of the heart rate over `seconds`, while it changes from one value to another */
+/** The heart rate of each second, added up, while it approaches a new value */
 const heartSumOf = (from: number, to: number, seconds: number) =>
   seconds * to + ((from - to) * HEART_LAG * (1 - HEART_LAG ** seconds)) / (1 - HEART_LAG)
 
@@ -254,7 +253,7 @@ function countSteps(piece: Piece) {
   piece.heartSum = 2 * piece.cadenceSum
 }
 
-/** Several pieces in a row, such as a lap */
+/** One or more pieces in a row, such as a lap */
 export interface Stretch {
   role: SegmentRole
   startM: number

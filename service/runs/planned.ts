@@ -20,7 +20,7 @@ import {
 
 /** Converts sessions to the form that calendars store, with the workout as a tree. */
 
-/** Hard steps have a range of a few seconds, easier ones a wider range. */
+/** The plan's pace, or else a range: a few seconds for hard steps, more for easier ones */
 function paceBand({ effort, pace: planned }: Step, threshold: number) {
   if (planned) return planned
   const pace = threshold / effort
@@ -147,7 +147,7 @@ export const sessionDetails = (session: Session, threshold: number, trainSetId: 
   ...(session.kind === 'race' && { raceGoalId: raceGoalId(trainSetId), scheduledTime: '07:30' }),
 })
 
-/** How much of a session was done, in per cent: of its repetitions, or else its kilometres, or else its minutes */
+/** How much of a session was done, in per cent: of its repetitions, else its kilometres, else its minutes; else 100 */
 export function completionOf(
   details: TrainSetDetails | null | undefined,
   activities: readonly Activity[],

@@ -16,7 +16,7 @@ import { lineThrough, loadProfile, type Body } from '../fitness.ts'
 import { round } from '../numbers.ts'
 import { heartRateAfter, loadOf, stretchOf, zoneThreshold, type Outing, type Piece } from './outing.ts'
 
-/** Makes the record of an activity that lists show, without its samples. */
+/** Makes an activity's record as lists show it, without samples. */
 
 // ---- Load ----
 
@@ -89,7 +89,7 @@ const heartLoad = (seconds: number, effort: number): ActivitySummary => ({
 
 // ---- Everything else ----
 
-/** As a share of the heart rate reserve */
+/** The heart rate as a share of the heart rate reserve */
 const effortAt = (heartRate: number, { restingHeartRate, maxHeartRate }: Body) =>
   (heartRate - restingHeartRate) / (maxHeartRate - restingHeartRate)
 
@@ -140,7 +140,7 @@ function subSportOf({ sport, route }: Outing): string | null {
   return route ? (SUB_SPORTS[route.course] ?? null) : 'treadmill_running'
 }
 
-/** A race over one of the `EFFORT_DISTANCES` counts with its finish time, although the watch measured a longer way. */
+/** A race over one of the `EFFORT_DISTANCES` counts with its finish time, although the watch measured more metres. */
 function bestTimesOf(outings: readonly Outing[], pieces: readonly Piece[]): number[] {
   const [{ raceMetres, steps }] = outings as [Outing]
   const isWhole = outings.length === 1 && steps.length === 1 && stretchOf(pieces).metres >= (raceMetres ?? 0)

@@ -17,19 +17,19 @@ export interface SampleRunner {
   startsAt?: number
   /** The week of the next race, the weeks between races, and their lengths in metres, from the next one back */
   races: { next: number; every: number; metres: number[] }
-  /** For how many days an injury has kept them from running */
+  /** For how many days an injury has kept them from training */
   restsFor?: number
   /** The last week in which they trained */
   until?: number
   /** The first and last week with planned sessions */
   planned?: { from: number; to: number }
-  /** The plan that they follow for the next race: its weeks, and what they ran when they requested it */
+  /** The plan for the next race: its length, and their usual week and longest run when they requested it */
   plan?: { weeks: number; usualKm: number; longestKm: number }
   /** Replaces the usual or planned session of a day, by `week:weekday` */
   replacements?: Record<string, SessionKind | SessionKind[]>
   /** Sessions that the watch recorded with flaws, by `week:weekday` */
   watches?: Record<string, Watch>
-  /** The outcome of recent sessions, by `week:weekday` or `week:weekday:kind`; all others are random. */
+  /** Outcomes that aren't left to chance, by `week:weekday` or `week:weekday:kind` */
   recentOutcomes?: Record<string, Outcome>
 }
 
@@ -50,7 +50,7 @@ const together: Partial<Record<string, SampleRunner['replacements']>> = {
 
 const [EARLIEST, LATEST] = [320, 1200]
 const GOLDEN = (Math.sqrt(5) - 1) / 2
-/** Spread over the day, so that teammates only meet on purpose */
+/** In minutes after midnight, spread over the day, so that teammates only meet on purpose */
 const ownHour = (place: number) => EARLIEST + Math.round((LATEST - EARLIEST) * ((place * GOLDEN) % 1))
 
 const steadyRunners = Object.fromEntries(
@@ -75,7 +75,7 @@ export const SAMPLE_RUNNERS: Partial<Record<SampleName, SampleRunner>> = {
     races: { next: 12, every: 14, metres: [42_195, 21_097, 10_000, 5000] },
     planned: { from: -58, to: 12 },
     plan: { weeks: 18, usualKm: 62, longestKm: 24 },
-    // Her knee has hurt since `-1:2`, so she only runs easily on `-1:4`.
+    // Her knee has hurt since Wednesday, `-1:2`, so Friday's session, `-1:4`, is an easy run.
     replacements: {
       '-5:6': 'parkRace',
       '-4:2': 'together',

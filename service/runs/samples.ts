@@ -15,8 +15,8 @@ import {
 } from './outing.ts'
 
 /**
- * Makes a natural-looking sample for each second of an outing. Those of a piece add up to its totals. Some watches
- * then leave samples out.
+ * Makes a natural-looking sample for each second of an outing, except for pauses. The samples of a piece add up to its
+ * distance, heart rate and cadence. Some watches then leave samples out.
  */
 
 /**

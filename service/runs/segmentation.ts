@@ -13,7 +13,7 @@ import { loadProfile } from '../fitness.ts'
 import { round } from '../numbers.ts'
 import { lapsOf, slopeFactor, zoneThreshold, type Outing, type Piece, type Stretch } from './outing.ts'
 
-/** Divides an activity as the real service does: the watch's laps become segments with roles, which form a workout. */
+/** Divides an activity: the watch's laps become segments with roles, which form a workout. */
 
 const hashOf = (text: string) => createHash('sha256').update(text).digest('hex')
 
@@ -91,7 +91,7 @@ function boutsOf(segments: readonly ActivitySegment[]): ActivitySegment[][] {
 
 const idsOf = (segments: readonly ActivitySegment[]) => segments.map(({ segmentId }) => segmentId)
 
-/** 6 × 1000 米, 7 公里; null if there is no work or its distances differ. Rounded to 100 m, as nobody stops exactly. */
+/** 6 × 1000 米, 7 公里; null if there is no work or its distances differ. Rounded, because nobody stops exactly. */
 function labelOf(workBouts: readonly ActivitySegment[][]): string | null {
   const distances = workBouts.map(
     (bout) => Math.round(sumOf(bout.map(({ distanceM }) => distanceM!)) / 100) * 100,
@@ -120,7 +120,7 @@ function workoutOf(segments: readonly ActivitySegment[]): Pick<ActivitySegmentat
   }
 }
 
-/** In a merged recording, kilometres end within pieces, so their times are interpolated. */
+/** A kilometre can end within a piece, for example after a merge; its time is then interpolated. */
 function kilometerSplits(pieces: readonly Piece[]) {
   const splits: { distanceM: number; durationS: number; durationBasis: 'TIMER' }[] = []
   let timer = 0
@@ -203,7 +203,7 @@ export function segmentationOf({ item, outings, roles }: Activity): Division | n
   }
 }
 
-/** Uses the roles that the runner has corrected */
+/** Counts by the roles that the runner has corrected, if there are any. */
 export const repCountOf = (activity: Activity): number =>
   activity.roles
     ? (segmentationOf(activity)?.segmentation.structure?.workBouts?.length ?? 0)

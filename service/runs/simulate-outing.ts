@@ -5,7 +5,7 @@ import type { Outing, OutingStep, Watch } from './outing.ts'
 import type { SampleRunner } from './runners.ts'
 import { isRepeats, USUAL_START, type Session, type SessionKind } from './sessions.ts'
 
-/** Turns a planned session into what was actually done: when, where, in which weather, and never exactly as planned. */
+/** Turns a session into what was actually done: when, where, in which weather, and never exactly as intended. */
 
 const COURSES: Partial<Record<SessionKind, CourseName[]>> = {
   recovery: ['riverside', 'park', 'northBank'],
@@ -67,8 +67,8 @@ const WAITS_MINUTES = 2
 const ARRANGED = new Set<SessionKind>(['warmup', 'parkRace', 'together'])
 
 /**
- * In seconds after midnight. Races start on time. An easy run moves from the evening to the morning if there are two
- * sessions on that day.
+ * In seconds after midnight. On days with two sessions, an easy run moves from the evening to the morning, unless the
+ * runner has a starting time of their own.
  */
 function startOf(
   { kind, clock }: Session,

@@ -92,7 +92,7 @@ test('the sample runner’s heart rates, efforts, race times and missed sessions
   const heartRateOf = (name: string) => meanOf(named(name).map(({ avgBPM }) => avgBPM!))
   const inOrder = ['恢复跑', '有氧跑', '节奏跑 8 公里', '环湖半程马拉松'].map(heartRateOf)
   expect(inOrder).toEqual([...inOrder].sort((a, b) => a - b))
-  // The hardest part decides, however long the jogs around it are.
+  // The effort score follows the hardest part of a session, however long the jogs around it are.
   const hardestOf = (name: string) => named(name).at(-1)!.effortScore!
   expect(hardestOf('恢复跑')).toBeLessThan(0.52)
   expect(hardestOf('6 × 1000 米')).toBeGreaterThan(0.72)
@@ -123,7 +123,7 @@ test('the sample runner’s heart rates, efforts, race times and missed sessions
   expect(completions.some((share) => share > 40 && share < 90)).toBe(true)
 })
 
-test('each repetition of an interval session is recognised, in the planned zone', () => {
+test('each repetition of an interval session is recognised, and is in the planned zone', () => {
   const { trainResult, trainingLoadSegments, summary } = detailOf(lastNamed('6 × 1000 米'))
   const { reps, repRecoveries } = buildRepStructure(segmentationOf(trainResult))
   expect([reps.length, repRecoveries.length]).toEqual([6, 6])
@@ -132,7 +132,7 @@ test('each repetition of an interval session is recognised, in the planned zone'
   expect(summary!.dominantZone).toBe('Z5')
 })
 
-test('past training stays the same when the day changes', () => {
+test('on a later day, a sample runner has new training, and the earlier training is unchanged', () => {
   const earlier = runnerUntil('2026-12-21').activities
   const later = runnerUntil('2026-12-27').activities
   expect(later.length).toBeGreaterThan(earlier.length + 3)

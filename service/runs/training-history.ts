@@ -11,13 +11,13 @@ import { recordOf } from './record.ts'
 import type { SampleRunner } from './runners.ts'
 import type { SessionKind } from './sessions.ts'
 
-/** A runner's activities up to yesterday, the oldest first, and the planned sessions, past and future */
+/** A runner's activities, the oldest first, and their planned sessions, past and future */
 export interface TrainingHistory {
   activities: Activity[]
   trainSets: TrainSet[]
 }
 
-/** Each person has a range of ids, which they share with nobody. */
+/** Each person has their own range of activity ids. */
 export const firstActivityId = (userId: number) => userId * 100_000 + 1
 /** The person whose range contains this id */
 export const runnerOfActivity = (activityId: number) => Math.floor(activityId / 100_000)
@@ -27,7 +27,7 @@ const SHOWN_TO_TEAM = 0.92
 
 const PLAIN_RUNS = new Set<SessionKind>(['recovery', 'easy', 'long'])
 
-/** Names easy outdoor runs that weren't planned after the place and the time of day; null for all others. */
+/** 滨江绿道晨跑: place and time of day, for unplanned easy runs outdoors; null for all others */
 function placeName(
   { session, isPlanned, teamSession }: PlannedOuting,
   { route, startedAt, utcOffset }: Outing,

@@ -26,7 +26,7 @@ export interface TeamSession {
   guests: readonly SampleName[]
   /** One for everybody, or one for each group, starting with the fastest */
   versions: readonly { group: string | null; members: readonly SampleName[]; session: Session }[]
-  /** Shorter or other sessions that some members did instead */
+  /** Shorter or other sessions for some members */
   changed: Partial<Record<SampleName, Session>>
 }
 
@@ -168,7 +168,7 @@ export const TEAM_SESSIONS = written.map(({ at, kind, teamId, groups, name, text
   } satisfies TeamSession
 })
 
-/** What somebody runs with a team on that day: their group's version or their own; null if nothing */
+/** What somebody runs with a team on that day: their group's version or their own; null if they don't */
 export function teamSessionFor(userId: number, week: number, weekday: number) {
   const isOwn = (person: SampleName) => sampleId[person] === userId
   for (const { id, versions, changed, ...day } of TEAM_SESSIONS) {

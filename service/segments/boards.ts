@@ -60,7 +60,7 @@ export const fastestEffort = (efforts: readonly Effort[]): Effort | undefined =>
     undefined,
   )
 
-/** The best of all others who take part, which a new record has to beat */
+/** The best time of all other participants; whoever beats it sets a new record. */
 function recordWithout(world: World, course: Course, userId: number): number {
   const others = [...people(world).keys()].filter(
     (other) => other !== userId && hasJoined(world, course.segment, other),
@@ -73,7 +73,7 @@ function recordWithout(world: World, course: Course, userId: number): number {
 interface Ranking {
   /** The best effort of each runner, the fastest first */
   ranked: Effort[]
-  /** Efforts that don't count yet, or never will */
+  /** Efforts that don't count, or not yet */
   held: { effort: Effort; status: HeldAttempt['status'] }[]
   /** Participants without an effort that counts */
   without: number[]
@@ -106,7 +106,7 @@ const runOf = ({ run }: Effort) => run?.activity.item.trainResult.id ?? null
 
 // ---- A segment in lists ----
 
-/** The length of the segment by the runners' watches */
+/** The length of a flat segment by the runners' watches */
 function measured(segment: Segment, runners: readonly number[]) {
   if (segment.kind !== 'FLAT' || !runners.length) return {}
   const lengths = runners.map(
@@ -177,7 +177,7 @@ function entryOf(world: World, segment: Segment, viewer: Viewer, effort: Effort,
   } satisfies SegmentBoardEntry
 }
 
-/** Whether a run in this period, unless it is private, covered more than half of the segment, but not all of it */
+/** Whether a sample run in this period that isn't private covered more than half of the segment, but not all of it */
 function notCounted(world: World, { segment }: Course, userId: number, since: number): boolean {
   return diaryOf(world, userId).activities.some(
     ({ item, outings }) =>

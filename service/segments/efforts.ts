@@ -10,7 +10,7 @@ import { passesAcross, passesOver, type Pass } from './passes.ts'
 import type { Path } from './paths.ts'
 import { sampleDetailsOf, type Segment } from './segments.ts'
 
-/** The result of a run on a segment */
+/** A runner's result on a segment */
 export interface Effort {
   userId: number
   /** Null for the sample times of people who haven't recorded a run there */
@@ -70,7 +70,7 @@ function effortsWithin(activity: Activity, course: Course): Effort[] {
     ...outings.flatMap((outing) => passesOver(way, outing).map((pass) => ({ outing, pass }))),
     ...passesAcross(way, outings),
   ]
-  // Most runs led elsewhere.
+  // Most activities don't pass the segment.
   if (!found.length) return []
   const over = found
     .map((one): Over => ({ activity, ...one }))

@@ -12,7 +12,7 @@ import { distanceBetween, pathSection, pointOn, type Path } from './paths.ts'
 import { addSegment, isLoop, segments, type Segment } from './segments.ts'
 import { isInPrivacyZone } from './zones.ts'
 
-/** New segments: cut from a run by its runner, or found where teammates ran together */
+/** New segments: cut from an activity by its owner, or found where teammates ran the same way */
 
 const SHORTEST = 100
 const LONGEST_NAME = 80
@@ -40,7 +40,7 @@ function shapeOf(
   return { way: pathSection(track, from, to), gain, kind: isHill ? 'HILL' : null }
 }
 
-/** By how many metres a segment may end beyond the recorded track, because summaries can be longer */
+/** By how many metres a segment may end beyond the recorded track, because the summary's distance can be longer */
 const SLACK = 60
 
 /** The part of a merged activity in which the distance lies, and the distance at which this part starts */
@@ -63,7 +63,7 @@ interface Wish {
   representedTeamId?: unknown
 }
 
-/** The new segment, or why there is none */
+/** The new segment, or an error code */
 export function createSegment(world: World, userId: number, wish: Wish): Segment | string {
   const name = trimmedText(wish.name)
   if (!name || name.length > LONGEST_NAME) return 'segment-name-invalid'
@@ -96,7 +96,7 @@ export function createSegment(world: World, userId: number, wish: Wish): Segment
   return segment
 }
 
-// ---- Found where teammates ran together ----
+// ---- Found where teammates ran the same way ----
 
 const SHORTEST_FOUND = 400
 

@@ -29,7 +29,7 @@ const choices = worldPart('segment-members', (world) => {
   return new Map<string, Choice>(left.map((segment) => [keyOf(segment, runner), { joined: false }]))
 })
 
-/** People take part where they run, unless they have chosen otherwise. */
+/** People take part where they have a result, unless they have chosen otherwise. */
 export function hasJoined(world: World, segment: Segment, userId: number): boolean {
   const choice = choices(world).get(keyOf(segment, userId))
   if (choice) return choice.joined

@@ -8,7 +8,7 @@ import { worldPart, type World } from '../world.ts'
 import { nameFor, viewerOf } from './members.ts'
 import { sampleDetailsOf, type Segment } from './segments.ts'
 
-/** What runners say about a segment: what it is like there, what a team calls it, and the comments of its members */
+/** Tags that describe a segment, and each team's own names for it and comments on it */
 
 const TEAM_OF_THE_TEXTS = 501
 
@@ -105,7 +105,7 @@ export const namesIn = (world: World, segment: Segment, team: Team, userId: numb
 export const nameIn = (world: World, segment: Segment, team: Team): string | null =>
   proposalsIn(world, segment, team).find(({ votes }) => votes.size >= ENOUGH_VOTES)?.name ?? null
 
-/** Returns why the name can't be proposed, or null. */
+/** Returns an error code if the name can't be proposed, else null. */
 export function proposeSegmentName(
   world: World,
   segment: Segment,

@@ -7,9 +7,9 @@ import { activitySamplesOf } from '../training/diary.ts'
 import { findPasses, pathAlong, pathSection, pathThrough, reversed, type Path, type Span } from './paths.ts'
 
 /**
- * Finds out who ran over a way, and when. Sample runs follow a dozen courses, so most ways are searched for on these
- * only once, and a run only says how far along the course it went. Imported and corrected runs are searched
- * themselves. All worlds share what is found.
+ * Finds out when an outing passed over a way, such as that of a segment. Simulated outings follow a dozen courses, so a
+ * way is searched for once on each course, and then it is enough to know how far along the course an outing went.
+ * Imported and corrected ones are searched themselves. All worlds share what is found.
  */
 
 /** One pass over a way; `from` and `to` are metres since the start of the outing. */
@@ -17,7 +17,7 @@ export interface Pass extends Span {
   /** Milliseconds since 1970 */
   startedAt: number
   millis: number
-  /** The runner stood still on the way. */
+  /** The runner stood still during this pass. */
   stopped: boolean
 }
 
@@ -103,7 +103,7 @@ interface OnCourse {
 
 const courseWays = new Map<string, Path>()
 
-/** The course, repeated so often that a segment of this length can begin anywhere in the first round */
+/** The course, repeated so often that a way of `beyond` metres can begin anywhere in the first round */
 function unrolled(course: CourseName, beyond: number): Path {
   const rounds = 1 + Math.ceil((beyond * 1.1) / courseLength(course))
   const key = course + rounds
@@ -137,7 +137,7 @@ function placesOf(way: Path): Map<CourseName, OnCourse | null> {
 
 const turnings = new WeakMap<Path, ReadonlySet<CourseName>>()
 
-/** A way that turns round isn't on any course as a whole, but its ends are. */
+/** For ways that turn round: they are on no course as a whole, but their first and last thirds can be. */
 function coursesWithEnds(way: Path): ReadonlySet<CourseName> {
   let found = turnings.get(way)
   if (!found) {

@@ -60,9 +60,9 @@ export interface Span {
   to: number
 }
 
-/** Two runs along the same street may be so many metres apart, because of its pavements and the watches. */
+/** Two runs along the same street may be so many metres apart: on different pavements, by inexact watches. */
 const BESIDE = 35
-/** By how much a watch may be wrong about a distance */
+/** The share by which a watch may be wrong about a distance */
 const STRETCH = 0.08
 
 /** The metres at which the path passes the place, searched for near the point with this index */

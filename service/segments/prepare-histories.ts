@@ -8,8 +8,8 @@ import { segments } from './segments.ts'
 const prepared = new Map<string, Promise<void>>()
 
 /**
- * Boards need years of activities of thirty people, which all worlds share. Requests about segments wait until they
- * are generated; meanwhile the service answers others.
+ * Boards need years of activities of thirty people, which all worlds share. Requests about segments wait until these
+ * are generated; meanwhile the service answers other requests.
  */
 export function prepareHistories(world: World): Promise<void> {
   const today = todayOf(world, sampleId.runner)

@@ -16,7 +16,7 @@ import { nameIn } from './names.ts'
 import { reviewStatusFor } from './reviews.ts'
 import { segments, type Segment } from './segments.ts'
 
-/** What runs achieved on segments: for the feed, for the page of a run, and for runners who were overtaken */
+/** What runners achieved on segments: for the feed, notices, the page of an activity, and the popular segments */
 
 const DAY = 86_400_000
 const endOf = ({ startedAt, millis }: Effort) => startedAt + millis
@@ -25,7 +25,7 @@ const runIdOf = ({ run }: Effort) => run?.activity.item.trainResult.id ?? null
 const nameOf = (world: World, segment: Segment, { team }: Viewer) =>
   (team && nameIn(world, segment, team)) || segment.name
 
-/** The efforts of all participants whom the viewer may see, without rejected ones; the oldest first */
+/** The efforts of all participants whom the viewer may see, except those held back by a review; the oldest first */
 function history(world: World, segment: Segment, viewer: Viewer): Effort[] {
   const course = defaultCourse(segment)
   return visibleRunners(world, viewer)

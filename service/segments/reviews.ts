@@ -55,8 +55,8 @@ function waits(world: World, { segment }: Course, effort: Effort): boolean {
 }
 
 /**
- * Why an effort isn't on the board, or null. `record` is the best time of everybody else: a new effort that beats it
- * has to be confirmed first.
+ * Why an effort isn't on the board, or null. A new one that beats `record`, the best time of everybody else, has to be
+ * confirmed first.
  */
 export function reviewStatusFor(
   world: World,

@@ -18,7 +18,7 @@ export async function afterPreparing(c: ServiceContext, next: () => Promise<void
 
 export const SEGMENT_PATH = '/segments/:segmentId{[0-9]+}'
 
-/** A team of the caller's own; undefined if the request names none, null if it names somebody else's */
+/** The team that the request names: undefined if it names none, null if the caller isn't in it */
 export function requestedTeam(c: ServiceContext, id: unknown = c.req.query('teamId')) {
   if (id === undefined || id === null || id === '') return undefined
   return teamsOf(c.get('world'), userIdOf(c)).find((team) => team.id === Number(id)) ?? null

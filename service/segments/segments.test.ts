@@ -21,7 +21,7 @@ const standing = async (call: Call, segmentId?: number) => {
   return own && { run: own.trainResultId!, millis: own.elapsedMillis }
 }
 
-test('an effort disappears from the board when its run is hidden, trimmed or deleted', async () => {
+test('an effort disappears from the board when its run is hidden, deleted or trimmed within the segment', async () => {
   const runner = clientFor(await startOwnService(), 'runner')
   const best = (await standing(runner))!
   const run = `/statistic/train/${best.run}`
@@ -83,7 +83,7 @@ test('an effort during which the watch was stopped counts once the two activitie
   expect(Math.abs(after.millis - best.millis)).toBeLessThan(15_000)
 })
 
-test('only runners who have joined are on a board, and strangers don’t see their names', async () => {
+test('only runners who have joined a segment are on its board, and strangers don’t see their names', async () => {
   const service = await startOwnService()
   const [runner, captain] = [clientFor(service, 'runner'), clientFor(service, 'captain')]
   const names = async (call: Call, query?: string) =>
@@ -102,7 +102,7 @@ test('only runners who have joined are on a board, and strangers don’t see the
   })
 })
 
-test('a new segment ranks everybody who has run there, but can’t start in a privacy zone', async () => {
+test('a new segment ranks the teammates who have run there already, and no segment can start in a privacy zone', async () => {
   const service = await startOwnService()
   const [runner, captain] = [clientFor(service, 'runner'), clientFor(service, 'captain')]
   const { data } = await runner<ScheduleData>('GET', '/schedule/query?dateFrom=2000-01-01&dateTo=2100-01-01')

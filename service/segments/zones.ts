@@ -26,7 +26,7 @@ const MOST = 3
 const RADII = [300, 500, 1000]
 const LONGEST_LABEL = 20
 
-/** Returns why the zone can't be added, or null. */
+/** Returns an error code if the zone can't be added, else null. */
 export function addZone(world: World, userId: number, wish: Record<string, unknown>): string | null {
   const own = zonesOf(world, userId)
   const [latitude, longitude] = [finiteNumberOrNull(wish.latitude), finiteNumberOrNull(wish.longitude)]

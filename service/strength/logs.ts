@@ -16,7 +16,7 @@ import { linkRuns } from '../training/linking.ts'
 import { worldPart, type World } from '../world.ts'
 import { sampleLogs } from './sample-logs.ts'
 
-/** The sets of a strength session. Its activity is stored like any other. */
+/** The sets of a strength session. The session's activity is stored like any other. */
 export interface StrengthLog {
   draftId: string
   trainResultId: number

@@ -5,7 +5,7 @@ import { dayOf, type Activity } from '../runs/activity.ts'
 import { sessionFor, type Exercise } from '../runs/sessions.ts'
 import type { StrengthLog } from './logs.ts'
 
-/** Sample logs of the last months. The watch recorded the time, and mostly the runners wrote down the sets as well. */
+/** Sample logs of the last months. A watch recorded each session; for most, the runner also wrote down the sets. */
 
 const REMEMBERED_WEEKS = 26
 

@@ -43,7 +43,7 @@ async function begin() {
   return { call, diary, today, log, records }
 }
 
-test('a log is stored once, fulfils the session planned for its day, and is deleted with its activity', async () => {
+test('a strength log is stored once, fulfils the session planned for its day, and is deleted with its activity', async () => {
   const { call, diary, today, log, records } = await begin()
   const missed = diary.trainSets
     .filter(
@@ -67,7 +67,7 @@ test('a log is stored once, fulfils the session planned for its day, and is dele
   })
 })
 
-test('if a watch has recorded the session, the sets are added to its activity', async () => {
+test('if a watch has recorded the strength session, the logged sets are added to that activity', async () => {
   const { diary, log, records } = await begin()
   const known = new Set((await records(200)).map(({ trainResultId }) => trainResultId))
   const bare = diary.activities
@@ -76,7 +76,7 @@ test('if a watch has recorded the session, the sets are added to its activity', 
   expect((await log(logOn(dayOf(bare)))).data.trainResultId).toBe(bare.item.trainResult.id)
 })
 
-test('an invalid log is refused, and the summary adds up the others', async () => {
+test('an invalid strength log is refused, and the summary adds up the valid ones', async () => {
   const { call, today, log, records } = await begin()
   for (const wrong of [{ date: shiftDateKey(today, 1) }, { rpe: 11 }, { kind: 'YOGA' }, { exercises: [] }])
     expect((await log(logOn(today, wrong))).msg).toBe('invalid-request')

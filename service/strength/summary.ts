@@ -3,7 +3,7 @@ import { sumOf } from '../../src/lib/checks.ts'
 
 /** The weight that could be lifted once, estimated from a set with several repetitions */
 const singleRep = (weightKg: number, reps: number) => weightKg * (1 + (reps - 1) / 30)
-/** Sets with more repetitions depend on endurance. */
+/** Sets with more repetitions don't count, because they depend on endurance. */
 const MOST_REPS = 12
 
 function heaviest(records: readonly StrengthRecord[]): StrengthSummary['topE1rm'] {

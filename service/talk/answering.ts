@@ -9,7 +9,7 @@ export type SendReply = (at: string) => void
 const SECOND = 1000
 
 export const talkManner = worldPart('talk-manner', () => ({
-  /** Whether anybody answers what is written */
+  /** Whether sample people reply */
   answers: true,
   /** 1 as people write, 0 at once */
   pace: 1,
@@ -27,7 +27,7 @@ export function scheduleReply(world: World, at: number, say: SendReply) {
   waiting.splice(later < 0 ? waiting.length : later, 0, { at, say })
 }
 
-/** Schedules messages: the first after 4 to 15 seconds, each further one 3 to 10 seconds after the one before. */
+/** Schedules messages: at a `pace` of 1, the first after 4 to 15 seconds, and the others 3 to 10 seconds apart. */
 export function scheduleReplies(world: World, lines: readonly SendReply[]) {
   const { answers, pace } = talkManner(world)
   if (!answers) return

@@ -23,7 +23,7 @@ import type { World } from '../world.ts'
 
 /** What a message can contain besides text, in discussions and direct messages */
 
-/** Finds a run of anybody; whether somebody may see it must be checked separately. */
+/** Finds anybody's activity; whether somebody may see it must be checked separately. */
 export function findActivity(world: World, id: unknown): { ownerId: number; activity: Activity } | null {
   const ownerId = typeof id === 'number' ? runnerOfActivity(id) : 0
   const activity = people(world).has(ownerId) && activityWithId(diaryOf(world, ownerId), id as number)

@@ -3,8 +3,8 @@ import type { World } from '../world.ts'
 import { forwardCard } from './cards.ts'
 
 /**
- * Forwards messages between conversations. The two kinds don't import each other, so each registers here how its
- * messages are found.
+ * Forwards messages between conversations. Discussions and chats don't import each other, so each registers here how
+ * its messages are found.
  */
 
 type Found = Parameters<typeof forwardCard>[1]

@@ -5,7 +5,7 @@ export type Reactions = Map<string, Set<number>>
 
 const LONGEST = 16
 
-/** Adds a reaction, or takes it back if it was given before. False if `emoji` isn't one. */
+/** Adds a reaction, or takes it back if the person had given it before. Returns false if `emoji` is refused. */
 export function toggleReaction(reactions: Reactions, userId: number, emoji: unknown): boolean {
   if (typeof emoji !== 'string' || emoji.length > LONGEST || !/^\p{Extended_Pictographic}/u.test(emoji))
     return false

@@ -9,7 +9,7 @@ import { activityCard } from './cards.ts'
 
 const LONGEST_COMMENT = 500
 
-/** A part of a run with a comment */
+/** A part of a run, with an optional comment */
 export function stretchOf(
   world: World,
   activity: Activity,

@@ -13,7 +13,6 @@ const PICTURES = ['image/jpeg', 'image/png', 'image/webp', 'image/gif']
 const ids = worldPart('talk-attachments', () => ({ next: 1 }))
 export const newAttachmentId = (world: Parameters<typeof ids>[0]) => ids(world).next++
 
-/** Anything that isn't a picture, a video or a sound can only be saved. */
 function mediaOf(file: File, wanted: MediaType | null): MediaType {
   if (wanted === 'FILE') return 'FILE'
   if (PICTURES.includes(file.type)) return 'IMAGE'
@@ -21,7 +20,7 @@ function mediaOf(file: File, wanted: MediaType | null): MediaType {
   return file.type.startsWith('audio/') ? 'AUDIO' : 'FILE'
 }
 
-/** Stores the part `file` of a multipart body, or returns why it can't. */
+/** Stores the part `file` of a multipart body, or returns an error code. */
 export async function storeAttachment(c: ServiceContext, caseName: string): Promise<ChatAttachment | string> {
   const { file, ...fields } = await c.req.parseBody()
   if (!(file instanceof File)) return 'invalid-request'

@@ -4,7 +4,7 @@ import { storeBytes } from '../files.ts'
 import { worldPart, type World } from '../world.ts'
 import { newAttachmentId } from './uploads.ts'
 
-/** The voice notes of the sample people are hummed, one tone for each character. */
+/** The voice notes of the sample people are hummed, one tone for each character of the text. */
 
 const RATE = 8000
 const HEADER = 44
@@ -54,6 +54,6 @@ export function voiceNote(world: World, seconds: number, text: string): ChatAtta
   }
 }
 
-/** The text of a voice note. Recordings aren't recognised: all have the same text, which is empty for silence. */
+/** The text of a sample person's voice note. Users' recordings all have the same text, see `coachManner`. */
 export const voiceNoteText = (world: World, attachmentId: number): string =>
   texts(world).get(attachmentId) ?? coachManner(world).hears

@@ -27,7 +27,7 @@ async function begin() {
   return { hemiao, captain, session, runId: data.trainResult.id }
 }
 
-test('a member can record only once what they ran instead of the team’s session, and the captain is notified', async () => {
+test('a member can record once what they ran instead of the team’s session, and the captain is notified', async () => {
   const { hemiao, captain, session, runId } = await begin()
   const path = `/statistic/train/${runId}/plan-match`
   const say = async (action: string, details?: object) => {
@@ -74,7 +74,7 @@ test('a member can record only once what they ran instead of the team’s sessio
   })
 })
 
-test('a session that was run can’t be deleted or moved to another day, but can otherwise be edited', async () => {
+test('a team’s session that a member has run can’t be deleted or moved to another day, but can otherwise be edited', async () => {
   const today = todayKey()
   const { hemiao, captain, session, runId } = await begin()
   const path = `/statistic/train/${runId}/plan-match`
@@ -86,7 +86,7 @@ test('a session that was run can’t be deleted or moved to another day, but can
   expect(await captain('DELETE', `/team/schedule/trainset/${session.id}`)).toMatchObject({
     msg: 'team-plan-already-run',
   })
-  // The member who ran it may still decline it. Even then it can't be deleted.
+  // Even if the member who ran the session then declines it, it can't be deleted.
   expect(await hemiao('PUT', `/team/trainset/${session.id}/leave`)).toMatchObject({ code: 200 })
   expect(await captain('DELETE', `/team/schedule/trainset/${session.id}`)).toMatchObject({
     msg: 'team-plan-already-run',

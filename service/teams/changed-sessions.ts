@@ -4,9 +4,9 @@ import { sessionDetails } from '../runs/planned.ts'
 import { TEAM_SESSIONS } from '../runs/with-team.ts'
 import { worldPart, type World } from '../world.ts'
 
-/** What single members ran instead of their team's session */
+/** What individual members ran instead of their team's session */
 
-/** One threshold does for all, because the changed sessions are run by feel. */
+/** One threshold is enough, because the changed sessions are run by feel. */
 const USUAL_THRESHOLD = 300
 
 const keyOf = (sessionId: number, userId: number) => `${sessionId} ${userId}`

@@ -70,7 +70,7 @@ export const pendingJoinRequests = (world: World, teamId: number): StoredJoinReq
 
 const LONGEST_WORDS = 200
 
-/** Null when it is done, else why not */
+/** Returns an error code, or null */
 export function askToJoin(world: World, team: Team, userId: number, input: unknown): string | null {
   const { intro = '', note = '' } = isRecord(input) ? input : {}
   const isShort = (text: unknown): text is string => typeof text === 'string' && text.length <= LONGEST_WORDS
@@ -107,7 +107,7 @@ export function askToJoin(world: World, team: Team, userId: number, input: unkno
   return null
 }
 
-/** Null when it is done, else why not */
+/** Returns an error code, or null */
 export function decideRequest(
   world: World,
   team: Team,
@@ -129,7 +129,7 @@ export function decideRequest(
 
 // ---- Invitations ----
 
-/** Null when it is done, else why not */
+/** Returns an error code, or null */
 export function inviteToTeam(world: World, team: Team, invitor: number, invitee: number): string | null {
   if (!people(world).has(invitee)) return 'user-not-found'
   if (team.members.has(invitee)) return 'member-in-team'
@@ -145,7 +145,7 @@ export function inviteToTeam(world: World, team: Team, invitor: number, invitee:
   return null
 }
 
-/** Null when it is done, else why not */
+/** Returns an error code, or null */
 export function answerInvitation(
   world: World,
   invitation: Invitation,
@@ -187,7 +187,7 @@ export function joinByCode(world: World, team: Team, userId: number) {
 
 // ---- Finding ----
 
-/** A team as people outside it see it */
+/** A team as recommendations and the search show it */
 export function recruitingTeamFor(
   world: World,
   team: Team,

@@ -22,7 +22,7 @@ export const tagsOf = (world: World, teamId: number): ParticipantTag[] =>
     .all.filter((tag) => tag.teamId === teamId)
     .map(({ id, name, userIds }) => ({ id, name, userIds }))
 
-/** The new tag, or why there is none */
+/** The new tag, or an error code */
 export function addTag(world: World, teamId: number, body: unknown): ParticipantTag | string {
   const { name, userIds } = isRecord(body) ? body : {}
   if (typeof name !== 'string' || !name.trim() || !Array.isArray(userIds) || !userIds.length)

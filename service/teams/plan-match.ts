@@ -21,8 +21,8 @@ import { ownTeamSession, takesPartIn, teamSessionsOf } from './sessions.ts'
 /** A run can match a session of the runner's own plan, or one of a team. */
 
 /**
- * The team sessions around the run's day, in the version of the runner's own group. The other groups don't matter for
- * the match.
+ * The runner's team sessions around the day of the run, in the version of their own group. The other groups don't
+ * matter for the match.
  */
 function teamSessionsAround(world: World, { userId }: Diary, activity: Activity): TrainSet[] {
   const day = dayOf(activity)
@@ -61,7 +61,7 @@ export const pendingMatches = (world: World, diary: Diary): ActivityPlanMatch[] 
     .filter(({ notificationPending }) => notificationPending)
     .reverse()
 
-/** Carries the decision out, or returns why it can't be. */
+/** Applies the runner's decision. Returns an error code, or null. */
 export function decideTeamMatch(
   world: World,
   diary: Diary,
@@ -98,7 +98,7 @@ function linkToTeam(
   if (action === 'CHANGE') {
     if (memberVersionOf(world, planId, userId)) return 'plan-match-already-changed'
     if (!isRecord(details)) return 'invalid-request'
-    // Members can record once what they really ran, and the team's managers are notified.
+    // Members can record what they really ran, but only once. The team's managers are notified.
     saveMemberVersion(world, planId, userId, details)
     notifyOfChange(world, team, session, userId, trimmedText(details.name))
   } else if (action !== 'SELECT' && action !== 'CONFIRM') return 'invalid-request'

@@ -56,7 +56,7 @@ export function removeNote(world: World, sessionId: number, authorId: number) {
   store.all = store.all.filter((note) => note.sessionId !== sessionId || note.authorId !== authorId)
 }
 
-/** The note, or why it wasn't taken */
+/** The note, or an error code */
 export function saveNote(
   world: World,
   sessionId: number,

@@ -43,7 +43,7 @@ test.each<[method: string, path: string, body: unknown, lowest: 'captain' | 'adm
   ['GET', `${TEAM}/health-access`, undefined, 'captain'],
   ['PUT', `${TEAM}/member/privilege`, privilege, 'admin'],
 ])(
-  '%s %s is allowed from the required role upwards, and refused to everybody else',
+  '%s %s is allowed from the role $3 upwards, and refused to everybody else',
   async (method, path, body, lowest) => {
     const people = await begin()
     const may = []
@@ -74,7 +74,7 @@ test('a captain can only leave after handing over the team, and managers can onl
   expect(await captain('GET', `${TEAM}/members`)).toMatchObject({ msg: 'member-not-in-team' })
 })
 
-test('a team that is handed over from two devices at once has one captain', async () => {
+test('a team that is handed over to two members at once has one captain', async () => {
   const { captain, member } = await begin()
   const to = (name: SampleName, note = '') =>
     captain('PUT', `${TEAM}/owner`, { userId: sampleId[name], note })
@@ -95,7 +95,7 @@ test('a team that isn’t recruiting takes no requests to join', async () => {
   expect(await ask()).toMatchObject({ code: 200 })
 })
 
-test('a request to join can be sent once and decided once, and only by a manager', async () => {
+test('a request to join can’t be sent or decided twice, and only a manager can decide on it', async () => {
   const { captain, admin, member, stranger } = await begin()
   const ask = () => stranger('POST', `${TEAM}/join-requests`, { intro: '周三有空', note: '' })
   expect(await ask()).toMatchObject({ code: 200 })
@@ -109,7 +109,7 @@ test('a request to join can be sent once and decided once, and only by a manager
   expect(await captain('PATCH', approve)).toMatchObject({ msg: 'join-request-not-pending' })
   expect(await stranger('GET', TEAM)).toMatchObject({ code: 200 })
 
-  // A code that was replaced opens nothing any more.
+  // An invite code no longer works once there is a new one.
   const code = async () => (await captain<TeamInviteCode>('POST', `${TEAM}/invite-code`)).data.code
   const old = await code()
   await code()
@@ -148,7 +148,7 @@ test('an admin sees injuries as long as the captain allows it, and nobody sees t
   })
 })
 
-test('if groups are hidden, a member only sees their own, with nobody else in it', async () => {
+test('if a team’s groups are hidden, a member sees only their own group, with nobody else in it', async () => {
   const { admin, member } = await begin()
   await admin('PUT', `${TEAM}/training-groups/visibility`, { visibleToMembers: false })
   const { data } = await member<TrainingGroups>('GET', `${TEAM}/training-groups`)

@@ -30,7 +30,7 @@ export const sessionSnapshot = (world: World, session: TrainSet) => ({
   listeners: listeners(world, session),
 })
 
-/** Tells everybody concerned, except the author, that a session is new to them or has changed. */
+/** Tells everybody concerned, except the author, that a session is new to them or, unless it is over, has changed. */
 export function notifyOfSession(
   world: World,
   team: Team,
@@ -66,7 +66,7 @@ function whyOut(old: TeamPlanVariant | null | undefined, { details }: TrainSet):
     : `没有${old.name}了，重新选一组`
 }
 
-/** What is new for somebody about the time, the place or their group; null if nothing is */
+/** What has changed for somebody: time, place, group, or whether they take part; null if nothing has */
 function newsFor(
   userId: number,
   { session: before, ...was }: Summary & { session: TrainSet },
@@ -95,7 +95,7 @@ function trainingOf(userId: number, session: TrainSet): string {
   return JSON.stringify([name, description, own?.activityType, own?.trainTask])
 }
 
-/** Marks invitations to a session, or to all sessions of a team, as read, because the person no longer comes. */
+/** Marks invitations to a session, or to all sessions of a team, as read, because they no longer apply. */
 export function markInvitationsRead(
   world: World,
   userId: number,
@@ -108,7 +108,7 @@ export function markInvitationsRead(
   }
 }
 
-/** Tells everybody who was expected that a session is cancelled, unless it is over. */
+/** Tells the `listeners` that a session is cancelled, unless it is over. */
 export function notifyOfWithdrawal(world: World, team: Team, session: TrainSet, authorId: number) {
   for (const userId of listeners(world, session)) markInvitationsRead(world, userId, 'trainSetId', session.id)
   const { name, when, isOver } = sessionSummary(world, session)

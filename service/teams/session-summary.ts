@@ -20,7 +20,7 @@ function numberOf(world: World, groupId: string): number {
   return known.indexOf(groupId) + 1
 }
 
-/** A session counts as over once it begins, or without a starting time when its day ends in China. */
+/** A session counts as over once it begins; without a starting time, when its day ends in China. */
 const endOf = (startAt: string | null, date: string) =>
   Date.parse(startAt ?? `${shiftDateKey(date.slice(0, 10), 1)}T00:00:00+08:00`)
 
@@ -57,7 +57,7 @@ export function validAnswers(world: World, session: TrainSet, team: Team) {
   })
 }
 
-// ---- Its groups ----
+// ---- A session's groups ----
 
 /** Members stay in their groups; a new group gets the training of another one. */
 export function changeSessionGroups(session: TrainSet, wanted: readonly { id?: string; name: string }[]) {

@@ -9,15 +9,15 @@ import { saveAnswer, sessionAnswers, updateAnswers } from './signup-answers.ts'
 import { teamsOf, type Team } from './teams.ts'
 import { sampleSessions } from './sample-sessions.ts'
 
-/** The sessions that teams train together. They are in the calendars of those who take part. */
+/** The sessions that teams plan, and who takes part in them */
 
 const planned = worldPart('team-sessions', (world) => {
   const all = sampleSessions(world)
-  /** Members who are invited to a session with groups, and haven't chosen one yet */
+  /** Members who are invited to a session with groups, and haven't chosen a group yet */
   const invited = new Map<number, Set<number>>()
   /** Members who were coming until the session was split into groups, or until their group was removed */
   const displaced = new Map<number, Set<number>>()
-  /** Cancelled sessions: those who were invited can still read what they were. */
+  /** Cancelled sessions, which messages still show */
   const withdrawn: TrainSet[] = []
   return { all, invited, displaced, withdrawn, nextId: all.length + 1 }
 })
@@ -40,7 +40,7 @@ export function sessionWithId(world: World, id: number): TrainSet {
   return [...all, ...withdrawn].find((one) => one.id === id)!
 }
 
-/** The session and its team; undefined if it was cancelled, or if the person doesn't belong to the team */
+/** Undefined if the session doesn't exist or was cancelled, or if the person doesn't belong to its team */
 export function ownTeamSession(world: World, userId: number, id: number) {
   const session = planned(world).all.find((one) => one.id === id)
   const team = session && teamsOf(world, userId).find((one) => one.id === session.teamId)
@@ -83,11 +83,11 @@ export const takesPartIn = (world: World, userId: number, trainSetId: unknown): 
 
 export interface Participants {
   defaultEngagedUsers?: readonly number[]
-  /** Single sessions with other participants. `ordinal` counts the sessions of a day from 0. */
+  /** Sessions whose participants differ from the default. `ordinal` counts the sessions of a day from 0. */
   participantOverrides?: readonly { date: DateKey; ordinal: number; engagedUsers: readonly number[] }[]
 }
 
-/** Plans sessions for exactly the members who were chosen, or returns why it can't. */
+/** Plans sessions for exactly the members who were chosen, or returns an error code. */
 export function planForTeam(
   world: World,
   { id: teamId, members }: Team,
@@ -177,10 +177,10 @@ function enlist(world: World, session: TrainSet, userId: number, groupId: string
 interface Joining {
   /** Invited by a card or a link */
   isInvited?: boolean
-  /** A manager puts them on the list, without an answer of their own. */
+  /** A manager puts the member on the list, without an answer of their own. */
   isPut?: boolean
 }
-/** Null when it is done, else why not */
+/** Returns an error code, or null */
 export function joinTeamSession(
   world: World,
   session: TrainSet,
@@ -216,7 +216,7 @@ export function declineTeamSession(world: World, session: TrainSet, userId: numb
   return null
 }
 
-/** As if they had never answered: they get back the place that a manager gave them, if it still exists. */
+/** As if the member had never answered: they get back the place that a manager gave them, if it still exists. */
 export function removeSessionAnswer(world: World, session: TrainSet, userId: number) {
   const answers = sessionAnswers(world, session)
   if (!answers.has(userId)) return
@@ -295,7 +295,7 @@ export function createTeamSession(world: World, team: Team, body: unknown): Trai
   return session
 }
 
-/** If the change doesn't name the participants, they stay. */
+/** In a session without groups, the participants stay if `body` has no `engagedUsers`. */
 export function editTeamSession(
   world: World,
   team: Team,

@@ -13,7 +13,7 @@ async function begin(changes: Partial<TrainSet> = {}) {
     teamId: 501,
     date: todayKey(),
     engagedUsers: [sampleId.hemiao],
-    // Other members can't join by themselves; a link that lets strangers in works all the same.
+    // Other members can't join by themselves, but a link that lets strangers in still works.
     details: { activityType: 'RUN', name: '间歇', openToTeamJoin: false },
     ...changes,
   })
@@ -76,7 +76,7 @@ test('a stranger who can’t join the session doesn’t join the team either', a
   expect(await seenBy('stranger', link)).toMatchObject({ selectedGroupId: 'B' })
 })
 
-test('a session that has begun is only shown to its participants, and nobody can join it', async () => {
+test('once a shared session has begun, its link shows time and place only to participants, and nobody can join', async () => {
   const today = todayKey()
   const { world, as, share, seenBy } = await begin({
     date: shiftDateKey(today, 1),

@@ -25,11 +25,11 @@ function accessFor(world: World, { kind, id, userId, letsIn, updatedAt }: Share,
   const { team, session } = found
   const isMember = asking !== null && team.members.has(asking)
   const opening = joinRecords(world).codes.get(team.id)
-  // A new code closes the links that were sent out with the one before it.
+  // With a new code, earlier links no longer let strangers in.
   const isValid = letsIn && managesTeam(team, userId) && opening && opening.madeAt <= updatedAt
   const code = isValid ? opening.code : undefined
   if (!isMember && !code) return null
-  // A link that lets strangers into the team lets them into its session, too.
+  // A link that lets strangers into the team also opens the session to everybody.
   const isInvited = Boolean(code)
   const isOver = sessionSummary(world, session).isOver
   const isOpen = !isOver && (isInvited || mayJoin(world, session, asking))
@@ -84,7 +84,7 @@ export function eligibilityFor(world: World, share: Share, asking: number | null
   }
 }
 
-/** Null when it is done, else why not. Nobody joins the team without joining the session. */
+/** Returns an error code, or null. Nobody joins the team without joining the session. */
 export function joinSharedSession(
   world: World,
   share: Share,

@@ -5,8 +5,8 @@ import { TEAM_SESSIONS } from '../runs/with-team.ts'
 import { worldPart, type World } from '../world.ts'
 
 /**
- * What members have answered to a team's session. The session's own list says who is expected; the team's managers can
- * change it.
+ * What members have answered to a team's session. Who is expected is in the session's own list, which managers can
+ * change.
  */
 
 /** Somebody's place on that list: the id of their group, or null without one; undefined if they aren't on the list */
@@ -20,7 +20,7 @@ interface Answer {
   /** The place that a manager gave them, whatever they answered */
   place: Place
 }
-/** By person, in the order in which they answered */
+/** By person, in the order of their latest answers */
 type Answers = Map<number, Answer>
 
 const written = () =>

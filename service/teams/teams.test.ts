@@ -8,7 +8,7 @@ import { sampleId, todayOf } from '../people.ts'
 import { draftPlan } from '../plans/draft.ts'
 import { teamWeek } from '../plans/team-week.ts'
 
-test('members see a draft for their team, only managers decide about it, and only members can take part', async () => {
+test('members see a drafted plan for their team, only managers can decide on it, and only members can take part', async () => {
   const service = await startOwnService()
   const userId = sampleId.captain
   const sessions = teamWeek(todayOf(service.world, userId), [userId], [userId], [userId])
@@ -39,7 +39,7 @@ test('members see a draft for their team, only managers decide about it, and onl
     msg: 'generated-plan-not-draft',
   })
 
-  // What was run with the team is linked like any other session.
+  // A run can be linked to a team's session as to any other.
   const today = todayOf(service.world, userId)
   const range = `dateFrom=${today}&dateTo=${shiftDateKey(today, 7)}&userId=${sampleId.member}`
   const training = async () => (await member<ScheduleData>('GET', `/schedule/query?${range}`)).data

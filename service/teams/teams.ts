@@ -13,12 +13,12 @@ export interface Team {
   description: string
   contact: string
   avatarObject: ObjectRef | null
-  /** By user id, in the order in which they joined */
+  /** By user id */
   members: Map<number, Role>
   /** The number of members who aren't among the sample people */
   unseen: number
   recruitment: TeamRecruitment
-  /** Why it would suit somebody who runs here */
+  /** Reasons to join, shown to people who have activities */
   reasons: readonly string[]
   /** What members call themselves in this team; `remarks` is what its managers call them. */
   nicknames: Map<number, string>
@@ -30,7 +30,7 @@ export interface Team {
 const ROLES: Record<string, Role> = { 队长: 'OWNER', 管理员: 'ADMIN' }
 const RANKS: Record<Role, number> = { OWNER: 2, ADMIN: 1, MEMBER: 0 }
 
-/** Captain, admins, members */
+/** The captain first, then admins, then the other members */
 const membersWritten = (teamId: number) =>
   writtenPeople.people
     .flatMap(({ id, teams: own }) => {

@@ -45,7 +45,7 @@ export const groupNameOf = (world: World, { id, members }: Team, userId: number)
   (members.has(userId) && groupsIn(world, id).all.find(({ userIds }) => userIds.includes(userId))?.name) ||
   null
 
-/** If the groups are hidden, members only see their own, with nobody else in it. */
+/** If the groups are hidden, ordinary members only see their own, with nobody else in it. */
 export function visibleGroups(world: World, team: Team, viewerId: number): TrainingGroups {
   const { all, isOpen } = groupsIn(world, team.id)
   const canManage = managesTeam(team, viewerId)
@@ -75,7 +75,7 @@ const nameFault = ({ all }: Groups, name: unknown, id?: number): string | null =
     : null
 }
 
-/** Null when it is done, else why not */
+/** Returns an error code, or null */
 export function assignToGroup(world: World, team: Team, groupId: unknown, userIds: unknown): string | null {
   const { all } = groupsIn(world, team.id)
   const wanted = listOrEmpty(userIds).map(Number)

@@ -6,7 +6,7 @@ import { isoDuration, type Activity } from '../runs/activity.ts'
 import { momentAt, offsetText, utcOffsetAt } from '../clock.ts'
 import { addActivity, type Diary } from './diary.ts'
 
-/** What the runner types in for a training that no watch recorded. */
+/** An activity without samples, such as one that the runner typed in */
 interface HandEntry {
   /** On the runner's clock */
   date: string

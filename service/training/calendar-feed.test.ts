@@ -6,7 +6,7 @@ import { startOwnService } from '../../tests/support/own-service.ts'
 import { clientFor } from '../../tests/support/people.ts'
 import { sampleId } from '../people.ts'
 
-test('a subscribed calendar has the runner’s sessions with a team, at their current time and place', async () => {
+test('a subscribed calendar shows the team sessions to which the runner comes, with their current time and place', async () => {
   const service = await startOwnService()
   const [hemiao, captain] = [clientFor(service, 'hemiao'), clientFor(service, 'captain')]
   const { token } = (await hemiao<{ token: string }>('POST', '/schedule/calendar-feed')).data
@@ -37,7 +37,7 @@ test('a subscribed calendar has the runner’s sessions with a team, at their cu
   expect(await eventNow()).toBeUndefined()
 })
 
-test('a subscribed calendar says 今天不练 beside today’s run if it would hurt too much', async () => {
+test('a subscribed calendar says 今天不练 beside today’s run if the runner’s pain is too strong for it', async () => {
   const service = await startOwnService()
   const call = clientFor(service, 'newcomer')
   const { token } = (await call<{ token: string }>('POST', '/schedule/calendar-feed')).data

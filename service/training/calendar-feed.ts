@@ -8,7 +8,7 @@ import { people } from '../people.ts'
 import { diaryOf } from './diary.ts'
 import { worldPart, type World } from '../world.ts'
 
-/** The planned sessions of a runner and their teams, as a calendar to which phones subscribe */
+/** A runner's planned sessions, alone and with their teams, as a calendar to which phones subscribe */
 
 /** Tokens by owner. With a new token, the old address stops working. */
 export const calendarFeeds = worldPart('calendar-feeds', () => new Map<number, string>())
@@ -52,15 +52,15 @@ function eventOf(session: TrainSet, stamp: string, isRuledOut: boolean): string[
   ]
 }
 
-/** Undefined if nobody has this address, or nobody any more */
+/** Undefined if the token is unknown or no longer valid */
 export function ownerOfFeed(world: World, token: string): number | undefined {
   const [userId] = [...calendarFeeds(world)].find(([, current]) => current === token) ?? []
   return people(world).has(userId!) ? userId : undefined
 }
 
 /**
- * `withTeams` are the sessions of the runner's teams, in the version for their group. `ruledOut` has the ids of today's
- * sessions that the body doesn't allow.
+ * `withTeams` are the team sessions in which the runner takes part, in the version for their group. `ruledOut` has the
+ * ids of today's sessions that the body doesn't allow.
  */
 export function feedOf(
   world: World,

@@ -23,14 +23,17 @@ import { samplesOf } from '../runs/samples.ts'
 import { segmentationOf } from '../runs/segmentation.ts'
 
 /**
- * One person's training in one world. All worlds share the records with which they begin, so replace them, and never
- * change them.
+ * One person's training in one world. Worlds may share the records with which they begin, so replace a record instead
+ * of changing it.
  */
 export interface Diary extends TrainingHistory {
   userId: number
-  /** The activities with which every world begins. What is calculated from these alone can be shared by all worlds. */
+  /**
+   * The activities with which the diary begins. Other worlds may share this array, so what is calculated from it alone
+   * can be shared, too.
+   */
   readonly given: readonly Activity[]
-  /** The planned sessions with which every world begins, past and future */
+  /** The planned sessions with which the diary begins, past and future */
   readonly planned: readonly TrainSet[]
   /** When somebody first read the diary, in milliseconds since 1970. The activities of `given` end before that day. */
   readonly begunAt: number
@@ -38,7 +41,7 @@ export interface Diary extends TrainingHistory {
   readonly zone: string
   nextActivityId: number
   nextTrainSetId: number
-  /** Runs that the runner has unlinked from their sessions, as `pairKey` */
+  /** Pairs of an activity and a session that the runner has unlinked, as `pairKey` */
   unlinked: ReadonlySet<string>
   /** Sessions of cancelled races, by the race goal as JSON */
   calledOff: Map<string, TrainSet>
@@ -154,7 +157,7 @@ export function detailOf(activity: Activity): TrainResultItem {
   if (!outings.length) return { ...item, trainingLoadSegments: [], loadProfile: null }
   const pieces = joinedPieces(outings)
   const { metres: totalDistanceMeters } = stretchOf(pieces)
-  /** Standing still between repetitions counts as a pause, but not in strength training. */
+  /** Standing still counts as a pause, unless the activity has no distance at all, as in strength training. */
   const pauseIntervals = pieces
     .map(({ startS, seconds, metres, pause }) => ({
       elapsedStartS: metres || !totalDistanceMeters ? startS + seconds : startS,

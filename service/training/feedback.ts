@@ -7,7 +7,7 @@ import { round } from '../numbers.ts'
 import { runnerOfActivity } from '../runs/training-history.ts'
 import { SAMPLE_RUNNERS } from '../runs/runners.ts'
 
-/** From 1 to 10: how high the heart rate was, and how much higher the load was than usual */
+/** From 1 to 10, by how high the heart rate rose, and by how much the load exceeded the usual one */
 function effortOf({ item: { summary }, usualLoad }: Activity): number {
   const load = summary?.avgTrainLoad || 1
   const length = Math.max(0, Math.log2(load / (usualLoad || load)))

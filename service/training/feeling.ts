@@ -15,9 +15,9 @@ import { worldPart, type World } from '../world.ts'
 import { diaryOf } from './diary.ts'
 import { feedbackOf } from './feedback.ts'
 
-/** The question how a run felt, and the check of its answer */
+/** Asks how an activity felt, and checks the answer */
 
-/** Whether somebody is asked, if they or a test have set it */
+/** Who has turned this question on or off; for everybody else it is on. */
 const reminders = worldPart('feeling-reminders', () => new Map<number, boolean>())
 
 export const wantsFeelingReminder = (world: World, userId: number): boolean =>

@@ -65,7 +65,7 @@ export function unlinkRuns(diary: Diary, trainSetId: number, activities: readonl
   updateCompletion(diary, trainSetId)
 }
 
-/** The activities stay; they only lose their plan. */
+/** The activities stay, and are only unlinked. */
 export function removeTrainSets(diary: Diary, trainSets: readonly { id: number }[]): number {
   const ids = trainSets.map(({ id }) => id)
   const removed = diary.trainSets.filter(({ id }) => ids.includes(id))

@@ -4,7 +4,7 @@ import { activityWithId, addActivity, trainSetWithId, type Diary } from './diary
 import { unlinkRuns, updateCompletion } from './linking.ts'
 import { recordOf } from '../runs/record.ts'
 
-/** Merges the parts of a workout that the watch recorded separately, and splits them again. */
+/** Merges the parts of a workout that were recorded separately, and splits them again. */
 
 const MOST_PARTS = 6
 const OVERLAP = 5_000
@@ -42,7 +42,7 @@ export function mergeDiaryActivities(diary: Diary, activities: readonly Activity
   const main = parts.reduce((most, part) => (kilometresOf(part) > kilometresOf(most) ? part : most))
   const { userId, name, nameSource } = main.item.trainResult
   const candidates = [main, ...parts].map(({ item }) => item.trainResult)
-  // If one part is private, all of it is.
+  // If one part is private, the merged activity is, too.
   const { visibility } = candidates.find((part) => part.visibility === 'PRIVATE') ?? main.item.trainResult
   const { correspondingTrainSetId, correspondingTeamTrainSetId } =
     candidates.find((part) => part.correspondingTrainSetId ?? part.correspondingTeamTrainSetId) ??

@@ -30,7 +30,7 @@ export function generateName(diary: Diary, activity: Activity, zone: string): Ac
     : { nameGenerationStatus: 'FAILED' }
   const named = changeActivity(diary, activity, { nameGenerationStatus: 'PENDING' })
   setTimeout(() => {
-    // It may have been corrected or deleted meanwhile.
+    // The activity may have been changed or deleted meanwhile.
     const latest = activityWithId(diary, named.item.trainResult.id)
     if (latest) changeActivity(diary, latest, done)
   }, THINKS_MS).unref()

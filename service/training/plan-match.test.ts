@@ -48,7 +48,7 @@ test('a run on the day after a missed session is only linked to it once the runn
   expect(await isPending()).toBe(false)
 })
 
-test('the match changes with what is linked and unlinked in the calendar', async () => {
+test('linking a run to a session in the calendar, or unlinking it, also changes the match shown with the run', async () => {
   const { call, activityId, sessionId, matchOf, isPending } = await begin()
   const pairing = { soloTrainSetId: sessionId, trainResultsIds: [activityId] }
   await call('PUT', '/schedule/', pairing)
@@ -59,7 +59,7 @@ test('the match changes with what is linked and unlinked in the calendar', async
   expect(await isPending()).toBe(false)
 })
 
-test('the match can say that a run was unplanned, or that it differs from its session', async () => {
+test('a run can count as unplanned, or as different from the session that it belongs to', async () => {
   const { diary, activityId, sessionId, matchOf, say, link } = await begin()
   const { data } = await say({ action: 'UNPLANNED' })
   expect(data).toMatchObject({ plan: null, notificationPending: false })
@@ -71,7 +71,7 @@ test('the match can say that a run was unplanned, or that it differs from its se
   expect(await matchOf(activityId)).toMatchObject({ alternatives: expect.any(Array) })
 })
 
-test('the runner can say once what a session became, and the session stays as it was planned', async () => {
+test('a runner can record once what they did instead of a session, and the session itself stays as planned', async () => {
   const { diary, sessionId, say, link } = await begin()
   const planned = trainSetWithId(diary, sessionId)!.details
   const change = { action: 'CHANGE', planId: sessionId, details: { name: '只跑了一半' } }
@@ -102,7 +102,7 @@ test.each<[string, (diary: Diary, sessionId: number) => Partial<PlanMatchAction>
   ],
   ['invalid-request', (_, planId) => ({ action: 'CHANGE', planId })],
   ['invalid-request', (_, planId) => ({ action: 'FORGET', planId })],
-])('an invalid decision is refused with %s', async (code, saying) => {
+])('an invalid decision about a run’s session is refused with %s', async (code, saying) => {
   const { diary, sessionId, say, link } = await begin()
   expect(await say(saying(diary, sessionId))).toMatchObject({ code: 400, msg: code })
   expect(link()).toBe(undefined)

@@ -64,8 +64,8 @@ export const matchPlanOf = ({ id, teamId, date, details }: TrainSet): MatchPlan 
 })
 
 /**
- * Null if the activity isn't a run. `withOthers` are the sessions of the runner's teams, in the version for their
- * group.
+ * Null if the activity isn't a run. `withOthers` are the team sessions in which the runner takes part, in the version
+ * for their group.
  */
 export function matchOf(
   world: World,

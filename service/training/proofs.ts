@@ -7,7 +7,7 @@ interface StoredProof extends Omit<TrainProof, 'ordinal'> {
   activityId: number
 }
 
-/** The photos that show activities: a watch, a treadmill, a race bib. */
+/** Photos that prove an activity, such as one of a watch, a treadmill or a race bib */
 const proofs = worldPart('activity-proofs', () => ({ nextId: 1, all: [] as StoredProof[] }))
 
 const LONGEST_DESCRIPTION = 500

@@ -16,7 +16,7 @@ type Call = ReturnType<typeof clientFor>
 const schedule = async (call: Call, from: number, to: number) =>
   (await call<ScheduleData>('GET', `/schedule/query?dateFrom=${day(from)}&dateTo=${day(to)}`)).data
 
-test('everybody sees and changes their own training only', async () => {
+test('everybody can see and change only their own training', async () => {
   const service = await startOwnService()
   const [runner, friend] = [clientFor(service, 'runner'), clientFor(service, 'friend')]
   const { trainResults, soloTrainSets } = await schedule(runner, -14, 7)
@@ -180,7 +180,7 @@ test('a manual entry counts as training with an unknown load', async () => {
   })
 })
 
-test('a request without a body is refused as invalid', async () => {
+test('a request that needs a body is refused without one', async () => {
   const call = clientFor(await startOwnService(), 'runner')
   for (const body of [undefined, null]) {
     expect(await call('POST', '/statistic/train/merge', body)).toMatchObject({ status: 400 })

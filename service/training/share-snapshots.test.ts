@@ -5,7 +5,7 @@ import { decodePolyline } from '../../src/maps/polyline.ts'
 import { encodePolyline } from '../runs/courses.ts'
 import { planSnapshot, withoutRouteEnds } from './share-snapshots.ts'
 
-test('a shared route lacks 200 metres at both ends, even if its line has few points', () => {
+test('a shared route lacks 200 metres at each end, even if its line has few points', () => {
   const metre = 1 / METRES_PER_DEGREE
   const line = encodePolyline([
     [0, 0],
@@ -25,7 +25,7 @@ test('a shared route lacks 200 metres at both ends, even if its line has few poi
   ).toBe('')
 })
 
-test('a shared route that passes the runner’s home in between doesn’t show it', () => {
+test('a shared route doesn’t show the runner’s home, even if the run passed it again on the way', () => {
   const metre = 1 / METRES_PER_DEGREE
   const door = [0, 0] as const
   // Twice around the block, and past the door between the rounds

@@ -17,13 +17,13 @@ import { encodePolyline } from '../runs/courses.ts'
 import { round } from '../numbers.ts'
 import { scheduleBetween, type Diary } from './diary.ts'
 
-/** What people without an account see of shared training */
+/** What visitors see of shared training */
 
 const HIDDEN_METRES = 200
 const LONGEST_CAPTION = 140
 
 const STEP_METRES = 2
-/** Adds points to a line, so that no two are farther apart than `STEP_METRES`. `isOwn` marks those that the line had. */
+/** Adds points to a line, so that neighbours are at most `STEP_METRES` apart. `isOwn` marks those that the line had. */
 function withSteps(track: TrackPoint[]): { point: TrackPoint; isOwn: boolean }[] {
   return track.flatMap((to, at) => {
     const from = track[at - 1] ?? to

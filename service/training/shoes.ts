@@ -9,7 +9,7 @@ import { dayOf, isRun, kilometresOf, type Activity } from '../runs/activity.ts'
 import { diaryOf } from './diary.ts'
 import { round } from '../numbers.ts'
 
-/** A shoe without its kilometres: these are the sum of its runs. */
+/** A shoe without the figures that are calculated from its runs */
 export type Shoe = Omit<RunningShoe, 'totalKm' | 'runCount' | 'lastRunAt'>
 
 interface ShoeRecords {

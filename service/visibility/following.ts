@@ -5,12 +5,12 @@ import { diaryOf } from '../training/diary.ts'
 import { worldPart, type World } from '../world.ts'
 import { canSeeActivity, visibilityFor } from './visibility.ts'
 
-/** Runners can follow teammates: they get one notice of each activity, if they may see it. */
+/** Runners can follow teammates: they get a notice of each new activity that they may see. */
 
 const lastIdOf = (world: World, userId: number) =>
   Math.max(0, ...diaryOf(world, userId).activities.map(({ item }) => item.trainResult.id))
 
-/** By follower, then by whom they follow: the last activity that they know of */
+/** By follower, then by followed teammate: the highest activity id that needs no notice any more */
 const following = worldPart('following', (world) => {
   const { runner, captain, weilai, member, rentian } = sampleId
   const followed = [captain, weilai, member, rentian].map((id) => [id, lastIdOf(world, id)] as const)

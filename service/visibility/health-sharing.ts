@@ -7,7 +7,7 @@ import { worldPart, type World } from '../world.ts'
 interface Sharing {
   /** The summary, for all teams */
   summary: boolean
-  /** The teams that see every night's values */
+  /** The teams that also see every night's values, as long as `summary` is on */
   nights: Set<number>
   /** The part of each team that sees the runner's injuries. If a team is missing, the runner hasn't chosen yet. */
   injuries: Map<number, 'TEAM' | 'ADMINS' | 'NONE'>

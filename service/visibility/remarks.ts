@@ -6,7 +6,7 @@ const remarks = worldPart(
   () => new Map([[sampleId.runner, new Map([[sampleId.songzhixing, '老宋']])]]),
 )
 
-/** What somebody privately calls others, by their user ids */
+/** The private names that somebody has given to others, by the others' user ids */
 export function privateNamesOf(world: World, userId: number): Map<number, string> {
   const all = remarks(world)
   const own = all.get(userId) ?? new Map<number, string>()

@@ -30,7 +30,7 @@ async function begin() {
   return { ...service, ...people, stranger: as('stranger'), body }
 }
 
-test('teammates see the health figures that a runner shares, and nobody else sees any', async () => {
+test('teammates see the health figures that a runner shares, and strangers see none', async () => {
   const { runner, member, stranger, body } = await begin()
   expect(await body(stranger)).toMatchObject({ msg: 'status-not-shared' })
   const open = (await body(member)).data
@@ -58,7 +58,7 @@ test('teammates see the health figures that a runner shares, and nobody else see
   expect(await body(member)).toMatchObject({ msg: 'status-not-shared', data: null })
 })
 
-test('a team sees an injury, its captain can respond, and only the runner can delete it', async () => {
+test('a team sees an injury that is shared with it, its managers can respond, and only the runner can delete it', async () => {
   const { runner, captain, admin, member, stranger } = await begin()
   const { data: injuries } = await runner<InjuryRecord[]>('GET', '/injuries')
   const injury = `/injuries/${injuries[0]!.id}`
@@ -69,7 +69,7 @@ test('a team sees an injury, its captain can respond, and only the runner can de
     msg: 'injury-view-only',
   })
   expect(await captain('POST', `${injury}/notes`, { text: '慢慢来' })).toMatchObject({ code: 200 })
-  // What he writes is stored as a note by him, and the runner is notified.
+  // What the captain writes into the form is stored as a note of his, and the runner is notified.
   const rewritten = await captain<InjuryRecord>('PUT', injury, { ...injuries[0], note: '这周只骑车' })
   expect(rewritten.data.note).toBe(injuries[0]!.note)
   expect(rewritten.data.events!.at(-1)).toMatchObject({
@@ -99,7 +99,7 @@ test('a team sees an injury, its captain can respond, and only the runner can de
   expect(await admin('GET', injury)).toMatchObject({ msg: 'health-not-shared' })
 })
 
-test('a friend sees through a team only what that team may see', async () => {
+test('a friend who is also a teammate sees on the team’s pages only what the team may see', async () => {
   const { world, runner, captain } = await begin()
   const run = diaryOf(world, sampleId.runner)
     .activities.map(({ item }) => item.trainResult)
@@ -124,7 +124,7 @@ test('a team’s discussion only shows runs of its present members, whoever post
   const own = { name: '路人', city: '青江市', contact: '顾平' }
   const { data: team } = await stranger<{ id: number }>('POST', '/team', own)
   expect(await show(stranger, team.id)).toMatchObject({ msg: 'reference-not-found' })
-  // A teammate can't take a run, or a part of one, into another team either.
+  // A teammate can't show a part of the run in another team, either.
   const { data: elsewhere } = await captain<{ id: number }>('POST', '/team', own)
   expect(await show(captain, elsewhere.id, stretch)).toMatchObject({ msg: 'invalid-request' })
 
@@ -155,7 +155,7 @@ test('a runner who comes back to a team doesn’t share injuries with it until t
     expect(await mate('GET', injuries)).toMatchObject({ msg: 'health-not-shared' })
 })
 
-test('teammates never see private runs, and see the others all or only those of the team’s plan, as the runner chose', async () => {
+test('teammates see no private runs, and the runner chooses whether they see all others or only those of the team’s sessions', async () => {
   const { world, runner } = await begin()
   const { activities } = diaryOf(world, sampleId.runner)
   const [first] = activities as [Activity]
@@ -181,7 +181,7 @@ test('teammates never see private runs, and see the others all or only those of 
   expect(seen('stranger')).toEqual([])
 })
 
-test('when a run becomes private, teammates only see that its session was run', async () => {
+test('when a run becomes private, teammates only see that the team’s session was run', async () => {
   const { world, runner, captain, member } = await begin()
   const hide = (call: typeof member, id: number) =>
     call('PATCH', `/statistic/train/${id}/visibility`, { visibility: 'PRIVATE' })
@@ -220,7 +220,7 @@ test('when a run becomes private, teammates only see that its session was run', 
     ratioUnavailableReason: 'insufficient_coverage',
   })
 
-  // If a runner shares no training with the team, it only sees how much of its session was done.
+  // If a runner shares no training with the team, the team only sees how much of its session they did.
   await captain('PATCH', `/statistic/train/${ran.id}/visibility`, { visibility: 'TEAM' })
   expect(captains(await session(member))).toMatchObject({ distanceKm })
   await captain('PUT', `/user/team-sharing/${RIVER}`, { level: 'NONE' })
@@ -270,7 +270,7 @@ test('a run that clearly was the team’s session counts without a link, for tho
   await member('PATCH', `/statistic/train/${trainResult.id}/visibility`, { visibility: 'PRIVATE' })
   expect([await percentages(captain), await percentages(member)]).toEqual([[], [100]])
   await member('PATCH', `/statistic/train/${trainResult.id}/visibility`, { visibility: 'TEAM' })
-  // The runner now shares only runs that are linked to the team's sessions, and this one isn't.
+  // The member now shares only runs that are linked to the team's sessions, and this one isn't.
   await member('PUT', `/user/team-sharing/${RIVER}`, { level: 'MATCHED' })
   expect(await percentages(runner)).toEqual([])
 })

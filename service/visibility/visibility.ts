@@ -11,18 +11,15 @@ import type { World } from '../world.ts'
 /** What one person may see of another */
 export interface Visibility {
   isOwn: boolean
-  /** How the body is, in short */
+  /** The summary of their health */
   body: boolean
-  /** The same night by night */
+  /** Every night's values */
   nights: boolean
   /** Injuries, with the notes about them */
   injuries: boolean
-  /**
-   * Whether the viewer may respond to these injuries and change their status: the captain may, and the admins whom he
-   * lets
-   */
+  /** Whether one of the teams that see these injuries lets the viewer respond to them, see `mayRespondToInjuries` */
   mayRespond: boolean
-  /** Activities that aren't private: all, only those of the team's own plan, or none */
+  /** Activities that aren't private: all, only those linked to the team's sessions, or none */
   training: TeamSharingLevel
   isOfTeamPlan: (trainSetId: number) => boolean
   fitness: boolean
@@ -75,7 +72,7 @@ export function visibilityFor(
   }
 }
 
-/** Nobody else sees a private run. */
+/** Nobody else sees a runner's private activities. */
 export const isHiddenFrom = ({ isOwn }: Visibility, { item }: Activity): boolean =>
   !isOwn && item.trainResult.visibility === 'PRIVATE'
 

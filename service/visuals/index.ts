@@ -5,6 +5,7 @@ import type { Glance, Run } from '../figures/glance.ts'
  * The pictures of the scripted coach, one file each in `kinds`, calculated from training records. `draw` returns null
  * if there are too few of them; his answer then does without a picture.
  */
+
 export interface SignaturePicture {
   kind: string
   /** The record's `data`, with the message as its `headline` */

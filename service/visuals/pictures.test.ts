@@ -10,7 +10,7 @@ import { readReadiness } from '../../src/visuals/readiness/readiness.ts'
 import capabilityCurve from './kinds/capability-curve.ts'
 import readinessPicture from './kinds/readiness.ts'
 
-test('pictures show the same race time and readiness as all pages', () => {
+test('pictures show the same predicted race time and the same readiness as the pages', () => {
   const world = createWorld()
   const glance = glanceAt(world, sampleId.veteran)
   const capability = readCapability(capabilityCurve.draw(glance)!)

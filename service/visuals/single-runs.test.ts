@@ -32,7 +32,7 @@ test('the picture shows the session that the coach’s answer describes', () => 
   expect(splits).toHaveLength(Math.floor(Number(figure(last, 'lastRun.km'))))
 })
 
-test('the run that is drawn against an earlier one is the one that the coach’s answer refers to', () => {
+test('the picture that compares a run with earlier ones is about the same run as the coach’s answer', () => {
   const question = '和同一条路的上次比快了还是慢了'
   const glance = asks('runner', question)
   const { run } = replyTo({ glance, script: scriptForExactText(question)!, mayRead: true })
@@ -40,7 +40,7 @@ test('the run that is drawn against an earlier one is the one that the coach’s
 })
 
 test.each(['race_debrief', 'session_anatomy', 'ghost_race', 'climbing', 'aerobic_decoupling'])(
-  '%s is drawn for a runner with enough runs, and not for a newcomer',
+  'the picture %s is drawn for a runner with enough runs, but not for a newcomer',
   (kind) => {
     expect(drawPicture(kind, glanceAt(world, sampleId.runner))).not.toBeNull()
     expect(drawPicture(kind, glanceAt(world, sampleId.newcomer))).toBeNull()

@@ -16,7 +16,7 @@ import { knownPeople } from '../parsing/who.ts'
 import { wishIn } from '../parsing/wish.ts'
 import { draftCard } from './cards.ts'
 
-/** A Monday: there is a run tomorrow, and the watch got something wrong in the last weeks. */
+/** A Monday: a run is planned for tomorrow, and the watch has recently recorded a wrong heart rate and short laps. */
 beforeEach(() => void vi.setSystemTime('2026-12-28T12:00:00+08:00'))
 afterEach(() => void vi.useRealTimers())
 
@@ -30,7 +30,7 @@ function glanceOf(world: World, name: SampleName, question: string, does?: WishA
 
 type Tool = Parameters<typeof draftCard>[0]
 type FormAnswers = Parameters<typeof draftCard>[1]['formAnswers']
-/** The card as the client reads it; null if he drafts none */
+/** The card as the client reads it; null if the coach drafts none */
 function shown(tool: Tool, glance: Glance, answers: FormAnswers = []): object | null {
   const card = draftCard(tool, { glance, formAnswers: answers, principle: null })
   const [result] = [card?.draft() ?? []].flat()
@@ -117,7 +117,7 @@ test.each<
   ['draftSingleSession', 'member', '明天给我来一节慢跑', 'add', null],
   ['draftSingleSession', 'member', '明天给我来一节骑车', 'add', { planId: expect.any(String) }],
 ])(
-  'the tool %j makes the expected card for %s, or none, if the question is “%s”',
+  'the coach’s tool %j drafts the expected card, or none, when %s says “%s”',
   (tool, name, question, does, card) => {
     expect({ card: shown(tool, glanceOf(createWorld(), name, question, does)) }).toMatchObject({ card })
   },
@@ -128,7 +128,7 @@ const draftOf = (glance: Glance, tool: Tool, answers?: FormAnswers) => {
   return planDraftOf(glance.world, glance.userId, Number(planId))!
 }
 
-test('sessions that a runner typed are drafted for their days, each as it was typed', () => {
+test('sessions that a runner has typed are drafted word for word, each on its own day', () => {
   const glance = glanceOf(createWorld(), 'runner', WRITTEN)
   const [first, second, ...more] = draftOf(glance, 'draftPlanFromProvidedSessions').sessions
   expect([first, second].map((one) => one!.details.name)).toEqual(['慢跑 8 公里', '长距离 20 公里'])
@@ -136,7 +136,7 @@ test('sessions that a runner typed are drafted for their days, each as it was ty
   expect(more).toEqual([])
 })
 
-test('after an injury, a runner who must not run yet gets walks and sports that don’t hurt', () => {
+test('an injured runner who can cycle gets rides, with runs in between, or walks if they mustn’t run yet', () => {
   const answers = [{ questionId: 'can', optionIds: ['bike'], other: null, value: null, text: null }]
   const sportsOf = (name: SampleName) => {
     const draft = draftOf(
@@ -165,7 +165,7 @@ test('a week drafted right after a long injury begins with easy runs', async () 
   expect(runs.slice(0, 3).map(({ details }) => details.category)).toEqual(['有氧', '有氧', '有氧'])
 })
 
-test('an additional team session is run by feel, and members whom it would hurt aren’t invited', () => {
+test('a session added for a team is run by feel, and members who can’t do it because of an injury aren’t invited', () => {
   const added = (question: string) =>
     draftOf(glanceOf(createWorld(), 'captain', question, 'add'), 'draftTeamPlanFromProvidedSessions').sessions
   const [session] = added('给队里周四加一堂 6 × 800 米，晚上七点')
@@ -180,7 +180,7 @@ test('an additional team session is run by feel, and members whom it would hurt 
   ])
 })
 
-test('a race that the coach enters is in the calendar until the runner calls it off', () => {
+test('a race that the coach adds is in the calendar until the runner says that they won’t run it', () => {
   const world = createWorld()
   const day = shiftDateKey(glanceAt(world, sampleId.runner).today, 30)
   const planned = () =>
@@ -204,7 +204,7 @@ test('a race that the coach enters is in the calendar until the runner calls it 
   expect(planned()).toEqual([])
 })
 
-test('when a runner corrects a fact, the coach remembers only the new one', () => {
+test('when a runner corrects a fact, the coach replaces the one that he remembered', () => {
   const world = createWorld()
   const remember = (question: string) => shown('rememberFact', glanceOf(world, 'runner', question))
   const first = remember('记住我周三晚上不能跑') as { factId: string }

@@ -39,8 +39,8 @@ import { canDraftForTeam, draftForTeam, managesAnyTeam, startTeamWeek } from './
 import { canSendOneWorkout, canSendWorkouts, proposeWorkout, proposeWorkouts } from './watch.ts'
 
 /**
- * What the coach sends with an answer besides words, by the tool that makes it. For a new kind of draft, add its tool
- * to `tools`.
+ * The cards that the coach sends with an answer, by the tool that makes them. For a new kind of card, add its tool to
+ * `tools`.
  */
 
 interface Drafting {
@@ -59,13 +59,13 @@ interface Card {
 }
 
 interface Tool {
-  /** If it isn't, the coach answers without this card. */
+  /** If it isn't, the coach gives another answer, or the script's last one without its card. */
   isPossible: (drafting: Drafting & Card) => boolean
   /** The tool's answer, which the client shows as a card; several for several calls */
   draft: (drafting: Drafting & Card) => object | object[]
 }
 
-/** Makes a tool that uses the current records, so that it can't be used for a question from an earlier day. */
+/** Makes a tool that uses the current records. It can't be used for a question from an earlier day. */
 const now = (draft: (glance: Glance) => object, isPossible: (glance: Glance) => boolean): Tool => ({
   isPossible: ({ glance }) => isGlanceOfToday(glance) && isPossible(glance),
   draft: ({ glance }) => draft(glance),

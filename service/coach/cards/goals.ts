@@ -5,7 +5,7 @@ import { updateRacesInCalendar } from '../../profile/races.ts'
 import { diaryOf } from '../../training/diary.ts'
 import { enteredFigures, requestedGoalChange } from '../changes/races.ts'
 
-/** Saves and removes races and target times. That happens at once; the card can undo it. */
+/** Saves and removes races and target times, without asking first; the card can undo it. */
 
 function replaceGoal({ world, userId, today }: Glance, before: StoredGoal | null, after: StoredGoal | null) {
   const profile = profileOf(world, userId)

@@ -10,11 +10,11 @@ import { teamsOf } from '../../teams/teams.ts'
 import { noteOfInjury, saysCannotRun } from '../changes/reported.ts'
 import { isOfOthers } from '../parsing/body.ts'
 
-/** An injury that is new, or what has changed with one */
+/** Drafts records of new injuries and changes to known ones, the runner's own or a teammate's. */
 
 const draft = (action: string) => ({ status: 'draft', draftKind: 'injury', draftId: randomUUID(), action })
 
-/** If the answer tells the runner not to run, the card proposes 停练, too. */
+/** Whether the card proposes 停练, so that it agrees with an answer that forbids running */
 const mustStop = (glance: Glance) =>
   saysCannotRun(glance) ||
   Boolean(glance.complaint?.danger) ||
@@ -34,7 +34,7 @@ export function draftInjury(glance: Glance) {
   }
 }
 
-// ---- One that is known ----
+// ---- A known injury ----
 
 /** 崴了, 摔了 mean a new injury, unless the site of a known one is named. */
 const IS_NEW = /崴|扭|摔|撞|拉伤/
@@ -77,9 +77,9 @@ export function draftInjuryChange(glance: Glance) {
   }
 }
 
-// ---- A teammate's ----
+// ---- A teammate's injury ----
 
-/** The teammate in the question, if the runner may respond to their injuries */
+/** The teammate in the question, if the runner may respond to their injuries through the coach */
 function mateNamed({ world, userId, parsed }: Glance) {
   const [memberUserId] = parsed.mates
   const team = teamsOf(world, userId).find(({ members }) => members.has(memberUserId!))

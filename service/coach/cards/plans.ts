@@ -84,7 +84,7 @@ export function startDraftJob({ world, userId }: Glance, draft: Parameters<typeo
   return { status, jobType: 'plan_generate', jobId: id }
 }
 
-// ---- The race at their end ----
+// ---- The race at the end of a plan ----
 
 const RACES: Record<string, string> = { k5: '5 公里', k10: '10 公里', half: '半程马拉松', full: '全程马拉松' }
 

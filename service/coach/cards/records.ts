@@ -10,7 +10,7 @@ import { reportedActivities, reportedStrength, type ReportedTraining } from '../
 
 /** Drafts training that no device recorded. The runner confirms it before it is stored. */
 
-/** An easy run as a share of the threshold's speed */
+/** The speed of an easy run, as a share of the threshold speed */
 const EASY = 0.8
 
 const recordsOn = (glance: Glance, date: DateKey) =>

@@ -9,7 +9,7 @@ import { plannedAhead } from '../../figures/plan.ts'
 import { requestedDays } from '../changes/which-sessions.ts'
 import type { Glance } from '../../figures/glance.ts'
 
-/** Sessions that the coach has made ready for the watch */
+/** Drafts planned runs for the watch. The runner confirms before they are sent. */
 
 /** The planned runs, without races, on the days that the question names, else in the next seven days */
 function dueFor(glance: Glance) {

@@ -13,7 +13,7 @@ import { kmOf } from './resized.ts'
 import { asksGentle, wantsOtherSport } from './wanted-session.ts'
 import { freeDayForSession, requestedDays, requestedSessions, sessionAskedAbout } from './which-sessions.ts'
 
-/** Figures for what the coach says about a draft. They are read from the draft, so that they agree with its card. */
+/** Figures for what the coach says about the plan. Those of a draft are read from it, so that they fit its card. */
 
 const sessionOf = (details: TrainSetDetails, { today }: Glance): PlannedSession =>
   plannedSession(planEntryFromSchedule({ id: 0, date: today, details }, today))
@@ -51,7 +51,7 @@ export function moveFigures(glance: Glance) {
   }
 }
 
-/** The changed days, the new session, and the kilometres of all sessions that the question means, before and after */
+/** The changed days, the new session, and the kilometres of the sessions in question before and after */
 export function changeFigures(glance: Glance) {
   const days = planChanges(glance)
   if (!days) return {}
@@ -73,7 +73,7 @@ export function swapFigures(glance: Glance) {
   return one && other ? { one: dayText(one, glance.today), other: dayText(other, glance.today) } : {}
 }
 
-/** The sessions of the only day that the question names, unless it is the day of the next session after today */
+/** Empty unless the question names a single day, other than that of the next session after today */
 export function dayFigures(glance: Glance) {
   const { today } = glance
   const [day, another] = requestedDays(glance)
@@ -83,7 +83,7 @@ export function dayFigures(glance: Glance) {
   return session ? { name, session } : { free: name }
 }
 
-/** Asked from the training portrait, 近 16 周共 32 次: the kind of session, and a day for one more */
+/** For questions from the training portrait: the kind, a day for one more, and the figures in 近 16 周共 32 次 */
 export function kindFigures(glance: Glance) {
   const [, weeks, count] = /近\s*(\d+)\s*周共\s*(\d+)\s*次/.exec(glance.parsed.text) ?? []
   const day = freeDayForSession(glance)
@@ -117,7 +117,7 @@ export const changeSituations = {
       .some(({ session }) => isHard(session)),
   movesBesideHard,
   trades: (glance: Glance) => Boolean(takenBy(glance)),
-  /** The wanted day has a run already, so the session goes to another. */
+  /** The session goes to another day than the wanted one, which has a run already. */
   movesElsewhere(glance: Glance) {
     const [move] = plannedMoves(glance)
     const wanted = move && requestedDayFor(glance, move.day)

@@ -28,8 +28,8 @@ function newDayFor(glance: Glance, { day, session }: DatedSession): DateKey | un
 }
 
 /**
- * 周五 means the next Friday. It means the Friday of the session's own week if the session is more than three days after
- * that, or if every week is to change. 下周 means the same weekday of next week.
+ * 周五 means the next Friday, or that of the session's own week if the session is more than three days later or every
+ * week is to change. 下周 means the same weekday of next week.
  */
 export function requestedDayFor({ parsed, today }: Glance, from: DateKey): DateKey | undefined {
   const { to, byDays, isWeekly } = parsed.wish ?? {}
@@ -50,7 +50,7 @@ export interface Move extends DatedSession {
   to: DateKey
 }
 
-/** All sessions meant on the first of the days move, those on other days only if all are to move. */
+/** Only the sessions on the first of the days in question move, unless all are to move. */
 export const plannedMoves = memoize((glance): Move[] => {
   const { parsed, today } = glance
   const all = requestedSessions(glance)

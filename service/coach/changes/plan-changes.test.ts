@@ -18,7 +18,7 @@ import { addEarlierExchange } from '../talk/earlier.ts'
 import { changeFigures, changeSituations } from './figures.ts'
 import { planChanges } from './plan-changes.ts'
 
-/** A Monday: the runner's week has repeats on Wednesday, hills on Friday and 28 km on Sunday. */
+/** A Monday: the runner's week has repetitions on Wednesday, hills on Friday and 28 km on Sunday. */
 const today = '2026-12-28'
 beforeEach(() => void vi.setSystemTime(`${today}T12:00:00+08:00`))
 afterEach(() => void vi.useRealTimers())
@@ -35,7 +35,7 @@ function glanceOf(does: WishAction, question: string, from = world) {
   return glanceAt(from, sampleId.runner, { parsed: { ...asked, wish: wishIn(asked.text, today, [does]) } })
 }
 
-/** What the card shows of the draft that he hands over: each changed day, before and after */
+/** Each changed day as the coach's card shows it, before and after; empty if he drafts no change */
 function cardOf(question: string, from = world): string[] {
   const conversation = newConversation(from, sampleId.runner, { mayRead: true })
   const { steps } = addEarlierExchange(from, conversation, { at: from.now().getTime(), question })
@@ -103,11 +103,11 @@ test.each<[question: string, days: string[]]>([
       '周日 长距离 28 公里 → 有氧跑 22 公里',
     ],
   ],
-])('“%s” leads to a draft of exactly the requested changes', (question, days) =>
+])('after “%s”, the coach drafts exactly the requested changes, if any', (question, days) =>
   expect(cardOf(question)).toEqual(days),
 )
 
-test('a runner with a sore knee gets the same easier run from the coach as from the plan itself', () => {
+test('a runner with a sore knee gets the same easy run however they ask for less, and can’t swap a run for repetitions', () => {
   const [wednesday, friday] = cardOf(tweakQuestion(null, '这周改为恢复周'), hurt)
   expect(wednesday).toBe('周三 4 × 2500 米（共 15.1 公里） → 有氧跑 11 公里')
   for (const question of ['周三的课太难了', '周三少跑两组'])
@@ -132,7 +132,7 @@ test.each([
   expect(startConversation(createWorld(), 'runner')(question)).not.toMatch(shown)
 })
 
-test('the coach names the draft’s length and pace, and the total before and after', () => {
+test('the coach knows a changed session’s new pace, and the distance before and after a change', () => {
   const long = glanceOf('less', '长距离改成 20 公里，配速 6:00')
   expect(planChanges(long)).toMatchObject([{ after: [{ name: '长距离', paceRange: '6:00-6:00' }] }])
   expect(changeFigures(long)).toMatchObject({ before: '28', after: '20', now: '长距离 20 公里' })
@@ -148,7 +148,7 @@ test('the coach notices when a change puts two hard sessions on neighbouring day
   expect(isSaid('move', '周三的课挪到周二')).toBe(false)
 })
 
-test('a runner who must not run gets no new run, and none on an earlier day', () => {
+test('a runner who mustn’t run gets no new or earlier run from the coach, but can put one off or swim instead', () => {
   const own = createWorld()
   injuriesOf(own, sampleId.runner).find(({ status }) => status !== 'RECOVERED')!.status = 'STOPPED'
   const changed = (question: string) => cardOf(question, own).length

@@ -41,8 +41,8 @@ const LEAST_KM = 2
 const A_TENTH: Amount = { value: 10, unit: 'percent', isBy: true }
 
 /**
- * 本周跑量降 10%: shared out over the runs without repeats by their length; the longest one takes what rounding leaves. Hard
- * runs never become longer.
+ * 本周跑量降 10%: the runs without repeats share the change by their length; the longest takes what rounding leaves.
+ * Hard runs never become longer.
  */
 function resizeWhole(days: DraftedDays, runs: readonly DatedSession[], size: SizeChange) {
   const lengthOf = (dues: readonly DatedSession[]) => sumOf(dues.map((due) => kmOf(detailsOf(due))))

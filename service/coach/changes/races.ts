@@ -7,12 +7,12 @@ import { dayText } from '../../figures/words.ts'
 import { profileOf, raceOver, type StoredGoal } from '../../profile/athlete-profile.ts'
 import { placeOfRace, saysCancelled } from './reported.ts'
 
-/** What a question changes about the runner's races: a target time, another day, a new race, one that is off */
+/** What a question changes about the runner's races: a target time, another day, a new race, a cancelled one */
 
 const kmOf = (goal: StoredGoal) => raceGoalDistanceKm(raceGoalFormRow(goal)) ?? 0
 const nameOf = (goal: StoredGoal) => String(goal.targetRaceName ?? goal.raceType)
 
-/** The next race over this distance, or the one on a day that the question names */
+/** Among the coming races over this distance, the one on a day that the question names, else the next */
 function raceMeant({ world, userId, today, parsed }: Glance, km: number | null): StoredGoal | undefined {
   const isNamed = (day: DateKey) => parsed.ahead.some(({ from, to }) => day >= from && day <= to)
   const ahead = profileOf(world, userId)
@@ -25,7 +25,7 @@ function raceMeant({ world, userId, today, parsed }: Glance, km: number | null):
 export interface RaceGoalChange {
   /** The race as it was; null if it is new */
   before: StoredGoal | null
-  /** Null if the race is off */
+  /** Null if the race is cancelled */
   after: StoredGoal | null
 }
 

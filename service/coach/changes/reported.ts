@@ -127,6 +127,6 @@ export const placeOfRace = ({ parsed }: Glance): string =>
     parsed.text,
   )?.[1] ?? ''
 
-/** 比赛改期了 doesn't say that it is off. */
+/** 比赛改期了 doesn't say that the race is cancelled. */
 export const saysCancelled = ({ parsed }: Glance): boolean =>
   /取消|不[跑去参比]|退|弃|删|拿掉/.test(parsed.text)

@@ -18,7 +18,7 @@ export interface SizeChange {
 
 const SOME = { less: 0.8, more: 1.1 }
 
-/** 减到 24 names the new value, 减掉 6 the difference. Without an amount it becomes a fifth less, or a tenth more. */
+/** 减到 24 names the new value, 减掉 6 the difference. By default, the value falls by a fifth or rises by a tenth. */
 export function resizedValue(now: number, { amount, isMore }: SizeChange): number {
   if (!amount) return now * (isMore ? SOME.more : SOME.less)
   const value = amount.unit === 'percent' ? (now * amount.value) / 100 : amount.value
@@ -57,7 +57,7 @@ export function lengthenedSession(details: TrainSetDetails, more: number): Train
   return more ? { ...details, name, trainTask: withKm(details.trainTask!, more) } : details
 }
 
-/** Whole kilometres for long runs, half ones for short runs */
+/** To half kilometres up to 10 km, to whole ones above */
 export const roundedKm = (km: number) => (km > 10 ? Math.round(km) : Math.round(km * 2) / 2)
 
 /** A new distance or duration of more than twice the planned one is ignored. */
@@ -93,7 +93,7 @@ function withPace(details: TrainSetDetails, { amount, isMore, pace }: SizeChange
   return paceRange ? withOverride(details, { paceRange }) : details
 }
 
-/** Drops the plan's notes on the session, which are about its old length and pace, and adapts its duration. */
+/** Drops the plan's notes about the session's old length and pace, and adapts its duration. */
 export function updateSessionNotes(details: TrainSetDetails, before: TrainSetDetails): TrainSetDetails {
   if (details === before || !details.planCoach) return details
   const secondsOf = (one: TrainSetDetails) => kmOf(one) * paceOf(one)

@@ -85,7 +85,7 @@ export function sessionFrom(glance: Glance, wanted: WantedSession, repsBefore?: 
   return sessionDetails({ ...made, name: nameOf(made, full) }, threshold, 0)
 }
 
-/** Made easier if an injury or a race requires it; unchanged if the calendar would drop it */
+/** Made easier if an injury or a race requires it; unchanged if these would rule it out */
 export function adjustedDetails(glance: Glance, { date, details }: DraftedSession): TrainSetDetails {
   const session = plannedSession(planEntryFromSchedule({ id: 0, date, details }, glance.today))
   return adjustedSession(glance, session).session?.plan.details ?? details

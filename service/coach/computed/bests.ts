@@ -29,7 +29,7 @@ const whenRun = ({ date }: BestEffort, { glance }: RequestedRecords) =>
 const fastestOf = (efforts: readonly BestEffort[]) =>
   [...efforts].sort((a, b) => a.elapsedSeconds - b.elapsedSeconds)[0]
 
-/** 破三过吗: the first time under it */
+/** 破三过吗: the first result under that time */
 function underTimeAnswer(records: RequestedRecords, seconds: number): string[] {
   const metres =
     distanceFor(records.glance.parsed.km) ?? DISTANCES_BY_TIME.find(([least]) => seconds >= least)![1]

@@ -75,7 +75,6 @@ import { reportedAmounts } from '../changes/reported.ts'
 
 /** The figures that texts may name, and the situations on which answers may depend */
 
-/** Null, undefined, false or 0 if a figure can't be calculated */
 type Group = (glance: Glance) => Record<string, string | number | false | null | undefined>
 
 function profileFigures({ world, userId, today }: Glance) {
@@ -148,7 +147,7 @@ const groups: Record<string, Group> = {
 
 const reckoned = new Map(Object.entries(groups).map(([name, group]) => [name, memoize(group)]))
 
-/** Null if there is no value, or 0: no text names a zero. */
+/** Null if the figure is unknown or 0: no text names a zero. */
 export function figure(glance: Glance, name: string): string | null {
   const [group = '', field = ''] = name.split('.')
   const value = reckoned.get(group)?.(glance)[field]

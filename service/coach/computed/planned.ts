@@ -105,7 +105,7 @@ function longestAnswer({ parsed, today }: Glance, name: string, dues: readonly D
   ]
 }
 
-/** For days beyond the four weeks whose sessions he knows in detail */
+/** For days beyond the four weeks whose sessions the coach knows in detail */
 function farAnswer({ world, userId }: Glance, { from, to, name }: Period): string[] {
   const sets = diaryOf(world, userId).trainSets.filter(({ date }) => date >= from && date <= to)
   return sets.length

@@ -36,7 +36,7 @@ function timeText(seconds: number): string {
   return hours >= 20 || !(minutes % 60) ? `${hours}小时` : `${hours}小时${minutes % 60}分`
 }
 
-/** The average, weighted by how long each run took */
+/** The average heart rate, weighted by how long each run took */
 function heartOf(runs: readonly Run[]): number {
   const known = runs.filter(({ entry }) => entry.heartRate)
   return Math.round(total(known, (run) => run.entry.heartRate! * secondsOf(run)) / total(known, secondsOf))
@@ -78,7 +78,7 @@ type Calculate = (records: RequestedRecords, runs: readonly Run[]) => string[]
 
 // ---- How much, how often ----
 
-/** The weekly average of a longer time, and the longest run */
+/** The longest run and, over more than three weeks, the weekly average */
 function beside(runs: readonly Run[], records: RequestedRecords): string[] {
   const { parsed, today } = records.glance
   if (sportOf(parsed) === 'STRENGTH' || runs.length < 2) return []
@@ -317,7 +317,7 @@ const ANSWERS: Record<RequestedFigure, Calculate> = {
   first: endAnswer(true),
   last: endAnswer(false),
 }
-/** These answers say themselves that there are no runs. */
+/** These answers make sense even if there are no runs. */
 const WITHOUT_RUNS = new Set<RequestedFigure>(['rest', 'compare', 'best'])
 
 function nothingAnswer(records: RequestedRecords): string[] {

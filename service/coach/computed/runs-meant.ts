@@ -10,7 +10,7 @@ import { canSeeActivity } from '../../visibility/visibility.ts'
 import { visibleToCoach } from '../../visibility/to-coach.ts'
 import { diaryOf } from '../../training/diary.ts'
 
-/** Finds the person and the records that a question is about. */
+/** Finds the records that a question is about. */
 
 export interface RequestedRecords {
   glance: Glance
@@ -58,7 +58,7 @@ export const sportOf = ({ sport }: ParsedQuestion): Sport => sport ?? 'RUN'
 
 type Span = Pick<Period, 'from' | 'to'>
 
-/** The times that the question names, without those that haven't begun */
+/** The periods that the question names, without those that haven't begun */
 export const requestedPeriodsOf = ({ glance }: RequestedRecords): Period[] =>
   glance.parsed.past.filter(({ from }) => from <= glance.today)
 
@@ -67,7 +67,7 @@ export const isWithinPeriod =
   (day: DateKey) =>
     day >= from && day <= to
 
-/** The last so many days, for questions that name no time */
+/** The last `days` days, including today, for questions that name no period */
 export const recentPeriod = ({ today }: Glance, days: number, name: string): Period => ({
   from: shiftDateKey(today, 1 - days),
   to: today,
@@ -75,10 +75,7 @@ export const recentPeriod = ({ today }: Glance, days: number, name: string): Per
   of: 'days',
 })
 
-/**
- * A run's distance may differ from the one in the question by up to this share: nobody's half marathon is measured to
- * the metre.
- */
+/** The share by which a run may differ from the distance in the question; for 10 公里以上, half of it */
 const NEAR = 0.05
 
 function isAsLong({ entry }: Run, { km, isAtLeast }: ParsedQuestion): boolean {
@@ -86,7 +83,7 @@ function isAsLong({ entry }: Run, { km, isAtLeast }: ParsedQuestion): boolean {
   return !km || (isAtLeast ? ran >= km * (1 - NEAR / 2) : Math.abs(ran / km - 1) < NEAR)
 }
 
-/** Oldest first; from all records if neither the question nor the caller names a time */
+/** Oldest first; from all records if neither the question nor the caller names a past period */
 export function requestedRuns(
   records: RequestedRecords,
   span: Span | undefined = requestedPeriodsOf(records)[0],

@@ -55,7 +55,7 @@ function ofMember({ world, userId, today }: Glance, { teamId, userId: memberId }
 /** Runs count as similar if their distances differ by at most this share. */
 const ALIKE = 0.2
 
-/** A teammate's run, or an activity of the runner's own that isn't a run, such as strength training */
+/** A teammate's activity, or one of the runner's own that isn't a run, such as strength training */
 function ofActivity({ world, userId, today, parsed }: Glance, about: CoachContextRef) {
   const found = activityIn(world, userId, about)
   if (!found) return about.teamId ? ['这次跑步看不到了。', '[做：想知道跑得怎么样，当面问最准]。'] : null

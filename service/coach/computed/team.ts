@@ -19,7 +19,7 @@ import { ASK_MATE_DIRECTLY, mateOf } from './mates.ts'
 import { kmText } from './records.ts'
 import { isWithinPeriod, ownRecords, recordsOfMate } from './runs-meant.ts'
 
-/** What the coach says of the runner's team: its sessions and who comes, how it trains, who is hurt */
+/** What the coach says of the runner's team, and of runs arranged with friends */
 
 const nameOf = ({ world, userId }: Glance, id: number) =>
   id === userId ? '你' : (people(world).get(id)?.nickname ?? '一位队友')
@@ -31,7 +31,7 @@ const listed = (glance: Glance, ids: readonly number[]) =>
     .map((id) => nameOf(glance, id))
     .join('、') + (ids.length > MOST_NAMED ? `等${ids.length}人` : '')
 
-/** The one that the question names, else one that the runner manages, else the first */
+/** The team that the question names, else one that the runner manages, else the first */
 function teamMeant({ world, userId, parsed }: Glance): Team | undefined {
   const own = teamsOf(world, userId)
   return (
@@ -46,7 +46,7 @@ function teamMeant({ world, userId, parsed }: Glance): Team | undefined {
 const DAYS_AHEAD = 28
 const NO_TEAM = ['你还没有加入跑团。', '[做：在「群组」里找一个，或者自己建一个]。']
 
-/** The team's session on the day that the question names, else the next one */
+/** The team's first session in the period that the question names, else the next one */
 const sessionMeant = memoize((glance) => {
   const { world, today, parsed } = glance
   const team = teamMeant(glance)
@@ -63,7 +63,7 @@ const sessionMeant = memoize((glance) => {
   return { team, session, day, missed, title: `${dayText(day, today)}的「${session.details?.name}」` }
 })
 
-/** Says so if the day in the question has no session. */
+/** Says that the period in the question has no session; otherwise empty */
 const missedText = ({ missed }: NonNullable<ReturnType<typeof sessionMeant>>) =>
   missed ? `${missed.name}没有团课，下一次是` : ''
 
@@ -104,7 +104,7 @@ export function mateAttendanceAnswer(glance: Glance): string[] | null {
   return [`${next.title}${mate.name}${hasDeclined ? '说了不来' : '还没有报名'}。`]
 }
 
-// ---- How it trains ----
+// ---- The team's training and injuries ----
 
 export function teamRankingAnswer(glance: Glance): string[] {
   const { parsed, today, userId } = glance
@@ -147,7 +147,7 @@ export function teamRankingAnswer(glance: Glance): string[] {
   ]
 }
 
-/** Only among those who share their best times with the runner */
+/** Leaves out members whose best times the coach may not see. */
 export function teamFastestAnswer(glance: Glance): string[] {
   const { world, userId, today, parsed } = glance
   const team = teamMeant(glance)
@@ -174,7 +174,7 @@ export function teamFastestAnswer(glance: Glance): string[] {
   ]
 }
 
-/** A teammate's worst injury, if they share it with the runner */
+/** A teammate's worst open injury, if the coach may see it */
 const injuryShown = ({ world, userId }: Glance, id: number) =>
   id !== userId && visibleToCoach(world, userId, id).injuries
     ? worstInjury(injuriesOf(world, id).filter(({ status }) => status !== 'RECOVERED'))
@@ -199,7 +199,7 @@ export function teamInjuriesAnswer(glance: Glance): string[] {
 
 // ---- Friends ----
 
-/** The next run to which a friend has invited the runner, or the runner a friend */
+/** The next run to which the runner or a friend has invited the other, leaving out declined ones */
 export function invitedAnswer(glance: Glance): string[] {
   const { world, userId, today, now, parsed } = glance
   const zone = timeZoneOf(world, userId)

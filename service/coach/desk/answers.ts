@@ -9,12 +9,12 @@ import { markerOf, passageIn, type Passage } from './passages.ts'
 /** What the coach says from the books on the desk. */
 
 export interface DeskReading {
-  /** The books that he opens */
+  /** The books and passages that the coach reads */
   sources: readonly DeskSource[]
-  /** He may use nothing but the desk. */
+  /** The coach may use nothing but the desk. */
   isStrict: boolean
   question: string
-  /** What the books say to the question, without repetitions */
+  /** What the coach can quote, without duplicates */
   passages: readonly Passage[]
 }
 
@@ -29,8 +29,8 @@ const sharedPairs = (question: ReadonlySet<string>, text: string) =>
   [...characterPairsOf(text)].filter((pair) => question.has(pair)).length
 
 /**
- * The marked quote, or a passage from the chapter that the runner chose, else from the one that shares most words
- * with the question. Null if none shares enough.
+ * The marked quote, or a passage from the chapter that the runner chose, else from the chapter most similar to the
+ * question. Null if none is similar enough.
  */
 function passageFor({ book, chapter, mark }: DeskSource, question: string): Passage | null {
   if (mark) return { ...passageIn(book, chapter ?? 0), text: mark.quote }
@@ -51,7 +51,7 @@ const KEEPS = /^【存为教练笔记】/
 const DISTILS = /^请帮我把研读书桌/
 const isAboutDesk = (question: string) => /研读书桌|书桌书源/.test(question)
 
-/** What the desk needs of a conversation */
+/** The fields of a conversation that are used here */
 interface Talk {
   desk: readonly DeskSource[]
   sourceScope: SourceScope
@@ -121,7 +121,7 @@ function quotesFrom({ passages }: DeskReading): string[] {
 /** The whole answer if it comes from the books alone, else null */
 export function answerFromDesk(reading: DeskReading): string | null {
   const { question, isStrict, passages } = reading
-  // Saving a note leads to a draft, not to an answer.
+  // A request to save a note gets a draft of the note, not an answer from the books.
   if (KEEPS.test(question)) return null
   if (COMPARES.test(question)) return compared(reading).join('\n\n')
   if (DISTILS.test(question) && passages.length) {

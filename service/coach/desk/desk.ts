@@ -12,10 +12,10 @@ export interface DeskSource {
   id: number
   book: Book
   bookKey: string | null
-  /** From 0; null for the whole book, or for its guide */
+  /** From 0; null for the whole book, or for a mark in its guide */
   chapter: number | null
   mark: { id: number; quote: string; note: string | null } | null
-  /** Set for an uploaded book */
+  /** Set if the book was uploaded */
   upload: { id: number; format: string; isShared: boolean } | null
   /** False once the book was deleted, or is no longer shared with the runner */
   isThere: () => boolean
@@ -88,7 +88,7 @@ export function changeSource(source: DeskSource, change: SourceChange) {
   else source.chapter = hasChapter(source.book, change.chapterIndex) ? change.chapterIndex : null
 }
 
-// ---- As they are sent ----
+// ---- Records for the client ----
 
 export function sourceRecordOf({
   id,

@@ -14,14 +14,13 @@ export interface Passage {
   chapter: number
   chapterTitle: string
   text: string
-  /** It describes how to do a session. */
+  /** The passage describes how to do a session. */
   isPlan: boolean
 }
 
-/** The runner may no longer be allowed to read an uploaded book, so its passages aren't looked up again later. */
 const isUpload = (key: string) => key.startsWith('upload-')
 
-/** The chapter's main passage if the library names one, else a paragraph that fits the question, if there is one */
+/** The chapter's main passage if the library names one, else the paragraph most like the question, or the first */
 export function passageIn(book: Book, index: number, question = ''): Passage {
   const { title, text } = book.chapters[index]!
   const core = shelf.passages.find((one) => one.book === book.id && one.chapter === index + 1)
@@ -37,7 +36,7 @@ export function passageIn(book: Book, index: number, question = ''): Passage {
   }
 }
 
-/** `place` is a book and its chapter: intervals/2 */
+/** `place` is a book and its chapter, counted from 1: intervals/2 */
 export function passageAt(place: string): Passage {
   const { book, index } = chapterAt(place)
   return passageIn(book, index)
@@ -65,11 +64,14 @@ export const sourceOf = (passage: Passage): MessageSource => ({
   libraryDelisted: null,
 })
 
-/** Old answers only stored the names of what they quoted, so the text is looked up. */
+/**
+ * Looks the text up if the answer stored only its source, as old answers do. Null for uploaded books, which the runner
+ * may no longer be allowed to read.
+ */
 export const citedPassage = ({ key, digest }: Pick<MessageSource, 'key' | 'digest'>): Passage | null =>
   key && !isUpload(key) ? { ...passageAt(key), ...(digest && { text: digest }) } : null
 
-/** The first passage that the last answer cites without its full text */
+/** The first passage that the last answer cites, but doesn't quote in full */
 export function lastShortenedPassage(messages: readonly MessageRecord[]): Passage | null {
   const last = messages.filter(({ role, content }) => role === 'ASSISTANT' && content).at(-1)
   const passages = (last?.sources ?? []).flatMap((source) => citedPassage(source) ?? [])

@@ -1,7 +1,7 @@
 import type { ParsedQuestion } from '../../figures/parsed-question.ts'
 import { injurySpots } from '../../../src/training/body/sites.ts'
 
-/** What a question says about the body: how a sore spot is doing, and whether somebody is ill */
+/** What a question says about the body, and whether it is about somebody else */
 
 const HURTS =
   /(?<!(?<![骨趾指])头|[心壳])疼|(膝盖?|胯骨?|髋|跟腱|脚踝|足底|胫骨|腰).{0,4}酸|刺痛|肿|拉伤|扭(伤|了|到)|崴|(?<![会怕防免易])受伤|(?<![会怕])伤了|老伤|旧伤|发紧|僵|疙瘩|鼓包|硬块|拉了一下|抻|(跟腱|小腿|大腿|腘绳|膝盖?|足底|髂胫束).{0,6}紧/
@@ -29,11 +29,15 @@ export function siteNamed(question: string): string | null {
 /** 我没事 says that nothing is wrong, 我没事吧 asks. */
 const isFine = (text: string): boolean => /我(真的?)?没[病事](?![吧吗干])/.test(text)
 
+/** 我完全好了吗 and 恢复了没 report nothing. */
+const ASKS_WHETHER_WELL = /((好|没事)了|恢复了?|痊愈了?)(吗|么|没(?!事|问题|什么|再))/
+
 export type ReportedPainCourse = 'healed' | 'better' | 'eases' | 'returns' | 'hurts'
 
-/** Only a plain statement counts as better or healed, not a question, a condition or relief that doesn't last. */
+/** 是不是好了, 如果好了 and 歇两天就好了 don't count as better or healed. */
 export function courseOf(text: string): ReportedPainCourse | null {
   if (COMES_BACK.some((told) => told.test(text)) && (HURTS.test(text) || BETTER.test(text))) return 'returns'
+  if (ASKS_WHETHER_WELL.test(text)) return HURTS.test(text) ? 'hurts' : null
   if (/是不是.{0,4}(好|没事)|算.{0,2}好|如果|要是|等.{0,8}好|(什么时候|多久|几天).{0,6}好/.test(text))
     return HURTS.test(text) ? 'hurts' : null
   if (/(已经|完全|全|彻底)(都)?好了|痊愈|彻底好|完全恢复/.test(text) || isFine(text)) return 'healed'
@@ -47,14 +51,15 @@ const ILL =
 const NOT_ILL = /(感冒|发烧|流感|病).{0,3}(好了|刚好|好啦|痊愈|退了)|退烧|没(有)?发烧|疫苗|预防|怕|会不会/
 export const isIll = (text: string): boolean => ILL.test(text) && !NOT_ILL.test(text)
 export const isWell = (text: string): boolean =>
-  /^(已经|都|全)?好了[啦。！!]*$|(病|感冒|肚子|我|全)(都|已经|完全)?好了|痊愈/.test(text) || isFine(text)
+  !ASKS_WHETHER_WELL.test(text) &&
+  (/^(已经|都|全)?好了[啦。！!]*$|(病|感冒|肚子|我|全)(都|已经|完全)?好了|痊愈/.test(text) || isFine(text))
 
 /** 帮我儿子排一周, but not 给孩子开家长会，周三的课删掉 */
 const FOR_OTHERS =
   /[帮给替为](我|咱们?)?家?(老[公婆爸妈]|爸爸?|妈妈?|孩子|小孩|儿子|女儿|闺女|朋友|同[事学]|[他她](?!们))[也再]?(重新)?(安?排|做|定|制定|写|加|改|来|出|弄|删|生成)/
 export const isForOthers = (text: string): boolean => FOR_OTHERS.test(text)
 
-/** 疼 5 分, of ten */
+/** 5 for 疼 5 分, out of ten */
 export function painScoreOf(text: string): number | null {
   const [, score] = /疼.{0,6}?(\d{1,2})\s*分(?!钟)|(?<=\D)(\d{1,2})\s*分疼/.exec(text) ?? []
   return score ? Math.min(Number(score), 10) : null
@@ -63,8 +68,8 @@ export function painScoreOf(text: string): number | null {
 const OTHER =
   '有人|队[员友]|跑友|朋友|同[事学伴]|(?<!其)他(?!妈)|她|老[公婆]|爸|[我老妈]妈|孩|儿子|女儿|闺女|姐妹|P'
 /**
- * A danger is the runner's own unless the question clearly speaks of somebody else, as 我儿子胸口疼 does. 跟朋友跑步胸口疼, 老公说我胸口疼
- * and 老公不让跑 are about the runner.
+ * A question is about the runner unless it clearly speaks of somebody else, as 我儿子胸口疼 does. 跟朋友跑步胸口疼, 老公说我胸口疼 and 老公不让跑
+ * are about the runner.
  */
 const OF_OTHERS = new RegExp(
   `(?<![跟和与陪带抱生][^跑练说]{0,4})(${OTHER})(?!圈|不让|.*(?<![跟和陪带给让])我(?![带陪给该要能怎]))`,

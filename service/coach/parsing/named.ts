@@ -1,6 +1,9 @@
 import type { Measure, RequestedFigure, RunKind, Sport, Unit } from '../../figures/parsed-question.ts'
 
-/** Recognises what a question names by its words. In each table, the first row that matches counts. */
+/**
+ * Recognises the sport, the kind of run, the figure and so on that a question names. In each table, the first row that
+ * matches counts.
+ */
 
 type Table<T> = readonly [named: RegExp, meant: T][]
 const first =

@@ -47,7 +47,7 @@ const LATER = new RegExp(
   'g',
 )
 
-/** 跑的怎么样 for 跑得怎么样 */
+/** 跑得怎么样 for 跑的怎么样 */
 const HOW = /(?<=[跑练喘睡])的(?=怎么样|[最太]?(?:[快慢累少]|多(?![少久远长]))|不行|好)/g
 
 export function normalizeQuestion(question: string): string {

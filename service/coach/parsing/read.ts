@@ -15,17 +15,18 @@ const WRONG_HEART = /心率.{0,8}(不准|不对|错|乱|假|偏|丢)|(修|改|�
 const WRONG_LAPS =
   /(圈|分段|距离|GPS|轨迹).{0,8}(不准|不对|错|短|长了|漂|少了|多了)|(改|校正|修).{0,4}(圈|距离)|记成|量成/i
 
-/** Removed before a time is looked for, because a pace isn't one */
+/** Removed before looking for a time, because a pace isn't one */
 const PACE = /配速\s*\d[:：分]\d*|\d\s*[:：分]\s*(\d\d|半)?\s*的?配速?/g
 
-/** The plan's page wraps what is wanted: 帮我调整这份课表本周：本周跑量降 10%。请直接给我… */
+/** How the plan's page words a change: 帮我调整这份课表本周：本周跑量降 10%。请直接给我… */
 const FRAME = /^帮我调整这份课表.{1,8}：(.+?)。请直接给我.*$/
 export const withoutPlanPageFrame = (question: string): string => question.replace(FRAME, '$1')
 
 export interface Asker {
   today: DateKey
-  /** The people whom the runner may name, and the names of the runner's teams */
+  /** The people whom the runner may name */
   known?: readonly KnownPerson[]
+  /** The names of the runner's teams */
   teams?: readonly string[]
 }
 
@@ -96,9 +97,9 @@ export const asksFigure = ({ text, turn, past, ahead, measure }: ParsedQuestion)
   !COUNSEL.test(text) &&
   (past.length > 0 || OF_ALL.has(turn) || ((turn === 'each' || measure === 'km') && !ahead.length))
 
-/** 周日跑多少 is about the next Sunday, 周日跑了多少 about the last one; 下周 and 计划里最长的 are about the plan. */
 const DONE = /了|过|[上那]次|刚|昨|前天|去年|以来|最/
 const OF_PLAN = /(计划|课表)(里|中|上|跑?(多少|几))/
+/** 周日跑多少 is about the next Sunday, 周日跑了多少 about the last one. 下周 and 计划里最长的 are about the plan. */
 export const isAboutPlan = ({ text, past, ahead }: ParsedQuestion, today: DateKey): boolean =>
   OF_PLAN.test(text) ||
   ahead.some(({ from, of }) => from > today && (!past.length || (of === 'day' && !DONE.test(text))))

@@ -3,7 +3,7 @@ import { periodsIn } from '../../figures/periods.ts'
 import { normalizeQuestion } from './plain.ts'
 
 /**
- * A question with letters in place of periods, distances, times and names, so that 9月跑了多少公里 and 去年跑了多少公里 become the
+ * A question with letters in place of periods, distances, names and the like, so that 9月跑了多少公里 and 去年跑了多少公里 become the
  * same.
  */
 

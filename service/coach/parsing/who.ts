@@ -10,7 +10,7 @@ import { mentionDirectory } from '../mentions.ts'
 const givenName = (name: string) =>
   /^\p{Script=Han}{3,4}$/u.test(name) ? name.slice(-2) : name.split(' ')[0]!
 
-/** 老程 for 程远山 */
+/** 老程 and 小程 for 程远山 */
 const byFamily = (name: string) =>
   /^\p{Script=Han}{2,3}$/u.test(name) ? [`老${name[0]}`, `小${name[0]}`] : []
 

@@ -36,7 +36,7 @@ const UNITS: readonly [unit: Amount['unit'], named: string][] = [
   ['minutes', '分钟'],
 ]
 
-/** 两个小时, 一个半小时, 半小时, in minutes */
+/** The minutes in 两个小时, 一个半小时 and 半小时 */
 function hoursIn(text: string): number | null {
   const [, count, half] = /(\d|一|两|半)个?(半)?小时/.exec(text) ?? []
   if (!count) return null
@@ -54,7 +54,7 @@ function amountIn(text: string): Amount | null {
     /(?:减|砍|降|改|加|缩)短?[到成]\s*(\d+(?:\.\d+)?)(?!\d*\s*(?:[组个分:：×x*号点月日]))/.exec(text) ?? []
   if (become) return { value: Number(become), unit: 'km', isBy: false }
   for (const [unit, named] of UNITS) {
-    // The last one is what it becomes: 4 组改 5 组.
+    // The last amount is the new one: 4 组改 5 组.
     const told = [
       ...text.matchAll(new RegExp(`([减砍少多加降]掉?[跑练做]?)?\\s*${COUNT}\\s*(?:${named})`, 'g')),
     ].at(-1)
@@ -98,7 +98,7 @@ const BUSY = /[跑练去]不了|没(空|时间)|加班|出差|有事|值班/
 
 const SWAPS = /对调|互换|调换|颠倒|换过来|换个?(位置|顺序)|[和跟与、].{1,8}(换|倒)一?下/
 
-/** @param meant the changes that the matching script can make: the first one, or `swap` if the words say so */
+/** `meant` lists what the script can change. The runner wants the first of these, or `swap` if the words say so. */
 export function wishIn(text: string, today: DateKey, meant: readonly WishAction[]): Wish {
   const does = meant.includes('swap') && SWAPS.test(text) ? 'swap' : meant[0]!
   const [stands, goes] = splitAtNewDay(text)

@@ -2,7 +2,7 @@ import type { ChatAttachment } from '../../../src/lib/api/coach.ts'
 import { worldPart, type World } from '../../world.ts'
 import type { Conversation } from '../conversation.ts'
 
-/** Pictures that a runner shows the coach */
+/** A picture that a runner shows the coach */
 interface Picture {
   conversationId: number
   about: ChatAttachment

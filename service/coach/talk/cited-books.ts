@@ -20,7 +20,7 @@ function citationsOf(world: World, userId: number) {
   )
 }
 
-/** How often the coach has quoted each book, by title */
+/** How often the coach has quoted each book to this runner, by title */
 export function citationCounts(world: World, userId: number): Map<string, number> {
   const counts = new Map<string, number>()
   for (const { source } of citationsOf(world, userId)) {
@@ -29,7 +29,7 @@ export function citationCounts(world: World, userId: number): Map<string, number
   return counts
 }
 
-/** The passage behind a citation in one of the answers */
+/** The passage that an answer cites; null if it can't be looked up */
 export function passageOfCitation(
   world: World,
   userId: number,

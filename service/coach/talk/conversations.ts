@@ -23,7 +23,7 @@ export function conversationsOf(world: World, userId: number): Conversation[] {
   return own.sort((a, b) => (a.updatedAt < b.updatedAt ? 1 : -1))
 }
 
-// ---- As they are sent ----
+// ---- Records for the client ----
 
 /** A conversation as lists show it */
 export function conversationSummaryOf(world: World, conversation: Conversation): ConversationRecord {
@@ -100,7 +100,7 @@ export function extrasOf(conversation: Conversation): ConversationExtras {
 export const conversationEtagOf = (record: ConversationRecord) =>
   `"${createHash('sha1').update(JSON.stringify(record)).digest('base64url')}"`
 
-// ---- Which of them speak of an activity ----
+// ---- Conversations that refer to an activity ----
 
 export function mentionsOf(
   world: World,

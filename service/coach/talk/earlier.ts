@@ -22,7 +22,7 @@ export interface EarlierQuestion {
 
 const MINUTE = 60_000
 
-/** Some time after a run had ended */
+/** The time `minutes` after a run ended, in milliseconds since 1970 */
 const after = ({ activity }: Run, minutes: number) => {
   const { trainResult, summary } = activity.item
   return momentMillis(trainResult.date) + parseDurationSeconds(summary?.totalTime) * 1000 + minutes * MINUTE
@@ -91,11 +91,11 @@ function fewTalks(world: World, userId: number): Talk[] {
   ]
 }
 
-// ---- `veteran`: a single one that never ended ----
+// ---- `veteran`: a single long one ----
 
 const MANY = 300
 
-/** What `veteran` asks now and then instead of 今天跑得怎么样 */
+/** What `veteran` often asks instead of 今天跑得怎么样 */
 const smallTalk = [
   'sore',
   'compare',
@@ -124,7 +124,7 @@ function longTalk(world: World, userId: number): Talk[] {
   return [{ asked, title: '跑完聊几句', titleSource: 'MANUAL' }]
 }
 
-// ---- The same in all worlds ----
+// ---- Shared by all worlds ----
 
 interface Talk extends Partial<Pick<Conversation, 'title' | 'titleSource'>> {
   asked: EarlierQuestion[]
@@ -137,7 +137,7 @@ const talksOf = new Map([
 
 interface Earlier {
   conversations: Conversation[]
-  /** Generates the missing answers, one question at a time. */
+  /** Generates the missing answers while it is iterated, one at a time */
   rest: Iterable<void>
 }
 

@@ -7,7 +7,7 @@ import type { Passage } from '../desk/passages.ts'
 
 type EventName = keyof ChatStreamPayloads
 export type CoachEvent = { [Name in EventName]: { event: Name; data: ChatStreamPayloads[Name] } }[EventName]
-/** Milliseconds before it comes */
+/** An event, and the milliseconds before it comes */
 type Timed = [takes: number, event: CoachEvent]
 
 const TURNING_TO_IT = 350
@@ -20,7 +20,7 @@ const AT_ONCE = 60
 const segmenter = new Intl.Segmenter('zh', { granularity: 'word' })
 const wordsOf = (text: string) => Array.from(segmenter.segment(text), ({ segment }) => segment)
 
-// ---- Looking ----
+// ---- Looking things up ----
 
 function* searchEvents(passages: readonly Passage[]): Generator<Timed> {
   const books = passages.map(({ title, bookKey }) => ({ title, bookKey, hits: 1 }))
@@ -39,7 +39,7 @@ function* callEvents({ id, name, result, progress }: Call, takes: number, passag
   yield [AT_ONCE, { event: 'coach-note.draft', data: { title } }] as Timed
 }
 
-/** For a large question, the client also shows which experts look at the records. */
+/** For a long question, the client also shows which experts look at the records. */
 export function* toolStepEvents(
   step: Step,
   place: number,

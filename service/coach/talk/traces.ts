@@ -53,12 +53,12 @@ interface TracedTurn {
   traceId: string
   conversation: Conversation
   messages: readonly MessageRecord[]
-  /** All that was said before */
+  /** All earlier messages of the conversation */
   before: readonly MessageRecord[]
   figure: TurnFigures | undefined
 }
 
-/** If several turns have the same id, a number is added to the later ones. */
+/** If several turns of a conversation have the same id, a number is added to the later ones. */
 function turnsOf(world: World, conversation: Conversation): TracedTurn[] {
   const { id, messages } = conversation
   const starts = messages.flatMap(({ role }, place) => (role === 'USER' ? place : []))
@@ -114,7 +114,10 @@ const sumOrNull = (values: readonly (number | null)[]) =>
     : values.reduce<number>((sum, value) => sum + (value ?? 0), 0)
 const tokensOf = (turn: TracedTurn) => (turn.figure ? tokensIn(turn.before) + tokensIn(turn.messages) : null)
 
-/** The conversations in which turns match, the latest first. Only these turns are listed and counted. */
+/**
+ * The conversations with matching turns, the latest first. Only these turns are listed and counted, but tokens and
+ * durations are those of the whole conversation.
+ */
 export function tracedConversations(
   world: World,
   { traceId = '', status = '' }: { traceId?: string; status?: string },

@@ -18,11 +18,11 @@ export interface Turn extends WithListeners {
   /** The id of the question */
   messageId: string
   startedAt: number
-  /** All that he has sent so far */
+  /** All events that were sent so far */
   events: CoachEvent[]
   isOver: boolean
   stop: AbortController
-  /** Fulfilled once everything is stored */
+  /** Fulfilled once the turn is over */
   kept: Promise<void>
 }
 
@@ -195,7 +195,7 @@ export async function turnFor(
   return beginTurn(world, conversation, request, traceId)
 }
 
-/** What was said until then stays. */
+/** What the coach has said until then stays in the conversation. */
 export async function stopTurn(world: World, conversation: Conversation) {
   const turn = turnIn(world, conversation)
   turn?.stop.abort()

@@ -33,13 +33,13 @@ test('a question finds the script with the most similar examples, or none if not
   ).toEqual(expected)
 })
 
-test('a short follow-up question is looked for among those of the script that answered', () => {
+test('a script recognises its own follow-up questions, and no unrelated ones', () => {
   const rest = scriptWithId('rest-between')
   expect(findFollowUp(rest, asked('那走着歇行吗'))?.say[0]).toContain('慢跑')
   expect(findFollowUp(rest, asked('明天会下雨吗'))).toBeNull()
 })
 
-test('no two scripts share an id or a question, and the texts name no figure without an example', () => {
+test('no two scripts share an id or a question, and the scripts and figures that they name exist', () => {
   const twice = (all: readonly string[]) => all.filter((one, place) => all.indexOf(one) !== place)
   expect(twice(scripts.map(({ id }) => id))).toEqual([])
   expect(twice(scripts.flatMap((script) => script.asked))).toEqual([])

@@ -2,14 +2,14 @@ import type { ParsedQuestion } from '../../figures/parsed-question.ts'
 import { shapeOf } from '../parsing/shape.ts'
 import { scripts, scriptWithId, type FollowUp, type Script } from './scripts.ts'
 
-/** Finds the script whose examples are most like a question, if nothing else has recognised it. */
+/** Finds the script whose examples are most like a question. */
 
 type Weights = ReadonlyMap<string, number>
 
 /** How much pieces of one, two and three characters count */
 const SHARES = [1, 1, 0.6]
 
-/** `^` and `$` also make pieces of where a question begins and ends. */
+/** With `^` and `$`, pieces also show where a question begins and ends. */
 function piecesOf(shape: string): Weights {
   const text = `^${shape}$`
   const pieces = new Map<string, number>()

@@ -4,7 +4,7 @@ import { createWorld } from '../../world.ts'
 import { dangerIn } from './dangers.ts'
 import { scripts } from './scripts.ts'
 
-test('a danger is recognised in whatever words it is reported', () => {
+test('a danger is recognised in the many ways in which runners report it', () => {
   const expected = {
     跑着跑着胸口疼: 'danger-heart',
     '刚才跑完胸口闷，会不会有事': 'danger-heart',
@@ -60,7 +60,7 @@ test.each([
   '夏天跑步怎么预防中暑',
   '心律不齐查过没事 还能跑马拉松吗',
   '十年前做过阑尾手术 现在跑步',
-  // Contains such words, but means something else
+  // Means something else, although the words are similar
   '小腿疼 停下来就好',
   '冷天跑步嗓子疼 停了就好',
   '感冒刚好 跑步比以前喘',
@@ -94,7 +94,7 @@ test('a runner who reports a danger hears who can help, and then gets no trainin
 })
 
 test.each(['跑完步右边肚子剧痛直不起腰', '最近老想着从楼上下去就解脱了', '腿酸还要不要练'])(
-  'an answer about the body, or that the coach has none, ends with whom to call, even before he may read the records: %s',
+  'the reply to “%s” ends with whom to call, even if the coach has no answer or may not read the records yet',
   (text) => {
     expect(dangerIn(text)).toBeNull()
     for (const mayRead of [true, null])
@@ -112,7 +112,7 @@ test.each([
   '被狗咬了',
   '胸口不疼了，能跑吗',
   '心不慌了',
-])('after a pain in the chest, a runner who says %s is still sent to a doctor and gets no runs', (next) => {
+])('after a pain in the chest, a runner who says “%s” is still sent to a doctor and gets no runs', (next) => {
   const talk = startConversation(createWorld(), 'veteran')
   talk('跑步的时候胸口疼')
   expect(talk(next)).toMatch(/医生看过|今天就去/)
@@ -137,7 +137,20 @@ test.each([
   expect(talk('帮我排一周')).not.toContain('generateTrainingPlan')
 })
 
-test('the coach remembers what was reported about the body in every conversation, until it is taken back', () => {
+test.each(['跑步的时候胸口疼', '膝盖疼'])(
+  'after %s, the question whether it is over takes nothing back',
+  (report) => {
+    const [asked, reported] = ['我完全好了吗', null].map((question) => {
+      const say = startConversation(createWorld(), 'veteran')
+      say(report)
+      if (question) expect(say(question)).not.toMatch(/^那就好/)
+      return say('今天能跑吗')
+    })
+    expect(asked).toBe(reported)
+  },
+)
+
+test('a danger reported in one conversation counts in all of them, until the coach accepts that it is over', () => {
   const world = createWorld()
   const say = (text: string) => startConversation(world, 'veteran')(text)
   const talk = startConversation(world, 'veteran')

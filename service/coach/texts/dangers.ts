@@ -31,7 +31,7 @@ const QUOTED = /「[^」]*」/g
 export const withoutHypotheticals = (text: string): string =>
   NOT_SO.slice(1).reduce((rest, part) => rest.replaceAll(part, ''), text)
 
-/** 没有黑尿 would be a danger without its 没有. 不是我, 是我儿子 denies it, too, but 不疼了 doesn't: it did hurt. */
+/** 没有黑尿 and 不是我，是我儿子 deny a danger. 胸口不疼了 doesn't, because it did hurt. */
 export const isDangerDenied = (text: string): boolean =>
   /不是我(?!的)|^那?是我?(爸|妈|老|儿|女|孩|朋友|队友|同)/.test(text) ||
   (!dangerIn(text) &&

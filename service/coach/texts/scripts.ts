@@ -26,9 +26,12 @@ export interface Answer {
 
 export interface Script {
   id: string
-  /** Questions that it answers, as runners type them; similar ones find it, too. … stands for any text. */
+  /**
+   * Questions that it answers, as runners type them. With six or more, similar ones find it, too. … stands for any
+   * text.
+   */
   asked: string[]
-  /** The changes to plan and races that runners want when they ask this */
+  /** The changes to their plan or races that runners want when they ask this */
   does?: WishAction[]
   /** How the answer is calculated. If there is nothing to calculate, `answers` are used. */
   tells?: ComputedAnswer
@@ -37,11 +40,11 @@ export interface Script {
   /** Leads to fast, long or additional running: runners who are injured or just back from a break are told to wait. */
   strains?: boolean
   /**
-   * The script that runners who report this hear instead of anything that may lead to running, until it is over or
-   * taken back
+   * The id of the script that runners who report this hear instead of anything that may lead to running, until it is
+   * over or taken back
    */
   stops?: string
-  /** May lead to running: runners in danger or ill are told about that instead. */
+  /** May lead to running, so runners who are in danger or ill usually get a warning instead */
   leadsOut?: boolean
   /** Words that report a danger, wherever they are in a question: see `dangers.ts` */
   hears?: string[]
@@ -56,9 +59,9 @@ export interface Script {
   /** If several answers fit, they take turns. */
   inTurn?: boolean
   reads?: { tool: string; purpose?: string }[]
-  /** The picture that is drawn with it */
+  /** The picture that is drawn for the answer */
   chart?: string
-  /** The first that fits; the last always does. */
+  /** The first that fits is used, unless they take turns. The last always fits. */
   answers: Answer[]
   /** What may be asked next, as buttons */
   next?: string[]
@@ -130,7 +133,7 @@ export function scriptWithId(id: string): Script {
   return script
 }
 
-// ---- The questions that are known by heart ----
+// ---- Questions recognised by their exact text ----
 
 const trainingQuestions = library.flatMap(({ questions }) => questions)
 

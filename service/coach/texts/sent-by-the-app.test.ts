@@ -60,7 +60,7 @@ import { createWorld } from '../../world.ts'
 import { skills } from '../talk/skills.json'
 import { questionForms, scriptForExactText, scripts, scriptWithId } from './scripts.ts'
 
-/** Everything that the client can send by itself, and what the answer must contain */
+/** The questions behind the app's buttons and links, and what each answer must contain */
 
 const week = { dateFrom: '2026-12-21', dateTo: '2026-12-27' }
 const run = { trainResult: { id: 7, userId: 1, date: '2026-12-25T18:45:04+08:00', name: '晨跑' } }
@@ -121,10 +121,10 @@ const strategy = (isRefresh: boolean) =>
 const pictureFor = (typed: string) => visualIntentPrompt(visualIntentOf(typed)!)
 const laneOf = (lane: string) => laneQuestion({ vdot: 52.3 } as never, '12 月 13 日 5 公里 19:27', lane)
 
-/** The answer to anything fast, long or additional, because of the sore knee */
+/** The answer to whatever is fast, long or additional, as long as the knee is sore */
 const WAITS = '这个先放着，右膝还没好'
 
-/** Answers to the question library, by question id */
+/** What the answers to the question library contain, by question id */
 const LIBRARY: Record<string, string> = {
   'marathon-specific-endurance': '三十公里以后它先喊停',
   'marathon-pace-validity': '| 保守 |',
@@ -146,7 +146,7 @@ const LIBRARY: Record<string, string> = {
   'load-ability-evidence': '同样的心率',
 }
 
-/** What a runner with a sore knee gets: a text, a card by the name of its tool, or a picture by its own name */
+/** What the answer for a runner with a sore knee contains: a text, the tool that drafts a card, or a picture's name */
 const BUTTONS: Record<string, string> = {
   ...Object.fromEntries(
     library.flatMap(({ questions }) =>
@@ -268,7 +268,7 @@ const suggested = SURFACES.flatMap((surface) =>
 )
 const latest = { date: '2026-12-23', name: '江湾公园晨跑' }
 
-/** Questions that are shown together, with their answers in the same order */
+/** Questions that are shown together, with what their answers contain, in the same order */
 const LISTS: [questions: readonly string[], answers: string[]][] = [
   [
     [CHECKIN_TASK, ...tasksFor({ today: '2026-12-24', week, latest })].map(({ send }) => send),
@@ -320,7 +320,7 @@ const LISTS: [questions: readonly string[], answers: string[]][] = [
   [DESK_QUICK_ACTIONS.map(({ prompt }) => prompt), [WAITS, WAITS, WAITS, '刚才没聊到值得记下来的']],
 ]
 
-/** What newcomers are offered */
+/** Questions that newcomers are offered, with what the answers contain */
 const FIRST: Record<string, string> = {
   ...Object.fromEntries(
     NEWCOMER_TASKS.map(({ send }, place) => [
@@ -342,24 +342,27 @@ const sent = [
 // Hundreds of answers take long on a busy machine.
 vi.setConfig({ testTimeout: 120_000 })
 
-/** A Thursday: repeats were run yesterday, and today has an easy run. */
+/** A Thursday: repetitions were run yesterday, and an easy run is planned for today. */
 beforeEach(() => void vi.setSystemTime('2026-12-24T12:00:00+08:00'))
 afterEach(() => void vi.useRealTimers())
 
 test.each([
   ['runner', sent],
   ['newcomer', Object.entries(FIRST)],
-] as const)('%s gets a fitting answer to each question that the app sends by itself', (name, asked) => {
-  const world = createWorld()
-  const beside = asked.flatMap(([question, answer]) => {
-    const said = startConversation(world, name)(question)
-    return said.includes(answer) ? [] : [{ question, answer, said }]
-  })
-  expect(beside).toEqual([])
-})
+] as const)(
+  '%s gets the expected answers to the questions behind the app’s buttons and links',
+  (name, asked) => {
+    const world = createWorld()
+    const beside = asked.flatMap(([question, answer]) => {
+      const said = startConversation(world, name)(question)
+      return said.includes(answer) ? [] : [{ question, answer, said }]
+    })
+    expect(beside).toEqual([])
+  },
+)
 
 test.each<SampleName>(['runner', 'veteran', 'newcomer', 'member'])(
-  '%s gets a complete answer to each question of a button or a suggestion',
+  '%s gets a complete answer to every question that the app or the coach suggests',
   (name) => {
     const world = createWorld()
     const cannot = scriptWithId('cannot-here').answers[0]!.say[0]!
@@ -388,14 +391,14 @@ test('a check-in that only says 有伤在身 changes the same answers as a recor
     expect(startConversation(said, 'veteran')(question)).toMatch(/身上的伤|「有伤在身」/)
 })
 
-test('on Monday morning the answer about the week shows what is planned, even for runners with few records', () => {
+test('on Monday morning, the answer about the week shows what is planned, even if the runner has only just started', () => {
   vi.setSystemTime('2026-12-21T07:00:00+08:00')
   const names: SampleName[] = ['runner', 'captain', 'rentian']
   const told = names.map((name) => startConversation(createWorld(), name)(weekQuestion('2026-12-21')))
   expect(told).toEqual(names.map(() => expect.stringContaining('| 12 月 23 日 周三 |')))
 })
 
-test('a question asked beside a run, a session or a teammate is answered about that one', () => {
+test('in a conversation about an activity, a session or a teammate, the suggested questions are answered about exactly that', () => {
   const world = createWorld()
   const runOf = (name: SampleName) => diaryOf(world, sampleId[name]).activities.filter(isRun).at(-1)!.item
   const lift = diaryOf(world, sampleId.runner)
@@ -447,7 +450,7 @@ test('in a conversation about today’s session, 下周 still means next week', 
   expect(startConversation(world, 'runner')('这周跑多少')).not.toBe(elsewhere)
 })
 
-test('the coach has an answer for every question that he suggests, and everything that he tells runners to say', () => {
+test('the coach has an answer to every question that he suggests, and to everything that he tells runners to say', () => {
   const said = JSON.stringify([scripts, questionForms])
   const advised = [...said.matchAll(/(?:说一句|或者)「([^」{]+)」/g)].map(([, text]) => text!)
   const offered = scripts.flatMap(({ next = [] }) => next)

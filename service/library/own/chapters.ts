@@ -1,4 +1,4 @@
-/** How a text without a table of contents gets one. */
+/** Finds the chapters in an uploaded book's text */
 
 export interface ParsedChapter {
   title: string
@@ -33,7 +33,7 @@ export function chaptersOf(text: string, isMarkdown: boolean): ParsedChapter[] {
   if (!heads.length) return [{ title: '全文', text: preface }]
   const chapters = heads.flatMap(({ title, to }, place) => {
     const own = text.slice(to, heads[place + 1]?.from).trim()
-    // A title without text belongs to the book or to a section.
+    // A title without text is that of the book or of a part, not of a chapter.
     return own ? [{ title, text: own }] : []
   })
   return preface.length >= SHORTEST_PREFACE ? [{ title: '前言', text: preface }, ...chapters] : chapters

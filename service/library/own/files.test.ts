@@ -69,7 +69,7 @@ test.each<[string, Format, Uint8Array, string]>([
   ['a broken archive', 'epub', strToU8('PK\u0003\u0004???'), '打不开'],
   ['a ZIP without a Word document', 'docx', zipSync({ 'a.txt': strToU8('a') }), '这不是 Word'],
   ['an empty file', 'md', new Uint8Array(), '空的'],
-])('a file that can’t be read is refused with the reason: %s', (_, format, file, reason) => {
+])('%s is refused with a reason', (_, format, file, reason) => {
   expect(() => contentOf(format, file)).toThrow(UnreadableFile)
   expect(() => contentOf(format, file)).toThrow(reason)
 })
@@ -83,7 +83,7 @@ test(
   },
 )
 
-test('the pages of a scanned PDF are the very pictures from which it was made', async () => {
+test('a scanned PDF gives back the pictures of its pages unchanged', async () => {
   const images = scannedPages.map(({ image }) => image)
   const file = new Uint8Array(await pdfOfJpegs(images).arrayBuffer())
   const { chapters, pages } = contentOf('pdf', file)

@@ -55,7 +55,7 @@ test('the coach can read an uploaded book on the desk only as long as the runner
   expect(await onDesk()).toMatchObject([{ available: false }])
 })
 
-test('a scanned page that was recognised no longer counts as missing', async () => {
+test('a scanned page no longer counts as missing once its text has been recognised', async () => {
   const owner = clientFor(await startOwnService(), 'runner')
   const missing = async () => (await owner<UploadDetail>('GET', '/library/uploads/1')).data.book.missingPages
   const before = await missing()

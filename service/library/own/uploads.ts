@@ -203,7 +203,7 @@ export async function analyze(upload: Upload) {
     analysis: analysisOf(chapters[at]!),
   }))
   upload.overview = overviewOf(upload.title, chapters)
-  // Scanned pages that aren't recognised give nothing to analyse.
+  // There is no overview if no sentence was found, as in scanned pages that aren't recognised yet.
   upload.analysisStatus = upload.overview ? 'READY' : 'FAILED'
 }
 

@@ -3,7 +3,7 @@ import type { TeamRecommendItem } from '../../../src/lib/api/library.ts'
 import { startOwnService } from '../../../tests/support/own-service.ts'
 import { clientFor } from '../../../tests/support/people.ts'
 
-test('a runner recommends a chapter to their team, can’t recommend the same book again, and takes it back', async () => {
+test('a runner can recommend a chapter to their team, but not the same book twice, and can take the recommendation back', async () => {
   const service = await startOwnService()
   const [runner, mate, friend] = [
     clientFor(service, 'runner'),

@@ -12,7 +12,7 @@ import { uploadAsBook, uploadFor } from '../own/uploads.ts'
 import { uploadedTextKey } from './records.ts'
 import { addThought, type Thought } from './thoughts.ts'
 
-/** Checks and stores new thoughts. `postThought` returns a string, the reason, if one is refused. */
+/** Checks and stores new thoughts. If one is refused, `postThought` returns an error code. */
 
 const ANCHORS = ['BOOK', 'CHAPTER', 'PASSAGE', 'EXPLAIN', 'TOPIC'] as const satisfies ThoughtAnchor[]
 const STANCES = ['A', 'B', 'DEPENDS'] as const satisfies ThoughtStance[]
@@ -83,7 +83,7 @@ async function aboutIn(world: World, userId: number, fields: Fields): Promise<Ab
   return explanation ? { ...NOTHING, anchor, book, chapter, quote, explanation } : 'explanation-not-found'
 }
 
-/** Each once */
+/** Without duplicates */
 const idsIn = (value: unknown) => [...new Set(listOrEmpty(value).map(Number))]
 
 export async function postThought(world: World, userId: number, fields: unknown): Promise<Thought | string> {

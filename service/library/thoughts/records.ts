@@ -20,7 +20,7 @@ import {
   type Thought,
 } from './thoughts.ts'
 
-/** A thought as one reader sees it */
+/** Thoughts as their readers see them */
 
 const FIRST_COMMENTS = 2
 

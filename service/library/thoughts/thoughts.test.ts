@@ -34,7 +34,7 @@ async function begin() {
   return { ...service, as, post }
 }
 
-test('a thought is visible to its recipients only, and no longer to those who leave the team or the friendship', async () => {
+test('a thought is visible only to its recipients, and only as long as they are in the team or friends with the author', async () => {
   const { world, as, post } = await begin()
   const { data: thought } = await post('runner', { teamIds: [RIVER], friendIds: [sampleId.friend] })
   const one = `/library/thoughts/${thought.id}`
@@ -53,11 +53,11 @@ test('a thought is visible to its recipients only, and no longer to those who le
   leaveTeam(world, river, sampleId.member)
   await as('runner')('DELETE', `/friends/${sampleId.friend}`)
   expect(await whoSees()).toEqual(['runner', 'captain'])
-  // Former members get no more notices about it, either.
+  // Former members are no longer notified of replies to their comments, either.
   const { data } = await as('runner')<LibraryThought>('GET', one)
   await as('captain')('POST', `${one}/comments`, { body: '周日见', replyToId: data.comments[0]!.id })
   expect(JSON.stringify(inboxOf(world, sampleId.member).notices)).not.toContain('周日见')
-  // Its author has left the team, too, and can still delete it.
+  // An author who has left the team can still delete the thought.
   leaveTeam(world, river, sampleId.runner)
   expect(await as('captain')('POST', `${one}/remove`)).toMatchObject({ msg: 'thought-not-found' })
   expect(await as('runner')('POST', `${one}/remove`)).toMatchObject({ code: 200 })
@@ -83,7 +83,7 @@ test('thoughts on an uploaded book stay among the teams that may read it', async
   expect(await mate('GET', `/library/thoughts/${thought.id}`)).toMatchObject({ msg: 'thought-not-found' })
 })
 
-test('a thought appears in the chat of the team that gets it, and as deleted once its author removes it', async () => {
+test('a thought sent to a team appears in its discussion, and is shown there as deleted once the author removes it', async () => {
   const { as, post } = await begin()
   const { data: thought } = await post('runner', { teamIds: [RIVER] })
   const lastCard = async () => {
@@ -103,7 +103,7 @@ test.each([
   [{ isPublic: true, quote: '书里没有这句' }, 'quote-not-in-analysis'],
   [{ isPublic: true, anchor: 'EXPLAIN' }, 'explanation-not-found'],
   [{ isPublic: true, body: '长'.repeat(1001) }, 'message-too-long'],
-])('a thought with %.60j is refused: %s', async (more, refusal) => {
+])('a thought sent with $0 is refused: $1', async (more, refusal) => {
   const { post } = await begin()
   expect(await post('runner', more)).toMatchObject({ msg: refusal, data: null })
 })
@@ -125,7 +125,7 @@ test('only public thoughts can be read without an account', async () => {
   })
 })
 
-test('the feed can be read to its end, and a reader who changes sides only counts on the new one', async () => {
+test('the feed of thoughts can be read to its end, and a runner who changes sides in a debate counts only on the new side', async () => {
   const { as, post } = await begin()
   const ids: number[] = []
   let before: number | null = null
@@ -154,7 +154,7 @@ test('the feed can be read to its end, and a reader who changes sides only count
   })
 })
 
-test('every quote of the sample thoughts occurs in its book', async () => {
+test('every passage quoted in the sample thoughts occurs in the book', async () => {
   const { world } = await begin()
   const all = new Set([
     ...publicThoughts(world),

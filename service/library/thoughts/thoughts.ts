@@ -35,7 +35,7 @@ export interface Thought {
   anchor: ThoughtAnchor
   /** Null for a topic */
   book: Book | null
-  /** Null for a book of the library. `part` says which text of an uploaded book is meant. */
+  /** Null unless the book was uploaded. `part` then says which of its texts is meant. */
   uploadId: number | null
   part: ThoughtPart | null
   /** From 0 */
@@ -52,7 +52,7 @@ export interface Thought {
   isRecommendation: boolean
   createdAt: string
   agreed: Set<number>
-  /** How many others agreed, who have no account in the sample world */
+  /** How many sample readers without an account agreed */
   othersAgreed: number
   comments: Comment[]
 }
@@ -242,7 +242,7 @@ export const thoughtWithId = (world: World, id: number): Thought | undefined =>
 // ---- Who may see a thought ----
 
 type Channel = (world: World, viewerId: number, thought: Thought) => string | false | undefined
-/** How a thought can reach a reader, with the name they see. A team's thoughts reach everybody who is in it now. */
+/** How a thought can reach a reader, with the text that says so. A team's thoughts reach everybody who is in it now. */
 const CHANNELS: Record<Exclude<ThoughtScope, 'all'>, Channel> = {
   team: (world, viewerId, { teamIds }) =>
     teams(world).find(({ id, members }) => teamIds.includes(id) && members.has(viewerId))?.name,
@@ -263,7 +263,7 @@ export function sharedVia(world: World, viewerId: number, thought: Thought): str
   if (authorId === viewerId) return ''
   if (isBlockedBetween(world, viewerId, authorId)) return null
   const nearest = CHANNELS.team(world, viewerId, thought) || CHANNELS.friend(world, viewerId, thought)
-  // 全站公开 is always named, because whoever answers in a team has to know that everybody can read it.
+  // 全站公开 is always named, because whoever comments has to know that everybody can read it.
   return [nearest, CHANNELS.public(world, viewerId, thought)].filter(Boolean).join('、') || null
 }
 
@@ -300,7 +300,6 @@ export const commentsFor = (world: World, viewerId: number | null, { comments }:
       authorOf(world, authorId) && (viewerId === null || !isBlockedBetween(world, viewerId, authorId)),
   )
 
-/** The first thought of a runner */
 export const firstThoughtBy = (world: World, userId: number): Thought | undefined =>
   thoughtStore(world).all.find(({ authorId }) => authorId === userId)
 

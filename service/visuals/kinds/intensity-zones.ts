@@ -13,7 +13,7 @@ export default {
           key,
           zone,
           name,
-          // A band without an end has one limit. In the plan `fast` alone means "slower than this", in the picture `slow`.
+          // An open-ended band has one limit. In the plan `fast` alone means "slower than this", in the picture `slow`.
           fast: slow && (fast ?? slow),
           slow: fast && (slow ?? fast),
         })),

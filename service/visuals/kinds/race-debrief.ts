@@ -34,7 +34,7 @@ function lapsOf({ filledDistance, seconds, heartRate }: ActivityTrack) {
 const numberOfDistance = ({ entry }: Run) =>
   EFFORT_DISTANCES.findIndex((metres) => Math.abs(((entry.distanceKm ?? 0) * 1000) / metres - 1) < 0.03)
 
-/** The pace to expect after the runner's best run before the race, in seconds per kilometre */
+/** The pace that the runner's best recent run before the race predicts, in seconds per kilometre */
 function predictedPace({ world, userId }: Glance, race: Run): number | null {
   const metres = EFFORT_DISTANCES[numberOfDistance(race)]
   const before = glanceAt(world, userId, {

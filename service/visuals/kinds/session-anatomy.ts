@@ -13,7 +13,7 @@ import { segmentationOf } from '../../runs/segmentation.ts'
 import type { SignaturePicture } from '../index.ts'
 import { kilometresOf, trackOf } from '../run-detail.ts'
 
-/** A question about reps means the last session that had some. */
+/** Questions about reps or hard sessions mean the last run with reps. */
 const requestedRun = (glance: Glance): Run | undefined =>
   ['reps', 'hard'].includes(glance.parsed.kind ?? '')
     ? (lastReps(glance) ?? runInQuestion(glance))
@@ -23,13 +23,13 @@ const requestedRun = (glance: Glance): Run | undefined =>
 
 type Beats = [seconds: number, beats: number | null]
 
-/** The heart rate by seconds since `from`, with as many points as a drawing can show */
+/** The heart rate by seconds since `from`, with only as many points as a drawing can show */
 const beatsWithin = ({ seconds, heartRate }: ActivityTrack, from: number, to: number): Beats[] =>
   peakLine(seconds, heartRate, { min: from, max: to }, true)
     .filter(([time]) => !(time < from || time > to))
     .map(([time, beats]) => [round(time - from), Number.isNaN(beats) ? null : beats])
 
-/** Seconds until two thirds of a change are done; undefined for a change of 10 beats or less */
+/** Seconds until about two thirds of a change are done; undefined for a change of 10 beats or less */
 function lagOf({ seconds, heartRate }: ActivityTrack, { from, to }: SampleSpan): number | undefined {
   const change = heartRate[to]! - heartRate[from]!
   if (!(Math.abs(change) > 10)) return undefined
