@@ -96,7 +96,15 @@ const exerciseNode = ({ name, sets, reps, holdSeconds, restSeconds }: Exercise):
   ],
 })
 
-function trainTaskOf({ parts, exercises }: Session, threshold: number): TrainTaskNode {
+/** Running paces mean nothing for other sports. */
+const withoutPace = (node: TrainTaskNode, name: string): TrainTaskNode => ({
+  ...node,
+  name,
+  intensityType: 'NO_SET',
+  intensityValue: { intensityType: 'NO_SET', any: 0 },
+})
+
+function trainTaskOf({ parts, exercises, sport, name }: Session, threshold: number): TrainTaskNode {
   const root = (name: string, children: TrainTaskNode[]) => ({
     kind: 'GROUP',
     name,
@@ -108,7 +116,8 @@ function trainTaskOf({ parts, exercises }: Session, threshold: number): TrainTas
   const [first, ...others] = parts.map((part) =>
     isRepeats(part) ? repeatsNode(part, threshold) : stepNode(part, threshold),
   )
-  return others.length ? root('间歇训练', [first!, ...others]) : first!
+  if (others.length) return root('间歇训练', [first!, ...others])
+  return sport === 'RUN' ? first! : withoutPace(first!, name)
 }
 
 const metresOf = (part: Step | Repeats) =>
@@ -140,9 +149,8 @@ export const sessionDetails = (session: Session, threshold: number, trainSetId: 
   slot: USUAL_START[session.kind] < 720 ? 'AM' : 'PM',
   trainTask: trainTaskOf(session, threshold),
   ...(session.drills && { planAuxiliary: session.drills }),
-  ...(session.exercises
-    ? { planCoach: { durationMin: STRENGTH_MINUTES } }
-    : { paceRange: paceRangeOf(session, threshold) }),
+  ...(session.exercises && { planCoach: { durationMin: STRENGTH_MINUTES } }),
+  ...(session.sport === 'RUN' && { paceRange: paceRangeOf(session, threshold) }),
   ...session.planned,
   ...(session.kind === 'race' && { raceGoalId: raceGoalId(trainSetId), scheduledTime: '07:30' }),
 })

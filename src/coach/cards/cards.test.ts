@@ -115,7 +115,7 @@ test.each<[string, unknown, object]>([
 })
 
 test.each<[string, unknown]>([
-  // These tools only look something up, or ask about a job that has its card already.
+  // The first three tools only look something up, or ask about a job that has a card already.
   ['getJobStatus', { jobType: 'plan_generate', jobId: 'a1' }],
   ['getJobResult', { jobType: 'plan_skeleton', jobId: 'a3' }],
   ['spawnDeepAnalysis', { jobType: 'training_analysis', jobId: 'a4' }],

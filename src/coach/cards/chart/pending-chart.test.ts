@@ -31,7 +31,7 @@ const showCard = () =>
   })
 const wait = (seconds: number) => vi.advanceTimersByTimeAsync(seconds * 1000)
 
-test('the card keeps asking after failures, and says why there is no chart', async () => {
+test('the card keeps asking for the chart after a failure, and in the end says why there is none', async () => {
   answer = refused('model-busy')
   const card = showCard()
   await wait(3)
@@ -52,7 +52,7 @@ test.each([
   ['仅对话发起人可见', refused('permission-denied')],
   ['生成中断，可重试', told({ status: 'lost', result: null })],
   ['生成中断，可重试', () => new Response(null, { status: 404 })],
-])('once a chart can’t be made, the card stops asking for it and says “%s”', async (text, given) => {
+])('if the card can’t get the chart, it stops asking and says “%s”', async (text, given) => {
   answer = given
   const card = showCard()
   await wait(1)

@@ -10,7 +10,7 @@ test.each([
   ['training-chart-', null],
   ['/training-chart-7/more.png', null],
   ['https://a.example/my-training-chart-7', null],
-])('%s leads to the chart %s', (target, key) => {
+])('the link %s refers to the chart %s', (target, key) => {
   expect(chartKeyOf(target)).toBe(key)
 })
 
@@ -36,12 +36,12 @@ test('a chart that the text refers to isn’t shown again below it', () => {
   expect(rest!.data).toMatchObject({ charts: [{ key: 'training-chart-2' }], figures: [] })
 })
 
-test('figures that several cards share are only shown with the first', () => {
+test('figures that several cards share are only shown on the first card', () => {
   const [first, , second] = withoutRepeatedFigures([drawn, draft, { ...drawn, key: 'm3' }])
   expect([first, second!.data]).toEqual([drawn, { ...drawn.data, figures: [] }])
 })
 
-test('each of several charts is shown alone, and what belongs to all of them with the first', () => {
+test('a chart in the text is shown without the others of its card, and only the first has the card’s figures', () => {
   expect(chartWithKey([draft, drawn], 'training-chart-1')).toMatchObject({
     title: '配速',
     figures: [{ key: 'km' }],

@@ -16,7 +16,7 @@ function partOf(spec: TrainingChartSpec, charts: TrainingChartSpec['charts']): T
   return { ...spec, ...ofAll, title, charts }
 }
 
-/** The card that contains this key; if it has several charts, only the one with the key */
+/** The card with this key. If one of its charts has the key, only that chart */
 export function chartWithKey(cards: readonly TurnCard[], key: string): TrainingChartSpec | null {
   const card = cards.find((card) => keysOf(card).includes(key))
   if (!card) return null

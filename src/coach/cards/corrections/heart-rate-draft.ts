@@ -28,7 +28,7 @@ const change = (before: unknown, after: unknown): Change => ({
 const changeIn = (value: unknown) =>
   isRecord(value) ? change(value.before, value.after) : change(null, null)
 
-/** `clock` is written like 13:05. */
+/** `clock` is the time since the start, such as 13:05 or 1:02:05. */
 const secondsIn = (clock: string) =>
   clock.split(':').reduce((seconds, part) => seconds * 60 + Number(part), 0)
 
@@ -66,7 +66,7 @@ export function readHeartRateDraft({ record }: ToolResult, tool: string): HeartR
   }
 }
 
-/** With the service's latest calculation, if it has one */
+/** The draft with the service's latest calculation, if there is one */
 export function withHeartRatePreview(
   draft: HeartRateDraft,
   { preview }: Pick<HeartRateCorrectionRecord, 'preview'> = {},

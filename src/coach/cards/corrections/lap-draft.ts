@@ -25,12 +25,12 @@ export interface LapDraft {
   rows: readonly LapRow[]
   isGrouped: boolean
   lapCount: number
-  /** Of the whole run */
+  /** How much longer the whole run becomes; negative if it becomes shorter */
   deltaMeters: number
   /** The numbers of the laps that the runner has to confirm */
   warned: readonly number[]
   streamAligned: boolean
-  /** 疑似非田径场 */
+  /** Says that the run may not have been on a track (疑似非田径场), or is empty. */
   offTrack: string
 }
 
@@ -131,6 +131,6 @@ export function withLapPreview(draft: LapDraft, preview: LapCorrectionPreview | 
   }
 }
 
-/** The laps of a row that the runner has to confirm */
+/** Which laps of a row the runner has to confirm */
 export const warnedLapsIn = ({ lapNumbers }: LapRow, warned: readonly number[]) =>
   lapNumbers.filter((number) => warned.includes(number))

@@ -15,7 +15,7 @@ interface Correction {
 }
 
 interface Options<Record extends Correction> {
-  /** Laps and heart rate corrections are numbered separately. */
+  /** Part of the cache key, because a lap correction and a heart rate correction may have the same id */
   kind: 'laps' | 'heart-rate'
   correctionId: number
   activityId: number | null
@@ -37,14 +37,14 @@ const STATES = {
 } as const
 
 /**
- * A correction of a run, drafted by the coach. Its status comes from the service, so that the card is also right after
- * a change on another device, or after a lost answer.
+ * A correction of a run that the coach has drafted. Unless the card is read-only, its status is read from the service,
+ * because it may have changed on another device.
  */
 export function useCorrection<Record extends Correction>(options: Options<Record>) {
   const { kind, correctionId, activityId, failed, texts, toasts } = options
   const context = useMessageContext()
   const key = [TRAINING_KEY, 'coach-correction', kind, correctionId]
-  /** The toasts about applying and undoing it replace each other. */
+  /** The toasts about applying and undoing replace each other. */
   const notice = { id: key.join('-') }
   const { data: record, refetch } = useRead(key, () => options.read(correctionId), {
     when: () => !context.readOnly,

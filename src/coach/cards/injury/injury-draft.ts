@@ -13,7 +13,7 @@ import {
 import { shortSite } from '@/training/body/sites'
 import type { ToolResult } from '../../process/tool-result'
 
-/** A change of the injury records that the coach has drafted, for the runner or a teammate */
+/** What the coach has drafted about an injury of the runner or a teammate: a new record, a change, or a reply */
 
 export interface InjuryFields {
   bodySite: string
@@ -62,7 +62,7 @@ const TOOLS = new Set([
   'respondToTeamMemberInjury',
 ])
 
-/** Whether nothing is missing that the service needs */
+/** Whether the draft has the fields without which it can't be sent */
 function isWhole({ action, changes, injuryId, teamId, memberUserId, respond }: InjuryDraft): boolean {
   if (action === 'CREATE') return changes.bodySite !== ''
   if (action === 'MEMBER_CREATE') return changes.bodySite !== '' && Boolean(teamId && memberUserId)
@@ -156,11 +156,11 @@ export function rowsOf({ action, changes, current }: InjuryDraft): InjuryRow[] {
 
 // ---- Is it recorded already? ----
 
-/** 左跟腱 is stored as 左踝 · 跟腱. */
+/** The site 左跟腱 may be stored as 左踝 · 跟腱. */
 const isSite = (bodySite: string, drafted: string): boolean =>
   [drafted, writtenSite(injuryForm({ bodySite: drafted }, todayKey()))].includes(bodySite.trim())
 
-/** Whether the injury already is as the draft would make it */
+/** Whether the injury record has everything that the draft would store */
 export function isDraftApplied({ action, respond, changes }: InjuryDraft, injury: InjuryRecord): boolean {
   if (action === 'MEMBER_RESPOND' && respond === 'ACK') return injury.acknowledgedByMe === true
   const { bodySite, status, startedOn, choices, note, text } = changes

@@ -5,9 +5,9 @@ import { withNamedLock } from '@/lib/outbox/turns'
 import { todayKey } from '@/lib/time'
 import { hasInjuryAtSameSite, isDraftApplied, type InjuryDraft, type InjuryFields } from './injury-draft'
 
-/** Stores a draft in the injury records, once. */
+/** Stores a draft in the injury records, but never twice. */
 
-/** Whether the change is there, whoever made it; for a new injury, whether one at the same site is open */
+/** Whether the change is stored already; for a new injury, whether there is an open one at the same site */
 export async function isRecorded(draft: InjuryDraft): Promise<boolean> {
   const { action, injuryId, teamId, memberUserId } = draft
   if (action === 'UPDATE' || action === 'MEMBER_RESPOND')
@@ -30,7 +30,7 @@ const detailsOf = (
 })
 const payloadOf = (injury: Partial<InjuryRecord>) => injuryPayload(injuryForm(injury, todayKey()))
 
-/** Everything else stays: a new note, for example, doesn't reopen a healed injury. */
+/** `payloadOf` can't say that an injury has healed, so the status is set separately afterwards. */
 async function change(injury: InjuryRecord, details: Partial<InjuryRecord>, status: InjuryStatus) {
   let now = injury
   if (Object.keys(details).length)

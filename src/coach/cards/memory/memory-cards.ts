@@ -1,7 +1,7 @@
 import { isRecord, knownValueOrNull, trimmedText } from '@/lib/checks'
 import type { ToolResult } from '../../process/tool-result'
 
-/** What the coach has remembered, or proposes to remember */
+/** Facts, goals and notes that the coach has saved or suggests */
 
 export interface RememberedFact {
   factId: string | null
@@ -20,7 +20,7 @@ export interface GoalReceipt {
   goalId: string
   text: string
   action: 'saved' | 'updated' | 'removed'
-  /** The goal before the change */
+  /** The goal before the change; null for a new one */
   previous: Record<string, unknown> | null
 }
 

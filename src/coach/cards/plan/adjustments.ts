@@ -1,6 +1,6 @@
 import { finiteNumberOrNull, isRecord, trimmedText } from '@/lib/checks'
 
-/** What may still be changed of a single session before it goes into the calendar */
+/** A drafted session of which the runner can change the reps, the pace or the recovery before it is applied */
 export interface AdjustableSessionFields {
   date: string
   ordinal: number
@@ -11,7 +11,7 @@ export interface AdjustableSessionFields {
 }
 
 export interface Adjustment {
-  /** Empty if the field is */
+  /** Empty if there are no reps to change, or if the runner has cleared the field */
   reps: number | ''
   paceRange: string
   recoveryMode: string
@@ -51,13 +51,13 @@ export const proposedAdjustment = (adjustable: AdjustableSessionFields | null): 
   recoveryMode: adjustable?.recoveryMode ?? '',
 })
 
-/** Why it can't be sent like this; empty if it can */
+/** Why the adjustment can't be sent; empty if it can */
 export const adjustmentFault = ({ reps: range }: AdjustableSessionFields, { reps }: Adjustment): string =>
   range && reps !== '' && !(Number.isInteger(reps) && reps >= range.min && reps <= range.max)
     ? `组数在 ${range.min}–${range.max} 之间`
     : ''
 
-/** Only what was changed; an empty object if nothing was */
+/** An empty object if nothing is to be changed */
 export function sessionOverrides(adjustable: AdjustableSessionFields | null, chosen: Adjustment) {
   if (!adjustable) return {}
   const { date, ordinal, detail, reps, paceRange, recoveryMode } = adjustable

@@ -5,15 +5,15 @@ import { isDone, sessionColors } from '@/training/days/sessions'
 import { weekdayName } from '@/training/format'
 import type { ChangedDay } from './day-changes'
 
-/** Five days around the first one that changes, so that its neighbours are in sight */
+/** The first day that changes, with two days before and after it */
 
 interface StripDay {
   date: DateKey
-  /** 周六·改 */
+  /** 周六, or 周六·改 if the day changes */
   name: string
   dayOfMonth: number
   isChanged: boolean
-  /** What the day is for, in at most four characters */
+  /** What is planned or done on the day, such as 间歇 or 休息, in at most four characters */
   tag: string
   /** Null on a rest day */
   zone: Record<string, string> | null
@@ -42,7 +42,7 @@ const TAGS: readonly [words: RegExp, tag: string][] = [
 ]
 const LONGEST = 4
 
-/** If the name doesn't say it, the effort does: 6 × 1000 米 is 间歇. */
+/** Looks for a known kind in the name first, then in the effort: 6 × 1000 米 is 间歇. */
 const sessionTag = ({ name, effort }: { name: string; effort: string }): string =>
   [name, effort].flatMap((text) => TAGS.find(([words]) => words.test(text))?.[1] ?? [])[0] ??
   (effort || name).slice(0, LONGEST)

@@ -13,9 +13,9 @@ export interface ChangedDay {
   /** 周六 */
   name: string
   before: readonly DraftSession[]
-  /** Empty if it becomes a rest day */
+  /** Empty if the day becomes a rest day */
   after: readonly DraftSession[]
-  /** Nothing would change any more: the day has become like this in another way, or the session in question is gone. */
+  /** Applying would change nothing, because the day has become like this in the meantime. */
   isSettled: boolean
 }
 
@@ -69,7 +69,7 @@ const scopeOf = (value: unknown): ChangeScope => {
   return scope === 'CALENDAR' || scope === 'MIXED' ? scope : 'PLAN'
 }
 
-/** 恢复跑 7 公里 · 下午: adds the time of day or the pace if the session would look the same before and after. */
+/** Adds the time of day or the pace to a session that would otherwise look unchanged: 恢复跑 7 公里 · 下午. */
 function withDifference(session: DraftSession, others: readonly DraftSession[]): DraftSession {
   const factsOf = ({ workout }: DraftSession) => [
     slotText(workout?.slot),
@@ -97,7 +97,7 @@ function readDay(value: unknown): ChangedDay[] {
   ]
 }
 
-/** Null if the draft doesn't change days that are planned already */
+/** Null if the draft is a new plan instead of a list of changed days */
 export function readDayChanges(value: unknown): DayChanges | null {
   if (!isRecord(value) || !Array.isArray(value.days)) return null
   const days = value.days.flatMap(readDay)

@@ -7,7 +7,7 @@ import { planEntryFromSchedule } from '@/training/entries/plan-entries'
 import { buildSessionDisplay } from '@/training/session/display'
 import { sessionRowOf, type SessionRow } from '@/training/session/row'
 
-/** A session that the coach has drafted, either in the calendar's form or in that of a plan */
+/** A session in the coach's cards: drafted, or in the calendar already */
 export interface DraftSession extends SessionRow {
   /** Null if the coach has only described the session in words */
   workout: AiPlanSession | null
@@ -15,7 +15,8 @@ export interface DraftSession extends SessionRow {
 
 type Fields = Record<string, unknown>
 
-const REST = /完全休息|完整休息|不安排训练|无需训练|complete rest|no training/i
+/** Not 组间完全休息 3 分钟, which is part of a session */
+const REST = /(?<!间歇?)完全休息|完整休息|不安排训练|无需训练|complete rest|no training/i
 const TEXTS = ['detail', 'description', 'content', 'plan', 'name', 'type'] as const
 const ANY_SESSION = '训练安排'
 
@@ -37,7 +38,7 @@ function asWritten(session: Fields): DraftSession {
   return { ...sessionRowOf(session as AiPlanSession, label), workout }
 }
 
-/** Leaves out entries that only say that there is no session. */
+/** Leaves out entries with words for a rest day (`REST`). */
 export const readSessions = (list: unknown, date: DateKey | null): DraftSession[] =>
   recordsIn(list)
     .filter((session) => !isRest(session))
@@ -47,7 +48,7 @@ export const readSessions = (list: unknown, date: DateKey | null): DraftSession[
         : asWritten(session),
     )
 
-/** If the name has a figure, as in 5 × 1600 米, the amount is the total. */
+/** If the name has a figure, as in 5 × 1600 米, the amount is marked as the total (共). */
 export const sessionText = ({ name, amount }: DraftSession) =>
   amount && /\d/.test(name) ? `${name}（共 ${amount}）` : [name, amount].filter(Boolean).join(' ')
 

@@ -12,7 +12,7 @@ import { readProposal, type Proposal } from './team/participants'
 
 /** Reads a drafted plan. Drafts are written by the coach, so whatever is missing or malformed counts as empty. */
 
-/** A plan for a team */
+/** The team for which a plan is drafted */
 interface TeamPlan {
   id: number
   name: string
@@ -30,18 +30,18 @@ export interface PlanDraft {
   /** The dates that the plan mentions, in order */
   dates: readonly DateKey[]
   weeks: readonly DraftWeek[]
-  /** Copied from what the runner or their coach wrote. Applying it removes no other session from the calendar. */
+  /** Copied from what the runner or a human coach wrote. Applying it removes no other session from the calendar. */
   isTranscribed: boolean
-  /** Whose plan it is and what it rests on: 江湾跑团; 按教练原文录入；应用只加不删。 */
+  /** The plan's team and sources, one line for each: 江湾跑团; 按教练原文录入；应用只加不删。 */
   about: readonly string[]
   /** The plan in the coach's words, as Markdown, for drafts whose days can't be read */
   text: string
-  /** Set if it changes days that are planned already */
+  /** Set if the draft is a list of changed days instead of a new plan */
   changes: DayChanges | null
-  /** What the coach drafted for a single day: it is added to the planned sessions, or replaces them. */
+  /** Sessions for a single day. The runner chooses whether they replace those that are planned already. */
   single: readonly DraftSession[] | null
   adjustable: AdjustableSessionFields | null
-  /** Null if it is for the runner alone */
+  /** Null if the plan is for the runner alone */
   team: TeamPlan | null
 }
 

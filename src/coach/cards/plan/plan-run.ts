@@ -1,12 +1,12 @@
 import type { ToolResult } from '../../process/tool-result'
 import { isReadOnlyTool } from '../../process/tools'
 
-/** A plan that the coach makes: drafted at once from what was said, or in a job that takes some minutes. */
+/** A plan or an analysis that the coach makes: at once, or in a job that takes some minutes */
 export interface PlanRequestResult {
   jobId: string | null
   /** Null if there is no plan yet */
   planId: string | null
-  /** The job gives feedback on the training instead of a plan; the coach puts it into words himself. */
+  /** The job analyses the training instead of making a plan; the coach himself describes the result. */
   isAnalysis: boolean
 }
 

@@ -3,7 +3,7 @@ import { definePanel } from '@/lib/panels'
 import type { DateKey } from '@/lib/time'
 
 export interface DraftSessionRequest {
-  /** Null if the draft has none */
+  /** Null if the draft has no date for the session */
   date: DateKey | null
   session: AiPlanSession
   isApplied: boolean

@@ -1,10 +1,10 @@
 import type { FormAnswer, FormAnswerEntry } from '@/lib/api/coach'
 import type { CardQuestion, QuestionCard } from './question-card'
 
-/** Turns the runner's answers to a card into a message. */
+/** The answers to a question card: while they are given, as a message, and as the line that remains */
 
 export interface AnswerDraft {
-  /** If `OTHER_OPTION_ID` is among them, `other` has the runner's own words. */
+  /** `OTHER_OPTION_ID` among them stands for the runner's own words in `other`. */
   optionIds: readonly string[]
   other: string
   value: number | null
@@ -34,7 +34,7 @@ const MISSING = { TEXT: '没写', SCALE: '没打分', SINGLE: '没选', MULTI: '
 /** 还差「今天疼几分」没打分 */
 export const missingText = ({ label, type }: CardQuestion) => `还差「${withoutEnd(label)}」${MISSING[type]}`
 
-/** In the order in which the question lists them, whatever was pressed first */
+/** In the order of the question's options, whatever was pressed first */
 const chosenOptions = ({ options }: CardQuestion, { optionIds }: AnswerDraft) =>
   options.filter(({ id }) => optionIds.includes(id))
 
@@ -60,7 +60,7 @@ export interface CardAnswer {
   formAnswer: FormAnswer
 }
 
-/** Null while a question isn't answered */
+/** Null while any question is unanswered */
 export function buildAnswer(card: QuestionCard, drafts: AnswerDrafts): CardAnswer | null {
   if (firstUnanswered(card, drafts)) return null
   const { cardId, kind, purpose, questions } = card
@@ -82,7 +82,7 @@ export interface CardSummary {
 
 const COUNTS = ['', '一', '两', '三']
 
-/** `answer` is null if the runner said something else. */
+/** `answer` is null if the runner didn't answer this card. */
 export function summaryOf(
   { kind, purpose, questions }: QuestionCard,
   answer: FormAnswer | null,

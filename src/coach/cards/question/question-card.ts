@@ -14,7 +14,7 @@ export interface CardQuestion {
   label: string
   type: (typeof TYPES)[number]
   options: readonly QuestionOption[]
-  /** The runner can add an answer in their own words. */
+  /** The runner can also answer in their own words. */
   allowOther: boolean
   /** The ends of a scale */
   min: number

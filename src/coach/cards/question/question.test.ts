@@ -16,7 +16,7 @@ test.each<[string, object, string?]>([
   ['a card without questions', { questions: [] }],
   ['a card with one question of an unknown type', { questions: [run, { ...run, type: 'DATE' }] }],
   ['a choice without valid options', { questions: [{ ...run, options: [{ id: 'x' }, 7] }] }],
-  ['an endless scale', { questions: [{ ...run, type: 'SCALE', max: 1e9 }] }],
+  ['a scale with a billion steps', { questions: [{ ...run, type: 'SCALE', max: 1e9 }] }],
 ])('the coach’s questions aren’t shown for %s', (_, change, tool) => {
   expect(read(change, tool)).toBeNull()
 })
@@ -36,7 +36,7 @@ test.each([
   expect([card.kind, isAnsweredByOnePress(card)]).toEqual([shown, byOnePress])
 })
 
-test('what the runner pressed becomes a message, in the order of the questions', () => {
+test('the runner’s answers become one message, in the order of the questions', () => {
   const card = read({
     questions: [
       { id: 'pain', label: '疼几分？', type: 'SCALE' },
@@ -70,13 +70,16 @@ test.each<[object, string | null, boolean, string]>([
   [{ kind: 'CHOICE' }, null, false, '跳过了'],
   [{ questions: [run, run] }, 'rest', true, '教练问了两件事 · 已回答'],
   [{ questions: [run, run] }, null, false, '教练问了两件事 · 跳过了'],
-])('a card with %j, answered with %s, counts as done: %s, and says: %s', (change, optionId, isDone, text) => {
-  const entry = { questionId: 'run', optionIds: [optionId!], other: null, value: null, text: null }
-  const answer = optionId ? { cardId: 'c1', kind: null, purpose: null, answers: [entry] } : null
-  expect(summaryOf(read(change)!, answer)).toEqual({ isDone, text })
-})
+])(
+  'for a card with %j and the answer %s, isDone is %s and the summary is “%s”',
+  (change, optionId, isDone, text) => {
+    const entry = { questionId: 'run', optionIds: [optionId!], other: null, value: null, text: null }
+    const answer = optionId ? { cardId: 'c1', kind: null, purpose: null, answers: [entry] } : null
+    expect(summaryOf(read(change)!, answer)).toEqual({ isDone, text })
+  },
+)
 
-test('a figure after a word is split off, so that it can be shown smaller', () => {
+test('a figure at the end of a label is split off, so that it can be shown smaller', () => {
   expect(splitLabel('轻松跑 5:10–5:40')).toEqual({ main: '轻松跑', figure: '5:10–5:40' })
   expect(splitLabel('先歇 3 天')).toEqual({ main: '先歇 3 天', figure: null })
 })

@@ -5,7 +5,7 @@ export type CardAction = 'shown' | 'answered' | 'skipped' | 'typed'
 
 const reported = new Set<string>()
 
-/** Reports each action once until the page is reloaded, however often the card is shown. */
+/** Reports each action on a card only once until the page is reloaded. */
 export function reportOnce(
   { cardId, kind, purpose, questions }: QuestionCard,
   action: CardAction,

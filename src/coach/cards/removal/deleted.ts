@@ -4,7 +4,7 @@ import { readSaved, saveForRunner } from '@/lib/runner-storage'
 import { onAccountChange } from '@/lib/session'
 import type { SameDaySession } from './removal'
 
-/** Sessions deleted in these cards on this device. Others that are gone may have been moved or replaced. */
+/** Sessions deleted in removal cards on this device. Others that are missing may have been moved or replaced. */
 
 const NAME = 'sessions-deleted'
 const KEPT_DAYS = 30

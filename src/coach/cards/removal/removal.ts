@@ -16,7 +16,7 @@ export interface SameDaySession {
   name: string
   /** 8 公里 */
   amount: string
-  /** Where it comes from, and its state */
+  /** Where the session comes from, and its state: 课表 · 待确认 · 已过去 */
   about: string
 }
 

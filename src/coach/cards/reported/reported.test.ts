@@ -16,7 +16,7 @@ test.each([
   ['0', null],
   ['1:2:3:4', null],
   ['半小时', null],
-])('the typed time “%s” is read as %s seconds', (text, seconds) =>
+])('the typed time “%s” is read as this number of seconds: %s', (text, seconds) =>
   expect(parseTypedSeconds(text)).toBe(seconds),
 )
 
@@ -50,6 +50,6 @@ test.each([
   [{ distance: '10', duration: '半小时' }, '时长格式：25 或 44:18'],
   [{ distance: ' ', duration: '' }, '时长和距离至少填一项'],
   [{ distance: '10', duration: '' }, ''],
-])('input that can’t be read is refused, not ignored: %j', (typed, fault) =>
+])('a report needs a time or a distance, and neither may be unreadable: %j', (typed, fault) =>
   expect(reportFault(run, typed)).toBe(fault),
 )

@@ -10,7 +10,7 @@ import { slashDate, weekdayName } from '@/training/format'
 import type { ToolResult } from '../../process/tool-result'
 import { parseTypedNumber } from '@/lib/typed-text'
 
-/** Training that the runner told the coach about. It is only stored once they have checked it. */
+/** Training that the runner told the coach about. It is only stored once the runner confirms it. */
 
 interface KnownRecord {
   startTime: string
@@ -161,7 +161,7 @@ export const draftedAmounts = ({ distanceKm, durationSeconds }: ReportedItem): T
   duration: durationSeconds ? durationText(durationSeconds) : '',
 })
 
-/** With the values of the training record, which the runner may have corrected */
+/** Takes the values of the stored record, which may have been corrected since. */
 export function withRecordedValues(
   item: ReportedItem,
   { date, distanceKm, durationSeconds }: Pick<ActivityEntry, 'date' | 'distanceKm' | 'durationSeconds'>,
@@ -179,7 +179,7 @@ export function withRecordedValues(
   }
 }
 
-/** Why it can't be stored like this; empty if it can. Input that can't be read is a fault, and never ignored. */
+/** Why the session can't be stored; empty if it can. Unreadable input is a fault, or it would be stored as missing. */
 export function reportFault({ strength }: ReportedItem, { distance, duration }: TypedAmounts): string {
   if (strength) return strength.exercises.flatMap(({ sets }) => sets.map(setFault)).find(Boolean) ?? ''
   if (duration.trim() && !parseTypedSeconds(duration)) return '时长格式：25 或 44:18'

@@ -7,7 +7,7 @@ import { activityEntryFromRecord } from '@/training/entries/activity-entries'
 import { useTraining } from '@/training/reading'
 import { withRecordedValues, type ReportedItem } from './reported'
 
-/** By draft id, the activity that it was stored as; null if its id isn't known */
+/** Maps the id of each stored draft to the id of its activity; null if that isn't known */
 async function readWritten(items: readonly ReportedItem[]) {
   const plain = items.filter(({ strength }) => !strength).map(({ draftId }) => draftId)
   const written = new Map<string, number | null>()
@@ -37,7 +37,7 @@ export function useRecordedReports(items: readonly ReportedItem[]) {
     when: () => items.some((item) => item.strength && isWritten(item)),
   })
 
-  /** The stored values; null if its activity isn't known or loaded */
+  /** The session with its stored values; null until its activity is known and loaded */
   function recordOf(item: ReportedItem): ReportedItem | null {
     const activity = training.value?.trainResults.find(({ trainResult }) => trainResult.id === idOf(item))
     const log = logs.value?.find(({ trainResultId }) => trainResultId === idOf(item))

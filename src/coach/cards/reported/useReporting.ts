@@ -67,7 +67,7 @@ export function useReporting(
     })
   }
 
-  /** Returns why it wasn't stored; empty if it was */
+  /** Returns why the session wasn't stored; empty if it was */
   async function write(item: ReportedItem, showsToast: boolean): Promise<string> {
     const fault = reportFault(item, typedOf(item))
     if (fault) return fault

@@ -11,7 +11,7 @@ export type SendingState = 'idle' | 'sending' | 'sent' | 'failed'
 
 const markOf = ({ token }: Workout) => `coros-workout-sent:${token.slice(-32)}` as const
 
-/** Sends each workout by itself. The service knows what it has sent before, and sends nothing twice. */
+/** Sends workouts one after the other. The service remembers what it has sent, and sends nothing twice. */
 export function useSending(items: readonly Workout[]) {
   const states = reactive(
     new Map<string, SendingState>(
@@ -24,7 +24,7 @@ export function useSending(items: readonly Workout[]) {
 
   const common = { failed: '发送失败，请重试', texts: COROS_IMPORT_ERROR_TEXTS, needsRecord: true as const }
   const alone = useWrite(corosApi.sendScheduledWorkout, common)
-  /** Quiet, because one toast reports on all of them */
+  /** Quiet, because a single toast reports on all workouts */
   const inTurn = useWrite(corosApi.sendScheduledWorkout, { ...common, quiet: true })
 
   /** Undefined if the request failed */

@@ -6,11 +6,11 @@ import type { ToolResult } from '../../process/tool-result'
 /** Workouts that the coach has prepared for the watch */
 
 export interface Workout {
-  /** Identifies it at the service */
+  /** The id of the draft, with which the service finds the workout */
   token: string
   date: string
   name: string
-  /** One line for each step */
+  /** What the workout consists of, line by line: 热身 2 公里 */
   summary: readonly string[]
 }
 

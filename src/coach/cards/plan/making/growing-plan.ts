@@ -4,7 +4,7 @@ import { draftedWeeks, readPlanEvents } from '@/plans/making/plan-events'
 import { planMessages, planProgress } from '@/plans/making/progress'
 import type { GrowingPlan } from '../plan-run'
 
-/** The card's texts about a plan that is being made */
+/** What the card shows of a plan that is being made */
 
 /** 05月14日 */
 const dayText = (date: string | null) => (isDateKey(date) ? `${date.slice(5).replace('-', '月')}日` : '')

@@ -1,11 +1,11 @@
 import type { JobEvent } from '@/lib/api/jobs'
 import { momentMillis } from '@/lib/time'
 
-/** A step in making a plan */
+/** A step of a job, as the card shows it */
 interface JobStep {
   label: string
   isDone: boolean
-  /** Null until it is done, or if the service has no times for it */
+  /** Null until the step is done, or if the service has no times for it */
   seconds: number | null
 }
 

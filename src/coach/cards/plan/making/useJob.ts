@@ -8,14 +8,14 @@ import { useIsShown } from '@/lib/shown'
 
 export const JOB_LOST = '这项任务已经找不到了，可以再问教练一次。'
 
-/** A job of the coach, followed until it has ended */
+/** A job of the coach. It is followed while the card is shown, until the job has ended. */
 export function useJob(id: string | null) {
   const events = shallowRef<readonly JobEvent[]>([])
   /** QUEUED, RUNNING …; empty until it is known */
   const status = ref('')
-  /** Null while it runs; `lost` if the service no longer knows it */
+  /** Null until the job has ended; `lost` if the service no longer knows it */
   const end = ref<ReturnType<typeof jobOutcome> | 'lost'>(null)
-  /** Why it failed or was cancelled */
+  /** Why the job failed or was cancelled */
   const reason = ref('')
   /** Why the progress isn't known */
   const problem = ref('')
@@ -59,7 +59,7 @@ export function useJob(id: string | null) {
     problem,
     lookAgain: follow,
     cancel,
-    /** Stopping may take a while. */
+    /** The job may go on for a while after the runner has stopped it. */
     isCanceling: computed(() => stopping.isSending.value || status.value === 'CANCEL_REQUESTED'),
   }
 }

@@ -4,10 +4,7 @@ import type { TeamMember } from '@/lib/api/team'
 import { isDateKey } from '@/lib/time'
 import { formatWeekdayShortDate } from '@/training/format'
 
-/**
- * Who takes part in the sessions of a team's plan: the same members in all of them, except in sessions with members of
- * their own
- */
+/** Who takes part in the sessions of a team's plan: the default members, unless a session has members of its own */
 
 export interface TeamSession {
   key: string
@@ -19,13 +16,13 @@ export interface TeamSession {
   name: string
   /** Why the coach proposes these members */
   reason: string
-  /** The members whom he proposes; empty if they are the same as in the other sessions */
+  /** The members whom the coach proposes for this session; empty if he proposes the default ones */
   proposed: readonly number[]
 }
 
 export interface Proposal {
   sessions: readonly TeamSession[]
-  /** For all sessions without members of their own */
+  /** The default members whom the coach proposes; empty if he proposes none */
   everybody: readonly number[]
 }
 
@@ -52,7 +49,10 @@ export const readProposal = (plan: Record<string, unknown>): Proposal => ({
   everybody: idsIn(plan.defaultEngagedUsers ?? plan.default_engaged_users),
 })
 
-/** As long as nothing is chosen, the coach's proposal counts, or else everybody. Former members are left out. */
+/**
+ * Until the runner chooses the default members, they are those whom the coach proposes, or else the whole team. Former
+ * members are left out.
+ */
 export function useParticipants(
   { sessions, everybody }: Proposal,
   members: () => readonly Pick<TeamMember, 'userId'>[],
@@ -70,7 +70,7 @@ export function useParticipants(
     },
   })
 
-  /** Null if the session was reset to the same members as the others */
+  /** Null if the session was reset to the default members */
   const own = reactive(new Map<string, readonly number[] | null>())
   function ownOf({ key, proposed }: TeamSession): readonly number[] | null {
     const ids = own.has(key) ? own.get(key)! : proposed.length ? proposed : null

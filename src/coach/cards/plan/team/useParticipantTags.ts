@@ -5,7 +5,7 @@ import { teamApi } from '@/lib/api/team'
 import { isRemovedFrom, useWrite } from '@/lib/requests/write'
 import { toast } from '@/lib/toast'
 
-/** Members who often train together, under a name */
+/** Named groups of members, so that they can be chosen together */
 export function useParticipantTags(teamId: number, isWanted: Ref<boolean>) {
   const key = ['team', teamId, 'participant-tags']
   const { data } = useRead(key, () => teamApi.getParticipantTags(teamId), { when: isWanted })
