@@ -3,6 +3,11 @@ import type { BestEffortsData } from '../src/lib/api/schedule.ts'
 import { fitFile } from './support/activity-files.ts'
 import { accessibilityFaultsOn, dayAgo, expect, openAppAs, pageElsewhere, test } from './support/journey.ts'
 
+async function openImport(page: Page) {
+  await page.getByRole('button', { name: 'menu', exact: true }).click()
+  await page.getByRole('menuitem', { name: '运动录入' }).click()
+  return page.getByRole('dialog', { name: '运动录入' })
+}
 const openData = (page: Page) => page.getByRole('tab', { name: '数据' }).click()
 
 test('a best time opens its run, which shows the same time', async ({ page }) => {
@@ -24,7 +29,7 @@ test('a best time opens its run, which shows the same time', async ({ page }) =>
   await expect(page.getByRole('dialog', { name: '负荷比' })).toContainText('长期基线')
 })
 
-test('a single time in the profile gives training paces, and times for other races', async ({ page }) => {
+test('a single time in the profile is enough to estimate times for other races', async ({ page }) => {
   await openAppAs(page, 'newcomer')
   await page.getByRole('button', { name: '同意', exact: true }).click()
   await openData(page)
@@ -54,9 +59,7 @@ test.describe('with the app’s own prompts', () => {
 
     const start = new Date(`${dayAgo(1)}T05:02:00+08:00`)
     const buffer = Buffer.from(fitFile({ start, km: 5.1, pace: 220 }))
-    await page.getByRole('button', { name: 'menu', exact: true }).click()
-    await page.getByRole('menuitem', { name: '运动录入' }).click()
-    const panel = page.getByRole('dialog', { name: '运动录入' })
+    const panel = await openImport(page)
     await panel
       .getByLabel('选择文件')
       .setInputFiles({ name: 'race.fit', mimeType: 'application/octet-stream', buffer })
@@ -82,7 +85,10 @@ test.describe('with the app’s own prompts', () => {
     const elsewhere = await pageElsewhere(browser, page, { meetsPrompts: true })
     await openAppAs(elsewhere, 'runner')
     await page.reload()
-    // Longer than the app waits before it shows a prompt
+    // Nothing is celebrated before the runner has opened something.
+    for (const device of [page, elsewhere])
+      await (await openImport(device)).getByRole('button', { name: '关闭' }).click()
+    // Longer than the page must be quiet before a prompt appears
     await page.waitForTimeout(5000)
     await expect(moment).toBeHidden()
     await expect(elsewhere.getByRole('dialog', { name: '5 公里 PB' })).toBeHidden()

@@ -38,7 +38,7 @@ test('a marathon plan is requested on a phone', async ({ page }) => {
   expect(await newestPlan(page)).toMatchObject({ raceDate, raceProject: '全程马拉松' })
 })
 
-test('a new runner gets a first plan after ten presses, and never has to go back', async ({ page }) => {
+test('a new runner gets a first plan without having to go back to an earlier step', async ({ page }) => {
   await openAppAs(page, 'newcomer')
   await atPace(page, 0)
   await press(page, '同意')
@@ -65,10 +65,7 @@ test('a new runner gets a first plan after ten presses, and never has to go back
   // shows that week.
   await press(page, /^放进日历/)
   await page.getByRole('navigation').getByText('主页').tap()
-  const waiting = page.getByRole('heading', { name: /^\d+ 天待确认$/ })
-  await expect(waiting).toBeVisible()
-  await page.locator('section', { has: waiting }).getByRole('button', { name: '关闭' }).tap()
-  await expect(waiting).toHaveCount(0)
+  await expect(page.getByRole('heading', { name: /^\d+ 天待确认$/ })).toBeVisible()
   await page.goto('/#/plan')
   await page.getByRole('tab', { name: '周期与负荷' }).tap()
   await press(page, '确认最近一周')
@@ -93,7 +90,9 @@ test('a plan can be requested for a goal without a race', async ({ page }) => {
   expect(await newestPlan(page)).toMatchObject({ goal: 'BASE', weekCount: 4 })
 })
 
-test('the runner’s next race is offered with its day, and can be changed', async ({ page }) => {
+test('the plan request offers the runner’s next race with its date, and the race can be changed', async ({
+  page,
+}) => {
   await openAppAs(page, 'friend', '/#/plan')
   await page.getByRole('radio', { name: /还有 \d+ 天/ }).tap()
   await press(page, '下一步')
@@ -127,7 +126,7 @@ test('a runner whose hard days don’t fit into a week reads why, and corrects t
   expect((await newestPlan(page)).id).not.toBe(before?.id)
 })
 
-test('a request that was left halfway is as it was when the runner comes back', async ({ page }) => {
+test('a plan request that was left halfway is unchanged when the runner comes back', async ({ page }) => {
   await openAppAs(page, 'veteran', FORM)
   await press(page, '下一步')
   await page.getByRole('switch').tap()

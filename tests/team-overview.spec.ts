@@ -17,7 +17,10 @@ const dialog = (page: Page, name: string) => page.getByRole('dialog', { name, ex
 const look = (page: Page, name: string) =>
   page.getByRole('button', { name: `看${name}的身体状况与训练` }).first()
 
-test('a captain sees at once who is injured, and can reply to the injury', async ({ page, browser }) => {
+test('a captain sees at once who is injured, and can write to the member about the injury', async ({
+  page,
+  browser,
+}) => {
   await openAppAs(page, 'captain', overview)
   const care = page.getByRole('region', { name: '需要关注' })
   await expect(care.getByRole('listitem').filter({ hasText: '右膝' })).toContainText('减量练')
@@ -73,7 +76,10 @@ test('a teammate’s page shows what the teammate shares, and no figures of the 
   await his.getByLabel('活动类型').click()
   await page.getByRole('option', { name: '游泳' }).click()
   await his.getByRole('button', { name: '应用筛选' }).click()
-  await expect(his.getByRole('listitem')).toHaveText([/2026 年/, /2\.00 公里/])
+  await expect(his.getByRole('listitem')).toHaveText([
+    new RegExp(`${dayAgo(200).slice(0, 4)} 年`),
+    /2\.00 公里/,
+  ])
   expect(ownRequests).toEqual([])
 })
 
@@ -96,7 +102,7 @@ test('what a runner stops sharing disappears from the captain’s open pages', a
   await expect(look(page, '林越')).toBeHidden()
 })
 
-test('the routes of runners who ran together are on one map, and each of their runs lists the others', async ({
+test('the routes of runners who ran together are on one map, and the page of such a run lists the other runners', async ({
   page,
 }) => {
   await openAppAs(page, 'runner', overview)
@@ -116,7 +122,7 @@ test('the routes of runners who ran together are on one map, and each of their r
 
   await crew.first().click()
   await page.locator('[data-block=together]').scrollIntoViewIfNeeded()
-  // Other groups of the same evening are listed below.
+  // Runners who only did the same session have a list of their own.
   const group = page.getByRole('region').filter({ has: page.getByText('本条') })
   await expect(group.last().getByRole('button', { name: /^查看.+这次的训练$/ })).toHaveCount(people - 1)
 })

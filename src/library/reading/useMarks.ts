@@ -18,6 +18,8 @@ interface Change {
 
 const MOST_TARGETS = 300
 const MARKS = ['reading', 'marks']
+/** The runner's marks in all books, from which they choose some for the coach */
+const OWN_MARKS = ['reading', 'own-marks']
 
 async function readMarks(targets: readonly string[]) {
   const parts = Array.from({ length: Math.ceil(targets.length / MOST_TARGETS) }, (_, at) =>
@@ -72,6 +74,7 @@ export function useMarks(targets: MaybeRefOrGetter<readonly string[]>) {
   const failing = (failed: string) => ({
     failed,
     parallel: true,
+    touches: () => [OWN_MARKS],
     onFailed: (_: unknown, _change: Change, undo: () => void) => undo(),
   })
   const add = (failed: string) =>
@@ -103,7 +106,10 @@ export function useMarks(targets: MaybeRefOrGetter<readonly string[]>) {
     },
     remove,
     /** Only shows the mark, because the service has already stored it */
-    addStored: (target: string, mark: ReadingMark) => void apply({ target, mark, isOn: true }),
+    addStored(target: string, mark: ReadingMark) {
+      apply({ target, mark, isOn: true })
+      void invalidate(...OWN_MARKS)
+    },
   }
 }
 export type BookMarks = ReturnType<typeof useMarks>

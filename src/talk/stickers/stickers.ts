@@ -3,7 +3,6 @@ import type { ChatSticker } from '@/lib/api/talk'
 import { isRecord, listOrEmpty, recordsIn, trimmedText } from '@/lib/checks'
 
 /** A pack of stickers that comes with the app */
-
 export interface StickerPack {
   id: string
   name: string
@@ -37,10 +36,13 @@ export const parseStickerPacks = (manifest: unknown): StickerPack[] =>
   })
 
 let packs: Promise<StickerPack[]> | undefined
-/** Loads the list only once; after a network failure, the next call tries again. */
+/** Loads the list only once; after a failure, the next call tries again. */
 export function loadStickerPacks(): Promise<StickerPack[]> {
   packs ??= fetch(`${FOLDER}/manifest.json`, { cache: 'no-cache' })
-    .then(async (answer) => parseStickerPacks(answer.ok ? await answer.json() : null))
+    .then(async (answer) => {
+      if (!answer.ok) throw new Error(answer.statusText)
+      return parseStickerPacks(await answer.json())
+    })
     .catch(() => {
       packs = undefined
       return []

@@ -61,7 +61,7 @@ export function readPaceAnchors(profile: LoadProfile | null | undefined): PaceAn
   }
 }
 
-/** The speed-endurance pace, when it lies where it belongs: between the short sprint and maximal aerobic speed. */
+/** Null unless the speed-endurance pace lies between the short sprint and maximal aerobic speed */
 export function speedEnduranceLimit({ speedEndurance, shortSpeed, mas }: PaceAnchors): number | null {
   if (speedEndurance === null || shortSpeed === null || mas === null) return null
   return shortSpeed < speedEndurance && speedEndurance < mas ? speedEndurance : null
@@ -90,7 +90,7 @@ export function paceZoneOf(
   const pace = positiveNumberOrNull(paceSecPerKm)
   if (!pace) return null
   const anchors = readPaceAnchors(profile)
-  // From the fastest zone down: of zones that share a limit, the faster one has it.
+  // Fastest zone first: if two zones have the same limit, the faster one counts.
   const limits: [IntensityZone, number | null][] = [
     ['Z7', sprintLimit(anchors)],
     ['Z6', anchors.mas],
@@ -115,7 +115,7 @@ function areOrdered({ lt1, lt2, critical, mas }: PaceAnchors): boolean {
   return present.every((pace, index) => index === 0 || pace <= present[index - 1]!)
 }
 
-/** From the first threshold to maximal aerobic speed, no anchor is slower than the one before. */
+/** Whether the known anchors, from the first threshold to maximal aerobic speed, never get slower */
 export function anchorsOrdered(profile: LoadProfile | null | undefined): boolean {
   return areOrdered(readPaceAnchors(profile))
 }
@@ -153,10 +153,10 @@ export function zoneIntensityClass(
 
 export const intensityColor = (intensity: IntensityClass): string => `var(--intensity-${intensity})`
 
-/** CSS variables of a colour: `--zone` for areas and lines, the deeper `--zone-deep` for text */
+/** `--zone` is for areas and lines, `--zone-deep` for text. Only intensity colours have a deep variant. */
 export const zoneColors = (color: string) => ({
   '--zone': color,
-  '--zone-deep': color.replace(')', '-deep)'),
+  '--zone-deep': color.replace(/(--intensity-\w+)/, '$1-deep'),
 })
 
 /** Whether the anchors are trustworthy enough to colour by intensity. */
@@ -203,7 +203,7 @@ const textOrNull = (value: unknown): string | null => trimmedText(value) || null
 
 const countOrNull = (value: unknown) => (isAtLeastZero(value) ? value : null)
 
-/** lt1_pace for lt1Pace: the service writes both. */
+/** lt1_pace for lt1Pace: the service uses both spellings. */
 export const snakeCase = (key: string) => key.replace(/[A-Z]/g, (letter) => `_${letter.toLowerCase()}`)
 
 /** The first value that isn't missing, even if it turns out to be unusable */
