@@ -1,4 +1,5 @@
 /** `npm run ask -- runner '今天练什么' '那明天呢'`: prints the scripted coach's answers in one conversation. */
+
 import { createServer } from 'vite'
 import { prepare, root } from './lib/run.js'
 

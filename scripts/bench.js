@@ -1,13 +1,14 @@
 /**
  * Measures what a runner's actions cost: the waiting time, the work of the page's main thread, and the network traffic.
- * "Fixed work" is always the same work: if it takes longer than usual, the machine is busy and the other times are too
- * long as well.
+ * "Fixed work" is always the same work: if it takes longer than usual, the machine is slower, and the other times are
+ * too long as well.
  *   npm run bench
  *   npm run bench -- run calendar                     only actions whose name contains one of these words
  *   npm run bench -- --rounds 5                       the median of five rounds instead of three
  *   npm run bench -- --at http://localhost:4173       a server that is already running
  * To add an action, write an entry in a file of `actions/`: where it starts, what the runner does, what it may cost.
  */
+
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { parseArgs } from 'node:util'

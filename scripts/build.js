@@ -1,4 +1,5 @@
 /** Builds the client. */
+
 import { prepare, runTool } from './lib/run.js'
 
 prepare()

@@ -1,4 +1,5 @@
 /** Format, lint and types: `npm run check` for the whole tree, `npm run check -- src/records` for one room. */
+
 import { createHash } from 'node:crypto'
 import { mkdirSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'

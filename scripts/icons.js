@@ -1,7 +1,8 @@
 /**
- * Draws the product's icons from its logo: three bars, two of them filled and the third still planned. The pictures are
- * committed in `public/`. Run this after changing the logo: `node scripts/icons.js`.
+ * Draws the product's icons from its logo: three bars, two filled and one hatched like a planned session. The pictures
+ * are committed in `public/`. Run this after changing the logo: `node scripts/icons.js`.
  */
+
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { chromium } from '@playwright/test'
@@ -46,8 +47,8 @@ for (const size of [512, 216, 192, 180, 150]) {
 // Some phones crop this icon to a circle.
 writeFileSync(join(icons, 'strivon-maskable-512.png'), await picture(tile({ share: 0.48 }), 512))
 
-/** An ICO file is a list of pictures; this one has a single entry. */
 const small = await picture(tile({ share: 0.76, radius: 96 }), 32)
+// An ICO file is a list of pictures; this one has a single entry.
 const header = Buffer.alloc(22)
 header.writeUInt16LE(1, 2)
 header.writeUInt16LE(1, 4)

@@ -42,8 +42,8 @@ export function localService(): Plugin {
   return {
     name: 'strivon-local-service',
     configureServer(server) {
-      // Loaded for each request, so that edits take effect at once
       server.middlewares.use(guard)
+      // Loaded for each request, so that edits take effect at once
       server.middlewares.use(answer(() => server.ssrLoadModule(`/${entry}`) as Promise<ServiceModule>))
     },
     configurePreviewServer({ middlewares }) {

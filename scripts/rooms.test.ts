@@ -8,7 +8,7 @@ const { FLOORS, GROUND, SERVICE } = (await import(/* @vite-ignore */ config)) as
 const foldersOf = (path: string) =>
   readdirSync(path, { withFileTypes: true }).flatMap((entry) => (entry.isDirectory() ? entry.name : []))
 
-test('the import order lists every folder', () => {
+test("the linter's import order lists every folder of the client and the service", () => {
   expect(FLOORS!.flat().sort()).toEqual(foldersOf('src').sort())
   expect(GROUND!.flat().filter(Boolean).sort()).toEqual(foldersOf('src/lib').sort())
   expect(SERVICE!.flat().sort()).toEqual(
@@ -18,7 +18,7 @@ test('the import order lists every folder', () => {
   )
 })
 
-test('components of a later room are only loaded on demand', () => {
+test('a room loads the components of rooms above it only on demand', () => {
   const floorOf = (room: string) => FLOORS!.findIndex((floor) => floor.includes(room))
   const files = readdirSync('src', { recursive: true, encoding: 'utf8' }).filter((file) =>
     /(?<!\.test)\.(vue|ts)$/.test(file),

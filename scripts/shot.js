@@ -4,6 +4,7 @@
  *   npm run shot -- '#/home' --as veteran --whole
  *   npm run shot -- /kit --as nobody
  */
+
 import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { parseArgs } from 'node:util'
@@ -78,7 +79,7 @@ await browser.close()
 await server?.close()
 process.exit(0)
 
-/** Makes the window as high as the page. A full-page screenshot would resize the page for a moment instead. */
+/** Makes the window as high as the page, so that what is further down is loaded, too. */
 async function showWhole(page, width) {
   const height = await page.evaluate(() =>
     Math.max(

@@ -1,4 +1,5 @@
 /** `npm start` builds and serves the client together with its local service; `--dev` reloads while you edit. */
+
 import { parseArgs } from 'node:util'
 import { prepare, root } from './lib/run.js'
 

@@ -2,6 +2,7 @@
  * Draws the stickers that come with the app, in ink with a white rim, so that they can be seen on any background. The
  * pictures are committed in `public/stickers/`. Run this after changing one: `node scripts/stickers.js`.
  */
+
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { chromium } from '@playwright/test'
@@ -43,7 +44,7 @@ const drop = (x, y, size = 1) =>
 const arm = (x, height, fill = SKIN) =>
   path(`M${x - 9} 176V${176 - height}h18v${height}`, fill) + circle(x, 170 - height, 14, fill)
 
-/** Each sticker's drawing, on 240 × 185, and the text below it */
+/** Each sticker's text, and the drawing above it, on 240 × 185 */
 const STICKERS = {
   ok: [
     '收到',

@@ -2,6 +2,7 @@
  * Runs everything that must pass, and installs missing packages and browsers. Most steps run in parallel; they report
  * in order.
  */
+
 import { createServer } from 'node:net'
 import {
   findChromium,

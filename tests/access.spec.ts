@@ -117,7 +117,7 @@ test('if answers get lost, the mailed code still counts, and the new address is 
   await expect(panel.getByText(address)).toBeVisible()
 })
 
-test('a script can read the runner’s activities with a key that is shown once, until it is revoked', async ({
+test('with a key that is shown only once, a script can read the runner’s activities until the key is revoked', async ({
   page,
 }) => {
   await openAppAs(page, 'runner')

@@ -2,7 +2,7 @@ import type { Locator, Page } from '@playwright/test'
 import type { SampleName } from '../service/people.ts'
 import { accessibilityFaultsOn, dayAgo, expect, openAppAs, test, trainingOf } from './support/journey.ts'
 
-/** A person's latest activity with a matching name, at least so many days ago */
+/** A person's latest activity with a matching name that is at least `leastDaysAgo` days old */
 async function latestRun(page: Page, person: SampleName, name: RegExp, leastDaysAgo = 1) {
   const { trainResults } = await trainingOf(page, person, dayAgo(400), dayAgo(leastDaysAgo))
   return trainResults.filter(({ trainResult }) => name.test(trainResult.name ?? '')).at(-1)!.trainResult
@@ -27,7 +27,7 @@ async function pictureOf(element: Locator) {
   return picture
 }
 
-test('a chosen rep is highlighted on the map, and Back leads to the same record', async ({ page }) => {
+test('a chosen rep is highlighted on the map, and Back returns to the run in the list', async ({ page }) => {
   await page.emulateMedia({ reducedMotion: 'reduce' })
   await openAppAs(page, 'runner', '/#/records')
   const run = await latestRun(page, 'runner', /^\d+ × \d+ 米$/, 20)
@@ -90,7 +90,7 @@ test('a trail run of many hours opens, and its page scrolls when the mouse is ov
   await expect(page.getByRole('dialog', { name: '图表' }).getByRole('img').first()).toBeVisible()
 })
 
-test('the longest run fits the smallest phone with the largest text', async ({ page }) => {
+test('a trail run of many hours fits a small phone with the largest text', async ({ page }) => {
   await page.setViewportSize({ width: 360, height: 740 })
   await page.addInitScript(() => localStorage.setItem('klvr.display.fontScale', 'larger'))
   await openAppAs(page, 'veteran', '/#/records')
@@ -118,7 +118,9 @@ test('a health recording from a watch can’t be shared', async ({ page }) => {
   await expect(page.getByRole('menuitem', { name: '分享' })).toHaveCount(0)
 })
 
-test('a note stays while the runner reads on, presses Escape and turns the tablet', async ({ page }) => {
+test('an unsaved note on a chart stays while the runner reads on, presses Escape and turns the tablet', async ({
+  page,
+}) => {
   await page.setViewportSize({ width: 1100, height: 820 })
   await openAppAs(page, 'runner', '/#/records')
   const run = await latestRun(page, 'runner', /^\d+ × \d+ 米$/)

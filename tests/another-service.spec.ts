@@ -2,10 +2,10 @@ import type { Page } from '@playwright/test'
 import { callAs, expect, openAppAs, test } from './support/journey.ts'
 import type { SampleName } from '../service/people.ts'
 
-/** Texts that a view shows if it misses something */
+/** Texts that a view shows if something couldn't be loaded */
 const MISSING = /失败|没加载出来|没能显示|暂时无法/
 
-/** Addresses, each with a text that only appears if the view has all it needs */
+/** Addresses, each with a text that only appears once the view has its data */
 type Views = Readonly<Record<string, string>>
 
 async function lookAt(page: Page, views: Views) {
@@ -20,7 +20,7 @@ async function arriveElsewhere(page: Page, person: SampleName) {
   await openAppAs(page, person)
 }
 
-test('if the service sends its answers in other forms, a runner misses nothing, and the coach can add a run', async ({
+test('if the service sends its answers in other forms, a runner’s views are complete, and the coach can add a run', async ({
   page,
 }) => {
   await arriveElsewhere(page, 'runner')
@@ -48,7 +48,7 @@ test('if the service sends its answers in other forms, a runner misses nothing, 
   await expect(answer).toContainText('手表记录同步后将自动替换')
 })
 
-test('if the service sends its answers in other forms, a new runner finds the way into every view, and plans a session', async ({
+test('if the service sends its answers in other forms, a new runner sees what to do in empty views, and can plan a session', async ({
   page,
 }) => {
   await arriveElsewhere(page, 'newcomer')
@@ -72,7 +72,7 @@ test('if the service sends its answers in other forms, a new runner finds the wa
   await expect(page.locator('[data-today]').getByRole('button', { name: /6×1000m/ })).toBeVisible()
 })
 
-test('if the service omits empty lists, new groups, sign-ups, status cards, books and thoughts are still shown', async ({
+test('new groups, sign-ups, status cards, books and thoughts are shown even if the service omits empty lists', async ({
   page,
 }) => {
   await arriveElsewhere(page, 'captain')

@@ -14,7 +14,7 @@ test('a check-in takes four presses', async ({ page }) => {
   await expect(page.getByRole('tabpanel')).toContainText('刚刚打卡 很好')
 })
 
-test('a runner who reports an injury is asked where it hurts, and saving once records both', async ({
+test('a runner who checks in as injured is asked where it hurts, and saves the check-in and the injury at once', async ({
   page,
 }) => {
   await openAppAs(page, 'veteran')
@@ -57,7 +57,10 @@ test('a check-in that fails without a network keeps every answer', async ({ page
   expect(data.checkin.note).toBe('昨晚没睡好；加班到两点')
 })
 
-test('the runner shares injuries with another team, and stops sharing them', async ({ page, context }) => {
+test('a runner can share injuries with another team, and stop sharing them with it', async ({
+  page,
+  context,
+}) => {
   await openAppAs(page, 'runner')
   await page.getByRole('tab', { name: '身体' }).click()
   const audience = page.getByRole('button', { name: /谁能看到$/ })
@@ -85,7 +88,7 @@ test('the runner shares injuries with another team, and stops sharing them', asy
   await expect(audience).toContainText('每一晚的数、伤病详情：江湾跑团')
 })
 
-test('on a phone the calendar shows what hurts today, and leads to the runner’s condition and runs', async ({
+test('on a phone, today’s injury in the calendar leads to the runner’s condition, and from there to a run', async ({
   page,
 }) => {
   await openAppAs(page, 'runner', '/#/records')

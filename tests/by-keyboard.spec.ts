@@ -3,7 +3,7 @@ import { expect, openAppAs, runWithRoute, test } from './support/journey.ts'
 
 test.use({ viewport: { width: 1280, height: 800 } })
 
-/** The focused element's text if something covers it, else an empty list; null if nothing is focused */
+/** A list with the text of the focused element if something covers it, else an empty one; null if nothing is focused */
 const hiddenFocus = (page: Page) =>
   page.evaluate(() => {
     const { activeElement } = document

@@ -174,7 +174,7 @@ test('the phone’s calendar follows the plan, and a replaced link stops working
   await expect(subscription.getByText(data.token)).toBeVisible()
 })
 
-test('a runner posts the month to a team as a picture, and copies a public link to it', async ({
+test('a runner copies a public link to the month’s calendar, and posts the calendar to a team', async ({
   page,
   context,
 }) => {

@@ -70,7 +70,7 @@ for (const [size, settings] of SIZES) {
       await expect(day(page, todayKey())).toBeInViewport()
     })
 
-    test('a figure of the week opens its sessions, and Back returns to the same week', async ({ page }) => {
+    test('a figure of the week opens the records, and Back returns to the same week', async ({ page }) => {
       await open(page)
       await page.getByRole('button', { name: '往后七天' }).click()
       const shown = await weekButton(page).innerText()
@@ -95,7 +95,7 @@ for (const [size, settings] of SIZES) {
       await expect(page.getByRole('heading', { name: '训练安排', exact: true })).toBeVisible()
       await expect(day(page, shiftDateKey(thisMonday(), -7))).toBeVisible()
 
-      // The Tab key stops only once, and the arrow keys lead to all weeks.
+      // The Tab key stops at only one week, and the arrow keys lead to the others.
       await season.locator('[aria-current]').focus()
       await page.keyboard.press('ArrowRight')
       await expect(page.getByRole('heading', { name: '本周训练安排' })).toBeVisible()
@@ -191,7 +191,7 @@ for (const [size, settings] of SIZES) {
 test.describe('on a desktop', () => {
   test.use(SIZES[1][1])
 
-  test('the days can be dragged sideways without planning a session, which a press still does', async ({
+  test('dragging the days sideways only shows other days, but pressing one opens the form for a new session', async ({
     page,
   }) => {
     await open(page)
@@ -232,7 +232,7 @@ test.describe('on a desktop', () => {
   })
 })
 
-test('a day that is picked in the month is shown and open', async ({ page }) => {
+test('a day that is picked in the month is scrolled into view and unfolded', async ({ page }) => {
   await open(page)
   await expect(page.getByRole('heading', { name: '本周训练安排' })).toBeInViewport()
   const picked = `${todayKey().slice(0, 8)}02`
@@ -243,7 +243,7 @@ test('a day that is picked in the month is shown and open', async ({ page }) => 
   await inMonth(picked).click()
   await expect(day(page, picked).getByRole('button', { name: /，收起$/ })).toBeInViewport()
 
-  // The Tab key stops only once in the month, and the arrow keys lead to all days.
+  // The Tab key stops at only one day of the month, and the arrow keys lead to the others.
   await inMonth(picked).focus()
   await page.keyboard.press('ArrowDown')
   const weekLater = inMonth(shiftDateKey(picked, 7))

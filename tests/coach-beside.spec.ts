@@ -56,7 +56,7 @@ test('on a phone, two questions about a run go into one conversation, and typed 
   await expect(composer(page)).toHaveValue('另外，膝盖')
 })
 
-test('the coach’s panel covers nothing of the run beside it, and its conversation is found again from the run', async ({
+test('the coach’s panel covers nothing of the run beside it, and the run leads back to what was asked about it', async ({
   page,
 }) => {
   await page.setViewportSize({ width: 1024, height: 768 })
@@ -237,7 +237,7 @@ test('the coach’s button stays where the runner drags it, and Escape closes on
 test.describe('with animations', () => {
   test.use({ contextOptions: { reducedMotion: 'no-preference' } })
 
-  /** The moving figure is only loaded once the runner has pressed something. */
+  /** The animated mascot is only loaded once the runner has pressed something. */
   async function wakeCoach(page: Page) {
     await openApp(page, '/#/calendar')
     await expect(coach(page, '打开训练助手')).toBeInViewport()

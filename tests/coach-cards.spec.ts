@@ -65,7 +65,7 @@ test('a question card keeps its answers if sending fails, and can be answered in
   await expect(page.getByText('教练问了两件事 · 跳过了')).toBeVisible()
 })
 
-test('sessions that a runner typed go into the calendar, and the old ones can be deleted', async ({
+test('sessions that a runner typed go into the calendar, and the old ones on the same days can be deleted', async ({
   page,
 }) => {
   const question =
@@ -136,7 +136,9 @@ test('an answer is rated, and the rating is found on another device', async ({ p
   await expect(lastTurn(elsewhere)).toContainText('你标了：太长')
 })
 
-test('a new conversation suggests questions that fit the runner', async ({ page }) => {
+test('a new conversation begins with the runner’s recent training, and a question from the library is added to typed text', async ({
+  page,
+}) => {
   await openConversation(page, ['组间歇多久'])
   await page.getByRole('button', { name: /选择对话/ }).click()
   await page.getByRole('dialog').getByRole('button', { name: '新建' }).click()
@@ -158,7 +160,7 @@ for (const viewport of [
   { width: 390, height: 844 },
   { width: 1280, height: 800 },
 ]) {
-  test(`a conversation with fifty questions and every card works on a screen of ${viewport.width} px`, async ({
+  test(`a conversation with fifty questions and several kinds of cards can be read on a screen of ${viewport.width} px`, async ({
     page,
   }) => {
     await page.setViewportSize(viewport)

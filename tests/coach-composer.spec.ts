@@ -29,10 +29,10 @@ for (const [screen, viewport] of Object.entries({
   phone: { width: 390, height: 844 },
   wide: { width: 1280, height: 800 },
 })) {
-  test.describe(screen, () => {
+  test.describe(`on a ${screen} screen`, () => {
     test.use({ viewport })
 
-    test('a picture is sent with a question, and another can be removed before', async ({ page }) => {
+    test('a question is sent with its picture, but without one that was removed before', async ({ page }) => {
       await openCoach(page)
       await page.getByLabel('图片', { exact: true }).setInputFiles([picture('膝盖.png'), picture('鞋.png')])
       await button(page, '移除图片 膝盖.png').click()
@@ -97,7 +97,7 @@ for (const [screen, viewport] of Object.entries({
       expect(await isListening()).toBe(false)
     })
 
-    test('a teammate is found by pinyin', async ({ page }) => {
+    test('a teammate can be found by pinyin and mentioned in a question', async ({ page }) => {
       await openCoach(page)
       const turns = await page.getByRole('article').count()
       const people = page.getByRole('listbox', { name: '选择要问的队友' }).getByRole('option')

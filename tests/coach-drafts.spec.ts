@@ -35,7 +35,7 @@ const press = (page: Page, name: string) => lastTurn(page).getByRole('button', {
 const dataOf = async <T>(page: Page, path: string): Promise<T> =>
   (await (await page.request.get(`/api${path}`)).json()).data
 
-test('a session that the coach moves is in the calendar on its new day, until that is undone', async ({
+test('a session that the coach moves is in the calendar on its new day, until the move is undone', async ({
   page,
 }) => {
   const plannedNames = async () => {
@@ -159,7 +159,7 @@ test('an injury is stored once, even if the answer gets lost and the runner save
   await expect(card).toContainText('已保存')
 })
 
-test('a remembered fact can be edited, and the conversation shows when it has been deleted', async ({
+test('the conversation shows that a remembered fact was edited, and later that it was deleted', async ({
   page,
 }) => {
   await ask(page, '我不爱在跑步机上跑')
@@ -183,9 +183,7 @@ test('a remembered fact can be edited, and the conversation shows when it has be
   await expect(lastTurn(page)).toContainText('已撤销')
 })
 
-test('undoing the removal of a race restores it, unless the runner has entered it again', async ({
-  page,
-}) => {
+test('a removed race can be restored, unless the runner has entered it again', async ({ page }) => {
   const PROFILE = '/ai/athlete-profile'
   const goals = async () => (await dataOf<{ raceGoals: Record<string, unknown>[] }>(page, PROFILE)).raceGoals
   const stored = async () => {
@@ -278,7 +276,7 @@ test('sets that the runner edits are stored as edited, and the card shows them',
       await callAs(page, 'runner', 'DELETE', `/statistic/train/${trainResult.id}`)
   await press(page, '编辑')
   const form = page.getByRole('dialog', { name: '记力量与体能' })
-  // The last log of this exercise had a weight; the reported sets have none, and neither must the new one.
+  // The last log of this exercise had a weight. The reported sets have none, so an added set mustn't have one either.
   await form.getByRole('button', { name: '再加一组' }).click()
   await form.getByRole('button', { name: '60分' }).click()
   await form.getByRole('button', { name: '保存记录' }).click()
@@ -287,9 +285,7 @@ test('sets that the runner edits are stored as edited, and the card shows them',
   await expect(card).toContainText('4 组 × 15 次')
 })
 
-test('if only one of two activities is stored, the card says that the other still waits', async ({
-  page,
-}) => {
+test('if only one of two activities is stored, the card says that the other isn’t yet', async ({ page }) => {
   await ask(page, '补记：昨天慢跑 8 公里，前天游泳 40 分钟')
   const card = draft(page, '补记训练 · 2 条')
   await card.getByRole('checkbox', { name: /游泳/ }).uncheck()
@@ -332,7 +328,7 @@ test('a session is only deleted after a confirmation, and the card shows what be
   await expect(card.getByRole('listitem').last()).toContainText('课表已改过')
 })
 
-test('a drafted session replaces another one, which can be restored from another device', async ({
+test('a drafted session replaces the planned one, which can be restored from another device', async ({
   page,
   browser,
 }) => {
@@ -406,7 +402,7 @@ test('a reported run can be deleted on its own page, and then stored again from 
   await expect(card.getByRole('button', { name: '记入训练记录' })).toBeEnabled()
 })
 
-test('the captain chooses who takes part, and exactly those have the sessions in their calendars', async ({
+test('the captain chooses who takes part, and only those members have the sessions in their calendars', async ({
   page,
 }) => {
   await askAs(page, 'captain', '给江湾跑团排这周的课')
@@ -474,7 +470,7 @@ test('injuries can be recorded with the keyboard alone, a teammate’s too', asy
 
   await askAs(page, 'captain', '替陈一鸣记个伤：左跟腱疼，先停练')
   await pressKey('保存')
-  // The card says that it is saved, and has the keyboard's focus.
+  // The card has the focus, and its name says that the injury is saved.
   await expect(card('替陈一鸣记伤病，已保存')).toBeFocused()
   const [reported] = await injuries()
   expect(reported).toMatchObject({ bodySite: '左踝 · 跟腱', status: 'STOPPED' })

@@ -100,7 +100,7 @@ test('a picture that is drawn by code arrives after the answer, and can be enlar
   await expect(large).toBeHidden()
 })
 
-test('a picture can be replayed, and can ask the coach something only while it is in his latest answer', async ({
+test('a picture can be replayed, and offers questions to the coach only while it is in his latest answer', async ({
   page,
 }) => {
   const answer = await openAnswer(page, '是不是练多了、比赛前该怎么减量')

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import { expect, openAppAs, test } from './support/journey.ts'
 
-/** Finds the text in the middle of the conversation. The result returns how far down the screen it is now. */
+/** Remembers the text in the middle of the conversation. The result measures how far down the screen that text is. */
 async function positionOfMiddleText(page: Page) {
   const words = await page.evaluateHandle(() => {
     const { top, left, width, height } = document.querySelector('[data-coach-area]')!.getBoundingClientRect()
@@ -53,7 +53,7 @@ test('a long conversation opens at its end, and text that a runner reads further
   await expect(newest).toBeHidden()
 })
 
-test('each thing that the coach stores is marked as stored, and can be undone by itself', async ({
+test('whatever the coach stores is marked as stored, and one remembered fact can be undone without the other', async ({
   page,
 }) => {
   await openAppAs(page, 'runner')

@@ -34,7 +34,7 @@ test('an operator of the coach can export a turn, and see how the answer came ab
   expect(await accessibilityFaultsOn(page)).toEqual([])
 })
 
-test('nobody else sees how the coach comes to his answers', async ({ page }) => {
+test('a team’s captain can’t see how the coach comes to his answers', async ({ page }) => {
   await openAppAs(page, 'captain')
   await page.getByRole('button', { name: 'menu' }).tap()
   await expect(page.getByRole('menuitem', { name: '安全设置' })).toBeVisible()

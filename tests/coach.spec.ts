@@ -24,7 +24,7 @@ const lastTurn = (page: Page) => page.getByRole('article').last()
 const queue = (page: Page) => page.getByRole('list', { name: '待发队列' }).getByRole('listitem')
 
 for (const [screen, viewport] of Object.entries(SCREENS)) {
-  test(`a question is answered, and the book behind it can be opened, on a ${screen} screen`, async ({
+  test(`on a ${screen} screen, a question is answered, and the book that the answer is based on can be opened`, async ({
     page,
   }) => {
     await page.setViewportSize(viewport)
@@ -118,7 +118,7 @@ test('questions wait while the coach answers another, and can be taken back', as
   await expect(composer(page)).toHaveValue('下雨怎么跑\n\n我刚想到')
 })
 
-test('a second conversation begins while the first is still answered', async ({ page }) => {
+test('a second conversation can begin while the coach is still answering in the first', async ({ page }) => {
   await page.setViewportSize(SCREENS.wide)
   await openCoach(page, { pace: 0.5 })
   const conversations = page.getByRole('navigation', { name: '对话' })
@@ -171,7 +171,9 @@ test('no question is sent before the runner has agreed to the use of AI', async 
   await expect(lastTurn(page)).toContainText('两三分钟')
 })
 
-test('conversations can be renamed and deleted, also from another device', async ({ page }) => {
+test('conversations can be renamed and deleted, and one that is deleted elsewhere disappears here', async ({
+  page,
+}) => {
   await openCoach(page)
   const title = page.getByRole('button', { name: /^选择对话/ })
   const choose = async (action: string) => {
@@ -207,7 +209,7 @@ test('conversations can be renamed and deleted, also from another device', async
   await expect(title).toContainText('轻松跑')
 })
 
-test('a question that needs the training profile asks for it, but can be sent without it', async ({
+test('if a question needs the training profile, the app asks for the profile, but can also send the question without it', async ({
   page,
 }) => {
   await openCoach(page, { person: 'newcomer' })

@@ -56,7 +56,9 @@ test('a drive home is cut off a run, and an undo brings it back', async ({ page 
   await expect(record).toContainText('29.66')
 })
 
-test('corrected laps give a track session another pace in the records, until undone', async ({ page }) => {
+test('corrected laps give a track session another pace in the records, until the correction is undone', async ({
+  page,
+}) => {
   const run = await trackSession(page)
   const record = recordOf(page, run.id)
   await page.getByLabel('跳到某一天').fill(run.date.slice(0, 10))

@@ -56,7 +56,9 @@ test('a sync in the background reports its end, even if the dialog was closed', 
   await expect(notice(vendor, /Suunto 同步完成，已导入 \d+ 条新活动/)).toBeVisible({ timeout: 15_000 })
 })
 
-test('a runner who refuses the permission stays unbound, and is told why', async ({ page }) => {
+test('if a runner refuses the vendor’s permission, the watch isn’t bound, and the app says why', async ({
+  page,
+}) => {
   await openAppAs(page, 'runner', '/#/records')
   await openDevices(page)
   await leaveFor(page, 'garmin', '绑定佳明')
@@ -126,7 +128,7 @@ test('a runner unbinds a watch, and its runs stay', async ({ page }) => {
   await expect(page.locator('[data-record^="activity-"]').first()).toBeVisible()
 })
 
-test('a watch whose state can’t be read stays in the list, and closing its guide leads back to its page', async ({
+test('a watch whose state can’t be read stays in the list, and closing the guide to older runs leads back to the watch', async ({
   page,
 }) => {
   await openAppAs(page, 'runner', '/#/records')

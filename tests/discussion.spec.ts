@@ -35,7 +35,7 @@ const PICTURE = Buffer.from(
   'base64',
 )
 
-test('team mates send each other texts, a photo, a run and a segment', async ({ page, browser }) => {
+test('teammates send each other texts, a photo, a run and a segment', async ({ page, browser }) => {
   await openAppAs(page, 'runner', TALK)
   await silence(page)
   const elsewhere = await pageElsewhere(browser, page)
@@ -166,7 +166,7 @@ test('a runner who returns starts at the first unread message, and messages coun
   await expect.poll(() => unread(page, 'runner')).toBe(0)
 })
 
-test('messages written offline arrive once, and one that is deleted in time is never shown to others', async ({
+test('messages written offline arrive once, and others never see one that was deleted before they looked', async ({
   page,
   browser,
 }) => {
@@ -218,7 +218,7 @@ test('a runner asks the coach in the discussion, and the whole team can read his
   await expect(asked.getByRole('slider', { name: '训练图表' })).toBeVisible()
 })
 
-test('the captain posts a sign-up with three groups, and a member and a stranger with its link each join one', async ({
+test('the captain posts a sign-up with three groups, and a member and a stranger who has the link each join one', async ({
   page,
   browser,
 }) => {
@@ -253,7 +253,7 @@ test('the captain posts a sign-up with three groups, and a member and a stranger
   await expect(card(outside)).toContainText('已报 2 人')
 })
 
-test('a member who joined a session sees that the captain moves it, and later withdraws it', async ({
+test('a member who joined a session is told when the captain moves it, and when the captain cancels it', async ({
   page,
   browser,
 }) => {

@@ -134,7 +134,9 @@ const paceGroups: Edited<DiscussionMessage> = {
 const FORMS = { injury, feeling, shoe, team, recruitment, paceGroups }
 for (const [what, form] of Object.entries(FORMS)) {
   const { person = 'runner', open, change, edit, holds } = form as Edited<never>
-  test(`${what}: a change made on the phone and one made here are both kept`, async ({ page }) => {
+  test(`in the form for ${what}, a change made here is saved, and one made on the phone meanwhile is kept`, async ({
+    page,
+  }) => {
     await openAppAs(page, person)
     const path = await open(page)
     const read = async () => (await callAs(page, person, 'GET', path)).data
@@ -157,7 +159,7 @@ const PLACES: Record<string, (page: Page) => Promise<Page>> = {
   },
 }
 for (const [place, goOn] of Object.entries(PLACES)) {
-  test(`a session that is only renamed ${place} keeps the number of repetitions that the phone gave it`, async ({
+  test(`saving a session’s new name ${place} keeps the number of repetitions that the phone changed meanwhile`, async ({
     page,
   }) => {
     await openAppAs(page, 'runner', '/#/records')

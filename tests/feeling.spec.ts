@@ -48,7 +48,7 @@ test('a runner reports pain in a few presses, and corrects it on the status tab'
   await expect(page.getByText('已保存')).toBeVisible()
 })
 
-test('a runner who leaves the guide half way can send the answers again if they are refused', async ({
+test('a runner who leaves the guide halfway can send the answers again if they are refused', async ({
   page,
 }) => {
   const { run, guide, answer } = await openLatestRun(page)
@@ -67,16 +67,16 @@ test('a runner who leaves the guide half way can send the answers again if they 
 })
 
 const WAYS_TO_GO = {
-  'leaves it half way without a network': (page: Page) => page.goBack(),
+  'leaves the guide halfway': (page: Page) => page.goBack(),
   // A headless browser never hides a page, so the test pretends that it does.
-  'puts the app away': (page: Page) =>
+  'switches to another app': (page: Page) =>
     page.evaluate(() => {
       Object.defineProperty(document, 'hidden', { value: true })
       document.dispatchEvent(new Event('visibilitychange'))
     }),
 }
 for (const [way, go] of Object.entries(WAYS_TO_GO))
-  test(`answers in the guide arrive at the next start if the runner ${way} and closes the app`, async ({
+  test(`answers in the guide that couldn’t be sent arrive at the next start if the runner ${way} and then closes Strivon`, async ({
     page,
   }) => {
     const { run, answer } = await openLatestRun(page)
@@ -91,7 +91,9 @@ for (const [way, go] of Object.entries(WAYS_TO_GO))
     await expect.poll(feedback).toMatchObject({ completionFeeling: 'OK' })
   })
 
-test('a run that is assigned to other shoes counts for them, and a pair can be retired', async ({ page }) => {
+test('a run that is assigned to another pair of shoes counts for that pair, and a pair can be retired', async ({
+  page,
+}) => {
   await openAppAs(page, 'runner')
   const shoesNow = async (): Promise<RunningShoe[]> =>
     (await (await page.request.get('/api/shoes')).json()).data

@@ -17,7 +17,9 @@ async function fromAfar(picture: string) {
   return [...data].filter((_, place) => place % 4 === 1)
 }
 
-test('Firefox saves a poster as Chromium does', async ({ page, baseURL }, { outputDir }) => {
+test('a poster saved in Firefox looks like one saved in Chromium', async ({ page, baseURL }, {
+  outputDir,
+}) => {
   const firefox = await openFirefox(outputDir)
   try {
     await firefox.open(`${baseURL}/kit#posters`)

@@ -20,7 +20,7 @@ async function register(page: Page) {
   await expect(page.getByRole('heading', { name: /好，小禾/ })).toBeVisible()
 }
 
-test('a new runner gets paces from a 10 km time, connects a watch, and then sees this week at home', async ({
+test('a new runner gets paces from a 10 km time, binds a watch, and then sees this week in the home view', async ({
   page,
 }) => {
   await register(page)
@@ -34,7 +34,7 @@ test('a new runner gets paces from a 10 km time, connects a watch, and then sees
 
   const done = dialog(page, '建档完成')
   await expect(done.getByRole('list', { name: '训练配速' })).toContainText('4\'35"')
-  // The dialog behind it is closed.
+  // The profile's dialog is closed.
   await expect(page.locator('[role=dialog]')).toHaveCount(1)
   expect(await accessibilityFaultsOn(page)).toEqual([])
   await done.getByRole('button', { name: '去绑定' }).tap()
@@ -48,14 +48,14 @@ test('a new runner gets paces from a 10 km time, connects a watch, and then sees
   await expect(page.getByRole('heading', { name: '本周', exact: true })).toBeVisible()
   await expect(page.getByRole('heading', { name: '绑定手表' })).toBeHidden()
 
-  // The imported activities are older than the account.
+  // The calendar also shows the imported activities, which are older than the account.
   await page.goto('/#/calendar')
   await page.getByRole('button', { name: '往前七天' }).tap()
   await expect(page.locator('[data-day]')).toHaveCount(7)
   await expect(page.locator('[data-day]', { hasText: /\d+\.\d/ })).not.toHaveCount(0)
 })
 
-test('without a watch, home leads to the first run, and after that to a plan for the first week', async ({
+test('without a watch, the home view leads to the first run, and after that to a plan for the week', async ({
   page,
 }) => {
   await openAppAs(page, 'newcomer')
@@ -88,7 +88,9 @@ test('without a watch, home leads to the first run, and after that to a plan for
   expect(await accessibilityFaultsOn(page)).toEqual([])
 })
 
-test('home shows a planned session in place of the first steps, even without a watch', async ({ page }) => {
+test('the home view shows a planned session instead of the first steps, even without a watch', async ({
+  page,
+}) => {
   await openAppAs(page, 'newcomer')
   await page.getByRole('button', { name: '同意', exact: true }).tap()
   await expect(page.getByRole('heading', { name: '绑定手表' })).toBeVisible()
@@ -99,7 +101,9 @@ test('home shows a planned session in place of the first steps, even without a w
   await expect(page.getByRole('heading', { name: '绑定手表' })).toBeHidden()
 })
 
-test('a short jog doesn’t count as today’s session, but a run of similar length does', async ({ page }) => {
+test('a run much shorter than today’s session doesn’t count as the session, but one of similar length does', async ({
+  page,
+}) => {
   await openAppAs(page, 'newcomer')
   await page.getByRole('button', { name: '同意', exact: true }).tap()
   const trainTask = { targetType: 'DISTANCE', targetValue: { value: 5, unit: 'KM' } }
@@ -128,7 +132,7 @@ test('a short jog doesn’t count as today’s session, but a run of similar len
   await expect(today.getByLabel('按计划')).toBeVisible()
 })
 
-test('after connecting a watch, a runner finds it and their best run in the profile, and no toast covers its buttons', async ({
+test('after binding a watch, a runner finds it and their best run in the profile, and no toast covers the profile’s buttons', async ({
   page,
 }) => {
   await openAppAs(page, 'newcomer')

@@ -2,7 +2,7 @@ import { mondayOf, shiftDateKey, todayKey } from '../src/lib/time.ts'
 import { accessibilityFaultsOn, expect, openAppAs, test } from './support/journey'
 
 test('a runner gets from the stamina score to the run that explains it', async ({ page }) => {
-  // Thursday, after Wednesday's intervals
+  // Thursday, after Wednesday's intervals or tempo run
   const to = `${shiftDateKey(mondayOf(todayKey()), 3)}T08:00:00+08:00`
   await page.request.post('/api/sample/clock', { data: { to } })
   await page.clock.install({ time: to })
@@ -22,7 +22,9 @@ test('a runner who comes back after two months reads how long ago the last train
   await expect(page.getByRole('heading', { name: /^上次训练是 .+，已经 \d+ 天没练了$/ })).toBeVisible()
 })
 
-test('a new runner reads when there will be a score, and can connect a watch for it', async ({ page }) => {
+test('a new runner reads from which day there will be a stamina score, and can connect a watch', async ({
+  page,
+}) => {
   await openAppAs(page, 'rentian')
   await expect(page.getByText(/就能算出训练状态。/)).toBeVisible()
   await page.getByRole('button', { name: '连上手表' }).click()

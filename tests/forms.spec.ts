@@ -47,7 +47,7 @@ const FORMS: FormCase[] = [
     text: '47',
   },
   {
-    what: 'a run that is typed in',
+    what: 'a run entered by hand',
     address: '/',
     async open(page) {
       await fromMenu(page, '运动录入')
@@ -70,7 +70,9 @@ const FORMS: FormCase[] = [
 ]
 
 for (const { what, address, open, field, text } of FORMS) {
-  test(`${what}: what was typed is there again after a reload and an expired sign-in`, async ({ page }) => {
+  test(`the form for ${what} keeps what was typed across a reload and an expired sign-in, and asks before discarding it`, async ({
+    page,
+  }) => {
     await openAppAs(page, 'runner', address)
     await open(page)
     await field(page).fill(text)
@@ -85,7 +87,7 @@ for (const { what, address, open, field, text } of FORMS) {
     await page.getByRole('button', { name: '登录', exact: true }).click()
     await expect(field(page)).toHaveValue(text)
 
-    // Every way to leave the form asks first.
+    // Back and Escape ask first.
     await page.goBack()
     const question = page.getByRole('alertdialog', { name: '放弃这次修改？' })
     await question.getByRole('button', { name: '继续编辑' }).click()
@@ -110,8 +112,8 @@ const openSession = (page: Page) => page.getByRole('button', { name: /^展开/ }
 const showText = (page: Page) =>
   dialog(page, '分享 / 导出日历').getByRole('button', { name: '文字', exact: true }).click()
 /**
- * Leaving these fields asks nothing: what was typed is there again when the runner comes back. `reopen` is what has to
- * be pressed after a reload, if it isn't the same as in `open`.
+ * Leaving these fields asks nothing: what was typed is there again when the runner comes back. `reopen` replaces `open`
+ * after a reload, if something else has to be pressed then.
  */
 const WAITING: (FormCase & Partial<Record<'reopen', FormCase['open']>>)[] = [
   {
@@ -138,7 +140,7 @@ const WAITING: (FormCase & Partial<Record<'reopen', FormCase['open']>>)[] = [
     text: '44:18',
   },
   {
-    what: 'a wish for the week',
+    what: 'what the coach should change in the week',
     address: '/#/plan',
     async open(page) {
       await page.getByRole('button', { name: '微调', exact: true }).click()
@@ -159,7 +161,7 @@ const WAITING: (FormCase & Partial<Record<'reopen', FormCase['open']>>)[] = [
     text: '南门在修，从东门进',
   },
   {
-    what: 'a privacy zone',
+    what: 'the name of a privacy zone',
     address: '/#/segments',
     async open(page) {
       await page.getByRole('button', { name: /与隐私：/ }).click()
@@ -170,7 +172,7 @@ const WAITING: (FormCase & Partial<Record<'reopen', FormCase['open']>>)[] = [
     text: '爸妈家',
   },
   {
-    what: 'an exported text',
+    what: 'a text to export',
     address: '/#/calendar',
     async open(page) {
       await page.getByRole('button', { name: '更多操作' }).click()
@@ -184,7 +186,7 @@ const WAITING: (FormCase & Partial<Record<'reopen', FormCase['open']>>)[] = [
 ]
 
 for (const { what, address, open, reopen = open, field, text } of WAITING) {
-  test(`${what}: what was typed is there again after a reload, without any question`, async ({ page }) => {
+  test(`unsaved text is there again after a reload, without a question: ${what}`, async ({ page }) => {
     await openAppAs(page, 'runner', address)
     await open(page)
     await field(page).fill(text)
@@ -196,7 +198,7 @@ for (const { what, address, open, reopen = open, field, text } of WAITING) {
   })
 }
 
-test('changes to a session as it was really run are there again after a reload, and cancelling them asks first', async ({
+test('a runner who adapts a session to the actual run finds the changes again after a reload, and is asked before cancelling them', async ({
   page,
 }) => {
   await openAppAs(page, 'runner')
@@ -215,7 +217,7 @@ test('changes to a session as it was really run are there again after a reload, 
 const answered = (page: Page, method: string) =>
   page.waitForResponse((answer) => answer.request().method() === method && answer.url().includes('/api/'))
 
-test('Back during a slow save waits for it and leaves the app open', async ({ page }) => {
+test('Back during a slow save neither leaves the view nor stops the save', async ({ page }) => {
   await openAppAs(page, 'newcomer', '/#/records')
   await page.getByRole('button', { name: '同意', exact: true }).click()
   const [session] = FORMS
@@ -232,7 +234,7 @@ test('Back during a slow save waits for it and leaves the app open', async ({ pa
   await expect(page.locator('[data-today]').getByRole('button', { name: /河边慢跑/ })).toHaveCount(1)
 })
 
-test('a session is saved though its answer was lost; if that can’t be checked, the next press asks before saving again', async ({
+test('if the answer to saving a session is lost, the app looks for the session; if it can’t, it asks before saving again', async ({
   page,
 }) => {
   await openAppAs(page, 'newcomer', '/#/records')
@@ -274,7 +276,9 @@ test('a session is saved though its answer was lost; if that can’t be checked,
   for (const name of ['河边慢跑', '林间慢跑', '江边慢跑']) await expect(onToday(name)).toHaveCount(1)
 })
 
-test('a sign-up is posted only once though its answer was lost, even after a reload', async ({ page }) => {
+test('a sign-up that is sent again after a lost answer and a reload is posted only once', async ({
+  page,
+}) => {
   await openAppAs(page, 'captain', '/#/groups/501/discussion')
   const form = dialog(page, '发起活动报名')
   const ask = async () => {
@@ -309,7 +313,7 @@ test('the body site chosen for a new injury is there again after a reload', asyn
   await expect(dialog(page, '我的伤病').getByText('已选：左小腿')).toBeVisible()
 })
 
-test('what another device changed meanwhile is kept; the app only asks about a field that was changed on both', async ({
+test('a value that another device has changed meanwhile is kept; the app only asks if both changed the same field', async ({
   page,
   browser,
 }) => {
@@ -344,7 +348,7 @@ test('what another device changed meanwhile is kept; the app only asks about a f
   await expect(dialog(elsewhere, '训练档案')).toBeHidden()
 })
 
-/** Each returns the area in which the text was typed. */
+/** `write` returns the area in which the text was typed. */
 const SAID: { what: string; path: string; write: (page: Page, text: string) => Promise<Locator> }[] = [
   {
     what: 'a note on an injury',
@@ -376,7 +380,7 @@ const SAID: { what: string; path: string; write: (page: Page, text: string) => P
 ]
 
 for (const { what, path, write } of SAID) {
-  test(`${what} appears only once, though its answer was lost`, async ({ page }) => {
+  test(`${what} appears only once, though the service’s answer was lost`, async ({ page }) => {
     await openAppAs(page, 'runner')
     const place = await write(page, '下坡收着点')
     await page.request.post('/api/sample/cut', { data: { path, method: 'POST', times: 1 } })

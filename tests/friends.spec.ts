@@ -18,7 +18,7 @@ const write = async (page: Page, words: string) => {
 const friends = '/#/groups/friends'
 const chat = (person: keyof typeof sampleId) => `${friends}/${sampleId[person]}`
 
-test('two runners become friends after a search and a request, and the first message is marked as read', async ({
+test('two runners become friends after a search and a request, and a message is marked as read once its recipient opens the chat', async ({
   page,
   browser,
 }) => {
@@ -52,7 +52,7 @@ test('two runners become friends after a search and a request, and the first mes
   expect(await accessibilityFaultsOn(page)).toEqual([])
 })
 
-test('friends open a shared run, answer an invitation, and play and transcribe a voice note', async ({
+test('friends open a shared run, answer an invitation to run, and play and transcribe a voice message', async ({
   page,
   browser,
 }) => {
@@ -142,7 +142,7 @@ test.describe('on a touch screen', () => {
   })
 })
 
-test('messages written offline, or whose answer is lost, arrive once and in order', async ({
+test('messages that were written offline, or whose answer was lost, arrive once and in order; the next person on the device doesn’t see them', async ({
   page,
   context,
 }) => {
@@ -169,7 +169,7 @@ test('messages written offline, or whose answer is lost, arrive once and in orde
   await expect.poll(heard, { timeout: 20_000 }).toEqual(['第一句', '第二句', '第三句'])
   await expect(said.getByText(/^第.句$/)).toHaveText(['第一句', '第二句', '第三句'])
 
-  // The next person who signs in on this device sees none of it.
+  // The next person who signs in on this device sees neither messages nor unsent text.
   await page.getByLabel('输入消息').fill('还没发出去的话')
   await openAppAs(page, 'captain', chat('friend'))
   await page.reload()
@@ -177,7 +177,7 @@ test('messages written offline, or whose answer is lost, arrive once and in orde
   await expect(page.getByText('还没发出去的话')).toHaveCount(0)
 })
 
-test('a message that waited offline for over an hour is only sent if the runner presses again', async ({
+test('a message that waited offline for over an hour is only sent if the runner confirms it', async ({
   page,
   context,
 }) => {
@@ -228,7 +228,7 @@ test('a friend’s training is visible only while they share it, and a blocked f
   expect(answer.msg).toBe('chat-unavailable')
 })
 
-test('messages of a blocked friend also disappear from the team’s discussion, until they are unblocked', async ({
+test('a blocked friend’s messages also disappear from the team’s discussion, until the friend is unblocked', async ({
   page,
 }) => {
   await openAppAs(page, 'runner', '/#/groups/501/discussion')
@@ -277,7 +277,7 @@ test('a message that comes while the runner reads further up counts as read only
     const { data } = await callAs(page, 'captain', 'GET', `/direct-messages/${sampleId.runner}`)
     return data.messages.at(-1).readAt
   }
-  // New messages are loaded twice more.
+  // The app checks for new messages twice more.
   await page.waitForResponse(/since=/)
   await page.waitForResponse(/since=/)
   expect(await readAt()).toBeNull()

@@ -9,7 +9,9 @@ const growthRequests = (page: Page) => {
   return requests
 }
 
-test('if growth is switched off, nothing of it is shown or loaded', async ({ page }) => {
+test('in a build without growth, the home page shows nothing of it and requests nothing for it', async ({
+  page,
+}) => {
   const requests = growthRequests(page)
   await openAppAs(page, 'runner')
   await expect(page.locator('[data-block="body"]')).toBeVisible()
@@ -19,7 +21,9 @@ test('if growth is switched off, nothing of it is shown or loaded', async ({ pag
   expect(requests).toEqual([])
 })
 
-test('a runner sees what a week earned, and is congratulated on a new level once', async ({ page }) => {
+test('a runner sees the experience points of the week, and is congratulated on a new level only once', async ({
+  page,
+}) => {
   await openAppAs(page, 'runner', '/kit#growth')
   const card = page.getByRole('region', { name: '成长', exact: true }).getByRole('button')
   await card.tap()
@@ -37,7 +41,7 @@ test('a runner sees what a week earned, and is congratulated on a new level once
   await expect(growth.getByRole('heading', { name: '本周经验' })).toBeVisible()
   await growth.getByRole('button', { name: '关闭' }).tap()
 
-  // The runner was away while two levels were earned.
+  // As if the runner had reached two levels since the last visit
   await page.evaluate(() => {
     const seen = Object.keys(localStorage).find((key) => key.startsWith('growthLevelSeen.'))!
     localStorage.setItem(seen, String(Number(localStorage.getItem(seen)) - 2))

@@ -21,7 +21,7 @@ async function wakeOn(page: Page, date: string) {
   await page.reload()
 }
 
-/** Moves the clock to the morning of a day with intervals, and returns their name. */
+/** Opens home as `runner` on the morning of a day with intervals, and returns the session's name. */
 async function wakeForIntervals(page: Page) {
   await openAppAs(page, 'runner')
   const { soloTrainSets } = await daysAhead(page, 'runner')
@@ -30,7 +30,9 @@ async function wakeForIntervals(page: Page) {
   return intervals.details!.name!
 }
 
-test('home leads with today’s session, and shows the week below it', async ({ page }) => {
+test('home shows today’s session, which leads to the calendar, and the seven days of the week', async ({
+  page,
+}) => {
   const name = await wakeForIntervals(page)
   const session = page.getByRole('button', { name: `计划：今天 ${name}` })
   await expect(session).toContainText(name.replaceAll(' ', '').replace('米', ''))
@@ -41,7 +43,7 @@ test('home leads with today’s session, and shows the week below it', async ({ 
   await expect(page.getByRole('tab', { name: '日历' })).toHaveAttribute('aria-selected', 'true')
 })
 
-test('an injury is shown above today’s session until the runner accepts an easier one, and then only beside the date', async ({
+test('an injury is shown above today’s session until the runner accepts an easier session, and then only beside the date', async ({
   page,
 }) => {
   await wakeForIntervals(page)
@@ -64,7 +66,7 @@ test('an injury is shown above today’s session until the runner accepts an eas
   await expect(pain).toBeVisible()
 })
 
-test('instead of the team’s run, home advises easy days after a marathon, and rest if the runner reports being hurt', async ({
+test('on the day of a team run, home advises easy days after a marathon, and rest if the runner reports being hurt', async ({
   page,
 }) => {
   await openAppAs(page, 'captain')
@@ -130,7 +132,9 @@ test('home doesn’t shift while answers arrive', async ({ page }) => {
   expect(moved.reduce((sum, shift) => sum + shift, 0)).toBeLessThan(0.05)
 })
 
-test('a runner who has stopped because of an injury isn’t asked to run', async ({ page }) => {
+test('home says that a runner has stopped training because of an injury, and doesn’t suggest planning a week', async ({
+  page,
+}) => {
   await openAppAs(page, 'runner')
   // The injury is shown beside the date or above the session.
   await page
@@ -142,19 +146,19 @@ test('a runner who has stopped because of an injury isn’t asked to run', async
   await injury.getByRole('button', { name: '关闭' }).click()
   await expect(page.getByRole('button', { name: /^停练.*右膝.*第 \d+ 天/ })).toBeVisible()
 
-  // An injured runner without a plan isn't asked to plan a week either.
+  // An injured runner without a plan isn't asked to plan a week.
   await openAppAs(page, 'member')
   await expect(page.getByRole('button', { name: /^停练.*右小腿/ })).toBeVisible()
   await page.waitForLoadState('networkidle')
   await expect(page.getByRole('button', { name: '帮我排一周' })).toHaveCount(0)
 })
 
-test('the blocks of home keep a changed order on another device', async ({ page, browser }) => {
+test('a new order of the blocks on home also applies on another device', async ({ page, browser }) => {
   await page.setViewportSize({ width: 1280, height: 800 })
   await openAppAs(page, 'runner')
   const block = (name: string) =>
     page.locator('[data-block]').filter({ has: page.getByRole('toolbar', { name }) })
-  // The other tab stays mounted, but must not react.
+  // The tab 数据 stays mounted, but must not react.
   for (const name of ['数据', '今日开练']) await page.getByRole('tab', { name }).click()
   await page.getByRole('button', { name: '自定义版面' }).click()
   const isKept = page.waitForResponse((answer) => answer.request().method() === 'PATCH' && answer.ok())
@@ -172,7 +176,7 @@ test('the blocks of home keep a changed order on another device', async ({ page,
   await expect.poll(() => order(elsewhere)).toEqual(['today', 'ai', 'body', 'form'])
 })
 
-test('a term says that its explanation is loading, or that the network is gone, and explains itself later', async ({
+test('a term’s popup says that it is loading or that the network is gone, and explains the term once the network is back', async ({
   page,
   context,
 }) => {

@@ -22,7 +22,7 @@ async function openApp(page: Page, kind: 'ios' | 'android') {
   await expect(home(page)).toBeVisible()
 }
 
-test('the iPhone app keeps its runner signed in, reports its keyboard’s height, and opens links in its browser', async ({
+test('in the iPhone app, the runner stays signed in, the page knows the keyboard’s height, and links open in a browser', async ({
   page,
 }) => {
   await openApp(page, 'ios')
@@ -55,7 +55,7 @@ test('the iPhone’s keyboard doesn’t cover the sign-in form', async ({ page }
   expect((await page.getByLabel('用户名或邮箱').boundingBox())!.y).toBeGreaterThan(0)
 })
 
-test('Android’s Back closes what is open, then the view, then the app', async ({ page }) => {
+test('Android’s Back closes what is open, then returns to home, then leaves the app', async ({ page }) => {
   await openApp(page, 'android')
   const leave = () => raise(page, 'backButton', { canGoBack: false })
   await page.getByRole('button', { name: 'menu' }).click()
@@ -85,7 +85,7 @@ test('Android’s Back leaves the app from the landing page', async ({ page }) =
   await expect.poll(() => exits(page)).toBe(1)
 })
 
-test('pulling a view down reads it again, and the spinner ends', async ({ page }) => {
+test('the records and home can be pulled down to refresh them, and the spinner stops', async ({ page }) => {
   await openApp(page, 'android')
   const calls = async (what: string) =>
     (await asked(page, 'NativeRefresh')).filter((call) => call.what === what).map(({ options }) => options)
@@ -98,7 +98,7 @@ test('pulling a view down reads it again, and the spinner ends', async ({ page }
   }
 })
 
-test('in the mini-program, links to other sites are opened by the host', async ({ page }) => {
+test('in the mini-program, the host opens links that lead out of the app', async ({ page }) => {
   await page.goto('/?klvr_mp=1&klvr_mpsv=2&fake-host=mini-program')
   const mail = page.getByRole('link', { name: '联系我们' })
   const address = await mail.getAttribute('href')

@@ -30,7 +30,10 @@ test('a runner imports a run from a file, and opens it', async ({ page }) => {
   await expect(page.getByText('8.00').first()).toBeVisible()
 })
 
-test('a run that is uploaded without a network is imported once there is one', async ({ page, context }) => {
+test('if a runner presses upload without a network, the run is imported once there is one', async ({
+  page,
+  context,
+}) => {
   await openAppAs(page, 'runner', '/#/records')
   const panel = await openPanel(page)
   const buffer = Buffer.from(fitFile({ start: morning(4000), km: 8 }))
@@ -47,7 +50,7 @@ test('a run that is uploaded without a network is imported once there is one', a
   expect(trainResults).toHaveLength(1)
 })
 
-/** Holds back the state of the jobs, or the first one would be finished before the page is left. */
+/** Delays all answers about import jobs; otherwise the first job would be finished before the page is left. */
 const holdBackJobs = (page: Page) =>
   page.request.post('/api/sample/delay', { data: { path: '/jobs/*', ms: 60_000 } })
 const releaseJobs = (page: Page) => page.request.post('/api/sample/behave')
@@ -73,7 +76,7 @@ const ways: Record<string, (page: Page) => Promise<unknown>> = {
   },
 }
 for (const [name, leave] of Object.entries(ways)) {
-  test(`an archive is imported completely after ${name}`, async ({ page }) => {
+  test(`the import of an archive continues after ${name}`, async ({ page }) => {
     test.slow()
     await openAppAs(page, 'runner', '/#/records')
     const { trainResults } = await trainingOf(page, 'runner', dayAgo(30), dayAgo(1))
@@ -177,7 +180,7 @@ test('a runner who signs out during an import learns at the next sign-in which f
   await expect(page.locator('[data-sonner-toast]').filter({ hasText: 'damaged.fit' })).toBeVisible()
 })
 
-test('a sign-out doesn’t ask about files that were removed from the list without a network', async ({
+test('a sign-out doesn’t ask about files that were removed from the list while offline', async ({
   page,
   context,
 }) => {

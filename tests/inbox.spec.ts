@@ -73,7 +73,7 @@ test('a session that the captain changes also changes in a member’s open calen
   await expect(inbox(page)).toBeHidden()
 })
 
-test('the phone shows notifications of new messages, and a tap on one leads to the discussion', async ({
+test('the phone shows notifications of new messages and mentions, and a tap on a mention leads to the discussion', async ({
   page,
 }) => {
   await page.clock.install()
@@ -141,7 +141,7 @@ const WAYS_TO_GO: Record<string, (page: Page) => Promise<unknown>> = {
   },
 }
 for (const [way, go] of Object.entries(WAYS_TO_GO))
-  test(`a runner who declines a session and ${way} right away is taken off its list, and nobody else is`, async ({
+  test(`declining a session takes only that runner off the list, even if the runner ${way} right away`, async ({
     page,
     browser,
   }) => {

@@ -21,7 +21,9 @@ async function pressTwice(page: Page, name: string) {
   await button(page, name).click()
 }
 
-test('a sore calf is recorded and heals; a later note doesn’t reopen it', async ({ page }) => {
+test('a sore calf is recorded and marked as healed, and a later note doesn’t reopen the injury', async ({
+  page,
+}) => {
   await openAppAs(page, 'runner')
   await openBook(page)
   await button(page, '左小腿').click()
@@ -48,7 +50,9 @@ test('a sore calf is recorded and heals; a later note doesn’t reopen it', asyn
   await expect(book(page).getByRole('listitem').filter({ hasText: '左小腿' })).toBeVisible()
 })
 
-test('a check-in appears in the injury’s history, even if that was read just before', async ({ page }) => {
+test('a check-in appears in the injury’s history, even if the history was open just before', async ({
+  page,
+}) => {
   await openAppAs(page, 'runner')
   await openBook(page)
   const knee = book(page).getByRole('listitem').filter({ hasText: '右膝' })
@@ -69,7 +73,9 @@ test('a check-in appears in the injury’s history, even if that was read just b
   await expect(checkins).toHaveCount(1)
 })
 
-test('a run that hurt becomes an injury, and the runner decides who may see it', async ({ page }) => {
+test('pain that is reported after a run can be recorded as an injury, kept private, and deleted again', async ({
+  page,
+}) => {
   await openAppAs(page, 'runner')
   await page.goto(`/#/records/activity/${(await runWithRoute(page)).id}`)
   const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
@@ -91,7 +97,7 @@ test('a run that hurt becomes an injury, and the runner decides who may see it',
   await expect(page.getByText('左跟腱疼痛影响训练')).toBeVisible()
 })
 
-test('an injury is recorded only once, though its answer was lost', async ({ page }) => {
+test('an injury is recorded only once, though the service’s answer was lost', async ({ page }) => {
   await openAppAs(page, 'runner')
   await openBook(page)
   await button(page, '左小腿').click()
@@ -102,7 +108,7 @@ test('an injury is recorded only once, though its answer was lost', async ({ pag
   await expect(book(page)).toContainText('当前伤病 · 2 处')
 })
 
-test('what was typed is only discarded if the runner confirms it', async ({ page }) => {
+test('what was typed about an injury is only discarded if the runner confirms it', async ({ page }) => {
   await openAppAs(page, 'runner')
   await openBook(page)
   await button(page, '记一条').click()
@@ -118,7 +124,7 @@ test('what was typed is only discarded if the runner confirms it', async ({ page
   await expect(book(page)).toBeHidden()
 })
 
-test('injuries that can’t be read aren’t shown as none', async ({ page }) => {
+test('if the injuries can’t be read, the list says so instead of looking empty', async ({ page }) => {
   await openAppAs(page, 'runner')
   await page.request.post('/api/sample/refuse', { data: { path: '/injuries', msg: 'not-authorized' } })
   await page.reload()

@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test'
 import { segmentationOf } from '../src/training/zones/segmentation.ts'
 import { accessibilityFaultsOn, dayAgo, expect, openAppAs, test, trainingOf } from './support/journey.ts'
 
-/** The runner's latest session of reps, as the service sees it now */
+/** The runner's latest session of reps, and how many reps the service counts in it now */
 async function latestSession(page: Page) {
   const { trainResults } = await trainingOf(page, 'runner', dayAgo(100), dayAgo(1))
   const sessions = trainResults.filter(({ trainResult }) => /^\d+ × \d+00 米$/.test(trainResult.name!))
@@ -14,7 +14,9 @@ async function latestSession(page: Page) {
 test.describe('on a phone', () => {
   test.use({ viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true })
 
-  test('the reps can be filtered, and a press on a lap shows all of its figures', async ({ page }) => {
+  test('the table of a session can be reduced to the reps, and a tap on a lap shows more figures', async ({
+    page,
+  }) => {
     await openAppAs(page, 'runner')
     const { address, label, reps } = await latestSession(page)
     await page.goto(address)
@@ -41,7 +43,9 @@ test.describe('on a phone', () => {
   })
 })
 
-test('a rep that is given another role no longer counts, until that is undone', async ({ page }) => {
+test('a rep that the runner marks as cool-down no longer counts as a rep, until the change is undone', async ({
+  page,
+}) => {
   await openAppAs(page, 'runner')
   const { address, reps } = await latestSession(page)
   await page.goto(address)

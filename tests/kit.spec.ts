@@ -1,7 +1,9 @@
 import { readFileSync } from 'node:fs'
 import { accessibilityFaultsOn, expect, test } from './support/journey.ts'
 
-test('layers close from the top, and a toast above them can still be pressed', async ({ page }) => {
+test('dialogs and menus close one by one from the top, and a toast above them can still be pressed', async ({
+  page,
+}) => {
   await page.goto('/kit')
   const opener = page.getByRole('button', { name: '跑鞋' })
   await opener.scrollIntoViewIfNeeded()
@@ -44,7 +46,9 @@ test('layers close from the top, and a toast above them can still be pressed', a
   expect(await page.evaluate(() => scrollY)).toBe(scrolled)
 })
 
-test('focus returns to the menu whose choice opened a question', async ({ page }) => {
+test('closing a question that was opened from a menu returns the focus to the menu’s button', async ({
+  page,
+}) => {
   await page.goto('/kit')
   const menu = page.getByRole('button', { name: '菜单' })
   await menu.focus()
@@ -90,10 +94,12 @@ for (const colorScheme of ['light', 'dark'] as const) {
   })
 }
 
-test('a saved poster looks the same in both themes and on every screen', async ({ page }) => {
+test('a saved poster looks the same from a phone in the light theme and from a desktop in the dark theme', async ({
+  page,
+}) => {
   await page.goto('/kit#posters')
   const save = page.getByRole('button', { name: '保存海报' })
-  /** The poster's size, and its colours in four places that differ */
+  /** The saved poster's size, and its colours at four points */
   async function look() {
     const downloading = page.waitForEvent('download')
     await save.click()

@@ -42,7 +42,7 @@ test('pressing a peak in the load chart shows the run that caused it', async ({ 
   await expect(runs(page).first()).toContainText(name!)
 })
 
-test('pinching shows ten years at once, and a tap leads into one of their months', async ({
+test('pinching the load chart shows several years at once, and from there a runner gets to the days of a month', async ({
   page,
   context,
 }) => {
@@ -78,7 +78,9 @@ test('pinching shows ten years at once, and a tap leads into one of their months
   await expect(page.getByText(/^20\d\d年\d+月1日 — \d+月(28|29|30|31)日$/)).toBeVisible()
 })
 
-test('with the keyboard alone, a runner gets from an intensity to the runs that had it', async ({ page }) => {
+test('with the keyboard, a runner chooses a period in the intensity chart, and opens another run of the same intensity', async ({
+  page,
+}) => {
   await openLoad(page, 'runner')
   await page.getByRole('button', { name: '强度构成' }).click()
   await page.getByRole('button', { name: '3个月' }).click()

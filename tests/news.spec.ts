@@ -9,7 +9,7 @@ const turn = (page: Page, state: 'hidden' | 'visible') =>
     document.dispatchEvent(new Event('visibilitychange'))
   }, state)
 
-test('a run that arrived while the phone was away appears on the open home page within a second', async ({
+test('a run that arrives while the app is in the background appears on home within a second of the runner’s return', async ({
   page,
 }) => {
   await page.clock.install()

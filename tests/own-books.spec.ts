@@ -16,7 +16,7 @@ const upload = async (page: Page, name: string, mimeType: string, buffer: Buffer
   await page.getByRole('button', { name: '上传', exact: true }).click()
 }
 
-test('a runner uploads a scanned book, recognises its pages, shares it with a team, and stops sharing it', async ({
+test('a runner uploads a scanned book, has its text recognised, shares it with a team, and stops sharing it', async ({
   page,
   browser,
 }) => {
@@ -59,7 +59,7 @@ test('a runner uploads a scanned book, recognises its pages, shares it with a te
   await expect(mates.getByText('来报名的人问得最多的一句')).toBeHidden()
 })
 
-test('a text of many megabytes reopens where it was left, and a picture named as a text is refused with the reason', async ({
+test('a text of several megabytes reopens where the runner stopped, and a picture named .txt is refused with the reason', async ({
   page,
 }) => {
   test.slow()

@@ -5,7 +5,7 @@ import { dayAgo, expect, openAppAs, runWithRoute, test, trainingOf } from './sup
 
 const signInField = (page: Page) => page.getByLabel('用户名或邮箱')
 
-test.describe('without a network', () => {
+test.describe('the service worker', () => {
   test.use({ serviceWorkers: 'allow' })
 
   /** The first visit, until everything is cached that the page needs without a network */
@@ -23,20 +23,14 @@ test.describe('without a network', () => {
       return requests.map(({ url }) => url.replace(location.origin, ''))
     }, cache)
 
-  test('the page opens again after one visit, with everything that belongs to it', async ({
-    page,
-    context,
-  }) => {
+  test('opens the page without a network after one visit', async ({ page, context }) => {
     await visit(page)
     await context.setOffline(true)
     await page.reload()
     await expect(signInField(page)).toBeVisible()
   })
 
-  test('the service’s answers and addresses with sign-in codes are never cached', async ({
-    page,
-    context,
-  }) => {
+  test('never caches the service’s answers or addresses with sign-in codes', async ({ page, context }) => {
     const privateFile = await context.newPage()
     await privateFile.goto('/api/events/config?before')
     await visit(page)
@@ -55,7 +49,7 @@ test.describe('without a network', () => {
     expect(everything.filter((url) => /\/api\/|secret/.test(url))).toEqual([])
   })
 
-  test('at most 160 font files are cached', async ({ page }) => {
+  test('caches at most 160 font files', async ({ page }) => {
     await visit(page)
     await page.evaluate(() =>
       Promise.all(Array.from({ length: 170 }, (_, slice) => fetch(`/fonts/v1/slice-${slice}.woff2`))),
@@ -65,7 +59,7 @@ test.describe('without a network', () => {
 })
 
 test.describe('before the scripts have loaded', () => {
-  /** No script loads until the returned function is called. */
+  /** Holds back the app's scripts until the returned function is called. */
   async function holdProgram(page: Page) {
     let release = () => {}
     const released = new Promise<void>((resolve) => {
@@ -112,7 +106,7 @@ test.describe('before the scripts have loaded', () => {
     releaseAgain()
   })
 
-  test('what a runner already types to the coach is kept', async ({ page }) => {
+  test('what a runner already types to the coach is added to their saved draft', async ({ page }) => {
     await openAppAs(page, 'runner', '/#/ai')
     const composer = page.getByRole('textbox', { name: '问Orv教练' })
     await composer.fill('昨天没睡好')
@@ -136,7 +130,7 @@ test.describe('a review', () => {
   }
 
   for (const hideMap of [false, true])
-    test(`opens at the run that it is about, ${hideMap ? 'without' : 'with'} its maps`, async ({ page }) => {
+    test(`opens at the run under review, ${hideMap ? 'without' : 'with'} a map`, async ({ page }) => {
       await openAppAs(page, 'runner', '/privacy-policy')
       const { trainResults } = await trainingOf(page, 'runner', dayAgo(30), dayAgo(20))
       const { id } = trainResults.find(({ summary }) => summary?.routePolyline)!.trainResult
@@ -153,7 +147,7 @@ test.describe('a review', () => {
       await expect(maps).toHaveCount(hideMap ? 0 : 1)
     })
 
-  test('opens at the weeks that it is about', async ({ page }) => {
+  test('opens at the weeks under review', async ({ page }) => {
     const [from, to] = [dayAgo(50), dayAgo(44)]
     await review(page, { kind: 'range', from, to })
     await expect(page.getByText(/^评审只读 · 第 3 组/)).toBeVisible()
@@ -162,7 +156,7 @@ test.describe('a review', () => {
     await expect.poll(async () => (await week.boundingBox())!.y).toBeLessThan(300)
   })
 
-  test('shows what was run, and changes nothing', async ({ page }) => {
+  test('offers only what can be read, and sends no changes', async ({ page }) => {
     await page.setViewportSize({ width: 390, height: 844 })
     const written: string[] = []
     page.on('request', (request) => {
@@ -191,7 +185,7 @@ test.describe('a review', () => {
   })
 })
 
-test('an old web view gets the functions that it lacks, a current one keeps its own', async ({
+test('an old web view gets the functions and styles that it lacks, and a current one keeps its own', async ({
   page,
   context,
 }) => {
@@ -223,7 +217,9 @@ test('an old web view gets the functions that it lacks, a current one keeps its 
   expect(old.legacySheets).toBe(html.match(/<link rel="stylesheet"[^>]* href="\/assets\//g)!.length)
 })
 
-test('the stylesheets for old web views look the same without layers', async ({ page }) => {
+test('the page looks the same with the stylesheets for old web views, which have no cascade layers', async ({
+  page,
+}) => {
   await page.goto('/')
   const look = () =>
     signInField(page).evaluate((field) => {
@@ -252,7 +248,7 @@ test('the stylesheets for old web views look the same without layers', async ({ 
   await expect.poll(look).toEqual(intended)
 })
 
-test('the page only runs and loads what belongs to it, and never a script from a text', async ({
+test('nothing that belongs to the page is blocked, but pictures from other sites and inserted scripts are', async ({
   page,
   context,
 }) => {
@@ -314,7 +310,9 @@ test('a typed address leads to its view, even if a dialog or a chat is open', as
   await expect(line).toBeVisible()
 })
 
-test('the legal pages and the survey have their own addresses', async ({ page }) => {
+test('the legal pages open at their own addresses, and without a questionnaire the survey’s address opens the landing page', async ({
+  page,
+}) => {
   await page.goto('/user-agreement')
   await expect(page.getByRole('heading', { name: '服务协议' })).toBeVisible()
   await page.goto('/privacy-policy')

@@ -35,7 +35,7 @@ async function fillIn(page: Page, name: string) {
   return form
 }
 
-test('a segment is made out of a run, and a team mate sees the runner on its board', async ({
+test('a segment is made out of a run, and a teammate sees the runner on the segment’s board', async ({
   page,
   browser,
 }) => {
@@ -100,7 +100,7 @@ async function startOf(page: Page, trainResultId: number) {
 
 test('for intervals, the coach suggests the stadium', async ({ page }) => {
   await openAppAs(page, 'runner', '/')
-  // The next session of repeats in the plan
+  // The next planned session with repeats
   const { soloTrainSets } = await trainingOf(page, 'runner', dayAgo(0), dayAgo(-21))
   const session = soloTrainSets.find(({ details }) => /^\d+ × \d+ 米/.test(details?.name ?? ''))!
   await page.request.post('/api/sample/clock', { data: { to: `${session.date}T07:00:00+08:00` } })

@@ -21,7 +21,7 @@ async function unfold(page: Page, date: string) {
   // Tapped on the left, because other buttons in the row do something else.
   if (await closed.count()) await closed.tap({ position: { x: 20, y: 20 } })
 }
-/** The runner's sessions to come, as they are in the calendar */
+/** The runner's own sessions of the next three weeks, as they are in the calendar */
 async function planned(page: Page) {
   const { soloTrainSets } = await trainingOf(page, 'runner', dayAgo(0), dayAgo(-21))
   return soloTrainSets.map(({ id, date, details }) => ({ id, date, name: details!.name!, details }))
@@ -29,7 +29,7 @@ async function planned(page: Page) {
 const textsOf = (sessions: { date: string; name: string }[]) =>
   sessions.map(({ date, name }) => `${date} ${name}`).sort()
 
-test('a plan is confirmed week by week in the calendar, and a confirmed week can be undone', async ({
+test('in the calendar, a runner confirms a week of a plan and undoes that, confirms one edited session, and withdraws the rest', async ({
   page,
 }) => {
   await openAppAs(page, 'weilai')
@@ -94,7 +94,7 @@ test('a plan is confirmed week by week in the calendar, and a confirmed week can
   await expect(day(page, date)).toContainText('江边慢跑')
 })
 
-test('a repeat removed in the calendar is removed from the plan, too, and restoring the plan restores the calendar', async ({
+test('a repeat removed in the calendar is removed from the plan, too, and restoring the session in the plan restores it in the calendar', async ({
   page,
 }) => {
   await openAppAs(page, 'runner', '/#/records')
@@ -126,7 +126,7 @@ test('a repeat removed in the calendar is removed from the plan, too, and restor
   await expect(day(page, date)).toContainText(`${count} × `)
 })
 
-test('a lighter week is suggested, accepted and undone', async ({ page }) => {
+test('easier sessions are suggested, accepted and undone', async ({ page }) => {
   await openAppAs(page, 'runner', '/#/records')
   const before = textsOf(await planned(page))
   await page.getByRole('tab', { name: '课表日历' }).tap()
@@ -136,7 +136,7 @@ test('a lighter week is suggested, accepted and undone', async ({ page }) => {
   await expect(generate.or(changed).first()).toBeVisible()
   // If today is concerned, the suggestions are there already.
   if (await generate.isVisible()) await generate.tap()
-  // The planned session can be read before the runner decides.
+  // Until the runner decides, the planned session can still be read.
   const date = await page.locator('[data-day]').filter({ has: changed }).first().getAttribute('data-day')
   await unfold(page, date!)
   await expect(day(page, date!).getByRole('button', { name: /^计划/ }).first()).toBeVisible()

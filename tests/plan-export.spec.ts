@@ -47,7 +47,7 @@ test('a runner prints a plan of two blocks with a page for each week, and saves 
   expect(days[0]!.summary).toMatch(/[\d.]+km/)
 })
 
-test('a runner exports a plan as a picture and as a page, and can subscribe to it', async ({ page }) => {
+test('a runner exports a plan as a picture and as a web page, and can subscribe to it', async ({ page }) => {
   await openAppAs(page, 'runner', '/#/plan')
   const picture = await take(page, '分享课表')
   await expect(page.getByText('图片已下载')).toBeVisible()
@@ -66,7 +66,9 @@ test('a runner exports a plan as a picture and as a page, and can subscribe to i
   await expect(page.getByRole('dialog', { name: '订阅到手机日历' })).toBeVisible()
 })
 
-test('printing shows its progress, and can be stopped', async ({ page }) => {
+test('while a plan’s print version is made, the runner sees the progress and can stop it', async ({
+  page,
+}) => {
   await openAppAs(page, 'runner', '/#/plan')
   const downloads: string[] = []
   page.on('download', (file) => downloads.push(file.suggestedFilename()))
@@ -83,7 +85,7 @@ test('printing shows its progress, and can be stopped', async ({ page }) => {
   expect(downloads).toEqual([expect.stringMatching(/\.ics$/)])
 })
 
-test('a runner without a plan sees a sample week', async ({ page }) => {
+test('a runner without a plan can look at a sample week', async ({ page }) => {
   await openAppAs(page, 'weilai', '/#/plan')
   await page.getByText('查看课表示例').tap()
   await expect(page.getByRole('figure', { name: '课表示例' })).toContainText('确认后排入日历')

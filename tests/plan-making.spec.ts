@@ -19,11 +19,11 @@ async function askForPlan(page: Page, manner: object, wishes: object = {}) {
   })
 }
 
-test('a plan is made even if the runner leaves or loses the connection, and every device shows it', async ({
+test('a plan is made even if the runner leaves the page or loses the connection, and every device shows it', async ({
   page,
   browser,
 }) => {
-  // However slow the machine is, the service waits at each step until the test has seen it.
+  // The service waits at a step until the test has seen it, however slow the machine is.
   const waitAt = (waitsAt: string) => page.request.post('/api/sample/plans', { data: { waitsAt } })
   await openAppAs(page, 'runner')
   await page.request.post('/api/sample/cut', { data: { path: '/jobs/*/stream', after: 3000, times: 1 } })
@@ -56,7 +56,7 @@ test('a plan is made even if the runner leaves or loses the connection, and ever
   }
 })
 
-test('if a plan fails, the runner reads what to change, and after canceling one they can try again', async ({
+test('a runner whose plan can’t be made reads what to change, and one who cancels a plan can try again', async ({
   page,
 }) => {
   await openAppAs(page, 'runner')

@@ -14,7 +14,7 @@ const press = (page: Page, name: string | RegExp) => page.getByRole('button', { 
 const plan = (page: Page) => page.getByRole('region', { name: '制定课表页' })
 const day = (page: Page, date: string) => page.locator(`[data-day="${date}"]`)
 
-test('the page shows the plan, and another version of it can be opened and put into the calendar', async ({
+test('the plan page shows the current plan, and another version of the plan can be opened and put into the calendar', async ({
   page,
 }) => {
   await openAppAs(page, 'runner', '/#/records')
@@ -38,7 +38,7 @@ test('the page shows the plan, and another version of it can be opened and put i
   await page.getByRole('tab', { name: '本周课表' }).tap()
   await expect(next).toBeVisible()
 
-  // A second plan replaces the first, so that no day has key sessions of both.
+  // The other version replaces the first, so that no day has key sessions of both.
   await press(page, /^放进日历/)
   await press(page, '换成这份')
   await expect(page.getByText(/^已写入 \d+ 天/)).toBeVisible()
@@ -76,7 +76,9 @@ test('a plan is put into the calendar, its first week is confirmed, and the rest
   await expect(day(page, date)).toContainText(amount)
 })
 
-test('the next block of a plan is made, and last year’s plan is opened and deleted', async ({ page }) => {
+test('the next block of a plan is made, and a plan whose race is over is opened and deleted', async ({
+  page,
+}) => {
   await openAppAs(page, 'runner', '/#/plan')
   await page.request.post('/api/sample/plans', { data: { pace: 0 } })
   await press(page, /生成下一阶段/)

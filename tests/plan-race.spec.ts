@@ -5,7 +5,7 @@ const press = (page: Page, name: string | RegExp) => page.getByRole('button', { 
 const sheet = (page: Page, name: string | RegExp) => page.getByRole('dialog', { name })
 const close = (page: Page) => page.getByRole('dialog').getByRole('button', { name: '关闭' }).tap()
 
-test('the plan shows the days until the race and its paces; the coach’s strategy is kept, but not its conversation', async ({
+test('the plan shows the days until the race and the paces to run it at; the coach’s strategy stays, but isn’t listed as a conversation', async ({
   page,
 }) => {
   await openAppAs(page, 'runner', '/#/plan')
@@ -46,7 +46,9 @@ test('the plan shows the days until the race and its paces; the coach’s strate
   expect(listed).not.toContain('比赛日策略')
 })
 
-test('a changed day is in the list of changes, and opens with its present session', async ({ page }) => {
+test('a day whose session was changed is in the list of changes, and opens with the current session', async ({
+  page,
+}) => {
   await openAppAs(page, 'runner', '/#/plan')
   const changed = page.getByRole('button', { name: /^已调 \d 天$/ })
   const earlier = page.getByRole('button', { name: '上一周' })
@@ -62,7 +64,7 @@ test('a changed day is in the list of changes, and opens with its present sessio
   await expect(page.getByRole('dialog')).toContainText('日历里改的')
 })
 
-test('the course for beginners, the paces and the strength training of a plan can be opened', async ({
+test('from a plan, a runner can open the beginners’ course, the table of paces and the strength training', async ({
   page,
 }) => {
   await openAppAs(page, 'runner', '/#/plan')

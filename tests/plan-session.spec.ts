@@ -12,7 +12,7 @@ const hasRepeats = ({ sessions }: PlanDay) =>
     ({ sessionRole, segments }) => sessionRole === 'KEY' && segments?.some(({ repeat }) => (repeat ?? 1) > 1),
   )
 
-/** The next day with repeats after today, and how many weeks away it is */
+/** The next day, after today, with repeats in a key session, and how many weeks away it is */
 async function nextRepeats(page: Page) {
   const asked = async <T>(path: string) => (await callAs(page, 'runner', 'GET', path)).data as T
   const [{ id }] = await asked<[PlanVersion]>('/ai/plan-skeletons')
@@ -24,7 +24,7 @@ async function nextRepeats(page: Page) {
   return { found, weeksAway: next - now }
 }
 
-test('a repeat is added to a planned session, with a reload in between, and the calendar follows', async ({
+test('a repeat added to a planned session is still there after a reload, and once saved it is in the calendar, too', async ({
   page,
 }) => {
   await openAppAs(page, 'runner', '/#/plan')
@@ -53,7 +53,9 @@ test('a repeat is added to a planned session, with a reload in between, and the 
   await expect(day(page, found)).toContainText(`${repeats} ×`)
 })
 
-test('the coach makes the week lighter when the runner asks for less', async ({ page }) => {
+test('a runner asks the coach for less distance this week, and the changed sessions are put into the plan', async ({
+  page,
+}) => {
   await openAppAs(page, 'runner', '/#/plan')
   await page.request.post('/api/sample/coach', { data: { pace: 0, mayRead: true } })
   await press(page, '微调')

@@ -75,7 +75,7 @@ for (const [size, settings] of SIZES) {
       await expect(copies).toHaveCount(0)
     })
 
-    test('a strength session is planned from the library, and Escape doesn’t discard it without a question', async ({
+    test('a strength session is planned from the library, and Escape asks before discarding it', async ({
       page,
     }) => {
       await begin(page)
@@ -101,7 +101,9 @@ for (const [size, settings] of SIZES) {
       await expect(page.locator('[data-today]')).toContainText('杠铃深蹲')
     })
 
-    test('a new race appears in the list and in the calendar, with the days until then', async ({ page }) => {
+    test('a new race appears in the list and in the calendar, which shows how many days are left', async ({
+      page,
+    }) => {
       await begin(page)
       await add(page, '添加比赛')
       const form = dialog(page, '添加比赛')

@@ -7,7 +7,7 @@ async function openProfile(page: Page) {
   return page.getByRole('dialog', { name: '训练档案' })
 }
 
-test('a new runner enters a 10 km time, which gives their paces, and a race in five weeks, by tapping alone', async ({
+test('by tapping alone, a new runner enters a 10 km time, sees the paces that follow from it, and adds a race in five weeks', async ({
   page,
 }) => {
   await openAppAs(page, 'newcomer')
@@ -76,7 +76,7 @@ test('a recent run changes the threshold once the runner accepts it, and a half-
 test.describe('on a desktop', () => {
   test.use({ viewport: { width: 1280, height: 800 }, hasTouch: false })
 
-  test('an impossible time is refused and corrected, and everything else stays as it was typed', async ({
+  test('an impossible time is refused until the runner corrects it, and everything else stays as it was typed', async ({
     page,
   }) => {
     await openAppAs(page, 'runner')

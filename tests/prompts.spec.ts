@@ -25,7 +25,7 @@ async function change(page: Page, path: string, data: object) {
   const headers = { 'X-CSRF-TOKEN': csrf.data.token }
   expect(await page.request.patch(`/api${path}`, { data, headers })).toBeOK()
 }
-/** Prompts wait until the runner has looked at something else. */
+/** Opens another view and returns, so that prompts may appear. */
 async function lookAround(page: Page) {
   for (const tab of ['训练', '主页'])
     await page.getByRole('navigation').getByRole('button', { name: tab }).first().click()

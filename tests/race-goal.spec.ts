@@ -20,7 +20,9 @@ async function swipe(page: Page, column: Locator, rows: number) {
   await send('touchEnd')
 }
 
-test('a race goal is set, changed and counted down with touch alone', async ({ page }) => {
+test('on a touch screen, a runner sets a race goal, changes it, and sees the days until the race', async ({
+  page,
+}) => {
   await page.goto('/kit#inputs')
   await page.getByRole('button', { name: '添加比赛' }).tap()
   const dialog = page.getByRole('dialog', { name: '比赛目标' })
@@ -83,7 +85,9 @@ test('a race goal is set with the keyboard alone', async ({ page }) => {
   await expect(page.getByRole('button', { name: /全程马拉松.*还有 14 天.*3:14:00/ })).toBeVisible()
 })
 
-test('a pace wheel keeps its value in a larger font, and a chosen zone can be adjusted', async ({ page }) => {
+test('a pace wheel keeps its value in a larger font, and a chosen pace zone can be adjusted', async ({
+  page,
+}) => {
   await page.addInitScript(() => localStorage.setItem('klvr.display.fontScale', 'larger'))
   await page.goto('/kit#inputs')
   const field = page.getByRole('button', { name: /每组配速/ })

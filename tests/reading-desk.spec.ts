@@ -37,7 +37,7 @@ test('the coach answers from two books on the reading desk, and one of them can 
   await cited.click()
   const source = page.getByRole('dialog')
 
-  // What was marked there is still marked the next time.
+  // A passage that is marked there is still marked the next time.
   const passage = source.locator('[data-anchor="0"]')
   await passage.selectText()
   await source.getByRole('button', { name: '高亮', exact: true }).click()

@@ -6,7 +6,7 @@ const ADDRESS = `/#/home/book/${encodeURIComponent(TITLE)}`
 const notice = (page: Page, text: string) => page.locator('[data-sonner-toast]').filter({ hasText: text })
 const paragraph = (page: Page, words: string) => page.locator('[data-anchor]').filter({ hasText: words })
 
-/** Selects the text from the beginning of `from` to the end of `to`, also over several paragraphs */
+/** Selects the text from the beginning of `from` to the end of `to`, even across paragraphs. */
 const select = (page: Page, from: string, to: string) =>
   page.evaluate(
     (ends) => {
@@ -81,7 +81,7 @@ test('a chapter begun on a phone opens at the same paragraph on a desktop, with 
   const contents = await openContents(desk)
   await contents.getByRole('tab', { name: '你问过' }).click()
   await contents.getByRole('tabpanel').getByRole('button').first().click()
-  // The note beside the passage shows the latest question that was answered with it.
+  // The note beside the passage shows the latest question whose answer quoted the passage.
   await expect(desk.getByRole('button', { name: /^你问过.*「.+」/ })).toBeInViewport()
   await openContents(desk)
   await contents.getByRole('tab', { name: '我的标记 2' }).click()
@@ -196,7 +196,7 @@ test('a book closed at a chapter’s end opens at the next one', async ({ page }
   const next = page.locator('[data-part="4"] [data-anchor="0"]')
   await end.scrollIntoViewIfNeeded()
   await expect(next).toBeAttached()
-  // Scrolls as far as a reader does at the end of a chapter: its end matter is at the top of the screen.
+  // Scrolls like a reader who has finished the chapter: what follows its text is at the top of the screen.
   await end.evaluate((element) => element.scrollIntoView({ block: 'start' }))
   const progress = async () =>
     (await (await page.request.get(`/api/library/book?title=${encodeURIComponent(TITLE)}`)).json()).data

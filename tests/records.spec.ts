@@ -117,7 +117,7 @@ test.describe('on a desktop', () => {
   })
 })
 
-test('the first screen shows today’s session and how the week was; later plans unfold above it', async ({
+test('the first screen shows the next session, today and the latest run; later plans unfold above them', async ({
   page,
 }) => {
   await openAppAs(page, 'runner', '/#/records')
@@ -138,7 +138,7 @@ test('the first screen shows today’s session and how the week was; later plans
   for (const part of [today, records(page).first()]) await expect(part).toBeInViewport()
 })
 
-test('the list ends at the first run, and only what is near the screen is read', async ({ page }) => {
+test('the list ends at the first run, and only weeks near the screen are loaded', async ({ page }) => {
   await openAppAs(page, 'runner', '/#/records')
   await expect(records(page).first()).toBeVisible()
   let reads = 0

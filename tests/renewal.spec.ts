@@ -49,7 +49,7 @@ test('a new web bundle that arrives while a note is being typed waits until the 
   await release(page, 'bundle', { version: NEXT })
   await leaveFor(page, 11)
   await expect.poll(async () => (await known(page)).pending?.version).toBe(NEXT)
-  // The text stays while another tab is open, so the page mustn't be replaced.
+  // The note is still unsaved while another tab is open, so the page mustn't be replaced.
   await page.getByRole('tab', { name: '概述' }).click()
   await leaveFor(page, 45)
   await page.waitForTimeout(500)
@@ -100,7 +100,7 @@ test('the app gives up a web bundle that doesn’t start, and never runs one wit
   expect(await known(page)).toEqual({ failed: [BROKEN] })
 })
 
-test('an update notice that was read on one device is read on all', async ({ page, browser }) => {
+test('an update notice that was read on one device counts as read on all', async ({ page, browser }) => {
   const openUpdates = async (device: Page) => {
     await openAppAs(device, 'runner')
     await device.getByRole('button', { name: /^消息/ }).click()

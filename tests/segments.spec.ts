@@ -41,7 +41,9 @@ test('a runner opens the board of a segment from a run, and chooses a team and a
   await expect(rows(page)).toHaveCount(0)
 })
 
-test('when a run is trimmed, its time disappears from the board', async ({ page }) => {
+test('if a run is trimmed so that it no longer covers a segment, its time disappears from the board', async ({
+  page,
+}) => {
   await openAppAs(page, 'runner', '/#/records')
   const moment = await openBestRound(page)
   const best = await moment.locator('b.figure').innerText()

@@ -93,7 +93,7 @@ test('a forgotten password is replaced with the code from the mail', async ({ pa
   await expect(greeting(page)).toContainText('林越')
 })
 
-test('signing out in one tab also signs out the other, and removes what both have stored', async ({
+test('signing out in one tab also signs out the other, and removes what both have stored about the runner', async ({
   page,
   context,
 }) => {
@@ -123,7 +123,7 @@ test('signing out in one tab also signs out the other, and removes what both hav
   expect(await storedHere(page)).toContain('fontScale')
 })
 
-test('a sign-out without network is finished at the next start', async ({ page, context }) => {
+test('a sign-out without a network is finished at the next start', async ({ page, context }) => {
   await sample(page, 'sign-in', { person: 'runner' })
   await page.goto('/#/home')
   await expect(greeting(page)).toBeVisible()
@@ -141,9 +141,9 @@ test('a sign-out without network is finished at the next start', async ({ page, 
 
 for (const [trouble, action, details] of [
   ['answers late', 'delay', { ms: 7000, times: 1 }],
-  ['is away', 'refuse', { status: 503 }],
+  ['is unavailable', 'refuse', { status: 503 }],
 ] as const) {
-  test(`if the service ${trouble} at the start, a signed-in runner is told so, and gets in as soon as it works`, async ({
+  test(`if the service ${trouble} at the start, a signed-in runner reads that they are still signed in, and gets in once it works`, async ({
     page,
   }) => {
     await sample(page, 'sign-in', { person: 'runner' })

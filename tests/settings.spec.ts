@@ -37,7 +37,7 @@ async function comeBack(page: Page) {
   })
 }
 
-test('the mascot’s accessory and the satellite maps apply on all devices; font size and theme only on this one', async ({
+test('the mascot’s accessory and the satellite maps apply on all devices; font size and theme only where they were chosen', async ({
   page,
   browser,
 }) => {
@@ -79,7 +79,7 @@ test('the mascot’s accessory and the satellite maps apply on all devices; font
   await expect(tablet.locator('[data-route-satellite-ready]').first()).toBeVisible()
 })
 
-test('no team mate can read what the runner hides, and a switch that couldn’t be saved turns back', async ({
+test('teammates can’t read what the runner hides, and a switch whose change couldn’t be saved turns back', async ({
   page,
 }) => {
   await openAppAs(page, 'runner')
@@ -124,7 +124,7 @@ test('a setting that can’t be read has a retry button instead of its switch', 
   await expect(training.getByRole('switch', { name: '心率自动矫正' })).not.toBeChecked()
 })
 
-test('after a change of time zone, the open page shows the other date at once', async ({ page }) => {
+test('after a change of time zone, the open page shows the new zone’s date at once', async ({ page }) => {
   const morning = `${todayKey()}T09:00:00+08:00`
   await page.request.post('/api/sample/clock', { data: { to: morning } })
   await page.clock.install({ time: new Date(morning) })

@@ -23,7 +23,7 @@ async function register(page: Page, name: string, nickname: string) {
   await button(page, '注册').click()
 }
 
-test('a stranger opens the link to a team’s session, registers, copies the session, and joins the team’s', async ({
+test('a stranger opens the link to a team’s session, registers, copies the session into their own plan, and joins it with the team', async ({
   page,
   browser,
   context,
@@ -31,14 +31,14 @@ test('a stranger opens the link to a team’s session, registers, copies the ses
   await context.grantPermissions(['clipboard-read', 'clipboard-write'])
   const title = '南门间歇'
   await openAppAs(page, 'captain')
-  // For today, the captain plans a copy of another session that has groups.
+  // For today, the captain plans a copy of an earlier session that has groups.
   const query = new URLSearchParams({ teamId: '501', dateFrom: dayAgo(28), dateTo: dayAgo(-14) })
   const { data } = await callAs(page, 'captain', 'GET', `/team/schedule/query?${query}`)
   const { details } = (data.teamTrainSets as TrainSet[]).find((one) => one.details!.teamPlanGroups)!
   await callAs(page, 'captain', 'POST', '/team/schedule/trainset', {
     teamId: 501,
     date: dayAgo(0),
-    // Only for members; strangers can join with the link.
+    // Members can only join if they are invited; strangers can join with the link.
     details: { ...details, name: title, openToTeamJoin: false },
   })
   await page.goto('/#/groups/501/week')
@@ -119,7 +119,7 @@ test('somebody without an account scans the poster of a sign-up, registers and s
   await stranger.goto(link)
   await expect(stranger.getByRole('heading', { name: '「江湾跑团」约你一起跑' })).toBeVisible()
   await expect(stranger.getByText('新桥南头')).toBeVisible()
-  // Messengers pass links on to the phone's own browser, which loads the page again.
+  // Messengers may pass links on to the phone's own browser, which loads the page again.
   await stranger.reload()
   await stranger.getByRole('button', { name: '注册并报名' }).click()
   await register(stranger, 'xiaohe', '小禾')

@@ -97,7 +97,7 @@ test('if the service fails, the visitor isn’t told that the link is closed, an
   await expect(page.getByText('链接无效或已关闭')).toBeVisible()
 })
 
-test('the coach finds a name for a run', async ({ page }) => {
+test('the coach gives a run a name', async ({ page }) => {
   await openAppAs(page, 'runner')
   await page.goto(`/#/records/activity/${(await runWithRoute(page)).id}`)
   await button(page, '更多操作').tap()
@@ -123,7 +123,7 @@ test('a personal best is saved as a poster', async ({ page }) => {
   await expect(moment).toBeVisible()
 })
 
-test('a copied link is opened from the menu, or pasted', async ({ page, context }) => {
+test('the menu opens a copied link, and refuses a pasted link to another site', async ({ page, context }) => {
   await openAppAs(page, 'runner')
   await button(page, 'menu').tap()
   await page.getByRole('menuitem', { name: '打开复制的分享链接' }).tap()

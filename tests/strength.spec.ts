@@ -22,7 +22,7 @@ async function fillInSession(page: Page) {
   await form(page).getByRole('button', { name: '45分' }).tap()
 }
 
-test('a session from the gallery can be logged set by set, despite a reload and without a network', async ({
+test('a planned strength session can be logged set by set, despite a reload and without a network', async ({
   page,
   context,
 }) => {
@@ -75,7 +75,7 @@ test('a session from the gallery can be logged set by set, despite a reload and 
   expect(today.soloTrainSets.map(({ completionPercentage }) => completionPercentage)).toContain(100)
 })
 
-test('a log that is corrected after a lost answer is stored as a second one, and the runner is told', async ({
+test('a strength log that is corrected after a lost answer is stored as a second one, and the runner is told', async ({
   page,
 }) => {
   await openAppAs(page, 'newcomer', '/#/records')
@@ -106,7 +106,7 @@ test('a log that is corrected after a lost answer is stored as a second one, and
   expect(weights.sort()).toEqual([12.5, 15])
 })
 
-test('a log that couldn’t be sent before the app was closed is sent once, at the next start', async ({
+test('a strength log that couldn’t be sent before the app was closed is sent once, at the next start', async ({
   page,
   context,
 }) => {

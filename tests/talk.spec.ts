@@ -5,7 +5,7 @@ import { callAs, expect, openAppAs, test } from './support/journey.ts'
 
 const chatWith = (page: Page, name: string) => page.getByRole('region', { name: `和${name}的聊天` })
 
-test('a run agreed on with a friend appears in the calendar, and its entry leads to the chat', async ({
+test('a friend’s invitation to run appears in the calendar and leads to the chat; once accepted, the run is in the calendar', async ({
   page,
 }) => {
   await openAppAs(page, 'runner', '/#/records')
@@ -38,7 +38,7 @@ test('a member can send a session to the team’s discussion, to talk about it',
   await expect(page.getByRole('dialog', { name: '训练计划详情' })).toBeVisible()
 })
 
-test('a notice about a message leads to the chat', async ({ page }) => {
+test('a notice about a friend’s message leads to the chat', async ({ page }) => {
   await openAppAs(page, 'runner', '/#/home')
   await callAs(page, 'friend', 'POST', `/direct-messages/${sampleId.runner}`, {
     kind: 'TEXT',
@@ -55,7 +55,9 @@ test('a notice about a message leads to the chat', async ({ page }) => {
   await expect(chatWith(page, '沈南星')).toContainText('钥匙在你那儿吗')
 })
 
-test('an unsent text is there again after a reload, but not for somebody else', async ({ page }) => {
+test('an unsent message is there again after a reload, but not for the next person on the device', async ({
+  page,
+}) => {
   const chat = `/#/groups/friends/${sampleId.captain}`
   await openAppAs(page, 'runner', chat)
   await page.getByLabel('输入消息').fill('等我到家再说')
@@ -67,7 +69,9 @@ test('an unsent text is there again after a reload, but not for somebody else', 
   await expect(page.getByLabel('输入消息')).toHaveValue('')
 })
 
-test('a photo is still sent if the page is reloaded meanwhile', async ({ page }) => {
+test('a photo is still sent, and only once, if the page is reloaded while it is being sent', async ({
+  page,
+}) => {
   await openAppAs(page, 'runner', `/#/groups/friends/${sampleId.captain}`)
   const chat = chatWith(page, '周遥')
   const photos = chat.getByRole('button', { name: '查看图片' })

@@ -75,7 +75,7 @@ test('members see their own group of a session; somebody who joins can change gr
   await expect(session.getByRole('region', { name: 'B' })).toContainText('韩雪')
   await expect(row(page, '南门见')).toContainText('3 人', POLLED)
 
-  // Everybody else may choose a group, or decline without one.
+  // Somebody else who wasn't invited declines without choosing a group.
   const others = await pageElsewhere(browser, page)
   await openAppAs(others, 'suxiaobei', WEEK)
   await opened(others, /^南门见/)
@@ -150,7 +150,7 @@ test('a member who declined joins again from their own calendar, and sees the ca
   // Meanwhile somebody declines: saving neither brings them back nor removes anybody.
   const id = await idOf(page, '江边慢跑')
   await callAs(page, 'hemiao', 'PUT', `/team/trainset/${id}/leave`)
-  // An admin edits it, too. What only she has changed stays; if both changed a field, the captain is asked.
+  // An admin edits the session, too. What only she has changed stays; if both changed a field, the captain is asked.
   const details = { activityType: 'RUN', name: '江边慢跑', openToTeamJoin: false, trainTask }
   const theirs = { ...details, location: '东门', description: '带头灯' }
   await callAs(page, 'admin', 'PUT', `/team/schedule/trainset/${id}`, { date: today, details: theirs })
@@ -167,7 +167,7 @@ test('a member who declined joins again from their own calendar, and sees the ca
   await expect(detail.getByRole('region', { name: '参与成员' })).toContainText('2 人')
 })
 
-test('a member declines after a similar run in the morning, and the captain cancels the session', async ({
+test('a member whose morning run already counted for the session can still decline, and the captain can delete the session', async ({
   page,
   browser,
 }) => {
@@ -207,7 +207,7 @@ test('a member declines after a similar run in the morning, and the captain canc
   await expect(row(captains, '江边夜跑')).toBeHidden()
 })
 
-test('a captain can view some members alone, load earlier weeks, and is notified when somebody declines', async ({
+test('a captain can show the sessions of chosen members only, load earlier weeks, and is notified when somebody declines', async ({
   page,
 }) => {
   test.slow()

@@ -89,7 +89,7 @@ test('somebody without an account opens an invitation, registers and joins the t
 
   const joining = dialog(page, '用邀请码加入团队')
   await expect(joining).toContainText('江湾跑团')
-  // The question is still there after a reload.
+  // After a reload, the app still asks whether to join.
   await page.reload()
   await expect(joining).toContainText('江湾跑团')
   expect(await accessibilityFaultsOn(page)).toEqual([])

@@ -50,7 +50,7 @@ test('a runner shares a thought on a passage, answers a teammate’s comment, an
   expect((await feedOf('captain')).map(({ body }) => body)).not.toContain('周三试试')
 })
 
-test('a quote is saved as a picture, and its QR code leads a stranger into the book', async ({
+test('a quote is saved as a picture, and its QR code leads a stranger to the passage in the book', async ({
   page,
   browser,
 }) => {

@@ -36,7 +36,7 @@ async function fingerOn(page: Page) {
   }
 }
 
-test('scrolling over a slider with a finger doesn’t change it, and a tap on 0 reports that it no longer hurts', async ({
+test('a finger that scrolls over the pain slider doesn’t change it, and a tap on 0 reports no pain', async ({
   page,
 }) => {
   await openAppAs(page, 'runner')
@@ -66,7 +66,7 @@ test('scrolling over a slider with a finger doesn’t change it, and a tap on 0 
   await expect(page.getByRole('region', { name: '伤势' })).toContainText('疼痛 0 分')
 })
 
-test('a hasty second tap is ignored if its target has only just appeared, but counts on the same button', async ({
+test('a hasty second tap is ignored if its target has only just appeared, but counts if it hits the same button again', async ({
   page,
 }) => {
   await openAppAs(page, 'runner', '/#/records')

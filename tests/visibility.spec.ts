@@ -80,7 +80,7 @@ test('training that a teammate hides disappears from the page and from the servi
     expect(await callAs(page, 'runner', 'GET', path), path).toMatchObject({ data: null })
 })
 
-test('a run opened from another one closes to the list, and Back does not bring it up again', async ({
+test('closing a run that was opened from another run leads to the list, and Back reopens neither of them', async ({
   page,
 }) => {
   await openAppAs(page, 'runner', '/#/home')

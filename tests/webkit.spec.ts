@@ -23,7 +23,7 @@ const test = base.extend<{ phone: Awaited<ReturnType<typeof openWebKit>> }>({
 })
 test.skip(!hasWebKit, 'There is no WebKit here.')
 
-/** The text that can be read in an element: nothing covers the middle of it. */
+/** The texts in an element that can be seen, because nothing covers their middle */
 const inSight = (place: string) =>
   [...document.querySelectorAll(`${place} *`)]
     .filter((element) => {

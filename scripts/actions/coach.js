@@ -1,4 +1,4 @@
-/** The coach's conversation: opening one with three hundred questions, and an arriving answer */
+/** The coach: a conversation of three hundred questions, typing, and an answer as it arrives */
 
 const goTo = (page, hash) => page.evaluate((address) => (location.hash = address), hash)
 /** By tag name, because a search by roles goes through the whole page and would be measured, too */

@@ -1,4 +1,5 @@
 /** Ten years of records, and choosing many files */
+
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'

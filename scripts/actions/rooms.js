@@ -1,4 +1,4 @@
-/** The other rooms: opening each, and their most frequent actions */
+/** Opening the other parts of the app, and a few actions in them */
 
 const goTo = (hash) => (page) => page.evaluate((address) => (location.hash = address), hash)
 const press = (selector, hasText) => (page) => page.locator(selector, { hasText }).first().click()

@@ -27,7 +27,7 @@ export async function workDuring(page, act, rest = COMES_TO_REST_MS) {
   return works.reduce((most, work) => (work.total > most.total ? work : most))
 }
 
-/** The time for a fixed, mixed piece of work in the page: it shows how busy the machine is. */
+/** The time for a fixed, mixed piece of work in the page: it shows how fast the machine is at the moment. */
 export async function fixedWorkTime(page) {
   const piece = () => {
     const rows = Array.from({ length: 100_000 }, (_, place) => ({ key: (place * 7919) % 100_003, place }))

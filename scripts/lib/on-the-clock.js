@@ -1,4 +1,4 @@
-/** Measures how long a runner waits: from a press until no more data arrives and the page stops changing. */
+/** Measures how long a runner waits: from an action until no more data arrives and the page stops changing. */
 
 /** Shorter pauses are waits for the next answer or frame. */
 const PAUSE_MS = 400
@@ -8,7 +8,7 @@ export const noteChanges = (context) =>
   context.addInitScript(() => {
     globalThis.changedAt = []
     const note = () => globalThis.changedAt.push(performance.timeOrigin + performance.now())
-    // Attributes aren't observed: animations such as the running coach change them all the time.
+    // Attributes aren't observed, because animations change them all the time.
     new MutationObserver(note).observe(document, { childList: true, characterData: true, subtree: true })
   })
 

@@ -57,8 +57,8 @@ const install = (packages, options) =>
   run('apt-get', ['install', '-y', '-qq', ...packages], { quiet: true, env: UNASKED, ...options })
 
 /**
- * The browser for screenshots and measurements: `CHROMIUM`, one on the path, or Debian's, which is installed if
- * necessary
+ * The browser for screenshots and measurements: `CHROMIUM` or one on the path. Installs the browser and a Chinese font
+ * if they are missing.
  */
 export function findChromium() {
   const found = chromiumHere()
@@ -83,7 +83,7 @@ export function findChromiumShell() {
 
 /** Programs with their packages: WebKit, as on iPhones, the virtual screen that it needs, and Firefox */
 const OTHERS = { WebKitWebDriver: 'webkit2gtk-driver', Xvfb: 'xvfb', 'firefox-esr': 'firefox-esr' }
-/** Installs in the background, on Debian only. The journey of a browser that is missing is skipped. */
+/** Installs in the background, if there is `apt-get`. The journey of a browser that is missing is skipped. */
 export async function installOtherBrowsers() {
   const missing = Object.entries(OTHERS).filter(([program]) => !onPath(program))
   if (missing.length && onPath('apt-get')) {

@@ -3,6 +3,7 @@
  * never answered. It needs a process of its own, because it puts that browser into the global scope. Writes all frames
  * by name into the given file.
  */
+
 import { writeFileSync } from 'node:fs'
 import { Window } from 'happy-dom'
 import { createPinia } from 'pinia'

@@ -10,7 +10,6 @@ import { licences } from './licences.ts'
 import { offlineFiles } from './offline-files.ts'
 import { sidePages } from './side-pages.ts'
 
-/** What belongs to the page beside its program. */
 export const pageParts = (): Plugin[] => [
   sidePages(),
   landingTexts(),

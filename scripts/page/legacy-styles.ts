@@ -40,7 +40,7 @@ function legacyStylesheet(code: string): string {
   return sheet.toString()
 }
 
-/** Writes this version next to each style sheet with layers. The page loads it in old browsers. */
+/** Writes a version without layers next to each style sheet that has them. The page loads it in old browsers. */
 export function legacyStyles(): Plugin {
   return {
     name: 'strivon-legacy-styles',

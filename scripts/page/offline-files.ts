@@ -12,7 +12,7 @@ const KEPT_PUBLIC =
 
 const revisionOf = (content: Buffer) => createHash('sha256').update(content).digest('hex').slice(0, 32)
 
-/** Writes the list of this release's files into the service worker, which stores them for offline use. */
+/** Writes a list of the files that are needed offline into the service worker, which caches them. */
 export function offlineFiles(): Plugin {
   let folder = ''
   return {

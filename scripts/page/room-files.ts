@@ -57,10 +57,7 @@ interface Together {
   size: number
 }
 
-/**
- * In characters of source: two files are joined if the requests saved outweigh the code that rooms load without needing
- * it.
- */
+/** One more request costs as much as this many characters of code that isn't needed. */
 const REQUEST_COST = 10_000
 
 /**
@@ -135,8 +132,8 @@ function filesByNeed(chunks: readonly Rolldown.OutputChunk[]): Together[] {
 }
 
 /**
- * Leaves out openings whose users have loaded the module already. The landing page has at most two files: its own, and
- * what runners need, too.
+ * Leaves out openings at which the module is already loaded. The landing page has at most two files: its own, and that
+ * of `page`, with the modules that other openings need, too.
  */
 function placeFor(openings: readonly Opening[]): readonly Opening[] {
   const has = (opening: Opening) => openings.includes(opening)
@@ -148,7 +145,7 @@ function placeFor(openings: readonly Opening[]): readonly Opening[] {
   return has('home') ? ['home'] : openings
 }
 
-/** Never joined with other files, so that the first visit and home load nothing that they don't need */
+/** Never joined with other files, because these would delay the first visit and home */
 const isStart = ({ openings }: Together) =>
   (['page', 'landing', 'home'] as const).some((start) => openings.has(start))
 

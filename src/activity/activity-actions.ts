@@ -23,7 +23,7 @@ const MOST_POLLS = 36
 
 const GONE = 'train-result-not-found'
 
-/** It was deleted, or the runner may not see it: there is nothing to try again. */
+/** Whether the activity was deleted, or the runner may not see it: trying again wouldn't help. */
 export const meansActivityDeleted = (failure: unknown) => businessCodeOf(failure) === GONE
 
 /** Changes that concern one activity as a whole */

@@ -9,7 +9,7 @@ const promptOf = (record: Partial<TrainResult>, summary: ActivitySummary) => {
   return buildActivityAnalysisPrompt(buildActivityViewModel(item), isStrengthConditioning(item.trainResult))
 }
 
-test('the question to the coach names the figures that an activity has, and asks only about those', () => {
+test('the question to the coach lists only what is known about the activity', () => {
   const ride = promptOf(
     { activityType: 'RIDE', name: '江边', date: '2026-12-23T06:00:00+08:00' },
     {

@@ -10,7 +10,7 @@ export type ActivityTab = 'overview' | 'stats' | 'intervals' | 'status'
 export const canCorrectDistance = (activity: TrainResultItem): boolean =>
   normalizeSportType(activity.trainResult.activityType) === 'RUN' && metresOf(activity) !== null
 
-/** The tabs that an activity has something for */
+/** The tab for laps or intervals is left out if it would have nothing to show or correct. */
 export function activityTabs(
   { laps, roleSnapshot, sessionStructure }: ActivityModel,
   isCorrectable: boolean,

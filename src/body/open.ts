@@ -1,6 +1,6 @@
 import { definePanel } from '@/lib/panels'
 
-/** Any room can open the dialogs about the runner's body. */
+/** Which of the dialogs about the runner's body is opened */
 export type BodyRequest =
   | { what: 'status' | 'checkin' | 'sharing' }
   | { what: 'injuries'; injuryId?: number; startNew?: boolean }

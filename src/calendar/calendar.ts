@@ -21,7 +21,7 @@ export const WEEKS_BACK = 12
 export const WEEKS_AHEAD = 8
 /** How many weeks before and after the shown one are read in advance */
 const WEEKS_AROUND = 6
-/** After this time the days are shown, even if something above them hasn't loaded yet. */
+/** After this time a phone shows the days, even if something above them hasn't loaded yet. */
 const LONGEST_WAIT_MS = 1000
 
 /**
@@ -48,11 +48,11 @@ function createCalendar(chosen: Ref<DateKey | null>) {
     chosen.value = first === thisMonday.value ? null : first
   }
 
-  // ---- What the days hold ----
+  // ---- The days ----
 
   /** The day that the views scroll to. It is a new object each time, so that the same day can be picked again. */
   const picked = shallowRef<{ date: DateKey } | null>(null)
-  /** The weeks that the week picker shows */
+  /** The weeks that the week picker last showed; null until it is opened */
   const lookedAt = shallowRef<WeekRange | null>(null)
   const blocks = computed<readonly WeekRange[]>((before) => {
     const around = {
@@ -101,7 +101,7 @@ function createCalendar(chosen: Ref<DateKey | null>) {
     const since = days.value.filter(({ isBeforeAccount }) => !isBeforeAccount)
     return isOlder || !since.length ? days.value : since
   })
-  /** The loaded weeks have neither runs nor plans, so sums and the season would be empty. */
+  /** The loaded weeks have neither runs nor plans. Until one has loaded, only new accounts count as blank. */
   const isBlank = computed(() => {
     if (!sources.value.length) return Boolean(joined) && joined >= thisMonday.value
     return sources.value.every(
@@ -128,7 +128,7 @@ function createCalendar(chosen: Ref<DateKey | null>) {
     sources,
     trainingOf: (range: WeekRange) => trainingWithin(range, sources.value),
     isKnown: computed(() => days.value.every((day) => day.isKnown)),
-    /** Everything that takes space above or between the days has loaded, or took too long. */
+    /** Proposals and invitations, which take space above and between the days, have loaded or took too long. */
     isLayoutReady: computed(() => !mayWait.value || (coach.waiting.isKnown.value && hasInvites.value)),
     lookAt(range: WeekRange) {
       lookedAt.value = range
@@ -165,5 +165,5 @@ export function provideCalendar(chosen: Ref<DateKey | null>): Calendar {
   return calendar
 }
 
-/** For all components of the calendar */
+/** Only for components inside the calendar */
 export const useCalendar = (): Calendar => inject(key)!

@@ -6,7 +6,7 @@ test.each([
   [null, '', 'abc', 'ai-evidence-chat-untitled-abc.zip'],
   ['../', '「」', null, 'ai-evidence-chat-..-untitled-trace.zip'],
 ])(
-  'the evidence archive of conversation %s, titled “%s”, with trace %s is named %s',
+  'the evidence archive of the conversation %s with the title “%s” and the trace %s is named %s',
   (conversationId, conversationTitle, traceId, name) => {
     expect(aiEvidenceZipName({ conversationId, conversationTitle, traceId })).toBe(name)
   },

@@ -13,7 +13,7 @@ beforeEach(() => {
   fakeHost.answers.PhotoAlbum!.savePhoto = () => ({})
 })
 
-test('a large file reaches the phone’s share sheet in pieces, after earlier exports were deleted', async () => {
+test('a large file is written in pieces and then shared, after earlier exports were deleted', async () => {
   const file = new Blob([new Uint8Array(2_000_000).map((_, index) => index % 251)])
   expect(await saveFile(file, '训练.zip')).toBe('native')
 
@@ -30,7 +30,7 @@ test('a large file reaches the phone’s share sheet in pieces, after earlier ex
   expect(asked('share')).toEqual([{ title: '训练.zip', files: ['file:///cache/exports/训练.zip'] }])
 })
 
-test('closing the share sheet is no failure', async () => {
+test('closing the share sheet isn’t a failure, but having no app that takes the file is', async () => {
   const refuse = (message: string) => {
     fakeHost.answers.Share!.share = () => Promise.reject(new Error(message))
   }

@@ -9,12 +9,12 @@ test.each([
   ['a sheet takes as many blocks as fit', [tall(400), tall(400), tall(400)], [[0, 1], [2]]],
   ['a sheet can be filled exactly', [tall(1000), tall(46)], [[0, 1]]],
   [
-    'a heading moves to the next sheet with the block below it',
+    'a heading moves to the next sheet if the block below it doesn’t fit',
     [tall(400), tall(400, { keepWithNext: true }), tall(400)],
     [[0], [1, 2]],
   ],
   [
-    'a month ends its sheet, even if there is room',
+    'after the end of a month a new sheet begins, even if there is room',
     [tall(400, { breakAfter: true }), tall(400), tall(400)],
     [[0], [1, 2]],
   ],
@@ -29,7 +29,7 @@ test.each([
   expect(blocksOnSheets(blocks, SHEET)).toEqual(sheets)
 })
 
-/** Start, a fill byte before the first segment, the frame with its size, end */
+/** The start marker, a fill byte, a short segment, the frame with the size, and the end marker */
 function jpeg(width: number, height: number, components = 3): Uint8Array {
   const frame = [
     0xff,
@@ -66,7 +66,7 @@ test('a PDF reader finds the sheets, the title and each picture as large as the 
   expect(pdf.getPage(2).getSize()).toEqual({ width: 595.28, height: 841.89 })
 })
 
-test('a sheet may have a colour, which lies under the picture', async () => {
+test('a sheet can have a background colour, which is drawn under the picture', async () => {
   const text = await pdfOfJpegs([jpeg(1436, 2092)], '', [28, 58, 300]).text()
   expect(text).toContain('stream\n0.11 0.23 1 rg 0 0 595.28 841.89 re f\nq 538.58 0 0 784.62')
 })
@@ -77,6 +77,6 @@ test.each([
   ['jpeg-marker-lost', [new Uint8Array([0xff, 0xd8, 1, 2, 3, 4])]],
   ['jpeg-no-frame', [new Uint8Array([0xff, 0xd8, 0xff, 0xe0, 0, 4, 1, 2])]],
   ['jpeg-empty', [jpeg(100, 100), jpeg(0, 100)]],
-])('no PDF is made without pictures, or of unusable ones: %s', (problem, pictures) => {
+])('no PDF is made without pictures, or if one can’t be used: %s', (problem, pictures) => {
   expect(() => pdfOfJpegs(pictures)).toThrow(problem)
 })

@@ -156,7 +156,7 @@ export const pdfOfPage = (page: string, { title, signal, onProgress }: ProgressO
       const { top } = shown[0]!.getBoundingClientRect()
       // Drawings have whole pixels; rounding down would cut off the last line.
       const height = Math.ceil(shown.at(-1)!.getBoundingClientRect().bottom - top)
-      // At least as wide as a sheet's proportions, so that a scaled-down block is centred
+      // A block that is taller than a sheet gets a wider area, so that it is centred once it is scaled down.
       const width = Math.max(SHEET_WIDTH, (height * SHEET_WIDTH) / SHEET_HEIGHT)
       const place = { left: (SHEET_WIDTH - width) / 2, top, width, height }
       const picture = await pictureOfArea(body.ownerDocument, place, 'image/jpeg', { signal })

@@ -1,4 +1,4 @@
-/** The app's light or dark colours, whichever theme it shows now, as declarations for a page's `:root` */
+/** These CSS variables in light or dark, whatever the app itself shows, as declarations for a page's `:root` */
 export function paperColors(variables: readonly string[], look: 'paper' | 'dark' = 'paper'): string {
   const paper = document.createElement('i')
   paper.className = look

@@ -26,7 +26,7 @@ export function useShareCapture() {
   return {
     exporting,
     renderCard,
-    /** Also null if an export is already running */
+    /** Null if the runner closed the share sheet, or if an export is already running */
     shareImage: async (
       element: () => HTMLElement | null,
       name: string,

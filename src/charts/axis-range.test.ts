@@ -24,7 +24,7 @@ describe('the automatic range', () => {
     expect(range?.full.max).toBeCloseTo(full)
   })
 
-  test('ignores a dense burst of samples within a second', () => {
+  test('ignores a spike of one second, however many samples it has', () => {
     // 100 samples within one second, then an hour with one sample a minute
     const burst = Array.from({ length: 100 }, (_, place) => place / 100)
     const hour = Array.from({ length: 60 }, (_, minute) => 60 + minute * 60)
@@ -40,7 +40,7 @@ describe('the automatic range', () => {
   })
 })
 
-test('the weighted quantile matches that of the sorted values', () => {
+test('a value counts for more in quantiles if the samples around it are far apart in time', () => {
   const values = columnOf([5, 1e6, NaN, 3, 4, 1, 2])
   const weights = timeSpacingWeights(values, columnOf([0, 1, 1.5, 2, 30, 60, 61]))
   expect([...weights]).toEqual([1, 1, 0, 1, 10, 1, 1])
@@ -56,7 +56,7 @@ test.each([
   ['uses both ends that the runner has set', { min: 120, max: 180 }, beats, 100, 171, { min: 100, max: 171 }],
   ['accepts 0 as the lower end', { min: 120, max: 180 }, beats, 0, null, { min: 0, max: 180 }],
   [
-    'has some height above a lower end beyond all values',
+    'still has some height if its lower end is above all values',
     { min: 120, max: 180 },
     beats,
     190,
@@ -64,7 +64,7 @@ test.each([
     { min: 190, max: 191 },
   ],
   [
-    'has some height below an upper end beyond all values',
+    'still has some height if its upper end is below all values',
     { min: 120, max: 180 },
     beats,
     null,

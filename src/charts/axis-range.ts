@@ -6,9 +6,9 @@ export interface Bounds {
 }
 
 export interface AxisRange {
-  /** Without outliers */
+  /** Without distant outliers */
   auto: Bounds
-  /** With everything */
+  /** With all values */
   full: Bounds
 }
 

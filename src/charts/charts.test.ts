@@ -25,7 +25,7 @@ test.each(['#abcde', 'teal', 'var(--brand)', 'rgb(10%, 20%, 30%)', '', null])(
   (text) => expect(parseCssColor(text)).toBeNull(),
 )
 
-test('withAlpha changes the opacity of parsed colours, and returns other texts unchanged', () => {
+test('withAlpha changes the opacity of colours that it can parse, and only trims other texts', () => {
   expect(withAlpha('#ff8800', 0.5678)).toBe('rgba(255, 136, 0, 0.568)')
   expect([2, -1, NaN].map((alpha) => withAlpha('#000', alpha))).toEqual([
     'rgba(0, 0, 0, 1)',
@@ -35,7 +35,7 @@ test('withAlpha changes the opacity of parsed colours, and returns other texts u
   expect(withAlpha(' var(--brand) ', 0.5)).toBe('var(--brand)')
 })
 
-test('a view decides whether its charts are animated and dark', () => {
+test('charts aren’t animated if the device or the view asks for that, and they follow the view’s dark mode', () => {
   vi.stubGlobal('matchMedia', () => ({ matches: true }))
   const read = (context?: ChartRenderContext) => {
     let found = { isStill: false, dark: ref(false) as Readonly<typeof dark> }

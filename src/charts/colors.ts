@@ -1,6 +1,6 @@
 import { clamp } from '@/lib/checks'
 
-/** Changes colours as text, because a canvas can't use CSS variables. */
+/** Changes the opacity of colours that are given as text. */
 
 interface ParsedColor {
   channels: [red: number, green: number, blue: number]
@@ -13,7 +13,7 @@ const HEXADECIMAL = /^#(?:[\da-f]{3,4}|[\da-f]{6}|[\da-f]{8})$/i
 const clampShare = (value: number, otherwise: number) =>
   Number.isFinite(value) ? clamp(value, 0, 1) : otherwise
 
-/** Null for anything but `rgb(…)`, `rgba(…)` and hexadecimal colours, such as names and CSS variables */
+/** Reads `rgb(…)`, `rgba(…)` and hexadecimal colours; null for anything else, such as a name or a CSS variable */
 export function parseCssColor(value: unknown): ParsedColor | null {
   const text = String(value ?? '').trim()
   const [, red, green, blue, alpha = '1'] = FUNCTIONAL.exec(text) ?? []

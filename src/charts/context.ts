@@ -6,7 +6,7 @@ import { FONT_SCALE_PX, useFontScale } from '@/ui/font-scale'
 /** Settings of a view for all charts in it, for example while a picture of it is made */
 export interface ChartRenderContext {
   dark?: MaybeRefOrGetter<boolean>
-  /** Drawn without animation */
+  /** Drawn for an exported picture, so without animation */
   still?: boolean
 }
 
@@ -29,11 +29,11 @@ export function documentFontFamily(): string {
   return family || 'sans-serif'
 }
 
-/** Colours and sizes for canvases, which know neither CSS variables nor the runner's font size */
+/** Colours and sizes as plain values, for canvases and calculations, which can't use CSS variables and rem */
 export interface ChartInk {
   /** The colour in a CSS variable such as `--metric-vital` */
   color: (variable: string) => string
-  /** The opacity of warm-ups, jogs and cool-downs */
+  /** The opacity of paler parts, for example warm-ups */
   wash: number
   /** Converts rem to pixels */
   rem: (size: number) => number

@@ -30,7 +30,7 @@ export function useBinding<Binding extends object>(
 
 export const useHealthSync = () => useRead([DEVICES, HEALTH], statusApi.healthSync)
 
-/** Whether a service is unbound now, for an unbinding that got an empty answer */
+/** Whether a service is unbound now; used if the request to unbind it got an empty answer */
 export async function isUnbound(
   load: () => Promise<ApiEnvelope<{ bound?: boolean | null } | { connected: boolean }>>,
 ): Promise<boolean> {

@@ -9,7 +9,7 @@ export type HistoryBrand = 'garmin' | 'coros' | 'huawei' | 'other'
 export interface DevicesRequest {
   what: 'devices' | 'import'
   brand?: HistoryBrand
-  /** Opens with the guide to that vendor's export. */
+  /** Also opens the guide to exporting runs from `brand`. */
   showsGuide?: boolean
 }
 

@@ -5,7 +5,7 @@ import type { DiscussionActs } from './acting/useDiscussionActs'
 import type { MessageWrites } from './acting/useMessageWrites'
 import type { Viewers } from './viewers/useDiscussionDialogs'
 
-/** What the rows of a discussion know of it, and can do */
+/** What a discussion provides to its rows */
 export interface DiscussionContext {
   readonly viewerId: number
   /** The runner is captain or admin. */

@@ -7,7 +7,7 @@ import { useRead } from '@/lib/requests/read'
 import { onAccountChange } from '@/lib/session'
 import { defineTalk } from '@/talk/sending/talks'
 
-/** Opens a team's discussion from any room. */
+/** For all rooms: opens teams' discussions and sign-ups, and counts unread messages. */
 
 /** Sends messages to teams' discussions, whatever is on the screen. */
 export const teamTalk = defineTalk<DiscussionMessage>(
@@ -29,7 +29,7 @@ export function openDiscussion(teamId: number, messageId?: number | null) {
   openView('groups', { focus: `${teamId}/discussion` })
 }
 
-/** A run or a plan that somebody wants to talk about; the composer of that team takes it. */
+/** A run or planned session that the runner wants to talk about; the composer of that team takes it. */
 export const referenceToDiscuss = shallowRef<{ teamId: number; reference: DiscussionReference } | null>(null)
 onAccountChange(() => {
   referenceToDiscuss.value = null

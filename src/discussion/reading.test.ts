@@ -22,7 +22,7 @@ async function loadAndCache() {
 const bodies = () => cachedTalk(TEAM)!.messages.map(({ body }) => body)
 const path = `/team/${TEAM}/discussion/messages`
 
-test('a member’s message that was stored just before the runner’s own still arrives, once and in order', async () => {
+test('a message that somebody else sent just before the runner’s own still appears, once and in order', async () => {
   const service = await startService()
   await signInPage('runner')
   const captain = clientFor(service, 'captain')
@@ -44,7 +44,7 @@ test('a member’s message that was stored just before the runner’s own still 
   expect(new Set(cachedTalk(TEAM)!.messages.map(({ id }) => id)).size).toBe(cachedTalk(TEAM)!.messages.length)
 })
 
-test('an older message that changed before it was loaded shows later changes, too', async () => {
+test('an older message that got a reaction before it was loaded also shows when the reaction is removed', async () => {
   const service = await startService()
   await signInPage('runner')
   const captain = clientFor(service, 'captain')
@@ -71,7 +71,7 @@ test('an older message that changed before it was loaded shows later changes, to
   expect(JSON.stringify(shown())).not.toContain('🦆')
 })
 
-test('after 170 missed messages, the first unread one is known and can be loaded at once', async () => {
+test('after 170 missed messages, the first unread one is known and can be loaded directly', async () => {
   const service = await startService()
   await signInPage('runner')
   const captain = clientFor(service, 'captain')
@@ -92,7 +92,7 @@ test('after 170 missed messages, the first unread one is known and can be loaded
   expect(ids).toContain(first.id)
   expect(ids).toEqual([...new Set(ids)].sort((one, other) => one - other))
 
-  // A reaction to an older message doesn't add that message to the loaded end, which would leave a gap.
+  // Reacting to an older message doesn't add it to the newest ones in the cache: those in between are missing.
   const { data: liked } = await discussionApi.reactDiscussionMessage(TEAM, first.id, '👍')
   await cacheMessage(liked)
   expect(cachedTalk(TEAM)!.messages[0]!.id).toBe(talk.messages[0]!.id)

@@ -14,7 +14,7 @@ import { withUpdatedMessages, type LoadedMessages } from '@/talk/log/loaded-mess
 import type { MessageAnchor } from '@/talk/log/useLog'
 import { mergeMessagesById } from '@/talk/transcript'
 
-/** The discussion on the screen. At its end the runner sees new messages without a notice. */
+/** The discussion on the screen. A runner who is at its end gets no notifications of its new messages. */
 export const talkOnScreen = shallowRef<{ teamId: number; isAtEnd: boolean } | null>(null)
 onAccountChange(() => {
   talkOnScreen.value = null
@@ -24,7 +24,7 @@ onAccountChange(() => {
 export interface TeamTalk extends LoadedMessages<DiscussionMessage> {
   /** Sent to the service to ask for what has changed since */
   cursor: string | null
-  /** Up to this message, no new one is missing. The runner's own may come after missing ones. */
+  /** The next load asks for messages after this one. Some may be here already, such as the runner's own. */
   reachedId: number
   firstUnreadId: number | null
   unreadCount: number
@@ -96,7 +96,7 @@ async function catchUp(teamId: number, loaded: TeamTalk): Promise<TeamTalk> {
   const changes = loaded.cursor ? await read(teamId, { updatedSince: loaded.cursor }, true) : null
   // Meanwhile the runner may have written or changed something.
   const now = cachedTalk(teamId) ?? loaded
-  // Messages after `reachedId` came after the last page of new ones. The next load brings them.
+  // Changed messages after `reachedId` arrived after the last page was read. The next load brings them.
   const changed = changes?.items.filter(({ id }) => id <= reachedId) ?? []
   return {
     ...withMessages(now, [...arrived, ...changed]),

@@ -13,7 +13,7 @@ import { useDiscussion, type Discussion } from './useDiscussion'
 const TEAM = 501
 afterEach(signOutPage)
 
-test('messages that come while the runner reads further up are unread until they return to the end', async () => {
+test('messages that arrive while the runner reads further up stay unread until the runner is back at the end', async () => {
   const service = await startService()
   await signInPage('runner')
   const captain = clientFor(service, 'captain')
@@ -37,7 +37,7 @@ test('messages that come while the runner reads further up are unread until they
   await expect.poll(unread).toBe(0)
 })
 
-test('a runner who opens the discussion for one message is led to it, even if others are unread', async () => {
+test('a runner who opens the discussion at a certain message is taken to it, even if other messages are unread', async () => {
   const captain = clientFor(await startService(), 'captain')
   await signInPage('runner')
   await captain('POST', '/sample/talk', { answers: false })

@@ -121,7 +121,7 @@ export function useDiscussion(
   return {
     log: {
       ...log,
-      /** `unread` is the line above the new messages, which is there as soon as they are. */
+      /** The line `unread` needs no loading: it is drawn together with the new messages. */
       openAt: async (id: string | number) => id === 'unread' || log.openAt(Number(id)),
     },
     rows,

@@ -21,8 +21,8 @@ interface Reading {
 }
 
 /**
- * What the runner hasn't read. The discussion opens there, also when they return to it after a while, unless they came
- * for a certain message or were reading further up. Once they are at its end, everything counts as read.
+ * Finds the first message that the runner hasn't read. The discussion opens there, also when they return to it, unless
+ * they came for a certain message or were reading further up. Once they are at its end, everything counts as read.
  */
 export function useUnread({ teamId, talk, readAt, refetch, openAt, isFollowing }: Reading) {
   const isShown = useIsShown()
@@ -32,7 +32,8 @@ export function useUnread({ teamId, talk, readAt, refetch, openAt, isFollowing }
   /** The first message that was unread when the runner came */
   const firstNewId = ref<number | null>(null)
   /**
-   * The messages have been loaded again and scrolled to where the runner begins. Before that, nothing counts as seen.
+   * The discussion has been loaded again and scrolled to where the runner starts reading. Until then, nothing counts as
+   * read.
    */
   const isPlaced = ref(false)
   let lookedAt = 0
@@ -125,7 +126,7 @@ export function useUnread({ teamId, talk, readAt, refetch, openAt, isFollowing }
   return {
     firstNewId,
     sought,
-    /** The message in `sought` has been scrolled to. */
+    /** What `sought` names has been scrolled to. */
     led() {
       requestedId = null
       isPlaced.value = true

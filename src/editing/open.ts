@@ -17,7 +17,7 @@ export interface EditRequest {
   teamId?: number
   /** The race that is changed */
   goalId?: string | number | null
-  /** The day that a new one is for; without it today */
+  /** The day of a new session or race; without it today */
   date?: DateKey
   /** The half of the day, if the runner pressed one */
   slot?: 'AM' | 'PM'
@@ -38,7 +38,10 @@ export const addTeamPlan = (teamId: number, date?: DateKey) =>
   editPanel.open({ what: 'session', plan: null, teamId, date })
 export const planExercises = (chosen: Required<Pick<EditRequest, 'date' | 'exercises' | 'onSaved'>>) =>
   editPanel.open({ what: 'session', plan: null, ...chosen })
-/** Opens the coach, to whom the runner pastes a plan that they have elsewhere, for themselves or for a team. */
+/**
+ * Opens the coach, so that the runner can paste sessions from elsewhere into the conversation, for themselves or for a
+ * team.
+ */
 export const transcribePlan = (teamName = '') =>
   openView('coach', {
     draft: `帮我把下面这些课原样录进${teamName && '团队'}课表${teamName && `（${teamName}）`}，不要改动内容：\n`,

@@ -1,6 +1,6 @@
 import { toast } from '@/lib/toast'
 
-/** Runners who plan a whole week go on at once, so the toast about one session closes when the next dialog opens. */
+/** Runners often plan one session after another, so the toast about one closes when the next dialog opens. */
 
 const ID = 'written'
 let isShown = false

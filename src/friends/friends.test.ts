@@ -24,7 +24,7 @@ async function begin() {
     other,
     write: (body: string) =>
       other<DirectMessage>('POST', chat, { kind: 'TEXT', body, clientRequestId: body }),
-    /** Whether the friend is told that their last words were read */
+    /** Whether the friend is told that their last message was read */
     isRead: async () =>
       Boolean((await other<DirectConversationPage>('GET', chat)).data.messages.at(-1)!.readAt),
   }
@@ -77,10 +77,10 @@ test('an older message that gets a reaction before it is loaded appears in its p
   expect(later.map(({ body }) => body)).toEqual(laps)
 })
 
-test('a message sent before the chat has loaded stays visible once it has', async () => {
+test('a message that the runner sends before the chat has loaded stays visible afterwards', async () => {
   const { write, other } = await begin()
   await write('到桥头了')
-  // The service answers late, and as things were when it was asked.
+  // The service answers late, with the messages that it had when it was asked.
   await other('POST', '/sample/delay', { path: `/direct-messages/${friend}`, method: 'GET', ms: 500 })
   const chat = openChat()
   const { data: said } = await friendsApi.send(friend, {
@@ -98,7 +98,7 @@ test('a message sent before the chat has loaded stays visible once it has', asyn
   expect(shown.filter((words) => !words.includes('马上来'))).toEqual([])
 })
 
-test('an open chat empties when the friend blocks the runner, and is complete again once they unblock', async () => {
+test('an open chat is empty while the friend blocks the runner, and complete again afterwards', async () => {
   const { write, other } = await begin()
   await write('到桥头了')
   const chat = openChat()

@@ -11,7 +11,7 @@ const overviewKey = [...friendsKey, 'overview']
 /** Reads everything about friends again, also open chats. */
 export const invalidateFriends = () => invalidate(...friendsKey)
 
-/** The person whose chat is on the screen: nothing in it counts as unread. */
+/** The person whose chat is on the screen. `useFriends` counts none of their messages as unread. */
 export const chatOnScreen = ref<number | null>(null)
 onAccountChange(() => {
   chatOnScreen.value = null

@@ -9,7 +9,7 @@ import { friendRelationAction } from './relations'
 
 const touches = () => [friendsKey]
 
-/** Sends, accepts, withdraws and ignores friend requests, wherever a person is shown. */
+/** Sends, accepts, withdraws and ignores friend requests. */
 export function useFriendship() {
   const { name } = useSectTerms()
   const waiting = reactive(new Set<number>())
@@ -30,7 +30,7 @@ export function useFriendship() {
     touches,
   })
 
-  /** One press at a time for each person */
+  /** Ignores a press while an earlier one for the same person is being sent. */
   async function once<T>({ user }: FriendPerson, act: (userId: number) => Promise<T | null>) {
     if (waiting.has(user.id)) return null
     waiting.add(user.id)

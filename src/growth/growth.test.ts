@@ -6,7 +6,7 @@ import { buildGrowthPosterModel } from './poster/model'
 import { sampleProgress } from './test-progress'
 import { ALL_LEVELS_TOTAL, experienceAt, levelForExperience } from './rules/rules'
 
-test('the level for some experience, and the experience for a level, follow the table', () => {
+test('level 10 begins at 63 points of experience, and level 100, the highest, at 3123', () => {
   expect(ALL_LEVELS_TOTAL).toEqual({ total: 3123, days: 52 })
   expect([0, 6, 7, 62, 63, 482, 483, 3122, 3123, 9999].map(levelForExperience)).toEqual([
     1, 1, 2, 9, 10, 39, 40, 99, 100, 100,
@@ -14,7 +14,7 @@ test('the level for some experience, and the experience for a level, follow the 
   expect([1, 10, 40, 100].map(experienceAt)).toEqual([0, 63, 483, 3123])
 })
 
-test('each level has a form of the mascot, and no form follows the last one', () => {
+test('each level has a form of the mascot and up to ten halo rings, and no form follows the last one', () => {
   expect([0, 10, 10.9, 11, 90, 91, 240].map((level) => growthTierOf(level).key)).toEqual([
     'chuti',
     'chuti',
@@ -29,7 +29,7 @@ test('each level has a form of the mascot, and no form follows the last one', ()
   expect(haloRingsOf(10).at(-1)).toEqual({ index: 10, inset: -0.8, opacity: 0.215 })
 })
 
-test('what the service doesn’t send about the days of a week is taken from its other answers', () => {
+test('if the service sends no details of a day, the growth page takes them from other fields', () => {
   const week = growthWeekOf(sampleProgress, '2026-03-01')
   expect(week.map(({ date }) => date.slice(8)).join()).toBe('23,24,25,26,27,28,01')
   expect(week.filter(({ trained }) => trained).map(({ label }) => label)).toEqual(['一', '三', '日'])

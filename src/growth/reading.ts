@@ -7,7 +7,7 @@ export function useGrowth({ anew = false } = {}) {
   const progress = useRead(growthKeys.tasks, growthApi.tasks, { alwaysRefetch: anew })
   return {
     growth: snapshot.data,
-    /** False while the data may still be that of an earlier opening */
+    /** False while `growth` may still be a cached answer */
     isFresh: snapshot.isFetchedAfterMount,
     tasks: progress.data,
     error: snapshot.error,

@@ -3,7 +3,6 @@ import { useNowClock } from '@/lib/account/clock'
 import { useUserStore } from '@/lib/account/user'
 import { personName } from '@/lib/person-name'
 
-/** The greeting for an hour from 0 to 23. */
 export function greetingForHour(hour: number): string {
   if (hour >= 6 && hour < 12) return '早上好'
   if (hour >= 12 && hour < 14) return '中午好'
@@ -11,7 +10,7 @@ export function greetingForHour(hour: number): string {
   return '晚上好'
 }
 
-/** 早上好 and the runner's name, as far as there is one */
+/** 早上好, and the runner's name if it is known */
 export function useGreeting() {
   const user = useUserStore()
   const { hour } = useNowClock()

@@ -119,6 +119,6 @@ const DESTINATIONS: Record<string, (content: NoticeContent) => Destination | nul
   ...(!GROWTH_OFFLINE && { GROWTH_BREAKTHROUGH: toGrowth }),
 }
 
-/** Null for what is answered or read in the inbox itself */
+/** Null if there is nothing to open, as for notices that are answered in the inbox itself */
 export const destinationOf = (notice: AppNotification): Destination | null =>
   asksForAnswer(notice) ? null : (DESTINATIONS[notice.type]?.(contentOf(notice)) ?? null)

@@ -2,7 +2,8 @@
 import { expect, test } from 'vitest'
 import { markDigestPoppedThrough, nextDigestNotificationId, setNotificationDigestEnabled } from './digest'
 
-/** What was shown is in `localStorage`, which needs a page. */
+/** The digest keeps its state in `localStorage`, so this test needs a page. */
+
 test('the inbox opens by itself once for an urgent notice, and never if the runner has switched this off', () => {
   const notice = (id: number, type: string, isRead = false) => ({
     id,

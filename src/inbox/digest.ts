@@ -3,7 +3,7 @@ import type { AppNotification } from '@/lib/api/notifications'
 import { readStored, writeStored } from '@/lib/storage'
 import { invitesToSession } from './notices/notice'
 
-/** Whether the inbox opens by itself for urgent notices, and up to which notice it has done so */
+/** Whether the inbox opens by itself for urgent notices, and up to which notice the runner has seen them */
 
 const disabledKey = (userId: number) => `klvr.notification-digest.disabled.${userId}` as const
 const poppedKey = (userId: number) => `klvr.notification-digest.popped-through.${userId}` as const

@@ -19,7 +19,7 @@ function peopleIn(notice: AppNotification): readonly (number | null)[] {
 
 /**
  * Current names and pictures of teams and people. Teammates are read from the member lists, which the teams' pages
- * use, too; strangers are loaded one by one.
+ * use, too; each stranger needs a request.
  */
 export function useNames(notices: () => readonly AppNotification[]) {
   const { data: teams } = useOwnTeams()

@@ -5,7 +5,7 @@ export const inboxPanel = definePanel('inbox', () => import('./InboxDesk.vue'))
 
 export const openInbox = () => inboxPanel.open()
 
-/** A session that the runner won't come to, and the notice that told of it */
+/** A session that the runner won't come to, and the notice about it */
 export interface DeclinedSession {
   trainSetId: number
   noticeId: number

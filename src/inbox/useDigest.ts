@@ -6,10 +6,7 @@ import { trackEvent } from '@/lib/telemetry'
 import { newSessionsIn, nextDigestNotificationId } from './digest'
 import { useNewestNotices } from './reading'
 
-/**
- * Opens the inbox once for all urgent notices that came since the last time. The inbox itself remembers what it has
- * shown.
- */
+/** Opens the inbox once for all urgent notices since the last time. The inbox itself stores what it has shown. */
 export function useDigest() {
   const userId = runnerId.value!
   const { data: newest } = useNewestNotices()

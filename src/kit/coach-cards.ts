@@ -2,7 +2,7 @@ import { newMessage } from '@/coach/conversation/records'
 import type { ChatMessage, FormAnswer } from '@/lib/api/coach'
 import { sampleTurn } from './coach-turns'
 
-/** The coach's cards, each in its own conversation */
+/** Short conversations that show the coach's cards */
 
 const single = (id: string, label: string, options: Record<string, string>, more: object = {}) => ({
   id,

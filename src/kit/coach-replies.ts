@@ -1,6 +1,6 @@
 import type { MessageSource } from '@/lib/api/coach'
 
-/** Answers as the coach gives them, with what his tools read for them. */
+/** Sample answers of the coach, with what his tools read for them */
 
 const reps = {
   summary: { id: 1, name: '6 × 1000 米' },
@@ -102,7 +102,7 @@ export const SAMPLE_REPLIES = {
 [做：周日的长跑改成 24 公里，后 8 公里跑马拉松配速]，跑完告诉我最后两公里的感觉。`,
 } as const
 
-/** Some 20,000 characters, with a table on every screen */
+/** Some 20,000 characters, with 44 tables */
 export const LONG_REPLY = Array.from(
   { length: 44 },
   (_, week) => `## 第 ${week + 1} 周\n\n${SAMPLE_REPLIES[week % 2 ? '间歇' : '长信']}`,

@@ -111,7 +111,7 @@ export const longConversation = (count: number): ChatMessage[] =>
     ),
   ).flat()
 
-// ---- An answer as it arrives: after so many ms, an event ----
+// ---- An answer as it arrives: events, each with the ms since the previous one ----
 
 type Arrival = [number, string, object]
 

@@ -1,4 +1,4 @@
-/** Calls `ring` after `ms` without a `restart`. */
+/** Calls `ring` once `ms` have passed without `restart` or `stop`. */
 export function restartableTimer(ms: number, ring: (ms: number) => void) {
   let timer = setTimeout(ring, ms, ms)
   return {

@@ -1,4 +1,4 @@
-/** Checks for values from outside. A number that arrives as text isn't accepted as a number. */
+/** Checks for values from outside, sums and limits. A number that arrives as text isn't accepted as a number. */
 
 export const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value)

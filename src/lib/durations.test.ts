@@ -31,7 +31,7 @@ it.each([
   expect(parseDurationSeconds(text)).toBe(seconds)
 })
 
-it('a duration that was written is read back unchanged', () => {
+it('an ISO duration is built from hours, minutes and seconds, and split into them again', () => {
   expect([buildIsoDuration(0, 0, 0), buildIsoDuration(1, 0, 5), buildIsoDuration(0, 90, 0)]).toEqual([
     'PT0S',
     'PT1H5S',
@@ -48,7 +48,7 @@ it.each([
   ['PT60S', '1:00'],
   ['PT10M3.52S', '10:03'],
   ['12:30', '12:30'],
-])('shows %s as %s', (text, clock) => {
+])('the duration %s is shown as %s', (text, clock) => {
   expect(formatIsoDurationClock(text)).toBe(clock)
 })
 
@@ -62,12 +62,12 @@ it.each([
     formatHoursMinutes,
     { 90: '1 分 30 秒', 3599.5: '1 小时', 5400: '1 小时 30 分钟', 7140: '1 小时 59 分钟', 7170: '2 小时' },
   ],
-] as const)('writes each value with its unit: %o', (write, texts) => {
+] as const)('%o writes each value with its unit', (write, texts) => {
   expect(Object.fromEntries(Object.keys(texts).map((value) => [value, write(Number(value))]))).toEqual(texts)
   expect(write(null)).toBe('')
 })
 
-it('writes paces and running clocks', () => {
+it('a pace is written with its unit, and a running clock without fractions of a second', () => {
   expect(formatClockWithUnit(329.6, '公里')).toBe('5:30/公里')
   expect(formatClockWithUnit(105, '100 米')).toBe('1:45/100 米')
   expect([formatMillisClock(65_900, 0), formatMillisClock(NaN, 7)]).toEqual(['1:05', '0:07'])

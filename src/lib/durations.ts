@@ -14,13 +14,13 @@ const ISO_TIME = new RegExp(TIME_PART)
 const ISO_DURATION = new RegExp(
   `^P(?:${NUMBER}Y)?(?:${NUMBER}M)?(?:${NUMBER}W)?(?:${NUMBER}D)?(?:${TIME_PART})?$`,
 )
-/** Years and months have no fixed length and count for nothing. */
+/** Years and months have no fixed length, so they count as 0. */
 const ISO_FIELD_SECONDS = [0, 0, 604_800, 86_400, 3600, 60, 1]
 
 const sumOfFields = (fields: readonly (string | undefined)[], seconds: readonly number[]): number =>
   seconds.reduce((sum, length, index) => sum + length * Number(fields[index] ?? 0), 0)
 
-/** Whole seconds of a duration or of a clock. Text with only a number counts as seconds. */
+/** PT1M30S, 1:30 and 90 are all 90 seconds. */
 export function parseDurationSeconds(value: unknown): number {
   if (typeof value !== 'string') return 0
   const text = value.trim()
@@ -31,7 +31,7 @@ export function parseDurationSeconds(value: unknown): number {
   return clock.reduce((sum, part) => sum * 60 + part, 0)
 }
 
-/** The hours, minutes and seconds together; days and longer fields are left out. */
+/** The hours, minutes and seconds as one number of seconds; days and longer fields are left out. */
 function isoTimeSeconds(text: string): number {
   const [, ...fields] = ISO_TIME.exec(text) ?? []
   return text.includes('P') ? sumOfFields(fields, ISO_FIELD_SECONDS.slice(-3)) : 0
@@ -77,7 +77,7 @@ export function formatClockWithUnit(seconds: number | null | undefined, unit: st
   return clock && `${clock}/${unit}`
 }
 
-/** Rounds down, because a running clock shows only full seconds. `seconds` is used if `ms` is missing. */
+/** Rounds down, as a stopwatch does. `seconds` is used if `ms` is missing. */
 export function formatMillisClock(ms: number | null | undefined, seconds: number): string {
   return formatClock(Math.floor(Number.isFinite(ms) ? ms! / 1000 : seconds))
 }

@@ -26,7 +26,7 @@ test('the content of a compressed file can be read in part and as a whole', asyn
     size: bytes.length,
   })
 })
-test('unpacking stops when the counter throws, even if the archive declares a small size', async () => {
+test('unpacking stops when the caller’s counter throws, even if the archive declares a small size', async () => {
   const zeros = new Uint8Array(5_000_000)
   const bomb = new GzipMemberFile(deflateRawSync(zeros), 'bomb.csv', crc32(zeros), 10, 0)
   let unpacked = 0
@@ -37,7 +37,7 @@ test('unpacking stops when the counter throws, even if the archive declares a sm
   await expect(unpacking).rejects.toThrow('enough')
   expect(unpacked).toBeLessThan(3_000_000)
 })
-test('the original size is right above 4 GiB, which the gzip format can’t store', () => {
+test('the original size is also known above 4 GiB, where the gzip format can’t store it', () => {
   const huge = new GzipMemberFile(new Uint8Array(), 'huge.fit', 0, 5 * 2 ** 30, 0)
   expect(originalFileSize(huge)).toBe(5 * 2 ** 30)
 })

@@ -2,7 +2,7 @@
 const HEADER = new Uint8Array([0x1f, 0x8b, 8, 0, 0, 0, 0, 0, 0, 0xff])
 
 /**
- * A file from a ZIP archive, made into a gzip file without compressing it again. It can be uploaded like this; the
+ * A file from a ZIP archive, made into a gzip file without compressing it again. It can be uploaded as it is; the
  * functions below read its original content.
  */
 export class GzipMemberFile extends File {
@@ -77,8 +77,8 @@ export async function readFileHead(file: File, byteCount: number): Promise<Uint8
 }
 
 /**
- * Unpacks a `GzipMemberFile`; any other file is returned unchanged. An archive may declare false sizes, so `count` is
- * told the size of each unpacked piece and can throw to stop.
+ * Unpacks a `GzipMemberFile`; any other file is returned unchanged. An archive may declare false sizes, so `count` gets
+ * the size of each unpacked piece and can throw to stop.
  */
 export async function gunzipFile(file: File, count: (bytes: number) => void = () => {}): Promise<File> {
   if (!isGzipMemberFile(file)) return file

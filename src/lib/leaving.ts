@@ -52,5 +52,5 @@ export function useLayerGuard(): LeaveGuard {
   return () => askAll(guards)
 }
 
-/** Set to a new object when the runner goes to another page, so that open layers close. */
+/** A new object tells open layers to close, because the runner goes to another page. */
 export const pageChange = shallowRef<object | null>(null)

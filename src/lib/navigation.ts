@@ -27,7 +27,7 @@ export interface ViewRequests {
       }
     | { focus: 'calendar'; day: string }
     | { day: string }
-  /** `today` leads to the start of what was open last: a team or the friends. */
+  /** `today` opens the start page of what was open last: a team or the friends. */
   groups: { focus: 'today' | InnerPages['groups'] }
   coach:
     | { focus: 'today' }
@@ -74,7 +74,7 @@ export interface BookLanding {
   part: number
   /** The paragraph */
   anchor?: string | null
-  /** The text to look for; it counts before the paragraph. */
+  /** The text to look for; it takes precedence over the paragraph. */
   quote?: string | null
 }
 

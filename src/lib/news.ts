@@ -4,12 +4,13 @@ import { getCurrentScope, onScopeDispose } from 'vue'
 export type ChangeCertainty = 'any' | 'perhaps'
 
 /**
- * Tells the rooms that something may have changed at the service without a write of this page: the page came back, a
- * new day began, the network returned, another tab wrote, a job ended. Whoever notices it calls `publishNews`; each
- * room says once, with `onNews`, what it reads again. Writes of this page list what they touch instead.
+ * Tells the rooms that something may have changed at the service without a write of this page, for example because the
+ * page came back, a new day began, the network returned, another tab wrote or a job ended. Whoever notices it calls
+ * `publishNews`; each room says once, with `onNews`, what it reads again. Writes of this page list what they touch
+ * instead.
  */
 export interface News {
-  /** Runs and sessions: `recent` if only the last days can have changed */
+  /** Runs and sessions: `recent` if only the days around today can have changed */
   training: 'recent' | 'any'
   /** The runner's profile and settings, and what the coach remembers about them */
   profile: ChangeCertainty

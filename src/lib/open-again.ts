@@ -4,7 +4,9 @@ import { pageChange } from './leaving'
 /** Reopens what lay over a kept-alive view, such as a drawer, once the page that was opened from it has closed. */
 export function useReopenAfterPage<T>(opened: Ref<T | null>) {
   let openedLast: T | null = null
-  /** Going back can change the page too, when nothing is open any more; then the value from before counts. */
+  /**
+   * Going back may set `pageChange` once more, when the drawer is closed already; then the value from before counts.
+   */
   let openedBefore: T | null = null
   watch(
     pageChange,

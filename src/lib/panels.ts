@@ -17,8 +17,8 @@ import { onAccountChange, runnerId } from './session'
 import { trackEvent } from './telemetry'
 
 /**
- * What any screen can open over the view. A room defines its panel beside the functions that open it, and writes its
- * desk: the component that gets the `request`. The shell lists all panels.
+ * Something that any screen can open over the view, such as a dialog. A room defines its panel beside the functions
+ * that open it, and writes its desk: the component that gets the `request`. The shell lists all panels.
  */
 export interface Panel<Request extends object = object> {
   name: string
@@ -70,7 +70,7 @@ export function useOpenOnRequest(request: () => object) {
   return { isOpen, opening }
 }
 
-/** `panel` is the name for telemetry, which may differ from the panel's own. */
+/** `panel` is only the name in telemetry, not that of `definePanel`. */
 export const usePanelVisits = (panel: string, isOpen: WatchSource<boolean>) =>
   watch(
     isOpen,
@@ -91,8 +91,8 @@ const OPEN_PANEL: InjectionKey<{ panel: Panel; isClosed: boolean }> = Symbol('pa
 const SAVED_PANEL = 'panel'
 
 /**
- * A tab with unsaved work in a panel holds this lock until the tab closes, so that no other tab reopens the panel.
- * Without `navigator.locks`, another tab may.
+ * The first page with unsaved work in a panel holds this lock until it closes or reloads, so that no other tab reopens
+ * the panel. Without `navigator.locks`, another tab may.
  */
 const TAB_LOCK = 'klvr.busy-tab'
 let hasTabLock = false

@@ -7,6 +7,6 @@ test.each([
   [{ groupNickname: null, nickname: '周遥', username: 'captain' }, '周遥'],
   [{ nickname: '', name: 'captain' }, 'captain'],
   [null, ''],
-])('%o is called %s', (person, name) => {
+])('the person %o is called “%s”', (person, name) => {
   expect(personName(person)).toBe(name)
 })

@@ -6,7 +6,7 @@ import { friendsApi } from './api/friends'
 import { objectAccessUrl } from './api/objects'
 import type { ObjectRef } from './api/records'
 
-/** Each sample picture is rotated and was taken at 39° 54' north, which its file says wherever the format allows it. */
+/** How the sample pictures say that they were taken at 39° 54' north and are rotated, if their format can */
 const LATITUDE = '27000000010000003600000001'
 const LIES_ON_ITS_SIDE = /01120003000000010006|120103000100000006/
 
@@ -21,7 +21,7 @@ async function sendAndRead(kind: string, mediaType: 'IMAGE' | 'FILE') {
 }
 
 test.each(['jpg', 'png', 'webp', 'heic', 'avif', 'gif', 'dng'])(
-  'the location is removed from a picture before it is uploaded: %s',
+  'the location is removed from a %s picture before it is uploaded',
   async (kind) => {
     await startService()
     await signInPage('runner')

@@ -39,10 +39,10 @@ const KINDS: readonly (readonly [beginning: RegExp, clean: Clean])[] = [
   [/^[^]{4}(ftyp(hei|hev|mif|msf|avif|avis)|JXL )/, cleanBoxed],
 ]
 
-// ---- Metadata of all formats. It is overwritten, not cut out, where files find their parts by offset. ----
+// ---- Metadata of all formats. Most is overwritten, not cut out, because many files find their parts by offset. ----
 
 const ORIENTATION = 0x0112
-/** The shortest EXIF block that holds an orientation */
+/** The size in bytes of the shortest EXIF block with an orientation */
 const SHORTEST_EXIF = 26
 
 function cleanExif(block: Uint8Array) {
@@ -109,7 +109,7 @@ function cleanRaw(bytes: Uint8Array): Uint8Array[] {
 
 // ---- JPEG ----
 
-/** JFIF, colours, and the second picture that holds the HDR brightness */
+/** JFIF, colours, and what refers to a second picture with the HDR brightness */
 const DRAWS_JPEG = /^(\xe0|\xee|\xe2(ICC_PROFILE|MPF|urn:iso:std:iso:ts:21496))/
 
 function cleanJpeg(bytes: Uint8Array): Uint8Array[] {

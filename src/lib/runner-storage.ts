@@ -11,7 +11,7 @@ import { readStoredJson, storedKeys, writeStored } from './storage'
 
 /**
  * Data that waits on this device until the same runner returns after a reload, a crash or an expired session: for a
- * day, unless `days` says otherwise. Signing out removes it. Without an account it stays in the tab.
+ * day, unless `days` says otherwise. Signing out removes it. If nobody is signed in, it is only stored for this tab.
  */
 const PREFIX = 'klvr.kept.v1'
 const DAY_MS = 24 * 3_600_000

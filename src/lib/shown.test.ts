@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { defineComponent, h, KeepAlive, nextTick, ref, type Ref } from 'vue'
 import { useIsShown } from './shown'
 
-test('a component that loads into a view that was left counts as hidden until the runner is back', async () => {
+test('a component that loads after the runner has left its view counts as hidden until they return', async () => {
   let isShown!: Readonly<Ref<boolean>>
   const Late = defineComponent(() => ((isShown = useIsShown()), () => null))
   const [isHere, hasCome] = [ref(true), ref(false)]

@@ -27,7 +27,7 @@ export const sourceByline = (title: string) => titles.get(title.trim())?.byline 
 
 export const hasSourceTitles = () => titles.size > 0
 
-/** Only for papers and articles: next to such a title, callers leave out the summary. */
+/** Whether a paper or article has a display title of its own; callers then leave out its summary. */
 export const hasDistinctDisplayTitle = (source: {
   sourceType?: string | null
   title?: string | null

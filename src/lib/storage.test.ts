@@ -5,7 +5,7 @@ import { readStored, useStored, writeStored } from './storage'
 
 const asCount = (stored: unknown) => (typeof stored === 'number' ? stored : 0)
 
-test('a value outlives the page, and invalid JSON counts as nothing', () => {
+test('a stored value is read back, and invalid JSON counts as no value', () => {
   const count = useStored('klvr.planRatingDeclinedUpTo', asCount)
   count.value = 3
   expect(useStored('klvr.planRatingDeclinedUpTo', asCount).value).toBe(3)
@@ -13,7 +13,7 @@ test('a value outlives the page, and invalid JSON counts as nothing', () => {
   expect(useStored('klvr.planRatingDeclinedUpTo', asCount).value).toBe(0)
 })
 
-test('a personal value follows the runner, and another tab’s change arrives', async () => {
+test('if a value is stored for each runner, the current runner’s is used, and changes from another tab arrive', async () => {
   const runner = ref(1)
   const count = useStored(() => `klvr.startup.claim-days.${runner.value}`, asCount)
   const seen: number[] = []

@@ -5,6 +5,7 @@ import type { StorageKey } from './storage-keys'
  * Reads and writes local and session storage without throwing: if it is full, blocked or missing, a preference is lost,
  * but the page works. For a value that a component shows there is `useStored`.
  */
+
 export function readStored(key: StorageKey, area: 'local' | 'session' = 'local'): string | null {
   try {
     return storageArea(area).getItem(key)

@@ -69,7 +69,7 @@ describe.each([SHANGHAI, NEW_YORK, AUCKLAND])('on a device in %s', (deviceZone) 
     [AUCKLAND, '2026-04-05T11:59:59Z', '2026-04-05 23:59'],
     [AUCKLAND, '2026-04-05T12:00:00Z', '2026-04-06 00:00'],
     [AUCKLAND, '2026-09-26T14:00:00Z', '2026-09-27 03:00'],
-  ])('a clock in %s shows at %s: %s', (zone, moment, shown) => {
+  ])('in %s, the moment %s is %s on the clock', (zone, moment, shown) => {
     expect(`${toDateKey(moment, zone)} ${zonedTimeOfDay(moment, zone).slice(0, 5)}`).toBe(shown)
     expect(zonedHour(new Date(moment), zone)).toBe(Number(shown.slice(11, 13)))
   })
@@ -78,17 +78,17 @@ describe.each([SHANGHAI, NEW_YORK, AUCKLAND])('on a device in %s', (deviceZone) 
     [SHANGHAI, '2026-03-09T00:00:00', '2026-03-08T16:00:00.000Z'],
     [NEW_YORK, '2026-03-08T00:00', '2026-03-08T05:00:00.000Z'],
     [NEW_YORK, '2026-03-09 00:00:00', '2026-03-09T04:00:00.000Z'],
-    // 02:30 never comes, 01:30 comes twice.
+    // 02:30 never comes on 8 March, and 01:30 comes twice on 1 November.
     [NEW_YORK, '2026-03-08T02:30:00', '2026-03-08T07:30:00.000Z'],
     [NEW_YORK, '2026-11-01T01:30:00', '2026-11-01T05:30:00.000Z'],
     [AUCKLAND, '2026-04-05T12:00:00.250', '2026-04-05T00:00:00.250Z'],
     [AUCKLAND, '2026-04-05T12:00:00+08:00', '2026-04-05T04:00:00.000Z'],
-  ])('to a runner in %s, %s is %s', (zone, text, moment) => {
+  ])('for a runner in %s, the text %s means the moment %s', (zone, text, moment) => {
     setUserTimeZone(zone)
     expect(new Date(momentMillis(text)).toISOString()).toBe(moment)
   })
 
-  it('uses the runner’s days and weeks, not the device’s', () => {
+  it('days and weeks are those of the runner’s time zone, not the device’s', () => {
     vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-03-08T17:00:00Z') })
     expect(todayKey()).toBe('2026-03-09')
     expect(weekRangeAt()).toEqual({ dateFrom: '2026-03-09', dateTo: '2026-03-15' })
@@ -99,7 +99,7 @@ describe.each([SHANGHAI, NEW_YORK, AUCKLAND])('on a device in %s', (deviceZone) 
     expect([toDateKey(Date.now(), null), toDateKey(Date.now(), '')]).toEqual(['2026-03-08', '2026-03-08'])
   })
 
-  it('counts days across every change of the clocks', () => {
+  it('days are counted correctly across every change of the clocks', () => {
     const days = Array.from({ length: 366 }, (_, index) => shiftDateKey('2026-01-01', index))
     expect([new Set(days).size, days.at(-1)]).toEqual([366, '2027-01-01'])
     expect(days.filter((day, index) => daysBetween('2026-01-01', day) !== index)).toEqual([])
@@ -118,7 +118,7 @@ it('a time zone that does not exist is replaced by Shanghai’s', () => {
 describe('weeks and months', () => {
   const now = '2026-03-11T04:00:00Z'
 
-  it('counts weeks back from this one', () => {
+  it('weeks are counted back from this one', () => {
     expect(weekRangeAt(1, SHANGHAI, now)).toEqual({ dateFrom: '2026-03-02', dateTo: '2026-03-08' })
     const offsets = ['2026-03-15', '2026-03-16', '2026-03-08', '2025-12-31', 'soon'].map((key) =>
       weekOffsetOf(key, SHANGHAI, now),
@@ -126,7 +126,7 @@ describe('weeks and months', () => {
     expect(offsets).toEqual([0, -1, 1, 10, 0])
   })
 
-  it('covers a month with whole weeks', () => {
+  it('a month is covered by whole weeks, and months are counted across the end of a year', () => {
     expect(monthWeekStarts('2026-03')).toEqual([
       '2026-02-23',
       '2026-03-02',
@@ -147,13 +147,13 @@ describe('weeks and months', () => {
     ])
   })
 
-  it('returns text that is no day unchanged', () => {
+  it('text that is no day is returned unchanged, and never counts as past', () => {
     expect([mondayOf('soon'), shiftDateKey('', 3), isPastDateKey('2026-3-1')]).toEqual(['soon', '', false])
   })
 })
 
 describe('strips of days', () => {
-  it('marks today and future days', () => {
+  it('a strip marks today and future days', () => {
     const strip = buildDayStrip('2026-02-27', '2026-02-28', 3)
     expect(strip.map((cell) => [cell.weekdayLabel, cell.dayOfMonth, cell.isToday, cell.isFuture])).toEqual([
       ['五', '27', false, false],
@@ -162,7 +162,7 @@ describe('strips of days', () => {
     ])
   })
 
-  it('keeps the strip between its first and last day', () => {
+  it('a strip stays between the first and the last day, and a week has the seven days from its Monday', () => {
     const range = dateWindow('2026-03-01', '2026-03-31')
     expect(range.latest).toBe('2026-03-25')
     const clamped = ['2026-02-01', '2026-03-10', '2026-03-30'].map((key) => clampDateKey(key, range))
@@ -172,7 +172,7 @@ describe('strips of days', () => {
     expect(isWeekStartWithin('2026-03-10', '2026-03-11')).toBe(false)
   })
 
-  it('turns a drag or a flick into whole days', () => {
+  it('a drag or a flick moves a strip by whole days, a flick by three at most', () => {
     expect([roundedRatio(130, 50), roundedRatio(-20, 50), roundedRatio(10, 0), roundedRatio(NaN, 5)]).toEqual(
       [3, 0, 0, 0],
     )
@@ -181,7 +181,7 @@ describe('strips of days', () => {
 })
 
 describe('texts', () => {
-  it('names a range by its ends', () => {
+  it('a range of days is named by its first and last day', () => {
     expect([dateRangeLabel('2026-03-30'), dateRangeLabel('2026-03-30', 1)]).toEqual([
       '3月30日 — 4月5日',
       '3月30日',
@@ -195,11 +195,11 @@ describe('texts', () => {
     ['27000', '07:30'],
     ['早上', '早上'],
     [null, ''],
-  ])('reads the time of day of %s as %s', (text, shown) => {
+  ])('the time of day %j is shown as %j', (text, shown) => {
     expect(formatClockTime(text)).toBe(shown)
   })
 
-  it('warns of a moment that it can’t read, and shows it as it is', () => {
+  it('a moment that can’t be read is shown as it is, and the console warns of it', () => {
     const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
     expect(formatClockTime('Tomorrow')).toBe('Tomorrow')
     expect(warn).toHaveBeenCalledWith('Time formatting failed:', 'Tomorrow')
@@ -216,7 +216,7 @@ describe('texts', () => {
     ['2026-01-24T17:00:00Z', '2026/1/25'],
     ['', ''],
     ['yesterday', ''],
-  ])('tells the age of %j as %s', (moment, age) => {
+  ])('the age of the moment %j is shown as %j', (moment, age) => {
     expect(formatRelativeTime(moment, '2026-03-11T04:00:00Z')).toBe(age)
   })
 })
@@ -229,11 +229,11 @@ describe('timestamps of devices', () => {
     ['1772928000000000000'],
     ['2026-03-08T08:00:00+08:00'],
     ['2026-03-08'],
-  ])('reads %s as midnight UTC on 8 March 2026', (value) => {
+  ])('the timestamp %s means midnight UTC on 8 March 2026', (value) => {
     expect(parseTimestamp(value).toISOString()).toBe('2026-03-08T00:00:00.000Z')
   })
 
-  it('falls back to the seconds given, else to now', () => {
+  it('a timestamp that can’t be read is replaced by the given one in seconds, or else by now', () => {
     vi.useFakeTimers({ toFake: ['Date'], now: 5000 })
     expect([parseTimestamp('none', 90).getTime(), parseTimestamp(null).getTime()]).toEqual([90_000, 5000])
   })

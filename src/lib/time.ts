@@ -1,5 +1,5 @@
 /**
- * Days, weeks and moments in the runner's time zone. The device's zone never decides anything here: a runner from
+ * Days, weeks and moments, in the runner's time zone unless another is given, and never in the device's: a runner from
  * Shanghai keeps Shanghai days on a laptop in New York.
  */
 
@@ -30,7 +30,7 @@ const MINUTE = 60_000
 const HOUR = 60 * MINUTE
 const DAY = 24 * HOUR
 
-/** A point in time: milliseconds since 1970, a date, or an ISO 8601 text. */
+/** A point in time: milliseconds since 1970, a `Date`, or an ISO 8601 text. */
 export type Moment = number | Date | string
 
 export interface WeekRange {
@@ -46,7 +46,9 @@ type ZoneName = string | null | undefined
 interface Zone {
   name: string
   formatter: Intl.DateTimeFormat
-  /** How far its clocks are ahead of UTC, by quarter hour: no time zone changes its clocks in between. */
+  /**
+   * By how many milliseconds its clocks are ahead of UTC, for each quarter hour: today no zone changes them in between.
+   */
   offsets: Map<number, number>
 }
 
@@ -126,7 +128,9 @@ function exactOffsetAt(ms: number, zone: Zone): number {
 
 const FORTNIGHT = 14 * DAY
 
-/** Clocks rarely change: if the offset is the same at both ends of a fortnight, it is the same in between. */
+/**
+ * Clocks rarely change: if the offset is the same at both ends of a fortnight, it is taken to be the same in between.
+ */
 function offsetAt(ms: number, zone: Zone): number {
   const start = Math.floor(ms / FORTNIGHT) * FORTNIGHT
   const offset = exactOffsetAt(start, zone)
@@ -139,7 +143,7 @@ function clockReading(moment: Moment, timeZone: ZoneName): number {
   return Number.isNaN(ms) ? ms : ms + offsetAt(ms, zoneOf(timeZone || userTimeZone))
 }
 
-/** The first moment at which the zone's clocks show a reading. A time in a skipped hour becomes an hour later. */
+/** The first moment at which the zone's clocks show a reading. A time in a skipped hour counts as an hour later. */
 function momentOfReading(reading: number, zone: Zone): number {
   const before = reading - offsetAt(reading - DAY, zone)
   if (before + offsetAt(before, zone) === reading) return before
@@ -150,8 +154,8 @@ function momentOfReading(reading: number, zone: Zone): number {
 const WITHOUT_ZONE = /^\d{4}-\d\d-\d\d[T ]\d\d:\d\d[\d:.]*$/
 
 /**
- * Milliseconds since 1970; NaN for unreadable text. A date-time without a zone is in the runner's time zone; a date
- * alone is midnight in UTC.
+ * Milliseconds since 1970; NaN if the moment is missing or unreadable. A date-time without a zone is in the runner's
+ * time zone; a date alone is midnight in UTC.
  */
 export function momentMillis(moment: Moment | null | undefined): number {
   if (typeof moment === 'number') return Math.abs(moment) <= 8.64e15 ? moment : NaN
@@ -231,7 +235,7 @@ export const isPastDateKey = (key: unknown, today = todayKey()): boolean => isDa
 
 // ---- Weeks and months ----
 
-/** 0 is this week, 1 the last, -1 the next. */
+/** 0 is this week, 1 the one before, -1 the next. */
 export function weekRangeAt(offset = 0, timeZone?: ZoneName, now: Moment = Date.now()): WeekRange {
   const dateFrom = shiftDateKey(mondayOf(toDateKey(now, timeZone)), -offset * WEEK_LENGTH)
   return { dateFrom, dateTo: shiftDateKey(dateFrom, WEEK_LENGTH - 1) }
@@ -248,7 +252,7 @@ export function currentMonthRange(timeZone?: ZoneName, now: Moment = Date.now())
   return { dateFrom: firstOf(month), dateTo: lastOf(month) }
 }
 
-/** How many weeks before this one the day lies: the offset that `weekRangeAt` takes. */
+/** How many weeks before this one the day lies: the offset that `weekRangeAt` takes. 0 for anything but a day. */
 export function weekOffsetOf(key: DateKey, timeZone?: ZoneName, now: Moment = Date.now()): number {
   if (!isDateKey(key)) return 0
   return Math.round(daysBetween(mondayOf(key), mondayOf(toDateKey(now, timeZone))) / WEEK_LENGTH)

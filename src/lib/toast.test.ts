@@ -3,7 +3,7 @@ import { toast as sonner } from 'vue-sonner'
 import { expect, test, vi } from 'vitest'
 import { markToastHostReady, toast, toastHostEnabled, type ToastFacade } from './toast'
 
-test('toasts that come before their host is loaded wait for it, and none is lost', async () => {
+test('toasts that are raised before their host has loaded wait for it, and none is lost', async () => {
   const success = vi.spyOn(sonner, 'success')
   const undo = { action: { label: '撤销', onClick: () => {} } }
   toast.success('跑鞋已删除', undo)

@@ -7,7 +7,7 @@ export const toHalfWidth = (text: string) =>
 
 /**
  * A typed number, full-width digits included; NaN if it isn't one. Some keypads have a comma as the decimal point: 4,2
- * is a number; 1,200 is NaN, because it could mean two.
+ * becomes 4.2. But 1,200 is NaN, because it may mean 1.2 or 1200.
  */
 export const parseTypedNumber = (text: string) =>
   text.trim() ? Number(toHalfWidth(text).replace(/,(?=\d\d?\s*$)/, '.')) : NaN

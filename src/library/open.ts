@@ -3,13 +3,13 @@ import { openPage, openView, type BookLanding, type BookOpener, type BookSource 
 import { definePanel } from '@/lib/panels'
 import { trackEvent } from '@/lib/telemetry'
 
-/** How any room opens a book to read. */
+/** Opens a book to read, from any room */
 export const openBook = (
   source: BookSource,
   { from = 'shelf', landing = null }: { from?: BookOpener; landing?: BookLanding | null } = {},
 ) => openPage('book', { source, from, landing })
 
-/** True if the library is to open at what readers say (书友圈), not at the shop */
+/** True until the library has switched to 书友圈, as requested */
 export const isFeedRequested = shallowRef(false)
 export function openReadersFeed() {
   isFeedRequested.value = true

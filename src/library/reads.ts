@@ -23,7 +23,7 @@ export function useLibraryBooks(
     { when },
   )
   return {
-    /** Undefined until the list is here */
+    /** Undefined until the list has loaded */
     books: computed(() => data.value?.books),
     total: computed(() => data.value?.total ?? 0),
     error,

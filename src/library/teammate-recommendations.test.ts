@@ -20,7 +20,7 @@ const item = (
   note: ' 值得读 ',
 })
 
-test('teammates who recommended the chapter being read come first, three at most', () => {
+test('at most three teammates are shown, first those who recommended the chapter that is being read', () => {
   const items = [
     item(1, '热身'),
     item(2, '第三章'),
@@ -43,7 +43,7 @@ test('teammates who recommended the chapter being read come first, three at most
   expect(teammateRecommendations(items, ' ').some(({ sameChapter }) => sameChapter)).toBe(false)
 })
 
-test('a book is found by its title however it is typed, and its recommendations are cached for a minute', async () => {
+test('a book is found by its title whatever the punctuation, and what was found is cached for a minute', async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
   let lookups = 0
   const load = async (key: string) => [key, String(++lookups)]
@@ -58,7 +58,7 @@ test('a book is found by its title however it is typed, and its recommendations 
   vi.useRealTimers()
 })
 
-test('a lookup that was empty or failed is repeated', async () => {
+test('a lookup that failed or found nothing isn’t cached', async () => {
   const answers = [null, [], ['found']]
   const load = async () => {
     const answer = answers.shift()
@@ -69,7 +69,7 @@ test('a lookup that was empty or failed is repeated', async () => {
   expect([await ask(), await ask(), await ask()]).toEqual([[], [], ['found']])
 })
 
-test('a disputed point says how it was settled', () => {
+test('a disputed point says how it was settled, or that it is still open', () => {
   expect(reviewVerdictText({ verdict: 'SIDE', side: '甲', note: ' 有新研究 ' })).toBe(
     '知识库管理员看过，以甲为准：有新研究',
   )

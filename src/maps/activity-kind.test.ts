@@ -12,6 +12,6 @@ test.each([
   [{ name: '周三泳池' }, 'waves', '游泳'],
   [{ name: 'Indoor rowing' }, 'heart-pulse', '有氧'],
   [{ sportType: ' ', activityType: null }, 'activity', '训练'],
-])('an activity with %j has the icon %s', (activity, icon, label) => {
+])('an activity with %j has the icon %s and the label %s', (activity, icon, label) => {
   expect(classifyActivityKind(activity)).toEqual({ icon, label })
 })

@@ -27,7 +27,7 @@ test.each([
   },
 )
 
-test('only positions in China are moved, including those on the edge of its bounding box', () => {
+test('only positions within the bounding box of China are moved, including those on its edge', () => {
   const inside: LngLatPoint[] = [
     [72.004, 30],
     [137.8347, 30],
@@ -50,7 +50,7 @@ const track = (count: number) =>
 
 type Answer = Parameters<NonNullable<PositionConverter['convertPositions']>>[2]
 
-/** An SDK that moves each point by one degree; `answerTo` can replace its answer. */
+/** An SDK that moves each point one degree to the east. `answerTo` may answer instead, and then returns true. */
 function sdkThat(answerTo?: (batch: number, answer: Answer) => boolean) {
   const sizes: number[] = []
   const sdk: PositionConverter = {
@@ -78,18 +78,18 @@ test.each([
 })
 
 test.each<[string, (answer: Answer) => void]>([
-  ['fails', (answer) => answer('error', null)],
-  ['lacks points', (answer) => answer('complete', { locations: [{ lng: 1, lat: 1 }] })],
-  ['contains NaN', (answer) => answer('complete', { locations: [{ lng: Number.NaN, lat: 1 }] })],
-  ['has no locations', (answer) => answer('complete', { locations: [null as never] })],
+  ['reports an error', (answer) => answer('error', null)],
+  ['leaves points out', (answer) => answer('complete', { locations: [{ lng: 1, lat: 1 }] })],
+  ['returns NaN', (answer) => answer('complete', { locations: [{ lng: Number.NaN, lat: 1 }] })],
+  ['returns null instead of a position', (answer) => answer('complete', { locations: [null as never] })],
   [
     'throws',
     () => {
       throw new Error('No conversion today')
     },
   ],
-  ['never arrives', () => {}],
-])('if the SDK’s answer %s, the whole track is converted by the formula', async (_, answerBadly) => {
+  ['never answers', () => {}],
+])('if the SDK %s for one batch, the whole track is converted by the formula', async (_, answerBadly) => {
   vi.useFakeTimers()
   const { sdk } = sdkThat((batch, answer) => {
     if (batch === 2) answerBadly(answer)

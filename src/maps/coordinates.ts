@@ -15,7 +15,7 @@ export interface PositionConverter {
 const BATCH_SIZE = 40
 
 /**
- * GPS records WGS-84; maps of China are drawn in GCJ-02, which is some hundred metres off. If the SDK doesn't convert
+ * GPS records WGS-84; Chinese map services use GCJ-02, which is a few hundred metres off. If the SDK doesn't convert
  * every point, all of them are converted by the formula, so that no line mixes the two results.
  */
 export async function wgs84ToGcj02(

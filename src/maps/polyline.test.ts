@@ -40,7 +40,7 @@ test.each([
     72,
   ],
   [
-    'standing still',
+    'that stays in one place',
     [
       [30, 120],
       [30, 120],

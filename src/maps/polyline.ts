@@ -3,7 +3,7 @@ import type { LngLatPoint } from './coordinates'
 /** In WGS-84 degrees, latitude first, as recorded. Points for maps (`LngLatPoint`) have the longitude first. */
 export type TrackPoint = [latitude: number, longitude: number]
 
-/** A track that fills a square box, with north at the top */
+/** A track drawn in a square box, with north at the top */
 export interface SvgPolyline {
   /** Pairs of x,y, separated by spaces */
   points: string

@@ -2,7 +2,7 @@ import { clamp } from '@/lib/checks'
 import { onAccountChange } from '@/lib/session'
 import { boundsOf, decodePolyline, thinnedEvenly, type TrackPoint } from './polyline'
 
-/** How far a simplified line may be off, as a share of the route's extent: less than a pixel in a drawing of 300 */
+/** How far a simplified line may be off, as a share of the route's extent: less than a pixel in a drawing of 300 pixels */
 const TOLERANCE = 1 / 400
 const MOST_POINTS = 500
 const MOST_OUTLINES = 500

@@ -7,7 +7,7 @@ vi.hoisted(() =>
   vi.stubEnv('VITE_SATELLITE_TILE_URLS', 'https://t1.test https://t2.test https://t3.test https://t4.test'),
 )
 
-/** How many degrees on the equator correspond to that many pixels at the highest zoom */
+/** How many degrees on the equator are `pixels` wide at the highest zoom */
 const wide = (pixels: number) => (pixels * 360) / (256 * 2 ** 17)
 const zoomsOf = (layout: ReturnType<typeof routeTileLayout>) => [
   ...new Set(layout!.tiles.map(({ href }) => Number(new URL(href).searchParams.get('z')))),
@@ -25,7 +25,7 @@ test.each<[string, TrackPoint[], number | undefined, number, number]>([
     33.3,
   ],
   [
-    'a track',
+    'laps on a track',
     [
       [0, 0],
       [0, wide(144)],
@@ -71,7 +71,7 @@ test.each<[string, TrackPoint[], number | undefined, number, number]>([
 })
 
 test('tiles cover the whole frame, at the route’s position', () => {
-  // The route extends 72 pixels to both sides of a corner of four tiles, in a frame of 200.
+  // The route extends 72 pixels to both sides of a corner where four tiles meet, in a frame of 200.
   const layout = routeTileLayout([
     [0, -wide(72)],
     [0, wide(72)],

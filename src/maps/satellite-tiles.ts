@@ -10,7 +10,7 @@ const LARGEST_SPAN = 150
 /** Shorter routes aren't enlarged any further. */
 const SMALLEST_SPAN = 24
 
-/** Without tile servers there are no satellite pictures. The local service has its own. */
+/** Without tile servers, only an external map has satellite pictures. The local service has its own tiles. */
 const { VITE_API_BASE, VITE_SATELLITE_TILE_URLS = VITE_API_BASE ? '' : '/api/satellite' } = import.meta.env
 const tileServers: string[] = VITE_SATELLITE_TILE_URLS.split(/\s+/).filter(Boolean)
 export const hasSatelliteTiles = tileServers.length > 0

@@ -1,8 +1,8 @@
 import { clamp } from '@/lib/checks'
 
 /**
- * Each point's weight is the distance by which the line would move without it: a stretch is split at the point that is
- * farthest from the straight line between its ends, and so on.
+ * Each point's weight says how far the line would move without it. The point that is farthest from the straight line
+ * between both ends gets that distance as its weight, and splits the line into two parts, which are treated alike.
  */
 export function pointWeights(x: ArrayLike<number>, y: ArrayLike<number>): Float64Array {
   const weights = new Float64Array(x.length)

@@ -24,7 +24,7 @@ beforeEach(() => {
   return () => void vi.useRealTimers()
 })
 
-test('eight tiles load at the same time, each only once', async () => {
+test('at most eight tiles load at the same time, and each is loaded only once', async () => {
   const addresses = Array.from({ length: 9 }, (_, index) => `tile-${index}`)
   const both = Promise.all([preloadTiles(addresses), preloadTiles(addresses)])
   expect(loads.map(({ address }) => address)).toEqual(addresses.slice(0, 8))

@@ -8,7 +8,7 @@ const loads = new Map<string, Promise<boolean>>()
 let freeSlots = 8
 const waiting: (() => void)[] = []
 
-/** Resolves with whether all tiles could be loaded */
+/** Resolves to true if all tiles were loaded */
 export async function preloadTiles(addresses: string[]): Promise<boolean> {
   const loaded = await Promise.all(addresses.map(loadOnce))
   return loaded.every(Boolean)

@@ -42,7 +42,7 @@ test.each([
   ['a single position', [NONE, [120, 30]], null, null],
   ['no known positions', [NONE, NONE], null, null],
   ['no samples', [], null, null],
-])('%s: the start and end are found', (_, points, start, end) => {
+])('%s: the start and end are only returned if they differ', (_, points, start, end) => {
   expect(trackStartEnd(trackOf(...points))).toEqual({ start, end })
 })
 

@@ -2,7 +2,7 @@ import type { TrainResultItem } from '@/lib/api/records'
 import type { LngLatPoint } from './coordinates'
 import { encodedPolylineToSvg, pathToSvgPolyline, thinnedEvenly, type TrackPoint } from './polyline'
 
-/** The position columns of an activity's samples; both are NaN if the position isn't known. */
+/** The position columns of an activity's samples. A sample without a known position has NaN in both. */
 export interface TrackPositions {
   longitude: ArrayLike<number>
   latitude: ArrayLike<number>
@@ -47,7 +47,7 @@ export function trackSliceCoordinates(
   return line.length < 2 ? [] : line
 }
 
-/** The first and last known positions of a track; null for both if they are the same */
+/** The first and last known positions of a track; both null if they are the same, or if none is known */
 export function trackStartEnd(track: TrackPositions): { start: LngLatPoint | null; end: LngLatPoint | null } {
   let from = 0
   let to = track.longitude.length - 1

@@ -12,7 +12,7 @@ import { useTraining } from '@/training/reading'
 import { normalizeSportType } from '@/training/workout/sport'
 import { workoutOf } from '@/training/plan/workout'
 
-/** The calendar days by date, today's without what injuries rule out; unknown until the training has been read */
+/** The calendar days by date; unknown until the training has been read. Today, `rested` marks what injuries rule out. */
 export function useCalendarDays(range: () => WeekRange | null): ComputedRef<(date: DateKey) => CalendarDay> {
   const { today, calendarOf, adjusted } = useAdjustedDays()
   const { training } = useTraining(range)
@@ -23,8 +23,8 @@ export function useCalendarDays(range: () => WeekRange | null): ComputedRef<(dat
 }
 
 /**
- * Only the runs. `useCalendarDays` would also put all planned sessions into words, which is slow for a plan of a hundred
- * days.
+ * Only the runs in the range. `useCalendarDays` would also put all planned sessions into words, which is slow for a plan
+ * of a hundred days.
  */
 export function useRuns(range: () => WeekRange | null): ComputedRef<readonly ActivityEntry[]> {
   const { training } = useTraining(range)

@@ -1,16 +1,16 @@
 import { daysBetween, WEEK_LENGTH, type DateKey } from '@/lib/time'
 import { raceGoalStatusGroup, type RaceGoalForm } from '@/training/races/race-goals'
 
-/** What a new profile leads to, and the first question to the coach that follows from it */
+/** The goal in a new profile, and the question that asks the coach for a first week */
 
 export interface ProfileGoal {
   name: string
   isRace: boolean
-  /** Null if there is no race with a date ahead */
+  /** Null unless the next race has a date after today */
   weeks: number | null
 }
 
-/** Expects the goals in their order, the next race first. */
+/** Expects sorted goals, the next race first. */
 export function profileGoalOf(goals: readonly RaceGoalForm[], today: DateKey): ProfileGoal {
   const race = goals.find((goal) => raceGoalStatusGroup(goal, today) < 2)
   if (!race) return { name: '提升体能', isRace: false, weeks: null }

@@ -51,7 +51,7 @@ test.each([
   [{ pb800m: '2:30' }, 'unknown'],
   [{ pb800m: '2:30', pb1500m: '5:20' }, 'performance'],
   [{ pb10k: '40:00', lactateThresholdPace: '4:10' }, 'threshold'],
-])('with %o, paces are based on: %s', (texts, state) => {
+])('in a profile with %o, the basis of the paces is: %s', (texts, state) => {
   expect(anchorStateOf({ ...emptyProfileForm(), ...texts })).toBe(state)
 })
 

@@ -5,7 +5,7 @@ import { parseTypedNumber } from '@/lib/typed-text'
 import { raceGoalsFromProfile, raceGoalsPayload, type RaceGoalForm } from '@/training/races/race-goals'
 import { snakeCase } from '@/training/zones/anchors'
 
-/** The profile as its form edits it, one text for each value, and the way back to what the service stores. */
+/** The profile as its form edits it, mostly as texts, and the way back to what the service stores. */
 
 const EMPTY_TEXTS = {
   contact: '',
@@ -72,7 +72,7 @@ export const PERSONAL_BESTS = [
 ]
 export const personalBestOf = (field: string) => PERSONAL_BESTS.find((one) => one.field === field)
 
-/** Long enough to calculate the threshold from */
+/** The best times from which the service can calculate the threshold */
 const ANCHOR_BESTS = ['pb1500m', 'pb5k', 'pb10k', 'pbHalfMarathon', 'pbMarathon'] as const
 export const anchorBestsIn = (form: ProfileTexts) => ANCHOR_BESTS.filter((field) => form[field].trim())
 
@@ -167,7 +167,7 @@ const isBlank = (value: unknown) =>
   (typeof value === 'string' && !value.trim()) ||
   (Array.isArray(value) && !value.length)
 
-/** Keeps stored values that the form doesn't have. Its own values are stored under their present names only. */
+/** Keeps stored values that the form doesn't have, and drops the old names of those that it has. */
 function mergeProfileSection(stored: unknown, values: Stored, oldKeys: readonly string[]): Stored | null {
   const merged = Object.entries({ ...sectionOf(stored), ...values }).filter(
     ([key, value]) => !isBlank(value) && !oldKeys.includes(key),

@@ -3,8 +3,8 @@ import type { RaceGoalForm } from '@/training/races/race-goals'
 import { PROFILE_FIELDS, type AthleteProfileForm } from './form'
 
 /**
- * The profile changes behind its open form: the coach writes into it, a best time is confirmed beside it. Whatever the
- * runner has typed stays, and everything else follows.
+ * The stored profile can change while its form is open, by the coach or when a best time is confirmed. What the runner
+ * has typed stays, and everything else is updated.
  */
 
 function mergeRaces(typed: RaceGoalForm[], before: RaceGoalForm[], now: RaceGoalForm[]): RaceGoalForm[] {

@@ -1,12 +1,11 @@
 import { definePanel } from '@/lib/panels'
 
-/** Any room can open the runner's training profile. */
 export interface ProfileRequest {
-  /** Three steps with buttons alone, in place of the whole form */
+  /** Three guided steps in place of the whole form */
   guided?: boolean
   /** Only the threshold */
   dense?: boolean
-  /** What the runner comes for: a field of the form, or `anchor` for a run that waits to be confirmed */
+  /** Where the dialog opens: a field of the form, or `anchor` for best times that wait to be confirmed */
   field?: string
 }
 

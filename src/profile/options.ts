@@ -1,4 +1,4 @@
-/** What the profile's choices are called. */
+/** The choices in the profile, with their names */
 
 interface Option {
   value: string
@@ -53,6 +53,6 @@ export const LSD_STRATEGIES: readonly Option[] = [
 export const labelOf = (options: readonly Option[], value: string) =>
   options.find((option) => option.value === value)?.label
 
-/** Adds the value, or removes it. The list keeps the order in which its values were chosen. */
+/** Adds the value, or removes it if it was chosen. The list keeps the order in which its values were chosen. */
 export const toggleValue = (chosen: readonly string[], value: string) =>
   chosen.includes(value) ? chosen.filter((one) => one !== value) : [...chosen, value]

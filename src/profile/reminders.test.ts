@@ -47,7 +47,7 @@ test('a profile that is a month old has to be confirmed, and a refused confirmat
   expect((await profile()).updatedAt).not.toBe(updatedAt)
 })
 
-test('a reminder that was closed does not come back while the browser is open', async () => {
+test('a reminder that was closed does not come back while the tab is open', async () => {
   const { view, shown } = await show(Reminder, 'member')
   await expect.poll(page).toContain('复核训练档案')
   press('关闭')
@@ -58,7 +58,7 @@ test('a reminder that was closed does not come back while the browser is open', 
   expect(page()).not.toContain('复核训练档案')
 })
 
-test('a runner without a time reads that intensities are a rough estimate, until they dismiss the notice', async () => {
+test('a runner without a threshold pace or best times is told that intensities are a rough estimate, until they dismiss the notice', async () => {
   const { view, shown } = await show(PaceAnchorNotice, 'rentian')
   await expect.poll(page).toContain('强度为粗略估算（未填阈值配速）')
   press('不再提示')
@@ -69,7 +69,7 @@ test('a runner without a time reads that intensities are a rough estimate, until
   expect(page()).not.toContain('粗略估算')
 })
 
-test('a run with a better time than the profile is mentioned until the runner dismisses the notice', async () => {
+test('a run that was faster than the best time in the profile is mentioned until the runner dismisses the notice', async () => {
   const { call } = await show(PaceAnchorNotice, 'member')
   await expect.poll(page).toContain('近期计时参照偏旧，可确认过往全力跑')
   press('不再提示')

@@ -2,7 +2,7 @@ import type { DateKey } from '@/lib/time'
 import { validateRaceGoal } from '@/training/races/race-goals'
 import { parseOptionalNumber, PERSONAL_BESTS, type AthleteProfileForm, type ProfileField } from './form'
 
-/** Values that can't be true: what the form finds before it is sent, and the error codes of the service. */
+/** Mistakes in the profile: those that the form finds before it is sent, and the service's error codes */
 
 interface NumberRule {
   label: string

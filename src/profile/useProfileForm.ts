@@ -23,7 +23,7 @@ import { PROFILE_ERROR_TEXTS, PROFILE_REFUSALS, profileMistakes } from './rules'
 
 export type ProfileForm = ReturnType<typeof useProfileForm>
 
-/** The runner's profile while it is being edited: read, checked, saved, and never rebuilt over what was typed. */
+/** The runner's profile while it is being edited. Reading it again never overwrites what was typed. */
 export function useProfileForm() {
   const today = useToday()
   const {
@@ -138,7 +138,7 @@ export function useProfileForm() {
     readAgain: refetch,
     mayClose: edited.mayClose,
     changed: () => edited.changed() as string[],
-    /** Nothing was typed that would change the service's rating. */
+    /** False once something was typed that would change the service's rating */
     isRated: computed(() =>
       ANCHOR_FIELDS.every((field) => form[field].trim() === stored.value[field].trim()),
     ),

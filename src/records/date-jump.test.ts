@@ -2,7 +2,7 @@ import { mount } from '@vue/test-utils'
 import { expect, test, vi } from 'vitest'
 import DateJump from './DateJump.vue'
 
-test('a date that is typed part by part causes one jump, and a picked date is jumped to at once', async () => {
+test('typing a date part by part causes a single jump, and picking a date jumps to it at once', async () => {
   vi.useFakeTimers()
   const field = mount(DateJump, { props: { label: '定位日期', day: '' } })
   const input = field.get('input')

@@ -27,7 +27,7 @@ export function useScrollAnchoring(list: Readonly<Ref<HTMLElement | null>>, onLo
   let goal: MeasureOffset | null = null
   let pressed: MeasureOffset | null = null
   let row: Element | null = null
-  /** Its position on the page, which scrolling doesn't change */
+  /** The row's position on the page, which scrolling doesn't change */
   let position = 0
   let settledAt = 0
   /** The app is restoring the page's scroll position; that isn't the runner's scrolling. */

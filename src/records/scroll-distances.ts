@@ -32,8 +32,8 @@ export function distanceToToday(thisMonday: DateKey): number {
 }
 
 /**
- * Weeks without entries aren't drawn. For them it is the distance to the next older week of their block, or else to the
- * start of the block; null if the list has no such block.
+ * Weeks without entries aren't drawn. For them this is the distance to the next older week of their block, or else to
+ * the start of the block; null if the list has no such block.
  */
 export function distanceToWeek(monday: DateKey): number | null {
   const block = document.querySelector(`[data-weeks-from="${trainingBlockAt(monday).dateFrom}"]`)
@@ -43,8 +43,8 @@ export function distanceToWeek(monday: DateKey): number | null {
 }
 
 /**
- * The week that an element of the list belongs to, or the oldest of its block if it is in none. Null outside of the
- * blocks, as in today's line and the plans above it.
+ * The week that an element of the list belongs to, or the oldest week of its block if it belongs to none. Null outside
+ * of the blocks, as in today's line and the plans above it.
  */
 export function weekAt(element: Element): DateKey | null {
   const week = element.closest<HTMLElement>('[data-week-key]')?.dataset.weekKey

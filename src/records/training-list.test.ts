@@ -46,7 +46,7 @@ test('jumping to an old week reads only the block that is missing, and a change 
   expect(askedFor()).toEqual([dateFrom])
 })
 
-test('by month the list shows that month alone, otherwise everything that is loaded', async () => {
+test('by month, the list shows only the chosen month, otherwise everything that is loaded', async () => {
   const { list } = await openList()
   const months = () => [...new Set(list.shown.value.map(({ date }) => date.slice(0, 7)))]
   list.showAs('list')

@@ -34,7 +34,7 @@ function createTrainingList() {
   watch(viewMode, storeViewMode)
   const filterKey = ref<RecordFilterKey>('all')
   const selectedMonth = ref(today.value.slice(0, 7))
-  /** One month, or all loaded weeks in a row */
+  /** Whether one month is shown instead of all loaded weeks. The timeline always shows them all. */
   const isByMonth = ref(true)
   const showsMonth = computed(() => isByMonth.value && viewMode.value !== 'timeline')
 
@@ -47,7 +47,7 @@ function createTrainingList() {
 
   const { data: coverage } = useRead(trainingKeys.coverage, scheduleApi.getActivityCoverage)
   const joined = toDateKey(useUserStore().userInfo?.createdAt ?? '')
-  /** The day of the first record, or else when the account was created. While it isn't known, the list has no end. */
+  /** The day at which the list ends. Empty while it isn't known: then the list has no end. */
   const firstDay = computed(() => {
     if (!coverage.value) return ''
     const first = coverage.value.firstActivityDate ?? joined
@@ -74,7 +74,7 @@ function createTrainingList() {
   const raceIds = computed(
     () => new Set(plans.value.filter((plan) => !plan.teamId && isPlannedRace(plan)).map(({ id }) => id)),
   )
-  /** By its own record, or by its plan */
+  /** A race by its own record, or because the runner's own plan says so */
   const isRace = (run: ActivityEntry) =>
     isRaceRun(run) || (run.plan?.source === 'personal' && raceIds.value.has(run.plan.id))
   const emptyText = computed(() => {
@@ -85,14 +85,14 @@ function createTrainingList() {
   // ---- Where in time the runner looks ----
 
   /**
-   * The page scrolls to this week, or to today or the current week if it is null. It is a new object each time, so that
-   * the same week can be requested again.
+   * The Monday of the week to which the page scrolls; null for today or the current week. It is a new object each time,
+   * so that the same week can be requested again.
    */
   const goal = shallowRef<{ monday: DateKey | null }>({ monday: null })
   function goTo(monday: DateKey | null) {
     goal.value = { monday }
   }
-  /** The older week that the runner looks at; null from this week on */
+  /** The Monday of the older week that the runner looks at; null from this week on */
   const weekInSight = ref<DateKey | null>(null)
   /** On a new day the list scrolls to it, unless the runner is looking at an older week. */
   watch(today, () => weekInSight.value ?? goTo(null))
@@ -106,7 +106,7 @@ function createTrainingList() {
   }
 
   const requestedDay = ref('')
-  /** The day of an older week that was jumped to; empty once the runner has scrolled to another week */
+  /** The day of an older week that was jumped to; empty while another week is in sight */
   const foundDay = computed(() =>
     requestedDay.value && mondayOf(requestedDay.value) === weekInSight.value ? requestedDay.value : '',
   )
@@ -131,7 +131,7 @@ function createTrainingList() {
     goTo(null)
   }
 
-  /** Shows the same weeks in another view. */
+  /** Changes the view, and stays at the same week. */
   function showAs(mode: ViewMode) {
     const monday = weekInSight.value
     if (monday && viewMode.value === 'timeline' && isByMonth.value) {

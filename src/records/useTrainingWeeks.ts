@@ -37,7 +37,7 @@ export function useTrainingWeeks() {
   function want(firstDay: DateKey) {
     if (!wanted.value.has(firstDay)) wanted.value = new Set(wanted.value).add(firstDay)
   }
-  /** If an address opens another tab, the list isn't read until the runner looks at it. */
+  /** If a link opens another tab of the page, the list isn't read until the runner looks at it. */
   const isOpened = ref(!innerPages.training)
   watch(
     () => innerPages.training,
@@ -105,7 +105,7 @@ export function useTrainingWeeks() {
   return {
     today,
     thisMonday,
-    /** The current one included */
+    /** How many weeks the list goes back, the current one included */
     weeksBack: computed(() => daysBetween(ranges.value.at(-1)!.dateFrom, thisMonday.value) / WEEK_LENGTH + 1),
     blocks,
     todaysDay: computed(() => {
@@ -117,7 +117,7 @@ export function useTrainingWeeks() {
     /** All loaded plans, even those that have no entry because they were done */
     plans: computed(() => [...training.value.soloTrainSets, ...training.value.teamTrainSets]),
     want,
-    /** Extends the list back to this day, and reads its weeks. */
+    /** Extends the list back to this day, and reads the block that contains it. */
     reach(day: DateKey) {
       if (day < oldestDay.value) oldestDay.value = day
       want(trainingBlockAt(day).dateFrom)
@@ -125,7 +125,7 @@ export function useTrainingWeeks() {
     loadEarlier() {
       oldestDay.value = shiftDateKey(ranges.value.at(-1)!.dateFrom, -1)
     },
-    /** Reads what failed once more. */
+    /** Reads again what failed. */
     retry() {
       for (const { error, refetch } of reads.value) if (error) void refetch()
     },

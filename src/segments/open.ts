@@ -14,7 +14,7 @@ export const segmentPanel = definePanel<SegmentRequest>('segment', () => import(
 export const openSegment = segmentPanel.open
 
 export interface SegmentMakingRequest {
-  /** The team that the runner represents on the new segment */
+  /** The team that the runner represents on the new segment, unless they choose another */
   teamId?: number | null
 }
 export const segmentMakingPanel = definePanel<SegmentMakingRequest>(

@@ -29,7 +29,7 @@ export function drawnTrackOf(polyline: string | null | undefined): Track {
 
 const STEP_METRES = 20
 
-/** Long runs only have a point every few hundred metres. With points added in between, they can be cut anywhere. */
+/** Adds points, so that they are at most 20 m apart: long runs only have one every few hundred metres. */
 export function interpolateTrack(track: readonly TrackPoint[]): TrackPoint[] {
   return track.flatMap((point, index): TrackPoint[] => {
     const before = track[index - 1]

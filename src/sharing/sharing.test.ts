@@ -32,6 +32,6 @@ test.each([
   expect(shareTokenIn({ pathname, search })).toBe(token)
 })
 
-test('days are written in Chinese characters', () => {
+test('numbers up to 31 are written in Chinese characters', () => {
   expect([3, 10, 12, 20, 31].map(chineseNumber)).toEqual(['三', '十', '十二', '二十', '三十一'])
 })

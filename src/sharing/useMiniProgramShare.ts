@@ -6,8 +6,8 @@ import {
 } from '@/lib/host/native'
 
 /**
- * Shares from within the mini-program. Hosts without a page for this forward the page that they show, so it gets the
- * address of the link until that is done.
+ * Shares from within the mini-program. If its own share page can't take the link, the runner forwards the page on the
+ * screen, which has the link's address for as long as that takes.
  */
 export function useMiniProgramShare() {
   const isForwarding = ref(false)

@@ -31,7 +31,7 @@ test('somebody who agrees at the first start of the native app is not asked agai
   await expect.poll(() => consentSettled.value).toBe(true)
 })
 
-test('an error shown to one runner is gone when the next one signs in', async () => {
+test('an error shown to one runner is gone when the next runner signs in', async () => {
   const runner = clientFor(await startService(), 'runner')
   await runner('POST', '/user/consents', {
     type: 'PRIVACY_POLICY',
@@ -56,7 +56,7 @@ test('an error shown to one runner is gone when the next one signs in', async ()
   expect(terms()).not.toContain('你看到的还是旧的')
 })
 
-test('if the service can’t say whether a runner has agreed, invitations don’t wait for it, and it is asked again later', async () => {
+test('if the service can’t say whether a runner has agreed, invitations don’t wait for an answer, and the service is asked again later', async () => {
   const runner = clientFor(await startService(), 'runner')
   await runner('POST', '/sample/refuse', { path: '/user/consents', msg: 'busy', times: 1 })
   await signInPage('runner')

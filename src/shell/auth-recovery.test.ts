@@ -9,7 +9,7 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-test('restoring the session is tried again after 1, 5, 15 and 30 seconds, then when the network returns', async () => {
+test('restoring the session is tried again after pauses of 1, 5, 15 and 30 seconds, then when the network returns', async () => {
   const recover = vi.fn(async () => {
     throw new Error('offline')
   })

@@ -6,8 +6,8 @@ import { isNativeApp } from '@/lib/host/native'
 /** True once the runner has agreed to everything required. What must not appear earlier waits for this. */
 export const consentSettled = ref(false)
 /**
- * Somebody is signed in, and no question about consent is open. Also true if the service couldn't say whether they have
- * agreed, so that invitations needn't wait.
+ * Somebody is signed in, and needn't be asked for consent now: they have agreed, or the service couldn't say whether
+ * they have. Invitations wait for this.
  */
 export const isConsentPromptDone = ref(false)
 

@@ -15,7 +15,7 @@ type FirstFrame = HTMLElement & { pressed?: HTMLElement[] }
 /**
  * The built page contains a first frame: what the app is going to show, drawn before its code has loaded
  * (`scripts/page/draw-frames.ts`). People can already type and press buttons there. Call this once the real page is
- * mounted: it moves their input there and removes the frame.
+ * mounted: it repeats their input in the page and removes the frame.
  */
 export function replaceFirstFrame() {
   const frame: FirstFrame | null = document.querySelector('#first-frame')
@@ -52,6 +52,6 @@ export function replaceFirstFrame() {
   const focused = frame.contains(document.activeElement) ? sameIn(document.activeElement!) : null
   frame.remove()
   focused?.focus({ preventScroll: true })
-  // A page's views are mounted a moment after it.
+  // The page's views are only mounted a moment later.
   frame.pressed?.forEach((button) => setTimeout(() => sameIn(button)?.click()))
 }

@@ -18,7 +18,7 @@ import {
 import { parsePaceRange } from '@/training/zones/intensity-distribution'
 import { extractShareLink } from './share-links'
 
-/** These functions parse what coaches, devices, other runners and the clipboard contain, and mustn't block the page. */
+/** Functions for texts from coaches, devices, other runners or the clipboard: none of these texts may block the page. */
 const readers: Record<string, (text: string) => unknown> = {
   formatIsoDurationClock: (text) => formatIsoDurationClock(`P${text}`),
   localizeUnits,
@@ -50,7 +50,7 @@ test.each(Object.entries(readers))(
     // CPU time, because the machine may be busy
     const started = process.cpuUsage()
     for (const text of texts) read(text)
-    // A single pattern that starts over at every character takes longer than this.
+    // A single regular expression that starts over at every character takes longer than this.
     expect(process.cpuUsage(started).user / 1000).toBeLessThan(1000)
   },
 )

@@ -15,7 +15,7 @@ interface PageRow {
   isWhole?: true
 }
 
-/** Every page over a view is one row. Its component gets the request as props and says `back` when it is done. */
+/** Every page over a view is one row. Its component gets the request as props and emits `back` when it is done. */
 export const PAGES: Readonly<Record<PageKey, PageRow>> = {
   activity: {
     load: () => import('@/activity/ActivityDetailsView.vue'),

@@ -29,7 +29,7 @@ import { joinTeamPanel } from '@/teams/open'
 const aiConsentPanel = definePanel('ai-consent', () => import('./AiConsentDialog.vue'))
 watch(useAiConsent().aiConsentDialogOpen, (isOpen) => isOpen && aiConsentPanel.open())
 
-/** What any screen can open, each once, over the view */
+/** What any screen can open over the view. Each panel exists only once. */
 export const PANELS = [
   editPanel,
   pastePanel,

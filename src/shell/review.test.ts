@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest'
 import { clampReviewRange, reviewBannerText } from './review'
 
-test('a long range is shown from its last fortnight', () => {
+test('a review range of more than 14 days opens at its last 14', () => {
   expect(clampReviewRange({ from: '2026-02-01', to: '2026-03-01' })).toBe('2026-02-16')
   expect(clampReviewRange({ from: '2026-02-20', to: '2026-03-01' })).toBe('2026-02-20')
 })
 
-test('the banner says what is reviewed, and up to when', () => {
+test('the banner says what is reviewed, and up to which time there are records', () => {
   const context = {
     label: '三月第一周',
     recordsCutoff: '2026-03-01T12:00:00+08:00',

@@ -11,7 +11,6 @@ import {
 } from '@/lib/time'
 
 /** Shown above the page while a reviewer looks at it */
-
 export function reviewBannerText({ label, recordsCutoff }: ReviewContext): string {
   const cutoff = momentMillis(recordsCutoff)
   const shown = Number.isNaN(cutoff)

@@ -19,7 +19,7 @@ export function loadPlace({ view, inner = innerPageOf(view) }: Pick<NamedPlace, 
   return loadView(viewComponents[view])
 }
 
-/** The view shows a conversation. */
+/** Whether the view shows a conversation */
 export const showsConversation = (view: ViewKey): boolean =>
   Boolean(VIEWS[view].isChat || VIEWS[view].talksWithin?.test(innerPageOf(view) ?? ''))
 
@@ -42,7 +42,7 @@ interface NamedView {
   /** What the view shows first */
   request?: ViewRequests[ViewKey]
 }
-/** What an address names */
+/** What an address leads to */
 export type NamedPlace = Place & NamedView
 
 function viewNamed(address: string): NamedView | null {
@@ -71,7 +71,7 @@ const ADDRESS = new RegExp(
   `^#/([a-z\\d/-]*?)(?:/(${PAGE_KEYS.map((page) => [page, PAGES[page].id].filter(Boolean).join('/')).join('|')}))?/?$`,
 )
 
-/** Pages that had another address once */
+/** Earlier addresses of pages, with the present ones */
 const OLD_ADDRESSES: Readonly<Record<string, string>> = { '#/schedule/new': '#/schedule/planRequest' }
 
 /** Null when the text is no address of ours. */

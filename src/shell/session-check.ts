@@ -5,8 +5,8 @@ import { rememberSignedIn, wasSignedInLast } from './first-frame'
 const PATIENCE_MS = 3000
 
 /**
- * Until the service says who is signed in, the page relies on what this device remembers: `isUnchecked` if a runner was
- * signed in when it was last used. If the network is slow or missing, the session continues once it is back.
+ * `isUnchecked`: a runner was signed in when this page was last used, and the service hasn't said yet whether they still
+ * are. Without a network it stays true until the network is back.
  */
 export function useSessionCheck(loadApp: () => Promise<unknown>) {
   const user = useUserStore()
@@ -21,7 +21,7 @@ export function useSessionCheck(loadApp: () => Promise<unknown>) {
     { immediate: true, flush: 'sync' },
   )
   watch(() => user.isLoggedIn || isUnchecked.value, rememberSignedIn, { immediate: true })
-  // If no answer comes, the wait lasts for `PATIENCE_MS`, or until the app has loaded if that takes longer.
+  // Without an answer or an error, the wait ends after `PATIENCE_MS`, but not before the app has loaded.
   const patience = new Promise((resolve) => setTimeout(resolve, PATIENCE_MS))
   void Promise.all([patience, isUnchecked.value && loadApp()]).then(() => {
     isPatient.value = false
@@ -29,7 +29,7 @@ export function useSessionCheck(loadApp: () => Promise<unknown>) {
 
   return {
     isUnchecked,
-    /** The runner's first frame stays for a moment, because the answer may still come. */
+    /** While true, the runner's first frame stays on the screen, because the answer may still come. */
     isWaiting: computed(() => isUnchecked.value && isPatient.value && !user.authRecoveryPending),
   }
 }

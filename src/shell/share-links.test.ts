@@ -16,17 +16,17 @@ test.each([
   ['https://somebody@strivon.example/s/abc', null],
   ['https://strivon.example.evil.net/s/abc', null],
   [`${' '.repeat(16_384)}https://strivon.example/s/abc`, null],
-])('extractShareLink finds only our own links in %s', (text, path) => {
+])('the share link in the text “%s” is %s', (text, path) => {
   expect(extractShareLink(text, site)).toBe(path && site + path)
 })
 
-test('a copied link is offered once, and again after something else was copied', () => {
+test('a copied link is offered once, and again only if something else was copied in between', () => {
   const findNew = createNewLinkDetector()
   const link = `${site}/s/abc`
   expect([link, link, '别的', link].map((text) => findNew(text, site))).toEqual([link, null, null, link])
 })
 
-test('a clipboard that can’t be read is only reported at the runner’s first look', () => {
+test('a clipboard that can’t be read is reported only at the first attempt of each runner, even after a reload', () => {
   const isFirst = createFirstClipboardAccessCheck()
   expect([isFirst(7, false), isFirst(7, false), isFirst(8, true), isFirst(0, false)]).toEqual([
     true,

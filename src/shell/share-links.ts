@@ -26,7 +26,7 @@ const urlOf = (text: string) => {
   }
 }
 
-/** The first share or invite link of ours. Addresses with a user name don't count. */
+/** The first of our share or invite links; null if there is none. `https://name@…` doesn't count. */
 export function extractShareLink(text: string, siteOrigin = PUBLIC_SITE_ORIGIN): string | null {
   const origins = [PUBLIC_SITE_ORIGIN, urlOf(siteOrigin)?.origin]
   for (const [candidate] of text.slice(0, SCANNED_LENGTH).matchAll(ADDRESS)) {
@@ -37,7 +37,7 @@ export function extractShareLink(text: string, siteOrigin = PUBLIC_SITE_ORIGIN):
   return null
 }
 
-/** Reports a link once, and again only after the clipboard held something else. */
+/** Returns a link once, and again only after the clipboard held another one or none. */
 export function createNewLinkDetector() {
   let lastFound: string | null = null
   return (text: string, siteOrigin: string): string | null => {
@@ -48,7 +48,7 @@ export function createNewLinkDetector() {
   }
 }
 
-/** True only if a runner's very first look into the clipboard on this device wasn't possible. */
+/** True if the clipboard isn't available, and this was never checked for the runner on this device before. */
 export function createFirstClipboardAccessCheck() {
   const checked = new Set<number>()
   return (userId: number, clipboardAvailable: boolean): boolean => {

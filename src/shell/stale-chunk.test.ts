@@ -15,7 +15,7 @@ test('a missing chunk reloads the page, at most once in half a minute', () => {
   expect(location.reload).toHaveBeenCalledTimes(2)
 })
 
-test('unsaved text delays the reload until it is gone', async () => {
+test('a missing chunk only reloads the page once there is no unsaved text', async () => {
   vi.useFakeTimers()
   watchTextInput()
   const field = document.body.appendChild(document.createElement('textarea'))

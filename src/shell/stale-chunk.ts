@@ -5,9 +5,10 @@ import { isPageInUse } from './renewal/page-in-use'
 
 /**
  * After a release, a page that was opened before it may ask for a chunk that no longer exists. A reload brings the new
- * release, as soon as the runner isn't in the middle of something. If that doesn't help, the page must not reload again
- * and again.
+ * release, as soon as the runner isn't in the middle of something.
  */
+
+/** If a reload doesn't help, the page must not reload again and again. */
 const RELOADED_AT_KEY = 'strivon:stale-chunk-reload-at'
 const MIN_INTERVAL_MS = 30_000
 
@@ -20,7 +21,7 @@ export const isStaleChunkError = (error: unknown) =>
 
 /** May reload the page if a chunk is missing; returns whether it does so at once. */
 export function reloadOnStaleChunk(error: unknown, now = Date.now()): boolean {
-  // Without a network every chunk is missing, and a reload would lose the page as well.
+  // Without a network, chunks that aren't cached can't be loaded either, and a reload wouldn't help.
   if (!isStaleChunkError(error) || navigator.onLine === false) return false
   const reloadedAt = Number(readStored(RELOADED_AT_KEY, 'session'))
   if (now - reloadedAt < MIN_INTERVAL_MS) return false

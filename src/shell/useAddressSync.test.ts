@@ -37,7 +37,7 @@ beforeEach(() => {
   window.happyDOM?.setURL('http://localhost:3000/')
 })
 
-test('the start has no hash; other views push theirs, and Back and Forward lead through them', async () => {
+test('the home view has no hash; every other view adds its own to the history, and Back and Forward lead through them', async () => {
   const shell = openApp('/?from=mail')
   const { place, app } = shell
   await flushPromises()
@@ -57,13 +57,13 @@ test.each([
   ['#/records', 'training', null],
   ['#/home/activity/42', 'home', run(42)],
   ['#/nowhere', 'home', null],
-] as const)('the address %s opens %s', async (hash, view, over) => {
+] as const)('the address %s opens the view %s, and the page over it is %o', async (hash, view, over) => {
   const { place } = openApp(`/${hash}`)
   await flushPromises()
   expect(place).toEqual({ view, over })
 })
 
-test('a page within a view has its own address, and changing the page adds no step for Back', async () => {
+test('each page within a view has its own address, and switching between these pages adds no step for Back', async () => {
   const shell = openApp('/#/plan/activity/42')
   const { place, requests, returnTo } = shell
   await flushPromises()
@@ -85,7 +85,7 @@ test('a page within a view has its own address, and changing the page adds no st
   expect([place.view, location.hash, requests.training]).toEqual(['training', '#/statistics', undefined])
 })
 
-test('an activity has an address over its view, and closing it is one step back', async () => {
+test('an activity that is opened over a view has its own address, and closing it goes one step back', async () => {
   const { place, go, returnTo } = openApp('/')
   await flushPromises()
   void go({ over: run(42) })
@@ -95,7 +95,7 @@ test('an activity has an address over its view, and closing it is one step back'
   expect([place.view, place.over, location.hash]).toEqual(['home', null, ''])
 })
 
-test('runs that were opened one from another close together, and Back does not return to them', async () => {
+test('closing a run that was opened from another run closes both, and Back returns to neither', async () => {
   const shell = openApp('/')
   const { place, go, returnTo } = shell
   await flushPromises()
@@ -113,7 +113,7 @@ test('runs that were opened one from another close together, and Back does not r
   expect([place.view, place.over]).toEqual(['home', null])
 })
 
-test('a page is first drawn with what its opener knew', async () => {
+test('a page already has the request with which it was opened when it is first drawn', async () => {
   const { place, opened } = openApp('/')
   await flushPromises()
   const drawn = vi.fn<() => void>()
@@ -124,7 +124,7 @@ test('a page is first drawn with what its opener knew', async () => {
   expect(drawn).toHaveBeenCalledOnce()
 })
 
-test('an activity that was opened by its address closes to the view below', async () => {
+test('closing an activity that was opened by its address shows the view below it', async () => {
   const { place, returnTo } = openApp('/#/records/activity/42')
   await flushPromises()
   returnTo({ view: 'training', over: null })
@@ -147,7 +147,7 @@ test('a layer over a view handles Back, and the address stays', async () => {
   expect(place.view).toBe('home')
 })
 
-test('on the first entry Back closes what is open instead of leaving the app', async () => {
+test('on the first history entry, Back closes an open layer instead of leaving the app', async () => {
   const shell = openApp('/')
   const { place } = shell
   await flushPromises()
@@ -159,7 +159,7 @@ test('on the first entry Back closes what is open instead of leaving the app', a
   expect([place.view, location.hash, history.state]).toEqual(['home', '', {}])
 })
 
-test('an address that is typed while a layer is open leads there, and Back returns', async () => {
+test('an address that is typed while a layer is open opens its view, and Back returns to the previous view', async () => {
   const { place } = openApp('/')
   await flushPromises()
   const takeBack = vi.fn()
@@ -189,7 +189,7 @@ test('Back skips the history entry of a layer that has closed by itself', async 
   expect(back).toHaveBeenCalledTimes(1)
 })
 
-test('every way out asks about unsaved work, and after a no the page stays', async () => {
+test('every way to leave a page with unsaved work asks first, and after a no the page stays', async () => {
   let answer = (_may: boolean) => {}
   const asked = vi.fn(() => new Promise<boolean>((resolve) => (answer = resolve)))
   const shell = openApp('/', () => guardPage(asked))

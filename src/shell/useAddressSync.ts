@@ -7,8 +7,8 @@ import type { usePlace } from './usePlace'
 import { START_VIEW } from './views'
 
 /**
- * Stored on a history entry that was pushed for a change of view or page: the previous hash. If a page was opened from
- * another one over the same view, also the hashes before it, back to the view's own.
+ * Stored on a history entry that was pushed for a change of view or page: a list that ends with the previous hash. If a
+ * page was opened from another one over the same view, that page's own list comes first.
  */
 const CAME_FROM_STATE_KEY = 'klvrCameFrom'
 /** On an entry pushed for an open layer */
@@ -29,7 +29,7 @@ function trailHere(): string[] {
 }
 
 /**
- * Mirrors the signed-in place in the address, so that reloads, shared addresses, Back and Forward work. Lives as long as
+ * Mirrors the place in the address, so that reloads, shared addresses, Back and Forward work. Lives as long as
  * somebody is signed in; afterwards the address carries no view.
  */
 export function useAddressSync({
@@ -62,11 +62,11 @@ export function useAddressSync({
     isApplying = false
   }
 
+  let hasAgreed = false
   /**
    * If unsaved work has to be asked about first, the address returns to the current page. After a yes, `history.back()`
    * leads to the new one.
    */
-  let hasAgreed = false
   async function followAddress() {
     const may = hasAgreed || mayLeavePage()
     hasAgreed = false
@@ -80,9 +80,9 @@ export function useAddressSync({
     history.back()
   }
 
-  /** On the page's first entry Back would leave the app under an open layer, so the layer gets one of its own. */
   const layerEntryHere = () => (isMarked(PANEL_STATE_KEY) ? location.href : null)
   let layerEntry = layerEntryHere()
+  /** Where Back might leave the app, an open layer gets a history entry of its own, which Back leaves instead. */
   function holdEntryForLayer() {
     if (!hasOpenLayer.value || layerEntry || isMarked(CAME_FROM_STATE_KEY)) return
     history.pushState({ [PANEL_STATE_KEY]: true }, '', location.href)

@@ -5,14 +5,14 @@ import { endNativeRefresh, NATIVE_REFRESH_EVENT, setNativeRefreshEnabled } from 
 
 const LONGEST_MS = 10_000
 
-/** The native shell's pull-to-refresh: everything on show is read again. */
+/** The native app's pull-to-refresh: everything on the screen is read again. */
 export function useNativeRefresh(isOffered: Readonly<Ref<boolean>>) {
   const tellShell = () => setNativeRefreshEnabled(isOffered.value)
   watch(isOffered, tellShell, { immediate: true })
-  // The shell may attach its side a moment after the page.
+  // The native app may attach its bridge a moment after the page has started.
   const late = setTimeout(tellShell, 250)
 
-  // If a request hangs, the shell's spinner still ends after 10 seconds.
+  // If a request hangs, the native app's spinner still ends after 10 seconds.
   const refresh = () => Promise.race([refetchAll(), wait(LONGEST_MS)]).finally(endNativeRefresh)
   window.addEventListener(NATIVE_REFRESH_EVENT, refresh)
   onBeforeUnmount(() => {

@@ -8,7 +8,7 @@ import type { OnScreen } from '@/inbox/arrivals'
 import { onNews } from '@/lib/news'
 import { useNewsSources } from './useNewsSources'
 
-test('an open page reads its data again at midnight, and when the runner goes elsewhere after some minutes', async () => {
+test('an open page is told to read training again at midnight, and when the runner changes the view after some minutes', async () => {
   await startService()
   await signInPage('runner')
   vi.useFakeTimers({

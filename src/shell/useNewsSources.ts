@@ -17,19 +17,16 @@ import { listenToOtherTabs } from '@/training/reading'
 
 const AWAY_MS = 60_000
 /**
- * Once the last refresh is this old, the next change of view reads again what may have changed. A runner who stays
- * where they are isn't disturbed.
+ * Once the last refresh is this old, the next change of view or page reads again what may have changed. A runner who
+ * stays where they are isn't disturbed.
  */
 const STALE_MS = 5 * 60_000
 
-/**
- * All sources of news about changes that were made elsewhere, one line each. Jobs and the coach's answers publish
- * theirs where they end.
- */
+/** Publishes news when something may have changed elsewhere, for example after an absence or in another tab. */
 export function useNewsSources(onScreen: () => OnScreen) {
   const { isOnline } = useAppViewport()
   let readAt = Date.now()
-  /** Reads again what may have changed unnoticed. Without a network it does nothing, and runs once that is back. */
+  /** Reads again what may have changed unnoticed. Without a network, that happens once it is back. */
   function readAgain(certainty: ChangeCertainty) {
     if (!isOnline.value) return
     readAt = Date.now()
@@ -59,7 +56,7 @@ export function useNewsSources(onScreen: () => OnScreen) {
   )
 }
 
-/** Always wanted in the native app, where an older notification may still be pressed. */
+/** Shows notifications outside the app. The native app always needs this: an older one may still be pressed there. */
 function tellOutside(isWanted: boolean, _before: unknown, onCleanup: (stop: () => void) => void) {
   if (!isWanted) return
   const telling = import('@/inbox/phone/notifications').then((outside) => outside.showNotifications())
@@ -67,7 +64,7 @@ function tellOutside(isWanted: boolean, _before: unknown, onCleanup: (stop: () =
   onCleanup(() => void telling.then((stop) => stop()).catch(() => {}))
 }
 
-/** The whole app uses the runner's name, time zone and preferences. */
+/** Keeps the runner's name, time zone and preferences up to date, which the whole app uses. */
 function followRunner() {
   const user = useUserStore()
   onNews('profile', () => {

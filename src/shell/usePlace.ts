@@ -19,7 +19,7 @@ const KEPT = 'place'
 
 /**
  * Where the runner is: a view, and the page that may lie over it. `go` asks about unsaved work before it changes the
- * place, and closes floating elements.
+ * place, and closes open layers.
  */
 export function usePlace() {
   const place = shallowReactive<Place>({ view: START_VIEW, over: null })
@@ -61,7 +61,7 @@ export function usePlace() {
   watch(requestedPage, async (wanted) => {
     if (!wanted) return
     const may = go({ over: openPageOf(wanted) })
-    // Without unsaved work it is set at once: after an `await` the page would be drawn a second time.
+    // Without unsaved work there is no `await`, after which the page would be drawn a second time.
     if (may === true || (await may)) opened.page = wanted
   })
   // What the opener knew of the page is forgotten when it closes.

@@ -5,8 +5,8 @@ import { openPage, openView } from '@/lib/navigation'
 import { clampReviewRange } from './review'
 
 /**
- * Opens what a reviewer should look at: named when the review begins, and later in messages from the window around the
- * page.
+ * Opens what a reviewer should look at: first what the review begins with, then whatever the window around the page
+ * sends.
  */
 export function useReviewFocus() {
   const review = readReviewContext()

@@ -3,7 +3,7 @@ import { pageScrollY } from '@/lib/host/layers'
 import { flushViewComputeSummaries, trackEvent } from '@/lib/telemetry'
 import { beginViewLoad } from '@/lib/telemetry/view-load'
 
-/** A view returns to where the runner had scrolled, and its visits are reported to the telemetry. */
+/** Restores how far each view, or kind of page, was scrolled, and reports the visits to the telemetry. */
 export function useVisits(shown: Readonly<Ref<string>>) {
   const scrolls = new Map<string, number>()
   let enteredAt = 0
@@ -24,7 +24,7 @@ export function useVisits(shown: Readonly<Ref<string>>) {
     },
     { immediate: true },
   )
-  // Runs together with the view's own updates. A view that was asked for a certain day scrolls there afterwards.
+  // Once the view has been rendered. If it was asked for a certain day, it scrolls there afterwards.
   watch(shown, (entered) => window.scrollTo({ top: scrolls.get(entered) ?? 0, behavior: 'instant' }), {
     flush: 'post',
   })

@@ -12,7 +12,7 @@ interface ViewRow<View extends ViewKey = ViewKey> {
   loadPage?: (page: string) => Promise<unknown> | undefined
   /** In the browser's address, after #/ */
   address: string
-  /** Its pages that have an address of their own */
+  /** Its pages that have an address of their own: `#/calendar` */
   pages?: readonly string[]
   /** Its pages whose address follows the view's: `#/groups/501/members` */
   pagesWithin?: RegExp
@@ -25,7 +25,7 @@ interface ViewRow<View extends ViewKey = ViewKey> {
   tab?: readonly [label: string, icon: Component]
   /** Its name, if it has no tab */
   name?: string
-  /** The native shell offers pull-to-refresh there. */
+  /** The native app offers pull-to-refresh there. */
   pullsToRefresh?: boolean
   /** On phones it fills the screen, with a back button instead of the tabs. */
   isChat?: boolean
@@ -88,7 +88,7 @@ export const TABS = VIEW_KEYS.flatMap((key) => {
   return tab && isViewAvailable(key) ? [{ key, label: tab[0], icon: tab[1] }] : []
 })
 
-/** Where a runner arrives, and where a plain address leads. */
+/** The view that opens if the address names none */
 export const START_VIEW: ViewKey = 'home'
 
 export const viewComponents = Object.fromEntries(

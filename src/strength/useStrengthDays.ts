@@ -39,7 +39,7 @@ export function useStrengthDays() {
   )
   const records = computed(() => (isOwn.value && logged.data.value) || [])
 
-  /** Coming sessions first, then the past ones, the latest first */
+  /** Today's and coming sessions, then the past ones; both begin with the day nearest to today. */
   const plans = computed(() => {
     const { soloTrainSets = [] } = reading.training.value ?? {}
     const all = soloTrainSets

@@ -7,7 +7,7 @@ export interface TextPiece {
 export function highlightSegments(text: string, query: string | null | undefined): TextPiece[] {
   const wanted = (query ?? '').trim().toLowerCase()
   const searched = text.toLowerCase()
-  // Some letters become longer in lower case, so that the hits' positions would be wrong.
+  // Some letters become longer in lower case: the positions of the hits would be wrong, so none is marked.
   if (!wanted || searched.length !== text.length) return text ? [{ text, isHit: false }] : []
   const pieces: TextPiece[] = []
   let from = 0

@@ -12,8 +12,6 @@ import { paceText } from '@/training/quantities'
 import { chatWeekday, formatChatTime } from './chat-time'
 import { chatDistanceText, chatDurationText } from './quantities'
 
-/** Messages in one line, for lists, quotes and notices */
-
 /** Lists know less of a message than its conversation does. */
 export type PreviewedMessage = Pick<DirectMessage, 'mine' | 'kind'> & Partial<DirectMessage>
 

@@ -1,6 +1,6 @@
 import type { ChatLocation } from '@/lib/api/talk'
 
-/** Links to a place on an external map; empty if no map is configured */
+/** Links to a place on an external map; empty without a place or a configured map */
 
 const MAP_SITE: string = (import.meta.env.VITE_MAP_SITE_URL ?? '').replace(/\/+$/, '')
 

@@ -1,6 +1,6 @@
 import { formatClock, formatHoursClock } from '@/lib/durations'
 
-/** Distances and times as messages write them, in plain text */
+/** Distances and times as plain text */
 
 type MaybeNumber = number | null | undefined
 const isPositive = (value: MaybeNumber): value is number => Number.isFinite(value) && value! > 0

@@ -12,8 +12,6 @@ import { paceText } from '@/training/quantities'
 import { formatChatTime } from './chat-time'
 import { chatDistanceText } from './quantities'
 
-/** Runs that two people did together, and when they could run again */
-
 const joined = (parts: readonly (string | 0 | null | undefined)[], between = ' · ') =>
   parts.filter(Boolean).join(between)
 
@@ -47,7 +45,7 @@ export function runAgainInviteNote({ startedAt, place, myDistanceKm }: RunTogeth
   )
 }
 
-/** The first values in the form of an invitation */
+/** What the invitation form starts with */
 export interface RunSlot {
   day: DateKey
   time: string
@@ -55,7 +53,7 @@ export interface RunSlot {
   distanceKm: number | null
 }
 
-/** The same weekday and time, in the first week in which it is still to come */
+/** The next occurrence of the run's weekday and time */
 export function nextWeeklyRunSlot(run: RunTogether, now: number = Date.now()): RunSlot {
   const time = zonedTimeOfDay(run.startedAt).slice(0, 5)
   const isOver = (day: DateKey) =>

@@ -26,7 +26,7 @@ test.each([
   ],
   [said('ACTIVITY', { activity: { activityId: 1, distanceKm: 8.04 } }), '分享了一次训练 · 一次训练 · 8 公里'],
   [said('TEXT', { body: '秘密', deleted: true }), '对方撤回了一条消息'],
-])('lists describe the message %j in one line', (message, line) =>
+])('lists describe the message %j as “%s”', (message, line) =>
   expect(directMessagePreview(message)).toBe(line),
 )
 
@@ -71,7 +71,9 @@ test.each([
   ['@Orv教练', ''],
   ['a@ai 今天', null],
   ['@教练们 明天几点', null],
-])('"%s" asks the coach %j', (text, question) => expect(coachMentionQuestion(text)).toBe(question))
+])('the question to the coach in "%s" is %j', (text, question) =>
+  expect(coachMentionQuestion(text)).toBe(question),
+)
 
 test('the coach is offered while his name is typed', () => {
   expect(['', 'j', 'Orv', 'orv教练你', 'zhang'].map(mayMeanCoach)).toEqual([true, true, true, true, false])
@@ -87,7 +89,7 @@ test('a file that could run as a program is blocked, also with capitals or space
   ])
 })
 
-test('a search marks every hit, whatever its capitals, and changes nothing in the text', () => {
+test('a search marks every hit, in upper and lower case, and leaves the text unchanged', () => {
   expect(highlightSegments('Run, run!', 'RUN').filter(({ isHit }) => isHit)).toHaveLength(2)
   expect(highlightSegments('<b>跑</b>', '跑').map(({ text }) => text)).toEqual(['<b>', '跑', '</b>'])
 })

@@ -8,7 +8,7 @@ import {
   type SampleRow,
 } from './track-stretch'
 
-/** 6 km at 5:00, the last one at 4:00 and with a higher heart rate */
+/** 5 km at 5:00, then one at 4:00 with a higher heart rate */
 const rows = Array.from({ length: 601 }, (_, at): SampleRow => {
   const metres = at * 10
   return [metres, metres <= 5000 ? metres * 0.3 : 1500 + (metres - 5000) * 0.24, metres <= 5000 ? 150 : 170]
@@ -27,13 +27,13 @@ test('a part of a run is compared with the whole run', () => {
   expect(heights.at(-1)).toBeLessThan(heights[0]!)
 })
 
-test('a part needs more than 150 m and a run with at least three samples', () => {
+test('a part of a run is only compared if it is longer than 150 m and the run has at least three samples', () => {
   expect(summarizeTrackStretch(rows, 1, 1.15)).toBeNull()
   expect(summarizeTrackStretch(rows, 1, 1.16)).not.toBeNull()
   expect(summarizeTrackStretch(rows.slice(0, 2), 0, 5)).toBeNull()
 })
 
-test('the next run together is suggested for the same weekday and time, in the first week still to come', () => {
+test('the next run together is suggested for the same weekday and time, today if that time is still to come', () => {
   const run = { startedAt: '2026-12-08T07:00:00+08:00', place: '世纪公园', myDistanceKm: 8.2 } as RunTogether
   expect(nextWeeklyRunSlot(run, Date.parse('2026-12-22T06:59:00+08:00'))).toEqual({
     day: '2026-12-22',

@@ -8,7 +8,7 @@ const at = (id: number, time: string, userId = 1) => ({
   author: { userId },
 })
 
-test('days and new messages get a heading, and one author’s messages are grouped', () => {
+test('days and new messages get a heading, and messages that one author sends in quick succession are grouped', () => {
   const messages = [
     at(1, '23T23:58'),
     at(2, '24T00:01'),

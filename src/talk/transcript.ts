@@ -90,7 +90,7 @@ export function insertUnreadMarker<M extends TranscriptMessage>(
 
 const idOrder = (id: number) => (id > 0 ? id : Number.MAX_SAFE_INTEGER + id)
 
-/** Each id once, the newer copy of it; unsent messages come last. */
+/** Keeps the newer copy of each message; unsent messages come last. */
 export const mergeMessagesById = <M extends { id: number }>(
   loaded: readonly M[],
   incoming: readonly M[],
@@ -103,7 +103,7 @@ export const mergeMessagesById = <M extends { id: number }>(
 export const messageKey = ({ mine, clientRequestId, id }: DirectMessage) =>
   mine && clientRequestId ? `c:${clientRequestId}` : `i:${id}`
 
-/** The service's copy of the runner's own message replaces the one that was sent. */
+/** The service's copy of the runner's own message replaces the local one. */
 export const mergeChatMessages = (
   current: readonly DirectMessage[],
   incoming: readonly DirectMessage[],

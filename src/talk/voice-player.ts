@@ -4,7 +4,7 @@ import { onAccountChange } from '@/lib/session'
 import { toast } from '@/lib/toast'
 import { attachmentUrl, voiceOf } from './files'
 
-/** One voice note at a time, whichever conversation it is in */
+/** Plays only one voice note at a time, across all conversations. */
 
 const playing = ref<string | null>(null)
 /** The key of the voice note that is playing */

@@ -14,7 +14,6 @@ export const useLastTeam = () =>
     (stored) => (isWholeNumber(stored) ? stored : null),
   )
 
-/** Teams or friends */
 export type GroupsTab = 'teams' | 'friends'
 const SIDE = 'groups.segment'
 export const lastGroupsTab = (): GroupsTab => (readStored(SIDE) === 'friends' ? 'friends' : 'teams')

@@ -10,8 +10,6 @@ import type { DateKey } from '@/lib/time'
 import { toast } from '@/lib/toast'
 import { readOwnTeams } from '@/training/teams/own-teams'
 
-/** How other rooms open a team */
-
 export interface JoinPanelRequest {
   code?: string
 }
@@ -21,14 +19,14 @@ export const joinTeamPanel = definePanel<JoinPanelRequest>(
 )
 export const openJoinByCode = (code?: string) => joinTeamPanel.open({ code })
 
-/** Without `page`, the team opens where the runner left it. */
+/** Without `page`, the team opens on the page that this browser tab showed last, or else on its overview. */
 export const openTeam = (teamId: number, page = 'last') => openView('groups', { focus: `${teamId}/${page}` })
 const openTeamSearch = () => openView('groups', { focus: 'find' })
 
 export interface TeamPlanRef {
   teamId: number
   planId: number
-  /** The session's day when the link or notice was made; it may have moved since. */
+  /** The session's day when the link, notice or message was made; it may have moved since. */
   date: DateKey
 }
 /** The session that the team's calendar should open */
@@ -53,11 +51,11 @@ export function openTeamPlan(plan: TeamPlanRef) {
   openTeam(plan.teamId, 'week')
 }
 
-/** Call this after the runner has joined, created, left or deleted a team. */
+/** Call this after the runner has joined, created, left or deleted a team, or was removed from one. */
 export const invalidateOwnTeams = () =>
   Promise.all([invalidate(...ownTeamsKey), invalidate(...foundTeamsKey), invalidate('health-sharing')])
 
-/** Opens the team of a link. The link alone makes nobody a member: anybody else gets the search for teams. */
+/** Opens the team of a link, or the search for teams if the runner isn't a member: the link doesn't make them one. */
 export async function openTeamFromInvite(teamId: number) {
   trackEvent('team_invite_opened', { teamId })
   try {

@@ -12,7 +12,7 @@ function readTeam(team: () => OwnTeam) {
   const openedMember = shallowRef<number | null>(null)
   /** Which part of the members' page is shown */
   const membersPart = ref<'roster' | 'injury'>('roster')
-  /** The element beside the tabs, for buttons that concern the whole page */
+  /** The element beside the tabs, to which controls of the page are teleported */
   const toolsPlace = shallowRef<HTMLElement | null>(null)
   return {
     membersPart,

@@ -78,7 +78,7 @@ describe('the filters of the records', () => {
     ['planned', ['planned tempo', 'planned gym']],
     ['unplanned', ['sprints', 'ride']],
     ['another', entries.map(({ id }) => id)],
-  ])('"%s" keeps only the entries that match', (key, kept) => {
+  ])('"%s" keeps the entries %j', (key, kept) => {
     expect(filterTrainingEntries(entries, key).map(({ id }) => id)).toEqual(kept)
   })
 })

@@ -11,13 +11,13 @@ import {
   type DateKey,
 } from '@/lib/time'
 
-/** Days, times and numbers as records show them; a dash stands for a missing number. */
+/** Days, times and numbers. A missing number is shown as a dash. */
 
 /** 周五; empty for an invalid day */
 export const weekdayName = (key: DateKey): string =>
   isDateKey(key) ? `周${WEEKDAY_SHORT_LABELS[weekdayIndex(key)]}` : ''
 
-/** 3月7日 周五, with the year only when it is another one. */
+/** 3月7日 周五; in another year 2024年3月7日 周四 */
 export function formatEntryDate(key: DateKey, currentYear = zonedDateParts().year): string {
   if (!isDateKey(key)) return key
   const year = Number(key.slice(0, 4))

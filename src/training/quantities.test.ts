@@ -20,11 +20,11 @@ test.each([
   [-300, null, '—'],
   [Infinity, null, '—'],
   [null, null, '—'],
-])('a pace of %s seconds is %s on a page and %s in a list', (seconds, clock, marks) => {
+])('a pace of %s seconds is written %s, or %s with closing marks', (seconds, clock, marks) => {
   expect([paceClockText(seconds), formatPaceMarks(seconds)]).toEqual([clock, marks])
 })
 
-test('quantities keep their value and unit apart, and sentences join them', () => {
+test('a quantity keeps its value and unit apart, and `quantityText` joins them', () => {
   expect(distance(12.608, 2)).toEqual({ value: '12.61', unit: '公里' })
   const quantities = [distance(9.2), distance(3), distance(18, 1), duration(3909), pace(289), speed(28.34)]
   expect(quantities.map((quantity) => quantity && quantityText(quantity))).toEqual([
@@ -46,7 +46,10 @@ test.each([
   [[undefined, 320], '5:20/公里', `5'20"/km`],
   [0, '', ''],
   [[null, Infinity], '', ''],
-])('a pace of %j is %s, or with the marks and the unit that a screen asks for %s', (seconds, text, short) => {
-  expect(paceText(seconds)).toBe(text)
-  expect(paceText(seconds, { marks: 'closed', unit: PACE_UNIT_SHORT })).toBe(short)
-})
+])(
+  'a pace of %j seconds is written “%s”, or “%s” with closing marks and the short unit',
+  (seconds, text, short) => {
+    expect(paceText(seconds)).toBe(text)
+    expect(paceText(seconds, { marks: 'closed', unit: PACE_UNIT_SHORT })).toBe(short)
+  },
+)

@@ -7,7 +7,7 @@ import { formatClockDuration } from './format'
  */
 export interface Quantity {
   value: string
-  /** Empty for clock times such as 1:05:09 */
+  /** Empty without a unit, as for 1:05:09 */
   unit: string
 }
 

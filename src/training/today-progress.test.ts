@@ -30,7 +30,7 @@ const day = (children: TrainTaskNode[], trainLoadMethod: string): ScheduleData =
   ],
 })
 
-test('only today counts: its distance with every repetition, its load once for each step', () => {
+test('only today counts; the planned distance includes every repetition, the planned load each step only once', () => {
   expect(todayProgress(day([step(1, 30, 'HR'), step(0.5, 20, 'HR')], 'HR'), today)).toEqual({
     distance: 3.46,
     targetDistance: 6,

@@ -14,7 +14,7 @@ export interface TodayProgress {
   loadTargetComparable?: boolean
 }
 
-/** What is planned for today, and all that the runner has done today, planned or not */
+/** What the runner's own plan, not a team's, asks for today, and all that was done today, planned or not */
 export function todayProgress(schedule: ScheduleData | null, today: DateKey): TodayProgress {
   if (!schedule) return { distance: 0, targetDistance: 0, load: 0, targetLoad: 0 }
 

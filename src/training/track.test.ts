@@ -17,10 +17,10 @@ const timesOf = (timestamps: TrainSample['timestamp'][], record = {}) => {
 }
 
 test.each<[string, (second: number) => string | number]>([
-  ['texts', iso],
-  ['whole seconds', (second) => iso(second).replace('.000', '')],
+  ['texts in UTC', iso],
+  ['texts without milliseconds', (second) => iso(second).replace('.000', '')],
   ['texts with an offset', (second) => iso(second + 7200).replace('Z', '+02:00')],
-  ['local time without an offset', (second) => iso(second + 8 * 3600).slice(0, 19)],
+  ['texts without an offset, in the runner’s time zone', (second) => iso(second + 8 * 3600).slice(0, 19)],
   ['epoch seconds', (second) => START / 1000 + second],
   ['epoch milliseconds', (second) => START + second * 1000],
   ['epoch nanoseconds as text', (second) => `${START + second * 1000}000000`],
@@ -28,7 +28,7 @@ test.each<[string, (second: number) => string | number]>([
   expect(timesOf(SECONDS.map(write))).toEqual({ startedAt: START, seconds: SECONDS })
 })
 
-test('samples without a time are left out; if no time is usable, they are a second apart', () => {
+test('samples without a readable time are left out; if all times are missing or equal, samples are a second apart', () => {
   const fraction = iso(1).replace('.000', '.250')
   expect(timesOf([iso(0), 'soon', fraction, '2026-03-08T22:01:75Z', null, iso(4)])?.seconds).toEqual([
     0, 1.25, 4,
@@ -42,7 +42,7 @@ test('samples without a time are left out; if no time is usable, they are a seco
   }
 })
 
-test('columns hold what was recorded, and NaN for everything else', () => {
+test('missing and unusable values are NaN in their columns', () => {
   const track = trackOf([
     { timestamp: iso(0), distance: 0, enhancedSpeed: 0, heartRate: 0 },
     { timestamp: iso(1), distance: 0, elevationMeters: -3, positionLatitude: 0, positionLongitude: 0 },
@@ -71,11 +71,11 @@ test('columns hold what was recorded, and NaN for everything else', () => {
     latitude: [NaN, 31, 31],
     route: [1, 2],
   })
-  // Samples that all have the same position aren't a route.
+  // `position` is false because all samples have the same one.
   expect(has).toEqual({ heartRate: true, cadence: true, pace: true, elevation: true, position: false })
 })
 
-test('missing distances lie evenly between their neighbours, and a decreasing distance stays the same', () => {
+test('a missing distance is interpolated by time, and the filled distance never decreases', () => {
   const distance = Float64Array.of(NaN, 10, NaN, NaN, 40, 35, 50, NaN)
   const seconds = Float64Array.of(0, 1, 2, 6, 7, 8, 9, 10)
   expect([...fillDistance(distance, seconds)]).toEqual([10, 10, 15, 35, 40, 40, 50, 50])

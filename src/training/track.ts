@@ -7,8 +7,8 @@ import { finiteNumberOrNull, isAtLeastZero, positiveNumberOrNull } from '@/lib/c
 import { cadenceOf } from './activity/cadence'
 
 /**
- * An activity's samples in columns, because Vue doesn't make typed arrays reactive. All columns except `route` are
- * `count` long; NaN stands for what wasn't recorded.
+ * An activity's samples in columns. Vue doesn't make typed arrays reactive, so reading them stays fast. All columns
+ * except `route` are `count` long; NaN stands for what wasn't recorded.
  */
 export interface ActivityTrack {
   count: number
@@ -26,9 +26,9 @@ export interface ActivityTrack {
   elevation: Float64Array
   /** Metres since the start */
   distance: Float64Array
-  /** The same without gaps and backward steps */
+  /** `distance` without gaps and backward steps */
   filledDistance: Float64Array
-  /** Degrees, WGS-84; both NaN where the position is unusable */
+  /** Degrees, WGS-84; both NaN if the position is unusable */
   longitude: Float64Array
   latitude: Float64Array
   /** Indexes of the samples that form the line on a map */
@@ -51,7 +51,7 @@ const SECONDS_AT = '2026-03-08T06:42:'.length
 const readTimestamp = (timestamp: unknown): number =>
   typeof timestamp === 'string' && /\D/.test(timestamp) ? momentMillis(timestamp) : timestampMillis(timestamp)
 
-/** The reader returns milliseconds since 1970. Parsing is slow, so timestamps of one minute are parsed only once. */
+/** The reader returns milliseconds since 1970. Parsing is slow, so each minute is parsed only once. */
 function timeReader(): (timestamp: unknown) => number {
   let minute = ''
   let rest = ''
@@ -87,7 +87,7 @@ function readTimes(samples: readonly TrainSample[], startedAt: number): Float64A
 
 // ---- Samples ----
 
-/** False if all samples have the same position */
+/** Whether there are two different positions */
 function leadsSomewhere(longitude: Float64Array, latitude: Float64Array): boolean {
   const start = longitude.findIndex(isKnown)
   return longitude.some(

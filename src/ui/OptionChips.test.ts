@@ -53,7 +53,7 @@ test('the arrow keys lead from chip to chip', async () => {
   expect(await press('ArrowRight')).toBe('其他')
 })
 
-test('a list can hold several options, and a second press clears a single one only if the answer is optional', async () => {
+test('several options can be chosen if the value is a list; a single choice can be cleared only if it is optional', async () => {
   const press = async (modelValue: number | number[], optional?: boolean) => {
     const chips = mount(OptionChips, { props: { modelValue, options, label: '次数', optional } })
     await chips.get('button').trigger('click')

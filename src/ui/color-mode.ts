@@ -18,6 +18,6 @@ export const isDark = computed(() =>
   colorMode.value === 'auto' ? systemIsDark.value : colorMode.value === 'dark',
 )
 
-/** Keeps the class `dark` on the root element in step; called once at the start. */
+/** Keeps the class `dark` on the root element up to date; called once at the start. */
 export const applyColorMode = () =>
   watchEffect(() => document.documentElement.classList.toggle('dark', isDark.value), { flush: 'sync' })

@@ -8,6 +8,6 @@ test.each([
   ['oklch(0.5 50% 20)', oklchToRgb('oklch(0.5 0.2 20)')],
   ['red', null],
   ['oklch(0.5 -0.1 20)', null],
-])('oklchToRgb reads %s as %o', (text, rgb) => {
+])('oklchToRgb converts "%s" to %o', (text, rgb) => {
   expect(oklchToRgb(text)).toEqual(rgb)
 })

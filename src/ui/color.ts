@@ -1,5 +1,5 @@
 let pen: CanvasRenderingContext2D | null = null
-/** Painting and reading back is slow, and a theme has few colours. */
+/** Cached, because painting and reading back is slow */
 const painted = new Map<string, string>()
 
 function paint(value: string): string {
@@ -17,8 +17,8 @@ function paint(value: string): string {
 }
 
 /**
- * The colour that a theme variable has right now, as plain `rgb(…)` for charts and canvases; '' when it has none
- * (black and transparent read as none too, since that is what an unreadable value paints).
+ * The colour that a theme variable has right now, as `rgb(…)` for charts and canvases. '' if it has none, and also for
+ * black and transparent, which can't be told from an invalid colour.
  */
 export function resolveCssColor(variable: string): string {
   try {

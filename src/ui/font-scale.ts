@@ -1,7 +1,7 @@
 import { ref, watch } from 'vue'
 import { readStored, writeStored } from '@/lib/storage'
 
-/** The runner's font size. Most sizes of the interface are in rem and follow it. */
+/** The font sizes to choose from. Most sizes of the interface are in rem and follow the choice. */
 export const FONT_SCALES = ['standard', 'large', 'larger'] as const
 export type FontScale = (typeof FONT_SCALES)[number]
 export const FONT_SCALE_PX: Record<FontScale, number> = { standard: 15, large: 17, larger: 19 }

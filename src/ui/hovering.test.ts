@@ -19,7 +19,7 @@ function popup() {
   return { open, ofTrigger, ofSlip: ofPopup, enter, leave, press }
 }
 
-test('a popup opens under the mouse and closes when it leaves, unless it was pressed; a moving finger opens none', () => {
+test('a popup opens when the mouse points at its button and closes when the mouse leaves, unless the button was pressed; a finger that moves over the button opens nothing', () => {
   const { open, ofTrigger, enter, leave, press } = popup()
   ofTrigger.onPointermove({ pointerType: 'touch' } as PointerEvent)
   vi.advanceTimersByTime(1000)

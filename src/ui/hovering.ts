@@ -34,7 +34,7 @@ export function useOpenOnHover(open: Ref<boolean>, isWanted: () => boolean) {
   const leave = byMouse(() => (open.value && isKept.value) || later(CLOSES_AFTER_MS, close))
 
   return {
-    /** Open without a press: the popup mustn't take the focus. */
+    /** If true, the popup mustn't take the focus. */
     wasOpenedByHover: () => isWanted() && !isKept.value,
     ofTrigger: {
       // Not `pointerenter`: when a trigger appears under a resting mouse, nobody has pointed at it.

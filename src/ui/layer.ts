@@ -10,8 +10,7 @@ import { useIsShown } from '@/lib/shown'
 
 /**
  * Connects a floating element with the page. While open it handles Back if `takesBack` allows it, and a modal one stops
- * the page from scrolling. `onLeave` should close it when the runner goes to another page; otherwise it would stay on
- * the screen and take every press.
+ * the page from scrolling. `onLeave` is called when the runner goes to another page, usually to close it.
  */
 export function useFloating(
   isOpen: () => boolean,

@@ -9,7 +9,7 @@ import { vi } from 'vitest'
 
 /** Signs the test's page in, so that the client's requests are those of a sample person. */
 export async function signInPage(name: SampleName) {
-  // A token from an earlier test belongs to another world.
+  // A CSRF token from an earlier test would belong to another world.
   dropCsrfToken()
   // Plain `fetch`, because an earlier test may be signing out at this moment, which aborts the client's own requests.
   const answer = await fetch('/api/sample/sign-in', {
@@ -25,7 +25,7 @@ export async function signInPage(name: SampleName) {
   return sampleId[name]
 }
 
-/** Call it after a test. It waits until no query is running that could reach the next test. */
+/** Signs the page out after a test, once no query is running that could reach the next one. */
 export async function signOutPage() {
   await vi.waitUntil(() => queryClient.isFetching() === 0, { timeout: 15_000 })
   markSignedOut()

@@ -16,8 +16,8 @@ const shownIn = ({ steps }: Exchange): string[] =>
   )
 
 /**
- * Starts a conversation. The result asks a question in it, and returns what the coach says and the names of what he
- * shows.
+ * Starts a conversation. The returned function asks a question in it, and returns what the coach says and the names of
+ * what he shows.
  */
 export function startConversation(world: World, name: SampleName, given: Partial<Conversation> = {}) {
   const conversation = newConversation(world, sampleId[name], { mayRead: true, ...given })

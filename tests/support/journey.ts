@@ -55,7 +55,7 @@ export const test = base.extend<{ meetsPrompts: boolean; tapsHastily: boolean }>
     await context.addCookies([{ name: 'sample-world', value: world, url: baseURL }])
     // Requests without cookies find their world by the header.
     await context.setExtraHTTPHeaders({ 'X-Sample-World': world })
-    // Between two journeys a connection can be idle for so long that the service closes it at this moment.
+    // The service may just be closing this connection, because it was idle between two journeys.
     const maxRetries = 3
     await context.request.post('/api/sample/clock', { data: { to: new MachineDate(NOW) }, maxRetries })
     moveDate(NOW - Date.now())
@@ -74,11 +74,11 @@ export async function openAppAs(page: Page, person: SampleName, address = '/') {
     if (self === top && !localStorage.length) localStorage.setItem('strivon:opens-for', 'runner')
   })
   await page.goto(address)
-  // The first frame has buttons with the same names.
+  // The first frame has buttons with the same names as the app's.
   await page.locator('#first-frame').waitFor({ state: 'detached' })
 }
 
-/** A page in another browser, in which nobody is signed in, looking at the same world. */
+/** A page in a separate browser context, in which nobody is signed in, with the same world. */
 export async function pageElsewhere(
   browser: Browser,
   page: Page,
@@ -91,7 +91,7 @@ export async function pageElsewhere(
   return elsewhere.newPage()
 }
 
-/** Does something as one of the sample people on another device, the way the native shell does. */
+/** Calls the service as one of the sample people on another device, the way the native app does. */
 export async function callAs(page: Page, person: SampleName, method: string, path: string, data?: unknown) {
   const headers = { 'X-KLVR-Session-Mode': 'bearer' }
   const elsewhere = await request.newContext({
@@ -121,7 +121,7 @@ export async function trainingOf(
   return (await answer.json()).data
 }
 
-/** The latest run with a route: strength training and treadmill runs show less. */
+/** The latest run of `runner` with a route, because strength training and treadmill runs show less */
 export async function runWithRoute(page: Page) {
   const { trainResults } = await trainingOf(page, 'runner', dayAgo(14), dayAgo(0))
   return trainResults.filter(({ summary }) => summary?.routePolyline).at(-1)!.trainResult

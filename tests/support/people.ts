@@ -2,7 +2,7 @@ import type { SampleName } from '../../service/people.ts'
 import type { ApiEnvelope } from '../../src/lib/requests/envelope'
 
 /**
- * Calls a test's service as one of the sample people, the way the native shell does:
+ * Calls a test's service as one of the sample people, the way the native app does:
  *   const captain = clientFor(await startService(), 'captain')
  *   const { code, data } = await captain('GET', '/team/my')
  */

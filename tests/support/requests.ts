@@ -1,8 +1,8 @@
 import { onTestFinished, vi } from 'vitest'
 
 /**
- * Calls `onRequest` for each request of the page, as with "GET /user/17". What it returns is the answer; if it returns
- * nothing, the service answers. Requests to `/sample/…` and for the CSRF token are left out.
+ * Calls `onRequest` for each request of the page, for example with "GET /user/17". What it returns is the answer; if it
+ * returns nothing, the service answers. Requests to `/sample/…` and for the CSRF token are left out.
  */
 export function watchRequests(
   onRequest: (line: string, request: RequestInit) => Promise<Response> | Response | void,

@@ -13,7 +13,7 @@ function askForWorld(method: string, path: string) {
   const port = inject('worlds')
   if (typeof port === 'string') throw new Error(port)
   return new Promise<string>((resolve, reject) => {
-    // A connection that is used again might just be closing.
+    // A reused connection might just be closing.
     const to = { port, host: '127.0.0.1', method, path, agent: false }
     const asked = request(to, (answer) => resolve(text(answer)))
     asked.on('error', reject).end()
@@ -21,8 +21,8 @@ function askForWorld(method: string, path: string) {
 }
 
 /**
- * Starts a local service with a fresh world, and gives the test's page its address. `clientFor` reads and changes what
- * isn't on the page, also with `/sample/…`.
+ * Starts a local service with a fresh world, and gives the test's page its address. What the page doesn't show is read
+ * and changed with `clientFor`, also through `/sample/…`.
  */
 export async function startService() {
   const port = await askForWorld('POST', `/${Date.now()}`)

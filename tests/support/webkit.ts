@@ -17,9 +17,7 @@ async function freePort() {
   return port
 }
 
-/**
- * Finds a control by its text or label. If there are several, it is the last one, which usually lies on top.
- */
+/** Finds a control by its text or label; of several, the last one, which usually lies on top. */
 async function findNamed(name: string, { timeout }: typeof PATIENCE): Promise<Element | undefined> {
   const wordsOf = (element: Element) => [
     element.getAttribute('aria-label'),
@@ -54,7 +52,7 @@ export async function openWebKit(home: string) {
       HOME: home,
       DISPLAY: `:${String(display).trim()}`,
       TZ: 'Asia/Shanghai',
-      // In containers and for root there is neither a sandbox nor a graphics card.
+      // In containers and for root the sandbox fails, and there may be no graphics card.
       WEBKIT_DISABLE_SANDBOX_THIS_IS_DANGEROUS: '1',
       WEBKIT_DISABLE_DMABUF_RENDERER: '1',
       LIBGL_ALWAYS_SOFTWARE: '1',

@@ -6,9 +6,9 @@ import { createService, createWorld } from '../../service/index.ts'
 const opened = new Map<string, ServerType>()
 
 /**
- * The service that all page tests share, in a process of its own. POST creates a fresh world, whose time is the one in
- * the address, and answers with its port; DELETE with that port closes it. The activities with which all worlds begin
- * are generated only once.
+ * The service that all page tests share, in a process of its own. `POST /<time>` creates a fresh world at that time and
+ * answers with its port, `DELETE /<port>` closes it. The activities with which all worlds begin are generated only
+ * once.
  */
 const worldServer = createServer((request, response) => {
   const named = request.url!.slice(1)
@@ -20,7 +20,7 @@ const worldServer = createServer((request, response) => {
   }
   const world = createWorld()
   const testsClock = Number(named) - Date.now()
-  // If a test has moved its clock, the world's clock moves, too.
+  // If the test has moved its clock, the world starts at the test's time.
   if (Math.abs(testsClock) > 1000) world.clockOffset = testsClock
   const { fetch } = createService({ world })
   const server = serve({ fetch, port: 0, hostname: '127.0.0.1' }, (address) => {

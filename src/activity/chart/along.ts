@@ -12,7 +12,7 @@ export interface HorizontalAxis {
   steps: readonly number[]
   mostLabels: number
   write: (value: number) => string
-  /** Behind a single value */
+  /** Not shown in axis labels */
   unit: string
 }
 
@@ -25,7 +25,7 @@ export const timeAxis = ({ seconds }: ActivityTrack): HorizontalAxis => ({
   unit: '',
 })
 
-/** In kilometres; in time if nobody moved */
+/** In kilometres; in time if there is no distance */
 export function distanceAxis(track: ActivityTrack): HorizontalAxis {
   const { filledDistance } = track
   if (!filledDistance.at(-1)) return timeAxis(track)

@@ -4,7 +4,7 @@ import { LINE_GAP, outlineOf, peakLine } from './bins'
 const seconds = Float64Array.from({ length: 36_000 }, (_, second) => second)
 const whole = { min: 0, max: 36_000 }
 
-test('ten hours are drawn with less than a thousand points, which have every peak', () => {
+test('ten hours are drawn with fewer than a thousand points, but still show every peak and dip', () => {
   const values = seconds.map((second) => 140 + (second % 7))
   values[12_345] = 201
   values[30_000] = 61
@@ -22,11 +22,11 @@ test('zoomed in, every sample is drawn, and the line reaches both edges', () => 
   expect(points.map(([x]) => x)).toEqual(Array.from({ length: 33 }, (_, index) => 99 + index))
 })
 
-test('a surge shows above the usual speed, and standing still leaves a gap', () => {
+test('the outline shows a surge above the usual speed, and a gap where no speed was recorded', () => {
   const speeds = seconds.map((second) => (second > 20_000 && second < 21_000 ? NaN : 3))
   // Half a minute, much shorter than what one part of the outline covers
   speeds.fill(5, 10_000, 10_030)
-  // A lost signal
+  // A single wrong speed, as after a lost signal
   speeds[5000] = 40
   const { usual, best } = outlineOf(speeds, seconds, seconds, { from: 0, to: 35_999 }, whole)
   const heights = (points: typeof usual) => new Set(points.map(([, height]) => height))
@@ -36,7 +36,7 @@ test('a surge shows above the usual speed, and standing still leaves a gap', () 
   expect([usual[0]![0], usual.at(-1)![0]]).toEqual([0, 35_999])
 })
 
-test('a paused watch leaves a gap, too', () => {
+test('the outline has a gap where the watch was paused', () => {
   const times = Float64Array.from([0, 1, 2, 3, 300, 301, 302])
   const { usual } = outlineOf(
     times.map(() => 3),

@@ -15,7 +15,9 @@ const STEADY_SAMPLES = 15
 /** Most watches record at least this often, unless they are paused. */
 const LONGEST_SILENCE_SECONDS = 30
 
-/** A watch that records more rarely has longer gaps. Only those of three times the average count as a pause. */
+/**
+ * A watch that records more rarely has longer gaps. Only those of more than three times the average count as a pause.
+ */
 const longestSilence = (seconds: Float64Array) =>
   Math.max(LONGEST_SILENCE_SECONDS, (3 * seconds.at(-1)!) / (seconds.length - 1))
 

@@ -4,7 +4,7 @@ import type { ActivitySegment, SegmentRole } from '@/training/zones/segmentation
 import { effortsOf } from './efforts'
 import { trackOfColumns } from '../test-tracks'
 
-/** Ten seconds each, at 3 m/s; a runner who stands covers no distance. */
+/** Each role lasts ten seconds, at 3 m/s; `STAND` is a recovery without any distance. */
 function sessionOf(roles: (SegmentRole | 'STAND')[], workBouts?: string[][], after: number[] = []) {
   let metres = 0
   const distance = [0]
@@ -29,7 +29,7 @@ function sessionOf(roles: (SegmentRole | 'STAND')[], workBouts?: string[][], aft
   return effortsOf(trackOfColumns({ distance: [...distance, ...after] }), segmentation, loads)
 }
 
-test('the parts of a session have names, and its reps numbers', () => {
+test('the parts of an interval session are named, and its reps are numbered', () => {
   const efforts = sessionOf(
     ['WARMUP', 'WORK', 'STAND', 'WORK', 'WORK', 'RECOVERY', 'WORK', 'COOLDOWN'],
     [['s1'], ['s3', 's4'], ['s6']],
@@ -50,14 +50,14 @@ test('the parts of a session have names, and its reps numbers', () => {
   expect(new Set(efforts.map(({ intensity }) => intensity))).toEqual(new Set(['interval']))
 })
 
-test('a steady run has no parts to name', () => {
+test('the parts of a steady run have no names', () => {
   expect(sessionOf(['WORK', 'WORK']).map(({ name, isEasy }) => ({ name, isEasy }))).toEqual([
     { name: '', isEasy: false },
     { name: '', isEasy: false },
   ])
 })
 
-test('parts outside all segments are included, except a single second between two segments', () => {
+test('stretches outside all segments are included, except a single second between two segments', () => {
   const efforts = sessionOf(['WORK', 'WORK'], undefined, [61, 62, 63, 64, 65])
   expect(efforts.map(({ span, intensity }) => [span.from, span.to, intensity])).toEqual([
     [0, 10, 'interval'],

@@ -6,14 +6,14 @@ import type { ActivitySegment, ActivitySegmentation, SegmentRole } from '@/train
 import type { ActivityTrack, SampleSpan } from '@/training/track'
 import { samplesBetween, segmentSampleSpans } from './samples'
 
-/** A part of an activity that was run with one effort */
+/** A stretch of an activity that is drawn in one colour */
 export interface Effort {
   span: SampleSpan
   /** 第 4 组, 热身 …; may be empty */
   name: string
-  /** Null where nothing tells how hard it was */
+  /** Null if the service says nothing about it */
   intensity: IntensityClass | null
-  /** Warm-ups, recoveries and cool-downs are paler than the work. */
+  /** True for the warm-up, recoveries and cool-down of a session with work intervals; they are drawn paler. */
   isEasy: boolean
 }
 
@@ -23,7 +23,7 @@ const EASY_NAMES: Partial<Record<SegmentRole, string>> = {
   COOLDOWN: '放松',
 }
 
-/** For each segment the number of its rep, from 1, or null if it is none. The segments of one bout share a number. */
+/** The number of each segment's rep, from 1; null if it isn't part of one. The segments of one bout share a number. */
 export function repNumbers({ segments, structure }: ActivitySegmentation): (number | null)[] {
   const bouts = new Map(structure?.workBouts?.flatMap((ids, bout) => ids.map((id) => [id, bout])))
   const numbers = new Map<string | number, number>()
@@ -72,10 +72,10 @@ function effortsOfSegments(
   })
 }
 
-/** In samples: a gap of up to this length between two efforts only comes from rounded times. */
+/** In samples: gaps of up to this length only come from rounded times or distances. */
 const ROUNDING = 2
 
-/** Adds efforts of unknown intensity for longer parts without one. */
+/** Fills gaps that are longer than `ROUNDING` with efforts of unknown intensity. */
 function withoutGaps(efforts: readonly Effort[], count: number): Effort[] {
   const all: Effort[] = []
   let reached = 0
@@ -94,7 +94,7 @@ function withoutGaps(efforts: readonly Effort[], count: number): Effort[] {
   return all
 }
 
-/** Covers the whole activity, in order */
+/** In order, including stretches of unknown intensity */
 export function effortsOf(
   track: ActivityTrack,
   segmentation: ActivitySegmentation | null,

@@ -14,7 +14,7 @@ export interface ChartedActivity extends Averages {
   isRide: boolean
 }
 
-/** All that the charts of one activity show: derived once, drawn small on its page and large when opened. */
+/** An activity's figures for the small chart on its page and the large one, derived once for both */
 export interface ChartFigures {
   track: ActivityTrack
   series: Series[]
@@ -26,7 +26,7 @@ export interface ChartFigures {
   toPaceAxis: (speed: number) => number
 }
 
-/** One pace for a whole stretch, in the unit of the pace's lane */
+/** One value for a whole stretch, in the unit of the pace's lane */
 export interface PaceLevel {
   span: SampleSpan
   value: number

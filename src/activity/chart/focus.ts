@@ -3,15 +3,15 @@ import type { SampleSpan } from '@/training/track'
 import type { Bounds } from '@/charts/axis-range'
 import type { SlopeSpan } from './slopes'
 
-/** What the large chart and the map beside it show and highlight together; both may change it. */
+/** What the large chart and the map above it show and highlight together; both may change it. */
 export interface ChartFocus {
-  /** Under the pointer, on the chart or on the map */
+  /** The sample under the chart's cursor. Pointing at a section of the map sets it, too. */
   hovered: number | null
-  /** The visible seconds: set this to make the chart show a certain stretch. */
+  /** The seconds that the chart shows */
   visible: Bounds
-  /** The efforts that a selection on the chart touches; none while nothing is selected */
+  /** The efforts that a selection on the chart touches; empty without a selection */
   brushed: readonly SampleSpan[]
-  /** The last press on the chart, a new object each time */
+  /** The sample last pressed on the chart, a new object each time */
   picked: { sample: number } | null
   /** A climb or descent to be shown on the map, a new object each time */
   located: { slope: SlopeSpan } | null

@@ -8,7 +8,7 @@ export interface LaneShape {
   d: string
   /** A theme variable */
   color: string
-  /** A line of this width; else it is filled. */
+  /** Of the line, in pixels; a path without it is filled. */
   width?: number
   isDashed?: boolean
   opacity?: number

@@ -20,7 +20,7 @@ export interface Lane {
   wash?: [top: number, ground: number]
   /** Parts with another background, such as a doubtful heart rate, in seconds since the start */
   shades?: readonly Shade[]
-  /** The line has gaps where nothing was recorded; otherwise it bridges them. */
+  /** Missing values leave gaps in the line instead of being bridged. */
   breaks?: boolean
 }
 
@@ -32,7 +32,7 @@ interface Shade {
 
 export interface PlacedLane extends Lane {
   top: number
-  /** At the hairlines */
+  /** The values that have a hairline and a label */
   ticks: number[]
 }
 
@@ -47,7 +47,7 @@ export interface LanesView {
 }
 
 const PIXELS_APART = 22
-/** A label nearer to the edge would touch those of the next lane. */
+/** A label nearer to the lane's edge could touch the line of text above a lane. */
 const FROM_EDGE = 8
 
 /** In pixels: `above` is the space above the first lane, `between` that between two lanes. */

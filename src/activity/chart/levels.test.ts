@@ -35,7 +35,7 @@ test.each<[string, LoadSegment[], number[], number[][]]>([
     [[30, 100]],
   ],
   [
-    'only if the service adjusted for them',
+    'only if the service adjusted the pace for slopes',
     [stretch(0, 300, { gradeAdjustmentStatus: 'unavailable' })],
     distance,
     [],
@@ -62,7 +62,7 @@ const lap = (measures: Partial<LapRecord>): LapRecord => ({
   ...measures,
 })
 
-test('a lap ends when the next one starts, else at its own end, else after its duration', () => {
+test('a lap ends when the next one starts; if that is unknown, at its recorded end or after its duration', () => {
   const track = trackOfColumns({ distance })
   const laps = [
     lap({ totalElapsedTimeSeconds: 20, totalDistanceMeters: 60 }),
@@ -84,7 +84,7 @@ test('a lap ends when the next one starts, else at its own end, else after its d
   expect(lapLevels(laps, track).map(({ secondsPerKm }) => Math.round(secondsPerKm))).toEqual([333, 333])
 })
 
-test('if it is unknown where one lap ends and the next begins, only these two are left out', () => {
+test('if it is unknown where one lap ends and the next begins, only these two laps are left out', () => {
   const laps = [
     lap({ totalElapsedTimeSeconds: 30 }),
     lap({}),

@@ -6,15 +6,13 @@ import type { LapRecord } from '@/training/zones/segmentation'
 import type { ActivityTrack, SampleSpan } from '@/training/track'
 import { nearestSample, segmentSampleSpans } from './samples'
 
-/** One pace for a whole stretch: of a lap, or the grade-adjusted pace */
+/** The average pace of a lap, or the grade-adjusted pace of a stretch */
 export interface StretchPace {
   span: SampleSpan
   secondsPerKm: number
 }
 
-/**
- * The samples of each lap; null if its start or end isn't known. If laps have no times, their durations are added up.
- */
+/** The samples of each lap; null if they can't be determined. If laps have no times, their durations are added up. */
 export function lapSpans(
   laps: readonly LapRecord[],
   { startedAt, seconds }: ActivityTrack,

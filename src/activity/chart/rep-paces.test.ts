@@ -17,7 +17,7 @@ test.each([
   ['small differences stand out', [240, 250], 3.94, 4.2],
   ['equal reps still have bars', [240, 240], 4.0, 4.19],
   ['a rep without a pace is ignored', [240, null, 250], 3.94, 4.2],
-  ['no rep has a pace', [null], 0.96, 1.01],
+  ['there is one even if no rep has a pace', [null], 0.96, 1.01],
 ])('the scale of the bars: %s', (_, paces, min, max) => {
   const bounds = repSpeedBounds(paces.map((pace) => rep(pace)))
   expect(bounds.min).toBeCloseTo(min, 2)

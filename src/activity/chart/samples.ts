@@ -21,7 +21,7 @@ export function nearestSample(column: Float64Array, value: number): number {
   return after > 0 && value - column[after - 1]! <= column[after]! - value ? after - 1 : after
 }
 
-/** The samples from one value to another, both included; null when there are none. */
+/** The samples from one value to another, both included; null if there are none */
 export function samplesBetween(column: Float64Array, start: number, end: number): SampleSpan | null {
   const from = firstSampleFrom(column, start)
   let to = firstSampleFrom(column, end)

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { fillDistance } from '@/training/track'
 import { findSlopeSegments, movingAverageByDistance } from './slopes'
 
-/** Stretches of so many metres at a grade in per cent, a sample every other metre. */
+/** Stretches of so many metres at a grade in per cent, a sample every two metres. */
 function profileOf(stretches: [metres: number, grade: number][]) {
   const distance = [0]
   const elevation = [100]
@@ -32,7 +32,7 @@ test.each<[string, [number, number][], string[] | string]>([
     ['climb 300', 'descent 300'],
   ],
   [
-    'a climb that only eases off',
+    'one climb if it only eases off for a while',
     [
       [200, 3],
       [100, 1],
@@ -41,7 +41,7 @@ test.each<[string, [number, number][], string[] | string]>([
     ['climb 500'],
   ],
   [
-    'a climb with a level stretch in it',
+    'two climbs if there is a level stretch between them',
     [
       [200, 3],
       [100, 0],
@@ -60,7 +60,7 @@ test.each<[string, [number, number][], string[] | string]>([
     [],
   ],
   [
-    'nothing in a wall',
+    'nothing in an implausibly steep rise',
     [
       [800, 0],
       [600, 39],
@@ -70,7 +70,7 @@ test.each<[string, [number, number][], string[] | string]>([
   ],
   ['too few samples', [[36, 5]], 'not_enough_points'],
   [
-    'noise',
+    'only noise',
     Array.from({ length: 20 }, (_, index): [number, number] => [40, index % 2 ? 30 : -30]),
     'too_noisy',
   ],
@@ -78,7 +78,7 @@ test.each<[string, [number, number][], string[] | string]>([
   expect(slopesIn(...stretches)).toEqual(found)
 })
 
-test('of two equally long climbs the earlier one counts as the longest, and has the grade of its hill', () => {
+test('of two equally long climbs the first counts as the longest', () => {
   const { longestClimb, longestDescent } = findSlopeSegments(
     profileOf([
       [400, 6],
@@ -91,7 +91,7 @@ test('of two equally long climbs the earlier one counts as the longest, and has 
   expect(longestDescent?.elevationGainM).toBeLessThan(-15)
 })
 
-test('a sample without a distance hides no hill', () => {
+test('a climb is found even if a sample in it has no distance', () => {
   const { filledDistance: complete, elevation } = profileOf([[300, 5]])
   const distance = complete.map((metres, index) => (index === 70 ? NaN : metres))
   const seconds = complete.map((_, second) => second)
@@ -100,7 +100,7 @@ test('a sample without a distance hides no hill', () => {
   ).toHaveLength(1)
 })
 
-test('standing still is no slope, and missing heights are bridged', () => {
+test('no slopes are found without any movement, and only short gaps in the elevation are filled', () => {
   const { elevation } = profileOf([[100, 5]])
   expect(findSlopeSegments({ filledDistance: elevation.map(() => 7), elevation }).unavailableReason).toBe(
     'no_distance',

@@ -27,7 +27,7 @@ interface HeightProfile {
 
 const FEWEST_SAMPLES = 20
 const SMOOTHED_OVER_M = 30
-/** Between samples that are closer than this, a grade is chance. */
+/** Between samples that are closer than this, a grade would be mere chance. */
 const NEAREST_NEIGHBOUR_M = 0.5
 /** Grades in per cent. If the median is above `MOST_NOISE`, the elevations can't be trusted. */
 const MOST_NOISE = 12
@@ -49,7 +49,7 @@ export const unavailableSlopeResult = (
   longestDescent: null,
 })
 
-/** NaN where nothing was recorded within half the window. */
+/** NaN where no height was recorded within half a window before or after */
 export function movingAverageByDistance(
   { filledDistance, elevation }: HeightProfile,
   windowM: number,
@@ -80,8 +80,8 @@ function gradesOf({ filledDistance, elevation }: HeightProfile): Float64Array {
 }
 
 /**
- * 1 while climbing, −1 while descending, else 0. A slope goes on at lower grades than it needs to begin, so that it
- * doesn't fall apart.
+ * 1 while climbing, −1 while descending, else 0. A slope continues at grades that are too low to begin one, so that a
+ * flatter stretch doesn't split it.
  */
 function directionAfter(direction: number, grade: number): number {
   if (!(Math.abs(grade) <= STEEPEST_POINT)) return direction

@@ -40,7 +40,7 @@ export function useChartLanes(
   const equivalents = computed(() =>
     wantsEquivalents.value && !hidden.has('pace') ? figures().equivalents : [],
   )
-  /** Null if there is no pace of a run: nothing else can be adjusted for slopes. */
+  /** Null for rides and without paces: only paces can be adjusted for slopes. */
   const slopeSwitch = computed(() =>
     figures().series.some(({ isInverted }) => isInverted)
       ? {
@@ -74,7 +74,7 @@ export function useChartLanes(
     ]
     return { shades, breaks: corrected.length > 0 }
   })
-  /** The ends of the laps, or only some of them if too many are visible */
+  /** The ends of laps in the visible stretch; only some of them if there are too many */
   const marks = computed(() => {
     const { min, max } = visible()
     const ends = figures()

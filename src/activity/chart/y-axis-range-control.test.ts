@@ -2,7 +2,7 @@ import { mount } from '@vue/test-utils'
 import { expect, test, vi } from 'vitest'
 import ChartYAxisRangeControl from './ChartYAxisRangeControl.vue'
 
-/** On a rail 100 pixels high, from 100 to 200 */
+/** The scale of 0 to 200 is 100 pixels high, and begins 100 pixels below the top of the screen. */
 function controlOf({ lower = 120, upper = 180, inverted = false } = {}) {
   const props = { min: 0, max: 200, step: 1, lower, upper, label: '心率', manual: true, inverted }
   const control = mount(ChartYAxisRangeControl, {
@@ -21,40 +21,40 @@ test.each([
   ['下限', 'ArrowLeft', 119],
   ['下限', 'End', 179],
   ['下限', 'Home', 0],
-])('the handle for the %s moves with the key %s to %i', async (name, key, value) => {
+])('the handle for the %s: the key %s moves it to %i', async (name, key, value) => {
   const control = controlOf()
   await control.get(`[aria-label=心率${name}]`).trigger('keydown', { key })
   expect(control.emitted(name === '上限' ? 'update:upper' : 'update:lower')).toEqual([[value]])
 })
 
 test.each<[string, Parameters<typeof controlOf>[0], number, number, object]>([
-  ['it moves by as much as the pointer', {}, 115, 105, { 'update:upper': [[200]] }],
+  ['it moves as far as the pointer', {}, 115, 105, { 'update:upper': [[200]] }],
   ['it stops just before the other handle', {}, 110, 190, { 'update:upper': [[121]] }],
-  ['the lower one stops at 0', {}, 145, 250, { 'update:lower': [[0]] }],
+  ['the one for the lower end stops at 0', {}, 145, 250, { 'update:lower': [[0]] }],
   [
-    'its value changes the other way if larger values are lower',
+    'on an inverted axis, moving it up makes its value smaller',
     { inverted: true },
     195,
     185,
     { 'update:upper': [[160]] },
   ],
-  ['a finger that only rests on it moves nothing', {}, 110, 112, {}],
+  ['nothing changes if the finger hardly moves', {}, 110, 112, {}],
   [
-    'of two that lie on each other, the upper one moves upwards',
+    'if two overlap, dragging up moves the upper one',
     { lower: 100, upper: 101 },
     158,
     138,
     { 'update:upper': [[141]] },
   ],
   [
-    'of two that lie on each other, the lower one moves downwards',
+    'if two overlap, dragging down moves the lower one',
     { lower: 100, upper: 101 },
     142,
     162,
     { 'update:lower': [[60]] },
   ],
   [
-    'of two that lie on each other, the one for the lower value moves upwards if larger values are lower',
+    'if two overlap on an inverted axis, dragging up moves the one for the lower value',
     { lower: 100, upper: 101, inverted: true },
     150,
     130,

@@ -13,7 +13,7 @@ const laps = Array.from({ length: 4 }, (_, minute) => ({
 }))
 const fewer = laps.slice(0, 2)
 
-test('the heart rate is corrected in the chosen laps, and nothing stays chosen once the laps have changed', async () => {
+test('the laps chosen for a heart rate correction stay chosen until the laps of the run change', async () => {
   const open = () => mount(WindowChoice, { props: { laps, trainId: 1, modelValue: [] } })
   let choice = open()
   const chosen = () => choice.emitted('update:modelValue')?.at(-1)?.[0]
@@ -29,7 +29,7 @@ test('the heart rate is corrected in the chosen laps, and nothing stays chosen o
   expect(chosen()).toEqual([])
 })
 
-test('merged laps are forgotten if the run no longer has them', async () => {
+test('the lap editor drops merged laps once the run no longer has them', async () => {
   setActivePinia(createPinia())
   const groups = [{ lapNumbers: [2, 3], distanceMeters: 400 }]
   const applied = { id: 1, trainResultId: 7, spec: { groups } }

@@ -3,7 +3,7 @@ import { computed } from 'vue'
 import { useRead } from '@/lib/requests/read'
 import type { ApiEnvelope } from '@/lib/requests/envelope'
 
-/** Waits until the runner has stopped choosing. */
+/** A draft is only sent after a pause of this length. */
 const REST_MS = 250
 
 /**

@@ -1,6 +1,6 @@
 import type { ActivityFeedback } from '@/lib/api/activity-feedback'
 
-/** The answers about a run while the runner fills in the form. Null means not answered yet, which isn't a no. */
+/** The answers about an activity while the runner fills in the form. Null means not answered yet, which isn't a no. */
 export interface FeedbackForm {
   completionFeeling: string | null
   perceivedEffort: number | null

@@ -17,7 +17,7 @@ import FeelingCheckDialog from './FeelingCheckDialog.vue'
 import { promptsKey } from './saving'
 import { useFeelingCheck } from './useFeelingCheck'
 
-test('one press saves the answer, also after a failure, and the question can be switched off for good', async () => {
+test('one press saves how a run felt, also after a failure, and another switches the question off for good', async () => {
   const call = clientFor(await startService(), 'runner')
   setActivePinia(createPinia())
   const userId = await signInPage('runner')

@@ -7,7 +7,7 @@ import type { BodyStatus } from '@/lib/api/status'
 import { feedbackFormOf, feedbackFromForm } from './answers'
 import { delivery } from './guide-delivery'
 
-test('late answers only fill the gaps that another device left, but correct what the guide itself has sent', async () => {
+test('answers from the guide correct its own earlier ones, but never those from another device', async () => {
   const call = clientFor(await startService(), 'runner')
   await signInPage('runner')
   const { trainResultId } = (await call<BodyStatus>('GET', '/status/me/body')).data.status.recentRuns[0]!
@@ -24,7 +24,7 @@ test('late answers only fill the gaps that another device left, but correct what
     painPresent: false,
   })
 
-  // The service returns the places in its own punctuation.
+  // Saving replaces the runner's separators between the places.
   const pain = { ...answers, painPresent: true, painPlaces: '左膝，右踝' }
   await delivery.send({ trainResultId, answers: pain, before: answers }, 0)
   await delivery.send({ trainResultId, answers: { ...pain, painPlaces: '左膝' }, before: pain }, 0)

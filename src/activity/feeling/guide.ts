@@ -4,7 +4,7 @@ import { daysBetween, type DateKey } from '@/lib/time'
 import { sportLabel } from '@/training/workout/sport'
 import type { FeedbackForm } from './answers'
 
-/** After a run the runner is asked one question a screen: three, or seven when something hurt. */
+/** The guide asks how an activity felt, one question at a time: three, or seven if something hurt. */
 
 export const FEEDBACK_STEPS = [
   'feeling',
@@ -22,7 +22,7 @@ const STEPS_WITHOUT_PAIN = 3
 export const feedbackStepCount = ({ painPresent }: Pick<FeedbackForm, 'painPresent'>): number =>
   painPresent ? FEEDBACK_STEPS.length : STEPS_WITHOUT_PAIN
 
-/** Null after the last one */
+/** Null after the last step */
 export const nextFeedbackStep = (step: FeedbackStep, answers: Pick<FeedbackForm, 'painPresent'>) =>
   FEEDBACK_STEPS.slice(0, feedbackStepCount(answers))[FEEDBACK_STEPS.indexOf(step) + 1] ?? null
 
@@ -32,8 +32,8 @@ export const hasGuideAnswers = ({ completionFeeling, perceivedEffort, painPresen
 const LAST_DAY_ASKED = 2
 
 /**
- * Asks about a run only on its own day and the two days after it. The day is taken from `startTime` as it is written,
- * whatever its time zone.
+ * Asks about an activity only on its own day and the two days after it. The day is taken from `startTime` as it is
+ * written, whatever its time zone.
  */
 export function shouldPromptFeedback(prompt: FeelingPrompt, today: DateKey): boolean {
   const day = /^\d{4}-\d\d-\d\d/.exec(prompt.startTime ?? '')?.[0]
@@ -43,8 +43,8 @@ export function shouldPromptFeedback(prompt: FeelingPrompt, today: DateKey): boo
 }
 
 /**
- * What tells a run from others; unknown figures are empty. The time is the one that the runner's watch showed, whatever
- * the time zone.
+ * Describes an activity so that its runner recognises it; unknown figures are empty. The time is taken from `startTime`
+ * as it is written, whatever its time zone.
  */
 export function runFacts({ startTime, name, activityType, distanceKm, durationSeconds }: FeelingPrompt) {
   const seconds = positiveNumberOrNull(durationSeconds)

@@ -9,7 +9,7 @@ export interface GuidedAnswers {
   before: FeedbackForm
 }
 
-/** Answers from the guide after a run are sent even if the runner leaves it half way or closes the app. */
+/** Answers from the guide are sent even if the runner leaves it half way or closes the app. */
 export const guidedAnswers = defineOutboxKind<GuidedAnswers, ActivityFeedback>(
   'guided-answers',
   async () => (await import('./guide-delivery')).delivery,

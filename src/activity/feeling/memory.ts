@@ -3,15 +3,15 @@ import { onAccountChange } from '@/lib/session'
 import { readStored, writeStored } from '@/lib/storage'
 
 /**
- * Whether the runner was asked how a run felt: `asked` elsewhere in the app, `detail-shown` on the run's own page.
- * After `asked`, that page highlights the line for the answer once. The state never goes back.
+ * Whether the runner was asked how an activity felt: `asked` elsewhere in the app, `detail-shown` on the activity's own
+ * page, which also reminds them once after `asked`. The state never goes back.
  */
 type FeelingPromptState = 'asked' | 'detail-shown'
 
 const feelingPromptKey = (userId: number, activityId: number) =>
   `klvr.feeling-prompt.${userId}.${activityId}` as const
 
-/** The states set since the page was loaded; reactive, so that a question that is about to be asked takes notice. */
+/** The states that this page has set; reactive, so that a prompt that is still waiting elsewhere is dropped. */
 const remembered = shallowReactive(new Map<string, FeelingPromptState>())
 onAccountChange(() => remembered.clear())
 

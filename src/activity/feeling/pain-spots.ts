@@ -6,7 +6,7 @@ import { joinPainLocations, splitPainLocations } from './answers'
 
 const TARGETS = Object.values(SPOT_TARGETS).flat()
 
-/** Also finds places that the runner named in their own words; empty for what the map doesn't have */
+/** Also finds places that the runner named in their own words; empty if the map doesn't have the place */
 function spotsOf(place: string): BodySpot[] {
   const target = TARGETS.find(({ name }) => name === place)
   return target ? [target.spot] : injurySpots({ bodySite: place })

@@ -6,18 +6,18 @@ import { painSpotsOf, withSpotToggled } from './pain-spots'
 
 const run = { promptEnabled: true, feedbackExists: false, startTime: '2024-05-01T23:40:00+08:00' }
 test.each([
-  ['on its own day', run, '2024-05-01', true],
+  ['on the day of the run', run, '2024-05-01', true],
   ['two days later', run, '2024-05-03', true],
   ['three days later', run, '2024-05-04', false],
-  ['before it began', run, '2024-04-30', false],
-  ['after its feedback was given', { ...run, feedbackExists: true }, '2024-05-01', false],
-  ['when the runner wants no questions', { ...run, promptEnabled: false }, '2024-05-01', false],
-  ['without a readable day', { ...run, startTime: '01/05/2024' }, '2024-05-01', false],
-])('whether a run is asked about %s', (_, prompt, today, isAsked) => {
+  ['before the run began', run, '2024-04-30', false],
+  ['after they have given feedback on it', { ...run, feedbackExists: true }, '2024-05-01', false],
+  ['although they have switched the questions off', { ...run, promptEnabled: false }, '2024-05-01', false],
+  ['if its date can’t be read', { ...run, startTime: '01/05/2024' }, '2024-05-01', false],
+])('whether the runner is asked about a run %s', (_, prompt, today, isAsked) => {
   expect(shouldPromptFeedback(prompt, today)).toBe(isAsked)
 })
 
-test('there are three questions, or seven if something hurts', () => {
+test('the guide has three questions, or seven if something hurts', () => {
   const questionCount = (painPresent: boolean | null) =>
     FEEDBACK_STEPS.filter((step) => nextFeedbackStep(step, { painPresent }) !== null).length + 1
   expect([questionCount(null), questionCount(false), questionCount(true)]).toEqual([3, 3, 7])
@@ -27,9 +27,9 @@ test.each([
   [{ startTime: '2024-05-01T07:12:00+08:00', name: ' 晨跑 ', distanceKm: 10 }, '07:12 晨跑，10.0 公里'],
   [{ name: '', activityType: 'STRENGTH', distanceKm: 0 }, '力量训练'],
   [{}, '训练'],
-])('the question describes %o as %s', (prompt, phrase) => expect(runPhrase(prompt)).toBe(phrase))
+])('the question describes the activity %o as %s', (prompt, phrase) => expect(runPhrase(prompt)).toBe(phrase))
 
-test('places that hurt are sent one by one, and none if nothing hurts', () => {
+test('painful places are sent as a list, and only if the runner says that something hurts', () => {
   const form = {
     ...feedbackFormOf(),
     painPresent: true,
@@ -51,7 +51,7 @@ test('places that hurt are sent one by one, and none if nothing hurts', () => {
   }
 })
 
-test('the name of each spot on the body map is found again as that spot', () => {
+test('pressing a spot on the body map adds its name, which marks the same spot, and pressing again removes it', () => {
   for (const { name, spot } of Object.values(SPOT_TARGETS).flat()) {
     const written = withSpotToggled('右脚大脚趾外侧的水泡', spot)
     expect(written).toBe(`右脚大脚趾外侧的水泡、${name}`)

@@ -8,11 +8,11 @@ import { bodyKey } from '@/lib/api/status'
 import { useWrite } from '@/lib/requests/write'
 import { feedbackFormOf, feedbackFromForm, type FeedbackForm } from './answers'
 
-/** Reads and saves the feedback on a run. Whatever shows it or asks for it is updated when it changes. */
+/** Reads and saves the feedback on an activity. Whatever shows it or asks for it is updated when it changes. */
 
 export const feedbackKey = (trainResultId: number) => trainingKeys.activity(trainResultId, 'feedback')
 export const promptsKey = [TRAINING_KEY, 'feeling-prompt']
-/** The other answers of the service that change with a run's feedback */
+/** Cache keys of what else changes with an activity's feedback */
 export const keysWithFeedback = [promptsKey, bodyKey, injuriesKey]
 
 export const useFeedback = (trainResultId: () => number) =>
@@ -22,7 +22,7 @@ export const useFeedback = (trainResultId: () => number) =>
     { mayBeNone: true },
   )
 
-/** Whether to ask about a run; null means the newest one. */
+/** Whether to ask how an activity felt; null means the latest one. */
 export const useFeelingPrompt = (trainResultId: () => number | null, every?: number) =>
   useRead(
     () => [...promptsKey, trainResultId()],

@@ -1,6 +1,6 @@
 import { COMPLETION_FEELINGS, PERCEIVED_EFFORT_SCALE } from '@/training/body/feedback'
 
-/** The colours of the answers, from an easy jog to the end of one's strength. */
+/** The colours of the answers about an activity */
 
 const FEELING_ZONES: Record<string, string> = {
   EASY: '--intensity-aerobic',

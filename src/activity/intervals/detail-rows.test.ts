@@ -14,23 +14,23 @@ const load = (ids: string[], changes: Partial<LoadSegment> = {}): LoadSegment =>
 })
 
 test.each([
-  ['two segments that share a stretch', ['a', 'b'], [load(['a', 'b'])], 250],
+  ['of two segments is that of the stretch they share', ['a', 'b'], [load(['a', 'b'])], 250],
   [
-    'two segments with a stretch each',
+    'of two segments with a stretch each is the average of both',
     ['a', 'b'],
     [load(['a']), load(['b'], { durationS: 600, equivalentPaceSecPerKm: 300 })],
     281.25,
   ],
   [
-    'segments whose slopes are not known well enough',
+    'is missing if too little is known about the slopes',
     ['a', 'b'],
     [load(['a', 'b'], { gradeCoverage: 0.79 })],
     null,
   ],
-  ['a segment whose stretch also covers another one', ['a'], [load(['a', 'b'])], null],
-  ['two segments of which one has no stretch', ['a', 'b'], [load(['a'])], null],
-  ['a segment with two stretches', ['a'], [load(['a']), load(['a'])], null],
-])('the grade-adjusted pace of %s', (_, ids, loads, pace) => {
+  ['is missing if the stretch also covers another segment', ['a'], [load(['a', 'b'])], null],
+  ['is missing if one of two segments has no stretch', ['a', 'b'], [load(['a'])], null],
+  ['is missing if a segment has two stretches', ['a'], [load(['a']), load(['a'])], null],
+])('the grade-adjusted pace %s', (_, ids, loads, pace) => {
   expect(equivalentPaceOfSegments(ids, loads)).toEqual(pace)
 })
 
@@ -76,7 +76,7 @@ const rowsOf = (segmentation: ActivitySegmentation, showRoles = true) =>
     showRoles,
   })
 
-test('a session has a row for each rep, which contains the segments of which it is made', () => {
+test('each warm-up, rep and recovery has a row, which contains its segments if there are several', () => {
   const rows = rowsOf(session())
   expect(
     rows.map(({ id, marker, role, distanceM, durationS }) => [id, marker, role, distanceM, durationS]),
@@ -96,7 +96,7 @@ test('a session has a row for each rep, which contains the segments of which it 
   expect(rows.map(({ segment }) => segment?.segmentId)).toEqual([undefined, undefined, 'r', 'b'])
 })
 
-test('a rep that the watch recorded as several laps contains them', () => {
+test('the row of a rep that the watch recorded as several laps contains these laps', () => {
   const [w1, w2, a1, ...others] = session().segments!
   const evidenceRefs = ['lap-x', 'lap-y']
   const sourceRanges = evidenceRefs.map((evidenceId) => ({ evidenceId, startFraction: 0, endFraction: 1 }))
@@ -116,7 +116,7 @@ test('a rep that the watch recorded as several laps contains them', () => {
   ])
 })
 
-test('a continuous run has parts without roles', () => {
+test('the parts of a continuous run are numbered and have no roles', () => {
   const rows = rowsOf(session({ structure: { type: 'CONTINUOUS' } }), false)
   expect(rows.map(({ marker, role }) => [marker, role])).toEqual(
     ['1', '2', '3', '4', '5', '6'].map((marker) => [marker, null]),

@@ -6,7 +6,7 @@ import type { ActivitySegment, ActivitySegmentation, LapRecord } from '@/trainin
 import { repRows, type LapRow } from '../model/rep-rows'
 import { segmentZoneOf, type SegmentZone, type SegmentZones } from '../model/segment-zones'
 
-/** Every part of an activity as a row: its reps, the recoveries between them, and what lies around. */
+/** Every part of an activity as a row: its reps, the recoveries between them, and the rest, such as the warm-up */
 
 interface Measures {
   distanceM: number | null
@@ -29,7 +29,7 @@ export interface IntervalDetailRow extends Measures {
   /** Of all segments that it covers */
   segmentIds: readonly string[]
   zone: SegmentZone | null
-  /** Of a lap within a rep */
+  /** For a lap or kilometre within a rep: 原始第 3 圈 */
   sourceLabel?: string
   children: IntervalDetailRow[]
 }
@@ -38,7 +38,7 @@ export interface IntervalDetailRow extends Measures {
 
 const LEAST_COVERAGE = 0.8
 
-/** Null unless the slopes of exactly these segments are known well. */
+/** Null unless `loads` cover exactly these segments and their slopes are known well */
 export function equivalentPaceOfSegments(
   ids: readonly string[],
   loads: readonly LoadSegment[],
@@ -83,11 +83,11 @@ interface DetailSources {
   snapshot: ActivitySegmentation | null
   structure: Pick<RepStructure, 'reps' | 'repRecoveries'>
   laps: readonly LapRecord[]
-  /** Of the snapshot's revision */
+  /** Those that fit the snapshot */
   loads: readonly LoadSegment[]
   roleZones: ReadonlyMap<string, SegmentZone | null>
   boutZones: SegmentZones
-  /** A continuous run has no roles. */
+  /** False for a continuous run, whose segments have no roles */
   showRoles: boolean
 }
 
@@ -148,7 +148,7 @@ export function buildIntervalDetailRows(sources: DetailSources): IntervalDetailR
       return { ...row, children: segmentIds.length > 1 ? members : sources }
     })
 
-  /** Other parts that the watch lapped more than once, such as a long warm-up */
+  /** Other parts that consist of several segments, such as a long warm-up */
   const groupRow = (ids: readonly string[]): IntervalDetailRow[] => {
     const members = rowsOf(ids)
     if (ids.length < 2 || members.length < ids.length || ids.some((id) => used.has(id))) return []

@@ -13,7 +13,7 @@ import './ActivityIntervalPanel.vue'
 
 afterEach(signOutPage)
 
-/** The reps of the runner's last session of this kind */
+/** Opens the reps of the runner's last activity whose name matches. */
 async function open(name: RegExp) {
   const call = clientFor(await startService(), 'runner')
   setActivePinia(createPinia())
@@ -31,7 +31,7 @@ async function open(name: RegExp) {
   return { page, activityId, segments, call }
 }
 
-test('a role is not changed if the segments were changed elsewhere: the runner reads why, and sees the new roles', async () => {
+test('a segment’s role isn’t changed if the segments were changed elsewhere: the runner reads why, and sees the new roles', async () => {
   const errorNotice = vi.spyOn(notices, 'error')
   const { page, activityId, segments, call } = await open(/^\d+ × 1000 米$/)
   const roleOf = (number: number) => page.get(`[aria-label^="修改第 ${number} 段角色"]`)

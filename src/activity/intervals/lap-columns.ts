@@ -7,13 +7,13 @@ import type { LapRecord } from '@/training/zones/segmentation'
 import { metresOf } from '../metres'
 import type { ActivityModel } from '../model/useActivityModel'
 
-/** What a table of laps tells, column by column. */
+/** The columns of a table of laps */
 
 export interface LapColumn {
   key: 'distance' | 'duration' | 'pace' | 'speed' | 'equivalentPace' | 'heartRate' | 'cadence'
   label: string
   unit: string
-  /** One for each lap, null where it wasn't measured */
+  /** One for each lap; null if it wasn't measured */
   values: readonly (number | null)[]
   write: (value: number) => string
 }
@@ -25,7 +25,7 @@ interface LapSources {
   laps: readonly LapRecord[]
   isRide: boolean
   cadence: ActivityModel['cadence']['value']
-  /** Null for rides, and for runs without notable slopes */
+  /** Null for rides, and without notable slopes */
   equivalentPaceOf: ((lap: LapRecord) => number | null) | null
 }
 
@@ -101,7 +101,7 @@ export const cellClasses = ({ key }: LapColumn) => [
   { 'hidden @min-[30rem]:table-cell': !ALWAYS_SHOWN.includes(key), figure: LEADING.includes(key) },
 ]
 
-/** Everything that is known of one lap */
+/** All known figures of one lap */
 export function lapFacts(
   { originalDistanceMeters }: LapRecord,
   lapIndex: number,
@@ -129,7 +129,7 @@ export function columnExtremes({ values }: LapColumn): { most: number; least: nu
 
 const NOTABLE_CLIMB = 0.01
 
-/** Whether the ups and downs come to more than one metre in a hundred */
+/** Whether the metres climbed and descended are more than 1% of the distance */
 export function hasNotableElevation(activity: TrainResultItem): boolean {
   const { totalElevationGainMeters: up, totalElevationLossMeters: down } = activity.trainResult
   const metres = metresOf(activity)

@@ -17,7 +17,7 @@ const laps = [
 ]
 const sources = { laps, isRide: false, cadence: { label: '步频', unit: 'spm', multiplier: 2 } as const }
 
-test('a lap table has a column for everything that was measured, with its highest and lowest value', () => {
+test('the lap table has a column for everything that was measured; the highest and lowest values are known if they differ', () => {
   const columns = lapColumns({ ...sources, equivalentPaceOf: null })
   expect(columns.map((column) => [column.label, columnExtremes(column)])).toEqual([
     ['距离', { most: 0, least: 2 }],
@@ -35,7 +35,7 @@ test('a lap table has a column for everything that was measured, with its highes
   ])
 })
 
-test('rides have a column for the speed; that for the grade-adjusted pace stays even if no lap has one', () => {
+test('rides have a column for the speed, and the column for the grade-adjusted pace stays even if it is empty', () => {
   const ride = lapColumns({ ...sources, isRide: true, equivalentPaceOf: null })
   expect(ride.find(({ key }) => key === 'speed')!.values[0]).toBeCloseTo(12)
   const hilly = lapColumns({ ...sources, equivalentPaceOf: () => null })
@@ -43,10 +43,10 @@ test('rides have a column for the speed; that for the grade-adjusted pace stays 
 })
 
 test.each([
-  ['exactly one metre in a hundred', { up: 60, down: 40 }, false],
-  ['more than one metre in a hundred', { up: 61, down: 40 }, true],
-  ['an unknown descent', { up: 400, down: null }, false],
-])('whether the elevation matters: %s', (_, { up, down }, matters) => {
+  ['isn’t notable if it comes to one metre in a hundred', { up: 60, down: 40 }, false],
+  ['is notable if it comes to more than one metre in a hundred', { up: 61, down: 40 }, true],
+  ['isn’t notable if the descent is unknown', { up: 400, down: null }, false],
+])('climbing and descending %s', (_, { up, down }, matters) => {
   const trainResult = {
     id: 1,
     userId: 1,
@@ -59,23 +59,23 @@ test.each([
 
 test.each([
   [
-    'low on a phone',
+    'above a row that is low on the screen',
     { left: 20, top: 600, bottom: 640 },
     { width: 375, height: 800 },
     { width: '224px', left: '20px', bottom: '206px' },
   ],
   [
-    'high on the right',
+    'below a row that is high on the screen, and further left if there is no room',
     { left: 300, top: 100, bottom: 140 },
     { width: 375, height: 800 },
     { width: '224px', left: '143px', top: '146px' },
   ],
   [
-    'a tiny screen',
+    'narrower on a tiny screen',
     { left: 0, top: 100, bottom: 140 },
     { width: 200, height: 800 },
     { width: '184px', left: '8px', top: '146px' },
   ],
-])('the box beside a row: %s', (_, row, screen, position) => {
+])('the details of a lap are shown %s', (_, row, screen, position) => {
   expect(popupStyleBeside(row, screen)).toEqual(position)
 })

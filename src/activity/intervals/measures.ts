@@ -1,7 +1,7 @@
 import { positiveNumberOrNull } from '@/lib/checks'
 import { formatClockDuration } from '@/training/format'
 
-/** What was measured, as the tables of an activity write it; null where it wasn't. */
+/** Measured values as the tables of an activity show them; null if they are missing */
 
 type MaybeNumber = number | null | undefined
 

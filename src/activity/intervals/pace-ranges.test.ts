@@ -57,7 +57,7 @@ test.each([
   expect(rangesOf(profile)).toEqual(ranges)
 })
 
-test('the ranges are in order on one scale, with wings that show how much they may be off', () => {
+test('the ranges are in order on one scale, with wings that show how uncertain they are', () => {
   const profile = {
     ...full,
     capability_state: {

@@ -114,7 +114,7 @@ export function buildPaceZoneRows(
   const hasScale = isOrdered && fastEnd && slowEnd && slowEnd > fastEnd
   const barOf = hasScale ? caliper(fastEnd, slowEnd, summary?.halfWidthSec ?? 0) : () => null
 
-  /** The range between two paces, or what is missing to know it */
+  /** The range between two paces, or a text that says why it isn't known */
   function between(slow: Pace, fast: Pace, missing: string, hasWing = true) {
     if (!slow || !fast) return { range: missing, bar: null }
     if (!isOrdered) return { range: '锚点异常', bar: null }

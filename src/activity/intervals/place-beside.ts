@@ -1,7 +1,4 @@
-/**
- * Where the box with a lap's figures is: above the row if that is in the lower part of the screen, else below it. In
- * pixels.
- */
+/** Where the box with a lap's figures is shown: above a row in the lower part of the screen, else below it */
 
 const WIDEST = 224
 const MARGIN = 8

@@ -38,12 +38,12 @@ export const isRoleEditable = (segment: ActivitySegment, { revision, segments }:
 type Look = Pick<IntervalDetailRow, 'role' | 'zone' | 'distanceM' | 'durationS'>
 
 interface Session {
-  /** A continuous run has none. */
+  /** False for a continuous run, whose segments have no roles */
   showRoles: boolean
   profile: LoadProfile | null | undefined
 }
 
-/** The intensity, if it is worth mentioning: that of a warm-up or a cool-down isn't. */
+/** The intensity to name in a row; null for warm-ups and cool-downs, and if it isn't known well enough */
 export function namedZone({ role, zone }: Look, { showRoles, profile }: Session): SegmentZone | null {
   if (role === 'WARMUP' || role === 'COOLDOWN') return null
   if (showRoles && !intensityColoursUsable(profile)) return null

@@ -1,6 +1,6 @@
 /**
- * Repeated in the head and in every row, because older browsers have no `subgrid`. On a phone a row has only the main
- * figures. If the text is very large, the role is below them.
+ * Repeated in the head and in every row, because older browsers have no `subgrid`. On narrow screens a row has only the
+ * main figures; on very narrow ones the role is below them.
  */
 export const GRID_CLASSES =
   'grid grid-cols-[1.25rem_minmax(0,1fr)_3.25rem_3.25rem_2.25rem] gap-x-2 @min-[21rem]:grid-cols-[1.25rem_minmax(0,1fr)_4.5rem_3.5rem_2.75rem_2.25rem] @min-[34rem]:grid-cols-[1.25rem_minmax(0,1fr)_5rem_3.5rem_3.25rem_2.25rem_2.25rem] @min-[34rem]:gap-x-3'
@@ -14,5 +14,5 @@ export const CELL_CLASSES = {
   cadence: 'text-right @min-[34rem]:col-start-7 @min-[34rem]:row-start-1',
 }
 
-/** For cells that a phone shows only in the pressed row */
+/** For cells that narrow screens leave out, or show only in the pressed row */
 export const WIDE_ONLY_CLASSES = 'hidden @min-[34rem]:block'

@@ -5,7 +5,7 @@ import type { SampleSpan } from '@/training/track'
 import { percentageText, withRoutes, type Colouring } from './sections'
 import { splitByDistance } from './splits'
 
-/** Colours the route by what the watch measured at each sample. */
+/** Colours the route by pace, speed or heart rate. */
 
 const MOST_SECTIONS = 120
 /** Low to high */
@@ -15,7 +15,7 @@ const NOTHING = '--map-quiet'
 interface Measure {
   key: 'pace' | 'heartRate'
   name: string
-  /** Its name in texts about missing and recorded samples; rides use the one for runs. */
+  /** Its name in texts about its samples; 配速 even for a ride's speed */
   readings: string
   /** NaN where nothing was recorded */
   values: Float64Array

@@ -78,7 +78,7 @@ const reps = activityOf(
   { segmentation: session, trainingLoadSegments: loads },
 )
 
-test('reps are numbered, the segments of one rep share its number, and standing rests are left out', () => {
+test('reps are numbered, the segments of a rep share its number, and standing rests are left out', () => {
   const { colouring, sections } = colour(reps)
   expect(sections.value.map(({ span, title, label }) => [span.from, span.to, title, label])).toEqual([
     [0, 100, '热身', undefined],
@@ -98,7 +98,7 @@ test('reps are numbered, the segments of one rep share its number, and standing 
   )
 })
 
-test('each segment has the colour of its intensity', () => {
+test('if the route shows the intensity, each segment is coloured by its zone', () => {
   const { chosen, sections } = colour(reps)
   chosen.value = 'intensity'
   expect(sections.value.slice(0, 2).map(({ span, color, reading }) => [span.to, color, reading])).toEqual([
@@ -107,7 +107,7 @@ test('each segment has the colour of its intensity', () => {
   ])
 })
 
-test('map and chart select the same section, until the route is coloured by something else', async () => {
+test('map and chart select the same section, which is deselected when the route is coloured by something else', async () => {
   const { focus, chosen, sections, selected, select, hover } = colour(reps)
   select(sections.value[1])
   expect(focus.visible).toEqual({ min: 100, max: 200 })
@@ -132,9 +132,9 @@ const heightsFor = (share: number) =>
     })),
   )
 test.each([
-  ['a session', reps, 'structure', ['配速不可用：无逐点配速；坡度不可用：海拔覆盖 0%（<70%）']],
+  ['a session with reps', reps, 'structure', ['配速不可用：无逐点配速；坡度不可用：海拔覆盖 0%（<70%）']],
   [
-    'one long stretch',
+    'a run that is one segment',
     activityOf(
       samplesOf(100, (second) => ({
         distance: second * 3,
@@ -146,10 +146,20 @@ test.each([
     'pace',
     ['课的结构不可用：非分组课或未识别分段；强度不可用：无强度分段；心率不可用：无逐点心率'],
   ],
-  ['elevation for 70 %', heightsFor(70), 'grade', [expect.stringMatching(/心率不可用：无逐点心率$/)]],
-  ['elevation for 69 %', heightsFor(69), 'intensity', [expect.stringMatching(/：海拔覆盖 69%（<70%）$/)]],
+  [
+    'a run with elevations for 70 % of it',
+    heightsFor(70),
+    'grade',
+    [expect.stringMatching(/心率不可用：无逐点心率$/)],
+  ],
+  [
+    'a run with elevations for 69 % of it',
+    heightsFor(69),
+    'intensity',
+    [expect.stringMatching(/：海拔覆盖 69%（<70%）$/)],
+  ],
 ])(
-  '%s: the route has the first possible colours, and a text explains the others',
+  'the route is coloured by the first thing that is known, and a text says what is missing: %s',
   (_, activity, key, texts) => {
     const { colourings, colouring } = colour(activity)
     expect(colouring.value.key).toBe(key)
@@ -159,7 +169,7 @@ test.each([
 
 // ---- Values and grades ----
 
-test('the fastest fifth of a run is red and the slowest blue, and a ride is coloured alike', () => {
+test('the fastest parts of a run or ride are red, the slowest blue, and those without a speed grey', () => {
   const speedAt = (second: number) => (second < 100 ? 0 : 2 + Math.floor(second / 100) * 0.5)
   let metres = 0
   const samples = samplesOf(1100, (second) => ({
@@ -178,7 +188,7 @@ test('the fastest fifth of a run is red and the slowest blue, and a ride is colo
   }
 })
 
-test('a slope that the chart points at is selected on the map', async () => {
+test('choosing a slope in the chart colours the route by grade and selects the slope on the map', async () => {
   const heightAt = (metres: number) => (metres < 600 ? metres * 0.05 : 30 - (metres - 600) * 0.03)
   const hill = activityOf(
     samplesOf(401, (second) => ({
@@ -203,13 +213,13 @@ test('a slope that the chart points at is selected on the map', async () => {
 
 // ---- Marks ----
 
-test('of thirty labels ten are shown on the map', () => {
+test('if there are too many labels for the map, only some are shown, evenly spread', () => {
   const all = Array.from({ length: 30 }, (_, index) => index)
   expect(pickEvenly(all, 12)).toEqual([1, 4, 7, 10, 13, 16, 19, 22, 25, 28])
   expect(pickEvenly(all.slice(0, 12), 12)).toHaveLength(12)
 })
 
-test('up to forty laps are numbered on the map; if there are more, only the caption says how many', () => {
+test('up to forty laps are numbered on the map; if there are more, the caption says how many instead', () => {
   const lapsOf = (count: number) =>
     Array.from({ length: count }, () => ({ totalElapsedTimeSeconds: 400 / count })) as LapRecord[]
   expect(lapMarks(reps.track, lapsOf(40)).at(-1)).toMatchObject({ kind: 'lap', label: '40' })
@@ -220,7 +230,7 @@ test('up to forty laps are numbered on the map; if there are more, only the capt
   )
 })
 
-test('a closed loop has neither start nor end', () => {
+test('no start or end is marked on a closed loop', () => {
   const loop = [121, 121.01, 121].map((positionLongitude) => ({ positionLongitude }))
   expect(endMarks(activityOf(loop).track)).toEqual([])
   expect(endMarks(reps.track).map(({ kind }) => kind)).toEqual(['start', 'end'])

@@ -9,15 +9,15 @@ export interface RouteSection {
   route: LngLatPoint[]
   /** A theme variable */
   color: string
-  /** It was run for the session's work, not for warm-up, recovery or cool-down. */
+  /** A work interval; only set if the route is coloured by structure */
   isWork?: boolean
-  /** Beside the line */
+  /** On the map, beside the line */
   label?: string
-  /** Under the pointer: 配速 4'10/公里 */
+  /** Shown while the runner points at the section: 配速 4'10/公里 */
   reading: string
-  /** Over its figures: 第 4 组 */
+  /** The heading of its figures: 第 4 组 */
   title: string
-  /** The value that its colour stands for, if the other figures don't include it */
+  /** The value that its colour stands for, shown after the other figures */
   value?: string
   slope?: SlopeSpan
 }
@@ -33,7 +33,7 @@ export interface Legend {
 export interface Colouring {
   key: 'structure' | 'intensity' | 'pace' | 'heartRate' | 'grade'
   name: string
-  /** Why this activity can't be coloured so; null when it can */
+  /** Why this activity can't be coloured in this way; null if it can */
   missing: string | null
   legend: () => Legend
   sections: () => RouteSection[]
@@ -41,7 +41,7 @@ export interface Colouring {
   labels: string
 }
 
-/** Those that have a position on the map, each with its route and its index among all */
+/** The stretches that have a line on the map, each with that line and its index among all stretches */
 export const withRoutes = <Stretch extends { span: SampleSpan }>(
   track: ActivityTrack,
   stretches: readonly Stretch[],

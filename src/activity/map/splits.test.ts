@@ -14,14 +14,9 @@ test.each([
     3,
     ['0–3', '3–4', '4–5'],
   ],
-  ['fewer parts if one step of the distance is longer than a part', [0, 1, 90, 91], 3, ['0–2', '2–3']],
-  [
-    'parts in which samples without a distance belong to the one before',
-    [NaN, 0, NaN, 20, 30, 40],
-    2,
-    ['0–3', '3–5'],
-  ],
-  ['parts of equally many samples if nobody moved', [5, 5, 5, 5, 5], 2, ['0–2', '2–4']],
+  ['fewer parts if two samples are further apart than a part is long', [0, 1, 90, 91], 3, ['0–2', '2–3']],
+  ['parts of equal distance, even if some samples have none', [NaN, 0, NaN, 20, 30, 40], 2, ['0–3', '3–5']],
+  ['parts of equally many samples if the runner didn’t move', [5, 5, 5, 5, 5], 2, ['0–2', '2–4']],
   [
     'parts of equally many samples if no distance is known',
     [NaN, NaN, NaN, NaN, NaN, NaN, NaN],
@@ -46,7 +41,7 @@ test('neighbouring parts share a sample, so that there is no gap between them', 
   expect(write(joinNeighbours(spans).map(({ span }) => span))).toEqual(['0–4', '4–8', '10–12'])
 })
 
-test('each slope is a section, and so is each part between slopes', () => {
+test('each slope is a section, and so is each stretch before, between and after them', () => {
   const slopes = [
     { from: 10, to: 20, kind: 'climb' },
     { from: 21, to: 30, kind: 'descent' },

@@ -40,7 +40,7 @@ export function splitByDistance(distance: Float64Array, most: number): SampleSpa
   return cutAt(cuts, last)
 }
 
-/** If one ends a sample before the next begins, the next one begins at that end. */
+/** Closes gaps of a single sample: the later stretch then begins where the earlier one ends. */
 export function joinNeighbours<Stretch extends { span: SampleSpan }>(stretches: readonly Stretch[]) {
   let reached = 0
   return stretches.map((stretch): Stretch => {
@@ -52,7 +52,7 @@ export function joinNeighbours<Stretch extends { span: SampleSpan }>(stretches: 
   })
 }
 
-/** Every climb and descent, and between them whatever has no slope. */
+/** Every climb and descent, and the parts without a slope around them */
 export function gradeSections(count: number, slopes: readonly SlopeSpan[]) {
   const sections: { span: SampleSpan; slope?: SlopeSpan }[] = []
   let reached = 0

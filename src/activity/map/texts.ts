@@ -6,7 +6,7 @@ import type { Colouring, RouteSection } from './sections'
 
 /** Texts that explain a coloured route, and the figures of one section */
 
-/** One line for all that can't be shown, none when everything can */
+/** One line for all colourings that aren't available; empty if all are */
 export function missingTexts(colourings: readonly Colouring[]): string[] {
   const texts = colourings.flatMap(({ name, missing }) => (missing ? `${name}不可用：${missing}` : []))
   return texts.length ? [texts.join('；')] : []
@@ -52,7 +52,7 @@ function averageHeartRate({ heartRate }: ActivityTrack, { span }: RouteSection):
   return readings.reduce((sum, value) => sum + value, 0) / readings.length
 }
 
-/** Only what was measured; the time always is. */
+/** Leaves out what wasn't measured. */
 export function sectionFactsOf(section: RouteSection, track: ActivityTrack, name: string): SectionFact[] {
   const { from, to } = section.span
   const [start, end] = [track.filledDistance[from]!, track.filledDistance[to]!]

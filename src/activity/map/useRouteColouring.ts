@@ -7,8 +7,8 @@ import type { Colouring, RouteSection } from './sections'
 import { intensityColouring, structureColouring } from './segments'
 
 /**
- * How the route is coloured, and which of its sections is selected or under the pointer. Both are shared with the
- * chart.
+ * How the route is coloured, and which of its sections is selected or under the pointer. Choosing a section on the map
+ * zooms the chart to it; pointing at one moves the chart's cursor.
  */
 export function useRouteColouring(activity: () => ChartedActivity, focus: ChartFocus) {
   const colourings = computed(() =>

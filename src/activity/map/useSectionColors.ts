@@ -5,12 +5,12 @@ import type { ChartFocus } from '../chart/focus'
 import type { SampleSpan } from '@/training/track'
 import type { RouteSection } from './sections'
 
-/** How much of its colour a section keeps if it isn't selected */
+/** How much of its colour a faded section keeps */
 const FADED = 0.25
 
 const overlap = (one: SampleSpan, other: SampleSpan) => one.from <= other.to && other.from <= one.to
 
-/** A selection on the chart keeps its colours on the map; everything else steps back. */
+/** While something is selected on the chart, sections of the map that don't belong to it are faded. */
 export function useSectionColors(sections: () => readonly RouteSection[], focus: ChartFocus) {
   const ink = useChartInk()
   return computed(() => {

@@ -1,6 +1,6 @@
 import type { ActivityTrack } from '@/training/track'
 
-/** Mean elevations of equal parts of the distance; empty if fewer than half of the parts have any */
+/** Mean elevations of equal parts of the distance; empty if fewer than half of the parts have one */
 export function elevationProfileBins({ count, distance, elevation }: ActivityTrack, bins = 60): number[] {
   const total = distance.reduce((most, metres) => (metres > most ? metres : most), 0)
   if (!total) return []

@@ -18,7 +18,7 @@ test.each<[string, LoadSegment[], [number, number]]>([
   expect(energySystemSplit(segments)).toMatchObject({ aerobicPct, anaerobicPct })
 })
 
-test('the longest effort comes first, and time without a zone is counted apart', () => {
+test('the intensity with the most time comes first, and time without a zone is counted separately', () => {
   const split = energySystemSplit([
     minutes('Z1', 5),
     minutes('Z4', 12),

@@ -3,7 +3,7 @@ import { zoneIntensityClass, type IntensityClass } from '@/training/zones/anchor
 import { positiveNumberOrNull, sumOf } from '@/lib/checks'
 import { ZONE_KEYS } from '@/training/workout/zone-names'
 
-/** The anaerobic share of the energy at each effort. */
+/** The anaerobic share of the energy at each intensity */
 export const EFFORT_CLASS_WEIGHTS: Readonly<Record<IntensityClass, number>> = {
   recovery: 0.02,
   aerobic: 0.05,

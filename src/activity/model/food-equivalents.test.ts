@@ -13,6 +13,6 @@ test.each([
   [3000, '≈ 6 个牛肉汉堡'],
   [0, undefined],
   [NaN, undefined],
-])('%d kcal are described as %s', (kcal, text) => {
+])('the food that corresponds to %d kcal: %s', (kcal, text) => {
   expect(describeFoodEquivalent(kcal)?.text).toBe(text)
 })

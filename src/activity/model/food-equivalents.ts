@@ -1,13 +1,13 @@
 import { formatDecimal1 } from '@/lib/durations'
 import { positiveNumberOrNull } from '@/lib/checks'
 
-/** What a training's energy is worth in everyday food. */
+/** Compares the energy of a training with everyday food. */
 
 export interface FoodItem {
   name: string
   /** The word between the count and the name */
   measure: string
-  /** The portion that has this much energy */
+  /** The portion to which `kcal` refers */
   serving: string
   kcal: number
 }
@@ -30,7 +30,7 @@ export const FOOD_EQUIVALENTS: readonly FoodItem[] = [
 
 interface Portion {
   food: FoodItem
-  /** Whole, or with a half */
+  /** Whole, or with a half: 2.5 */
   count: number
 }
 

@@ -23,11 +23,11 @@ test.each<[string, LoadSegment[], object | null]>([
     { gap: 285, actual: 300 },
   ],
   [
-    'stretches count by their distance',
+    'longer stretches count for more',
     [stretch(3000, 300, 280), stretch(1000, 320)],
     { gap: 290, actual: 305 },
   ],
-  ['none if no slope is known', [stretch(1000, 300), stretch(1000, 300, null)], null],
+  ['there is none if no slope is known', [stretch(1000, 300), stretch(1000, 300, null)], null],
   [
     'a stretch without a pace is left out',
     [stretch(1000, null, 250), stretch(1000, 300, 270)],
@@ -46,13 +46,13 @@ const loads = [
 const repOf = (...segmentIds: string[]) =>
   rep(1000, 300, { segmentId: segmentIds[0], segmentIds, segmentationRevision: 'r1' })
 
-test('a rep has a grade-adjusted pace only if all its segments have one in the current segmentation', () => {
+test('a rep has a grade-adjusted pace only if the current segmentation has one for all its segments', () => {
   expect(segmentGapPace(repOf('a', 'b'), loads)).toEqual({ gap: 290, actual: 310 })
   for (const ids of [['a', 'x'], ['old'], ['a', 'flat'], []])
     expect(segmentGapPace(repOf(...ids), loads)).toBeNull()
 })
 
-test('an average needs the grade-adjusted pace of at least half of the reps', () => {
+test('there is an average grade-adjusted pace only if at least half of the reps have one', () => {
   const [known, unknown] = [repOf('a'), repOf('x')]
   expect(averageGradeAdjusted([known, repOf('b'), unknown, unknown], loads)).toEqual({
     gap: 290,

@@ -3,7 +3,7 @@ import { positiveNumberOrNull, sumOf } from '@/lib/checks'
 import { revisionOf, segmentIdsOf } from '@/training/zones/lap-zones'
 import type { RepBout } from '@/training/zones/reps'
 
-/** What the pace would have been on level ground, beside the one that was run; seconds per kilometre. */
+/** The pace that would have been as hard on level ground, and the actual one; seconds per kilometre */
 export interface GradeAdjustedPace {
   gap: number
   actual: number
@@ -12,7 +12,7 @@ export interface GradeAdjustedPace {
 interface PacedStretch {
   metres: number
   actual: number
-  /** Null where the slope is unknown */
+  /** Null if the slope isn't known */
   gap: number | null
 }
 
@@ -33,12 +33,12 @@ function meanOverDistance(stretches: readonly PacedStretch[]): GradeAdjustedPace
   }
 }
 
-/** Of the whole activity; a stretch without a known slope counts as level. */
+/** Of the whole activity; stretches without a known slope count as level. Null if no slope is known */
 export const gradeAdjustedSummary = (
   loadSegments: readonly LoadSegment[] | null | undefined,
 ): GradeAdjustedPace | null => meanOverDistance((loadSegments ?? []).flatMap(pacedStretch))
 
-/** Only where the slope of all its segments is known */
+/** Null unless the slopes of all its segments are known */
 export function segmentGapPace(rep: RepBout, loadSegments: readonly LoadSegment[]): GradeAdjustedPace | null {
   const ids = rep.segmentIds?.length ? rep.segmentIds : rep.segmentId ? [rep.segmentId] : []
   const covering = loadSegments.filter((load) => {
@@ -52,7 +52,7 @@ export function segmentGapPace(rep: RepBout, loadSegments: readonly LoadSegment[
   return isComplete && ids.every((id) => covered.has(id)) ? meanOverDistance(stretches) : null
 }
 
-/** Every rep counts the same; null when fewer than half of them are known. */
+/** Every rep counts the same; null if fewer than half of them are known */
 export function averageGradeAdjusted(
   reps: readonly RepBout[],
   loadSegments: readonly LoadSegment[],

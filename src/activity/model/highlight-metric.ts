@@ -6,7 +6,7 @@ import type { ActivityViewModel } from './view-model'
 export interface HighlightMetric extends Quantity {
   kind: 'rep' | 'fastest-km'
   label: string
-  /** How long the rep was */
+  /** The rep's distance */
   size?: string
   support: string
 }
@@ -35,7 +35,7 @@ function fastestRep(reps: readonly RepBout[]): HighlightMetric | null {
   }
 }
 
-/** What the runner will want to see first: the best rep, or else the fastest kilometre. */
+/** What the runner will want to see first: the fastest rep, or else the fastest kilometre */
 export function activityHighlightMetric(
   activityData: Pick<ActivityViewModel, 'fastestKm' | 'fastestKmSpeed' | 'avgPace' | 'avgSpeed' | 'duration'>,
   reps: readonly RepBout[],

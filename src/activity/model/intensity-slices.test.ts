@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { intensitySlices } from './intensity-slices'
 
-test('the percentages shown add up to 100, and efforts are sorted from easy to hard', () => {
+test('the percentages shown add up to 100, and the slices go from easy to hard, with the unknown one last', () => {
   const result = intensitySlices([
     { intensity: 'interval', label: '间歇', seconds: 100 },
     { intensity: 'unknown', label: ' ', seconds: 60 },

@@ -28,7 +28,7 @@ export interface IntensitySlices {
   slices: IntensitySlice[]
 }
 
-/** The time at each effort, from easy to hard; null without any. */
+/** The time at each intensity, from easy to hard, with the unknown last; null if there is none */
 export function intensitySlices(
   items: readonly (SegmentZone & { seconds: number })[],
 ): IntensitySlices | null {

@@ -13,13 +13,13 @@ test.each([
   [20, 20, '第 20 公里'],
   [21, 11, '第 21 公里'],
   [45, 15, '第 43–45 公里'],
-])('%d kilometres are %d bars', (kms, bars, lastRange) => {
+])('%d kilometres are shown as %d bars', (kms, bars, lastRange) => {
   const all = kmPaceBars(splitsOf(kms), null)
   expect(all).toHaveLength(bars)
   expect(all.at(-1)).toMatchObject({ range: lastRange, height: 100, isFastest: true })
 })
 
-test('a bar of several kilometres has their mean pace', () => {
+test('a bar for several kilometres shows their mean pace', () => {
   const bars = kmPaceBars(
     splitsOf(22, (km) => (km <= 2 ? 280 + km * 10 : 330)),
     { lt2_pace_sec_per_km: 250 },
@@ -29,7 +29,7 @@ test('a bar of several kilometres has their mean pace', () => {
   expect(kmPaceBars([], null)).toEqual([])
 })
 
-test('a climb at a walk is easy, not unknown', () => {
+test('a kilometre at walking pace counts as easy, not as unknown', () => {
   const [bar] = kmPaceBars(
     splitsOf(1, () => 700),
     { lt2_pace_sec_per_km: 250 },

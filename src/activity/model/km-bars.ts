@@ -20,7 +20,7 @@ export const kmHeightScale = (bars: readonly Pick<KmBar, 'pace'>[]) =>
     LOWEST_PER_CENT,
   )
 
-/** How many kilometres a bar stands for */
+/** How many kilometres a bar stands for; the last may have fewer */
 export const kmsPerBar = (splits: readonly KmSplit[]): number => Math.ceil(splits.length / MOST_BARS)
 
 /** The pace of every kilometre, or of several together on a long run. */

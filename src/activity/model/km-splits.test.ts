@@ -5,7 +5,7 @@ import { trackOfSamples } from '../test-tracks'
 const secondsOf = (...samples: Parameters<typeof trackOfSamples>) =>
   kmSplitsFromSamples(trackOfSamples(...samples)).map(({ seconds }) => seconds)
 
-test('each kilometre has its time and the samples between which it was run', () => {
+test('each full kilometre has its time, and the samples at which it starts and ends', () => {
   const track = trackOfSamples([0, 0], [150, 500], [200, null], [300, 1000], [620, 2000], [700, 2300])
   expect(kmSplitsFromSamples(track)).toEqual([
     { km: 1, seconds: 300, fromIndex: 0, toIndex: 3 },
@@ -13,7 +13,7 @@ test('each kilometre has its time and the samples between which it was run', () 
   ])
 })
 
-test.each([8, 35])('the times are right even if the watch records only every %d s', (every) => {
+test.each([8, 35])('kilometre times are right even if the watch records only every %d s', (every) => {
   // Five minutes for the first kilometre, four for the second, five for the third
   const metresAt = (second: number) =>
     second < 300 ? second / 0.3 : second < 540 ? 1000 + (second - 300) / 0.24 : 2000 + (second - 540) / 0.3
@@ -28,7 +28,7 @@ test.each([8, 35])('the times are right even if the watch records only every %d 
   }
 })
 
-test('pauses that the watch reported are left out, even between samples that are far apart', () => {
+test('kilometre times leave out the pauses that the watch reported, even between samples that are far apart', () => {
   const track = trackOfSamples([0, 0], [270, 900], [365, 1050], [650, 2000])
   const pauses = [{ elapsedStartS: 300, elapsedEndS: 350 }]
   expect(kmSplitsFromSamples(track, pauses).map(({ seconds }) => Math.round(seconds))).toEqual([300, 300])
@@ -47,7 +47,7 @@ test.each<[string, Parameters<typeof trackOfSamples>, number[]]>([
     [300, 300],
   ],
   [
-    'very slow running counts',
+    'very slow running and a short stop count',
     [
       [0, 0],
       [100, 500],
@@ -59,7 +59,7 @@ test.each<[string, Parameters<typeof trackOfSamples>, number[]]>([
     [335, 300],
   ],
   [
-    'none for a single kilometre',
+    'there are none if only one kilometre is complete',
     [
       [0, 0],
       [300, 1000],
@@ -68,7 +68,7 @@ test.each<[string, Parameters<typeof trackOfSamples>, number[]]>([
     [],
   ],
   [
-    'none if a sample skips a kilometre',
+    'there are none if a sample skips a kilometre',
     [
       [0, 0],
       [300, 1000],
@@ -78,7 +78,7 @@ test.each<[string, Parameters<typeof trackOfSamples>, number[]]>([
     [],
   ],
   [
-    'none if the clock runs backwards',
+    'there are none if the clock runs backwards',
     [
       [0, 0],
       [300, 1000],

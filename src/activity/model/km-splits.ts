@@ -4,9 +4,9 @@ import { pausedSeconds, type Pauses } from './pauses'
 export interface KmSplit {
   /** From 1 */
   km: number
-  /** Without pauses */
+  /** Without pauses, except very short ones */
   seconds: number
-  /** The samples of its start and its end */
+  /** The samples at which the kilometre starts and ends */
   fromIndex: number
   toIndex: number
 }
@@ -14,7 +14,7 @@ export interface KmSplit {
 const LONGEST_STEP_S = 15
 const STANDING_M = 15
 
-/** The full kilometres; none where there are fewer than two, or the record contradicts itself. */
+/** The full kilometres; none if there are fewer than two, or if times and distances contradict each other */
 export function kmSplitsFromSamples(
   { count, seconds, distance }: ActivityTrack,
   /**

@@ -24,7 +24,7 @@ test.each([
   expect(repBarsHeading(barsOf(...distances.map((metres) => rep(metres, 240))))).toBe(heading)
 })
 
-test('each rep is compared with the average of all', () => {
+test('each rep with a distance is compared with the average of these reps', () => {
   const reps = barsOf(rep(1000, 252), rep(400, 96, { avgHeartRate: 171.6 }), rep(0, 90), rep(600, 152))
   expect(reps).toMatchObject({ average: 250, fastestIndex: 1, repDistanceM: 600 })
   expect(reps.bars.map(({ zoneName }) => zoneName)).toEqual(['临界配速附近', '临界配速附近', '临界配速附近'])

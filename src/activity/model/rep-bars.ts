@@ -16,10 +16,10 @@ export interface RepBars {
   bars: RepBar[]
   fastestIndex: number
   heightOf: (pace: number) => number
-  /** The pace of all reps together, and how high its line runs */
+  /** The average pace of the reps, and the height of its line in the chart */
   average: number
   averageHeight: number
-  /** The median of the reps' distances */
+  /** The median of the reps' distances; of two in the middle, the longer */
   repDistanceM: number
 }
 

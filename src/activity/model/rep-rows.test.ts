@@ -15,16 +15,16 @@ const laps = [lap('a', 2000, 600), lap('b', 480, 96), lap('c', 500), lap('d', 40
 const whole = (evidenceId: string) => ({ evidenceId, startFraction: 0, endFraction: 1 })
 
 test.each([
-  ['those at its indexes, which come to about its distance', { fromIndex: 1, toIndex: 2 }, [1, 2]],
-  ['none if they are too short together', { fromIndex: 2, toIndex: 3 }, []],
-  ['none if there are fewer laps than indexes', { fromIndex: 2, toIndex: 4 }, []],
+  ['those between its indexes, if they add up to about its distance', { fromIndex: 1, toIndex: 2 }, [1, 2]],
+  ['none if those between its indexes are too short together', { fromIndex: 2, toIndex: 3 }, []],
+  ['none if one of its indexes is beyond the last lap', { fromIndex: 2, toIndex: 4 }, []],
   [
     'those from which it was measured',
     { segmentId: 's', evidenceRefs: ['c', 'b'], canonicalSourceRanges: [whole('b'), whole('c')] },
     [1, 2],
   ],
   [
-    'not the one that it shares with its neighbour',
+    'only those that it covers completely',
     {
       segmentId: 's',
       evidenceRefs: ['b', 'c'],
@@ -37,7 +37,7 @@ test.each([
   expect(rows.map(({ lapIndex }) => lapIndex)).toEqual(lapIndexes)
 })
 
-test('reps are numbered, and one of several laps can be opened', () => {
+test('reps are numbered, and a rep that consists of several laps can be expanded', () => {
   const reps = [rep(400, 120, { fromIndex: 3, toIndex: 3 }), rep(980, 196, { fromIndex: 1, toIndex: 2 })]
   expect(repRows(reps, laps)).toMatchObject([
     { ordinal: 1, label: '训练 1', expandable: false, children: [{ lapIndex: 3, paceSecPerKm: 300 }] },
@@ -51,7 +51,7 @@ test('reps are numbered, and one of several laps can be opened', () => {
   expect(repRows([rep(90, 60, { kind: 'recovery' })], [])).toMatchObject([{ label: '恢复 1', children: [] }])
 })
 
-test('a corrected lap is shown in its kilometres, unless it is a rep by itself', () => {
+test('a corrected lap is shown kilometre by kilometre, unless the rep was measured from exactly this lap', () => {
   const corrected = {
     ...laps[0]!,
     splitMethod: 'LAP_DISTANCE_LINEAR',
@@ -71,7 +71,7 @@ test('a corrected lap is shown in its kilometres, unless it is a rep by itself',
   })
 })
 
-test('in a summary longer reps count for more', () => {
+test('longer reps count for more in the averages of all reps', () => {
   const reps = [rep(1000, 200, { avgHeartRate: 170 }), rep(500, 130, { avgHeartRate: 160 }), rep(0, 60)]
   expect(summarizeReps(reps)).toEqual({
     count: 3,

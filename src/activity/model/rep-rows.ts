@@ -3,7 +3,7 @@ import { lapDistanceMeters, lapPaceSecPerKm, recordedLapSeconds } from '@/traini
 import type { LapMetrics, LapRecord } from '@/training/zones/segmentation'
 import type { RepBout } from '@/training/zones/reps'
 
-/** The repetitions of an interval session and the device's laps that they were recorded as. */
+/** The reps of an interval session, each with the laps that the watch recorded during it */
 
 export interface LapRow {
   /** Among all laps, from 0 */

@@ -23,7 +23,7 @@ const labelsOf = (km: number, gap: [number, number] = [0, 0]) => {
   return markers.slice(2).map(({ label }) => label)
 }
 
-test('kilometres are marked where they were passed, and none beside the finish', () => {
+test('kilometres are marked along the route, at most one for a gap, and none close to the finish', () => {
   expect(labelsOf(10.3)).toEqual(['1', '2', '3', '4', '5', '6', '7', '8', '9'])
   expect(labelsOf(42.2)).toEqual(['5', '10', '15', '20', '25', '30', '35', '40'])
   expect(labelsOf(5.5, [700, 3200])).toEqual(['3', '4', '5'])

@@ -12,7 +12,7 @@ export function kmMarkerStep(totalKm: number): number {
   return LONG_STEPS.find((step) => Math.floor(totalKm / step) <= MOST_MARKERS) ?? 100
 }
 
-/** Start, end and kilometres between them, as many as `kmMarkerStep` allows; none close to the finish */
+/** The start, the end, and a marker every `kmMarkerStep` kilometres, except close to the finish */
 export function routeKmMarkers(track: ActivityTrack): MapMarker[] {
   if (!track.has.position) return []
   const { distance, longitude, count } = track

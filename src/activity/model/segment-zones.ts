@@ -16,7 +16,7 @@ export const segmentKey = ({ kind, fromIndex }: Bout) => `${kind}:${fromIndex}`
 export const segmentZoneOf = (zones: SegmentZones, bout: Bout): SegmentZone | null =>
   zones.get(segmentKey(bout)) ?? null
 
-/** Of a bout whose segments differ: the zone in which most of its time was spent. */
+/** For a bout of several segments: the zone with most of its time; null unless each segment has a zone */
 export function dominantSegmentZone(
   { segmentIds, segmentationRevision }: RepBout,
   segmentation: MaybeSegmentation,

@@ -23,7 +23,7 @@ test('if the threshold is known exactly, the scale reaches just past both paces'
   expect(thresholdPacePosition(240, {})).toBeNull()
 })
 
-test('if only a band is known for the threshold, its centre is the middle of the scale', () => {
+test('if the threshold is only known to lie within a band, the centre of the band is the middle of the scale', () => {
   const position = thresholdPacePosition(236, bandOf(234, 246))
   expect(position).toMatchObject({
     hasBand: true,
@@ -49,6 +49,6 @@ test.each([
   [245, '落在阈值把握带内 · 慢中心 5 秒'],
   [230, '比阈值中心快 10 秒/公里'],
   [250, '比阈值中心慢 10 秒/公里'],
-])('the note says where an average of %d lies in relation to the band', (average, note) => {
+])('the note compares an average pace of %d s/km with the threshold’s band', (average, note) => {
   expect(thresholdPacePosition(average, bandOf(234, 246))?.note).toBe(note)
 })

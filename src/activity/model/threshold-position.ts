@@ -17,7 +17,7 @@ interface Position {
   thresholdValue: number
   averageLeft: number
   thresholdLeft: number
-  /** Below 0 for slower than the threshold */
+  /** Negative if slower than the threshold */
   fasterSeconds: number
   note: string
 }
@@ -26,7 +26,7 @@ export interface PlainPosition extends Position {
   hasBand: false
 }
 
-/** The threshold is known to lie within a band. */
+/** The same, with the band within which the threshold probably lies */
 export interface BandPosition
   extends Position, Pick<ThresholdState, 'uncertaintyStatus' | 'uncertaintyStatusLabel' | 'evidenceGapFact'> {
   hasBand: true
@@ -37,7 +37,7 @@ export interface BandPosition
 
 export type ThresholdPosition = PlainPosition | BandPosition
 
-/** 快 4 秒, 慢 2 秒 */
+/** 快 4 秒/公里, 慢中心 2 秒 */
 const differenceText = (faster: number, middle = '', unit = '') =>
   `${faster > 0 ? '快' : '慢'}${middle} ${paceGapText(Math.abs(faster), unit)}`
 

@@ -14,7 +14,7 @@ async function readActivities() {
   const { trainResults } = (await call<ScheduleData>('GET', EVERYTHING)).data
   const read = async (id: number) =>
     withTrack((await call<TrainResultItem>('GET', `/statistic/train/${id}`)).data)
-  /** The latest of a kind */
+  /** The latest activity that `isWanted` accepts */
   const latest = async (isWanted: (item: TrainResultItem) => boolean) =>
     read(trainResults.filter(isWanted).at(-1)!.trainResult.id)
   return { call, trainResults, read, latest }

@@ -73,7 +73,7 @@ export function useActivityModel(
     roleSnapshot,
     roleSegmentZones: computed(() => roleZones(roleSnapshot.value, trainingLoadSegments.value)),
 
-    /** How much at the start and end looks like a drive; `NO_CUTS` if the activity can't be trimmed */
+    /** How many seconds at the start and end look like a drive; `NO_CUTS` if the activity can't be trimmed */
     drives: computed(() => {
       const timeline = canTrim(item.value) ? trimTrackSamples(item.value) : null
       return timeline ? proposedCuts(timeline, record.value) : NO_CUTS

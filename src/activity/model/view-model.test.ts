@@ -71,7 +71,7 @@ test.each<[string, Partial<TrainResult>, ActivitySummary, Partial<ActivityViewMo
     },
   ],
   [
-    'a run without anchors',
+    'a run of somebody whose threshold is unknown',
     {},
     { trainLoadThresholdSource: 'missing', relativeLoadScore: 61.2 },
     { tlNeedsThreshold: true, relativeLoadBaselinePending: false, relativeLoadScore: 61 },
@@ -106,11 +106,11 @@ test.each<[string, Partial<TrainResult>, ActivitySummary, Partial<ActivityViewMo
     {},
     { date: '2026/03/08' },
   ],
-])('the right figures are shown for %s', (_, record, changes, expected) => {
+])('the figures and their units suit %s', (_, record, changes, expected) => {
   expect(modelOf(record, changes)).toMatchObject(expected)
 })
 
-test('no completion is shown if the runner changed the session', () => {
+test('no completion percentage is shown if the runner changed the session', () => {
   const match = { changed: true } as ActivityPlanMatch
   expect(buildActivityViewModel(activity(1, {}, summary), match).trainingCompletion).toBeNull()
 })

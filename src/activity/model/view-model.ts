@@ -19,7 +19,7 @@ import {
   strengthSubSportLabel,
 } from '@/training/workout/sport'
 
-/** An activity's figures, ready to show; null for what isn't known. */
+/** An activity's figures; null if unknown, or if they don't apply to this activity */
 export interface ActivityViewModel {
   id: number
   type: string
@@ -63,7 +63,7 @@ export interface ActivityViewModel {
   maxElevationMeters: number | null
   /** Per cent of the planned session */
   trainingCompletion: number | null
-  /** A watch's record of a whole day, not a training */
+  /** The watch recorded health data or sitting, not a training. */
   isHealthMonitor: boolean
 }
 
@@ -106,7 +106,7 @@ export function buildActivityViewModel(
   const isCycling = isRide(record)
   const isStrength = isStrengthConditioning(record)
   const cadence = cadenceOf(record)
-  // A watch's record of a whole day has no figures of a training, neither computed nor typed by hand.
+  // Records of health data or sitting have no distance, duration or load, not even if typed by hand.
   const [training, entry] = isHealthMonitor ? [null, null] : [summary, record]
 
   const distanceKm = positiveNumberOrNull(training?.distance) ?? positiveNumberOrNull(entry?.manualDistanceKm)

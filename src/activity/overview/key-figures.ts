@@ -11,7 +11,7 @@ type Figures = Pick<
   'distance' | 'duration' | 'avgPace' | 'avgSpeed' | 'avgHeartRate' | 'isCycling'
 >
 
-/** The one figure that leads; null where nothing was measured. */
+/** The figure in very large type; null without a distance, duration or highlight */
 export function heroFigure(
   { distance, duration }: Figures,
   highlight: HighlightMetric | null,

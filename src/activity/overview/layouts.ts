@@ -51,7 +51,7 @@ export const activityLayoutNonRun: LayoutDefinition<OverviewBlock> = {
   mobileOrder: activityLayout.mobileOrder.filter((id) => id !== 'together'),
 }
 
-/** While the coach is open beside the page, the figures come first and the map last. */
+/** Beside the open coach, the map comes last if the page has a single column. */
 export const withMapLast = ({ mobileOrder, ...layout }: LayoutDefinition<OverviewBlock>) => ({
   ...layout,
   mobileOrder: [...mobileOrder.filter((block) => block !== 'map'), 'map' as const],

@@ -17,7 +17,7 @@ const week = [
   day(70),
 ]
 
-test('a rest day counts as no load, and a day without data as unknown', () => {
+test('a rest day has a load of 0, and the load of a day without data is unknown', () => {
   expect(recentLoads(week)).toEqual({
     loads: [50, 0, null, null, 60, null, 70],
     baselines: [40, null, null, 42, null, null, null],
@@ -25,14 +25,14 @@ test('a rest day counts as no load, and a day without data as unknown', () => {
   expect(recentLoads(week.slice(1))).toBeNull()
 })
 
-test('loads are added up for four weeks, of which at least two must be known', () => {
+test('loads are added up for each of four weeks, of which at least two must be known', () => {
   const unknown = Array.from({ length: 7 }, () => day(null))
   expect(weeklyLoads([...week, ...unknown, ...week, ...week])).toEqual([180, null, 180, 180])
   expect(weeklyLoads([...week, ...week, ...week])).toBeNull()
   expect(weeklyLoads([...unknown, ...unknown, ...unknown, ...week])).toBeNull()
 })
 
-test('a ratio counts as risky above 1.5, and a day without one says why', () => {
+test('a load ratio above 1.5 counts as risky, and a day without a ratio says why', () => {
   const days = [1.6, 1.51, 1.5, null].map((loadRatio) => day(40, { loadRatio }))
   const { data } = loadSafetyOf(days)!
   expect(data.riskDays).toBe(2)

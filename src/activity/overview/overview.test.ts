@@ -14,7 +14,7 @@ import ActivityDetailsView from '../ActivityDetailsView.vue'
 const NOON = '2026-12-23T12:00:00+08:00'
 beforeEach(() => {
   vi.setSystemTime(NOON)
-  // Without it, `NearScreen` draws everything at once.
+  // Makes `NearScreen` draw everything at once
   vi.stubGlobal('IntersectionObserver', undefined)
 })
 afterEach(async () => {
@@ -126,7 +126,7 @@ test('the page of an activity that was deleted elsewhere says so and leads back'
   expect(page.emitted('back')).toHaveLength(1)
 })
 
-test('a photo of the wrong type can be replaced, and photos are only deleted after a question', async () => {
+test('a photo of an unsupported type can be replaced before the upload, and deleting a photo asks first', async () => {
   const { page, activityId, call } = await open('下肢力量')
   const stored = async () =>
     (await call<{ content: TrainProof[] }>('GET', `/statistic/train/${activityId}/proofs`)).data.content
@@ -170,7 +170,7 @@ test('a photo of the wrong type can be replaced, and photos are only deleted aft
   expect(await stored()).toEqual([])
 })
 
-test('once the runner confirms which session a run carried out, the page shows that session', async () => {
+test('once the runner confirms which planned session a run was, the page shows that session', async () => {
   const runner = clientFor(await startService(), 'runner')
   const { activityId } = (await runner<{ activityId: number }>('POST', '/sample/put-off-run')).data
   setActivePinia(createPinia())

@@ -21,7 +21,7 @@ const result = { km: 10.4, pace: 300, repPace: 232.6, repCount: 6 }
 test.each<[string, TrainTaskNode, Partial<RunResult>, string, string]>([
   ['reps as planned', intervals, {}, "6 × 1000 米 · 3'49–3'53", "组均 3'53，在计划内"],
   [
-    'two reps left out, too fast',
+    'two reps left out, and the others too fast',
     intervals,
     { repPace: 226, repCount: 4 },
     "6 × 1000 米 · 3'49–3'53",
@@ -44,6 +44,6 @@ test.each<[string, TrainTaskNode, Partial<RunResult>, string, string]>([
   ['strides after a run', strides, { km: 9.5, pace: 317 }, "9.2 公里 · 5'10–5'20", "跑了 5'17，在计划内"],
   ['an easy run without a pace', run(10), { km: 10.2 }, '10 公里', '按计划跑完'],
   ['a run without any distance', run(10), { km: null, pace: null }, '10 公里', ''],
-])('a run beside its plan: %s', (_, trainTask, more, plan, outcome) => {
+])('a run is compared with its plan: %s', (_, trainTask, more, plan, outcome) => {
   expect(planOutcome({ trainTask }, { ...result, ...more })).toEqual({ plan, outcome })
 })

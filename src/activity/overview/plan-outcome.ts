@@ -47,7 +47,7 @@ function paceOutcome(pace: number, [fastest, slowest]: PlannedPaces): string {
   return seconds > slowest ? `慢 ${seconds - slowest} 秒` : '在计划内'
 }
 
-/** A difference from the planned distance isn't mentioned up to this share of it, or up to half a kilometre. */
+/** Differences up to this share of the planned distance, or up to half a kilometre, aren't mentioned. */
 const TOLERANCE = 0.05
 
 function amountOutcome(planned: number, run: number | null): string | null {
@@ -74,7 +74,7 @@ export function planOutcome(details: TrainSetDetails | null | undefined, run: Ru
   const paces = plannedPaces(details)
   const range = pace && (reps ? paces.reps : paces.stretch)
   const missing = reps && run.repCount ? repCount(reps) - run.repCount : 0
-  // If part of the session is planned by time, its distances have no sum to compare.
+  // If part of the session is planned by time, there is no total distance to compare.
   const km = whole?.unit === '公里' ? facts.km : 0
   const outcome = [
     done && pace && `${reps ? '组均' : '跑了'} ${paceClockText(done)}`,

@@ -6,7 +6,7 @@ test.each([
   [59.94, '59.9 秒'],
   [59.96, '1:00'],
   [119.6, '2:00'],
-])('a rep of %s seconds reads %s', (seconds, text) => {
+])('the time of a rep of %s seconds is shown as %s', (seconds, text) => {
   expect(formatRepTime(seconds)).toBe(text)
 })
 
@@ -14,17 +14,20 @@ test.each([
   [60.4, 60, '持平'],
   [60, 60.5, '−0.5 秒'],
   [62, 60, '+2 秒'],
-])('a rep of %s s after one of %s s reads %s', (now, before, text) => {
+])('the difference between a rep of %s s and an earlier one of %s s is shown as %s', (now, before, text) => {
   expect(repTimeDelta(now, before).text).toBe(text)
 })
 
 test.each([
   [1000, true, '对比 3/8 · 同一条跑道 1 公里'],
   [1200, false, '对比 3/8 · 同一个地方 1200 米'],
-])('the title names the earlier session, the place and reps of %s m', (repDistanceMeters, track, title) => {
-  const comparison = { track, repDistanceMeters, previousDate: '2026-03-08', pairs: [], fasterCount: 0 }
-  expect(comparisonTitle(comparison)).toBe(title)
-})
+])(
+  'the title names the day of the earlier session, the place, and the reps of %s m',
+  (repDistanceMeters, track, title) => {
+    const comparison = { track, repDistanceMeters, previousDate: '2026-03-08', pairs: [], fasterCount: 0 }
+    expect(comparisonTitle(comparison)).toBe(title)
+  },
+)
 
 test('the question to the coach compares both sessions rep by rep', () => {
   const pairs = [

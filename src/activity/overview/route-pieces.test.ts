@@ -17,7 +17,7 @@ test.each([
   expect(read(withSelection(pieces, selected))).toEqual(expected)
 })
 
-test('the route is drawn from the first sample to the last, also where no full kilometre was run', () => {
+test('the route is drawn from the first sample to the last, including those outside all full kilometres', () => {
   const splits = [
     { km: 1, seconds: 300, fromIndex: 3, toIndex: 40 },
     { km: 2, seconds: 240, fromIndex: 40, toIndex: 75 },

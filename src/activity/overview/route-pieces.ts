@@ -4,7 +4,7 @@ import type { KmSplit } from '../model/km-splits'
 import { stretchZoneOf } from '@/training/activity/pace-bars'
 import type { SampleSpan } from '@/training/track'
 
-/** A part of the route on the map, in the colour of its effort; without `color`, in the map's usual one */
+/** A part of the route on the map, in the colour of its intensity; without `color`, in the map's usual one */
 export interface RoutePiece {
   span: SampleSpan
   color?: string

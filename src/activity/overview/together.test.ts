@@ -48,7 +48,7 @@ test("a runner who does a team's session a day late sees who else did it", async
 test.each([
   ['runner', /这次训练没有关联团队课/],
   ['newcomer', /^一起跑 ?你还没有加入任何队伍$/],
-] as const)('if nobody ran along, %s reads the reason', async (person, reason) => {
+] as const)('the %s reads why nobody is listed beside a run', async (person, reason) => {
   const { runs } = await begin(person)
   await expect.poll(show(runs[0]!), { timeout: 15_000 }).toMatch(reason)
 })

@@ -1,11 +1,11 @@
 import { inject, provide, ref, shallowRef, type InjectionKey, type Ref } from 'vue'
 import type { SampleSpan } from '@/training/track'
 
-/** What is highlighted on the map, the chart and the bars of an activity at the same time */
+/** What the viewer points at or selects in one part of the overview, so that the others highlight it, too */
 export interface ActivityFocus {
   /** The sample under the chart's cursor */
   cursor: Ref<number | null>
-  /** The rep or kilometre that the runner chose */
+  /** The samples of the selected rep, kilometre or group of kilometres */
   selectedSpan: Ref<SampleSpan | null>
 }
 

@@ -16,8 +16,8 @@ export const sessionSearchRange = (day: DateKey) => ({
 })
 
 /**
- * The planned session that an activity carried out, in the version for its runner's training group. Of other runners
- * only the team's sessions are known.
+ * The planned session that an activity carried out, in the version for its runner's training group. For other runners'
+ * activities, only team sessions are known.
  */
 export function usePlannedSession(activity: () => TrainResultItem) {
   const { isOwn } = useSubject()
@@ -36,9 +36,9 @@ export function usePlannedSession(activity: () => TrainResultItem) {
     return found && resolveMemberVariant(found, activity().trainResult.userId)
   })
   return {
-    /** Null if there is none, or if it has no workout */
+    /** Null while it loads, and if there is none or it has no workout */
     session: computed(() => (planned.value?.details?.trainTask ? planned.value : null)),
-    /** Whether the activity or, on the runner's own, its planned session is a race; undefined while that loads */
+    /** Whether the activity or, if it is the viewer's own, its planned session is a race; undefined while loading */
     isRace: computed(() => {
       if (isRaceRun(activityEntryFromRecord(activity()))) return true
       if (!isOwn.value) return false

@@ -20,7 +20,7 @@ export function useTogetherRun(record: () => TrainResult) {
   })
   const { otherRunner } = useSubject()
   const own = useOwnTeams()
-  /** For a teammate's run the team through which it is seen, for the runner's own run all their teams */
+  /** All the viewer's teams for their own run, the one that gives access for a teammate's, none for a friend's */
   const teamIds = computed(() => {
     if (!mayLoad.value) return []
     if (otherRunner.value) return otherRunner.value.teamId ? [otherRunner.value.teamId] : []

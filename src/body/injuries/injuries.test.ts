@@ -35,7 +35,7 @@ test.each<[Partial<InjuryEvent>, string, string]>([
   [{ kind: 'STATUS', toStatus: 'RECOVERED' }, 'ok', '— → 已恢复'],
   [{ kind: 'CHECKIN' }, 'muted', '打卡：记了一下'],
   [{ kind: 'CHECKIN', painScore: 0, trend: 'WORSE' }, 'muted', '打卡：疼痛 0 分，加重'],
-])('the event %j is shown as %s: %s', (event, tone, text) => {
+])('the event %j has the tone “%s” and the text “%s”', (event, tone, text) => {
   expect(describeInjuryEvent({ id: 1, kind: 'NOTE', ...event }, '左膝')).toMatchObject({ tone, text })
 })
 
@@ -50,7 +50,7 @@ test.each<[Partial<InjuryPainReport>, string]>([
   expect(postRunPainSummary(report(changes))).toBe(text)
 })
 
-test('the history shows everything once, the newest first', () => {
+test('the history has the newest entry first, repeats no text, and leaves out dismissed suggestions', () => {
   const events: InjuryEvent[] = [
     { id: 1, kind: 'OPENED', text: '下坡时疼 ', createdAt: '2026-03-01T10:00:00Z', authorName: '林越' },
     { id: 2, kind: 'DISMISS', createdAt: '2026-03-04T10:00:00Z' },
@@ -73,7 +73,7 @@ test('a pain score of 0 is shown, a missing diagnosis isn’t', () => {
   ])
 })
 
-test('the pain chart shows the worst score of each of the runner’s days', () => {
+test('the pain chart shows the worst score of each day, in the runner’s time zone', () => {
   setUserTimeZone('Asia/Shanghai')
   const events = [
     checkin('2026-03-03T17:00:00Z', 3),
@@ -96,7 +96,7 @@ test.each<[Partial<InjuryRecord>, string[]]>([
   [{ bodySite: '左手腕', bodyRegion: 'OTHER' }, ['UPPER LEFT 手臂']],
   [{ bodySite: '双侧膝', bodyRegion: 'KNEE', side: 'BOTH' }, ['KNEE LEFT ', 'KNEE RIGHT ']],
   [{ bodySite: '没睡好' }, []],
-])('the injury %j is on the body map at %j', (site, spots) => {
+])('the injury %j is drawn at these spots of the body map: %j', (site, spots) => {
   expect(injurySpots(injury(site)).map(({ region, side, part = '' }) => `${region} ${side} ${part}`)).toEqual(
     spots,
   )
@@ -116,7 +116,7 @@ test('of two injuries at one spot, the body map shows and opens the worse one', 
 
 const writing = (initial: Partial<InjuryRecord> = {}) => injuryForm(initial, '2026-03-05')
 
-test('a press on the body map chooses a site, one elsewhere moves it, and one on the same spot clears it', () => {
+test('pressing the body map chooses a site, pressing elsewhere changes it, and pressing the same spot clears it', () => {
   const form = writing()
   toggleSpot(form, { region: 'SHIN', side: 'LEFT' })
   expect(injuryPayload(form)).toMatchObject({
@@ -146,7 +146,7 @@ test.each<[Partial<InjuryRecord>, object]>([
   expect(injuryPayload(writing(initial))).toMatchObject(sent)
 })
 
-test('the description of the pain goes into the note, and both fields leave room for each other', () => {
+test('the description of the pain is sent as a part of the note, and both share its maximum length', () => {
   const form = writing({ note: '晚上也疼' })
   form.painWords = ' 按压酸痛 '
   form.diagnosis = '髌腱炎'

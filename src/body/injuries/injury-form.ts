@@ -9,7 +9,7 @@ import {
 import { isSameSpot, spotName, spotSite, type BodySpot } from '@/training/body/spots'
 import { injurySpots } from '@/training/body/sites'
 
-/** An injury while the runner writes it down. */
+/** An injury as its form edits it */
 export interface InjuryForm extends InjuryChoices {
   region: InjuryRegion | null
   part: string
@@ -26,7 +26,7 @@ export interface InjuryForm extends InjuryChoices {
   note: string
 }
 
-/** What the runner reads when a field was changed elsewhere, too */
+/** What the fields are called when the runner is asked about changes made elsewhere */
 export const FIELD_NAMES: Partial<Record<keyof InjuryForm, string>> = {
   region: '受伤部位',
   part: '受伤部位',

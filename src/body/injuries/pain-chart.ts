@@ -5,7 +5,7 @@ import { PAIN_SEVERITY_OPTIONS } from '@/training/body/feedback'
 import { optionLabel } from '@/training/body/options'
 import { formatShortDate, localDateOf } from '@/training/format'
 
-/** How much it hurt from day to day, as reported in check-ins and after runs. */
+/** How much an injury hurt from day to day, as reported in check-ins and after runs. */
 export interface PainChartGeometry {
   width: number
   height: number

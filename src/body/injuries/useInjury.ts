@@ -108,7 +108,7 @@ export function useInjury(
   const all = [status, acknowledgement, note, removal]
   const isBusy = computed(() => all.some(({ isSending }) => isSending.value))
 
-  /** Clears earlier errors; false if something is still being sent. */
+  /** False while something is being sent; otherwise clears earlier errors */
   const begin = () => {
     if (isBusy.value) return false
     for (const { problem } of all) problem.value = ''

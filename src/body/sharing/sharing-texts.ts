@@ -74,7 +74,7 @@ export function audienceTexts({ summary, nights, injuries }: HealthSharing, name
     ['伤病详情', ofInjuries?.map((team) => team.teamName + (isAdminsOnlySharing(team) ? adminsOf : ''))],
   ] as const
 
-  /** What each audience sees: the same teams are named only once. */
+  /** What each audience sees. Two equal audiences are named only once. */
   const seen = new Map<string, string[]>()
   for (const [what, teams] of viewers) {
     const who = teams ? teams.join('、') : '暂时没读到'

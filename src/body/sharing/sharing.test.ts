@@ -42,7 +42,7 @@ test('the preview shows what team mates see of the runner, without stamina if th
   await expect.poll(shown).not.toMatch(/队友看到的你.*体力 \d/)
 })
 
-test('sharing that can’t be read isn’t shown as off, and a change whose answer was lost is shown', async () => {
+test('sharing that can’t be read isn’t shown as off, and a change is shown even if the service’s answer is lost', async () => {
   const { runner, refuse, behave, teams } = await arrive('runner')
   const [first] = await teams()
   await runner('PUT', `/team/${first!.teamId}/health-sharing?shared=true&scope=ADMINS`)
@@ -71,7 +71,7 @@ test('sharing that can’t be read isn’t shown as off, and a change whose answ
   expect((await teams()).map(({ scope }) => scope)).toEqual(['NONE', 'TEAM'])
 })
 
-test('teams are saved one after another, and a failure in between keeps the runner’s choices', async () => {
+test('if sharing injuries with a team fails, the team stays chosen for another attempt', async () => {
   const { runner, refuse, behave, teams } = await arrive('runner')
   const [river] = await teams()
   await runner('PUT', `/team/${river!.teamId}/health-sharing?shared=true&scope=ADMINS`)
@@ -94,12 +94,12 @@ test('teams are saved one after another, and a failure in between keeps the runn
   expect((await teams()).map(({ scope }) => scope)).toEqual(['ADMINS', 'TEAM'])
 })
 
-test('what a team mate no longer shares disappears at once', async () => {
+test('what a team mate no longer shares disappears from their page', async () => {
   const { runner } = await arrive('captain')
   const page = mount(BodyStatusPage, { props: { userId: sampleId.runner }, attachTo: document.body })
   await expect.poll(() => page.text()).toContain('和他自己近 28 天比')
   expect(page.text()).not.toContain('状态管理')
-  // The captain sees the injury's details as long as the runner shares them with the team.
+  // The captain sees the injury's details until the runner stops sharing them.
   const isClosed = () => page.text().includes('伤的细节要他自己开给你们队才看得到')
   expect(isClosed()).toBe(false)
   await runner('PUT', '/team/501/health-sharing?shared=false')
@@ -131,11 +131,11 @@ test.each<[string, HealthSharing, string[]]>([
     ['你关了共享，队友看不到这页', '伤病详情：江湾跑团的群主和管理员'],
   ],
   [
-    'half of it can’t be read',
+    'some settings can’t be read',
     { summary: undefined, nights: undefined, injuries: [river] },
     ['同队能不能看暂时没读到，再试一次', '每一晚的数：暂时没读到 · 伤病详情：江湾跑团'],
   ],
-])('who sees what is summed up in a line or two: %s', (_, sharing, texts) => {
+])('one or two lines say who sees which data: %s', (_, sharing, texts) => {
   expect(audienceTexts(sharing, plain)).toEqual(texts)
 })
 

@@ -5,11 +5,11 @@ import { memberStatusSharingApi, rawRecoverySharingApi, type RawRecoverySharing 
 import { useRead } from '@/lib/requests/read'
 import { isAdminsOnlySharing } from './sharing-texts'
 
-/** How often sharing is read again, because other devices and the team can change it */
+/** How often sharing is read again: settings change on other devices, and teams get new members. */
 const FRESH_MS = 10 * 60_000
 
 export const summarySharingKey = [HEALTH_SHARING_KEY, 'summary'] as const
-/** The summary is for all teams. */
+/** The summary has one switch for all teams. */
 export function useSummarySharing() {
   const read = useRead(summarySharingKey, memberStatusSharingApi.get, { every: FRESH_MS })
   return {
@@ -25,10 +25,10 @@ interface SharedTeam {
   shared: boolean
 }
 
-/** What is shared team by team */
+/** Something that the runner shares with each team separately */
 export interface TeamSharing<Team extends SharedTeam> {
   key: readonly string[]
-  /** Whether its switch is on */
+  /** Whether the team's switch is on */
   isOpen: (team: Team) => boolean
   load: () => Promise<ApiEnvelope<{ teams: Team[] }>>
   decide: (teamId: number, isShared: boolean) => Promise<ApiEnvelope<{ teams: Team[] }>>

@@ -2,7 +2,7 @@ import type { MemberStatus, OpenInjury } from '@/lib/api/status'
 import { sumOf } from '@/lib/checks'
 import { momentMillis } from '@/lib/time'
 
-/** Why somebody in a team needs a look, and how urgently. */
+/** Why a member of a team needs attention, and how urgently. */
 
 const FORTNIGHT_MS = 14 * 86_400_000
 const MUCH_PAIN = 7

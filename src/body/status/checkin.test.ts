@@ -20,7 +20,7 @@ async function press(name: string) {
   await nextTick()
 }
 
-test('a new pain is recorded only once, though the answers to both requests are lost', async () => {
+test('a new pain is recorded only once, even if the answers to both requests are lost', async () => {
   const service = await startService()
   await signInPage('runner')
   const loseAnswer = (path: string) =>
@@ -48,7 +48,7 @@ test('a new pain is recorded only once, though the answers to both requests are 
   await signOutPage()
 })
 
-test('the check-in can be saved though one of its injuries has healed on another device', async () => {
+test('a check-in can be saved even if one of its injuries was marked as healed on another device', async () => {
   const service = await startService()
   await signInPage('runner')
   const [injury] = (await statusApi.mine()).data!.injuries

@@ -38,8 +38,8 @@ export const isCheckinStale = (checkin: MemberStatus['checkin'], now: Date): boo
   !(now.getTime() - momentMillis(checkin?.at) <= CHECKIN_VALID_DAYS * 86_400_000)
 
 /**
- * Whether the runner's check-in says that they are hurt. For the runner it counts to the end of the third day after it,
- * as in their plan; for their team it counts for longer (`attention.ts`).
+ * Whether the runner's check-in says that they are hurt. Here a check-in counts for three more days, as in the runner's
+ * plan; for their team it counts for longer (`attention.ts`).
  */
 export const saysHurt = (checkin: MemberStatus['checkin'], now: Date): boolean =>
   checkin?.overall === 'HURT' && daysBetween(toDateKey(checkin.at), toDateKey(now)) <= CHECKIN_VALID_DAYS
@@ -126,7 +126,7 @@ const [NO_PAIN, SOME_PAIN, WORST_PAIN] = [
 const mixed = (color: string, percent: number, into: string) =>
   `color-mix(in oklch, ${color} ${percent}%, ${into})`
 
-/** From green over ochre to red */
+/** From green over ochre to red; grey without a score */
 export function painColor(score: number | null | undefined, canMix = colorMixSupported): string {
   if (typeof score !== 'number' || !Number.isFinite(score)) return 'var(--muted-foreground)'
   const pain = Math.min(10, Math.max(0, Math.round(score)))

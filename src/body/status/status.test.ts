@@ -53,11 +53,11 @@ const run = (changes: Partial<RunFeedback> = {}): RunFeedback => ({
   ...changes,
 })
 
-describe('how rested the body is', () => {
+describe('readiness', () => {
   const summaryOf = (readiness: ReadinessEstimate, stamina?: number) =>
     normalizeReadiness({ readiness, status: status({ stamina }) })
 
-  it('is taken from the estimate, otherwise from the plain score, otherwise it is null', () => {
+  it('is taken from the estimate or, without one, from the stamina score; without either it is null', () => {
     expect(summaryOf({ score: 64.5, bandHalfWidth: -3, confidenceLevel: ' medium ' })).toMatchObject({
       score: 65,
       bandHalfWidth: null,
@@ -71,7 +71,7 @@ describe('how rested the body is', () => {
     [62, 8, { low: 54, high: 70, width: 16, captionLeft: 62 }],
     [98, 5, { low: 93, high: 100, width: 7, captionLeft: 89 }],
     [1, 0, { low: 1, high: 1, width: 2, captionLeft: 11 }],
-  ])('%i ± %i is drawn within the scale', (score, halfWidth, band) => {
+  ])('of %i ± %i is drawn within the scale', (score, halfWidth, band) => {
     expect(readinessBand(score, halfWidth)).toMatchObject(band)
   })
 
@@ -80,7 +80,7 @@ describe('how rested the body is', () => {
     ['缺穿戴观测（仅扩把握带）；昨日间歇 -9', '昨日间歇 -9'],
     ['缺穿戴观测（仅扩把握带）', ''],
     ['64±4:昨日间歇 -9，缺穿戴观测（仅扩把握带），夜间恢复 +6', '昨日间歇 -9，夜间恢复 +6'],
-  ])('%s gives the reasons %s', (ledgerSummary, text) => {
+  ])('with the summary “%s” has the reasons “%s”', (ledgerSummary, text) => {
     expect(readinessLedgerText(summaryOf({ score: 72, ledgerSummary, missingWearable: true }))).toBe(text)
   })
 })
@@ -88,7 +88,7 @@ describe('how rested the body is', () => {
 describe('the load on the legs', () => {
   const loadOf = (mechanical: MechanicalEstimate) => normalizeMechanicalLoad({ mechanical })
 
-  it('ends at 95', () => {
+  it('can’t be above 95', () => {
     expect([95, 95.4, -0.1].map((index) => loadOf({ index })?.index)).toEqual([95, undefined, undefined])
     expect(mechanicalLoadBar(90, 10)).toEqual({
       fillPct: 94.74,
@@ -105,7 +105,7 @@ describe('the load on the legs', () => {
     expect(loadOf({ index: 40, painLinkage, painAccessGranted: true })?.painLinkage?.siteLabel).toBe('右膝')
   })
 
-  it('keeps each reason once', () => {
+  it('lists each reason once', () => {
     const drivers = ['FAST_PACE', ' ', 3, 'SESSION_PEAK', 'FAST_PACE ']
     expect(loadOf({ index: 40, drivers, missingSignals: 'x' })).toMatchObject({
       drivers: ['FAST_PACE', 'SESSION_PEAK'],
@@ -148,7 +148,7 @@ describe('a metric from a watch', () => {
     expect(describeWearableMetricState(metric(changes), subject)).toBe(text)
   })
 
-  it('is drawn beside its usual range, which takes the middle third', () => {
+  it('is drawn on a scale whose middle third is the usual range', () => {
     const usual = wearableBandGeometry(metric())!
     expect([usual.bandLeft, usual.bandWidth, usual.dot].map(Math.round)).toEqual([33, 33, 50])
     expect(wearableBandGeometry(metric({ latest: 100 }))?.dot).toBe(100)
@@ -176,7 +176,7 @@ describe('a metric from a watch', () => {
     expect([' medium ', 'NEW', 3].map(staminaConfidenceLabel)).toEqual(['把握适中', '', ''])
   })
 
-  it('only asks the runner to act if there is something to do', () => {
+  it('asks the runner to renew an expired authorisation, but not to act during the first sync', () => {
     expect(healthSyncAlert({ provider: 'COROS', state: 'REAUTH_NEEDED' })?.action).toBe(true)
     expect(healthSyncAlert({ provider: 'COROS', state: 'FIRST_SYNC_PENDING' })?.action).toBe(false)
     expect(healthSyncAlert({ provider: 'COROS', state: 'OK' })).toBeNull()
@@ -258,32 +258,32 @@ test('the run’s own page shows the feedback in full', () => {
 describe('why a team mate needs attention', () => {
   test.each<[string, Partial<MemberStatus>, string[], number]>([
     [
-      'an injury that stops all training, though it also gets worse',
+      'an injury that stops all training is one reason, even if it also gets worse',
       { injuries: [injury({ status: 'STOPPED', trend: 'WORSE' })] },
       ['停练 · 右膝'],
       100,
     ],
     [
-      'a pain score of 7',
+      'a pain score is a reason from 7 on',
       { injuries: [injury({ painScore: 7 }), injury({ painScore: 6 })] },
       ['右膝疼痛 7 分'],
       100,
     ],
     [
-      'feedback on the last two runs',
+      'feedback is a reason only on the last two runs',
       { recentRuns: [run({ illnessPresent: true }), run(), run({ painPresent: true })] },
       ['最近跑完报了不舒服'],
       10,
     ],
-    ['no reason at all', {}, [], 0],
-    ['no reason yet after exactly two weeks without data', { lastActivityAt: daysAgo(14) }, [], 0],
-    ['no data at all', { lastActivityAt: null }, ['两周没有任何数据'], 1],
-  ])('the reasons and the score are right for %s', (_, changes, reasons, score) => {
+    ['there is no reason if nothing was reported', {}, [], 0],
+    ['exactly two weeks without data are no reason yet', { lastActivityAt: daysAgo(14) }, [], 0],
+    ['no data at all is the least urgent reason', { lastActivityAt: null }, ['两周没有任何数据'], 1],
+  ])('%s', (_, changes, reasons, score) => {
     expect(attentionReasons(status(changes), NOW)).toEqual(reasons)
     expect(attentionScore(status(changes), NOW)).toBe(score)
   })
 
-  it('a check-in that reports an injury counts until the next one', () => {
+  it('a check-in that reports an injury counts until the next check-in', () => {
     const said = (days: number) => ({ checkin: { overall: 'HURT' as const, at: daysAgo(days) } })
     const ranSince = { recentRuns: [run({ date: daysAgo(3) })] }
     const hurt = [said(2), said(20), { ...said(4), ...ranSince }].map(status)
@@ -292,7 +292,7 @@ describe('why a team mate needs attention', () => {
     )
   })
 
-  it('missing data is recognised as the only reason', () => {
+  it('missing data is told apart from other reasons', () => {
     const silent = status({ lastActivityAt: null })
     const hurt = { ...silent, checkin: { overall: 'HURT' as const, at: daysAgo(20) } }
     expect([silent, hurt, status()].map((member) => isOnlyStale(member, NOW))).toEqual([true, false, false])

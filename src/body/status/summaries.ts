@@ -9,7 +9,7 @@ import {
 } from '@/training/body/feedback'
 import { optionLabel } from '@/training/body/options'
 
-/** A runner's feedback on a run, in a line. */
+/** A runner's feedback on a run, as short texts. */
 
 export const RUN_FEELING_SHORT_LABELS: Readonly<Record<string, string>> = {
   EASY: '轻松',
@@ -48,7 +48,7 @@ function painDetails({ painLocations, painKind, painSeverity, painImpact }: Acti
   return text ? `疼：${text}` : '有疼痛'
 }
 
-/** The same at length, for the page of the run. */
+/** The feedback in more detail, for the activity's page */
 export function feedbackSummaryParts(feedback: ActivityFeedback): string[] {
   const { completionFeeling, perceivedEffort, painPresent, illnessPresent, note } = feedback
   const effort = optionLabel(PERCEIVED_EFFORT_SCALE, perceivedEffort)

@@ -66,7 +66,7 @@ export function describeWearableMetricState(metric: WearableMetric, subject = OW
   return Object.hasOwn(texts, metric.state) ? texts[metric.state]!() : undefined
 }
 
-/** What the runner should know of a source; with `action` there is something to do in the device management. */
+/** Null if there is nothing to say. `action`: the runner has to do something in the device management. */
 export function healthSyncAlert({
   provider,
   state,

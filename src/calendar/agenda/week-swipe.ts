@@ -1,7 +1,8 @@
 import type { Ref } from 'vue'
 
-/** A swipe has at least this length in px, and this ratio of horizontal to vertical movement. */
+/** A swipe is at least this long, in px. */
 const SHORTEST = 56
+/** A swipe moves at least this many times as far sideways as up or down. */
 const SLOPE = 1.5
 /** The list follows the finger only partly, because the next week isn't drawn beside it. */
 const FOLLOWED_SHARE = 0.4
@@ -12,7 +13,7 @@ function weeksOfSwipe(dx: number, dy: number): 1 | -1 | 0 {
   return dx < 0 ? 1 : -1
 }
 
-/** Returns touch listeners for the area that can be swiped. `page` returns false if there is no such week. */
+/** Returns touch listeners for the area that can be swiped. `page` returns false if the calendar ends there. */
 export function useWeekSwipe(element: Readonly<Ref<HTMLElement | null>>, page: (weeks: 1 | -1) => unknown) {
   let start: { x: number; y: number } | null = null
 

@@ -27,6 +27,6 @@ test.each([
   ['2026-03-09', true, '右膝、左踝疼 2/3'],
   ['2026-03-10', true, '右膝 · 3/10'],
   ['2026-03-08', false, ''],
-])('the note about pain on %s, if that is today: %s, is "%s"', (date, isToday, text) => {
+])('the note about pain on %s (today: %s) is “%s”', (date, isToday, text) => {
   expect(painText({ date, isToday }, status)).toBe(text)
 })

@@ -4,7 +4,7 @@ import type { CalendarDay } from '@/training/days/runner-calendar'
 
 /** Notes about the runner's body, which are shown below the bar of a day */
 
-/** 右膝疼 2/3 after a painful run; otherwise today's worst injury: 右膝 · 3/10 */
+/** 右膝疼 2/3 after a painful run; otherwise, but only for today, the worst injury: 右膝 · 3/10 */
 export function painText(
   { date, isToday }: Pick<CalendarDay, 'date' | 'isToday'>,
   { recentRuns, injuries }: MemberStatus,
@@ -20,7 +20,7 @@ export function painText(
   return typeof painScore === 'number' ? `${bodySite} · ${painScore}/10` : bodySite
 }
 
-/** The first two things out of the ordinary */
+/** The texts of the first two signals */
 export const dayNoteText = (signals: readonly BodySignal[] | null | undefined): string =>
   (signals ?? [])
     .map(({ text }) => text)

@@ -6,7 +6,7 @@ const HALVES = [
   { label: '下午', icon: Sunset, tone: 'text-time-pm', isAfternoon: true },
 ]
 
-/** Morning and afternoon, each with its finished sessions first, as in `CalendarDay` */
+/** Morning and afternoon, each with its sessions in the given order */
 export const halvesOf = (sessions: readonly CalendarSession[]) =>
   HALVES.map((half) => ({
     ...half,

@@ -14,7 +14,7 @@ export function planWeekLabel(details: TrainSetDetails | null | undefined): stri
   const goal = race ? [race, raceDate && monthDayLabel(raceDate)] : [planGoalLabel(details?.planGoal)]
   return [
     week && week > 0 ? `第 ${week} 周${ofAll}` : '',
-    // 基础期：打有氧底子
+    // Only the name of the phase: 基础期 of 基础期：打有氧底子
     /^(.[^：:]*)[：:]/.exec(phase)?.[1]?.trim() ?? phase,
     goal.filter(Boolean).join(' '),
   ]
@@ -23,8 +23,8 @@ export function planWeekLabel(details: TrainSetDetails | null | undefined): stri
 }
 
 /**
- * The label of a week without sessions of a plan, calculated from the last one before it. Such a week isn't drafted
- * yet, or was emptied.
+ * The label of a week that has no sessions of a plan, because it isn't drafted yet or was emptied. It is calculated from
+ * the plan's last session before that week.
  */
 export function undraftedWeekLabel(plans: readonly TrainSet[], monday: DateKey): string {
   const [last] = plans

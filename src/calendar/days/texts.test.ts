@@ -25,8 +25,9 @@ test.each([
   [{ planWeek: 3, planTotalWeeks: 2, planGoal: 'BASE' }, '第 3 周 · 打基础'],
   [{ planPhase: '：基础期', planRace: '城市马拉松', planRaceDate: 'soon' }, '：基础期 · 城市马拉松'],
   [{}, ''],
-])('a session names its week, phase and race as far as it has them: %o', (details, label) =>
-  expect(planWeekLabel(details)).toBe(label),
+])(
+  'the label of a planned session has its week, phase and race, as far as they are known: %o',
+  (details, label) => expect(planWeekLabel(details)).toBe(label),
 )
 
 const drafted = [
@@ -41,11 +42,11 @@ test.each([
   ['2026-06-29', '第 14 周 / 共 14 周 · 还没排课 · 城市马拉松 11月8日'],
   ['2026-07-06', ''],
   ['2026-06-01', ''],
-])('the week of %s, which isn’t drafted yet, is labelled %s', (monday, label) =>
+])('the week of %s, which has no sessions, is labelled “%s”', (monday, label) =>
   expect(undraftedWeekLabel(drafted, monday)).toBe(label),
 )
 
-test('an emptied week isn’t called undrafted if the plan goes on after it', () => {
+test('a week without sessions isn’t called undrafted if the plan has later ones', () => {
   const later = { date: '2026-06-30', details: { ...drafted[0]!.details, planWeek: 14 } } as TrainSet
   expect(undraftedWeekLabel([...drafted, later], '2026-06-22')).toBe(
     '第 13 周 / 共 14 周 · 城市马拉松 11月8日',

@@ -5,7 +5,7 @@ import { slashDate } from '@/training/format'
 
 const UNNAMED = 'Orv教练排的课表'
 
-/** What a plan is called among others: 半程马拉松 · 3/15 比赛 */
+/** The name of a plan that waits for confirmation: 半程马拉松 · 3/15 比赛 */
 export function waitingPlanName(version: PlanVersion | undefined): string {
   if (!version) return UNNAMED
   const { goal, weekCount, raceDate, raceProject } = version

@@ -27,7 +27,7 @@ export function useCoachProposals(
     easing: useEasing(),
     dayAt: (date: DateKey): CalendarDay => otherDays.value.get(date) ?? adjustedDay(date),
     openedProposal: dialogSubject<PlanProposal>(),
-    /** The day whose suggested change is open; `reason` if nothing is suggested yet */
+    /** The day whose suggested change is shown; `reason` if no change is suggested yet */
     openedChange: dialogSubject<DateKey>(),
   }
 }

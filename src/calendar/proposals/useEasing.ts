@@ -24,13 +24,13 @@ async function daysNow(planId: number, dates: readonly DateKey[]): Promise<PlanD
 /** Without earlier adjustments, restoring these days undoes nothing else. */
 const areAsPlanned = (days: readonly PlanDay[]) => days.every((day) => dayAdjustmentLabel(day) === null)
 
-/** Back to what was planned, unless somebody has changed these days since. */
+/** Restores what was planned, unless somebody has changed these days since they were made easier. */
 async function takeBack(planId: number, dates: readonly DateKey[], eased: readonly PlanDay[]) {
   if (!isSame(await daysNow(planId, dates), eased)) throw new RefusedError('generated-plan-changed-since')
   return restoreDays(planId, dates)
 }
 
-/** What the coach offers to make easier in the days to come, and the runner’s yes or no */
+/** What the coach offers to make easier in the days to come, and the runner's yes or no */
 export function useEasing() {
   const { pending, trigger, days } = useSuggestedEasing()
   const planId = computed(() => {

@@ -76,7 +76,7 @@ test.each([
   [[-100], 11],
   [[-60, -120], 11],
   [[30], 10],
-])('a wheel turned by %o pixels rests on column %d', (turns, front) => {
+])('after the wheel has been turned to %o pixels, column %d is in front', (turns, front) => {
   const wheel: Gesture = { kind: 'take', x: 0, time: 0, position: 2000, isWheel: true }
   const wide = { ...strip, step: 200 }
   const turned = [wheel, ...turns.map((x, at) => move(x, at + 1)), letGo(Infinity)]

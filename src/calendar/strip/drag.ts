@@ -2,11 +2,11 @@ import { dragStepCount, roundedRatio } from '@/lib/time'
 
 /**
  * The state of a strip that can be dragged. `position` says how many pixels it has moved; at rest, that is a multiple
- * of a column's width, `step`. This file knows neither page nor clock: `useStrip` passes on every gesture.
+ * of a column's width, `step`. Nothing here reads the page or the clock: `useStrip` passes on every gesture.
  */
 
 export interface Strip {
-  /** From one column to the next */
+  /** Pixels from one column to the next */
   step: number
   /** The last column that can be in front; the first is 0. */
   last: number
@@ -16,12 +16,13 @@ export interface Strip {
 
 export interface Drag {
   position: number
-  /** The column in front, or the one on its way there */
+  /** The column in front, or on its way there; it stays the same during a drag. */
   front: number
   phase: 'rest' | 'held' | 'dragged' | 'settling'
   isWheel: boolean
-  /** The finger's x and the strip's position when the drag began */
+  /** The finger's x when the drag began */
   grip: number
+  /** The strip's position when the drag began */
   origin: number
   /** Pixels per millisecond, in the finger's direction */
   speed: number
@@ -34,9 +35,9 @@ export type Gesture =
       kind: 'take'
       x: number
       time: number
-      /** Where the strip is on the screen, which may be on the way to its new position */
+      /** Where the strip is on the screen, even during an animation */
       position: number
-      /** A wheel never taps. */
+      /** The drag begins at once, because a wheel never taps. */
       isWheel?: true
     }
   | { kind: 'move'; x: number; time: number }

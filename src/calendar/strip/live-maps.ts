@@ -6,7 +6,7 @@ import { onAccountChange } from '@/lib/session'
 export const liveMaps = new Set<() => void>()
 export const MOST_LIVE_MAPS = 12
 
-/** What removed maps have drawn, so that a week needs no new maps when it is shown again */
+/** The drawings of removed maps, to be used again when their week returns */
 const drawn = new Map<string, HTMLCanvasElement>()
 const MOST_DRAWN = 60
 onAccountChange(() => drawn.clear())
@@ -28,7 +28,7 @@ const waiting = new Set<() => void>()
 let timer: ReturnType<typeof setTimeout> | undefined
 
 /**
- * Waits until no strip is moving. All maps then appear or disappear together, so that the page is painted only once.
+ * Waits until no strip is moving. All maps are then added and removed together, so that the page is painted less often.
  */
 export function runOnceStripsRest(follow: () => void) {
   waiting.add(follow)

@@ -14,7 +14,7 @@ test('visible columns are added at once, those around them a few at a time, and 
   })
 })
 
-test('moving the strip adds the new columns, and keeps the old ones as long as they are near', () => {
+test('moving the strip adds the columns that come into view, and keeps the previous ones only if they are near', () => {
   const step = (from: number, to: number) =>
     addVisibleColumns(
       columnsOnScreen(from, 7, 147),

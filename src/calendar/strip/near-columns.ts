@@ -1,8 +1,10 @@
 import { clamp } from '@/lib/checks'
 
 /**
- * Which columns of a long strip are in the page: those on the screen, and as many on either side as one drag can reveal
+ * Chooses which columns of a long strip are in the page: those on the screen, and as many on either side as one drag can
+ * reveal.
  */
+
 export interface ColumnRange {
   first: number
   last: number
@@ -36,7 +38,7 @@ export function addVisibleColumns(now: ColumnRange, seen: ColumnRange, reach: Co
   }
 }
 
-/** Adds the other columns within reach, a few at a time, so that no frame is late. */
+/** Adds the other columns within reach, a few at a time, so that frames aren't late. */
 export function addNearbyColumns(now: ColumnRange, seen: ColumnRange, reach: ColumnRange): ColumnRange {
   const { first, last } = addVisibleColumns(now, seen, reach)
   if (last < reach.last) return { first, last: Math.min(last + AT_ONCE, reach.last) }

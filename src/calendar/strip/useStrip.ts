@@ -22,7 +22,7 @@ const LINE_PX = 33
 const PAGE_PX = 600
 /** After this time without a turn, the wheel counts as released. */
 const WHEEL_REST_MS = 120
-/** How long `fillLater` waits, because nobody sees columns beside the screen while paging from week to week */
+/** `fillLater` waits this long, so that no columns are added beside the screen while somebody pages quickly. */
 const UNTOUCHED_MS = 600
 
 /** Connects a strip of columns to the page. While it moves, mostly only its `transform` changes. */

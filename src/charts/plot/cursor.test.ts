@@ -41,7 +41,7 @@ test('arrow keys move the cursor from stop to stop, and screen readers hear each
   expect(stop.value).toBeNull()
 })
 
-test('the cursor returns when an unclicked mouse leaves, or when a touch scrolls the page', async () => {
+test('when the mouse leaves without a click, or a touch scrolls the page, the cursor returns to where it was', async () => {
   const { stop, point } = openChart()
   await point('pointerenter', 75)
   await point('pointermove', 75)

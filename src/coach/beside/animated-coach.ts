@@ -2,8 +2,8 @@ import { shallowRef } from 'vue'
 import type CoachPipo from '@/ui/coach/CoachPipo.vue'
 
 /**
- * The animated coach. He is only loaded when the runner first touches the page, so that he doesn't delay it; until then
- * there is a still drawing. Once loaded he stays animated, however often the panel replaces him.
+ * The animated coach. He is only loaded after the runner's first press, so that he doesn't delay the page; until then
+ * there is a still drawing. Once loaded, he is animated each time he appears.
  */
 export const animatedCoach = shallowRef<typeof CoachPipo>()
 

@@ -20,18 +20,18 @@ test.each([
 
 const bounds = { top: 91, bottom: 761, left: 0, right: 390 }
 
-test('the coach stays visible if he was put somewhere on a larger screen', () => {
+test('the coach’s bubble stays on the screen, even if its position comes from a larger one', () => {
   expect(clampBubblePosition({ x: 900, y: 900 }, bounds, 72, 54)).toEqual({ x: 342, y: 713 })
   expect(clampBubblePosition({ x: 0, y: 0 }, bounds, 72, 54)).toEqual({ x: 48, y: 157 })
 })
 
-test('the panel’s lower right corner is at the coach, and moves if the panel wouldn’t fit', () => {
+test('the panel’s lower right corner is at the coach’s bubble, or elsewhere if the panel wouldn’t fit', () => {
   expect(floatingPanelCorner({ x: 342, y: 600 }, 330, 420, bounds, 72)).toEqual({ right: 378, bottom: 636 })
   expect(floatingPanelCorner({ x: 48, y: 157 }, 330, 420, bounds, 72)).toEqual({ right: 342, bottom: 523 })
   expect(floatingPanelCorner({ x: 342, y: 600 }, 330, 2000, bounds, 72).bottom).toBe(749)
 })
 
-test('a flight ends at the other edge, clearly higher or lower', () => {
+test('the coach’s bubble flies to the other edge, and clearly higher or lower', () => {
   const hop = planBubbleHop({ x: 36, y: 200 }, 354, 150, 700, () => 0.1)
   expect(hop.to).toEqual({ x: 354, y: 205 + 495 })
   expect([bubbleHopPoint(hop, 0), bubbleHopPoint(hop, 1)]).toEqual([hop.from, hop.to])

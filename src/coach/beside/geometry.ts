@@ -44,7 +44,7 @@ export const clampBubblePosition = ({ x, y }: Point, bounds: Bounds, size: numbe
   y: clampWithin(y, above + MARGIN, size / 2 + MARGIN, bounds.top, bounds.bottom),
 })
 
-/** The panel's lower right corner: that of the coach, moved so that the whole panel can be seen */
+/** The panel's lower right corner: the coach's own, moved so that the whole panel can be seen */
 export function floatingPanelCorner(
   centre: Point,
   width: number,

@@ -30,7 +30,7 @@ test.each([
   expect(extractPlanRequirements(text, TODAY).raceProject).toBe(project)
 })
 
-test('what was said in several messages is put together, without contradictions', () => {
+test('requirements from several messages are put together, without contradictory or impossible ones', () => {
   const told = extractPlanRequirements('5 月 3 日有比赛\n跑半马\n每周能训练 4 天', TODAY)
   expect(planRequirementsSummary(told)).toBe('5 月 3 日 · 半程马拉松 · 每周 4 天')
   expect(extractPlanRequirements('每周 3 天\n还是每周 4 天吧', TODAY)).toEqual({})

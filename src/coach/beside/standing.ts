@@ -70,7 +70,7 @@ export function findStand(
   const spans = (x: number) => (thing: { left: number; right: number }) => thing.left <= x && thing.right >= x
   const things = COLUMNS.map((column) => around.taken.filter(spans(xOf(column))))
 
-  /** How far from the edge the first thing stands at that height; null if far enough */
+  /** How much width is free at that height, in pixels; null if it is enough for all of him */
   function roomAt(y: number): number | null {
     const first = things.findIndex((there) => there.some((thing) => thing.top <= y && thing.bottom >= y))
     return first < 0 ? null : Math.max(LEAST_ROOM, COLUMNS[first - 1] ?? 0)

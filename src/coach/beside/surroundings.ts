@@ -1,6 +1,6 @@
 import type { Bounds } from './geometry'
 
-/** Texts, controls and pictures in a part of the screen, and the lines that are drawn there */
+/** Texts, controls and pictures in a part of the screen, and the lines that are drawn there or nearby */
 export interface Surroundings {
   taken: Bounds[]
   lines: { y: number; left: number; right: number }[]

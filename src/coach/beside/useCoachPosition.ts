@@ -30,7 +30,7 @@ export function useCoachPosition({
 
   // ---- At rest ----
 
-  /** Where he flew to by himself; null if he is where the runner has put him, or where he has found room */
+  /** Where his last flight ended; null before the first one, and once the runner has moved him */
   const landed = shallowRef<{ side: Side; bottom: number } | null>(null)
   const stand = shallowRef<Stand>({ bottom: innerHeight - FROM_BELOW, room: LEAST_ROOM, isOnLine: false })
   const noteAt = shallowRef<'above' | 'beside' | null>(null)

@@ -12,7 +12,7 @@ export function useCues(store: ReturnType<typeof useAiFloatingStore>, isAnswerin
   const saysHello = ref(readStored(HELLO_KEY) === null && writeStored(HELLO_KEY, '1'))
   useTimeoutFn(() => (saysHello.value = false), HELLO_MS)
 
-  /** Until the runner opens the panel */
+  /** He has answered while the panel was closed, and it hasn't been opened since. */
   const hasAnswered = ref(false)
   const saysSo = ref(false)
   const speech = useTimeoutFn(() => (saysSo.value = false), SPEECH_MS, { immediate: false })

@@ -14,7 +14,7 @@ interface Press {
   offset: Point
   start: Point
   hasMoved: boolean
-  /** Dragged with a mouse, he circles around the pointer. */
+  /** While he is dragged, he circles around the pointer. He only does that for a mouse. */
   circles: boolean
 }
 

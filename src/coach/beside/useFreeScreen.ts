@@ -13,7 +13,7 @@ const rectOf = (selector: string) => {
 /** The part of the screen that is free for the coach. `safeArea` is an element as high as the device's safe area. */
 export function useFreeScreen(
   safeArea: Readonly<Ref<HTMLElement | null>>,
-  /** `isMoved`: for example, the page was scrolled; false if something was only pressed or loaded. */
+  /** `isMoved` is true if the page was scrolled or resized, for example, and false after a mere press. */
   onRest: (isMoved: boolean) => void,
 ) {
   const bounds = shallowRef<Bounds>({ top: 0, bottom: innerHeight, left: 0, right: innerWidth })

@@ -21,25 +21,25 @@ async function prepareImageForUpload(file: File): Promise<File> {
 }
 
 interface Conversation {
-  /** Uploaded for its next message */
+  /** Uploaded for the conversation's next message */
   images: () => readonly Attachment[]
   upload: (file: File) => Promise<unknown>
   isShown: () => boolean
 }
 
 interface Upload {
-  /** Undefined until it is open */
+  /** Undefined until `open` has resolved */
   conversation?: Conversation | null
   /** What the runner is told, or an empty string; undefined while the upload runs. */
   problem?: string
 }
 
 interface Options {
-  /** Those of the conversation on the screen */
+  /** The pictures for the conversation on the screen */
   images: Readonly<Ref<readonly Attachment[]>>
   most: number
   texts?: ErrorTexts
-  /** The conversation on the screen; null if none could be created, which is reported elsewhere. */
+  /** The conversation on the screen or a new one; null if none could be created, which is reported elsewhere */
   open: () => Promise<Conversation | null>
   remove: (imageId: number) => unknown
 }
@@ -73,7 +73,7 @@ export function usePictures({ images, most, texts, open, remove }: Options) {
     }
   }
 
-  /** What is pasted during an upload waits for it, and still goes to the conversation in which it was pasted. */
+  /** Files that are added during an upload wait for it, and still go to the conversation in which they were added. */
   async function add(files: readonly File[]) {
     if (!files.length) return
     clearProblem()

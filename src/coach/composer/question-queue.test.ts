@@ -42,7 +42,7 @@ test('the queue waits for the runner after an answer that failed or was stopped'
   expect(withoutQuestion({ ...box('a'), held: true }, item('a')).held).toBe(false)
 })
 
-test('the outbox is there again after signing in, with what another tab has added, and without malformed entries', () => {
+test('the outbox is restored at sign-in, includes what another tab has added, and drops malformed entries', () => {
   markSignedIn(7)
   const { outboxOf, change } = useOutboxes('test')
   const question: QueuedQuestion = Object.assign(item('问'), { skill: 'plan' })
@@ -68,7 +68,7 @@ test('the outbox is there again after signing in, with what another tab has adde
   expect(readOutbox('no')).toEqual(EMPTY_OUTBOX)
 })
 
-test('a question that is sent again after a lost answer keeps its id, unless its words have changed', () => {
+test('a question that is sent again after a failure keeps its id, unless its words have changed', () => {
   const lost = returnToQueue(box(), item('a')).items[0]!
   const typed = returnToComposer({ ...EMPTY_OUTBOX, items: [lost] }, lost)
   expect(typed).toMatchObject({ items: [], returned: [lost] })
@@ -77,6 +77,6 @@ test('a question that is sent again after a lost answer keeps its id, unless its
   expect(markSent(typed, lost)).toMatchObject({ asked: [lost], returned: [] })
   expect(settleReturned(typed, [asked(messageIdOf(lost))]).returned).toEqual([])
 
-  // A question that only waited was never sent.
+  // A question that was never sent needn't keep its id.
   expect(returnToComposer(box('a'), item('a')).returned).toEqual([])
 })

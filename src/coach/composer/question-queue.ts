@@ -4,7 +4,7 @@ import { attachmentsOf, type Attachment } from './attachments'
 
 /** Messages that the runner wrote, kept on this device until the service is known to have them */
 
-/** Conversations add their own fields. */
+/** The fields that the queue needs; callers add their own. */
 export interface QueuedQuestion {
   id: string
   text: string
@@ -25,8 +25,8 @@ export interface Outbox<S extends QueuedQuestion = QueuedQuestion> extends SendQ
   /** Sent, but not known to have arrived */
   asked: readonly S[]
   /**
-   * Back in the composer, though they may have arrived: sent again unchanged, they keep their ids. They leave this list
-   * when they are sent, or turn out to have arrived.
+   * Back in the composer, though they may have arrived. If they are sent again unchanged, they keep their ids, so that
+   * none is stored twice.
    */
   returned: readonly S[]
   /** Uploaded for the next message */
@@ -51,19 +51,19 @@ const releaseIfEmpty = <S extends QueuedQuestion>(box: Outbox<S>): Outbox<S> =>
 export const withoutQuestion = <S extends QueuedQuestion>(box: Outbox<S>, item: S): Outbox<S> =>
   releaseIfEmpty({ ...box, items: box.items.filter(isOther(item)), asked: box.asked.filter(isOther(item)) })
 
-/** Moves it to `asked`, where it stays until the service has it or it returns to the queue. */
+/** Moves the question to `asked`, where it stays until the service has it or it returns to the queue. */
 export const markSent = <S extends QueuedQuestion>(box: Outbox<S>, item: S): Outbox<S> => {
   const { asked, returned, ...rest } = withoutQuestion(box, item)
   return { ...rest, asked: [...asked, item], returned: returned.filter(isOther(item)) }
 }
 
-/** For a question that may not have arrived: it goes first in the queue again, which then waits for the runner. */
+/** Puts a question that may not have arrived first in the queue, which then waits for the runner. */
 export const returnToQueue = <S extends QueuedQuestion>(box: Outbox<S>, item: S): Outbox<S> => {
   const { items, ...rest } = withoutQuestion(box, item)
   return { ...rest, items: [{ ...item, isTried: true }, ...items], held: true }
 }
 
-/** Back into the composer, with its pictures */
+/** Takes a question out of the queue and returns its pictures to the composer; the caller returns the text. */
 export const returnToComposer = <S extends QueuedQuestion>(box: Outbox<S>, item: S): Outbox<S> => {
   const { returned, ...rest } = withImages(withoutQuestion(box, item), item.attachments)
   return { ...rest, returned: item.isTried ? [...returned.filter(isOther(item)), item] : returned }
@@ -72,7 +72,7 @@ export const returnToComposer = <S extends QueuedQuestion>(box: Outbox<S>, item:
 const picturesOf = ({ attachments }: Pick<QueuedQuestion, 'attachments'>) =>
   attachments.map(({ id }) => id).join()
 
-/** Keeps the old id if a returned message has the same words and pictures. */
+/** Reuses the id of a returned question if text and pictures are the same. */
 export function newQueuedQuestion<S extends QueuedQuestion>(
   box: Outbox<S>,
   item: Omit<S, 'id' | 'isTried'>,

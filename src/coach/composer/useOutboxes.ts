@@ -3,8 +3,8 @@ import { runnerId } from '@/lib/session'
 import { isEmpty, readOutbox, type Outbox, type QueuedQuestion } from './question-queue'
 
 /**
- * The messages that the service isn't known to have, by conversation. They are stored in the outbox with everything
- * that waits for the network, one entry for each conversation, but the conversation sends them itself, in their turn.
+ * The messages that the service isn't known to have, one outbox entry for each conversation. The outbox only stores
+ * them; the conversation itself sends them, one after the other.
  */
 export function useOutboxes<S extends QueuedQuestion>(kind: string) {
   const idOf = (talk: string | number) => `${kind}.${talk}`
@@ -16,7 +16,7 @@ export function useOutboxes<S extends QueuedQuestion>(kind: string) {
     },
     change(talk: string | number, revise: (box: Outbox<S>) => Outbox<S>) {
       const id = idOf(talk)
-      // As it is stored at this moment: another tab may have added to it.
+      // Read from the storage, because another tab may have changed it
       const before = readEntry(id)
       const payload = revise(readOutbox<S>(before?.payload))
       const entry = { id, kind, at: Date.now(), payload, lost: null, problem: '', isDraft: true } as const

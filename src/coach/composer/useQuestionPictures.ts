@@ -20,7 +20,7 @@ const TEXTS: ErrorTexts = {
   '413': '图片太大了，请换小图',
 }
 
-/** Pictures for the next question. Without a conversation, the first picture finds or begins one. */
+/** Pictures for the next question. If no conversation is open, the first picture finds or begins one. */
 export function useQuestionPictures({ id: chatId, ensureChat }: Pick<AiChat, 'id' | 'ensureChat'>) {
   const turns = useCoachTurns()
 
@@ -46,7 +46,7 @@ export function useQuestionPictures({ id: chatId, ensureChat }: Pick<AiChat, 'id
       const id = chatId.value
       if (id === null) return
       turns.change(id, (box) => ({ ...box, images: box.images.filter((image) => image.id !== imageId) }))
-      // Two hours later the service forgets it by itself.
+      // A failure does no harm: the service drops unsent pictures after two hours.
       chatApi.discardChatAttachment(id, imageId).catch(() => {})
     },
   })

@@ -5,7 +5,7 @@ import { wait } from '@/lib/requests/transport'
 
 const PATIENCE_MS = 1500
 
-/** The conversation that an activity has already; null when there is none, or when it can't be read in time. */
+/** The conversation that was begun about an activity; null if there is none, or if it can't be found in time */
 export async function findAnchoredConversation(about: CoachContextRef | null): Promise<number | null> {
   const activityId = about?.kind === 'ACTIVITY' && positiveNumberOrNull(about.trainResultId)
   if (!activityId) return null

@@ -8,7 +8,7 @@ test.each([
   ['rememberFact', ['profile']],
   ['forgetFact', ['profile']],
   ['getTrainingWeeks', []],
-])('when the coach has called %s, news of what it changed is published once', (name, subjects) => {
+])('after the coach has called %s, news of what this tool changed is published once', (name, subjects) => {
   const heard = vi.fn<(subject: string) => void>()
   onTestFinished(onNews('training', () => heard('training')))
   onTestFinished(onNews('profile', () => heard('profile')))

@@ -8,7 +8,7 @@ interface Call {
   name: string
 }
 
-/** Publishes news when tools of the coach may have changed something. Each call counts once. */
+/** Publishes news when tools of the coach may have changed something, but never twice for the same call. */
 export function createChangePublisher() {
   const published = new Set<string>()
   return (done: readonly Call[]) => {

@@ -59,7 +59,7 @@ const questions = (chat: AiChat) =>
   chat.messages.value.flatMap(({ role, content }) => (role === 'user' ? content : []))
 const waiting = (chat: AiChat) => chat.queue.value.items.map(({ text }) => text)
 
-test('an answer streams separately, then joins the messages, and the others stay the same objects', async () => {
+test('a finished answer joins the messages without a gap, and the earlier messages stay the same objects', async () => {
   const { chat, list, first } = await openCoach({ pace: 0.3 })
   const before = [...chat.messages.value]
   chat.text.value = '现在能跑多快'
@@ -83,7 +83,7 @@ test('an answer streams separately, then joins the messages, and the others stay
   before.forEach((message, at) => expect(chat.messages.value[at]).toBe(message))
   expect(chat.messages.value.at(-1)).toMatchObject({ role: 'assistant', id: expect.any(String) })
 
-  // A conversation without a name gets one.
+  // A new conversation is given a title.
   selectedChatId.value = null
   await chat.send('组间歇多久')
   expect(selectedChatId.value).not.toBe(first)
@@ -108,7 +108,7 @@ test('an answer that breaks off is resumed, and its text never gets shorter mean
   await signOutPage()
 })
 
-test('pictures pasted during an upload wait for it, and stay in the conversation where they were pasted', async () => {
+test('pictures pasted during an upload are uploaded after it, and stay in the conversation where they were pasted', async () => {
   const { chat, first, second, select } = await openCoach()
   const pictures = useQuestionPictures(chat)
   const paste = (...names: string[]) =>
@@ -217,7 +217,7 @@ test('if the conversation was deleted on another device, the next question begin
   await signOutPage()
 })
 
-test('questions wait in the queue; one that is sent at once interrupts the current answer', async () => {
+test('questions wait in the queue, but one that the runner sends at once interrupts the current answer', async () => {
   const { chat, asked } = await openCoach({ pace: 0.1 })
   await chat.send('组间歇多久')
   for (const text of ['甲', '乙', '丙', '丁', '戊', '己']) {
@@ -254,7 +254,7 @@ test('questions wait in the queue; one that is sent at once interrupts the curre
   await signOutPage()
 })
 
-test('after a reload, the next question waits while words may still follow the coach’s card', async () => {
+test('after a reload, a queued question waits as long as the coach may still write something after his card', async () => {
   const { first, asked } = await openCoach()
   const turns = useCoachTurns()
   const next = { id: 'q_next', text: '那明天呢', attachments: [] }
@@ -302,7 +302,7 @@ test('a failed answer is shown as such, and the question can be asked again', as
   await signOutPage()
 })
 
-test('a runner who has withdrawn the AI consent is asked for it before a question is sent again', async () => {
+test('a runner without AI consent is asked for it before a question is sent again', async () => {
   const { chat, asked } = await openCoach()
   const { aiConsentDialogOpen, settleAiConsentDialog } = useAiConsent()
   await post('/sample/coach', { failures: ['ai-consent-required'] })
@@ -320,7 +320,7 @@ test('a runner who has withdrawn the AI consent is asked for it before a questio
   await signOutPage()
 })
 
-test('a question from another screen goes to the conversation it belongs to, or waits in the composer', async () => {
+test('a question from another screen goes to the conversation about its subject, or waits in the composer if none can be created', async () => {
   const { chat, first, asked, select } = await openCoach()
   chat.text.value = '写到一半'
   await post('/sample/refuse', { path: '/langchain/conversations', method: 'POST', status: 503 })
@@ -346,7 +346,7 @@ test('a question from another screen goes to the conversation it belongs to, or 
   await signOutPage()
 })
 
-test('a new title and a rating show at once, and disappear if the service refuses them', async () => {
+test('a new title and a rating are shown at once, and undone if the service refuses them', async () => {
   const { chat, changes, feedback, first, second, select } = await openCoach()
   const { title } = chat.chat.value!
   const { id } = chat.messages.value.at(-1)!

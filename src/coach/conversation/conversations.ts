@@ -26,7 +26,7 @@ onAccountChange(() => {
   selectedChatId.value = null
 })
 
-/** An untitled conversation without questions, books or a subject can serve as a new one. */
+/** A cached, untitled conversation without questions, books or a subject can serve as a new one. */
 const isBlank = (head: ConversationHead) =>
   isUntitled(head) &&
   !head.contextRef &&
@@ -41,8 +41,8 @@ export async function createChat(contextRef: CoachContextRef | null = null): Pro
 }
 
 /**
- * A conversation for the next question; without a subject, it may be an untouched one. If it can't be created with its
- * subject, it is created without. Null if that fails, too.
+ * A conversation for the next question: a new one or, without a subject, one that is still empty. If it can't be
+ * created with its subject, it is created without. Null if that fails, too.
  */
 export async function newChat(contextRef: CoachContextRef | null = null): Promise<number | null> {
   const blank = contextRef ? undefined : cachedConversations()?.find(isBlank)
@@ -54,7 +54,7 @@ export async function newChat(contextRef: CoachContextRef | null = null): Promis
   }
 }
 
-/** A new conversation in which the coach reads these books or passages; null if that failed */
+/** A new conversation in which the coach reads these books or passages; null if it couldn't be created or read */
 export async function newChatWithSources(sources: NewConversationSource[]): Promise<number | null> {
   try {
     const { data } = unwrapEnvelope(await chatApi.createConversationWithSources(sources))

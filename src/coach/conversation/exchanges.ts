@@ -7,7 +7,7 @@ export interface Exchange {
   question: ChatMessage & { id: string }
   /** The ids of the messages that answered an earlier attempt; the new answer replaces them. */
   former: readonly string[]
-  /** What this page received of the answer, if the service may not have stored it */
+  /** What this page shows as the answer, unless the service has stored a whole one */
   reply: ChatMessage | null
 }
 

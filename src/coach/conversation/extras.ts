@@ -5,7 +5,7 @@ import { cachedConversation, readConversationAgain, updateCachedConversation } f
 import { latestAssistantReply, replyChipsOf, type Conversation } from './records'
 import { isUntitled } from '@/lib/coach/conversation-title'
 
-/** The service finds a title and the suggested next questions shortly after an answer. */
+/** The service adds a title and the suggested next questions shortly after an answer. */
 
 const TRIES = 6
 const PAUSE_MS = 500

@@ -26,7 +26,7 @@ export function useMessageFeedback(chatId: () => number | null) {
     },
   })
 
-  /** Not stored yet; null if the rating was withdrawn */
+  /** Changes that aren't stored yet, by message id; null if the rating was withdrawn */
   const unsaved = shallowReactive(new Map<string, MessageFeedback | null>())
 
   async function show(

@@ -35,7 +35,7 @@ export function useGrowingTurns() {
       grown.set(chatId, turn)
       nextDrawing ??= setTimeout(showGrown, pauseMs)
     },
-    /** Without waiting for the next interval; null removes it. */
+    /** Shows the turn without waiting for the next interval; null removes it. */
     show(chatId: number, turn: StreamingTurn | null) {
       grown.delete(chatId)
       const shown = new Map(turns.value)
@@ -50,5 +50,5 @@ export function useGrowingTurns() {
   }
 }
 
-/** Calls back after the next paint, which takes place between a frame's callbacks and the next task. */
+/** Calls back after the next paint: a timeout that is set in a frame's callback runs once that frame is painted. */
 const whenDrawn = (then: () => void) => globalThis.requestAnimationFrame?.(() => setTimeout(then))

@@ -34,7 +34,7 @@ export interface ActiveTurn extends Asked {
   connection: AbortController | null
   /** The service is known to have the question. */
   isReceived: boolean
-  /** The whole turn as the service has stored it, once it has said so */
+  /** The stored messages of the whole turn, once the stream has reported them */
   stored?: readonly ChatMessage[]
   resumes: number
   publishChanges: ReturnType<typeof createChangePublisher>
@@ -51,7 +51,7 @@ interface Hearer {
   onReceived: (chatId: number, active: ActiveTurn) => void
   /** `stored`: the messages of the conversation at the service, if they could be read */
   onEnd: (chatId: number, active: ActiveTurn, turn: StreamingTurn, stored?: readonly ChatMessage[]) => void
-  /** The question isn't known to have reached the service, and isn't sent again by itself. */
+  /** The question isn't known to have reached the service, and isn't sent again automatically. */
   onUnsent: (chatId: number, active: ActiveTurn) => void
 }
 
@@ -70,7 +70,8 @@ const canListen = () => !document.hidden && navigator.onLine !== false
  * Sends a question, listens to the answer, and resumes it after a broken connection:
  *
  *   begin → listen → finish → `onEnd`
- *             ↑ resume ← breakOff → `onUnsent`
+ *            ↓  ↑ resume
+ *           breakOff → `onUnsent`
  */
 export function useListening(
   { turnOf, grow, show }: ReturnType<typeof useGrowingTurns>,
@@ -158,7 +159,8 @@ export function useListening(
   // ---- After a break ----
 
   /**
-   * Whether the question has arrived, although no answer came. False if it was asked before: the messages can't tell.
+   * Whether the question has arrived, although no answer came. False for a repeated question, because its message was
+   * there before.
    */
   async function hasArrived(chatId: number, { exchange, retried }: ActiveTurn): Promise<boolean> {
     if (retried) return false
@@ -185,7 +187,7 @@ export function useListening(
 
   function resumeSoon(chatId: number, active: ActiveTurn) {
     if (!canListen()) return
-    // The service may still be answering: from now on `useConversationMessages` reads the conversation regularly.
+    // The service may still be answering, so `useConversationMessages` now reads the conversation regularly.
     if (active.resumes >= RESUME_LIMIT) return void invalidate(...conversationKey(chatId))
     active.resumes += 1
     active.timer = setTimeout(resume, RESUME_AFTER_MS, chatId, active)

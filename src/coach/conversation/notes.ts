@@ -13,8 +13,7 @@ const isSuggestedNote = (message: ChatMessage) =>
   toolResultOf(message).record.status === 'suggested'
 
 /**
- * The index of the reply that the runner wants as a note; -1 if there is none, or if the coach has drafted a note
- * himself
+ * The index of the latest reply, if the latest question asks for a note and the coach hasn't drafted one; otherwise -1
  */
 export function saveTurnReplyIndex(messages: readonly ChatMessage[], isStreaming: boolean): number {
   const question = messages.map(isUserMessage).lastIndexOf(true)

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { ConversationRecord } from '@/lib/api/coach'
 import { cachedConversation, cacheNewConversation, cacheRemovedSource, cacheSources } from './reading'
 
-test('if the service returns a single source, a changed one keeps its position, and none is listed twice', async () => {
+test('on the reading desk a changed source keeps its position, and one that is added again isn’t listed twice', async () => {
   cacheNewConversation({ id: 7 } as ConversationRecord)
   const source = (id: number, chapterIndex: number | null = null) => ({
     id,

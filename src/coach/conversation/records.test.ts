@@ -67,7 +67,7 @@ test('a message from the service is normalised, even if fields are missing or ma
   })
 })
 
-test('a message is sent without its empty fields', () => {
+test('a message is sent without empty fields, and without those that only the page uses', () => {
   const question = newMessage('user', '你好', { id: 'msg_1', createdAt: '2025-03-05T00:00:00Z' })
   expect(toWireMessage({ ...question, localOnly: true, toolCalls: [] })).toEqual({
     id: 'msg_1',
@@ -86,7 +86,7 @@ test('messages between the coach and his tools are told apart from his replies',
     false,
     false,
   ])
-  // A private note isn't a step towards an answer, so the words beside it count.
+  // A private note isn't a step towards an answer, so the words beside it count as a reply.
   expect(isPlumbing('好，记下了。', [{ ...toolCalls[0]!, name: 'notePromise' }])).toBe(false)
 })
 
@@ -126,7 +126,7 @@ test('a conversation belongs to the day of its first question, and is called 新
   expect(conversationTitle({ ...conversation, titleSource: 'MANUAL' })).toBe('New Conversation')
 })
 
-test('the reply to save as a note is the last one, unless the coach has drafted a note himself', () => {
+test('if the runner asks for a note, the last reply can be saved as one, unless the coach has drafted it himself', () => {
   const question = newMessage('user', ' 【存为教练笔记】请整理')
   const reply = newMessage('assistant', '三条原则')
   const draft = newMessage('tool', '{"status":"suggested"}', { toolName: 'suggestCoachNote' })

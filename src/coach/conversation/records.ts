@@ -130,7 +130,7 @@ export const newMessage = (
   more: Partial<ChatMessage> = {},
 ): ChatMessage => ({ ...EMPTY, role, content, createdAt: new Date().toISOString(), ...more })
 
-/** Leaves out empty fields. */
+/** Leaves out optional fields that are empty. */
 export function toWireMessage(message: ChatMessage): MessageRecord {
   const { id, role, content, createdAt, toolCallId, toolName, toolCalls, attachments } = message
   return {
@@ -153,7 +153,7 @@ const PLUMBING_CHARS = 8
 export function isToolPlumbingMessage({ role, toolCalls, content }: ChatMessage): boolean {
   if (role !== 'assistant' || !toolCalls?.length) return role === 'tool'
   const { length } = [...content.trim()]
-  // Short words only announce a tool call, unless the tool is a private one.
+  // A few characters only announce a tool call, unless all tools called are private.
   return length === 0 || (length <= PLUMBING_CHARS && toolCalls.some(({ name }) => !isPrivateTool(name)))
 }
 
@@ -170,7 +170,9 @@ export const latestReadableMessage = (messages: readonly ChatMessage[]) =>
 /** The first words of an answer may take this long. */
 const AWAITED_MS = 210_000
 
-/** Whether the last question is so recent that its answer may still arrive, even if another page asked it */
+/**
+ * Whether the latest message is a question so recent that its answer may still arrive, even if another page asked it
+ */
 export function isReplyTextAwaited(messages: readonly ChatMessage[]): boolean {
   const last = latestReadableMessage(messages)
   return last?.role === 'user' && Date.now() - momentMillis(last.createdAt) < AWAITED_MS
@@ -185,13 +187,13 @@ export function isAnswerAwaited(messages: readonly ChatMessage[]): boolean {
 
 // ---- Conversations ----
 
-/** What the list tells of a conversation */
+/** A conversation as the list has it, without messages and books */
 export interface ConversationHead {
   id: number
   title: string
   titleSource: TitleSource | null
   titleGeneratedAt: string | null
-  /** Both in ms since 1970; 0 and null while nothing is known */
+  /** Both in ms since 1970; if unknown, `createdAt` is 0 and `firstUserAt` null */
   createdAt: number
   firstUserAt: number | null
   shareToken: string | null

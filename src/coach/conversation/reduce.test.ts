@@ -103,7 +103,7 @@ test('the log of an answer, the number of logs and the length of logged results 
   expect(JSON.parse(compactToolResult(JSON.stringify(failure)))).toEqual({ error: 'e'.repeat(200) })
 })
 
-test('after a break the text stays until the resumed stream has caught up with it', () => {
+test('after a break the earlier text stays until the resumed stream is longer or says something else', () => {
   const before = play([['message.delta', { content: '先慢跑二十分钟' }]])
   const resumed = newTurn(START, before)
   const said = (content: string) =>

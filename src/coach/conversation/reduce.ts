@@ -34,7 +34,7 @@ export function newTurn(now: number, before?: StreamingTurn): StreamingTurn {
   }
 }
 
-/** Keeps the text from before a break until the resumed stream has repeated it. */
+/** Keeps the text from before a break until the resumed stream is longer or says something else. */
 export const keepEarlierText = (turn: StreamingTurn, before?: StreamingTurn): StreamingTurn =>
   before?.content.startsWith(turn.content) ? { ...turn, content: before.content } : turn
 
@@ -211,7 +211,7 @@ export function reduceStreamEvent(turn: StreamingTurn, event: ChatStreamEvent, n
 
 export type ProcessRecords = ReadonlyMap<string, TurnProcessRecord>
 
-/** Stores how a turn came about, by the id of its question. Only the latest records are kept. */
+/** Records how an answer came about, by the id of its question. Only the latest records are kept. */
 export function recordTurnProcess(
   records: ProcessRecords,
   questionId: string,

@@ -5,7 +5,7 @@ import type { QueuedQuestion } from '@/coach/composer/question-queue'
 import { toWireMessage, type Conversation } from './records'
 import { answerSettings } from './settings'
 
-/** What goes with a question beside its text */
+/** What goes with a question besides its text and pictures */
 export type TurnOptions = Partial<
   Pick<
     ChatTurnRequest,

@@ -6,11 +6,11 @@ import type { ReadingEvent } from './reading-event'
 export interface StreamingToolCall {
   id: string
   name: string
-  /** JSON, like the result */
+  /** As JSON */
   arguments: string
   status: 'running' | 'complete'
   result?: string
-  /** The latest progress lines of a running analysis */
+  /** The latest progress lines of an analysis */
   progress?: readonly string[]
 }
 
@@ -45,7 +45,7 @@ export interface StreamingTurn {
   process: readonly ProcessLogEntry[]
   /** In ms since 1970 */
   startedAt: number
-  /** Goes on after a break */
+  /** Continues an answer that broke off */
   resumed?: true
   errorMessage?: string
   reasoningEffort?: Required<ChatStreamPayloads['reasoning.effort']>
@@ -57,7 +57,7 @@ export interface TurnProcessRecord {
   log: readonly ProcessLogEntry[]
   durationMs: number
   outcome: 'done' | 'failed' | 'stopped'
-  /** Some text came. */
+  /** Some text was received. */
   answered: boolean
   errorMessage: string | null
   resumed: boolean

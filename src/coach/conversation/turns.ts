@@ -30,8 +30,8 @@ const BROKEN_OFF = 'AI 服务连接刚刚中断了。我没有拿到可靠结果
 const STREAM_TEXTS: ErrorTexts = { 'agent-loop-failed': BROKEN_OFF }
 
 /**
- * All questions and answers of this page, in all conversations. Whatever was typed is kept until the service has it. The
- * path of a question:
+ * All questions and answers of this page, in all conversations. A question is stored on this device until the service
+ * has it. Its path:
  *
  *   ask → `useListening` → conclude → release: the next one that waits is asked
  *   stop, or another question → end
@@ -41,7 +41,7 @@ export const useCoachTurns = defineStore('coach-turns', () => {
   const { turns, turnOf, show, clear } = growing
   const { exchanges, exchangesOf, setExchange, dropExchanges, clearExchanges } = useExchanges()
   const { outboxOf, change } = useOutboxes<Question>('ai.sendQueue')
-  /** How past answers came about, by the id of their question */
+  /** How this page's past answers came about, by the id of their question */
   const records = shallowRef<ProcessRecords>(new Map())
 
   const listening = useListening(growing, {
@@ -52,7 +52,7 @@ export const useCoachTurns = defineStore('coach-turns', () => {
   const { activeTurnOf } = listening
   /** Requests that stop a turn: the next question waits for them. */
   const stops = new Map<number, Promise<unknown>>()
-  /** Conversations in which no question of an earlier page, or of a stopped turn, can still be on its way */
+  /** Conversations in which `settleAsked` has run since the page opened, or since an answer was last stopped */
   const settled = new Set<number>()
 
   onAccountChange(() => {
@@ -66,8 +66,8 @@ export const useCoachTurns = defineStore('coach-turns', () => {
   // ---- Asking ----
 
   /**
-   * Sends a question, and ends the answer that is still being given. If it can't be sent, it is first in the queue,
-   * which waits for the runner, and this rejects.
+   * Sends a question, and ends the answer that is still being given. If the question can't be sent, it goes to the
+   * front of the queue, the queue waits for the runner, and this rejects.
    */
   function ask(chatId: number, item: Question): Promise<void> {
     interrupt(chatId)
@@ -82,8 +82,8 @@ export const useCoachTurns = defineStore('coach-turns', () => {
   }
 
   /**
-   * Asks the last question again; the new answer replaces the old one. False if there is no question, or if it is still
-   * being answered.
+   * Asks the last question again; the new answer replaces the old one. False if there is no question, or if one is
+   * still being answered.
    */
   async function askAgain(chatId: number, messages: readonly ChatMessage[]): Promise<boolean> {
     const index = messages.map(isUserMessage).lastIndexOf(true)
@@ -115,8 +115,8 @@ export const useCoachTurns = defineStore('coach-turns', () => {
   // ---- After an answer ----
 
   /**
-   * The stored answer replaces the streamed one. If none is stored, the streamed one stays, or a message says that it
-   * failed.
+   * Replaces the streamed answer with the stored one. If none is stored, the streamed text stays. If an error has
+   * prevented a complete answer, a message says so instead.
    */
   function conclude(
     chatId: number,
@@ -145,7 +145,7 @@ export const useCoachTurns = defineStore('coach-turns', () => {
     // Questions of an earlier page or a stopped turn may not be settled yet.
     if (stored.length && !settled.has(chatId)) settle(chatId, stored)
     else release(chatId)
-    // If another page has asked something meanwhile, this one now waits for its answer, too.
+    // Another page may have asked something meanwhile; this one waits for the answer, too.
     if (isReplyTextAwaited(stored)) void invalidate(...conversationKey(chatId))
     void waitForExtras(chatId, () => !activeTurnOf(chatId)).catch(() => {})
   }
@@ -209,8 +209,8 @@ export const useCoachTurns = defineStore('coach-turns', () => {
   }
 
   /**
-   * Compares this page's questions with the conversation as it was just read: those that have arrived are no longer
-   * needed here, the others come back.
+   * Compares the questions that may not have arrived with the conversation as it was just read. Those that did are no
+   * longer kept here, lost ones go back to the queue, and the queue may go on.
    */
   function settle(chatId: number, messages: readonly ChatMessage[]) {
     const active = activeTurnOf(chatId)
@@ -231,11 +231,11 @@ export const useCoachTurns = defineStore('coach-turns', () => {
   }
 
   return {
-    /** The answer that is being streamed in each conversation, or the last one that was */
+    /** By conversation: the answer that is being streamed. After its end it may stay here until the next question. */
     turns,
     exchanges,
     records,
-    /** Whether this page is receiving an answer there; false while the connection is broken */
+    /** Whether this page is connected to an answer in that conversation; false after the connection has broken */
     isListening: (chatId: number) => Boolean(activeTurnOf(chatId)?.connection),
     outboxOf,
     change,

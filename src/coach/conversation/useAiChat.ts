@@ -21,7 +21,7 @@ const TEXTS: ErrorTexts = {
 }
 
 interface Options {
-  /** The composer that the conversation belongs to. Its unsent text is stored under this name. */
+  /** Where the composer is. Its unsent text is stored under this name. */
   composer: 'page' | 'floating' | 'beside'
   /** The subject of a conversation that begins here */
   contextRef?: () => CoachContextRef | null
@@ -33,7 +33,7 @@ interface Options {
 
 /**
  * One conversation with the coach, for the coach page, the floating coach or the coach beside a page. If `chatId` is
- * null, the first question finds or begins a conversation and sets it.
+ * null, the first question finds or begins a conversation and sets `chatId`.
  */
 export function useAiChat(
   chatId: Ref<number | null>,
@@ -85,8 +85,8 @@ export function useAiChat(
 
   let lastTaken = 0
   /**
-   * Sends a question from another screen: in the conversation about its subject, or in a new one. If none can be
-   * created, the question goes into the composer, before what was typed there.
+   * Sends a question from another screen: in a conversation about its subject if one is found, otherwise in a new one.
+   * If none can be created, the question goes into the composer, before what was typed there.
    */
   async function takeQuestion(
     question: string,
@@ -110,7 +110,6 @@ export function useAiChat(
     await sendOrQueue(words, options)
   }
 
-  /** In this conversation, as soon as the coach has finished */
   const sendOrQueue = async (words: string, options?: TurnOptions) =>
     isAnswering.value ? enqueue(words, options) : send(words, options)
 
@@ -121,7 +120,7 @@ export function useAiChat(
     enqueue,
     /** By the id of the question */
     processRecords: computed(() => turns.records),
-    /** What the conversation is about can't be seen any more. */
+    /** The runner can no longer see what the conversation is about. */
     isAnchorGone: computed(() => chat.value?.contextRef?.available === false),
 
     text,

@@ -36,7 +36,7 @@ export function useConversationMessages(chatId: Ref<number | null>) {
 
   const stored = computed(() => chat.value?.messages ?? [])
   const exchanges = computed(() => turns.exchanges.get(chatId.value!) ?? [])
-  /** The answer that is being streamed. It is shown separately until the stored one is here. */
+  /** The answer that is being streamed. It is shown separately until it has ended and is stored. */
   const streaming = computed(() => {
     const turn = turns.turns.get(chatId.value!)
     const exchange = exchanges.value.at(-1)
@@ -49,15 +49,15 @@ export function useConversationMessages(chatId: Ref<number | null>) {
   const isOpen = computed(() => streaming.value !== null)
 
   return {
-    /** The stored conversation with its title, books and subject; undefined until it is read */
+    /** The stored conversation with its title, sources and subject; undefined until it is read */
     chat,
     error,
     refetch,
-    /** Always up to the latest message */
+    /** Always ends with the latest message, unlike `log.messages` */
     messages: computed(() =>
       joinMessages(stored.value, exchanges.value, isOpen.value ? exchanges.value.at(-1) : undefined),
     ),
-    /** The part that the runner reads, which may be far from the end */
+    /** The part of the conversation that the runner reads, which may be far from the end */
     log,
     streaming,
     isAnswering: computed(() => streaming.value?.isComplete === false),

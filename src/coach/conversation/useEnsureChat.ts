@@ -3,12 +3,12 @@ import type { CoachContextRef } from '@/lib/api/coach'
 import { findAnchoredConversation } from './anchored'
 import { createChat } from './conversations'
 
-/** Questions about a run continue the conversation that it already has. */
+/** Questions about an activity continue the conversation that it already has. */
 const begin = async (about: CoachContextRef | null) =>
   (await findAnchoredConversation(about)) ?? (await createChat(about))
 
 /**
- * Returns the id of the conversation, which is created if there is none. Null if that fails; everything typed stays.
+ * The returned function finds or creates the conversation if there is none yet, and returns its id; null if that fails.
  */
 export function useEnsureChat(
   chatId: Ref<number | null>,

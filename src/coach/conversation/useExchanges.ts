@@ -2,7 +2,7 @@ import { shallowRef } from 'vue'
 import { storedAnswer, type Exchange } from './exchanges'
 import { cachedConversation } from './reading'
 
-/** What only this page knows of its questions, by conversation */
+/** What this page knows of its own questions and their answers, by conversation */
 export function useExchanges() {
   const exchanges = shallowRef<ReadonlyMap<number, readonly Exchange[]>>(new Map())
   const exchangesOf = (chatId: number) => exchanges.value.get(chatId) ?? []
@@ -13,7 +13,7 @@ export function useExchanges() {
   return {
     exchanges,
     exchangesOf,
-    /** A question has at most one; a new attempt replaces it, and null removes it. */
+    /** A question has at most one exchange: a new attempt replaces it, and null removes it. */
     setExchange(chatId: number, { question }: Exchange, now: Exchange | null) {
       const stored = cachedConversation(chatId)?.messages ?? []
       const others = exchangesOf(chatId).filter(

@@ -57,7 +57,7 @@ export function useQueue(
     return true
   }
 
-  /** Its pictures stay for the next question. */
+  /** Keeps the question's pictures for the next one. */
   function removeQueued(itemId: string) {
     const item = find(itemId)
     if (chatId.value === null || !item) return
@@ -74,7 +74,7 @@ export function useQueue(
     text.value = joinTexts(item.text, text.value)
   }
 
-  /** Before the others, without waiting until the coach has finished */
+  /** Sends a question before the others, and interrupts the coach if he is answering. */
   async function sendNow(itemId: string): Promise<boolean> {
     const id = chatId.value
     const item = find(itemId)

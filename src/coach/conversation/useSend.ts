@@ -24,7 +24,6 @@ interface Composer {
   onAsk?: (text: string) => void
 }
 
-/** A question on its way from the composer to the service */
 export function useSend(
   chatId: Ref<number | null>,
   { text, problem, isAnswering, along, waiting, attempt, ensureChat, contextRef, onAsk }: Composer,
@@ -42,7 +41,7 @@ export function useSend(
     isDisposed = true
   })
 
-  /** If the conversation was deleted on another device, the question begins a new one. */
+  /** If the conversation was deleted elsewhere, the question begins a new one. */
   async function ask(id: number, item: Question) {
     onAsk?.(item.text)
     try {
@@ -58,7 +57,7 @@ export function useSend(
     }
   }
 
-  /** A card that was answered in two tabs counts once. */
+  /** An answer to a question card has a fixed id, so that it counts once if it is sent from two tabs. */
   const questionOf = (id: number, item: Omit<Question, 'id'>): Question =>
     item.formAnswer
       ? { ...item, id: `q_${item.formAnswer.cardId}` }
@@ -66,8 +65,8 @@ export function useSend(
 
   /**
    * Sends what was typed, or `given`, unless the coach is answering. True once it was sent. If sending fails, `problem`
-   * says why, and the question returns to the composer, or to the queue if the runner has opened another conversation;
-   * an answer to a question card stays in the card.
+   * says why, and the question returns to the composer, or to the queue if the runner has left the conversation; an
+   * answer to a question card stays in the card.
    */
   async function send(
     given?: string,

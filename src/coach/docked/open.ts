@@ -8,9 +8,9 @@ export interface DockRequest extends QuotedContext {
   about: CoachContextRef
   /** The subject's name. The runner's own activities don't need it. */
   label?: string
-  /** One of the conversations about it; otherwise the next question finds or begins one. */
+  /** A conversation about the subject, to continue. Without it, the next question finds or begins one. */
   chatId?: number
-  /** Sent at once */
+  /** Sent without another press */
   question?: string
   /** The panel that shows the subject, if it isn't on the page itself */
   beside?: HTMLElement | null
@@ -29,7 +29,7 @@ export const useDockStore = defineStore('coachDock', () => {
   return { request, open, close }
 })
 
-/** Lets the runner ask about what a panel shows. The coach is beside the panel, and closes with it. */
+/** Lets the runner ask about what a panel shows. When the panel closes, the coach closes, too. */
 export function useAskingBeside(isOpen: () => boolean) {
   const dock = useDockStore()
   const isAsking = computed(() => dock.request?.beside != null)

@@ -17,7 +17,7 @@ export function windowDock(windowWidth: number, rem: number) {
 const LEAST_BESIDE_PANEL_REM = 24
 const WIDEST_BESIDE_PANEL_REM = 40
 
-/** To the left of a panel that lies over the page */
+/** To the left of a panel if there is room, otherwise a sheet over it */
 export function panelDock(windowWidth: number, panelWidth: number, rem: number) {
   const room = Math.max(0, windowWidth - panelWidth)
   const hasRoom = panelWidth > 0 && room >= LEAST_BESIDE_PANEL_REM * rem

@@ -8,7 +8,7 @@ import { slashDate } from '@/training/format'
 export const LONGEST_FACT = 160
 export const LONGEST_NOTE = 200
 
-/** Everything that the coach remembers about the runner is cached under this key. */
+/** All cache keys about the coach's memory begin with it. */
 export const MEMORY_KEY = 'coach-memory'
 export const factsKey = [MEMORY_KEY, 'facts'] as const
 export const notesKey = [MEMORY_KEY, 'notes'] as const

@@ -43,6 +43,6 @@ test.each([
   ['我上次训练是 11 月 1 日。请生成可应用到日历的计划草案', undefined],
   ['画张图看看：今天恢复得怎么样', undefined],
   ['跑前吃什么', undefined],
-])('the picture that is suggested for “%s” is %s', (question, id) => {
+])('the picture suggested for the question “%s” is %s', (question, id) => {
   expect(visualIntentOf(question)?.id).toBe(id)
 })

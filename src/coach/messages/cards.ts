@@ -20,25 +20,27 @@ import { readWorkouts } from '../cards/watch/workouts'
 import type { ToolResult } from '../process/tool-result'
 
 /**
- * Cards: what the coach sends besides words, such as a draft, a receipt or a question. Most are below their answer. A
- * card is one row here; everything else about it is in `coach/cards/` or in another room.
+ * Cards: what the coach sends besides words, such as a draft, a receipt or a question. Most are below their answer.
+ * Each kind is one row here; its component is in `coach/cards/` or in another room.
  */
+
 export type CardData = object & {
-  /** Names what the card shows. If an earlier turn has a card with the same name, this one gets `isRepeated`. */
+  /**
+   * Names what the card shows. If a card with the same name is above when this one is added, this one gets
+   * `isRepeated`.
+   */
   once?: string
   isRepeated?: boolean
 }
 
 export interface CardKind {
-  /** The card's data, or null if the result belongs to another kind of card */
+  /** The card's data, or null if this kind of card can't show the result */
   read: (result: ToolResult, tool: string) => CardData | null
   /** Gets the result of `read` as `data` */
   card: Component
-  /**
-   * Waits for the runner's answer. There are no suggested questions beside it, and only the latest one can be answered.
-   */
+  /** Waits for the runner's answer, so no next questions are suggested. Only the latest such card can be answered. */
   asks?: true
-  /** Shows a chart. Pictures are only suggested if there is such a card (`hasChartCard`). */
+  /** Shows a chart. Without such a kind of card, no pictures are suggested (`hasChartCard`). */
   draws?: true
 }
 

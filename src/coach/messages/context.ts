@@ -9,14 +9,14 @@ export interface MessageContext {
   readonly conversationId: number | null
   /** Where it is shown, for example ai_page */
   readonly surface: string
-  /** For example in somebody else's conversation: none of the cards can be applied. */
+  /** For example in a shared conversation: nothing in it can be applied or answered. */
   readonly readOnly: boolean
   readonly hasMargin: boolean
   /** `under` is the answer that offered the question. */
   ask: (text: string, options?: TurnOptions, under?: ChatMessage) => void
   /** Moves the focus into the composer. */
   write: () => void
-  /** Whether the coach's open questions are on the screen */
+  /** Reports whether the coach's open questions are on the screen. */
   seeQuestions: (areSeen: boolean) => void
   retry: (reason: RetryReason) => void
   cardsBefore: (turn: Turn) => readonly TurnCard[]
@@ -39,7 +39,7 @@ export interface TurnContext {
   /** What the runner said next */
   readonly next: ChatMessage | null
   readonly cards: readonly TurnCard[]
-  /** Those of all earlier turns, the latest first */
+  /** The cards of all earlier turns, the latest turn first */
   readonly earlierCards: readonly TurnCard[]
 }
 

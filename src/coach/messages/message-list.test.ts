@@ -25,7 +25,7 @@ const openList = (props: Partial<InstanceType<typeof MessageList>['$props']> = {
   return mount(MessageList, { props: { messages: [question], conversationId: 1, ...props } })
 }
 
-test('the stored answer takes over the elements of the streamed one, and suggests a next question', async () => {
+test('the stored answer keeps the elements of the streamed one, and suggests a next question', async () => {
   const list = openList({ streaming: heard(ANSWER) })
   await expect.poll(() => list.text()).toContain('先歇两天。')
   expect(list.text()).toContain('做了 1 件事 · 用时 8 秒')
@@ -71,7 +71,7 @@ test('an answer can be rated, with a reason', async () => {
   ])
 })
 
-test('a plan that came without any words can be rated, too', async () => {
+test('a plan can be rated even if the coach sent it without any words', async () => {
   const name = 'draftPlanFromProvidedSessions'
   const call = newMessage('assistant', '', { id: 'a1', toolCalls: [{ id: 'c', name, arguments: '{}' }] })
   const draft = newMessage('tool', '{"generatedPlanId":3}', { id: 't1', toolCallId: 'c', toolName: name })

@@ -15,7 +15,7 @@ export const processOfGrowing = (growing: StreamingTurn) => ({
   isAnswered: Boolean(growing.content.trim() || growing.isComplete || growing.errorMessage),
 })
 
-/** The steps of an answer whose log is lost, taken from its messages. They have no times. */
+/** The steps of an answer without a log, taken from its messages. They have no times. */
 function processLogFromMessages(messages: readonly ChatMessage[]): ProcessLogEntry[] {
   let step = -1
   return messages.flatMap((message): ProcessLogEntry[] => {
@@ -34,7 +34,7 @@ function outcomeOf({ replies }: Turn): Outcome {
   return replies.some(({ localOnly }) => localOnly) ? 'failed' : 'done'
 }
 
-/** If nothing was received or recorded, the messages tell what he did, but not how long it took. */
+/** If nothing was received or recorded, the messages tell what the coach did, but not how long it took. */
 export function processOfTurn(
   turn: Turn,
   record: TurnProcessRecord | null,

@@ -38,13 +38,13 @@ test('a question, the tool calls for it and the replies are one turn', () => {
   ])
 })
 
-test('something that the coach looked up can have a card, his private notes can’t', () => {
+test('something that the coach looked up can have a card, but his private notes can’t', () => {
   const found = (toolName: string) => tool(toolName, toolName, '{"text":"8 公里"}')
   const [turn] = buildTurns([found('getTodayBrief'), found('noteJudgment')], [], cards)
   expect(turn!.cards.map(({ key }) => key)).toEqual(['getTodayBrief'])
 })
 
-test('a card that shows the same as an earlier one is marked as repeated', () => {
+test('a card that shows the same as one in an earlier turn is marked as repeated', () => {
   const shown = (id: string, once: string) => tool(id, 'lookupStrengthMove', JSON.stringify({ once }))
   const kinds = [{ read: ({ record }: { record: object }) => record, card: {} }]
   const messages = [
@@ -87,6 +87,6 @@ test.each<[string | null, ChatMessage[]]>([
   ['failed', [said('user', 'q', '？'), newMessage('assistant', '断了', { localOnly: true })]],
   [null, [newMessage('user', '？')]],
   [null, conversation().slice(1, 4)],
-])('the reason for offering to ask a question again is %s, where null means no offer', (reason, messages) => {
+])('a question can be asked again for this reason, or not at all if it is null: %s', (reason, messages) => {
   expect(retryReasonOf(buildTurns(messages, [], cards)[0]!)).toBe(reason)
 })

@@ -5,7 +5,7 @@ import { toolResultOf } from '../process/tool-result'
 import { isPrivateTool } from '../process/tools'
 import { CARDS, findCard, type CardData, type CardKind } from './cards'
 
-/** A conversation as one reads it: a question, and everything that came of it. */
+/** Divides a conversation into turns: a question, and everything until the next one. */
 
 export interface TurnCard extends Pick<CardKind, 'card' | 'asks'> {
   key: string
@@ -21,7 +21,7 @@ export interface Turn {
   cards: readonly TurnCard[]
   /** The tools' calls and results */
   work: readonly ChatMessage[]
-  /** All messages of the turn */
+  /** All messages of the turn, except system messages */
   messages: readonly ChatMessage[]
 }
 
@@ -85,7 +85,7 @@ export function buildTurns(
     groups.at(-1)!.push(message)
   }
   const shown = new Set<string>()
-  // By key, because older turns may have been loaded before them
+  // By key, because loading older turns shifts the positions
   const known = new Map(before.map((turn) => [turn.key, turn]))
   return groups.map((group, index) => {
     const former = known.get(keyOf(group, index))

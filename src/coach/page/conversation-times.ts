@@ -2,7 +2,7 @@ import { toDateKey, zonedTimeOfDay, type DateKey } from '@/lib/time'
 import { slashDate } from '@/training/format'
 import { isConversationToday, type ConversationHead } from '../conversation/records'
 
-/** When a conversation was begun, as short as its row allows */
+/** 18:30 for a conversation that was begun today, 3/7 for an older one; 未开始 if neither time is known */
 export function conversationTimeLabel(
   head: Pick<ConversationHead, 'firstUserAt' | 'createdAt'>,
   today: DateKey,

@@ -9,7 +9,7 @@ import { normalizeConversation, type ConversationHead } from '../conversation/re
 import { LAST_CHAT_KEY } from './preload'
 import { useInitialChat } from './useInitialChat'
 
-test('if the last open conversation was deleted, the newest one opens, even if the list is loaded later', async () => {
+test('if the conversation that was open last was deleted, the newest one opens as soon as the list is loaded', async () => {
   saveForRunner(LAST_CHAT_KEY, 7)
   const entries = shallowRef<readonly ConversationHead[]>()
   const failure = ref<unknown>(null)

@@ -2,7 +2,7 @@ import { readSaved } from '@/lib/runner-storage'
 import { readFirstPage } from '@/lib/requests/read'
 import { CONVERSATIONS_KEY, loadConversations, readConversation } from '../conversation/reading'
 
-/** Under this key, the last open conversation is stored; null is a new one that wasn't created yet. */
+/** The last open conversation is stored under this key; null stands for a new one that wasn't created yet. */
 export const LAST_CHAT_KEY = 'coach.chat'
 
 /** Reads what the page will open with, while its code is still loading. */

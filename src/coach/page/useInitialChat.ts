@@ -17,7 +17,7 @@ export function useInitialChat(
 ) {
   const left = readSaved(LAST_CHAT_KEY)
   if (typeof left === 'number') selectedChatId.value ??= left
-  // Synchronous: when the account changes, the reset mustn't be stored for the next runner.
+  // Synchronous, so that the reset after a change of account isn't stored for the next runner
   watch(selectedChatId, (id) => saveForRunner(LAST_CHAT_KEY, id), { flush: 'sync' })
 
   const isFinding = ref(selectedChatId.value === null && left !== null)
@@ -34,7 +34,7 @@ export function useInitialChat(
     { immediate: true },
   )
 
-  /** The conversation was deleted on another device. This may be known before the list is loaded. */
+  /** The conversation was deleted elsewhere. This may be known before the list is loaded. */
   watch(chatError, (failure) => {
     if (businessCodeOf(failure) !== 'conversation-not-found') return
     const gone = selectedChatId.value
@@ -46,7 +46,7 @@ export function useInitialChat(
     isFinding,
     /** To be called when the runner has chosen a conversation */
     settle,
-    /** A question that is sent before the list is loaded waits for the conversation that is about to open. */
+    /** Waits until it is known which conversation opens, or until the list has failed to load. */
     found: () => until(() => !isFinding.value || error.value !== null).toBe(true),
   }
 }

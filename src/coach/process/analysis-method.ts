@@ -1,10 +1,10 @@
 import { finiteNumberOrNull, isRecord, listOrEmpty, recordsIn } from '@/lib/checks'
 import type { ToolResult } from './tool-result'
 
-/** How a deep analysis came to its figures */
+/** How an analysis came to its figures */
 export interface AnalysisMethod {
   question: string
-  /** Its queries, or else its plan */
+  /** Its successful queries, or else its plan */
   steps: { purpose: string; rows: number | null }[]
   /** How many queries had to be rewritten */
   retried: number

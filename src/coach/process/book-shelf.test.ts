@@ -5,11 +5,11 @@ test.each([
   ['《马拉松三十周：从零到完赛》', '马拉松三十周'],
   ['（增订）', '（增订）'],
   ['《》', '一本书'],
-])('%s stands on its spine as %s', (title, label) => {
+])('the spine of the book %s says %s', (title, label) => {
   expect(shortBookLabel(title)).toBe(label)
 })
 
-test('the shelf shows what fits around the open book', () => {
+test('the shelf shows the books that fit around the open one', () => {
   const spines = (count: number) => Array.from({ length: count }, (): Spine => ({ label: '书', columns: 1 }))
   const room = 112
   expect(visibleSpines(spines(3), 0, room)).toEqual({ from: 0, to: 3 })

@@ -38,7 +38,7 @@ const SPINE_WIDTHS = { 1: 32, 2: 44 }
 const GAP = 4
 const PILE_WIDTH = 28
 
-/** The spines around `focus` that fit into `room`; `to` is exclusive. The others are counted on a pile. */
+/** The spines around `focus` that fit into `room`; `to` is exclusive. The others are only counted (+3). */
 export function visibleSpines(
   spines: readonly Spine[],
   focus: number,

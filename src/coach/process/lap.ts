@@ -14,7 +14,7 @@ const [LEFT, RIGHT] = [20, 44]
 /** The number of straight pieces in half a circle */
 const BEND = 10
 
-/** From one end of a bend to the other, beginning at `from` degrees */
+/** The points of a bend from one end to the other, beginning at `from` degrees */
 const bend = (x: number, from: number) =>
   Array.from({ length: BEND + 1 }, (_, index) => {
     const angle = ((from + (index * 180) / BEND) * Math.PI) / 180

@@ -3,10 +3,10 @@ import { isRecord, isWholeNumber, positiveNumberOrNull } from '@/lib/checks'
 import { daysBetween, isDateKey, monthDayLabel, todayKey, type DateKey } from '@/lib/time'
 import { parseJson, type CompletedToolCall } from './tool-result'
 
-/** A run that the coach looked at */
+/** An activity that the coach looked at */
 export interface ReadActivity {
   trainResultId: number
-  /** Only for a team member's run */
+  /** Only for a team member's activity */
   teamId: number | null
   date: DateKey | null
   /** 6 × 1000 米, 有氧跑 */
@@ -81,7 +81,7 @@ function kindOf(summary: Record<string, unknown>, name: string): SessionKind | n
   return KIND_OF_TYPE[String(type)] ?? KIND_OF_NAME.find(([, pattern]) => pattern.test(name))?.[0] ?? null
 }
 
-/** Null if the call read none */
+/** Null if the call read no activity */
 export function readActivity({
   tool,
   arguments: callArguments,
@@ -124,7 +124,7 @@ export function activityInWords({ date, title, amount }: ReadActivity): string {
   return `${dayWord(date)}的${/^[\da-z]/i.test(run) ? ' ' : ''}${spaceLatinWords(run)}`
 }
 
-/** Each once, in the order in which he looked at them */
+/** Each activity once, in the order in which the coach looked at them */
 export function activitiesIn(answers: readonly CompletedToolCall[]): ReadActivity[] {
   const activities = new Map<number, ReadActivity>()
   for (const answer of answers) {

@@ -12,7 +12,7 @@ export interface ReadingBook extends Pick<
   'bookKey' | 'title' | 'chapterIndex' | 'chapterTitle' | 'summary'
 > {
   sourceKind: SourceRead['sourceKind']
-  /** Characters that were read; null if the book is only searched, or was skipped */
+  /** Characters that were read; null if unknown, and if the book is only searched or was skipped */
   chars: number | null
   state: 'pending' | 'reading' | 'read' | 'skipped'
   /** Passages found; null until a search has counted them */
@@ -23,10 +23,10 @@ export interface ReadingBook extends Pick<
 }
 
 export interface ReadingProgress {
-  /** In the order in which he took them up; a book is listed again for each chapter. */
+  /** In the order in which the coach took them up; a book is listed again for each chapter. */
   books: readonly ReadingBook[]
   phase: 'idle' | 'reading' | 'retrieving' | 'done'
-  /** Of the last search */
+  /** Passages that the last search has found */
   totalHits: number | null
 }
 
@@ -123,7 +123,7 @@ export const wasBookRead = ({ state, abstained }: ReadingBook) => state === 'rea
 export const bookName = (title: string | null) => (title && sourceDisplayTitle(title)) || '一本书'
 const bookTitleText = (title: string | null) => (title ? `《${bookName(title)}》` : '一本书')
 
-/** With non-breaking spaces, so that a line never ends between number and 章 */
+/** With non-breaking spaces, so that it is never broken across lines */
 export const chapterText = (index: number | null) => (index === null ? '' : `第\u00a0${index}\u00a0章`)
 
 const SKIP_REASONS: Record<string, string> = {
@@ -192,7 +192,7 @@ export function readingWords(
   }
 }
 
-/** The chapter that he opened last, while he goes on reading: 翻到《…》第 3 章的 AI 导读 · 第 2/3 本 */
+/** The chapter that the coach opened last, while he goes on reading: 翻到《…》第 3 章的 AI 导读 · 第 2/3 本 */
 export function pageBeingRead({ books, phase }: ReadingProgress): string | null {
   const last = books.filter(({ state, chapterIndex }) => state === 'read' && chapterIndex !== null).at(-1)
   if (phase !== 'reading' || !last) return null
@@ -206,7 +206,7 @@ export interface ReadBookSummary {
   hits: number | null
 }
 
-/** Each book that he has read, once, with the number of passages found in it */
+/** Each book that the coach has read, once, with the number of passages found in it */
 export function readBooksSummary(books: readonly ReadingBook[]): ReadBookSummary[] {
   const found = new Map<string, ReadBookSummary>()
   for (const [index, book] of books.entries()) {

@@ -76,7 +76,7 @@ function titleNow({ kind, title, items, reading }: ProcessCard): string {
   return `${items.length} 位专家在看${back ? ` · 已回来 ${back} 位` : ''}`
 }
 
-/** What he is doing now */
+/** What the coach is doing now */
 export function titleOf(cards: readonly ProcessCard[], isAnswering: boolean): string {
   if (isAnswering) return '教练在写回答'
   const running = cards.filter(({ state }) => state === 'running').at(-1)

@@ -58,7 +58,7 @@ test.each<[string, Heard[]]>([
   expect(buildProcessTimeline(logOf(heard)).title).toBe(title)
 })
 
-test('things that were looked up together are one step, and thoughts don’t count as steps', () => {
+test('things that the coach looked up together count as one step, and his thoughts as none', () => {
   const heard: Heard[] = [...LOOKS, ...FOUND, [65_000, 'message.delta', { content: '好' }]]
   const timeline = buildProcessTimeline(logOf(heard))
   expect(timeline.cards).toMatchObject([
@@ -69,7 +69,7 @@ test('things that were looked up together are one step, and thoughts don’t cou
   expect(receiptSummaryText(buildProcessTimeline(logOf(heard), { isTimed: false }), 9)).toBe('做了 1 件事')
 })
 
-test('reading books and searching them for passages is one step', () => {
+test('searching several books for passages is shown as one step', () => {
   const books = [
     { title: '组与组之间', bookKey: 'reps', hits: 3 },
     { title: '最后十公里', bookKey: 'end', hits: 2 },
@@ -93,7 +93,7 @@ test('private notes of the coach aren’t shown as steps', () => {
   expect(buildProcessTimeline(logOf(heard)).cards).toEqual([])
 })
 
-test('an answer that broke off says what was done and what wasn’t, each thing once', () => {
+test('the summary of an unfinished answer says what was done and what wasn’t, each thing once', () => {
   const heard: Heard[] = [
     ...LOOKS,
     ...FOUND,

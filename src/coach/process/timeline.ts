@@ -35,7 +35,7 @@ export interface ProcessCard extends StepWords {
 
 export interface ProcessTimeline {
   cards: readonly ProcessCard[]
-  /** What he is doing now */
+  /** What the coach is doing now */
   title: string
   /** Steps besides thinking */
   doneCount: number
@@ -129,7 +129,7 @@ export function buildProcessTimeline(
       const text = label || experts.get(id)?.text || '专家'
       experts.set(id, { key: id, text, ...EXPERT_STATES[status] })
     },
-    /** A search that starts without books is one of the training knowledge. */
+    /** A search without books is a search of the training knowledge. */
     reading({ at, event }) {
       const isOfBooks =
         event.kind === 'source.read' ||
@@ -224,7 +224,7 @@ function stateOf({ kind, calls, experts, hits }: Draft, reading: ReadingProgress
   return kind === 'knowledge' && hits === null ? 'running' : 'done'
 }
 
-/** One for each thing, however often he looked at it */
+/** One item for each thing, however often the coach looked at it */
 function itemsOf(calls: readonly Call[]): ProcessItem[] {
   const items = new Map<string, ProcessItem>()
   for (const call of calls) {

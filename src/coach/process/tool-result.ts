@@ -49,7 +49,7 @@ export interface CompletedToolCall {
 
 const answersOf = new WeakMap<readonly StreamingToolCall[], CompletedToolCall[]>()
 
-/** Returns the same list for the same calls, so that text that arrives meanwhile changes nothing here. */
+/** Returns the same list for the same calls, so that views that use it aren't updated with each piece of text. */
 export function completedCallsOf(calls: readonly StreamingToolCall[]): CompletedToolCall[] {
   let answers = answersOf.get(calls)
   if (!answers) {

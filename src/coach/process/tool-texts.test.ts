@@ -3,7 +3,7 @@ import { shiftDateKey, todayKey } from '@/lib/time'
 import { readToolResult } from './tool-result'
 import { callItemName, callTitle, toolPurposeOf } from './tool-texts'
 
-/** A run of yesterday, even if midnight passes during the tests */
+/** Yesterday's run, even if midnight passes during the tests */
 const run = (name: string, more = {}) => ({
   summary: {
     id: 7,
@@ -45,11 +45,11 @@ test.each<[string, unknown, string]>([
   ['updateAthleteProfile', { error: 'unavailable' }, '更新训练档案没成'],
   ['somethingNew', {}, '查了一项资料'],
   ['constructor', {}, '查了一项资料'],
-])('a call of %s with the result %j is called “%s”', (name, found, title) => {
+])('a call of %s with the result %j is described as “%s”', (name, found, title) => {
   expect(callTitle({ name, arguments: '{}', result: readToolResult(JSON.stringify(found)) })).toBe(title)
 })
 
-test('for a damaged result, the text only says that the coach looked', () => {
+test('if a result is damaged, the text only says what kind of data the coach has read', () => {
   expect(
     callTitle({ name: 'getTrainingActivityDetail', arguments: '', result: readToolResult('{"summary":') }),
   ).toBe('已读取训练详情')
@@ -60,7 +60,7 @@ test.each([
   ['getTodayBrief', '今日课表'],
   ['drawChart', '画图'],
   ['somethingNew', '一项资料'],
-])('among several calls, %s is called “%s”', (name, item) => {
+])('in a list of several calls, %s is called “%s”', (name, item) => {
   expect(callItemName({ name, arguments: '', result: null })).toBe(item)
 })
 
@@ -68,6 +68,6 @@ test.each([
   ['想弄清：最近配速为什么变慢。', '最近配速为什么变慢'],
   ['find the pace', null],
   ['最'.repeat(40), `${'最'.repeat(32)}…`],
-])('the purpose “%s” is shown as “%s”', (purpose, shown) => {
+])('the purpose “%s” of a call is shown as %s', (purpose, shown) => {
   expect(toolPurposeOf(JSON.stringify({ purpose }))).toBe(shown)
 })

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { splitGuideSummary } from './guide'
 
-test('a guide is a few plain paragraphs and lists, without its one-sentence summary', () => {
+test('a guide is shown as a few plain paragraphs and lists, without its one-sentence summary', () => {
   const guide =
     '一句话：先慢后快。\r\n## 讲什么\n**先慢**，再快。\n\n- 一周加一成\n* **停**一周\n\n- 有一条\n不是条目'
   expect(splitGuideSummary(guide)).toEqual([

@@ -13,7 +13,7 @@ const entries = [
   entry('MARK:7', { sourceKind: 'MARK', markId: 7 }),
 ]
 
-test('only changes are sent, and a book that was on the desk twice is removed completely', () => {
+test('only changes to the desk are sent, and a book that was on it twice is removed completely', () => {
   const sources = [onDesk(1, 'a'), onDesk(2, 'a', 3), onDesk(3, 'gone', 1)]
   const as = (chosen: [string, number | null][]) =>
     deskChangesFor(sources, new Map(chosen), entries, 'STRICT_BOOK')

@@ -41,7 +41,7 @@ export const DESK_QUICK_ACTIONS = [
   },
 ]
 
-/** Identifies a source on any desk. */
+/** The same for a source on every desk, whichever chapter is chosen */
 export function deskSourceKey({
   sourceKind,
   bookKey,

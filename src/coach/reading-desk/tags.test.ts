@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { deskTagList, matchesDeskFilter, sourceTagsOf } from './tags'
 
-test('tags come from what a book is about, its races and its title, each once and in that order', () => {
+test('the tags of a source are its own, then those of its subjects, races and title, each once', () => {
   const taper = { title: '马拉松减量', domains: ['periodization-taper-race', 'own'], events: ['marathon'] }
   expect(sourceTagsOf(taper)).toEqual(['周期', '赛前减量', '周期与比赛', '马拉松'])
   expect(sourceTagsOf({ tags: ['#长跑 ', ''], title: 'vdot 表' })).toEqual(['长跑', '乳酸阈值'])
@@ -16,7 +16,7 @@ test('tags come from what a book is about, its races and its title, each once an
   expect(deskTagList([], true)).toHaveLength(7)
 })
 
-test('a passage is found by any of its words, with or without a hash', () => {
+test('a marked passage is found by its note, its book and its tags, with or without a hash', () => {
   const mark = { quote: '最后一组还能跑出来', note: 'Tempo 课', fromLabel: '组与组之间', tags: ['间歇'] }
   for (const query of ['', ' #间歇', '间歇', 'tempo', '组与组'])
     expect(matchesDeskFilter(mark, '全部', query)).toBe(true)

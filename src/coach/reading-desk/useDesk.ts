@@ -101,7 +101,7 @@ export function useDesk({ id: chatId, chat, carried, carry, drop }: AiChat) {
     if (wanted === next) updateCachedConversation(id, { sourceScope: isSaved ? next : before })
   }
 
-  // ---- Applying the whole choice, one change after the other: what has succeeded stays ----
+  // ---- Applying the whole choice, one change after the other: if one fails, those before it stay ----
 
   async function applyTo(id: number, { toRemove, toPatch, toAdd, scope: next }: DeskChanges) {
     const take = async (answer: Promise<ApiEnvelope<unknown>>, sourceId?: number) => {

@@ -21,7 +21,7 @@ export function useDeskOnPage(chat: AiChat, isWide: Ref<boolean>) {
     },
   )
   watch(chat.id, (_now, before) => {
-    // If the books have just begun the conversation, the desk stays open.
+    // If adding sources has just created the conversation, the desk stays open.
     if (before !== null) isOpen.value = false
   })
 
@@ -40,7 +40,7 @@ export function useDeskOnPage(chat: AiChat, isWide: Ref<boolean>) {
     showPicked() {
       if (sources.value.length) tab.value = 'desk'
     },
-    /** For the composer */
+    /** The composer's button for adding sources */
     more: computed(() => ({
       label: '添加书源',
       hint: '馆藏 / 上传 / 划线',

@@ -43,7 +43,7 @@ export function useReturnToBook({ id: chatId, carried, carry, sendOrQueue }: AiC
   return {
     wayBack,
     begin,
-    /** For an existing conversation */
+    /** Offers the way back in an existing conversation. */
     come: (id: number, position: BookPosition) => {
       origin.value = { chatId: id, position, words: `从${position.label}跳过来` }
     },
@@ -52,7 +52,7 @@ export function useReturnToBook({ id: chatId, carried, carry, sendOrQueue }: AiC
       origin.value = null
       openBook(source, { landing })
     },
-    /** The chapter that the next question is about */
+    /** The chapter of a library book that is sent along with the next question */
     chapter: computed(() => carried.value.find(({ kind }) => kind === 'chapter')),
   }
 }

@@ -10,8 +10,8 @@ import { captureFinalResponse, appendFeedbackSection, renderFinalResponseMarkdow
 import { scenarioOf, toJsonLines, type HarnessRecord } from './record'
 
 /**
- * An archive that shows how an answer came about: what the page received, what it shows, and what the service has
- * stored
+ * An archive that shows how the coach's answers came about: what the page received, what it shows, and what the service
+ * has stored
  */
 
 const messageOf = (failure: unknown) => (failure instanceof Error ? failure.message : String(failure))
@@ -21,7 +21,7 @@ const messageOf = (failure: unknown) => (failure instanceof Error ? failure.mess
 const PICTURE = 'screenshots/06-final-feedback-001.png'
 
 async function captureChatWindowScreenshot(): Promise<{ picture?: Blob; warning?: string }> {
-  // All loaded messages, not only those in view
+  // All messages that are drawn, not only those in view
   const pane = document.querySelector<HTMLElement>('#chat-window > *')
   if (!pane) return { warning: 'chat-window-not-found' }
   try {

@@ -11,7 +11,7 @@ export interface HarnessEventRecord {
 }
 
 export interface PromptSummary {
-  /** Only the length is recorded, never the text. */
+  /** The length of the question; its text isn't part of the summary. */
   promptChars: number
   submittedAt: string
 }

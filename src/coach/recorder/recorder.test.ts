@@ -12,7 +12,7 @@ test.each([
   ['x'.repeat(100), 'x'.repeat(96)],
   [null, ''],
 ])(
-  'the trace id %s becomes “%s”, empty if it isn’t valid in a header and as a folder’s name',
+  'the trace id %s becomes “%s”, which is valid in a header and as a folder’s name, or empty',
   (value, id) => {
     expect(normalizeTraceId(value)).toBe(id)
   },
@@ -23,7 +23,7 @@ const hear = (event: string, rawData: string) =>
     new CustomEvent('klvr-ai-harness', { detail: { eventType: 'sse.event', payload: { event, rawData } } }),
   )
 
-test('the answer is put together from the recorded events, of which the latest 2000 are kept', () => {
+test('the answer is put together from the recorded events, and only the latest 2000 events are kept', () => {
   const record = startRecord('trial')
   for (const data of ['{"content":"你"}', '"好"', '!', '{"content":null}']) hear('message.delta', data)
   hear('reasoning.delta', '{"content":"想"}')

@@ -5,7 +5,7 @@ import type { MarkdownRules } from '@/talk/markdown/reader'
 /** The coach's own markup: [做：…] to do, [停：…] to stop, [资料：…] for a source */
 
 const TAGS: Record<string, string> = { 做: 'do', 停: 'stop', 资料: 'cite' }
-/** Followed by "(" it is a link. */
+/** If "(" follows, it is a link. */
 const MARK = /\[(做|停|资料)[：:]([^[\]\n]+)\](?!\()/y
 const LONGEST = { do: 160, stop: 160, cite: 300 }
 
@@ -40,8 +40,8 @@ function readMark(state: StateInline, silent: boolean) {
 }
 
 /**
- * Completes markup at the end of a streamed text: what is to be done or stopped is shown from its first character, a
- * source once it is whole.
+ * Completes markup at the end of an unfinished text: what is to be done or stopped is shown from its first character, a
+ * source only once it is whole.
  */
 function closeCoachMark(end: string): string | null {
   if (!/^\[(做|停|资料?)?($|[：:])/.test(end)) return null

@@ -19,7 +19,7 @@ const drawDo: Drawing = ({ children }, draw) =>
   ])
 
 const ChartInWords = defineAsyncComponent(() => import('../cards/chart/ChartInWords.vue'))
-/** A link or picture with the key of a chart is replaced by the chart; one without a target is left out. */
+/** A link or picture with the key of a chart is replaced by that chart; one that leads nowhere is left out. */
 const drawTarget =
   (otherwise: Drawing): Drawing =>
   (element, draw) => {
@@ -29,7 +29,7 @@ const drawTarget =
     return leadsNowhere(href!, tag === 'img') ? h(Comment) : otherwise(element, draw)
   }
 
-/** How the elements of the coach's answer are rendered */
+/** How the elements of the coach's Markdown are rendered */
 export const replyDrawings: Drawings = {
   ...markdownDrawings,
   a: drawTarget(markdownDrawings.a!),
@@ -42,7 +42,7 @@ export const replyDrawings: Drawings = {
   explanation: as('span', 'block text-muted-foreground'),
   metric: as('span', 'whitespace-nowrap'),
   do: drawDo,
-  /** The one that is underlined with the pen */
+  /** The first thing to do, underlined with the pen */
   'penned-do': (element, draw) => h(PenLine, () => drawDo(element, draw)),
   stop: ({ children }, draw) =>
     h(
@@ -65,7 +65,7 @@ const MARKER: Keyframe[] = [
   { backgroundColor: 'transparent' },
 ]
 
-/** While the coach writes, a marker passes over new figures, unless the runner prefers reduced motion. */
+/** While the coach writes, new figures are highlighted for a moment, unless the runner prefers reduced motion. */
 export const writingDrawings: Drawings = {
   ...replyDrawings,
   metric: ({ children }, draw) =>

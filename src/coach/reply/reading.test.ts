@@ -36,7 +36,7 @@ const shape = (node: MarkdownNode): string =>
 const shapes = (text: string, isGrowing?: boolean) => layout(text, isGrowing).map(shape)
 
 describe('a growing answer', () => {
-  test('keeps its finished blocks and never loses text, character by character', () => {
+  test('keeps its finished blocks and all its text with each new character', () => {
     const read = createMarkdownReader(coachMarkdownRules)
     let before: ReturnType<typeof read> = []
     for (let length = 1; length <= ANSWER.length; length++) {
@@ -95,7 +95,7 @@ test.each([
   ['开头。\n\n[资料："A"*b*，第 3 页]', 'p(cite("A"*b*，第 3 页))'],
 ])('the last block of %j is laid out as %s', (text, expected) => expect(shapes(text).at(-1)).toBe(expected))
 
-test('three pace bands make a ladder, two stay a table; while it grows, one is enough', () => {
+test('a table of three pace ranges becomes a ladder and one of two doesn’t, but in a growing answer one range is enough', () => {
   const rows = [
     '| 强度 | 配速 |',
     '|---|---|',
@@ -108,7 +108,7 @@ test('three pace bands make a ladder, two stay a table; while it grows, one is e
   expect([tagOf(5), tagOf(4), tagOf(3, true)]).toEqual(['pace-ladder', 'table', 'pace-ladder'])
 })
 
-test('the box at the end begins with the last heading that says “next step”', () => {
+test('the next-step box begins at the last announcement of the next step, once it is clearly one', () => {
   const at = (text: string, isGrowing?: boolean) =>
     findNextStep(createMarkdownReader(coachMarkdownRules)(text, isGrowing))
   expect(at('好。\n\n下一步\n\n慢跑\n\n**Next steps:** 歇')).toBe(3)
@@ -116,7 +116,7 @@ test('the box at the end begins with the last heading that says “next step”'
   expect(at('好。\n\n下一步', true)).toBe(2)
 })
 
-test('no text takes long to parse, however odd it is', () => {
+test('no text takes long to parse, however strange it is', () => {
   const many = (text: string) => text.repeat(60_000 / text.length)
   const nasty = [
     ' ',

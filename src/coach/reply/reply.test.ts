@@ -90,12 +90,12 @@ describe('live numbers', () => {
     ['负荷比超过 1.35。负荷比 1.35–1.5。负荷比 1.35 以内。', []],
     ['3:48、3:51、4:05、168 bpm', []],
     ['- 3:48、3:51\n- 4:05、168 bpm', ['3:48', '3:51', '4:05', '168 bpm']],
-  ])('in “%s” the links are %j', (content, expected) => {
+  ])('that can be pressed in “%s”: %j', (content, expected) => {
     expect(liveIn(content)).toEqual(expected)
     expect(liveIn(content, true)).toEqual([])
   })
 
-  test('a number opens the lap from which it comes, and that leads to the run', async () => {
+  test('pressing a number opens the lap it comes from, and from there the run can be opened', async () => {
     const page = mount(MarkdownMessage, {
       props: { content: '最快 3:51。', liveNumbers },
       attachTo: document.body,
@@ -109,7 +109,7 @@ describe('live numbers', () => {
   })
 })
 
-test('only the first thing to do is underlined, and none if something is to be stopped', () => {
+test('only the first thing to do is underlined, and none if the answer also names something to stop', () => {
   const marksOf = (content: string) => {
     const page = mount(MarkdownMessage, { props: { content, liveNumbers } })
     return [page.findAll('.pen').length, page.findAll('svg').length]
@@ -119,7 +119,7 @@ test('only the first thing to do is underlined, and none if something is to be s
   expect(marksOf('好，3:48。\n\n[停：疼就停]，[做：早睡]。')).toEqual([0, 1])
 })
 
-test('the elements of a streamed answer stay the same until it is finished', async () => {
+test('the elements of a streamed answer stay the same when it is finished', async () => {
   const content =
     '先歇两天。\n\n周四慢跑。[资料：《组与组之间》]\n\n| 组 | 用时 |\n|---|---|\n| 1 | 3:48 |\n\n下一步：\n\n'
   const page = mount(MarkdownMessage, { props: { content: '先歇', streaming: true } })
@@ -138,7 +138,7 @@ test('the elements of a streamed answer stay the same until it is finished', asy
   expect(page.get('td button').text()).toBe('3:48')
 })
 
-test('a source opens its passage, even if it is written a little differently', async () => {
+test('a cited source opens its passage, even if the answer spells it a little differently', async () => {
   const content = '第一组快了。[资料:《组与组之间》,第2章：最后一组]'
   const page = mount(MarkdownMessage, { props: { content, sources: [source] }, attachTo: document.body })
   await page.get('button').trigger('click')
@@ -153,7 +153,7 @@ test.each([
   ['《跑步训练入门》，第 45 页', '跑步训练入门 p.45'],
   ['一二三四五六七八九', '一二三四五六七八…'],
   ['Lactate Threshold Training (2019a), 视频 12:30', 'Lactate Thresh… 2019a 12:30'],
-])('%s is cited as %s', (text, label) => expect(citationLabel(text)).toBe(label))
+])('the source %s is cited as %s', (text, label) => expect(citationLabel(text)).toBe(label))
 
 test('a source is found by its title if the chapter differs, and the first match counts', () => {
   const other = { ...source, cite: '别的' }

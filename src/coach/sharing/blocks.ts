@@ -9,7 +9,7 @@ export interface ShareTextBlock {
   markdown: string
   /** Without markup */
   text: string
-  /** The sources that it cites. They are removed from the text. */
+  /** The sources that it cites; `markdown` and `text` leave them out. */
   sources: readonly string[]
 }
 

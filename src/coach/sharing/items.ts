@@ -36,7 +36,7 @@ export type ShareItem = { id: string } & (
   | { kind: 'plan'; title: string; plan: SharedPlan }
 )
 
-/** What belongs to an answer */
+/** Where the parts of an answer come from, besides its text */
 export interface ReplyShareContext {
   turn: Turn
   /** From this turn and all earlier ones, the newest first */
@@ -92,7 +92,7 @@ function toPlan(record: GeneratedPlanRecord): SharedPlan {
   }
 }
 
-/** First exercises, and charts that the text doesn't refer to; then the text with the other charts, and the plans */
+/** First exercises and those charts that the text doesn't refer to, then the text with the other charts, then plans */
 export function buildShareItems(content: string, { turn, cards, plans }: ReplyShareContext): ShareItem[] {
   const shown = cardsBelowReplies(turn.cards, turn.replies).flatMap(({ data }, at): ShareItem[] => {
     if (isChart(data)) return [{ id: `lead${at}`, kind: 'chart', title: titleOf(data), spec: data }]
@@ -116,7 +116,7 @@ export function buildShareItems(content: string, { turn, cards, plans }: ReplySh
 }
 
 const FIRST_TEXTS = 6
-/** Everything, but only the first texts of a long answer */
+/** Everything except the later texts of a long answer */
 export function defaultShareSelection(items: readonly ShareItem[]): Set<string> {
   const texts = items.filter(({ kind }) => kind === 'text').slice(FIRST_TEXTS)
   return new Set(items.filter((item) => !texts.includes(item)).map(({ id }) => id))

@@ -47,7 +47,7 @@ const itemsOf = (content: string) => {
   return buildShareItems(content, { turn: turn!, cards: turn!.cards, plans: [] })
 }
 
-test('an answer is split into parts, and the chosen ones are one document', () => {
+test('an answer is split into parts, and the chosen parts become one document', () => {
   const items = itemsOf(ANSWER)
   expect(items.map((item) => (item.kind === 'text' ? item.block.text : item.kind))).toEqual([
     '这周',
@@ -77,7 +77,7 @@ test('an answer is split into parts, and the chosen ones are one document', () =
   expect(shareCopyText(items, chosen)).toBe('这周\n先歇两天，再慢跑。\n- 拉伸小腿\n- 早睡\n\n资料：丹尼尔斯')
 })
 
-test('a chart that was never drawn isn’t a part of the answer, and neither is a horizontal line', () => {
+test('neither a chart that was never drawn nor a horizontal line is a part that can be shared', () => {
   expect(itemsOf('前。\n\n![](training-chart-other)\n\n后。').map(({ id }) => id)).toEqual([
     'lead0',
     's0b0',
@@ -86,7 +86,7 @@ test('a chart that was never drawn isn’t a part of the answer, and neither is 
   expect(splitReplyBlocks('---')).toEqual([])
 })
 
-test('a heading stays with what follows it, and a block that is taller than a sheet is scaled down', () => {
+test('a heading is on the same sheet as the block after it, and a block that is taller than a sheet is scaled down', () => {
   const block = (id: string, height: number, kind: MeasuredBlock['kind'] = 'text') => ({ id, kind, height })
   const { pages, fit } = layoutSharePages([
     block('head', 80, 'head'),

@@ -2,7 +2,7 @@ import { useResizeObserver } from '@vueuse/core'
 import { nextTick, shallowRef, watch, type Ref } from 'vue'
 import { layoutSharePages, type ShareDocBlock, type SharePages } from './document'
 
-/** Distributes the blocks over the sheets, by their heights in the whole document. */
+/** Distributes the blocks over the sheets, by the heights that they have in `flow`. */
 export function useSheets(flow: Ref<HTMLElement | null>, blocks: () => readonly ShareDocBlock[]) {
   const sheets = shallowRef<SharePages>({ pages: [], fit: new Map() })
   function layOut() {

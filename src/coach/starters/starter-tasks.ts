@@ -10,7 +10,7 @@ export interface StarterTask {
   description: string
   /** What the coach is asked */
   send: string
-  /** It leads to a run, so it isn't offered to runners who must rest. */
+  /** The answer leads to a run, so the task isn't offered to runners who must rest. */
   plansRun?: true
 }
 
@@ -49,7 +49,7 @@ interface Known {
   today: DateKey
   /** Monday to Sunday */
   week: WeekRange
-  /** `name` is empty if nobody has given one. */
+  /** `name` is empty for default names such as Morning Run. */
   latest: { date: DateKey; name: string } | null
 }
 
@@ -98,8 +98,8 @@ export const tasksFor = ({ today, week: { dateFrom, dateTo }, latest }: Known): 
 ]
 
 /**
- * Returns a function that picks two or three tasks at random. It always prefers the same ones, so that they stay while
- * the page is shown.
+ * Returns a function that picks two or three tasks at random. Each task keeps its rank, so that the suggestions don't
+ * change with every call.
  */
 export function starterPicker(random = Math.random) {
   const count = random() < 0.5 ? 2 : 3

@@ -21,7 +21,7 @@ test('the suggestions mention the last run and this week', () => {
   expect(unnamed!.send).toBe('分析2025-03-01训练的负荷、完成度，给下次训练建议。')
 })
 
-test('two or three suggestions are offered, and they stay when more data is loaded', () => {
+test('the suggestions that were picked at random stay when more data is loaded', () => {
   const rolls = [0.4, 0.3, 0.9, 0.1, 0.8, 0.7]
   const pick = starterPicker(() => rolls.shift()!)
   const keys = (latest: Parameters<typeof tasksFor>[0]['latest']) =>

@@ -9,7 +9,7 @@ import { comebackSentence } from '@/training/stamina/no-score'
 import { customActivityName } from '../process/read-activity'
 import { NEWCOMER_TASKS, starterPicker, tasksFor, type StarterTask } from './starter-tasks'
 
-/** An introduction and suggested questions, based on the runner's last two weeks */
+/** An introduction and suggested questions, depending on when the runner last trained */
 export function useStarters() {
   const today = useToday()
   const week = computed(() => {
@@ -27,7 +27,7 @@ export function useStarters() {
     return last ? { date: last.date.slice(0, 10), name: customActivityName(last.name) } : null
   })
 
-  /** A runner without a run in two weeks may have older ones. */
+  /** Runners who haven't trained in these two weeks may have older records. */
   const coverage = useRead(trainingKeys.coverage, scheduleApi.getActivityCoverage, {
     when: () => count.value === 0,
   })
@@ -57,7 +57,7 @@ export function useStarters() {
   return {
     /** Title and introduction */
     words: computed(() => WORDS[standing.value]()),
-    /** None before it is known which ones fit */
+    /** None while the training is loading */
     tasks: computed(() => {
       if (standing.value === 'loading') return []
       if (standing.value === 'new') return fitting(NEWCOMER_TASKS)

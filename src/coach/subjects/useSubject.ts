@@ -3,9 +3,7 @@ import type { CoachContextRef } from '@/lib/api/coach'
 import { activityTitle } from '@/training/activity/title'
 import { useActivity } from '@/training/reading'
 
-/**
- * The runner's own activity that the coach is asked about, with its name. For a teammate's, the caller knows the name.
- */
+/** The activity that the coach is asked about, and its name. Neither is loaded if `about` names a team. */
 export function useSubject(about: () => CoachContextRef | null) {
   const { data: activity } = useActivity(() => {
     const { trainResultId = null, teamId } = about() ?? {}

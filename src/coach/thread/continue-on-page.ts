@@ -2,8 +2,8 @@ import { openView } from '@/lib/navigation'
 import type { AiChat } from '../conversation/useAiChat'
 
 /**
- * Opens the conversation on the coach's page. The page itself takes the text that was being typed, once it is there, so
- * that nothing gets lost.
+ * Opens the conversation on the coach's page. That page takes the text from this composer once it is shown, so that
+ * nothing is lost.
  */
 export function continueOnPage({ id, text }: AiChat, close: () => void) {
   function takeTyped() {

@@ -6,13 +6,13 @@ import type { AiChat } from '../conversation/useAiChat'
 import { needsProfile } from './profile-gate'
 
 /**
- * Sends a question once the runner has given their AI consent. If the answer depends on the training profile and that
- * isn't complete, they may be asked for it first. Without a `question`, the text in the composer is sent.
+ * Sends a question once the runner has given their AI consent. If the answer depends on the training profile, they may
+ * be asked to complete that first. Without a `question`, the text in the composer is sent.
  */
 export function useAsking(
   chat: AiChat,
   send: (question: string | undefined, options: TurnOptions | undefined, typed?: string) => Promise<boolean>,
-  /** For questions that are written before the last one has been sent */
+  /** For questions that the runner sends while another is still being sent */
   optionsOfNext: () => TurnOptions | undefined,
 ) {
   const { ensureAiConsent } = useAiConsent()
@@ -32,7 +32,7 @@ export function useAsking(
 
   /** The text that is being sent. It is still in the composer, where the runner may go on writing. */
   let sending: string | null = null
-  /** Texts that were sent meanwhile */
+  /** Texts for which the runner has pressed send meanwhile */
   const next: string[] = []
   function sendNext() {
     const { value } = chat.text

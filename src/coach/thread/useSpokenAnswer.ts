@@ -5,7 +5,7 @@ import { textToCopy } from '../messages/actions/copied-text'
 
 const MARKS = /^\s*(#+|>|[-*])\s+|\*\*|`|\||\[资料：[^\]]*\]/gm
 
-/** For screen readers: that the coach is answering, then his whole answer, once, or why there is none */
+/** For screen readers: that the coach is answering; once the answer has ended, what he said */
 export function useSpokenAnswer({ id, isAnswering, streaming, messages }: AiChat) {
   const spoken = ref('')
   /** The number of messages when the answer began */

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { TraceDetail, TraceEvent, TraceSummary } from '@/lib/api/ai-traces'
 import { groupTracesByConversation, spanText, traceEventLabel, traceInteractions } from './traces'
 
-test('single turns are grouped by their conversation, in the order in which they came', () => {
+test('the traces of single turns are grouped by conversation, in the order of the list', () => {
   const turn = (conversationId: number, traceId: string, status: TraceSummary['status'] = 'COMPLETED') => ({
     conversationId,
     traceId,
@@ -30,7 +30,7 @@ test('single turns are grouped by their conversation, in the order in which they
   expect(groups[1]).toMatchObject({ traceCount: 1, failedCount: 1, totalTokens: null })
 })
 
-test('the result of an agent is also shown as the input of those that continue with it', () => {
+test('an agent’s result names the agents that continue with it', () => {
   const log = (agent: string) => ({
     agent,
     messages: [{ role: 'user' }, { role: 'assistant', content: agent }],

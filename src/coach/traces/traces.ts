@@ -12,7 +12,7 @@ const COUNTS: Record<TraceStatus, 'completedCount' | 'runningCount' | 'failedCou
   CANCELLED: 'cancelledCount',
 }
 
-/** Groups single turns by conversation, in the order of their first entry; whole conversations are kept. */
+/** Groups single turns by conversation, ordered by first entry; whole conversations stay as they are. */
 export function groupTracesByConversation(entries: readonly (TraceEntry | null)[]): TraceConversation[] {
   const groups = new Map<number, TraceConversation>()
   for (const entry of entries) {

@@ -66,7 +66,7 @@ const isVoice = (entry: Partial<CoachVoice> | null): entry is CoachVoice =>
 
 let loading: Promise<readonly CoachVoice[]> | null = null
 
-/** Read once while the page is open. If that fails, or the service has none, the list above is used. */
+/** Read once while the page is open. If that fails, or the service has none, `COACH_VOICES` is used. */
 export const loadCoachVoices = (fetch: () => Promise<ApiEnvelope<CoachVoice[]>>) =>
   (loading ??= (async () => {
     try {

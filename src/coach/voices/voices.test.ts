@@ -8,12 +8,12 @@ import { post } from '@/lib/requests/requests'
 import { coachVoiceLabel, normalizeCoachVoice } from './coach-voice'
 import CoachVoicePicker from './CoachVoicePicker.vue'
 
-test('a voice is recognised in capitals and with spaces; an unknown one counts as none', () => {
+test('a voice is recognised in capitals and with spaces around it, and an unknown one counts as none', () => {
   expect([' DANIELS ', 'nobody', null].map(normalizeCoachVoice)).toEqual(['daniels', '', ''])
   expect(['canova', 'nobody'].map(coachVoiceLabel)).toEqual(['卡诺瓦式', '暂不指定'])
 })
 
-test('a chosen voice is shown at once, and the old one again if it can’t be saved', async () => {
+test('a newly chosen voice is shown at once, and the previous one again if saving fails', async () => {
   await startService()
   const id = await signInPage('runner')
   setActivePinia(createPinia())

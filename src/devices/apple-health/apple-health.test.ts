@@ -29,7 +29,7 @@ beforeEach(async () => {
   fakeHost.calls.length = 0
 })
 
-test('the workouts that the service wants are uploaded, and the result counts every one', async () => {
+test('the result of a sync counts every workout: uploaded, skipped or failed', async () => {
   await post('/sample/refuse', { path: '/apple-health/workouts', msg: 'too-large', times: 1 })
   const [result, same] = await Promise.all([runAppleHealthSync(true), runAppleHealthSync(false)])
   expect(same).toBe(result)
@@ -39,7 +39,7 @@ test('the workouts that the service wants are uploaded, and the result counts ev
   )
 })
 
-test('Apple Health syncs by itself once it is bound, but not twice in a row', async () => {
+test('Apple Health syncs by itself once it is bound, but not again within ten minutes', async () => {
   expect(await autoSyncAppleHealth()).toBeNull()
   await appleHealthApi.bind()
   expect(await autoSyncAppleHealth()).toMatchObject({ found: 3 })
@@ -51,12 +51,15 @@ test.each([
   [-5, false],
   [-10, true],
   [1, true],
-])('if the last sync was %s minutes from now, the next one is due: %s', (minutes, isDue) => {
-  const now = Date.now()
-  expect(isAppleHealthAutoSyncDue(now, minutes && now + minutes * 60_000)).toBe(isDue)
-})
+])(
+  'an automatic sync is due unless the last one was less than ten minutes ago (at %s min: %s)',
+  (minutes, isDue) => {
+    const now = Date.now()
+    expect(isAppleHealthAutoSyncDue(now, minutes && now + minutes * 60_000)).toBe(isDue)
+  },
+)
 
-test('after a long pause all days are synced, and a night begins at noon', () => {
+test('a sync covers more days if the last one was two weeks ago, and daily health data begins at noon', () => {
   const now = Date.now()
   const ago = (days: number) => new Date(now - days * DAY).toISOString()
   expect([ago(12), ago(14), null, 'soon'].map((last) => needsFullSync(last, now))).toEqual([

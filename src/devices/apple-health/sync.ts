@@ -11,7 +11,7 @@ export interface AppleHealthSyncResult {
   imported: number
   skipped: number
   failed: number
-  /** Days with sleep values, or with heart values if those are more */
+  /** The number of days with sleep, resting heart rate or HRV values, whichever is the highest */
   healthDays: number
 }
 

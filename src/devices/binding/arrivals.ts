@@ -1,7 +1,7 @@
 import { shiftDateKey, todayKey } from '@/lib/time'
 import { invalidateTraining, readTraining } from '@/training/reading'
 
-/** Services don't report how far a sync is, so the runs that arrive meanwhile are counted. */
+/** Services don't report how far a sync is, so the activities that arrive meanwhile are counted. */
 
 const READ_DAYS = 90
 const LOOK_EVERY_MS = 5000
@@ -14,7 +14,7 @@ async function runIds(): Promise<number[]> {
   return trainResults.map(({ trainResult }) => trainResult.id)
 }
 
-/** The first call of the returned function remembers the existing runs; later ones return how many are new. */
+/** The first call of the returned function remembers the existing activities; later ones return how many are new. */
 export function createRunCounter() {
   let known: ReadonlySet<number> | null = null
   return async function look(): Promise<number> {
@@ -25,14 +25,14 @@ export function createRunCounter() {
   }
 }
 
-/** Reports the number of new runs every few seconds until the work is done. Every view shows them meanwhile. */
+/** Reports the number of new activities every few seconds until `work` is done. Every view shows them meanwhile. */
 export async function countNewRunsDuring<T>(
   work: () => Promise<T>,
   report: (runs: number) => void,
 ): Promise<T> {
   const look = createRunCounter()
-  // If the runs can't be read, the work goes on without a count.
   let isOver = false
+  // If the activities can't be read, the work goes on without a count.
   const lookAndReport = () =>
     look().then(
       (runs) => isOver || report(runs),

@@ -22,7 +22,7 @@ import { partnerPage } from './usePartner'
 const scope = (name: string) => `https://www.huawei.com/healthkit/${name}`
 const atRest = { isBinding: false, isSyncing: false, isUnbinding: false }
 
-test('shared data is listed by label, each label once', () => {
+test('the data that a runner shares or withholds is listed by label, each label once', () => {
   const items = huaweiAuthorizationItems({
     requestedScopes: ['sleep.read', 'x.read', 'y.read'].map(scope),
     missingScopes: ['sleep.read', 'x.read'].map(scope),
@@ -32,7 +32,7 @@ test('shared data is listed by label, each label once', () => {
     granted: ['其他数据'],
     missing: ['睡眠'],
   })
-  // A service that reports no permissions hasn't withheld any.
+  // If the service reports no permissions, none count as missing.
   const silent = garminAuthorizationItems({ requestedPermissions: ['ACTIVITY_EXPORT'] })
   expect(summarizeAuthorization(silent).state).toBe('unknown')
 })
@@ -105,7 +105,7 @@ test('the note on Huawei Health names the longest period of history that is requ
   expect(formatDeviceTime('soon')).toBe('')
 })
 
-test('daily health values count as missing from the third day on', () => {
+test('daily health data counts as missing once the latest is three days old', () => {
   const [recent, long] = [2, 3].map((days) => shiftDateKey(todayKey(), -days)) as [string, string]
   const textOf = (lastDataDate: string) =>
     healthSyncStatusText({ provider: 'COROS', state: 'NO_DATA_FROM_SOURCE', lastDataDate })

@@ -68,7 +68,7 @@ export const unavailablePage = (name: string, guide?: DevicePage['guide']): Devi
   guide,
 })
 
-/** Whether data comes from it; with an expired permission none does. */
+/** Whether data comes from a service; none does if its permission has expired. */
 export const providesData = ({ isBound, status }: Device) => isBound && status.tone !== 'none'
 
 /** What is running for a service; only one of these at a time */
@@ -76,7 +76,7 @@ export interface DeviceProgress {
   isBinding: boolean
   isSyncing: boolean
   isUnbinding: boolean
-  /** Runs that the sync has brought so far */
+  /** Activities that the sync has brought so far */
   arrived?: number
 }
 export const isDeviceBusy = (doing: DeviceProgress) => doing.isBinding || doing.isSyncing || doing.isUnbinding

@@ -45,7 +45,7 @@ const APIS: Record<
   polar: polarApi,
 }
 
-/** The id of the toast that shows each step of the binding */
+/** The id that the toasts about one binding share, so that each replaces the last */
 const NOTICE = 'device-binding'
 
 function refusalText({ vendor, error, errorDescription }: VendorAnswer): string {
@@ -73,7 +73,7 @@ export async function finishBinding(answer: VendorAnswer) {
     return
   }
   if (origin === 'foreign' && runnerId.value === null) {
-    // The session has probably ended on the vendor's page, and with it the expected `state` was lost.
+    // The session has probably ended meanwhile, and the expected `state` was lost with it.
     toast.error('登录已失效，请登录后重新绑定', { duration: 10_000 })
     return
   }

@@ -4,7 +4,7 @@ import type { OAuthVendor } from '@/lib/requests/session-values'
 /** What the runner reads when they come back from a vendor's page. */
 interface FinishTexts {
   bound: string
-  /** Used if runs were imported at once */
+  /** Used if the answer says how many activities were imported */
   boundWith?: (runs: number) => string
   /** Shown until the binding is complete */
   running?: string

@@ -1,6 +1,6 @@
 import { readStored, writeStored } from '@/lib/storage'
 
-/** Whether Garmin was bound when this browser last knew, for when the service can't be reached */
+/** What this browser last knew of the Garmin binding; used if the service can't be reached */
 const KEY = 'garmin_device_bound'
 
 export const isGarminDeviceBound = () => readStored(KEY) === 'true'

@@ -11,7 +11,7 @@ export interface Partner {
   note: DevicePage['note']
   /** The text before the time of the last data */
   lastSynced: string
-  /** The states in which the permission has ended, each with its explanation */
+  /** The states in which the runner has to renew the permission, each with its explanation */
   lapsed: Partial<Record<'EXPIRED' | 'DENIED', { title: string; text: string }>>
   started: string
   runsAlready: string

@@ -28,7 +28,7 @@ export interface AuthorizationSummary {
   missing: string[]
 }
 
-/** Several items may carry one label; it counts as granted when one of them is. */
+/** Several items may have the same label, which counts as granted if one of them is. */
 export function summarizeAuthorization(items: readonly AuthorizationItem[] = []): AuthorizationSummary {
   const labels = [...new Set(items.map(({ label }) => label))]
   const isGranted = (label: string) => items.some((item) => item.label === label && item.granted)
@@ -121,7 +121,7 @@ const HUAWEI_PROBLEMS = new Map<unknown, DeviceStatus>([
   ['BETA_LIMITED', { tone: 'none', text: '暂时同步不了' }],
 ])
 
-/** New accounts can't be bound for now, so an unbound service is shown as not open. */
+/** New accounts can't be bound for now, so Huawei Health is shown as not open if it isn't bound. */
 export function huaweiStatus(binding: BindingState<HuaweiBinding>): DeviceStatus {
   if (binding === undefined) return STATUS_CHECKING
   if (!binding) return STATUS_UNKNOWN
@@ -132,7 +132,7 @@ export function huaweiStatus(binding: BindingState<HuaweiBinding>): DeviceStatus
   )
 }
 
-/** `lapsed`: the states in which the service's permission has ended */
+/** `lapsed`: the states in which the runner has to renew the permission */
 export function partnerStatus(
   binding: BindingState<PartnerBinding>,
   lapsed: readonly PartnerBinding['authState'][],

@@ -13,7 +13,7 @@ import type { HandoffVendor } from '@/lib/account/vendors'
 interface Destination {
   vendor: OAuthVendor
   askStart: (webHost?: string) => Promise<ApiEnvelope<AuthorizationStart>>
-  /** The mini-program can't open the vendor's page, so a browser has to: the vendor's id for that, and its name */
+  /** For the mini-program, where a browser has to open the vendor's page: the vendor's id for that, and its name */
   handoff: readonly [vendor: HandoffVendor, name: string]
   failed: string
   texts?: ErrorTexts
@@ -53,7 +53,7 @@ export function useAuthorization(to: Destination) {
       tab.opener = null
       return
     }
-    // This tab is also used in Safari, which opens no new one so long after the press.
+    // Safari opens no new tab so long after the press, so this one is used there, too.
     isAway.value = true
     location.assign(address)
   }

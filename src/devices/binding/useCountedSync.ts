@@ -6,7 +6,7 @@ import { useWrite } from '@/lib/requests/write'
 import { invalidateBinding, type BoundService } from '../binding-reads'
 import { countNewRunsDuring } from './arrivals'
 
-/** A sync that the runner waits for, with the number of runs that have arrived */
+/** A sync that the runner waits for, with the number of activities that have arrived */
 export function useCountedSync({
   service,
   send,
@@ -16,11 +16,11 @@ export function useCountedSync({
   service: BoundService
   send: () => Promise<ApiEnvelope<DeviceSyncResult>>
   texts: ErrorTexts
-  /** Refusals that show that the binding's state has changed */
+  /** Error codes which show that the binding's state has changed */
   stateCodes: readonly string[]
 }) {
   const arrived = ref(0)
-  /** Only known until the page is reloaded */
+  /** Not stored, so it is lost when the page is reloaded */
   const lastSync = shallowRef<DeviceSyncResult | null>(null)
   const { write, isSending: isSyncing } = useWrite(
     () => countNewRunsDuring(send, (runs) => (arrived.value = runs)),

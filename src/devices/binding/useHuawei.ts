@@ -131,7 +131,7 @@ export function useHuawei() {
     await Promise.all([invalidateTraining(), invalidateBinding('huawei')])
   }
 
-  /** A dialog of its own asks whether the data is deleted too. */
+  /** Opens the dialog that asks whether the data is deleted too. */
   const asksUnbinding = ref(false)
   async function unbind(deleteData: boolean) {
     if (!(await sendUnbinding(deleteData))) return

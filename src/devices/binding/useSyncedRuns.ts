@@ -3,7 +3,7 @@ import type { PartnerBinding } from '@/lib/api/devices'
 import { toast } from '@/lib/toast'
 import { createRunCounter } from './arrivals'
 
-/** Counts the new runs while a service syncs in the background, and reports the result at the end. */
+/** Counts the new activities while a service syncs in the background, and reports the result at the end. */
 export function useSyncedRuns(name: string, binding: () => PartnerBinding | undefined) {
   const arrived = ref(0)
   let look = createRunCounter()

@@ -5,7 +5,7 @@ import { useConfirmDialog } from '@/lib/confirm'
 import { toast } from '@/lib/toast'
 import { invalidateBinding, isUnbound, type BoundService } from '../binding-reads'
 
-/** Unbinds a service after the runner has confirmed it. */
+/** Unbinds a service once the runner has confirmed. */
 export function useUnbinding({
   service,
   send,

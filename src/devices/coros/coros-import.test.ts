@@ -13,7 +13,7 @@ const Reader = defineComponent(() => {
   return () => (isReady.value ? 'ready' : 'not ready')
 })
 
-test('training can be sent to the watch as soon as it is bound, and only by the runner who has bound it', async () => {
+test('only a runner who has authorised COROS can send training to the watch, and all views notice a change', async () => {
   const call = clientFor(await startService(), 'runner')
   await signInPage('runner')
   const views = [mount(Reader), mount(Reader)]
@@ -42,6 +42,6 @@ test.each([
   [{ alreadyThere: true, onCalendar: false }, true, '高驰日历已有该课，未重复发送'],
   [{ alreadyThere: false, onCalendar: false }, false, '高驰已接收，但日历暂未查到，可重试'],
   [{ alreadyThere: false }, true, '已发到高驰训练日历'],
-])('after sending a session, %o counts as on the watch: %s', (result, landed, text) => {
+])('after sending a session, the result %o counts as success: %s', (result, landed, text) => {
   expect(corosSendResultText(result)).toEqual({ landed, text })
 })

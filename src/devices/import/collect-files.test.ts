@@ -32,7 +32,7 @@ function withDirectory(zip: Uint8Array, entries: Uint8Array[]) {
   return new Blob([zip.slice(0, start), ...entries, end] as BlobPart[])
 }
 
-test('runs and health records are found in an account’s export, also in archives inside it', async () => {
+test('an account’s export is searched for runs and health records, and so are the archives directly inside it', async () => {
   const deeper = zipSync({ 'too-deep.fit': run })
   const part = zipSync({ 'b/run.fit': run, 'inner.tcx': strToU8('<x/>'), 'deeper.zip': deeper })
   const { names, health, extractedCount, ignoredCsvCount, skippedArchives } = await namesIn(
@@ -57,7 +57,7 @@ test('runs and health records are found in an account’s export, also in archiv
   expect(await health[0]!.text()).toBe('[1]')
 })
 
-test('each archive that is empty or can’t be read completely is reported with a reason', async () => {
+test('each archive that contains nothing to import or can’t be read completely is reported with a reason', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   const whole = zipSync({ 'one.fit': run, 'two.fit': run, 'three.fit': run })
   const locked = Uint8Array.from(whole)
@@ -86,7 +86,7 @@ test('each archive that is empty or can’t be read completely is reported with 
   ])
 })
 
-test('files of a watch that aren’t activities are left out', async () => {
+test('FIT files known to contain no activity are left out, and GPX files are reported as unsupported', async () => {
   const { names, ignoredFitCount, unsupported } = await namesIn(
     new File([settings], 'settings.fit'),
     new File([strToU8('no FIT at all')], 'unknown.fit'),

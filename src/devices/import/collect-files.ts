@@ -8,7 +8,7 @@ export interface CollectedFiles {
   /** Health and profile files out of a Garmin account's export */
   health: File[]
   archiveCount: number
-  /** How many files came out of archives, without health files. Some may turn out not to be activities. */
+  /** How many files were taken from archives, not counting health files. Some may turn out not to be activities. */
   extractedCount: number
   ignoredCsvCount: number
   ignoredFitCount: number
@@ -122,7 +122,7 @@ async function takeArchive(
 /** The names in use, each with the number that the next file of that name gets */
 type UsedNames = Map<string, number>
 
-/** A file's name goes without its folders, unless another file has that name already. */
+/** Leaves out the folders, unless another file already has that name. */
 function uniqueName(path: string, used: UsedNames): string {
   const whole = path.replaceAll(/[/\\]+/g, '_')
   let name = baseNameOf(path)

@@ -5,7 +5,7 @@ import type { CollectedFile } from './collect-files'
 import { activityFileType, type ActivityFileType } from './file-kinds'
 import { canRetryImport, importErrorText, needsActivityDate } from './result-texts'
 
-/** A picked file during its import: waiting, in a job of the service (`jobId`), or finished (`result`) */
+/** A file during its import: waiting, in a job of the service (`jobId`), or finished (`result`) */
 export interface ImportFile {
   id: string
   fileName: string

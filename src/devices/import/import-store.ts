@@ -31,10 +31,10 @@ export const useImportStore = defineStore('activity-import', () => {
     return isRunning ? JSON.stringify(jobIds.value) : null
   })
   const mark = () => runnerId.value !== null && saveUnfinishedJobs(runnerId.value, runningJobs.value)
-  // At once: a sign-out clears the list and `runnerId`, and the jobs couldn't be stored afterwards.
+  // At once: after a sign-out `runnerId` is null, and the jobs couldn't be stored any more.
   watch(runningJobs, mark, { flush: 'sync' })
 
-  /** Also follows the jobs that an earlier page or another device has left running. */
+  /** Restores the list, and follows the jobs that an earlier page or another device has left running. */
   async function restoreImport(runner: number) {
     void clearOldArchives()
     const unfinished = new Set(unfinishedJobs(runner))
@@ -74,7 +74,7 @@ export const useImportStore = defineStore('activity-import', () => {
     follow(...new Set(underWay.value.map(({ jobId }) => jobId!)))
   })
 
-  /** Removes the results. As long as a file has to be picked again, they stay and show what has been imported. */
+  /** Removes the results, unless a file has to be picked again: then they show what has been imported. */
   function dismissResults() {
     if (waiting.value.some(({ file }) => !file)) return
     drop(ended.value)

@@ -27,8 +27,8 @@ function readEvent(job: ImportJob, { eventType, payloadJson, payload }: JobEvent
 }
 
 /**
- * Follows the jobs of an import until each has ended, and reports its results. `reason` says why a job failed and may
- * be empty; it is null if the job didn't fail, or if the service doesn't know it any more.
+ * Follows the jobs of an import until each has ended, and reports its results. `reason` says why a job failed or was
+ * canceled, and may be empty; null if neither happened, or if the service no longer knows the job.
  */
 export function useJobFollowing(
   onEnd: (jobId: string, items: ImportResultItem[], reason: string | null) => void,

@@ -8,21 +8,21 @@ import {
   type ZipEntry,
 } from './zip-archive'
 
-/** Something that an archive contains. An activity is a slice of its archive, unless that is damaged. */
+/** Something that an archive contains. An activity's file is a slice of the archive, unless the archive is damaged. */
 export type ArchiveContent =
   | { kind: 'activity' | 'health'; path: string; toFile: (name: string) => File }
   | { kind: 'other-csv' }
   | { kind: 'too-deep' }
 
 /**
- * Thrown after all files that could still be read from an archive without a usable directory, as after an interrupted
- * download
+ * An archive has no usable directory, for example after an interrupted download. Thrown once every file that can still
+ * be read has been returned.
  */
 export class ArchiveDamagedError extends Error {}
 
 /** How deep archives are read: the picked one, and those inside it */
 const DEEPEST = 2
-/** Headers that are read at once */
+/** How many headers are read at once */
 const BATCH = 8
 
 const isIgnorable = (path: string) => path.startsWith('__MACOSX/') || baseNameOf(path).startsWith('.')

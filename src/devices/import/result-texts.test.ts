@@ -32,11 +32,14 @@ test.each<[ImportStatus[], string, string, string]>([
   [['duplicate', 'ignored'], '', '没有新的训练', '已导过或非运动记录'],
   [['success'], '网络不可用', '导入完成：1 条训练', '有一批文件没处理：网络不可用'],
   [[], '排队等了太久，请重试', '导入未完成', '排队等了太久，请重试'],
-])('an import of %j (%s) ends as %s', (statuses, leftOver, title, detail) => {
-  expect(summarizeImportResult(resultsOf(statuses), leftOver)).toMatchObject({ title, detail })
-})
+])(
+  'after the import results %j and the error “%s”, the runner reads “%s”',
+  (statuses, leftOver, title, detail) => {
+    expect(summarizeImportResult(resultsOf(statuses), leftOver)).toMatchObject({ title, detail })
+  },
+)
 
-test('a file with a list counts as the activities that were imported from it', () => {
+test('if a file lists several activities, the summary counts these, not the file', () => {
   const list = (importedCount: number, overwrittenCount: number) => [
     {
       status: 'success' as const,
@@ -56,11 +59,11 @@ test.each([
   ['duplicate-activity', '该训练已存在，已跳过'],
   ['文件里没有心率', '文件里没有心率'],
   ['some-unknown-code', '导入失败，请稍后重试'],
-])('the error %s reads %s', (code, text) => {
+])('the import error “%s” is shown as “%s”', (code, text) => {
   expect(importErrorText(code)).toBe(text)
 })
 
-test('the date of a run has its year only if that isn’t the current one', () => {
+test('the date of an imported run includes the year only if the run is from another year', () => {
   expect(formatImportDate('2024-05-01T07:30:00+08:00', '2024-12-23')).toBe('5月1日 周三 07:30')
   expect(formatImportDate('2024-04-30T23:30:00Z', '2024-12-23')).toBe('5月1日 周三 07:30')
   expect(formatImportDate('2023-12-31', '2024-12-23')).toBe('2023年12月31日 周日')

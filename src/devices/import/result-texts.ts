@@ -77,7 +77,7 @@ export interface ImportSummary {
   failed: number
 }
 
-/** `leftOver` says why files are still waiting, if any are. */
+/** `leftOver` is the problem that keeps files waiting, if there is one. */
 export function summarizeImportResult(
   results: readonly (ImportResult & { fileName: string })[],
   leftOver = '',

@@ -5,9 +5,9 @@ import type { ImportFile } from './import-files'
 import { clearArchives } from './unpack'
 
 /**
- * Saves the list of an import in IndexedDB, so that no picked file is forgotten when the page closes: each file's name
- * and result, and its content too if all files together are small. Without IndexedDB the import works, but the list is
- * lost with the page.
+ * Saves the list of an import in IndexedDB, so that it is still there after the page was closed: each file's name and
+ * result, and the content of files without a result, unless they are too large together. Without IndexedDB the import
+ * works, but the list is lost with the page.
  */
 
 type Content = File | FileBytes | { deflated: BlobPart; crc32: number; lastModified: number }

@@ -5,6 +5,7 @@ import { readStored, readStoredJson, writeStored } from '@/lib/storage'
  * Remembers whether a runner's import was still running when the page was closed, and its jobs. Their ids survive a
  * sign-out, so that runners who come back learn what became of their files.
  */
+
 const keyOf = (runner: number) => `klvr.import.unfinished.${runner}` as const
 
 /** `jobs` is JSON, or null if nothing is running. */
@@ -23,7 +24,7 @@ onSignOut(async (runner) => {
   await deleteRunnerFiles(runner)
 })
 
-/** Continues an unfinished import once a runner is signed in. */
+/** Continues the signed-in runner's unfinished import, if there is one. */
 export async function resumeUnfinishedImport() {
   if (runnerId.value === null || readStored(keyOf(runnerId.value)) === null) return
   const { useImportStore } = await import('./import-store')

@@ -13,10 +13,7 @@ const bytes = (size: number, fields: [at: number, width: 2 | 4 | 8, value: numbe
 const MAX = 0xffffffff
 const text = (value: string) => new TextEncoder().encode(value)
 
-/**
- * An archive with one stored file, whose sizes and offset are only in their 64-bit fields, and with a comment at its
- * end
- */
+/** An archive with one uncompressed file and a comment at its end. Sizes and offsets are only in the 64-bit fields. */
 function largeArchive({ locator = true } = {}) {
   const local = [
     bytes(30, [
@@ -73,7 +70,7 @@ function largeArchive({ locator = true } = {}) {
   return new Blob([...local, ...directory, end64, ...(locator ? [toEnd64] : []), end, text('end')])
 }
 
-test('an archive with 64-bit sizes and offsets, as those over 4 GiB have, can be read', async () => {
+test('an archive with 64-bit sizes and offsets can be read, unless the record that leads to them is missing', async () => {
   const archive = largeArchive()
   const [entry] = await readCentralDirectory(archive)
   expect(entry).toMatchObject({ uncompressedSize: 7, compressedSize: 7, localHeaderOffset: 0 })

@@ -32,6 +32,6 @@ test.each([
     { viewerId: 4, leads: false },
     ['回复', '圈一段', '转发'],
   ],
-])('%s is only offered what they may do with it', (_, message, viewer, labels) =>
+])('%s is offered only the actions that they may take', (_, message, viewer, labels) =>
   expect(offered(message, viewer)).toEqual(labels),
 )

@@ -39,7 +39,7 @@ interface Action {
 const isUnwrittenVoice = ({ kind, attachments }: DiscussionMessage) =>
   kind === 'VOICE' && !attachments?.some(({ transcript }) => transcript)
 
-/** The run to which a message is linked, if it can still be seen, or of which it shows a part */
+/** The run that a message links to, if it can still be seen, or the run of which the message shows a part */
 export const runOf = ({ reference, segment }: DiscussionMessage): number | undefined =>
   reference?.kind === 'ACTIVITY' && reference.available !== false
     ? reference.id

@@ -29,7 +29,7 @@ export function useDiscussionActs({ teamId, teamName, nameOf, writes, layers, qu
   const { confirm } = useConfirmDialog()
   const nameFor = ({ author }: DiscussionMessage) => nameOf(author.userId, author.displayName || '队友')
 
-  /** The message that a dialog is about; it stays while the dialog goes away. */
+  /** The message that a dialog is about, also while the dialog closes */
   const subject = shallowRef<DiscussionMessage | null>(null)
   const dialog = shallowRef<DialogKey | null>(null)
   function open(which: DialogKey, message: DiscussionMessage) {

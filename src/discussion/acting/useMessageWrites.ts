@@ -10,7 +10,7 @@ import { cacheMessage, reloadDiscussions } from '../reading'
 
 type Work = 'transcribe' | 'kb' | 'signup'
 
-/** Changes messages that the service has; the discussion then shows the copies that it sends back. */
+/** Changes messages at the service; the discussion then shows the copies that the service returns. */
 export function useMessageWrites(teamId: number) {
   const showAnswer = async (write: Promise<ApiEnvelope<DiscussionMessage> | null>) => {
     const answer = await write

@@ -37,15 +37,18 @@ test.each([
   [{ status: 429 }, '加载失败'],
   [{ status: 404 }, '活动不存在或已删除'],
   [{ msg: 'signup-members-only' }, '仅团队成员可见'],
-])('if the service answers %j, the link to a sign-up says “%s”', async (refusal, text) => {
-  await arrive('stranger', refusal)
-  await expect.poll(page).toContain(text)
-  expect(readPendingLink()).toBe('/the-link')
-  press('知道了')
-  await expect.poll(readPendingLink).toBeNull()
-})
+])(
+  'if the service answers %j, a stranger who opens a link to a sign-up reads “%s”',
+  async (refusal, text) => {
+    await arrive('stranger', refusal)
+    await expect.poll(page).toContain(text)
+    expect(readPendingLink()).toBe('/the-link')
+    press('知道了')
+    await expect.poll(readPendingLink).toBeNull()
+  },
+)
 
-test('after a failure of the service, the same dialog can load the sign-up', async () => {
+test('a sign-up that couldn’t be loaded can be loaded again in the same dialog', async () => {
   const { captain } = await arrive('stranger', { status: 500 })
   await expect.poll(page).toContain('加载失败')
   const dialog = document.querySelector('[role=dialog]')!
@@ -55,7 +58,7 @@ test('after a failure of the service, the same dialog can load the sign-up', asy
   expect(dialog.isConnected).toBe(true)
 })
 
-test('a member who opens a link to a sign-up is led there once, and not again whenever somebody answers', async () => {
+test('a member is taken to a sign-up each time they open its link, but not again when somebody answers the sign-up', async () => {
   const { captain, props, landing } = await arrive('member')
   const { teamId, messageId } = props.request
   const isThere = () => expect.poll(() => soughtInTeam.value).toEqual({ teamId, messageId })

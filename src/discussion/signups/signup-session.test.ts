@@ -11,7 +11,7 @@ import { useCurrentSignup } from './signup-session'
 
 afterEach(signOutPage)
 
-test('a sign-up with a copy of a session shows the session’s new time and place, and that it was cancelled', async () => {
+test('a sign-up for a team’s session shows when the session has been moved or cancelled', async () => {
   const captain = clientFor(await startService(), 'captain')
   await signInPage('member')
   const [date, moved] = [1, 9].map((days) => shiftDateKey(todayKey(), days)) as [string, string]

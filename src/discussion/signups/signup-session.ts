@@ -19,8 +19,8 @@ const wordsOf = (signup: TeamSignup) => {
 }
 
 /**
- * Some services keep a copy of the session as it was when the sign-up was made, so an open sign-up shows what the
- * session says now. A copy that has changed is shown until the session has been loaded again.
+ * A sign-up may have an outdated copy of its session, so an open sign-up shows what the session says now. The copy is
+ * shown until the session has been loaded.
  */
 export function useCurrentSignup(teamId: () => number, signup: () => TeamSignup) {
   const { data: session } = useRead(

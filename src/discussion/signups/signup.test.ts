@@ -18,7 +18,7 @@ test.each([
   expect(validatePaceGroups(drafts)).toBe(problem),
 )
 
-test('a new group gets a free name, and names are sent without surrounding spaces', () => {
+test('a new pace group gets an unused name, and names are sent without surrounding spaces', () => {
   expect(nextPaceGroupName(groups('快组', '中组', '慢组'))).toBe('第 4 组')
   expect(nextPaceGroupName(groups('快组', '中组', ' 第 4 组 '))).toBe('第 5 组')
   expect(paceGroupsPayload([{ id: 3, name: ' 快组 ', pace: '  ' }])).toEqual([
@@ -47,7 +47,7 @@ test('a sign-up’s times are in the runner’s time zone, and the form says wha
   })
 })
 
-test('groups that two people change at once keep what each of them did', () => {
+test('if two people edit a sign-up’s groups at the same time, the changes of both are kept', () => {
   const group = (id: number, name: string, goingCount = 0) => ({ id, name, pace: '', goingCount })
   const before = [group(1, '快组'), group(2, '中组'), group(3, '慢组'), group(4, '走跑组')]
   const typed = [group(1, '飞组'), group(2, '中组'), group(4, '散步组'), { name: '新人组', pace: '' }]

@@ -8,7 +8,7 @@ import { accessPathOf } from '@/training/reading'
 import { findTeamSession } from '@/training/teams/find-session'
 import { openDiscussion } from '../open'
 
-/** What opens from a message */
+/** The dialogs and pages that a message opens */
 export function useDiscussionDialogs(teamId: number) {
   const layers = useTalkDialogs()
   const { plan, viewed, analyzed } = layers

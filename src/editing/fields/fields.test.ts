@@ -21,8 +21,8 @@ async function press(...names: string[]) {
   }
 }
 
-/** The tests' own time zone is New York, so the field names the Chinese one. */
-test('a time can be chosen in the morning and in the afternoon, and removed again', async () => {
+/** The tests run in New York's time zone, so the field says that its times are Chinese. */
+test('a session’s time can be set before or after noon, and removed again', async () => {
   const field = mount(PlanTimeField, {
     props: {
       session: 'PM' as PlanSlot,
@@ -45,7 +45,7 @@ test('a time can be chosen in the morning and in the afternoon, and removed agai
   expect(field.props()).toMatchObject({ session: 'UNSPECIFIED', time: '' })
 })
 
-test('marks that arrive late for one month don’t appear on the next', async () => {
+test('if the marks for one month arrive late, they don’t appear in the next month', async () => {
   const answers: ((days: DateKey[]) => void)[] = []
   const marked = vi.fn(
     (_first: DateKey, _last: DateKey) => new Promise<DateKey[]>((answer) => answers.push(answer)),
@@ -65,7 +65,7 @@ test('marks that arrive late for one month don’t appear on the next', async ()
   expect(field.emitted('update:modelValue')).toEqual([['2027-03-05']])
 })
 
-test('a linked segment fills in its name, and is unlinked when another location is typed', async () => {
+test('linking a segment fills in its name as the location, and typing another location unlinks the segment', async () => {
   await startService()
   await signInPage('runner')
   const field = mount(PlanLocationField, {

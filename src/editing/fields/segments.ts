@@ -2,7 +2,7 @@ import type { TrainingSegment } from '@/lib/api/segments'
 
 /** The segments on which a session can take place */
 
-/** The team's own first, then those that most people run */
+/** Running segments by popularity, with the team's own first */
 export function segmentsToRun(
   segments: readonly TrainingSegment[],
   teamId?: number | null,

@@ -11,11 +11,15 @@ const block = (repeatance: number): TrainTaskNode => ({
 const workout = (...children: TrainTaskNode[]): TrainTaskNode => ({ kind: 'GROUP', repeatance: 1, children })
 
 test.each([
-  ['repeats between warm-up and cool-down have one fewer', workout(step('热身'), block(5), step('放松')), 4],
-  ['a workout of repeats alone has one fewer', block(3), 2],
-  ['a fraction is rounded first', workout(block(3.6)), 3],
-  ['two repeats stay, and so do others after them', workout(block(2), block(6)), null],
-  ['a steady run has no repeats', workout(step('跑')), null],
+  [
+    'five repeats between warm-up and cool-down become four',
+    workout(step('热身'), block(5), step('放松')),
+    4,
+  ],
+  ['three repeats without a warm-up become two', block(3), 2],
+  ['3.6 repeats count as four and become three', workout(block(3.6)), 3],
+  ['two repeats stay, and so does a later block of six', workout(block(2), block(6)), null],
+  ['a steady run stays as it is', workout(step('跑')), null],
 ])('dropping a repeat: %s', (_, trainTask, left) => {
   expect(withFewerRepeats({ trainTask })?.left ?? null).toBe(left)
 })

@@ -2,7 +2,7 @@ import type { TrainSetDetails, TrainTaskNode } from '@/lib/api/records'
 import { updatedSessionName } from '@/training/session/reps'
 import { repeatCountOf } from '@/training/workout/tree'
 
-/** With a single one, nothing would be repeated. */
+/** A block that is run only once has no repeats. */
 const FEWEST = 2
 
 const isBlock = (node: TrainTaskNode): boolean =>

@@ -14,11 +14,11 @@ export function useQuickChange() {
   const { write, isSending } = useWrite(
     async (plan: TrainSet, change: (stored: TrainSet) => TrainSet) => {
       const changed = change(await latestStoredSession(plan))
-      // Like the edit form, this sends the version with planned weights.
+      // The service may refuse planned weights without this version.
       const version = hasPlannedWeights(changed.details?.trainTask) && { strengthPrescriptionVersion: 1 }
       return scheduleApi.updateTrainSet(plan.id, { ...changed, ...version }, runnerId.value)
     },
-    // It may have been changed on another device.
+    // The session may have been changed on another device, so all training is read again.
     { failed: '修改失败，请重试', texts: SCHEDULE_ERROR_TEXTS, onFailed: () => invalidateTraining() },
   )
   async function apply(

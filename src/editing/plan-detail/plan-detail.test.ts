@@ -43,7 +43,7 @@ async function open(props: Props) {
   return { dialog, page, press }
 }
 
-test('a half-finished session shows its completion, and its run can be unlinked', async () => {
+test('a half-finished session shows its completion, and runs can be unlinked and linked', async () => {
   const { schedule } = await begin()
   const plan = schedule.soloTrainSets.find(({ completionPercentage: done }) => done && done < 90)!
   const run = schedule.trainResults.find(
@@ -100,7 +100,7 @@ test("a team's session shows the steps of every group, and only participants can
   press('关联训练')
   expect(dialog.emitted()).toEqual({ linkTeam: [[plan]] })
 
-  // Until a group is chosen nobody knows what to run.
+  // A participant without a group doesn't know yet what to run.
   expect(page()).not.toMatch(/看这一节怎么跑|发到高驰/)
   const copying = () => document.querySelector('[aria-label="复制"]')
   expect(copying()).toBeNull()

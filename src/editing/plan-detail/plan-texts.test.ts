@@ -19,7 +19,7 @@ test.each([
   ['2026-12-13T07:30:00', '12月13日 周日'],
   ['春天', '春天'],
   [null, ''],
-])('a session on %s shows the date as “%s”', (date, label) => {
+])('a session’s date %j is shown as “%s”', (date, label) => {
   expect(planDateLabel(date)).toBe(label)
 })
 
@@ -49,7 +49,7 @@ test.each<[string, TrainSetDetails, 'own' | 'team']>([
   ['时段 上午', { scheduledTime: '18:20', slot: 'AM' }, 'team'],
   ['来源 Orv教练生成', { source: ' ai ' }, 'own'],
   ['来源 导入', { source: '导入' }, 'own'],
-])('the dialog of a session lists these facts: %s', (facts, details, owner) => {
+])('the facts “%s” are listed for the details %j of the runner’s %s session', (facts, details, owner) => {
   expect(textOf(details, owner === 'team')).toBe(facts)
 })
 
@@ -87,7 +87,7 @@ test.each<[string, TrainSetDetails]>([
   expect(`${value} ${unit}${note && ` (${note})`}`).toBe(text)
 })
 
-test('strength training is shown as a list of exercises, or as steps if its workout is no such list', () => {
+test('a strength workout is shown as steps only if neither the workout nor its description lists single exercises', () => {
   const supersets: TrainTaskNode = { children: [{ repeatance: 3, children: [squats, plank] }] }
   expect(hasExerciseList(strength)).toBe(true)
   expect(hasExerciseList({ activityType: 'STRENGTH' })).toBe(true)

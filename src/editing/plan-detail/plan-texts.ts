@@ -91,7 +91,7 @@ export interface PlanFact {
   value: string
 }
 
-/** The category as the session's rows and steps call it, such as 最大摄氧量 */
+/** 最大摄氧量; an unknown category is returned as it is. */
 function categoryText(category: string | null | undefined): string {
   const intensity = categoryIntensity(category)
   return intensity ? PURPOSE_LABELS[intensity] : trimmedText(category)

@@ -34,7 +34,7 @@ const kmIn = ({ details }: TrainSet) =>
 
 test('saving applies only the planner’s own edits: members who joined meanwhile stay, those who declined stay out', () => {
   const opened = session([1, 2, 3], { location: '南门', name: '慢跑', trainTask: run(8) })
-  // Meanwhile 2 declined, 4 joined, and another admin renamed the session.
+  // Meanwhile 2 declined, 4 joined, and another manager renamed the session.
   const now = session([1, 3, 4], { location: '南门', name: '周六慢跑', trainTask: run(8) })
   const edited = session([1, 2, 5], { location: '东门', name: '慢跑', trainTask: run(8) })
   expect(mergedSession(edited, opened, now)).toMatchObject({
@@ -43,7 +43,7 @@ test('saving applies only the planner’s own edits: members who joined meanwhil
   })
 })
 
-test('members stay in the group that they chose meanwhile', () => {
+test('saving a session leaves members in the group that they chose meanwhile', () => {
   const km = { a: 5, b: 5 }
   const opened = session([1, 2], grouped(km, { 1: 'a', 2: 'a' }))
   const now = session([1, 2, 3], grouped(km, { 1: 'b', 2: 'a', 3: 'b' }))
@@ -53,7 +53,7 @@ test('members stay in the group that they chose meanwhile', () => {
   expect(engagedUsers).toEqual([1, 2, 3])
 })
 
-test('fields that only somebody else changed keep their change without a question, even if the form formats them differently', () => {
+test('changes that only somebody else made are kept without asking the planner, even if the form writes these fields differently', () => {
   const stored = { description: '5km 热身', slot: 'AM', scheduledTime: '07:00', trainTask: run(8) }
   const opened = session([1], stored)
   const now = session([1], { ...stored, description: '10km 热身', openToTeamJoin: false, trainTask: run(9) })
@@ -91,25 +91,25 @@ const together = (...people: number[]) => session(people, plain)
 const withNo = (userId: number, one: TrainSet): TrainSet => ({ ...one, declinedUsers: [userId] })
 test.each<[string, Record<'opened' | 'edited' | 'now', TrainSet>, number[], number[]]>([
   [
-    'is added here while somebody else makes groups',
+    'a member added here is reported as missing if the other manager made groups',
     { opened: together(1), edited: together(1, 2), now: inHalves({ 1: 'a' }) },
     [1],
     [2],
   ],
   [
-    'is added elsewhere while groups are made here',
+    'a member added by the other manager is reported as missing if groups were made here',
     { opened: together(1), edited: inHalves({ 1: 'a' }), now: together(1, 2) },
     [1],
     [2],
   ],
   [
-    'declines while groups are made here',
+    'a member who declined is reported as missing if groups were made here',
     { opened: together(1, 2), edited: inHalves({ 1: 'a', 2: 'b' }), now: withNo(2, together(1)) },
     [1],
     [2],
   ],
   [
-    'is invited here, but has declined meanwhile',
+    'a member invited here is reported as missing if they have declined meanwhile',
     {
       opened: inHalves({ 1: 'a' }),
       edited: inHalves({ 1: 'a', 2: 'b' }),
@@ -119,13 +119,13 @@ test.each<[string, Record<'opened' | 'edited' | 'now', TrainSet>, number[], numb
     [2],
   ],
   [
-    'had declined before and is invited again',
+    'a member who had declined before can be invited again',
     { opened: withNo(2, together(1)), edited: together(1, 2), now: withNo(2, together(1)) },
     [1, 2],
     [],
   ],
   [
-    'is removed elsewhere and gets another group here',
+    'a member whom the other manager removed is reported as missing if they got another group here',
     {
       opened: inHalves({ 1: 'a', 2: 'a' }),
       edited: inHalves({ 1: 'a', 2: 'b' }),
@@ -135,7 +135,7 @@ test.each<[string, Record<'opened' | 'edited' | 'now', TrainSet>, number[], numb
     [2],
   ],
   [
-    'gets another group here while the old one is deleted elsewhere',
+    'a member whose group the other manager deleted takes part in the group chosen here',
     {
       opened: session([1, 2], grouped({ a: 5, b: 8, c: 9 }, { 1: 'a', 2: 'c' })),
       edited: session([1, 2], grouped({ a: 5, b: 8, c: 9 }, { 1: 'a', 2: 'b' })),
@@ -144,17 +144,14 @@ test.each<[string, Record<'opened' | 'edited' | 'now', TrainSet>, number[], numb
     [1, 2],
     [],
   ],
-])(
-  'nobody is dropped from a session or put back unnoticed: a member who %s',
-  (_, { edited, opened, now }, coming, gone) => {
-    const { session: merged, missing } = mergedSession(edited, opened, now)
-    expect([merged.engagedUsers, missing]).toEqual([coming, gone])
-  },
-)
+])('when two managers change a session at the same time, %s', (_, { edited, opened, now }, coming, gone) => {
+  const { session: merged, missing } = mergedSession(edited, opened, now)
+  expect([merged.engagedUsers, missing]).toEqual([coming, gone])
+})
 
 test.each<[string, TrainSetDetails, TrainSetDetails, TrainSetDetails, string[]]>([
   [
-    'a time here, a half of the day there',
+    'a time set here and a half of the day set there',
     plain,
     { ...plain, scheduledTime: '19:00' },
     { ...plain, slot: 'PM' },
@@ -169,7 +166,7 @@ test.each<[string, TrainSetDetails, TrainSetDetails, TrainSetDetails, string[]]>
     ['训练内容'],
   ],
   [
-    'the workout of the same group',
+    'the workout of a group that both have changed',
     halves,
     grouped({ a: 6, b: 8 }, {}),
     grouped({ a: 7, b: 8 }, {}),
@@ -183,17 +180,20 @@ test.each<[string, TrainSetDetails, TrainSetDetails, TrainSetDetails, string[]]>
     ['C的训练内容'],
   ],
   [
-    'groups, of which each has deleted a different one',
+    'the groups if each manager has deleted a different one',
     grouped({ a: 5, b: 5, c: 5 }, {}),
     grouped({ a: 5, b: 5 }, {}),
     grouped({ a: 5, c: 5 }, {}),
     ['训练内容'],
   ],
-])('the planner is asked about what both have changed: %s', (_, opened, mine, theirs, asked) => {
-  const [edited, before, now] = [mine, opened, theirs].map((details) => session([1, 2], details))
-  const { session: merged, conflicts } = mergedSession(edited!, before!, now!)
-  expect(conflicts).toEqual(asked)
-  // If the runner agrees, their own version is saved.
-  expect(merged.details!.trainTask).toEqual(mine.trainTask)
-  expect(merged.details!.teamPlanGroups?.variants).toEqual(mine.teamPlanGroups?.variants)
-})
+])(
+  'if another manager has changed the session meanwhile, the planner is asked about %s',
+  (_, opened, mine, theirs, asked) => {
+    const [edited, before, now] = [mine, opened, theirs].map((details) => session([1, 2], details))
+    const { session: merged, conflicts } = mergedSession(edited!, before!, now!)
+    expect(conflicts).toEqual(asked)
+    // If the planner agrees, the version made here is saved.
+    expect(merged.details!.trainTask).toEqual(mine.trainTask)
+    expect(merged.details!.teamPlanGroups?.variants).toEqual(mine.teamPlanGroups?.variants)
+  },
+)

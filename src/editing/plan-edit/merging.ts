@@ -9,8 +9,8 @@ import { planFormOf } from './plan-form'
 /** Merges changes that two people made to one session, or one person on two devices. */
 
 /**
- * The parts that are merged as a whole, by their label, with the fields that store them. Sport and workout are merged as
- * one part, because a workout only fits its own sport.
+ * The parts of `details` that are merged as a whole, by their label. Sport and workout are merged as one part, because
+ * a workout only fits its own sport.
  */
 const FIELDS: Record<string, readonly (keyof TrainSetDetails)[]> = {
   时间: ['slot', 'scheduledTime'],
@@ -107,8 +107,8 @@ export function mergedSession(
         (id) => groupsOf(changed.includes(id) ? edited : now).find((group) => group.id === id) ?? [],
       )
     : (details.teamPlanGroups?.variants ?? [])
-  // This happens if each deleted a different group, or both added a group C. A session can't have only one group, or two
-  // of the same name, so the groups are merged as a whole.
+  // Each person may have deleted a different group, or both may have added a group C. A session can't have only one
+  // group, or two of the same name, so the groups are then merged as a whole.
   if (isByGroup && (groups.length < 2 || new Set(groups.map(({ name }) => name)).size < groups.length))
     return mergedSession(edited, opened, now, false)
   const { coming, missing } = peopleFor(groups, edited, opened, now)

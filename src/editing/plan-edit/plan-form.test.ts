@@ -33,7 +33,7 @@ test.each([
     '心率上限不能低于下限',
   ],
   [group('课', run()), ''],
-])('a workout is complete, or says what is missing', (task, fault) => {
+])('checking a workout returns $1 (empty: no fault)', (task, fault) => {
   expect(workoutFault(task)).toBe(fault)
 })
 
@@ -49,7 +49,7 @@ test('changing the sport removes the running paces and nothing else', () => {
   })
 })
 
-test('a new session takes the suggested name; a changed one keeps every field that the form doesn’t know', () => {
+test('a new session takes the suggested name; a changed one keeps fields that this client doesn’t know', () => {
   const form = { ...newPlanForm('2026-12-24'), name: ' ' }
   const created = newTrainSet({ form, task: run(), suggestedName: '6×1000m' }, 7)
   expect(created).toMatchObject({ ownerId: 7, details: { name: '6×1000m', setType: 'SINGLE' } })
@@ -85,7 +85,7 @@ test('a new run needs an amount as long as it has only the default minute', () =
   expect(told).toEqual([true, false])
 })
 
-test('a session taken over from somebody keeps its drills and pace text, unless its sport or paces are changed', () => {
+test('a session taken over from a shared one loses the pace text when its paces change, and the drills when its sport does', () => {
   const template = {
     name: '间歇',
     purpose: '速度',

@@ -68,7 +68,7 @@ export function workoutFault(task: TrainTaskNode | null): string {
   return hasReversedHeartRate ? '心率上限不能低于下限' : emptyGroupFault(task)
 }
 
-/** A new run starts with one minute only to fill the form: the runner must still choose an amount. */
+/** A new run starts with one minute as a placeholder: the runner must still choose an amount. */
 export const needsAmount = (task: TrainTaskNode | null, activityType: string): boolean =>
   activityType === 'RUN' &&
   task !== null &&
@@ -115,7 +115,7 @@ export const withoutForeignTargets = (task: TrainTaskNode, activityType: string)
   }),
 })
 
-// ---- How hard it is ----
+// ---- How hard the workout is ----
 
 const effortsOf = (task: TrainTaskNode | null | undefined) => {
   const steps = nodesOf(task ?? null).filter((node) => !isGroup(node))

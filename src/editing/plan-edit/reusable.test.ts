@@ -7,9 +7,12 @@ test.each([
   ['2026-03-04', -6, null],
   ['2026-03-04', 5, null],
   ['2026-03-08', 5, { dateFrom: '2026-04-06', dateTo: '2026-04-08' }],
-])('on %s, the week at offset %i offers the days %o', (today, offset, days) => {
-  expect(reusableDays(today, offset)).toEqual(days)
-})
+])(
+  'on %s, the days of the week at offset %i whose sessions can be reused are %j (null: none)',
+  (today, offset, days) => {
+    expect(reusableDays(today, offset)).toEqual(days)
+  },
+)
 
 test('the edited session isn’t offered for reuse, but a team’s session with the same id is', () => {
   const details = { trainTask: { kind: 'SINGLE' } }

@@ -76,7 +76,7 @@ export function reuseNote({ isTeam, plan: { date, details } }: ReusableSession):
     .join(' · ')
 }
 
-// ---- How much of it ----
+// ---- How much is reused ----
 
 export type ReuseScope = 'TASK' | 'DETAILS' | 'ALL'
 

@@ -24,10 +24,10 @@ const repsOf = (workout: ReturnType<typeof open>['workout']) => workout.task.val
 test.each([
   ['a new run', null, 'run'],
   ['a stored run that the quick editor can show', task, 'run'],
-  ['the same run, saved by the tree editor', normalizedTask(task), 'run'],
+  ['a run that the tree editor has saved', normalizedTask(task), 'run'],
   ['a run that only the tree editor can show', uphill, 'tree'],
 ])(
-  '%s loses its paces when it becomes a ride, and has them again when it becomes a run',
+  '%s loses its paces when it becomes a ride, and gets them back when it becomes a run again',
   (_, stored, editor) => {
     const { form, workout } = open(stored)
     if (!stored) workout.run.value = intervals
@@ -59,7 +59,7 @@ test('a new run without an amount isn’t carried over to a ride', () => {
   expect(workout.task.value).toBeNull()
 })
 
-test('a session’s name follows the workout if it says the number of repeats', async () => {
+test('a number of repeats in a session’s name follows the workout', async () => {
   const names = [suggestedName, '周二间歇 8 × 400 米', '周二间歇']
   const opened = names.map((name) => open(task, { name }))
   for (const { workout } of opened) {
@@ -86,7 +86,7 @@ test('when intervals become a steady run, the name only changes once an amount i
   expect(form.name).toBe(workout.quickResult.value!.suggestedName)
 })
 
-test('planned weights that lock a session on a past day can be removed in one press', () => {
+test('planned weights that aren’t allowed on a past day can be removed in one press', () => {
   const { workout } = open(null, { isOwn: false })
   workout.changeSport('STRENGTH')
   workout.strength.value = { exercises: [{ ...newPrescribedExercise('深蹲'), targetWeightKg: 60 }] }

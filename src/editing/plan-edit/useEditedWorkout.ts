@@ -44,8 +44,8 @@ interface SportWorkout {
 const QUICK_SPORTS = ['RUN', 'STRENGTH']
 
 /**
- * The workout of the edited session. Each sport keeps its own version, so that trying another one loses nothing:
- * most start with the current workout without its paces, and going back restores the earlier version.
+ * The workout of the edited session. Each sport keeps its own version, so that trying another one loses nothing: most
+ * start with the current workout, without targets that don't fit them, and going back restores the earlier version.
  */
 export function useEditedWorkout(form: PlanForm, { stored, isNew, isOwn, exercises }: Session) {
   const run = ref(defaultQuickRun())
@@ -153,9 +153,9 @@ export function useEditedWorkout(form: PlanForm, { stored, isNew, isOwn, exercis
     showTree() {
       change({ isQuick: false, ...(!isNew && { tree: normalizedTask(task.value) }) })
     },
-    /** Restores how the editor was left */
+    /** Restores the editor from a draft */
     show: change,
-    /** Takes the workout of another session */
+    /** Replaces the workout with that of another session */
     take(other: TrainTaskNode) {
       named = { name: form.name, task: other, suggested: undefined, last: form.name }
       change({ isQuick: false, tree: normalizedTask(other) })

@@ -17,7 +17,7 @@ import type { ReusableSession, ReuseScope } from './reusable'
 import { useEditedWorkout, type TreeEditor } from './useEditedWorkout'
 import { useSaving } from './useSaving'
 
-/** One session during editing: a new one, or a plan that is changed */
+/** A session while it is planned or changed */
 export function usePlanEdit(
   plan: TrainSet | null,
   {
@@ -101,8 +101,8 @@ export function usePlanEdit(
         const { groups } = isWorkoutTyped ? typed.team.form : team.form
         Object.assign(team.form, mergeFields(typed.team.form, over.team.form, team.form), { groups })
         if (isWorkoutTyped) team.activeId.value = typed.team.activeId
-        // The remaining edits are merged from `begunWith`. None remains if somebody has saved the same meanwhile. Drafts
-        // from earlier builds have no `begunWith`.
+        // When the draft is saved, its changes are merged against `begunWith`, the session as it was when they began.
+        // Drafts from earlier builds don't have it.
         if (isWorkoutTyped || shown() !== stored) team.begunWith.value = typed.team.begunWith ?? plan
       }
       if (!isWorkoutTyped) return

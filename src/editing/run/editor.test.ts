@@ -40,7 +40,7 @@ async function press(...names: string[]) {
   }
 }
 
-test('6 × 1 km with 90 s of jogging takes five presses', async () => {
+test('setting up 6 × 1 km with 90 s of jogging takes five presses', async () => {
   const editor = await open()
   await press('间歇', '设为 6 组', '1000', '慢跑', '1:30')
   expect(quickRunToTrainTask(editor.props('modelValue'))?.summary).toBe(

@@ -36,13 +36,17 @@ test.each([
     '400 jog 200',
   ],
   [
-    'the last moves to the front, and its recovery stays between the others',
+    'when the last moves to the front, recoveries still separate all of them',
     (s: QuickRunSegment) => segments.moveWork(s, 2, 0),
     '200 jog 800 jog 400',
   ],
-  ['the first moves to the end', (s: QuickRunSegment) => segments.moveWork(s, 0, 2), '400 jog 200 jog 800'],
   [
-    'a new one is a copy of the first',
+    'when the first moves to the end, recoveries still separate all of them',
+    (s: QuickRunSegment) => segments.moveWork(s, 0, 2),
+    '400 jog 200 jog 800',
+  ],
+  [
+    'a new one is a copy of the first, without a recovery before it',
     (s: QuickRunSegment) => segments.addWork(s),
     '800 jog 400 jog 200 800',
   ],
@@ -79,7 +83,7 @@ test('a loop is only unwrapped if the segment has room for its steps', () => {
 // ---- Steps of a stored workout ----
 
 const theirs = { source: 'coach' }
-/** As other clients store it: with its targets also in a list, and with fields unknown to this one */
+/** A step as other clients store it: also with a list of its targets, and with a field unknown to this client */
 const work: TrainTaskNode = {
   ...step('山坡', distanceTarget(400), zoneIntensity('Z5')),
   description: '前脚掌',
@@ -119,7 +123,7 @@ test('making a recovery longer keeps its other fields', () => {
   })
 })
 
-test('after removing, moving or adding steps of a loop, each recovery still leads to a work interval', () => {
+test('a loop’s recoveries still separate its work intervals after one is removed, moved or added', () => {
   const [a, b, rest] = ['A', 'B', '恢复'].map((name) => ({ name })) as [
     TrainTaskNode,
     TrainTaskNode,

@@ -24,7 +24,7 @@ type Nodes = readonly TrainTaskNode[]
 
 // ---- What a step is ----
 
-/** Null for a step with another kind of target, or none */
+/** Null if the step's target is neither a time nor a distance */
 export function targetKindOf(node: TrainTaskNode): RunTarget | null {
   const type = primaryTarget(node)?.targetType ?? node.targetType
   return type === 'TIME' || type === 'DISTANCE' ? type : null
@@ -126,8 +126,8 @@ export function insertBetweenWorkRecovery(nodes: Nodes, index: number): TrainTas
 }
 
 /**
- * Removes a step. With a work interval, the recovery before it is removed, too; with the first one, the recovery after
- * it. If it was the only work interval, nothing remains.
+ * Removes a step. With a work interval, the recovery before it is removed, too; with the first one, the recovery
+ * between it and the second. If it was the only one, nothing remains.
  */
 export function removeChildWithRecovery(nodes: Nodes, index: number): TrainTaskNode[] {
   const node = nodes[index]
@@ -168,7 +168,7 @@ export const addWork = (loop: TrainTaskNode): TrainTaskNode =>
     trailingRecovery(loop),
   )
 
-/** Replaces an inner loop by its steps, without the recovery between its rounds; null if there are too many. */
+/** Replaces an inner loop by its steps, without its last recovery; null if that makes too many work intervals. */
 export function unwrapChild(loop: TrainTaskNode, index: number): TrainTaskNode[] | null {
   const children = childrenOf(loop)
   const inner = childrenWithoutTrailingRecovery(children[index]!)

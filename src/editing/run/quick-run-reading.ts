@@ -17,9 +17,8 @@ import { quickRunToTrainTask } from './quick-run-task'
 import { isSameTrainTask, withoutRepeatedTargets, zoneOfNode } from './task-nodes'
 
 /**
- * Reads a stored workout into the quick editor. Reading may guess, because the result is checked: it only counts if it
- * builds exactly the same workout again. A workout of which the editor would lose anything therefore isn't opened
- * there.
+ * Reads a stored workout into the quick editor. The functions here may guess, because `trainTaskToQuickRun` checks the
+ * result: unless it builds the same workout again, the quick editor isn't used, as it would lose something.
  */
 
 interface StepAmount {
@@ -28,7 +27,7 @@ interface StepAmount {
   meters: number
 }
 
-/** Null unless the step has a time, or a distance in metres */
+/** Null unless the step's target is a time, or a distance in metres */
 function amountOf(step: TrainTaskNode | undefined): StepAmount | null {
   const { targetType, targetValue } = step ?? {}
   if (targetType === 'TIME') {
@@ -38,11 +37,13 @@ function amountOf(step: TrainTaskNode | undefined): StepAmount | null {
   return { mode: targetType, seconds: 60, meters: targetValue.value ?? 0 }
 }
 
-/** A loop is described by its first step and kept as it is. */
 export const firstStepOf = (node: TrainTaskNode | undefined): TrainTaskNode | undefined =>
   isGroupNode(node) ? firstStepOf(childrenOf(node)[0]) : node
 
-/** With an exact pace, the zone is `namedZone`, or else the one that the step is named after. */
+/**
+ * A loop is kept as `workTask`, and described by its first step. With an exact pace, the zone is `namedZone`, or else
+ * the one that the step is named after.
+ */
 export function readWork(node: TrainTaskNode, namedZone?: IntensityZone): RunWork | null {
   const step = firstStepOf(node)
   const amount = amountOf(step)
@@ -129,7 +130,7 @@ function readContinuous(step: TrainTaskNode): QuickRunWorkout {
   }
 }
 
-/** Null for a workout that the quick editor can't show whole. */
+/** Null if there is no workout, or if the quick editor can't show all of it */
 export function trainTaskToQuickRun(stored: TrainTaskNode | null | undefined): QuickRunWorkout | null {
   if (!stored) return null
   const task = withoutRepeatedTargets(stored)

@@ -144,7 +144,7 @@ test('a run built in the quick editor opens there again unchanged, even after th
   expect(changed).toEqual([])
 }, 30_000)
 
-/** What other clients may have written into a workout */
+/** How other clients may have changed a step of a workout */
 const foreign: ((node: TrainTaskNode, random: Random) => object)[] = [
   () => ({ targetWeightKg: 12 }),
   () => ({ restSeconds: 0 }),
@@ -242,11 +242,11 @@ test.each([
     '4×(400m+200m) 最大摄氧量强度',
     '4 × (400 米 · 3:50–4:00/公里 + （段间原地 1 分钟）200 米 · 3:30–3:40/公里) / 慢跑 200 米',
   ],
-])('the suggested name and the summary of a run describe its workout: %#', (run, name, summary) => {
+])('the name $1 and a summary of the workout are suggested for a run', (run, name, summary) => {
   expect(quickRunToTrainTask(run)).toMatchObject({ suggestedName: name, summary })
 })
 
-test('a work interval takes its recovery to the next segment, and an emptied segment disappears', () => {
+test('a work interval takes its recovery along to another segment, and an emptied segment disappears', () => {
   const [short, long] = [{ workDistanceMeters: 400 }, { workDistanceMeters: 1000, repeats: 3 }]
   const summaryAfter = (...[run, ...move]: [QuickRunWorkout, number, number, 1 | -1]) => {
     const moved = segments.moveWorkOut(run.segments, ...move)
@@ -291,7 +291,7 @@ test.each([
     // A standing recovery is always timed, so its distance doesn't matter.
     intervals({ recoveryMode: 'DISTANCE', recoveryMeters: 0 }),
   ],
-])('a run with a value outside its limits makes no workout: %#', (impossible, possible) => {
+])('a run with a value outside its limits makes no workout (case %#)', (impossible, possible) => {
   expect(quickRunToTrainTask(impossible)).toBeNull()
   expect(quickRunToTrainTask(possible)).not.toBeNull()
 })

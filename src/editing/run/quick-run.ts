@@ -9,7 +9,7 @@ export type RunTarget = 'DISTANCE' | 'TIME'
 
 /** One work interval */
 export interface RunWork {
-  /** By distance, unless it says `TIME` */
+  /** `DISTANCE` if undefined */
   workTarget?: RunTarget
   workDistanceMeters: number
   workSeconds: number
@@ -17,7 +17,7 @@ export interface RunWork {
   pace: PaceRange | null
   /** True while the pace follows a team's defaults; false once it was set by hand */
   _autoPace?: boolean
-  /** A loop, or a step with fields that the editor doesn't have: it goes into the workout unchanged. */
+  /** A loop, or a step with fields that the editor doesn't have: it goes into the workout as it is. */
   workTask?: TrainTaskNode
 }
 
@@ -50,7 +50,7 @@ export interface QuickRunSegment extends RunWork {
   extraWorks?: QuickRunWork[]
 }
 
-/** Both kinds keep their fields, so that going back and forth loses nothing. */
+/** Holds the fields of both kinds, so that switching between them loses nothing. */
 export interface QuickRunWorkout {
   kind: 'CONTINUOUS' | 'INTERVAL'
   continuousTarget: RunTarget
@@ -96,7 +96,7 @@ export const defaultQuickRun = (): QuickRunWorkout => ({
   cooldownPace: null,
 })
 
-/** Short and fast, and faster still after a fast segment */
+/** Short and fast, and faster still after a segment in Z6 or Z7 */
 export const defaultIntervalSegment = (after?: QuickRunSegment): QuickRunSegment =>
   newSegment(6, 200, after?.zone === 'Z6' || after?.zone === 'Z7' ? 'Z7' : 'Z6')
 
@@ -116,8 +116,8 @@ export const recoveryOf = (segment: QuickRunSegment): Recovery => {
 }
 
 /**
- * Each work interval keeps the recovery before it. The first can't have one, so the recovery of the new first one goes
- * to the one that was first until now.
+ * Each work interval keeps the recovery before it. The first can't have one: if another becomes the first, its recovery
+ * goes to the previous first.
  */
 export function reorderWorks<Work extends { recoveryBefore: unknown }>(
   works: readonly Work[],

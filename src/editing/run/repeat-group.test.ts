@@ -3,7 +3,7 @@ import type { TrainTaskNode } from '@/lib/api/records'
 import * as groups from './repeat-group'
 import { distanceTarget, group, step, timeTarget, zoneIntensity, type StepTarget } from './task-nodes'
 
-/** As the tree editor holds them: with every target in the list */
+/** A step as the tree editor keeps it, with every target in its list */
 function listed(name: string, target: StepTarget, zone: 'Z1' | 'Z5' | null = null): TrainTaskNode {
   const intensity = zoneIntensity(zone)
   const pace = zone ? [{ type: 'PACE', intensityValue: intensity.intensityValue }] : []
@@ -16,13 +16,13 @@ const repeats = (...children: TrainTaskNode[]) => group('组', 6, children)
 
 test.each([
   ['an empty group', [], true],
-  ['one work interval', [work], true],
-  ['a work interval and an easy recovery', [work, rest], true],
-  ['a recovery first', [rest], false],
-  ['a timed work interval', [listed('跑', timeTarget(90))], false],
-  ['three steps', [work, rest, work], false],
-  ['a loop', [repeats(work)], false],
-])('only a simple group of repeats can be edited with three wheels: %s', (_, steps, isPlain) => {
+  ['a group with one work interval', [work], true],
+  ['a group with a work interval and an easy recovery', [work, rest], true],
+  ['a group that begins with a recovery', [rest], false],
+  ['a group with a timed work interval', [listed('跑', timeTarget(90))], false],
+  ['a group with three steps', [work, rest, work], false],
+  ['a group with a loop inside', [repeats(work)], false],
+])('%s can be edited with three wheels: $2', (_, steps, isPlain) => {
   expect(groups.repeatGroupParts(repeats(...steps)) !== null).toBe(isPlain)
 })
 
@@ -42,7 +42,7 @@ test('each wheel changes only its own value in the step', () => {
     targetValue: { value: 1000 },
   })
 
-  // A longer recovery keeps its name; one of another kind gets another.
+  // A longer recovery keeps its name; one that becomes a distance gets another name.
   const longer = groups.setRecovery(before, { mode: 'TIME', seconds: 120 })
   expect(longer.children![1]).toMatchObject({
     name: '原地恢复',
@@ -54,7 +54,7 @@ test('each wheel changes only its own value in the step', () => {
   expect(groups.removeRecovery(jogged).children).toEqual([work])
 })
 
-test('setting the recovery of an empty group also adds its work interval', () => {
+test('setting the recovery of an empty group also adds a work interval', () => {
   const { children } = groups.setRecovery(repeats(), { mode: 'TIME', seconds: 90 })
   expect(children!.map(({ name }) => name)).toEqual(['训练', '恢复'])
   expect(new Set(children!.map(({ id }) => id)).size).toBe(2)

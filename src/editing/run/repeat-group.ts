@@ -79,7 +79,7 @@ export function workZoneOf(step: MaybeStep): IntensityZone | null {
   return (mode === 'ZONE' && ZONE_KEYS.find((key) => key === zone)) || null
 }
 
-// ---- Changing the group: each function returns a new one ----
+// ---- Changing the group: the given one stays as it is ----
 
 /** The step's own fields repeat the first amount and the first pace of the list. */
 function withTargets(step: TrainTaskNode, trainingTargets: TaskTrainingTarget[]): TrainTaskNode {
@@ -134,8 +134,8 @@ export function setWorkPace(group: TrainTaskNode, range: PaceRange | null): Trai
 }
 
 /**
- * A recovery keeps its name, which says whether the runner stands or jogs, unless it changes between a time and a
- * distance.
+ * A recovery is only renamed if it changes between a time and a distance, because its name may say whether the runner
+ * stands or jogs.
  */
 export function setRecovery(group: TrainTaskNode, amount: GroupRecovery): TrainTaskNode {
   const isTimed = amount.mode === 'TIME'

@@ -34,7 +34,7 @@ export const changeWork = (segment: QuickRunSegment, index: number, change: Part
     worksOf(segment).map((work, at) => (at === index ? { ...work, ...change } : work)),
   )!
 
-/** Adds a copy of the first work interval, if there is room */
+/** Adds a work interval like the first, if there is room */
 export function addWork(segment: QuickRunSegment): QuickRunSegment {
   const works = worksOf(segment)
   return works.length < MOST_WORKS
@@ -78,7 +78,7 @@ export function moveWorkOut(
 
 // ---- Loops in place of a work interval ----
 
-/** The other fields of the work interval describe the first step of `workTask`. */
+/** The other fields then describe the first step of `workTask`, unless `readWork` can't read it. */
 export function workWithTask(work: RunWork, workTask: TrainTaskNode): RunWork {
   const named = zoneFromRunningName(firstStepOf(workTask)?.name)
   return { ...work, ...readWork(workTask, named ?? work.zone), workTask }
@@ -111,8 +111,8 @@ function restOfStep(step: TrainTaskNode): BetweenWorkRecovery {
 }
 
 /**
- * Replaces a loop by its work intervals, without the repeats and the recovery between them. Null if there would be none
- * or too many, or if another recovery would be lost.
+ * Replaces a loop by its work intervals, without the recovery between its rounds. Null if there would be none or too
+ * many, or if another recovery would be lost.
  */
 export function unwrapWork(segment: QuickRunSegment, index: number): QuickRunSegment | null {
   const works = worksOf(segment)

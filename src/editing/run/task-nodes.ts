@@ -6,7 +6,7 @@ import { childrenOf, isGroupNode, isRecoveryStep } from '@/training/workout/tree
 import { ZONE_KEYS, zoneName } from '@/training/workout/zone-names'
 import { taskDistanceKm, taskDurationSeconds } from '@/training/workout/targets'
 
-/** The steps of a stored run: how they are written, read and compared. */
+/** Builds, reads and compares the steps of a stored workout. */
 
 type MaybeNode = TrainTaskNode | null | undefined
 export type StepTarget = Pick<TrainTaskNode, 'targetType' | 'targetValue'>
@@ -14,7 +14,7 @@ export type StepIntensity = Pick<TrainTaskNode, 'intensityType' | 'intensityValu
 
 export const runningZoneName = (zone: string | null | undefined) => zoneName(zone, 'RUNNING_PACE')
 
-// ---- Writing ----
+// ---- Building ----
 
 export const step = (name: string, target: StepTarget, effort: StepIntensity): TrainTaskNode => ({
   kind: 'SINGLE',

@@ -24,7 +24,7 @@ test('each block of the timeline is as long as its step takes', () => {
   expect(timelineBlocks(step('训练', {}, {}))).toEqual({ blocks: [], totalSeconds: 0 })
 })
 
-test('a workout with thousands of steps is drawn with 160 blocks at most', () => {
+test('however many steps a workout has, its timeline has at most 160 blocks', () => {
   const endless = group('', 99, [group('', 99, [session(99)])])
   for (const task of [session(99), endless]) {
     const { blocks, totalSeconds } = timelineBlocks(task)

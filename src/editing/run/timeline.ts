@@ -15,7 +15,7 @@ export interface TimelineBlock {
 }
 
 const MOST_BLOCKS = 160
-/** Seconds per kilometre, for steps without a pace */
+/** Seconds per kilometre, for steps without an exact pace */
 const USUAL_PACE = { work: 300, recovery: 360 }
 
 const isRecovery = (node: TrainTaskNode) =>
@@ -28,13 +28,13 @@ function secondsOf(node: TrainTaskNode): number {
   return taskDurationSeconds(node) ?? (taskDistanceKm(node) ?? 0) * pace
 }
 
-/** The same colour as in the drawing of the run, except for standing recoveries */
+/** The colour of the step's intensity; standing recoveries are grey */
 function colorOf({ node, zone }: WalkedStep): string {
   const stands = node.kind === 'REST' || (isRecovery(node) && /原地|休息|^歇$/.test(trimmedText(node.name)))
   return stands ? 'var(--muted)' : intensityColor(stepIntensity(node, zone))
 }
 
-/** Null if there are too many steps to visit */
+/** Null if the workout is too large or too deep */
 function stepsOf(task: TrainTaskNode, everyRound: boolean): TimelineBlock[] | null {
   const steps: TimelineBlock[] = []
   const isWhole = walkWorkout(
@@ -48,7 +48,7 @@ function stepsOf(task: TrainTaskNode, everyRound: boolean): TimelineBlock[] | nu
   return isWhole ? steps : null
 }
 
-/** The colour that fills most of the next `seconds`; takes these off `steps`. */
+/** The colour that fills most of the next `seconds`, which are removed from `steps` */
 function mostOf(steps: TimelineBlock[], seconds: number): string {
   const times = new Map<string, number>()
   for (let left = seconds; left > 1e-6 && steps.length;) {
@@ -62,7 +62,7 @@ function mostOf(steps: TimelineBlock[], seconds: number): string {
   return [...times].reduce((most, time) => (time[1] > most[1] ? time : most))[0]
 }
 
-/** The first and the last step stay as they are; between them each slice has the colour that fills most of it. */
+/** The first and the last step keep their length; between them, each slice has the colour that fills most of it. */
 function sampled([first, ...others]: TimelineBlock[]): TimelineBlock[] {
   const last = others.pop()!
   const seconds = sumOf(others.map((step) => step.seconds)) / (MOST_BLOCKS - 2)

@@ -38,7 +38,7 @@ const sessions = Array.from({ length: 400 }, anySession)
 const withoutIds = (exercises: readonly PrescribedExercise[] = []) =>
   exercises.map((exercise) => ({ ...exercise, id: '' }))
 
-test('a strength session opens again from its workout as it was set up, even after the tree editor has saved it', () => {
+test('a strength session set up in the quick editor opens there again unchanged, even after the tree editor has saved it', () => {
   for (const exercises of sessions) {
     const task = treeOf(...exercises)!
     for (const stored of [task, normalizedTask(task)]) {
@@ -59,7 +59,7 @@ test('a change of one exercise leaves the rest of the workout alone', () => {
 })
 
 const nodesOf = (node: TrainTaskNode): TrainTaskNode[] => [node, ...(node.children ?? []).flatMap(nodesOf)]
-/** What other clients, the coach and later versions write into a workout */
+/** What other clients, the coach and later versions may write into a workout */
 const additions: ((node: TrainTaskNode) => void)[] = [
   (node) => (node.description = '膝盖不要内扣'),
   (node) => (node.id = 'node-7'),
@@ -74,7 +74,7 @@ const additions: ((node: TrainTaskNode) => void)[] = [
   (node) => (node.children = [...(node.children ?? []), { name: '拉伸', targetType: 'FREE' }]),
 ]
 
-test('a workout with fields that the quick editor doesn’t have isn’t opened there', () => {
+test('a workout with anything that the quick editor can’t show isn’t opened there', () => {
   for (const exercises of sessions) {
     const task = treeOf(...exercises)!
     pick(additions)(pick(nodesOf(task)))
@@ -114,7 +114,7 @@ test.each<[string | null, Partial<PrescribedExercise>]>([
   ['休息时间不对', { restSeconds: -1 }],
   ['计划重量不对', { targetWeightKg: 20.125 }],
   ['计划重量不对', { targetWeightKg: 1000.5 }],
-])('checking an exercise returns %s for %o', (message, changes) => {
+])('checking an exercise returns %s (null: no fault) if its changed fields are %o', (message, changes) => {
   const exercise = squats(changes)
   expect(validatePrescribedExercise(exercise)).toBe(message)
   expect(treeOf(exercise) === undefined).toBe(message !== null)

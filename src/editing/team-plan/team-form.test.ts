@@ -7,6 +7,6 @@ test.each([
   ['abc', null],
   [' ', null],
   ['A', null],
-])('the typed group name %j is accepted as %j, null if refused', (text, name) => {
+])('beside a group called “a”, the typed name %j is accepted as %j (null: refused)', (text, name) => {
   expect(validGroupName(text, ['a'])).toBe(name)
 })

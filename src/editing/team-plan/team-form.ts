@@ -12,7 +12,7 @@ import { clearOutdatedPaceText } from '../plan-edit/plan-form'
 import { isSameTrainTask } from '../run/task-nodes'
 import { normalizedTask } from '../tree/stored-tree'
 
-/** What a team's session has beyond a personal one: when and where to meet, who takes part, and what each group runs */
+/** What a team's session has beyond a personal one: when and where to meet, who takes part, and what each group does */
 
 export interface PlanGroup {
   id: string
@@ -28,11 +28,11 @@ export interface TeamForm {
   location: string
   /** Members who weren't invited can join, too. */
   isOpen: boolean
-  /** For a session without groups; null invites everybody who can come. */
+  /** For a session without groups; null invites everybody who is expected to come. */
   people: number[] | null
   /** Two at least, or none */
   groups: PlanGroup[]
-  /** Member → group */
+  /** User id → group id */
   assignments: Record<string, string>
 }
 
@@ -70,7 +70,7 @@ export function teamFormOf({ details, engagedUsers }: TrainSet): TeamForm {
 
 const LONGEST_NAME = 2
 
-/** Null if the name is empty, too long for a tab, or taken */
+/** Null if the name is empty, too long or taken */
 export function validGroupName(text: string, others: readonly string[]): string | null {
   const name = text.trim()
   const isFree = others.every((other) => other.trim().toLowerCase() !== name.toLowerCase())
@@ -78,7 +78,7 @@ export function validGroupName(text: string, others: readonly string[]): string 
 }
 
 const LETTERS = Array.from({ length: 26 }, (_, index) => String.fromCharCode(65 + index))
-/** Undefined when all are taken */
+/** Undefined if all letters are taken */
 export const nextGroupName = (groups: readonly PlanGroup[]) =>
   LETTERS.find((letter) => groups.every(({ name }) => name.toUpperCase() !== letter))
 

@@ -6,7 +6,8 @@ import { worksOf, type QuickRunSegment, type QuickRunWorkout, type RunWork } fro
 import { paceOfNode } from '@/training/workout/pace'
 
 /**
- * A team's usual pace in each zone: what a planner picked once is filled in the next time, but never over another pick.
+ * A team's usual pace in each zone: the one that a planner picked last is filled in the next time, but never replaces
+ * one picked by hand.
  */
 
 export const zonesIn = ({ kind, continuousIntensity, segments }: QuickRunWorkout): IntensityZone[] => {
@@ -23,7 +24,7 @@ function filled<Work extends RunWork>(work: Work, paceOf: PaceOf): Work {
 }
 
 /**
- * Fills in the team's paces. A zone whose pace isn't known stays without one, rather than with that of another zone.
+ * Fills in the team's paces. If a zone has none, a pace filled in earlier is removed, as it may be for another zone.
  */
 export function withTeamPaces(run: QuickRunWorkout, paceOf: PaceOf): QuickRunWorkout {
   const { continuousIntensity: zone, continuousPace, _continuousAuto: isAuto } = run
@@ -63,7 +64,7 @@ export function pickedPaces(run: QuickRunWorkout): TeamPaceDefault[] {
     .flatMap(({ zone, pace, _autoPace }) => (pace && _autoPace === false ? [{ zone, ...pace }] : []))
 }
 
-/** A pace that was picked and then discarded isn't worth remembering for the team. */
+/** Whether the workout still has the pace: one that was picked and then discarded isn't remembered for the team. */
 export function containsPace(task: TrainTaskNode, picked: TeamPaceDefault): boolean {
   if (isGroupNode(task)) return childrenOf(task).some((child) => containsPace(child, picked))
   const pace = paceOfNode(task)

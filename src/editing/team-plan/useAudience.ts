@@ -29,7 +29,7 @@ export function useAudience(teamId: number, form: TeamForm, plan: TrainSet | nul
     form.people = isWanted ? [...others, ...userIds] : others
   }
 
-  /** Takes the time, place and participants of another session. Returns how many of them aren't in the team. */
+  /** Copies the time, place and participants of another session. Returns how many participants aren't in the team. */
   function meetAs(other: TrainSet): number {
     const { session, time, location, people: asked } = teamFormOf(other)
     const here = asked?.filter((id) => people.value.some(({ userId }) => userId === id)) ?? null

@@ -16,7 +16,7 @@ export interface EditedSession {
   currentTask: () => TrainTaskNode | null
 }
 
-/** What each group of a team runs, and who belongs to it. The editor holds one group's workout. */
+/** The groups of a team's session: their workouts, of which one is in the editor, and their members */
 export function useGroups(
   form: TeamForm,
   { form: planForm, workout, currentTask }: EditedSession,
@@ -32,7 +32,7 @@ export function useGroups(
   const activeId = ref(form.groups[0]?.id ?? '')
   const isGrouped = computed(() => form.groups.length > 1)
   const indexOf = (groupId: string) => form.groups.findIndex(({ id }) => id === groupId)
-  /** The workout with which the editor was opened for this group */
+  /** The workout with which the editor was opened for the selected group */
   let begunWith: TrainTaskNode | null = currentTask()
 
   function storedTask(index: number): TrainTaskNode | null {
@@ -68,7 +68,7 @@ export function useGroups(
     activeId.value = groupId
     edit(storedTask(indexOf(groupId)))
   }
-  /** A change of the sport discards the workouts of all groups. */
+  /** A change of the sport discards the workouts of all groups except the selected one. */
   watch(
     () => planForm.activityType,
     () => form.groups.forEach((group) => (group.task = null)),

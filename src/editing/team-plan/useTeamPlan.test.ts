@@ -57,7 +57,7 @@ test('a member who declines while the captain makes groups stays out, and the ca
   await signOutPage()
 })
 
-test('the members’ preview shows only the name of a group until an amount is chosen', async () => {
+test('the preview of the members’ calendar shows only a group’s name until an amount is chosen', async () => {
   await startService()
   await signInPage('captain')
   const dialog = mount(PlanEditDialog, { props: { open: true, teamId: 501 }, attachTo: document.body })

@@ -23,7 +23,7 @@ import { useAudience } from './useAudience'
 import { useGroups, type EditedSession } from './useGroups'
 import { useTeamPaces } from './useTeamPaces'
 
-/** A team's session during editing: when and where, who comes, and what each group runs */
+/** A team's session during editing: when and where, who comes, and what each group does */
 export function useTeamPlan(teamId: number, plan: TrainSet | null, own: EditedSession) {
   const { form: planForm, workout, currentTask } = own
   const form = reactive(plan ? teamFormOf(plan) : newTeamForm())
@@ -50,7 +50,7 @@ export function useTeamPlan(teamId: number, plan: TrainSet | null, own: EditedSe
     { when: () => !plan && Boolean(planForm.date) },
   )
 
-  /** What each group runs; empty if the session has no groups */
+  /** The workout of each group; empty if the session has no groups */
   const groupTasks = computed(() =>
     form.groups.map(({ id, name }, index) => ({ id, name, task: taskOf(index, workout.task.value) })),
   )
@@ -93,7 +93,7 @@ export function useTeamPlan(teamId: number, plan: TrainSet | null, own: EditedSe
     }
   }
 
-  /** Members whom the last merge left out of the session; the planner is told their names. */
+  /** Members whom the last merge had to leave out of the session; a toast names them. */
   let missing: readonly number[] = []
   /** If the session is gone, the service refuses the change and says why. */
   async function overLatest({ paceDefaults, ...edited }: TeamPlanInput): Promise<TeamPlanInput | null> {

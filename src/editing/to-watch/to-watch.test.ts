@@ -35,7 +35,7 @@ async function open(person: SampleName, days = 14) {
   }
 }
 
-test('all sessions are sent one by one, and the result is announced once, even if the dialog was closed meanwhile', async () => {
+test('all sessions are sent to the watch one by one, and one toast reports the result, even if the dialog was closed meanwhile', async () => {
   const { call, dialog, page, press, told } = await open('runner')
   await expect.poll(() => page()).toMatch(/全部导入高驰（\d+ 节）/)
   expect(page()).toContain('高驰里已有')

@@ -26,7 +26,7 @@ const workout: TrainTaskNode = {
   ],
 }
 
-/** Mounts the editor in a form that stores the workout, and passes back a copy of it after every change. */
+/** Mounts the editor in a form that stores the workout and passes a copy back to it after every change. */
 function open(stored: TrainTaskNode | null) {
   const held = ref(stored)
   const updates: unknown[] = []
@@ -82,7 +82,7 @@ test('every keystroke changes the workout at once, even during IME composition',
   expect(held.value).toEqual(current())
 })
 
-test('when a change comes back through the model, rows stay folded and the cursor stays in place', async () => {
+test('when the editor’s own change comes back through the model, rows stay folded and the cursor stays in place', async () => {
   const { form, held } = open(workout)
   await form.findAll('[title="收起"]')[1]!.trigger('click')
   const name = form.get<HTMLInputElement>('input')
@@ -100,7 +100,7 @@ test('when a change comes back through the model, rows stay folded and the curso
   expect(form.get<HTMLInputElement>('input').element.value).toBe('卧推')
 })
 
-test('minutes beyond an hour become hours, on the screen and in the workout', async () => {
+test('90 typed minutes are shown as an hour and 30 minutes', async () => {
   const { form, current, button } = open(null)
   await button('新建单项任务').trigger('click')
   await button('时间').trigger('click')

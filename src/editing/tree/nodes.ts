@@ -8,7 +8,7 @@ import { freeTarget, noIntensity } from './values'
 
 /** A workout during editing: the stored tree with all its fields, and an id for each node */
 
-/** One of the targets of a step, which all have to be met */
+/** One of a step's targets, all of which have to be met */
 export interface TrainingTargetEntry extends TaskTrainingTarget {
   type: string
   targetValue?: TaskTargetValue | null

@@ -10,7 +10,7 @@ import { setTargets, toggleTarget, type TargetType } from './targets'
 
 const step = (fields: TrainTaskNode): TrainTaskNode => ({ kind: 'SINGLE', ...fields })
 
-// ---- Workouts as clients of every age, the coach and the service may have stored them ----
+// ---- Workouts as old and new clients, the coach and the service may have stored them ----
 
 const theirs = { by: 'coach' }
 

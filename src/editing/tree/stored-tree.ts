@@ -9,7 +9,7 @@ import { amountValue, freeTarget, intensityValue, isAmountType, isIntensityType,
 
 /** Converts between the stored tree and the edited one. Fields that this client doesn't know are kept both ways. */
 
-/** `$ref` refers to an object that isn't in the record, so this is no node. */
+/** An object with a `$ref` only points to something that isn't in the record, so it is no node. */
 export const isStoredNode = (value: unknown): value is TrainTaskNode => isRecord(value) && !('$ref' in value)
 
 const isStoredGroup = (node: TrainTaskNode) => isGroupNode(node) || node.kind === 'GROUP'

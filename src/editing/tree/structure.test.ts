@@ -49,7 +49,7 @@ test('a dragged row lands in the gap where it was dropped', () => {
   expect(dropped(a, 1)).toBe('t(b a c)')
 })
 
-test('several top-level groups share a structural root, which disappears when only one is left', () => {
+test('several top-level groups share a structural root, which disappears when only one group is left', () => {
   const only = group('a', step('b'))
   const pair = withPeerGroup(only, only) as TaskGroup
   expect(outline(pair)).toBe('·(a(b) ·())')
@@ -60,7 +60,7 @@ test('several top-level groups share a structural root, which disappears when on
   expect(withoutNode(only, only)).toBeNull()
 })
 
-test('renaming an exercise of the library also renames its only set, and it no longer belongs to the library', () => {
+test('renaming an exercise from the library also renames its only set and removes the link to the library', () => {
   const squats = Object.assign(group('深蹲', step('深蹲')), { exerciseId: 'squat' })
   const session = Object.assign(group('力量', squats), { exerciseId: 'circuit' })
   renameTaskGroup(squats, '深蹲', session)

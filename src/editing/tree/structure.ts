@@ -49,7 +49,7 @@ export function withoutNode(tree: EditorNode, node: EditorNode): EditorNode | nu
   return withoutFrame(tree)
 }
 
-/** False for the root, for a gap inside the node itself, and for the two beside it, which wouldn't move it */
+/** False for the root, for a gap inside the node itself, and for the two gaps beside it, which wouldn't move it */
 export function canMove(tree: EditorNode, node: EditorNode, { group, index }: Slot): boolean {
   const current = findSlot(tree, node)
   if (!current || findNode(node, group.id)) return false
@@ -69,8 +69,8 @@ export const addChild = (group: TaskGroup, kind: EditorNode['kind']) =>
   group.children.push(kind === 'GROUP' ? newGroup() : newStep())
 
 /**
- * Renames a group, and its only set if that had the same name. The group and the one around it then no longer belong to
- * an exercise of the library.
+ * Renames a group, and its only step if that had the same name. The group and the one around it then no longer belong
+ * to an exercise of the library.
  */
 export function renameTaskGroup(group: TaskGroup, name: string, parent: TaskGroup | null) {
   if (name === (group.name ?? '')) return

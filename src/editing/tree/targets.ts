@@ -33,7 +33,7 @@ function newEntry(type: TargetType): TrainingTargetEntry {
   return { type, intensityValue }
 }
 
-/** Other clients store the amount directly in the entry instead of in `targetValue`. */
+/** Other clients store an amount or a zone directly in the entry. */
 export function readTargetEntry(stored: TrainingTargetEntry): TrainingTargetEntry {
   const { type } = stored
   if (isAmountType(type)) {
@@ -52,7 +52,7 @@ export function readTargetEntry(stored: TrainingTargetEntry): TrainingTargetEntr
   }
 }
 
-// ---- The step's main target and intensity, which all other code reads ----
+// ---- The step's own fields, which repeat its main target and intensity ----
 
 /** The first entry with an amount, else the first that could have one */
 export function targetFieldsOf(entries: readonly TrainingTargetEntry[]) {
@@ -61,7 +61,7 @@ export function targetFieldsOf(entries: readonly TrainingTargetEntry[]) {
   return main ? { targetType: main.type, targetValue: main.targetValue } : freeTarget()
 }
 
-/** If a step has both a pace and a heart rate, the one that was its intensity before stays so. */
+/** If a step has both a pace and a heart rate, its main intensity stays the same one of the two. */
 function intensityFieldsOf(entries: readonly TrainingTargetEntry[], typeBefore: unknown) {
   const values = entries.flatMap((entry): TaskIntensityValue[] =>
     entry.intensityValue ? [entry.intensityValue] : [],

@@ -24,7 +24,7 @@ export function nodeSummary(node: EditorNode): string {
   return node.children.length ? `${node.repeatance} 组 · ${node.children.length} 项` : '还是空的'
 }
 
-/** 6 × (1 公里 + 恢复 400 米), for a row that is closed */
+/** 6 × (1 公里 + 恢复 400 米), for a row whose fields aren't shown */
 export const nodeContent = (node: EditorNode): string =>
   isGroup(node)
     ? (structureText(node) ?? '')

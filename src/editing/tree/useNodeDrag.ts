@@ -18,7 +18,7 @@ function createNodeDrag({ root, move }: TaskTree, surface: Readonly<Ref<HTMLElem
     const group = findNode(root.value, element.dataset.slotGroup!)
     return isGroup(group) ? { group, index: Number(element.dataset.slotIndex) } : null
   }
-  /** In the order in which they are seen */
+  /** From top to bottom */
   const slotElements = () => [...(surface.value?.querySelectorAll<HTMLElement>('[data-slot-group]') ?? [])]
 
   const handleOf = (node: EditorNode) =>
@@ -75,7 +75,7 @@ function createNodeDrag({ root, move }: TaskTree, surface: Readonly<Ref<HTMLElem
     end()
   }
 
-  /** One slot up or down, also into the groups on the way and out of them */
+  /** Moves a row to the next possible gap above or below, also into and out of groups. */
   function step(node: EditorNode, direction: 1 | -1) {
     const current = findSlot(root.value, node)
     if (!current) return

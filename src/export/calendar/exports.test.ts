@@ -43,7 +43,7 @@ const calendar: TrainingCalendar = {
 }
 
 test.each(LAYOUTS.filter(({ value }) => value !== 'text'))(
-  'hostile text stays text on the page $label',
+  'hostile text stays text on the exported page $label',
   ({ value }) => {
     const { page } = writePage(
       value as 'week',
@@ -81,7 +81,7 @@ test('a shared calendar lists planned sessions, and opens their notes within the
   const session = new DOMParser().parseFromString(page, 'text/html').querySelector('.day:last-child details')!
   expect(session.querySelector('summary b')!.textContent).toBe('长距离')
   expect(session.querySelector('.note')!.textContent).toBe('全程能聊天')
-  // An overlay might be out of sight.
+  // An overlay might open out of sight.
   expect(session.querySelector('.sheet')).toBeNull()
 
   // Only the day of a shared run is known.
@@ -114,7 +114,7 @@ test('the spreadsheet has days and distances as values, and what people wrote as
   expect([past![10], coming![10]]).toEqual(['未关联训练', null])
 })
 
-test('the text says that a planned session has no record only if its day is past', () => {
+test('the exported text mentions a missing record only for planned sessions whose day is past', () => {
   const text = trainingText({ ...calendar, title: '' }, { withPaces: true, withStretches: true })
   const lines = text.split('\n')
   expect(lines[0]).toBe('3月9日 – 15日 · 5.0 公里 · 1 次')

@@ -1,6 +1,7 @@
 import { definePanel } from '@/lib/panels'
 
 /** Any room can open the dialogs for exporting the training calendar. */
+
 export interface CalendarExportRequest {
   /** A new export, the saved ones, or a subscription for the phone's calendar */
   what: 'export' | 'library' | 'subscription'

@@ -7,7 +7,7 @@ const KEPT = 50
 type RunId = RunTogether['groupRunId']
 const isId = (value: unknown): value is RunId => typeof value === 'number' || typeof value === 'string'
 
-/** Remembers which runs together the runner no longer wants to be reminded of. */
+/** Remembers which cards about runs together were closed last. */
 export function useClosedCards() {
   const closed = useStored(
     () => `dm.runTogether.dismissed.${runnerId.value}`,

@@ -18,14 +18,14 @@ import { mergeChatMessages } from '@/talk/transcript'
 
 /** The loaded part of a chat. Reading it again loads only what is new or changed. */
 export interface Conversation extends LoadedMessages<DirectMessage> {
-  /** False while it holds only what the runner sent before the chat was loaded */
+  /** False while `messages` has only what the runner sent before the chat was loaded */
   isLoaded: boolean
   person: FriendPerson | null
   access: DirectMessageAccess | null
   runTogether: RunTogether | null
   /**
-   * How far the chat is loaded. Asking for what came after this tells the service that the runner has read everything
-   * before.
+   * How far the chat is loaded. A request for what came after this tells the service that the runner has read
+   * everything up to here.
    */
   cursor: string | null
   /**
@@ -149,7 +149,7 @@ export function useConversation(userId: () => number, isAtEnd: () => boolean) {
     loadAt,
     every: (talk) => talk !== undefined && (talk.isNew ? TELL_AFTER_MS : LOOK_EVERY_MS),
   })
-  // While the access level is `NONE` the service sends no messages; afterwards all of them must be loaded again.
+  // At the access level `NONE` the service sends no messages, so the chat is loaded anew when that begins or ends.
   watch(
     () => log.data.value?.access?.level,
     (level, before) => {

@@ -22,6 +22,6 @@ test.each([
   ],
   ['the runner’s own message of yesterday', {}, ['回复', '复制', '转发']],
   ['a friend’s message', { mine: false }, ['回复', '复制', '转发', '举报']],
-])('the menu of %s only offers what can be done with it', (_, message, labels) =>
+])('the menu of %s offers only what can be done with the message', (_, message, labels) =>
   expect(menuFor({ ...said, ...message }, friends).map(({ label }) => label)).toEqual(labels),
 )

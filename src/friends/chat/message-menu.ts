@@ -4,7 +4,6 @@ import { voiceOf } from '@/talk/files'
 import { canForwardDirectMessage } from '@/talk/rules'
 
 /** The entries of a message's menu, in this order */
-
 const LABELS = {
   reply: '回复',
   copy: '复制',

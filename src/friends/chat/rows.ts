@@ -12,7 +12,7 @@ export interface ChatRow {
   divider: string
   /** The first of several messages by the same person, or the first after a pause or a nudge */
   isFirst: boolean
-  /** The last of several messages by the runner: it says whether they were read. */
+  /** The last of several messages by the runner; whether they were read is shown below it. */
   endsOwn: boolean
   unsent?: UnsentMessage
 }

@@ -17,7 +17,7 @@ export function useChatPartner(
     name,
     access,
     canSendRich: computed(() => access.value?.canSendRich ?? false),
-    /** Why nothing can be sent; empty if something can */
+    /** Why nothing can be sent; empty if no reason is known */
     cannotSendText: computed(() => {
       if (!access.value || access.value.canSend) return ''
       return access.value.waitingForReply

@@ -7,7 +7,7 @@ export type FormFeature = Exclude<ComposerFeature, 'poke' | 'signup'>
 /** Opens the dialogs that prepare a message; `MessageForms` shows them. */
 export function useMessageForms(poke: () => unknown) {
   const opened = shallowRef<FormFeature | null>(null)
-  /** The first values in the form of an invitation */
+  /** The initial values of the invitation form */
   const begin = shallowRef<RunSlot | null>(null)
   function invite(slot: RunSlot | null = null) {
     begin.value = slot

@@ -8,7 +8,7 @@ import { DIRECT_MESSAGE_ERROR_TEXTS as texts } from '@/talk/error-texts'
 import { runInvitesKey } from '@/training/together/with-friends'
 import { cacheMessages } from './conversation'
 
-/** Changes messages that the service has; the chat then shows the copies that it sends back. */
+/** Sends what the runner does with messages; the chat then shows the changed messages from the answers. */
 export function useMessageWrites(userId: () => number) {
   async function showAnswer(write: Promise<{ data: DirectMessage } | null>) {
     const whose = userId()
@@ -61,7 +61,7 @@ export function useMessageWrites(userId: () => number) {
     async keepSticker({ id }: DirectMessage, attachmentId?: number) {
       if (await favoring.write(id, attachmentId)) toast.success('已存至「我的表情」')
     },
-    /** For the picture that the viewer shows. The message's menu keeps only the first one. */
+    /** Keeps the enlarged picture as a sticker. The message's menu does so only with its first picture. */
     async keepPicture({ message, attachmentId }: { message: DirectMessage; attachmentId: number }) {
       if (await keeping.write(message.id, attachmentId)) toast.success('已添加到「我的表情」')
     },

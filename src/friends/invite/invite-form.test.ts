@@ -6,7 +6,7 @@ test.each([
   ['2026-12-25', ['明天', '后天']],
   ['2026-12-26', ['明天', '后天', '下周六', '下周日']],
   ['2026-12-27', ['明天', '后天', '周六', '周日']],
-])('on %s, the form offers the days %j', (today, names) => {
+])('on %s, the invitation form offers the days %j', (today, names) => {
   expect(quickDays(today).map(({ label }) => label)).toEqual(names)
 })
 
@@ -24,7 +24,7 @@ test.each([
   expect(inviteProblem(form, Date.parse('2026-12-25T06:00:00+08:00'))).toBe(problem)
 })
 
-test('empty fields aren’t sent, and the time is in the runner’s time zone', () => {
+test('an invitation’s empty fields aren’t sent, and the time is in the runner’s time zone', () => {
   const form = { ...newInviteForm('2026-12-24', null), place: ' 中桥南头 ' }
   const sent = { inviteAt: '2026-12-24T22:30:00.000Z', invitePlace: '中桥南头' }
   expect(JSON.parse(JSON.stringify(inviteOf(form).fields))).toEqual(sent)

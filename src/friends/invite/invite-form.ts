@@ -3,7 +3,7 @@ import { parseTypedNumber } from '@/lib/typed-text'
 import type { RunSlot } from '@/talk/run-together'
 import type { OutgoingMessage } from '@/talk/sending/outgoing'
 
-/** Where and when to run together, as it is typed */
+/** When, where and how far to run together, as typed */
 export interface InviteForm {
   day: DateKey
   time: string
@@ -14,11 +14,11 @@ export interface InviteForm {
 
 const SATURDAY = 5
 
-/** The most likely days. A day with two names keeps the nearer one: 明天, not 周六. */
+/** The most likely days. A day with two names is listed once: as 明天, not 周六. */
 export function quickDays(today: DateKey): { value: DateKey; label: string }[] {
   const toSaturday = (SATURDAY - weekdayIndex(today) + 7) % 7
   const saturday = shiftDateKey(today, toSaturday || 7)
-  // On a Saturday, the two days of next weekend need the 下, since tomorrow is a Sunday, too.
+  // On a Saturday, next weekend is called 下周六 and 下周日, because tomorrow is a Sunday, too.
   const next = toSaturday ? '' : '下'
   const days = [
     { value: shiftDateKey(today, 1), label: '明天' },
@@ -40,7 +40,7 @@ export const newInviteForm = (today: DateKey, slot: RunSlot | null): InviteForm 
 const FARTHEST_KM = 300
 const momentOf = ({ day, time }: InviteForm) => (day && time ? momentMillis(`${day}T${time}`) : NaN)
 
-/** Empty while nothing is wrong */
+/** Empty if nothing is wrong */
 export function inviteProblem(form: InviteForm, now: number = Date.now()): string {
   const at = momentOf(form)
   if (Number.isNaN(at)) return '请选择日期和时间'

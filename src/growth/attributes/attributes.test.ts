@@ -6,7 +6,7 @@ test.each([
   [80, 60, 72],
   [null, 50, 50],
   [null, undefined, null],
-])('an endurance of %s and a speed of %s make a fitness of %s', (neili, shenfa, fitness) => {
+])('the fitness for the endurance %s and the speed %s is %s (null: unknown)', (neili, shenfa, fitness) => {
   expect(growthFitnessComposite(neili, shenfa)).toBe(fitness)
 })
 

@@ -30,7 +30,7 @@ type Values = Partial<Record<AttributeKey, number | null>>
 
 const FITNESS_WEIGHTS = { neili: 0.6, shenfa: 0.4 }
 
-/** The weighted mean of what is known */
+/** The weighted mean of the known values; null if there are none */
 export function growthFitnessComposite(
   neili: number | null | undefined,
   shenfa: number | null | undefined,

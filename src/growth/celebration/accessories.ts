@@ -1,7 +1,7 @@
 import type { GrowthProgress, GrowthSnapshot } from '@/lib/api/growth'
 import { PET_ACCESSORIES, type PetAccessory } from '@/ui/coach'
 
-/** What the mascot may wear. A rule can reserve an accessory for a level, but at present there are no such rules. */
+/** Something that the coach can wear. `ACCESSORY_UNLOCKS` can lock it until it is earned, but is empty at present. */
 export interface Accessory {
   value: PetAccessory
   label: string
@@ -24,7 +24,7 @@ export type AccessoryUnlocks = Partial<
 >
 const ACCESSORY_UNLOCKS: AccessoryUnlocks = {}
 
-/** Of the accessories whose level was just reached, the one with the highest */
+/** The accessory that the new level unlocks; of several, the one with the highest `minLevel` */
 export function accessoryUnlockedByLevelUp(
   before: number | undefined,
   now: number,

@@ -15,17 +15,17 @@ import { celebrationWords } from './words'
 
 const before = { level: 10, spiritPower: 65, weekRhythmAwarded: false }
 test.each([
-  ['the first answer', null, 0, undefined],
-  ['a new level', { ...before, level: 9, spiritPower: 60 }, 5, ['升至 Lv.10', '+5 经验']],
+  ['the first known state of a runner’s growth isn’t', null, 0, undefined],
+  ['a new level is', { ...before, level: 9, spiritPower: 60 }, 5, ['升至 Lv.10', '+5 经验']],
   [
-    'a week of which the target wasn’t known before',
+    'a weekly target that may have been reached before isn’t',
     { ...before, weekRhythmAwarded: undefined },
     0,
     undefined,
   ],
-  ['a week that has just reached its target', before, 0, ['本周节奏达成', '+20 经验']],
-  ['a fall to a lower level', { level: 12, expToday: 2 }, 3, undefined],
-])('after %s, only a new level or a reached weekly target is celebrated', (_, previous, gained, expected) => {
+  ['a weekly target that has just been reached is', before, 0, ['本周节奏达成', '+20 经验']],
+  ['a fall to a lower level isn’t', { level: 12, expToday: 2 }, 3, undefined],
+])('%s celebrated', (_, previous, gained, expected) => {
   const found = detectGrowthCelebration(previous, sampleProgress, '')
   const words = found.celebration && celebrationWords(found.celebration)
   expect(found.gained).toBe(gained)
@@ -39,9 +39,12 @@ test.each([
   [14, 12, 'Lv.14 新阶段'],
   [30, 30, null],
   [30, null, null],
-])('a runner at level %i who last saw level %s unlocks %s', (level, seen, unlocked) => {
-  expect(levelUpSinceSeen(level, seen)?.unlockedText ?? null).toBe(unlocked && `解锁：${unlocked}`)
-})
+])(
+  'at level %i, after level %s was seen last, the stage shown as unlocked is %s (null: none)',
+  (level, seen, unlocked) => {
+    expect(levelUpSinceSeen(level, seen)?.unlockedText ?? null).toBe(unlocked && `解锁：${unlocked}`)
+  },
+)
 
 afterEach(markSignedOut)
 
@@ -71,7 +74,7 @@ test('no level follows the highest one', () => {
   expect(celebrationWords(last!)).toMatchObject({ title: '升至 Lv.100', subtitle: '已满级' })
 })
 
-test('each accessory is unlocked at its own level, or from the start if there are no rules', () => {
+test('each accessory is unlocked at its own level, or from the start if it has no rule', () => {
   const rule = (minLevel: number) => ({
     label: `${minLevel}`,
     minLevel,

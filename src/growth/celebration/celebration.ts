@@ -94,7 +94,7 @@ export function levelUpSinceSeen(level: number, seen: number | null) {
   return { level: now, prevLevel: before, tierLabel: label, unlockedText: `解锁：${unlocked}` }
 }
 
-/** Celebrates a new level since the last visit, once. The first visit only stores the level. */
+/** Stores the level, and celebrates it if a lower one was stored before. */
 export function celebrateLevelUp(progress: GrowthProgress) {
   const rise = levelUpSinceSeen(progress.level, readSeenGrowthLevel())
   writeSeenGrowthLevel(progress.level)

@@ -19,7 +19,7 @@ export const wholeLevel = (level: number) => clamp(Math.floor(level) || 1, 1, MO
 export const growthTierOf = (level: number): GrowthTier =>
   GROWTH_TIERS.find(({ toLevel }) => wholeLevel(level) <= toLevel)!
 
-/** Null for the last */
+/** Null if the last tier is reached */
 export const nextGrowthTier = (level: number): GrowthTier | null =>
   GROWTH_TIERS[GROWTH_TIERS.indexOf(growthTierOf(level)) + 1] ?? null
 

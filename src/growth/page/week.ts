@@ -61,7 +61,7 @@ export function dayOutcome(day: GrowthWeekDay): string {
   return day.isFuture ? '还没到' : '未跑步'
 }
 
-/** Where in the app optional and weekly tasks are done. A task that isn't listed has no button. */
+/** Where in the app optional and weekly tasks are done. Those that aren't listed have no button. */
 const DESTINATIONS: Record<string, string> = {
   ...Object.fromEntries(
     [

@@ -1,7 +1,7 @@
 import { todayKey } from '@/lib/time'
 import { formatOneDecimal } from '@/training/format'
 
-/** What the poster about growth shows, as finished texts */
+/** What the poster about growth shows, and what it is called when it is saved or shared */
 export interface GrowthPosterModel {
   level: number
   filename: string

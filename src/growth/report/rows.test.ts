@@ -23,7 +23,7 @@ test('a source that earned few points still has a visible bar in the weekly repo
   expect(weeklyBreakdownRows([{ label: '训练', points: 0 }])).toEqual([])
 })
 
-test('screen readers hear what was done on each day', () => {
+test('screen readers announce what was done on each day', () => {
   const days = [
     { date: '2026-03-02', km: 10, trained: true },
     { date: '2026-03-03', km: 0, trained: true },

@@ -1,13 +1,13 @@
 import { sumOf } from '@/lib/checks'
 
 /**
- * How much experience a level needs, and what earns it. The service calculates with these rules, and the runner sees
- * them as they are.
+ * How much experience a level needs, and what earns it. The service calculates with these rules, and
+ * `GrowthRulesPanel` lists them for the runner.
  */
 
 export const DAILY_CAP = 60
 
-/** Each level of a band costs the same. */
+/** Within a band, each level takes the same experience. */
 const BANDS = [
   { from: 1, to: 10, each: 7 },
   { from: 10, to: 40, each: 14 },
@@ -37,7 +37,7 @@ interface Earning {
   label: string
   note?: string
   points: number
-  /** How often it earns points, in a day or a week */
+  /** How often at most it earns points, in a day or a week */
   times: number
 }
 
@@ -64,7 +64,7 @@ export const WEEKLY_EARNINGS = {
   week_rhythm: { label: '周节奏达标', note: '达成本周目标天数', points: 20, times: 1 },
 } satisfies Record<string, Earning>
 
-/** Earned once, or once for each distance, and not limited by the daily cap */
+/** Earned once, or once for each stage or distance, and not limited by the daily cap */
 export const ONE_TIME_EARNINGS = {
   milestone: { label: '达成里程碑', points: [10, 20, 30, 50], limit: '一次性' },
   best: { label: '突破个人最好', points: [50], limit: '每个距离一次' },

@@ -16,7 +16,7 @@ const ICE_FROM_DAYS = [7, 4, 2]
 const levelOf = (steps: readonly number[], days: number) =>
   steps.length - steps.findIndex((step) => days >= step)
 
-/** `dates` are the days with training. A time of day behind them is ignored. */
+/** `dates` are the days with training. A time of day in them is ignored. */
 export function streakStateOf(dates: Iterable<string>, today: DateKey): StreakState {
   const active = new Set([...dates].map((date) => date.slice(0, 10)).filter(isDateKey))
   const last = [...active].sort().at(-1)

@@ -1,11 +1,11 @@
 import { bestEffortDistanceLabel, formatEffortTime, type BestEffortAxis } from './efforts'
 
-/** The scale of the bars, and which of them stand out. */
+/** The scale of the ability chart, and which distances stand out */
 
 interface AbilityScale {
   low: number
   high: number
-  /** Whole numbers for hairlines */
+  /** Whole numbers; each gets a thin line. */
   ticks: number[]
 }
 
@@ -36,7 +36,7 @@ export const strongestDistanceOf = (axes: readonly BestEffortAxis[]) =>
 
 const TIED = 0.05
 
-/** The distance at which recent ability is furthest below the best; null if it is nowhere clearly below */
+/** The distance at which recent ability is furthest below the best; null if the gap is nowhere above `TIED` */
 export const mostDeclinedDistanceOf = (axes: readonly BestEffortAxis[]) =>
   highest(
     axes.filter(({ bestVdot, recentVdot }) => recentVdot !== null && recentVdot < bestVdot - TIED),

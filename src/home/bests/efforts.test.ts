@@ -35,10 +35,13 @@ test.each([
   [0, 1200, null],
   [5000, NaN, null],
   [5000, null, null],
-])('%d m in %s s show an ability of %s', (metres, seconds, vdot) => {
-  const worth = vdotFromEffort(metres, seconds)
-  expect(worth && Number(worth.toFixed(3))).toBe(vdot)
-})
+])(
+  'for a distance of %d m and a time of %s s, the ability is %s (null: unknown)',
+  (metres, seconds, vdot) => {
+    const worth = vdotFromEffort(metres, seconds)
+    expect(worth && Number(worth.toFixed(3))).toBe(vdot)
+  },
+)
 
 test.each([
   [800, '800 米', '800'],
@@ -61,7 +64,7 @@ test('times are rounded to whole seconds, and a missing one is a dash', () => {
   ])
 })
 
-test('short and long distances show whether speed or endurance is stronger', () => {
+test('the best times over short and long distances show whether speed or endurance is stronger', () => {
   const times = [effort(800, 150), effort(1500, 300), effort(5000, 1200), effort(10_000, 2400)]
   const axes = bestEffortAxes(times.map((time) => row(time, null)))
   expect(leanSummary(vdotLean(axes)!)).toEqual({ head: '偏速度', body: '短距离跑力高 3.9' })

@@ -3,7 +3,7 @@ import { finiteNumberOrNull, meanOf, positiveNumberOrNull } from '@/lib/checks'
 import { formatClockDuration } from '@/training/format'
 import { vdotFromEffort } from '@/training/ability/vdot'
 
-/** The runner's fastest times over each distance, and what they say. */
+/** The fastest times over each distance, and what they say about a runner */
 
 // ---- Words ----
 
@@ -52,7 +52,7 @@ export function profileEffortLabel({ profileDate }: BestEffort): string {
 export const BEST_EFFORT_CURVE_DISTANCES: readonly number[] = [800, 1000, 1500, 3000, 5000, 10_000]
 export const isCurveDistance = (metres: number): boolean => BEST_EFFORT_CURVE_DISTANCES.includes(metres)
 
-/** The ability that the best time over a distance shows, and that of the recent one */
+/** The best and the recent time over a distance, and the ability that each of them shows */
 export interface BestEffortAxis {
   distanceM: number
   best: BestEffort

@@ -26,8 +26,8 @@ export interface NewBest extends BestEffort {
 }
 
 /**
- * The best with the greatest improvement. Only recent runs count: runners already know the times in their profile, and
- * those in an old archive that they import.
+ * The new best with the greatest improvement; null if there is none. Only recent runs count, because runners already
+ * know the times in their profile and in old archives that they import.
  */
 export function newBestIn({ distances }: BestEffortsData, seen: SeenBests): NewBest | null {
   const steps = distances.flatMap((row) => {

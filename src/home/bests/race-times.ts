@@ -5,7 +5,7 @@ import { coverageDateText } from '@/training/stamina/coverage'
 import { paceFromText } from '@/training/workout/coach-words'
 import { bestEffortDistanceLabel, formatEffortTime, isProfileEffort, type VdotCandidate } from './efforts'
 
-/** The texts of the card about one time: training paces, and what the service calculates for other distances. */
+/** The texts of the card 丹尼尔斯跑力: training paces, and the times that the service calculates for other distances */
 
 export const ZONES: readonly { key: DanielsZone; letter: string; name: string; color: string }[] = [
   { key: 'easy', letter: 'E', name: '轻松跑', color: 'var(--intensity-aerobic)' },
@@ -20,7 +20,7 @@ export const ZONES: readonly { key: DanielsZone; letter: string; name: string; c
   { key: 'repetition', letter: 'R', name: '重复跑', color: 'var(--intensity-speed)' },
 ]
 
-/** 4'16 /公里; the service writes 4:16/km. */
+/** 4'16 /公里; the service sends 4:16/km. */
 export const trainingPace = (text: string | undefined): Quantity =>
   paceFromText(text) ?? { value: '—', unit: PACE_UNIT }
 

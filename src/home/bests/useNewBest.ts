@@ -8,7 +8,7 @@ import { runnerId } from '@/lib/session'
 import { addSeenBests, newBestIn, SEEN_BESTS_KEY, seenBestsIn, type NewBest } from './new-best'
 import { useBestEfforts } from '@/training/ability/useBestEfforts'
 
-/** A run that was faster than all before it, until it has been celebrated */
+/** A new personal best that hasn't been celebrated yet */
 export function useNewBest() {
   const userId = runnerId.value!
   const { efforts } = useBestEfforts()

@@ -5,7 +5,7 @@ import { weeklyPlanPrompt } from '../today/questions'
 import { useWaitingPlan } from '../today/waiting-plan'
 import type { Week } from '../today/week'
 
-/** Offers the first plan: one that waits already, else one for this week if enough of it is left, else a longer one. */
+/** Offers a plan that waits for the runner, else one for this week if enough of it is left, else a longer one. */
 export function useFirstPlan({ today, week }: Week) {
   const { plan: waiting } = useWaitingPlan()
   return computed(() => {

@@ -8,7 +8,7 @@ import { mondayOf, shiftDateKey, toDateKey, WEEK_LENGTH } from '@/lib/time'
 import { useTraining } from '@/training/reading'
 import { useStoppingInjury } from '@/training/stamina/body'
 
-/** Home shows the first steps, because nothing has been trained or planned yet. */
+/** True while home shows the first steps, because nothing has been trained or planned yet */
 export const areFirstStepsShown = ref(false)
 
 export function useFirstSteps() {

@@ -27,20 +27,17 @@ test.each([
   [0.88, (daysAgo: number) => 70 - daysAgo / 2, '最近负荷在降低，体力在回升。'],
   [1, (daysAgo: number) => (daysAgo < 10 ? 60 : null), '最近负荷平稳。'],
   [null, () => null, '记录不满 4 周，长期负荷没算出来。'],
-])(
-  'the headline for a load of %s times the usual one says how load and stamina changed',
-  (ratio, scoreOn, headline) => {
-    expect(summaryOf(ratio, scoreOn).headline).toBe(headline)
-  },
-)
+])('with the load ratio %s (null: unknown), the headline is $2', (ratio, scoreOn, headline) => {
+  expect(summaryOf(ratio, scoreOn).headline).toBe(headline)
+})
 
-test('what changed the stamina is named from that day’s point of view, the greatest change first', () => {
+test('the three greatest changes of a past day’s stamina are listed, with 今日 replaced by 当日', () => {
   const ledger = '64±4：夜间恢复 +5，缺穿戴，昨日力量 -1，今日有氧跑 12.2 公里 -7，压力 -2'
   expect(mainStaminaChanges({ ledger })).toEqual(['当日有氧跑 12.2 公里 −7', '夜间恢复 +5', '压力 −2'])
   expect(mainStaminaChanges({ ledger: null })).toEqual([])
 })
 
-test('the lowest stamina is that of the last two weeks', () => {
+test('the lowest stamina in the summary is that of the last two weeks', () => {
   expect(summaryOf(1, (daysAgo) => (daysAgo === 20 ? 10 : 60 - daysAgo)).staminaMin).toBe(47)
 })
 
@@ -48,6 +45,9 @@ test.each([
   [[31, 52], { low: 25, high: 60, ticks: [25, 35, 45, 55] }],
   [[40, 40], { low: 35, high: 45, ticks: [35, 40, 45] }],
   [[null, null], { low: 0, high: 10, ticks: [0, 5, 10] }],
-])('the scale for loads of %j has round limits close to them', ([load, longLoad], scale) => {
-  expect(loadScale([{ load: load!, longLoad: longLoad! }])).toEqual(scale)
-})
+])(
+  'the scale for the recent and the usual load %j (null: unknown) has round limits',
+  ([load, longLoad], scale) => {
+    expect(loadScale([{ load: load!, longLoad: longLoad! }])).toEqual(scale)
+  },
+)

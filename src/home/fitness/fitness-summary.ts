@@ -11,7 +11,7 @@ import {
   type StaminaResult,
 } from '@/training/stamina/stamina-days'
 
-/** The recent load compared with the usual one, and the stamina that was left */
+/** The recent load compared with the usual one, and the stamina */
 
 /** The stamina of each day: the service's score, or what the model calculates in its place */
 export const mergeStaminaSeries = (
@@ -65,7 +65,7 @@ export const fitnessDays = (days: readonly LoadTrendDay[], stamina: readonly Sta
 
 const MOST_MOVERS = 3
 
-/** What changed the stamina most, the greatest change first. It is read later, so 今日 becomes 当日: 当日有氧跑 9.5 公里 −13 */
+/** What changed the stamina most, the greatest change first. The day may be past, so 今日 becomes 当日: 当日有氧跑 9.5 公里 −13 */
 export const mainStaminaChanges = ({ ledger }: Pick<FitnessDay, 'ledger'>): string[] =>
   parseLedgerSummary(ledger)
     .filter(({ delta }) => delta)
@@ -88,7 +88,7 @@ function loadText({ ratio, isWarmingUp }: FitnessDay): string {
   return percent > 0 ? LOAD_TEXTS.up : LOAD_TEXTS.down
 }
 
-/** Compares the latest stamina with that of two weeks before, or with the last one known until then. */
+/** Compares the latest stamina with that of two weeks before, or else with the last one before that. */
 function staminaText(scored: readonly FitnessDay[]): string {
   const latest = scored.at(-1)
   const before = scored.filter(({ date }) => date <= shiftDateKey(latest!.date, -FORTNIGHT)).at(-1)
@@ -102,7 +102,7 @@ export interface FitnessSummary {
   /** The last day with a known load, and the last one with a known stamina */
   load: FitnessDay | null
   stamina: FitnessDay | null
-  /** The lowest of the last two weeks */
+  /** The lowest stamina of the last two weeks */
   staminaMin: number | null
   /** 最近负荷在加大，体力稳定。 */
   headline: string

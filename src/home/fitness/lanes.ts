@@ -1,11 +1,11 @@
 import type { Point, Scale } from '@/charts/plot'
 import type { FitnessDay } from './fitness-summary'
 
-/** Load and stamina, a lane each over the same days */
+/** Scales and points for the lanes of load and stamina */
 
 const SMALLEST_SPAN = 8
 
-/** Round limits close around the loads, and round steps between them */
+/** The limits are round numbers a little beyond the loads, with ticks at round steps between them. */
 export function loadScale(days: readonly Pick<FitnessDay, 'load' | 'longLoad'>[]): Scale {
   const loads = days.flatMap(({ load, longLoad }) => [load, longLoad]).filter((value) => value !== null)
   if (!loads.length) return { low: 0, high: 10, ticks: [0, 5, 10] }

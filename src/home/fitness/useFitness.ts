@@ -16,7 +16,7 @@ import { fitnessDays, mergeStaminaSeries } from './fitness-summary'
 const SHOWN_DAYS = 90
 const HOUR = 3_600_000
 
-/** The daily loads of the 90 days up to `day`, of the runner whose page it is */
+/** The daily loads of the 90 days up to `day`, of the runner whom the page is about */
 export function useLoads(day: () => DateKey, when: () => boolean = () => true) {
   const today = useToday()
   const subject = useSubject()
@@ -36,7 +36,7 @@ export function useLoads(day: () => DateKey, when: () => boolean = () => true) {
     () =>
       data.value && markUnsettledDays(data.value).filter(({ date }) => date >= from.value && date <= day()),
   )
-  /** The last day that is summed up; null unless later ones are still to come */
+  /** The last day whose load is summed up; null if all days up to `day` are */
   const settledUntil = computed(() => {
     const last = data.value && lastSettledDay(data.value)
     return last && last < day() ? last : null
@@ -50,7 +50,7 @@ interface Shown {
   stamina?: () => boolean
 }
 
-/** Daily loads and stamina; pages that may show only one of the two ask for that one. */
+/** Daily loads and stamina; pages that may show only one of the two leave out the other. */
 export function useFitness(
   day: () => DateKey,
   { load: withLoad = () => true, stamina: withStamina = () => true }: Shown = {},
@@ -71,7 +71,7 @@ export function useFitness(
   )
 
   const scores = useStaminaScores(() => from.value, day, withStamina)
-  /** The model must calculate missing scores, for which it needs half a year of training. */
+  /** True if scores are missing that the model can calculate, for which it needs half a year of training */
   const needsReplay = computed(() => {
     if (!withStamina() || scores.isWithheld.value) return false
     const known = scores.data.value
@@ -85,7 +85,7 @@ export function useFitness(
   const { data: coverage } = useCoverage({ when: needsReplay })
   const { data: profile } = useProfile({ when: needsReplay })
 
-  /** In the model, nights end on a full hour, so minutes change nothing. */
+  /** Changes only once an hour, which is enough because in the model nights end on a full hour. */
   const thisHour = computed(() => Math.floor(now.value.getTime() / HOUR) * HOUR)
   const stamina = computed(() => {
     const input: StaminaInput = {

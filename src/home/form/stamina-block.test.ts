@@ -25,7 +25,7 @@ function mountBlock() {
   return mount(Block, { attachTo: document.body })
 }
 
-test('without a score in the body status, the score of the day is the same, and so is the one calculated from the training', async () => {
+test('the stamina score is the same whether it comes from the body status, the day’s record or the training', async () => {
   const scoreOf = async (broken?: string[]) => {
     const { block } = await openBlock('runner', broken)
     await expect.poll(() => block.find('[role=img]').exists()).toBe(true)
@@ -49,7 +49,7 @@ test('if neither score nor training can be read, the block says so, and reads th
   await expect.poll(() => block.find('[role=img]').exists()).toBe(true)
 })
 
-test('a runner whose score of today isn’t ready yet is told so, and sees it within a minute', async () => {
+test('a runner whose score of today isn’t ready yet is told so, and sees the score on returning a minute later', async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
   const call = clientFor(await startService(), 'runner')
   const { data } = await call<BodyStatus>('GET', '/status/me/body')

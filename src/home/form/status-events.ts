@@ -4,14 +4,14 @@ import { onAccountChange } from '@/lib/session'
 import { trackEvent } from '@/lib/telemetry'
 import type { CoverageState } from '@/training/stamina/no-score'
 
-/** Telemetry about the status on home, and what runners open from there */
+/** Telemetry about the status on home, and the import guide that it leads to */
 
 export type StatusState = CoverageState | 'calibrating' | 'status'
 
 const reported = new Set<StatusState>()
 onAccountChange(() => reported.clear())
 
-/** A state that is shown again isn't reported until the page is reloaded or the account changes. */
+/** Reports each state only once, until the page is reloaded or the account changes. */
 export function reportStatusShown(state: StatusState) {
   if (reported.has(state) || isUnderReview()) return
   reported.add(state)

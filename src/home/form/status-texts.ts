@@ -7,7 +7,7 @@ import { formatRoundedInteger, withMinusSigns } from '@/training/format'
 import type { StaminaResult, StaminaSeries } from '@/training/stamina/stamina-days'
 import { dayLoadCost, type StaminaTier } from '@/training/stamina/stamina-model'
 
-/** The score in words: how the runner is, how sure that is, and what moved it. */
+/** The stamina score in words: how the runner is, what changed the score, and how certain it is */
 
 export const STAMINA_TIER_TEXTS: Readonly<
   Record<StaminaTier, { title: string; detail: string; left: string }>
@@ -39,10 +39,7 @@ export const STAMINA_TIER_TEXTS: Readonly<
   },
 }
 
-/**
- * What kind of day it is: `planned` also if it hasn't been read yet, `rest` if the plan leaves it free, `free` if
- * nothing is planned
- */
+/** `planned` also until the day has been read; `rest` if a plan covers the day but leaves it free, otherwise `free` */
 export type DayKind = 'planned' | 'free' | 'rest' | 'done'
 
 export function dayKindOf({ isKnown, isRest, sessions }: CalendarDay): DayKind {
@@ -62,13 +59,13 @@ export function staminaTone(score: number): string {
   return score > 20 ? 'var(--warning-foreground)' : 'var(--destructive)'
 }
 
-// ---- What moved the score ----
+// ---- What changed the score ----
 
 export interface LedgerItem {
   label: string
   /** In points; null for a note without a number */
   delta: number | null
-  /** −7, +5 */
+  /** −7, +5; empty without a number */
   deltaText: string
 }
 
@@ -104,11 +101,11 @@ export function runOfLedgerItem(
     .sort((a, b) => loadOf(b) - loadOf(a))[0]
 }
 
-// ---- How sure it is ----
+// ---- How certain the score is ----
 
 const ROUGH_HALF_WIDTH = 9
 
-/** The span in which the score lies, and how it is drawn */
+/** The range in which the score lies, with its texts */
 export function staminaSpan({ score, bandHalfWidth, confidenceLevel, isWearableMissing }: StaminaResult) {
   const width = bandHalfWidth ?? 0
   return {
@@ -122,9 +119,7 @@ export function staminaSpan({ score, bandHalfWidth, confidenceLevel, isWearableM
 
 // ---- Today's load ----
 
-/**
- * Today's load beside the usual one, and what it costs; null on days without load, and if the usual load isn't known
- */
+/** Today's load beside the usual one, and what it costs; null if today has none, or if the usual load isn't known */
 export function todaysLoad({ days }: StaminaSeries) {
   const today = days.at(-1)
   if (!today?.baseline || today.load === 0) return null

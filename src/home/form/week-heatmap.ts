@@ -8,7 +8,7 @@ import { zoneName } from '@/training/workout/zone-names'
 import { zoneFromText } from '@/training/zones/intensity-distribution'
 import { personalTrainSetIdOf } from '@/training/entries/plan-match'
 
-/** Twelve weeks at a glance: how far, how hard, and what is still planned. */
+/** Twelve weeks at a glance: how far and how hard the runner trained, and what was or is planned */
 
 const WEEKS = 12
 
@@ -21,7 +21,7 @@ export interface HeatCell {
   date: DateKey
   /** Of runs only */
   km: number
-  /** The hardest of the day */
+  /** The hardest zone of what was done or, if nothing was, of what was planned */
   zone: IntensityZone | null
   state: 'done' | 'planned' | 'none'
   today: boolean

@@ -25,7 +25,7 @@ const days = [
   run('2026-12-15', 2.04),
   run('2026-12-16', 3.06),
   { ...run('2026-12-17', 9), coverageStatus: 'missing_day' },
-  // Strength alone
+  // Only strength training
   { ...run('2026-12-18', 0), dailyLoad: 0, aerobicBaseLoad: 0, thresholdLoad: 0 },
   ...['19', '20'].map((day) => rest(`2026-12-${day}`)),
   run('2026-12-21', 8.04),
@@ -36,7 +36,7 @@ const days = [
 const byDay = dayBuckets(days, WEDNESDAY)
 const byWeek = aggregateBuckets(byDay, 'week')
 
-test('the chart’s weeks have the same sums as those of the records, and know the load at the end of their last day', () => {
+test('the weeks in the load chart have the same sums as the weeks in the records, and know their last day so far', () => {
   const records = weeklyLoadBuckets(days, WEDNESDAY, 3)
   expect(byWeek.map(({ km, minutes, load }) => [km ?? 0, minutes ?? 0, load ?? 0])).toEqual(
     records.map(({ km, minutes, load }) => [km, minutes, load]),

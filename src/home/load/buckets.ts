@@ -34,18 +34,18 @@ export interface TrendBucket {
   /** Only days up to today count. */
   dayCount: number
   loadedDays: number
-  /** Days with a distance: strength training alone doesn't count */
+  /** Days with a running distance */
   runDays: number
   restDays: number
   unknownDays: number
   activityCount: number
-  /** Null if no day has one */
+  /** Null if no day has a value; so are `km` and `minutes` */
   load: number | null
   km: number | null
   minutes: number | null
-  /** The load in the order of `LOAD_BANDS` */
+  /** The load of each intensity, in the order of `LOAD_BANDS` */
   bands: number[] | null
-  /** Its last day up to today; this record knows the recent and the usual load by then */
+  /** The last day that isn't after today. Its record has the recent and the usual load on that day. */
   last: LoadTrendDay | null
 }
 
@@ -95,7 +95,6 @@ function addDay(bucket: TrendBucket, day: TrendBucket) {
   bucket.to = day.to
 }
 
-/** By week or month */
 export function aggregateBuckets(days: readonly TrendBucket[], granularity: 'week' | 'month'): TrendBucket[] {
   const monday = days[0] ? days[0].from - weekdayIndex(days[0].dateFrom) : 0
   const isFirst = ({ from, dateFrom }: TrendBucket) =>
@@ -119,7 +118,7 @@ export function bucketLabel({ dateFrom, dateTo, granularity }: TrendBucket, toda
   return granularity === 'month' ? monthLabel(dateFrom.slice(0, 7)) : spanLabel(dateFrom, dateTo, today)
 }
 
-/** 12月21日 — 12月27日, with the year unless it is the current one */
+/** 12月21日 — 12月27日; begins with the year if that isn't the current one */
 export function spanLabel(from: DateKey, to: DateKey, today: DateKey): string {
   const year = from.slice(0, 4)
   return `${year === today.slice(0, 4) ? '' : `${year}年`}${monthDayLabel(from)} — ${monthDayLabel(to)}`

@@ -7,7 +7,7 @@ import type { TrendBucket } from './buckets'
 
 /** How the runner felt, beside how much they ran. */
 
-/** By the day, counted from today; negative for the past */
+/** By day: 0 is today, -1 yesterday */
 type Feelings = ReadonlyMap<number, DailyFeedback>
 
 export interface SubjectiveBucket {

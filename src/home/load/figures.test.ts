@@ -10,7 +10,7 @@ test.each([
   [{ ratioUnavailableReason: 'baseline_too_low' }, 0, '—', '', '基线负荷过低，暂无比值'],
   [{ ratioUnavailableReason: 'something_new' }, 0, '—', '', '暂不可用'],
 ])(
-  'the load ratio of %o, with %i more days needed, is shown as %s %s, %s',
+  'for a day with %o, and %i more days of records needed, the load ratio is shown as %s %s, %s',
   (day, daysRemaining, value, badge, hint) => {
     expect(loadStats({ date: '2026-12-23', ...day }, daysRemaining)[2]).toMatchObject({ value, badge, hint })
   },

@@ -17,7 +17,7 @@ export function quantityOf(value: number, metric: Metric): Quantity {
   return { value: formatRoundedInteger(value), unit: '' }
 }
 
-/** Why a column is empty. No text if there was training, or if the column lies ahead */
+/** Why a column is empty; no text if there was training, or if the column lies in the future */
 export function absenceText({
   dayCount,
   loadedDays,
@@ -48,7 +48,7 @@ export function ratioDeltaText(ratio: number | null): string {
   return delta > 0 ? `比基线高 ${delta}%` : `比基线低 ${-delta}%`
 }
 
-/** 近期比基线高 12%: the load of one intensity at the end of the last column, or by today; empty if it isn't known */
+/** 近期比基线高 12%, for one intensity on the last day of these columns, today at the latest; empty if it isn't known */
 export function bandDeltaText(buckets: readonly TrendBucket[], wanted: LoadBand): string {
   const ratios = buckets.filter(({ last }) => last).at(-1)?.last?.axisRatios
   const { ratioKey } = LOAD_BANDS.find(({ key }) => key === wanted)!
@@ -89,7 +89,7 @@ export interface WindowStat {
   drawn?: 'recent' | 'baseline' | 'morning' | 'afternoon'
 }
 
-/** The load at the end of a day */
+/** The recent load on a day, the usual one, and their ratio */
 export function loadStats(day: LoadTrendDay | null, daysRemaining: number): WindowStat[] {
   const ratio = finiteNumberOrNull(day?.loadRatio)
   return [
@@ -132,7 +132,7 @@ const AMOUNTS = {
   duration: { total: '总时长', unit: '小时', per: 60 },
 }
 
-/** What the columns in sight add up to */
+/** The sum and the average of the columns in sight */
 export function amountStats(
   metric: 'distance' | 'duration',
   buckets: readonly TrendBucket[],

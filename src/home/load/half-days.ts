@@ -5,7 +5,7 @@ import type { ChartRange } from './view'
 
 /** The load of mornings, and that of afternoons and evenings */
 
-/** By the day, counted from today; negative for the past */
+/** By day: 0 is today, -1 yesterday */
 export type HalfDays = ReadonlyMap<number, HalfDailyLoad>
 
 export const halfDaysByDay = (rows: readonly HalfDailyLoad[], today: DateKey): HalfDays =>
@@ -31,7 +31,7 @@ function halfOf({ from, to }: ChartRange, rows: HalfDays, half: 'morning' | 'aft
   return sum
 }
 
-/** Adds up some days, as far as today. */
+/** Adds up these days; those after today don't count. */
 export const halvesOf = (days: ChartRange, rows: HalfDays) => ({
   morning: halfOf(days, rows, 'morning'),
   afternoon: halfOf(days, rows, 'afternoon'),

@@ -11,7 +11,7 @@ import { useTrendColumns } from './useTrendColumns'
 import { useTrendCursor } from './useTrendCursor'
 import { useYearlyAnswers } from './useYearlyAnswers'
 
-/** The training of the runner whose page it is, and which part of it the chart shows */
+/** The training of the runner whom the page is about, and which part of it the chart shows */
 export function useLoadChart() {
   const subject = useSubject()
   const columns = useTrendColumns()
@@ -32,7 +32,7 @@ export function useLoadChart() {
     () => (metric.value === 'halves' ? years() : 0),
   )
   const showsFeelings = ref(false)
-  /** Only the runner's own feelings can be read. */
+  /** Other runners' feelings can't be read. */
   const feedback = useYearlyAnswers('feelings', readFeelings, today, () =>
     subject.isOwn.value ? (showsFeelings.value ? years() : 1) : 0,
   )

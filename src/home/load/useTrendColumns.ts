@@ -12,7 +12,7 @@ import { aggregateBuckets, dayBuckets } from './buckets'
 import { useTrendView } from './useTrendView'
 import { periodThatShows, spanOf, type ChartRange } from './view'
 
-/** So many columns are added to the drawing at once, so that a moving chart is redrawn only now and then. */
+/** Columns are added to the drawing in lots of this size, so that a moving chart is rarely redrawn. */
 const LOT = 64
 
 /** The days that have been read, as columns, and which of them are in sight */
@@ -45,7 +45,7 @@ export function useTrendColumns() {
     { immediate: true, once: true },
   )
 
-  /** The first day that is needed: one screen before the view, in whole months */
+  /** The first day to load: as many days before the view as it shows, in whole months */
   const neededFrom = computed(() => {
     const { from } = view.view.value
     const ahead = shiftDateKey(today.value, Math.floor(from - spanOf(view.view.value)))

@@ -15,7 +15,7 @@ export function useTrendCursor({
   /** Under the mouse */
   const pointed = shallowRef<TrendBucket | null>(null)
   const chosen = shallowRef<TrendBucket | null>(null)
-  /** Unless the runner chose one of these columns, it is today's week or month; of single days none is selected. */
+  /** The column chosen at this granularity or, without one, the current week or month; days must be chosen. */
   const selected = computed(() => {
     if (chosen.value?.granularity === granularity.value) {
       return buckets.value[placeAt(daysBetween(today.value, chosen.value.dateFrom))] ?? null

@@ -19,7 +19,7 @@ const FLING_MS = 700
 /** Which days the chart has in sight, and how it moves to others. */
 export function useTrendView(today: Readonly<Ref<DateKey>>, bounds: () => ChartRange) {
   const granularity = ref<Granularity>('day')
-  /** In days; null after zooming, and for the days of a single week or month */
+  /** In days; null after zooming, and after `showDaysOf` */
   const period = ref<number | null>(30)
   const requested = shallowRef(periodView(30, 'day', today.value))
   const view = computed(() => clampToBounds(requested.value, bounds()))
@@ -81,7 +81,7 @@ export function useTrendView(today: Readonly<Ref<DateKey>>, bounds: () => ChartR
     if (fitting === days) granularity.value = by
     else showPeriod(fitting, by)
   }
-  /** A week or a month day by day */
+  /** Shows a week or a month day by day. */
   function showDaysOf(span: ChartRange) {
     period.value = null
     granularity.value = 'day'
@@ -91,7 +91,7 @@ export function useTrendView(today: Readonly<Ref<DateKey>>, bounds: () => ChartR
     follow(zoomAround(view.value, factor, 0.5))
     stop()
   }
-  /** Only as far as needed */
+  /** Moves the chart only as far as needed. */
   function bringIntoSight({ from, to }: ChartRange) {
     const by = Math.min(0, from - view.value.from) || Math.max(0, to - view.value.to)
     if (by) glideTo({ from: view.value.from + by, to: view.value.to + by })

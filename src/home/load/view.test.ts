@@ -18,7 +18,7 @@ test.each([
   expect(periodView(days, granularity, WEDNESDAY)).toEqual(view)
 })
 
-test('runners who come back after months first see a period that includes their last training', () => {
+test('the period shown first includes the runner’s last training, even if that was months ago', () => {
   const firstPeriod = (day: string) => periodThatShows(day, WEDNESDAY)
   expect(['2026-12-22', '2026-10-25', '2025-12-30'].map(firstPeriod)).toEqual([30, 90, 365])
 })

@@ -2,7 +2,7 @@ import { bucketKeyOf, DAYS_PER_UNIT, shiftBucketKey } from '@/charts/plot/days'
 import { daysBetween, type DateKey } from '@/lib/time'
 import { GRANULARITIES, type Granularity } from './buckets'
 
-/** Which days are in sight, and as what columns. */
+/** Which days are in sight, and whether they are shown by day, week or month */
 
 /** In days from today, negative for the past; may be fractions */
 export interface ChartRange {
@@ -10,7 +10,7 @@ export interface ChartRange {
   to: number
 }
 
-/** In days, each with the columns it reads best in */
+/** `value` is in days; `granularity` says which columns suit the period. */
 export const PERIODS = [
   { value: 7, label: '周', granularity: 'day' },
   { value: 30, label: '月', granularity: 'day' },
@@ -43,7 +43,7 @@ export function granularityFor(days: number, current: Granularity): Granularity 
   return GRANULARITIES[next]?.value ?? current
 }
 
-/** The newest columns that make up the period, and what is planned for the rest of the week or month */
+/** The newest columns that make up the period, and the rest of this week or month, for which training may be planned */
 export function periodView(days: number, granularity: Granularity, today: DateKey): ChartRange {
   const newest = bucketKeyOf(today, granularity)
   const first = shiftBucketKey(newest, granularity, 1 - Math.round(countIn(days, granularity)))

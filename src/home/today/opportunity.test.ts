@@ -35,7 +35,7 @@ const offerOf = (
   })
 const pick = (...given: Parameters<typeof offerOf>) => offerOf(...given)?.key
 
-test('the run that was synced last is offered first, and each run only once', () => {
+test('of the runs synced in the last three days, the newest that wasn’t dismissed is offered for analysis', () => {
   const runs = [
     run(1, 1),
     run(2, 48),
@@ -48,7 +48,7 @@ test('the run that was synced last is offered first, and each run only once', ()
   expect(pick(runs, [plan('2026-12-25')], { dismissed: ['activity:1', 'activity:2'] })).toBeUndefined()
 })
 
-test('until Thursday an empty week is offered a plan, or the sessions of the next week are announced', () => {
+test('until Thursday, a plan is offered for an empty week, or next week’s sessions are announced', () => {
   expect(pick([], [])).toBe('week:2026-12-21')
   expect(pick([], [], { today: '2026-12-25' })).toBeUndefined()
   expect(pick([], [plan('2026-12-27')])).toBeUndefined()

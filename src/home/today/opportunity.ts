@@ -32,7 +32,7 @@ interface OpportunityInput {
 /** Later in the week there is too little left of it to plan. */
 export const isEarlyInWeek = (today: DateKey): boolean => weekdayIndex(today) <= THURSDAY
 
-/** For so many days, a new activity is offered for analysis. */
+/** How many days a new activity is offered for analysis */
 export const ANALYSIS_OFFER_DAYS = 3
 const NEWS_LASTS_MS = ANALYSIS_OFFER_DAYS * 24 * 3_600_000
 const THURSDAY = 3
@@ -70,7 +70,7 @@ export function pickOpportunity(input: OpportunityInput): Opportunity | null {
   return isDismissed(offer.key) ? null : offer
 }
 
-/** 昨天 18:42 跑步 · 12.2 公里, unless it has a name */
+/** The activity's name or, without one, 昨天 18:42 跑步 · 12.2 公里 */
 function arrivedActivityText(item: TrainResultItem, today: DateKey): string {
   const name = item.trainResult.name?.trim()
   if (name) return name

@@ -17,7 +17,7 @@ const goesOn = (versions: readonly PlanVersion[], today: DateKey) => (version: P
   return planEndDateKey(arcStart, weeks) >= today
 }
 
-/** Days that wait for the runner's yes */
+/** Offers to accept the proposed days; null without any */
 export function proposedDaysCard(proposals: readonly PlanProposal[] | undefined, today: DateKey) {
   const days = [...new Set(proposals?.map(proposalDay).filter((day) => day >= today))].sort()
   const [day] = days

@@ -48,7 +48,7 @@ export function useWeek() {
     today,
     week,
     days,
-    /** Sessions that wait for the runner's yes; only read if this week has an empty day */
+    /** Sessions that wait for the runner's yes; only read if a day from today to Sunday is empty */
     proposals,
     training,
     /** The activities of the last days */

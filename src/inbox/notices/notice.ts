@@ -5,7 +5,7 @@ import { isRecord, isWholeNumber, trimmedText } from '@/lib/checks'
 
 export type NoticeContent = Readonly<Record<string, unknown>>
 
-/** Older notices have a text instead of a record; in some of them it is the record as JSON. */
+/** Older notices have a text instead of a record. In some, this text is the record as JSON. */
 export function contentOf({ content }: Pick<AppNotification, 'content'>): NoticeContent {
   if (isRecord(content)) return content
   try {
@@ -46,7 +46,7 @@ export function categoryOf(notice: AppNotification): Category {
   return notice.type.startsWith('TEAM_') || notice.type === 'TRAIN' ? 'jianghu' : 'mine'
 }
 
-// ---- Whose picture and name it carries ----
+// ---- Whose picture and name a notice shows ----
 
 export interface Subject {
   kind: 'team' | 'person'

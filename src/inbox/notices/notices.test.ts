@@ -32,7 +32,7 @@ test.each([
     notice('TEAM_JOIN_REQUEST', { teamId: 501, requesterId: 9, requesterName: '白露' }),
     ['白露', '申请加入「江湾跑团」'],
   ],
-  // The name that the runner gave him replaces the one in the text.
+  // The name that the runner gave this teammate replaces the one in the text.
   [
     notice('TEAM_STATUS', { teamId: 501, actorId: 7, text: '高明 身体状态：一般' }),
     ['老高', '身体状态：一般'],
@@ -51,7 +51,7 @@ test.each([
     notice('TEAM_PLAN_CHANGED', { teamId: 501, text: '早起慢跑改到 12月28日 周一 07:00' }),
     ['江湾跑团', '早起慢跑改到 12月28日 周一 07:00'],
   ],
-  // Nobody is named in it, only the team.
+  // The text names no person, so the row carries the team's name.
   [
     notice('TEAM_SEGMENT', { teamId: 501, text: '江北公园直道有新的队内最快成绩' }),
     ['江湾跑团', '江北公园直道有新的队内最快成绩'],

@@ -16,7 +16,7 @@ import {
 const monthAndDay = (date: unknown) =>
   isDateKey(date) ? `${Number(date.slice(5, 7))}月${Number(date.slice(8, 10))}日` : ''
 
-/** A member won't be there. */
+/** 何苗不参加12月24日的间歇 */
 export function declinedPlanText(
   content: NoticeContent,
   nameOf: (id: number, known: string) => string,
@@ -27,7 +27,7 @@ export function declinedPlanText(
   return `${userId ? nameOf(userId, knownName) : knownName}不参加${monthAndDay(content.date)}的${plan || '课'}`
 }
 
-/** A member has changed a session at short notice. */
+/** 何苗临时调整了「间歇」，实际课表为「慢跑 5 公里」。 */
 export function changedPlanText({ athleteName, originalPlanName, planName }: NoticeContent): string {
   const [who, before, now] = [athleteName, originalPlanName, planName].map(trimmedText)
   return `${who || '有队员'}临时调整了${before ? `「${before}」` : '一节任务'}${now ? `，实际课表为「${now}」` : ''}。`
@@ -68,7 +68,7 @@ export function socialNotificationBody(content: NoticeContent): string | null {
   return texts[content.event] ?? '点开查看'
 }
 
-/** Some notices tell the name, others only the id. */
+/** Some notices have the name, others only the id. */
 function namedIn(content: NoticeContent, nameField: string, idField: string, names: Names): string {
   const id = idIn(content, idField)
   return trimmedText(content[nameField]) || (id && names.person(id)) || '未知用户'
@@ -139,7 +139,7 @@ export function rowOf(notice: AppNotification, names: Names) {
   return { subject, name: isNamed ? '' : subject.name, text: rest, team }
 }
 
-/** 20:52 today, 12/22 21:14 this year */
+/** 20:52 today, 12/22 21:14 this year, 2025/12/22 21:14 before */
 export function noticeTime(createdAt: string | null | undefined, now: number = Date.now()): string {
   const moment = parseTimestampMs(createdAt)
   if (!moment) return ''

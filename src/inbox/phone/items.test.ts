@@ -15,7 +15,7 @@ const friend = (id: number, unread: number, message: Partial<LastMessage>): Frie
   lastMessage: { id: 9, mine: false, kind: 'TEXT', body: '明早跑吗', createdAt: '', ...message },
 })
 
-test('each conversation with new messages gets one notification, and none for what was there before or read elsewhere', () => {
+test('each chat with more unread messages than before gets one notification', () => {
   const before = [friend(1, 1, {}), friend(2, 0, {}), friend(3, 5, {})]
   const now = [
     friend(1, 4, {}),
@@ -35,7 +35,7 @@ test('each conversation with new messages gets one notification, and none for wh
   ])
 })
 
-test('of several teams with new messages, the last one gets a notification, with the message if it is loaded', () => {
+test('of several teams with new messages, only the last one gets a notification, with the message if it is loaded', () => {
   const teams = [
     { id: 5, name: '江湾跑团' },
     { id: 6, name: '周三夜跑' },
@@ -62,7 +62,7 @@ test('of several teams with new messages, the last one gets a notification, with
   })
 })
 
-test('a new notification replaces the older one of the same conversation', () => {
+test('notifications of a conversation always have the same id, so that a new one replaces the last', () => {
   expect(notificationIdFor({ kind: 'team-discussion', teamId: 7, messageId: 99 })).toBe(842440068)
   expect(notificationIdFor({ kind: 'direct-message', userId: 42 })).toBe(1351208696)
 })
@@ -83,6 +83,6 @@ test.each([
   ],
   [{ userId: 0, teamId: -1 }, null],
   ['team', null],
-])('a tap on a notification with %j leads to %j', (extra, target) => {
+])('a tap on a notification with %j leads to %j (null: nowhere)', (extra, target) => {
   expect(parseNotificationTap(extra)).toEqual(target)
 })

@@ -5,10 +5,7 @@ import { directMessagePreview, runInviteWhenText } from '@/talk/message-texts'
 import { friendName } from '@/training/together/with-friends'
 import { contentOf, idIn } from '../notices/notice'
 
-/**
- * Which notifications the phone shows while the runner is elsewhere. This file has only the rules, and
- * needs no phone.
- */
+/** The rules for notifications outside the app; `notifications.ts` shows them. */
 
 export interface LocalNotificationItem {
   kind: 'direct-message' | 'run-invite' | 'team-mention' | 'team-signup' | 'team-discussion' | 'member-run'
@@ -86,8 +83,8 @@ export interface TeamNews {
 }
 
 /**
- * A notification for the last team whose discussion has more unread messages than `before`: a runner who was away needs
- * only one.
+ * At most one notification, even if several discussions have more unread messages than `before`: it is for the last of
+ * these `teams`.
  */
 export function discussionNotification(
   before: UnreadCounts | null,
@@ -105,7 +102,7 @@ export function discussionNotification(
   return { kind: 'team-discussion', title: name ? `${name} 新消息` : '团队新消息', body, teamId }
 }
 
-/** Of the notices that have just come, those that can't wait until the app is opened */
+/** The notifications for new notices; most kinds of notices have none. */
 export function inboxLocalNotifications(
   notices: readonly AppNotification[],
   seen: ReadonlySet<number>,

@@ -44,7 +44,7 @@ async function show(items: readonly LocalNotificationItem[]) {
 }
 
 const SHOWN_IN_BROWSERS = ['team-mention', 'team-discussion', 'member-run']
-/** Browsers only show notifications of discussions and of team mates' runs, and only while the page is hidden. */
+/** Browsers only show notifications of discussions and of teammates' runs, and only while the page is hidden. */
 function showInBrowser(item: LocalNotificationItem) {
   const { kind, title, body, teamId = null } = item
   if (!SHOWN_IN_BROWSERS.includes(kind) || !document.hidden) return
@@ -60,7 +60,7 @@ function showInBrowser(item: LocalNotificationItem) {
 
 // ---- Teams' discussions ----
 
-/** After a notification of a mention, the same team's new messages get none for this long. */
+/** After a mention, other new messages of the same team get no notification for this long. */
 const MENTIONED_MS = 120_000
 
 /** At the end of a discussion on the screen, the runner sees new messages without a notification. */

@@ -9,7 +9,7 @@ export const CHANNEL_ID = 'team_discussion'
 
 export type PermissionState = 'granted' | 'denied' | 'prompt' | 'prompt-with-rationale' | 'unsupported'
 
-/** Whether the runner was asked, and has answered */
+/** Whether the runner has already decided about notifications, so that discussions needn't ask */
 export const wasDiscussionNotificationPrompted = () => readStored(PROMPTED) === 'true'
 export const markDiscussionNotificationPrompted = () => void writeStored(PROMPTED, 'true')
 
@@ -42,7 +42,7 @@ async function ask(): Promise<PermissionState> {
   return 'Notification' in window ? inWords(await Notification.requestPermission()) : 'unsupported'
 }
 
-/** Asks the phone or the browser; the switch is on exactly when they allow it. */
+/** Asks the phone or the browser for permission, and sets the runner's switch to the answer. */
 export async function requestDiscussionNotificationPermission(source: string) {
   markDiscussionNotificationPrompted()
   const state = await ask().catch((): PermissionState => 'denied')

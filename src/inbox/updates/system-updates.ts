@@ -1,6 +1,6 @@
 import { DEFAULT_TIME_ZONE, toDateKey, type DateKey } from '@/lib/time'
 
-/** What changed in the service, told to the runner. It comes with the client; the service keeps who has read what. */
+/** Something new in the service. The texts are part of the client; the service only stores which a runner has read. */
 export interface SystemUpdate {
   /** Must never change, because the service stores it once the update was read. */
   id: string

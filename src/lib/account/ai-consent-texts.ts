@@ -1,7 +1,4 @@
-/**
- * What a runner agrees to before the coach may process any data. If you change the wording, change `AI_CONSENT_VERSION`
- * too.
- */
+/** What runners agree to before an AI processes their data. If you change this, also change `AI_CONSENT_VERSION`. */
 
 export const AI_CONSENT_TITLE = '使用 AI 功能前，需要你单独同意'
 

@@ -40,7 +40,7 @@ describe('the shared clock', () => {
     expect(vi.getTimerCount()).toBe(0)
   })
 
-  it('follows the runner into another zone within the same minute', async () => {
+  it('changes at once when the runner’s time zone does', async () => {
     const view = mount(View)
     syncUserTimeZone({ timezone: 'Pacific/Auckland' })
     await view.vm.$nextTick()
@@ -63,18 +63,21 @@ describe('the time zone beside an hour', () => {
     ['Asia/Shanghai', 'Europe/Berlin', '09:00（中国时间）', '09:00（中国时间）'],
     ['Asia/Tokyo', 'Asia/Shanghai', '09:00（中国时间）', '09:00（东京时间）'],
     ['Europe/Berlin', 'Europe/Berlin', '09:00（中国时间）', '09:00（中欧时间）'],
-  ])('account in %s, phone in %s: a team reads %s, friends %s', (timezone, phone, ofTeam, own) => {
-    const { resolvedOptions } = Intl.DateTimeFormat.prototype
-    vi.spyOn(Intl.DateTimeFormat.prototype, 'resolvedOptions').mockImplementation(function (
-      this: Intl.DateTimeFormat,
-    ) {
-      return { ...resolvedOptions.call(this), timeZone: phone }
-    })
-    useNowClock()
-    vi.restoreAllMocks()
-    syncUserTimeZone({ timezone })
-    expect(withTimeZone('09:00', DEFAULT_TIME_ZONE)).toBe(ofTeam)
-    expect(withTimeZone('09:00')).toBe(own)
-    expect(withTimeZone('')).toBe('')
-  })
+  ])(
+    'with the account in %s and the phone in %s, 09:00 reads %s for a team and %s for friends',
+    (timezone, phone, ofTeam, own) => {
+      const { resolvedOptions } = Intl.DateTimeFormat.prototype
+      vi.spyOn(Intl.DateTimeFormat.prototype, 'resolvedOptions').mockImplementation(function (
+        this: Intl.DateTimeFormat,
+      ) {
+        return { ...resolvedOptions.call(this), timeZone: phone }
+      })
+      useNowClock()
+      vi.restoreAllMocks()
+      syncUserTimeZone({ timezone })
+      expect(withTimeZone('09:00', DEFAULT_TIME_ZONE)).toBe(ofTeam)
+      expect(withTimeZone('09:00')).toBe(own)
+      expect(withTimeZone('')).toBe('')
+    },
+  )
 })

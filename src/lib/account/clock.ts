@@ -88,9 +88,8 @@ function clockName(zone: string): string {
 }
 
 /**
- * 09:00（中国时间）: an hour at which people meet, with the name of its time zone. An hour without a name is Chinese time, so
- * the name is left out if China, the account and the phone have the same time now. Teams always meet by Chinese time;
- * the default is the account's time zone.
+ * 09:00（中国时间）: adds the name of the time zone, unless China, the account and the phone have the same time now. Teams
+ * always meet by Chinese time; without `zone`, `time` is in the account's time zone.
  */
 export function withTimeZone(time: string, zone = timeZone.value): string {
   const at = Date.now()
@@ -103,7 +102,7 @@ export function bumpClockZone() {
   timeZone.value = getUserTimeZone()
 }
 
-/** To be called whenever the signed-in runner is set or cleared. */
+/** Call this whenever the signed-in runner's record is set or cleared. */
 export function syncUserTimeZone(user: { timezone?: string | null } | null | undefined) {
   setUserTimeZone(user?.timezone)
   bumpClockZone()

@@ -22,7 +22,7 @@ async function begin(name: 'newcomer' | 'runner') {
 
 const asked = () => expect.poll(() => consent.aiConsentDialogOpen.value).toBe(true)
 
-test('several actions of the coach wait for one answer, and continue with it', async () => {
+test('several actions of the coach wait for one answer about consent, and continue once the runner agrees', async () => {
   const { id, calls } = await begin('newcomer')
   const actions = Promise.all([consent.ensureAiConsent(), consent.ensureAiConsent()])
   await asked()
@@ -56,7 +56,7 @@ test('if the service has no consent on record, the runner is asked again, and de
   expect(await action).toBe(false)
 })
 
-test('signing out stops waiting actions, whether the runner was asked already or not', async () => {
+test('signing out stops actions that wait for consent, whether the runner was asked already or not', async () => {
   await begin('newcomer')
   const beforeStatus = consent.ensureAiConsent()
   markSignedOut()

@@ -33,7 +33,7 @@ export async function recordLegalConsents() {
   return consentApi.record('PRIVACY_POLICY', PRIVACY_POLICY_VERSION, true, client)
 }
 
-// ---- Data processing by the coach: nothing of it starts before the runner agreed ----
+// ---- Data processing by AI: it needs the runner's consent ----
 
 /** Null if unknown; then the service is asked. */
 const aiConsentGranted = ref<boolean | null>(null)
@@ -89,7 +89,7 @@ async function setAiConsent(granted: boolean) {
   applyAiConsentStatus(unwrapEnvelope(answer).data.aiDataProcessing.granted)
 }
 
-/** Call it before every action of the coach, and continue only if it answers true. */
+/** Call this before any data is sent to an AI, and continue only if the answer is true. */
 async function ensureAiConsent(): Promise<boolean> {
   const asker = userId
   if (aiConsentGranted.value === null) await refreshAiConsent()

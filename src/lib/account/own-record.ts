@@ -27,10 +27,7 @@ export function useOwnRecord(userInfo: ShallowRef<UserInfo | null>, { attempt, a
     return person
   }
 
-  /**
-   * Counts up when a change of the record is sent and again when it is answered. A read that began before is outdated
-   * then.
-   */
+  /** Counts up when a change of the record is sent, and when it is answered. Reads that began before are outdated. */
   let changes = 0
   async function change<T>(send: () => Promise<T>): Promise<T> {
     changes += 1

@@ -17,7 +17,7 @@ async function begin() {
   return { runner, stored }
 }
 
-test('changes are shown at once and sent together, and the newest value wins', async () => {
+test('changed preferences are shown at once and sent together, and the newest value wins', async () => {
   const { runner, stored } = await begin()
   await runner('POST', '/sample/delay', {
     path: '/user/display-preferences',
@@ -37,7 +37,7 @@ test('changes are shown at once and sent together, and the newest value wins', a
   expect(preferences.value).toEqual({ petAccessory: 'cap' })
 })
 
-test('a change that the service refused stays, and is sent again after the next load', async () => {
+test('a changed preference that the service couldn’t store stays, and is sent again after the next load', async () => {
   const { runner, stored } = await begin()
   await runner('PATCH', '/user/display-preferences', { homeLayout: ['week'], petAccessory: 'cap' })
   await runner('POST', '/sample/refuse', {
@@ -55,7 +55,7 @@ test('a change that the service refused stays, and is sent again after the next 
   await expect.poll(stored).toMatchObject({ petAccessory: 'baton' })
 })
 
-test('the next runner sees no preferences of the last one', async () => {
+test('a runner who signs in sees no preferences of the previous runner', async () => {
   const { stored } = await begin()
   setDisplayPreference('sectNames', true)
   const captain = await signInPage('captain')

@@ -93,23 +93,26 @@ test('however many answers report an expired session, there is one toast and the
 
 test.each([
   ['can’t be reached', { status: 503 }],
-  ['doesn’t confirm it', { status: 200, body: { code: 200, data: { ok: false } } }],
-])('if the service %s, a sign-out works here, and is finished at a later start', async (_, refusal) => {
-  let { user, authApi } = await openPage()
-  await user.login(runner)
-  await sample('refuse', { path: '/logout', times: 2, ...refusal })
+  ['doesn’t confirm a sign-out', { status: 200, body: { code: 200, data: { ok: false } } }],
+])(
+  'if the service %s, the runner is signed out on this device, and the sign-out is completed later',
+  async (_, refusal) => {
+    let { user, authApi } = await openPage()
+    await user.login(runner)
+    await sample('refuse', { path: '/logout', times: 2, ...refusal })
 
-  expect(await user.logout()).toEqual({ success: false, error: '退出尚未完成，请联网后重试' })
-  expect(user).toMatchObject({ isLoggedIn: false, userInfo: null, authRecoveryPending: true })
-  await expect(authApi.getUser(1)).rejects.toThrow('logout-pending')
+    expect(await user.logout()).toEqual({ success: false, error: '退出尚未完成，请联网后重试' })
+    expect(user).toMatchObject({ isLoggedIn: false, userInfo: null, authRecoveryPending: true })
+    await expect(authApi.getUser(1)).rejects.toThrow('logout-pending')
 
-  ;({ user, authApi } = await openPage())
-  await user.initAuth()
-  expect(user).toMatchObject({ isLoggedIn: false, authRecoveryPending: true })
-  await user.initAuth()
-  expect(user.authRecoveryPending).toBe(false)
-  expect(await authApi.session()).toMatchObject({ code: 401 })
-})
+    ;({ user, authApi } = await openPage())
+    await user.initAuth()
+    expect(user).toMatchObject({ isLoggedIn: false, authRecoveryPending: true })
+    await user.initAuth()
+    expect(user.authRecoveryPending).toBe(false)
+    expect(await authApi.session()).toMatchObject({ code: 401 })
+  },
+)
 
 test.each([
   ['nobody was signed in before', async () => {}],
@@ -128,7 +131,7 @@ test.each([
       await user.logout()
     },
   ],
-])('a sign-in whose answer was cut off takes effect at the next start, when %s', async (_, begin) => {
+])('a sign-in whose answer was cut off takes effect at the next start if %s', async (_, begin) => {
   await begin(await openPage())
   let { user } = await openPage()
   await sample('cut', { path: '/login/name', after: 10, times: 1 })
@@ -193,7 +196,7 @@ test('a tab follows when another tab signs in as somebody else, and sends nothin
   expect(toastsShown()).toEqual([])
 })
 
-test('restoring a session doesn’t hang if the session has changed', async () => {
+test('a session that changes while it is being restored can be restored at the next attempt', async () => {
   const { user } = await openPage()
   await user.login(runner)
   const { sessionId } = await sample('sign-in', { person: 'veteran' })
@@ -207,7 +210,7 @@ test('restoring a session doesn’t hang if the session has changed', async () =
 })
 
 test.each([{ times: 0 }, { times: 1 }])(
-  'deleting the account signs out and resets the page once, even after a lost answer: %j',
+  'deleting the account signs out and resets the page once, with $times lost answers',
   async (lost) => {
     const { user, session } = await openPage()
     await user.login({ ...runner, name: 'stranger' })

@@ -125,8 +125,8 @@ export const useUserStore = defineStore('user', () => {
 
   /**
    * Takes over a session that the service has granted, and returns whether it did. A change of password begins a
-   * transition, which aborts the requests of the old session. A fresh sign-in wins over other tabs and over an
-   * unfinished sign-out. Throws if the browser's other tabs have another session, or if the phone can't store this one.
+   * transition, which aborts the requests of the old session. Throws if the phone can't store the session, or if the
+   * browser's other tabs have another one. A fresh sign-in replaces theirs instead, and drops an unfinished sign-out.
    */
   async function adoptSession(
     { token, sessionId, userInfo: granted }: SessionGrant,
@@ -230,7 +230,7 @@ export const useUserStore = defineStore('user', () => {
     }
   }
 
-  /** Succeeds too if the account is gone already. After a lost answer, its expired session shows that. */
+  /** Also succeeds if the account is already gone. After a lost answer, an expired session shows that it is. */
   async function endAccount(id: number, actingId?: number | null, again = false): Promise<void> {
     try {
       unwrapEnvelope(await authApi.deleteUser(id, actingId, again))

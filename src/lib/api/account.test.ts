@@ -5,7 +5,7 @@ import { startService } from '../../../tests/support/service.ts'
 import { markSignedOut } from '../session'
 import { authApi, getUserDisplayName } from './account'
 
-test('a person’s name is requested once until the account changes, a missing person every time', async () => {
+test('a person’s name is requested once until the account changes, a missing person’s every time', async () => {
   await startService()
   await signInPage('runner')
   vi.spyOn(console, 'warn').mockReturnValue()

@@ -3,7 +3,7 @@ import { onAccountChange } from '../session'
 import type { ObjectRef } from './records'
 import { actingAs, backgroundOptions, get, post, put, remove, upload } from '../requests/requests'
 
-/** The signed-in runner's own record. For other people the service leaves out what isn't public. */
+/** An account. Of other people's, the service sends only what is public. */
 export interface UserInfo {
   id: number
   name: string
@@ -20,8 +20,8 @@ export interface UserInfo {
 }
 
 /**
- * A session that the service has granted. The native app continues with `token`, a browser with its cookie, whose
- * session is `sessionId`.
+ * A session that the service has granted. The native app continues with `token`. A browser has a cookie instead, and
+ * `sessionId` identifies its session.
  */
 export interface SessionGrant {
   token?: string | null
@@ -72,7 +72,7 @@ export const authApi = {
   // In the background, because the callers report a failure themselves
   updateUser: (id: number, changes: Partial<UserInfo>, actingId?: number | null) =>
     put<UserInfo>(`/user/${id}`, changes, { ...actingAs(actingId), ...backgroundOptions }),
-  /** Set `again` to repeat it after a lost answer: an expired session then means that the account is gone. */
+  /** `again`: the first answer was lost, so an expired session may mean that the account is gone already. */
   deleteUser: (id: number, actingId?: number | null, again = false) =>
     remove(`/user/${id}`, {
       ...actingAs(actingId),

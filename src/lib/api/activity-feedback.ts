@@ -1,8 +1,8 @@
 import { backgroundOptions, get, put } from '../requests/requests'
 
-/** How a run felt, as the runner reported it. Null means that there was no answer, which isn't a no. */
+/** How an activity felt, as its runner reported it. Null means that there was no answer, which isn't a no. */
 export interface ActivityFeedback {
-  /** In answers: whether anything was ever saved */
+  /** Only sent by the service: whether feedback was ever saved */
   exists?: boolean
   completionFeeling: string | null
   /** 1 to 10 */
@@ -17,7 +17,7 @@ export interface ActivityFeedback {
   note: string | null
 }
 
-/** Whether the runner should be asked how a run felt, and which run that is */
+/** Whether the runner should be asked how an activity felt, and which one */
 export interface FeelingPrompt {
   promptEnabled?: boolean | null
   trainResultId?: number | null
@@ -30,7 +30,7 @@ export interface FeelingPrompt {
 }
 
 export const activityFeedbackApi = {
-  /** For this activity, or for the latest one if it is recent */
+  /** Without an id: about the latest activity, if it is recent */
   prompt: (trainResultId?: number) =>
     get<FeelingPrompt | null>('/statistic/activity-feedback/prompt', {
       params: { trainResultId },

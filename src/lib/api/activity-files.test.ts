@@ -52,7 +52,7 @@ test('a job has at most 8 files and 24 MiB; a larger file is refused without sto
   expect(large.refused).toEqual(['9.fit file-too-large'])
 })
 
-test('while the queue is full, files are sent again, but not in another session', async () => {
+test('if the service’s queue is full, files are sent again later, unless the session has ended', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'Date'] })
   answer = () =>
     jobs.length === 1 ? { code: 400, msg: 'train-import-queue-full' } : { code: 200, data: { jobId: 'x' } }

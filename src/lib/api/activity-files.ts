@@ -50,7 +50,7 @@ const TIMEOUT_MS = 180_000
 const QUEUE_PAUSE_MS = 10_000
 const QUEUE_PATIENCE_MS = 30 * 60_000
 
-/** Compresses a large file if that saves enough; its name and type stay. */
+/** Compresses a large file if that is possible and saves enough; its name and type stay. */
 export async function gzipForUpload(file: File): Promise<File> {
   if (isGzipMemberFile(file) || file.size < WORTH_PACKING || typeof CompressionStream !== 'function')
     return file
@@ -94,8 +94,8 @@ async function submitJob(files: readonly File[], record: object): Promise<string
 }
 
 /**
- * Sends files in as many jobs as they need. Accepted and refused files are reported at once, so that nothing is lost if
- * it fails halfway. A failure or a sign-out ends the sending.
+ * Sends files in as many jobs as they need. Accepted files are reported after each job, so that they are known even if
+ * a later job fails. A failure or a sign-out ends the sending.
  */
 export async function submitTrainImportJobs<Item extends { file: File; notes: FileNotes }>(
   items: Iterable<Item>,
@@ -103,7 +103,7 @@ export async function submitTrainImportJobs<Item extends { file: File; notes: Fi
   on: {
     accepted: (jobId: string, items: Item[]) => void
     refused: (item: Item, code: string) => void
-    /** Whether the sending waits because the service's queue is full; it continues by itself. */
+    /** Whether the sending is waiting because the service's queue is full */
     queueWait?: (isWaiting: boolean) => void
   },
 ) {
@@ -160,7 +160,7 @@ export async function submitTrainImportJobs<Item extends { file: File; notes: Fi
   await sendPack()
 }
 
-/** Uploads a CSV without a date, with the date that the runner entered. */
+/** Uploads a CSV file that has no date, together with the date that the runner entered. */
 export async function uploadTrainDataFromCsv(
   file: File,
   { activityDate, ...record }: Recipient & FileNotes & { activityDate: string },

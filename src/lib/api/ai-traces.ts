@@ -1,7 +1,7 @@
 import { backgroundOptions, get } from '../requests/requests'
 import { readRecord } from './forms'
 
-/** How the coach arrived at his answers, for the people who operate him */
+/** How the coach arrived at his answers; only the service's operators may read it. */
 
 export type TraceStatus = 'RUNNING' | 'COMPLETED' | 'FAILED' | 'CANCELLED'
 

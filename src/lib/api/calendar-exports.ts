@@ -3,7 +3,7 @@ import type { RequestOptions } from '../requests/http'
 import { backgroundOptions, download, get, post, upload } from '../requests/requests'
 import { readList } from './forms'
 
-/** A training calendar that the runner saved as a file. */
+/** A training calendar that the runner exported; the service stores the file. */
 export interface SavedCalendarExport {
   id: number
   title?: string | null
@@ -35,7 +35,7 @@ export const trainingCalendarExportApi = {
     return upload<SavedCalendarExport>(path, form, {
       signal,
       params: { ...range, title: title || undefined },
-      // The view reports failures itself.
+      // The callers report failures themselves.
       ...backgroundOptions,
     })
   },
@@ -45,6 +45,5 @@ export const trainingCalendarExportApi = {
       timeout: 15_000,
       ...backgroundOptions,
     }),
-  /** The file itself. */
   download: (id: number) => download(`${path}/${id}/content`, { mayBePage: true }),
 }

@@ -6,7 +6,7 @@ import { EMPTY_THOUGHT_LISTS, type LibraryThought } from './thoughts'
 /** Chapters that runners recommend to teams. A recommendation is stored as a thought about the chapter. */
 
 export interface RecommendAskRecord {
-  /** Whether to ask at all */
+  /** Whether the runner should be asked for a recommendation */
   ask?: boolean
   teams?: { id: number; name: string }[] | null
 }

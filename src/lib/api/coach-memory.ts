@@ -33,7 +33,7 @@ export const coachNotesApi = {
   clear: () => remove(NOTES),
   /** A note that the coach proposed in an answer */
   draft: (draftId: string) => get<CoachNoteDraftRecord>(draftPath(draftId)),
-  /** Without a text it is kept as proposed. */
+  /** Without `text`, the note is saved as proposed. */
   approveDraft: (draftId: string, text?: string) =>
     post<{ noteId: number; text: string }>(`${draftPath(draftId)}/approve`, { text }),
   regenerateDraft: (conversationId: number, messageId: string) =>

@@ -18,7 +18,7 @@ export interface ReportedActivity {
 const PATH = '/statistic/train/chat-reported'
 
 export const chatReportedActivityApi = {
-  /** By draft: the id of the activity that was made from it */
+  /** Returns the ids of the activities that were made from these drafts, by draft */
   status: (draftIds: readonly string[]) =>
     post<Record<string, number | string> | null>(`${PATH}/status`, draftIds, backgroundOptions),
   confirm: (activity: ReportedActivity) =>

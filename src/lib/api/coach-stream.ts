@@ -5,16 +5,15 @@ import type { ChatAttachment, FormAnswer, MessageRecord, SourceScope } from './c
 export type AnswerDepth = 'brief' | 'standard' | 'deep' | 'maximum'
 export type ReasoningEffort = 'none' | 'low' | 'high' | 'max'
 
-/** A passage that the question is about: of an earlier reply, or of a book that is being read. */
+/** What the question is about: a passage that an earlier reply cites, or a chapter of a library book */
 export type QuotedSource =
   | { messageId: string; cite: string; purpose?: 'relate' }
   | { libraryTitle: string; libraryChapter: number | null }
 
-/** A field is missing if nothing was chosen for it. */
 export interface ChatTurnRequest {
   id: number | string
   title: string
-  /** If the same id is sent again after a broken connection, the turn continues. */
+  /** Sent again with the same id, it isn't answered a second time, unless `retry` is set. */
   message: MessageRecord
   model?: string
   attachmentIds?: ChatAttachment['id'][]
@@ -24,14 +23,14 @@ export interface ChatTurnRequest {
   quotedSource?: QuotedSource
   formAnswer?: Pick<FormAnswer, 'cardId' | 'answers'>
   routingMode?: string
-  /** The chart whose action asked the question, such as capability_curve */
+  /** The kind of chart from which the question was asked, such as capability_curve */
   originVisualKind?: string
   retry?: true
   sourceScope?: SourceScope
   focusSourceId?: number
 }
 
-/** What each event carries, as JSON. Any event may also be plain text, which reads as its `content`. */
+/** The data of each event, as JSON. Any event may also carry plain text, which counts as its `content`. */
 export interface ChatStreamPayloads {
   /** Also events without a name */
   'message.delta': { content: string }
@@ -43,7 +42,7 @@ export interface ChatStreamPayloads {
   /** Arguments and result are JSON texts. */
   'tool.call': { id: string; name: string; arguments: string }
   'tool.result': { id: string; name: string; result: string }
-  /** A line about the tool that runs */
+  /** A line about the progress of the running tool */
   'analysis.progress': { content: string }
   'expert.delta': { name: string; label: string; status: 'running' | 'ok' | 'failed' }
   'coach-note.draft': { title?: string }

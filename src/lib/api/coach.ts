@@ -60,7 +60,7 @@ export interface FormAnswer {
 
 /** What a citation marker of a reply points to */
 export interface MessageSource {
-  /** Identifies the passage, in whatever answer it is cited */
+  /** The same in every answer that cites this passage */
   key: string | null
   cite: string
   title: string
@@ -103,7 +103,7 @@ export type MessageRecord = Partial<Omit<ChatMessage, 'role' | 'formAnswer' | 'l
 
 // ---- Conversations ----
 
-/** What a question to the coach is about. The service adds the last four. */
+/** What a conversation with the coach is about. The service adds the last four fields. */
 export interface CoachContextRef {
   kind: 'ACTIVITY' | 'TEAM_MEMBER' | 'TEAM_PLAN' | 'TEAM' | 'PLAN_SESSION'
   trainResultId?: number
@@ -276,7 +276,7 @@ export interface ReadingMark {
 }
 
 export interface BackgroundChartResult {
-  /** done, lost, or still being drawn */
+  /** `done` or `lost`; anything else while the chart is being drawn */
   status: string
   /** JSON */
   result: string | null

@@ -26,7 +26,7 @@ export const publicApiKeyApi = {
   revoke: (keyId: number) => remove(`/public-api/keys/${keyId}`),
 }
 
-/** Whether the team's QQ bot accepts trainings from the runner's QQ account */
+/** The runner's QQ account, from which the bot in a team's QQ group accepts training */
 export interface QqBotBinding {
   enabled: boolean
   status: 'UNBOUND' | 'PENDING_CONFIRMATION' | 'BOUND'

@@ -9,16 +9,16 @@ import type { RequestOptions } from '../requests/http'
 import { get, post, remove, wrapInEnvelope } from '../requests/requests'
 import { readRecord } from './forms'
 
-/** The runner's account at the maker of the watch. */
+/** The runner's COROS account */
 export interface CorosConnection {
   connected: boolean
   email?: string | null
-  /** OAUTH: connected through the maker's own page */
+  /** OAUTH: connected on COROS's own page */
   authMode?: string | null
   needsReauth?: boolean | null
-  /** The maker has no data for this account. */
+  /** COROS sends no data for this account. */
   accountUnavailable?: boolean | null
-  /** New accounts may be connected. */
+  /** Whether accounts can be connected at present */
   mcpEnabled?: boolean | null
 }
 

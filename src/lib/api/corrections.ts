@@ -1,7 +1,7 @@
 import { get, post } from '../requests/requests'
 import { readRecord } from './forms'
 
-/** Corrections of a recorded run. The watch's own record is kept, so each correction can be reverted. */
+/** Corrections of a recorded activity. The watch's own record is kept, so each correction can be reverted. */
 
 // ---- Trimming ----
 
@@ -30,7 +30,7 @@ export interface LapGroup {
 
 export type LapCorrectionMode = 'TOTAL' | 'SEGMENTS'
 
-/** The true distance of the whole run, or of some laps. Their numbers refer to the laps that have this fingerprint. */
+/** The true distance of the whole run, or of some laps. `sourceFingerprint` identifies the laps that were numbered. */
 export interface LapCorrectionSpec {
   totalDistanceMeters?: number | null
   groups?: LapGroup[] | null
@@ -84,7 +84,7 @@ export interface LapCorrectionPreview {
   lapExtentMeters?: number | null
 }
 
-/** A correction begins as a draft of the coach, or in force. */
+/** Only the coach's corrections begin as drafts; others are applied at once. */
 export type CorrectionStatus = 'DRAFT' | 'APPLIED' | 'REVERTED' | 'DISCARDED'
 
 export interface LapCorrectionRecord {
@@ -109,8 +109,9 @@ export interface LapCorrectionState {
   suggestedReps?: LapRepGroup[] | null
   /** PLANNED_SESSION, or else recognised from the paces */
   suggestionSource?: string | null
-  /** What the suggestion would change. It is only shown if it is `prominent`. */
+  /** What the suggestion would change */
   suggestedPreview?: LapCorrectionPreview | null
+  /** Whether to offer the suggestion before the runner opens the editor */
   prominent?: boolean | null
   /** The mode of the correction in force */
   activeMode?: LapCorrectionMode | null
@@ -176,7 +177,6 @@ const GROUPS = { 'groups?': [{ lapNumbers: [] }] } as const
 const PREVIEW = { ...GROUPS, 'mergeGroups?': [{ lapNumbers: [] }] } as const
 const CORRECTION = { spec: GROUPS, preview: PREVIEW }
 
-/** A correction can also be a draft of the coach. */
 export const corrections = {
   getLapCorrectionState: (id: number) =>
     readRecord<LapCorrectionState>(get(`/statistic/train/${id}/lap-correction`), {

@@ -26,7 +26,7 @@ export interface GarminBinding {
   chinaAvailable?: boolean | null
   garminUserId?: string | null
   requestedPermissions?: string[] | null
-  /** The ones that the runner has given */
+  /** Those that the runner has granted */
   permissions?: string[] | null
 }
 
@@ -39,7 +39,7 @@ export interface HuaweiBinding {
   authorizedUntil?: string | null
 }
 
-/** Suunto, Zepp Health and Polar: they are read in the background. */
+/** Suunto, Zepp Health and Polar, which are synced in the background */
 export interface PartnerBinding {
   available?: boolean | null
   bound?: boolean | null

@@ -31,7 +31,7 @@ const follow = () =>
 const nextRound = () => vi.advanceTimersByTimeAsync(3000)
 const news = () => onNews.mock.calls.splice(0).map(([what]) => what)
 
-test('events are reported once, and the end only after the last of them', async () => {
+test('a job’s events are reported once, and its end only after the last of them', async () => {
   job = { status: { status: 'RUNNING' }, events: [{ id: 3 }, { id: 4 }] }
   follow()
   await vi.advanceTimersByTimeAsync(0)
@@ -63,7 +63,7 @@ test('a missing job has ended, an unreachable one hasn’t, and a hidden page se
   expect(news()).toEqual([null])
 })
 
-test('following a job ends after three refusals, or at once if the job is unknown', async () => {
+test('with `onRefused`, following a job ends after three refusals; an unknown job has ended at once', async () => {
   const refusal = (msg: string) => ({
     get status() {
       return Response.json({ code: 400, msg })

@@ -29,15 +29,15 @@ const ENDS: Record<string, 'finished' | 'failed' | 'canceled'> = {
 export const jobOutcome = (status: string | null | undefined) => ENDS[status?.toUpperCase() ?? ''] ?? null
 
 interface JobListener {
-  /** Events that are new since the last call */
+  /** Gets new events; those without an id may come again. */
   onEvents: (events: JobEvent[]) => void
-  /** The status, in capitals, until the job has ended */
+  /** Gets the status, in capitals, as long as the job hasn't ended */
   onStatus?: (now: JobStatus) => void
   /** Null when the service no longer knows the job */
   onEnd: (last: JobStatus | null) => void
   /**
-   * Called when the service has refused several times in a row to return the status; the job is no longer followed
-   * then. Without `onRefused`, it still is.
+   * Called once the service has refused several times in a row to return the status. The job is then no longer
+   * followed; without `onRefused`, it is.
    */
   onRefused?: (failure: unknown) => void
 }
@@ -46,7 +46,7 @@ let streams = 0
 
 /**
  * Follows a job until it has ended: reads its status, then listens to its stream. Without a stream, it polls while the
- * page is visible. Returns a function that stops it.
+ * page is visible. Returns a function that stops following; the job goes on.
  */
 export function followJob(id: string, { onEvents, onStatus, onEnd, onRefused }: JobListener): () => void {
   let isFollowed = true

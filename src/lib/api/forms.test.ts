@@ -33,7 +33,7 @@ interface Group {
 }
 const GROUP = { userIds: [], 'notes?': [{ readers: [] }] } as const
 
-test('missing lists within records are added, except for one whose absence means something', async () => {
+test('missing lists in records are read as empty, except those that may be absent', async () => {
   const sent = [{ name: '快组' }, { name: '慢组', userIds: [7], notes: [{}] }, null]
   const read = [{ name: '快组', userIds: [] }, { name: '慢组', userIds: [7], notes: [{ readers: [] }] }, null]
   expect((await readList<Group>(answered(sent), GROUP)).data).toEqual(read)

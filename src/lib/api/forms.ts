@@ -19,7 +19,7 @@ export function listOf<T extends Listless<T>>(data: unknown): T[] {
 
 type Answer<T> = Promise<ApiEnvelope<T>>
 
-/** Converts the data of a successful answer. Refusals and empty answers stay as they are. */
+/** Converts the data of a successful answer. Refusals, and answers without a body, stay as they are. */
 export async function convertAnswer<From, To>(answer: Answer<From>, read: (data: From) => To): Answer<To> {
   const envelope = await answer
   if (envelope.code !== 200 || envelope === EMPTY_ANSWER) return envelope as ApiEnvelope<never>
@@ -46,12 +46,12 @@ function fill(value: unknown, lists: EmptyLists): unknown {
   return Object.keys(changes).length ? { ...value, ...changes } : value
 }
 
-/** Adds the lists that the service left out, and unpacks those sent as pages. A complete record isn't copied. */
+/** Adds missing lists, except those marked `?`, and unpacks those sent as pages. A complete record isn't copied. */
 export const addMissingLists = <T>(value: unknown, lists: Lists<T>) => fill(value, lists as EmptyLists) as T
 
 export const readRecord = <T>(answer: Answer<unknown>, lists: Lists<T>) =>
   convertAnswer(answer, (data) => addMissingLists<T>(data, lists))
 
-/** For an answer that is a list; `lists` names the lists within its records, if they have some. */
+/** For an answer that is a list; `lists` names the lists within its records, if there are any. */
 export const readList = <T>(answer: Answer<unknown>, ...lists: Lists<T[]>) =>
   convertAnswer(answer, (data) => fill(data, lists) as T[])

@@ -36,7 +36,7 @@ export interface FriendPerson {
   since?: string | null
 }
 
-/** The last message of a conversation, with the fields that lists and notices need */
+/** The last message of a conversation, with at least the fields that lists and notifications need */
 export type LastMessage = Pick<DirectMessage, 'id' | 'mine' | 'kind' | 'createdAt'> & Partial<DirectMessage>
 
 export interface FriendEntry {
@@ -64,7 +64,7 @@ export interface FriendSettings {
   pokeSuffix: string
 }
 
-/** A recent run: one of the runner's own that can be shared, or a friend's */
+/** A recent activity: one of the runner's own that can be shared, or a friend's */
 export interface RecentActivity extends SharedActivitySummary {
   date?: string | null
 }
@@ -114,7 +114,7 @@ export interface DirectMessageAccess {
 }
 
 export interface DirectConversationPage {
-  /** Older pages don't have this field and the next three. */
+  /** Pages of older messages don't have this field and the next three. */
   person?: FriendPerson | null
   access?: DirectMessageAccess | null
   runTogether?: RunTogether | null
@@ -125,7 +125,7 @@ export interface DirectConversationPage {
   hasMore?: boolean
 }
 
-/** The fields of the message's kind, and an id. However often it is sent with the same id, it is one message. */
+/** A message with the fields of its kind. Sent again with the same `clientRequestId`, it isn't stored twice. */
 export interface SentMessage {
   kind: DirectMessage['kind']
   clientRequestId: string
@@ -153,8 +153,8 @@ interface AttachmentDetails {
 const ENTRIES = [{ lastMessage: EMPTY_MESSAGE_LISTS }] as const
 
 const talk = (userId: number) => `/direct-messages/${userId}`
-/** Entries without a person are left out, so that the rest of the list can be shown. */
 const isPerson = (person: unknown) => isRecord(person) && isRecord(person.user)
+/** Leaves out entries without a person, so that the rest of the list can be shown. */
 function withPeople({ friends, others, incoming, outgoing, ...rest }: FriendsOverview): FriendsOverview {
   const entries = (value: unknown) =>
     (recordsIn(value) as unknown as FriendEntry[]).filter(({ person }) => isPerson(person))

@@ -19,7 +19,7 @@ export interface PlanDraftDay {
   [more: string]: unknown
 }
 
-/** A plan that the coach made, drafted or applied */
+/** A plan that the coach made */
 export interface GeneratedPlanRecord {
   id: number
   /** DRAFT, APPLIED or REJECTED; if missing, DRAFT */
@@ -189,8 +189,9 @@ export const aiPlanApi = {
   confirmGeneratedPlan: (planId: number, range?: { dateFrom: DateKey; dateTo: DateKey }) =>
     post<ConfirmedSessions>(`${pathOf(planId)}/confirm`, {}, { params: range }),
   /**
-   * Restores the calendar as it was before, and makes the plan a draft again. With the sessions of one confirmation,
-   * only that is undone. Refused once somebody has trained or changed any of it.
+   * Undoes what applying or confirming the plan changed in the calendar, and makes the plan a draft again. With
+   * `trainSetIds`, only the confirmation that added them is undone. Refused once one of the sessions was done or
+   * changed.
    */
   undoGeneratedPlan: (planId: number | string, trainSetIds?: readonly number[]) =>
     post(`${pathOf(planId)}/undo`, trainSetIds && { trainSetIds }),

@@ -7,7 +7,7 @@ import { athleteProfileApi, teamVisibilityApi } from './profile'
 import { scheduleApi } from './schedule'
 import { shareApi } from './shares'
 
-/** What was sent; each request waits for its answer. */
+/** The requests sent so far; each waits until the test answers it. */
 let sent: { line: string; body: unknown; answer: (data?: unknown) => void }[] = []
 
 beforeEach(async () => {
@@ -58,7 +58,7 @@ test.each<[line: string, call: () => Promise<unknown>, body?: string]>([
   expect(await nextRequest()).toMatchObject({ line, body })
 })
 
-test('reading the profile waits for changes that are still being sent', async () => {
+test('reading a runner’s visibility settings waits for changes to them that are still being sent', async () => {
   void teamVisibilityApi.patch(7, { shareFitnessWithTeam: false })
   const change = await nextRequest()
   const own = teamVisibilityApi.get(7)

@@ -61,7 +61,7 @@ export interface GrowthMilestone {
 }
 
 export interface GrowthDay {
-  /** 1 for Monday to 7 */
+  /** 1 is Monday, 7 is Sunday. */
   dow: number
   date?: DateKey
   trained?: boolean

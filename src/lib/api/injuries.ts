@@ -5,7 +5,7 @@ import type { PainTrend } from './status'
 
 // ---- The records ----
 
-/** How the runner trains with the injury; `RECOVERED` ends it. */
+/** How the runner trains with the injury; `RECOVERED`: it has healed. */
 export type InjuryStatus = 'NORMAL' | 'REDUCED' | 'STOPPED' | 'RECOVERED'
 
 /** Fields with a fixed choice of values; each has a row with its codes in `INJURY_FIELDS`. */
@@ -19,7 +19,7 @@ export interface InjuryChoices {
   treatments: string[]
 }
 
-/** What the runner enters about an injury; region and side have the codes of `INJURY_OPTIONS`. */
+/** What is entered about an injury; region and side have the codes of `INJURY_OPTIONS`. */
 export interface InjuryProfile extends InjuryChoices {
   /** The text that is shown everywhere: 左小腿 · 小腿肚. Up to 40 characters */
   bodySite: string
@@ -77,7 +77,7 @@ export interface InjuryRecord extends Partial<Omit<InjuryProfile, 'bodySite'>> {
   recoveredOn?: DateKey | null
   dayCount: number
   canEdit?: boolean
-  /** Whether the viewer may reply and change the training status */
+  /** Whether a viewer other than the runner may reply and change the training status */
   canRespond?: boolean
   canDelete?: boolean
   acknowledgedByMe?: boolean
@@ -85,7 +85,7 @@ export interface InjuryRecord extends Partial<Omit<InjuryProfile, 'bodySite'>> {
   painReports?: InjuryPainReport[] | null
 }
 
-/** What the service suggests after a run */
+/** What the service suggests after an activity */
 export interface InjurySuggestion {
   kind: 'NONE' | 'OPEN' | 'ATTACHED' | 'RESUME' | 'RECOVER'
   reason?: string | null
@@ -114,7 +114,7 @@ export interface TeamInjuryBoard {
   recentlyRecovered: TeamInjury[]
 }
 
-/** Which managers of a team may read its injuries */
+/** One of a team's managers, and whether they may see the members' injuries */
 export interface HealthAccessGrant {
   userId: number
   name: string
@@ -122,7 +122,7 @@ export interface HealthAccessGrant {
   allowed: boolean
 }
 
-/** The cache keys of injuries begin with it. Suggestions and sharing have keys of their own. */
+/** Cache keys of a runner's injuries begin with it. A team's list, suggestions and sharing have keys of their own. */
 export const injuriesKey = ['injuries'] as const
 export const ownInjuriesKey = [...injuriesKey, 'mine'] as const
 export const injuryKey = (injuryId: number) => [...injuriesKey, injuryId] as const
@@ -138,7 +138,7 @@ export interface InjurySharingTeam {
   /** Who may reply and change the runner's training status; the captain is the `OWNER`. */
   viewers?: { name: string; role: string }[] | null
   shared: boolean
-  /** `ADMINS`: an earlier choice, only the captain and the admins */
+  /** `ADMINS`: only the `viewers` see them. Runners could choose this earlier. */
   scope?: string | null
   /** The runner hasn't decided for this team yet. */
   needsAsk?: boolean | null
@@ -165,7 +165,6 @@ export const injuryApi = {
   acknowledge: (injuryId: number) => post<InjuryRecord>(`/injuries/${injuryId}/ack`),
   dismissPrompt: (injuryId: number, prompt: string) => post(`/injuries/${injuryId}/dismiss`, { prompt }),
   remove: (injuryId: number) => remove(`/injuries/${injuryId}`),
-  /** What the service suggests after an activity */
   suggestion: (trainResultId: number) =>
     get<InjurySuggestion | null>('/injuries/suggestion', { params: { trainResultId } }),
 

@@ -25,7 +25,7 @@ export interface JobEvent {
   id?: number | null
   eventType: string
   createdAt?: string | null
-  /** JSON text in newer records, the parsed value in older ones */
+  /** JSON text or the parsed value */
   payloadJson?: unknown
   payload?: unknown
 }
@@ -49,7 +49,7 @@ export const jobApi = {
   getJobResult: (jobId: string) => get<JobResult>(`/jobs/${jobId}/result`, backgroundOptions),
   getTrainingAnalysis: (id: number | string) =>
     get<{ id?: number; analysisResultJson?: unknown }>(`/ai/training-analyses/${id}`, backgroundOptions),
-  /** Why it failed; some services send the record itself. */
+  /** Why the job failed. Some services send the content of `errorJson` directly. */
   getJobError: (jobId: string) =>
     get<{ errorJson?: unknown } | null>(`/jobs/${jobId}/error`, backgroundOptions),
   cancelJob: (jobId: string) => put<JobStatus>(`/jobs/${jobId}/cancel`),

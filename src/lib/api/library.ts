@@ -10,9 +10,9 @@ export type LibrarySourceType = '书籍' | '文献' | '文章'
 
 /** Where the runner stopped reading, on any device */
 export interface BookProgress {
-  /** The reader's part: 0 is a library book's guide and chapter c is part c + 1; an upload has no guide. */
+  /** In a library book, 0 is the guide and 1 the first chapter. In an upload, 0 is the first chapter. */
   chapter: number
-  /** The paragraph */
+  /** Identifies the paragraph */
   anchor: string | null
   /** Of the whole book, 0 to 100 */
   percent: number
@@ -101,7 +101,7 @@ export interface BookAskRecord {
   uses: BookAskUse[]
 }
 
-/** One recommendation of a book, or of one of its chapters, by a teammate. */
+/** One recommendation of a chapter, or of a book's guide, by a teammate */
 export interface TeamRecommendItem {
   recommenderId: number
   recommenderName: string
@@ -109,7 +109,7 @@ export interface TeamRecommendItem {
   teamName?: string | null
   book?: string | null
   bookTitle?: string | null
-  /** From 0; null for the whole book */
+  /** From 0; null for the guide */
   chapter?: number | null
   chapterTitle?: string | null
   note?: string | null
@@ -197,7 +197,7 @@ export interface CrowdTerm {
 type SentProgress = Pick<BookProgress, 'chapter' | 'anchor' | 'percent'> &
   ({ title: string } | { uploadId: number })
 
-/** Remembers the titles under which the books of an answer are shown elsewhere. */
+/** Remembers the books' display titles, for views that know only their `title`. */
 function rememberTitles<T>(answer: ApiEnvelope<T>, booksOf: (data: T) => unknown) {
   const books = answer.data && booksOf(answer.data)
   if (Array.isArray(books)) rememberSourceTitles(books)

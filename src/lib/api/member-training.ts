@@ -22,7 +22,7 @@ export interface SharedProfile {
   avatarObject?: ObjectRef | null
   /** Their role in the team */
   privilege?: string | null
-  /** Only `false` hides it. */
+  /** Which curves are shared; only `false` hides one. */
   shareFitnessWithTeam?: boolean | null
   shareStaminaWithTeam?: boolean | null
   shareBestEffortsWithTeam?: boolean | null

@@ -3,7 +3,7 @@ import { toast } from '../toast'
 import { businessCodeOf, toEnvelope, unwrapEnvelope } from '../requests/envelope'
 import { upload } from '../requests/requests'
 
-/** Stores a file where the mini-program's save page finds it by the id in the answer. */
+/** Stores a file for the mini-program's save page, which finds it by the returned id. */
 async function store(file: Blob, name: string): Promise<string> {
   const form = new FormData()
   form.append('file', file.type ? file : new Blob([file], { type: 'application/octet-stream' }), name)

@@ -32,7 +32,7 @@ export const notificationApi = {
     post(`/notification/${notificationId}/read`, {}, actingAs(userId)),
 }
 
-/** The cache key and the request for the newest notices, shared by the bell and by whatever waits for a notice */
+/** The cache key and the request for the newest notices, so that all who need them share one answer */
 export const newestNotices = [
   [...noticesKey, 'newest'],
   () => notificationApi.list({ page: 1, size: 50 }),

@@ -12,7 +12,7 @@ test('a stored file has an address only if its reference is complete', () => {
 const address = `${API_BASE_URL}/storage/avatar/7?case_name=avatar&access_key=k`
 
 test.each([
-  ['is filled in', { avatarObject: object, avatarUrl: ' ' }, address],
+  ['is filled in if it is missing', { avatarObject: object, avatarUrl: ' ' }, address],
   [
     'is kept if there is one',
     { avatarObject: object, avatarUrl: 'https://a.example/b' },

@@ -4,7 +4,6 @@ import { readList } from './forms'
 /** The people whom the runner has blocked */
 export const blockedKey = ['blocked-people'] as const
 
-/** Reports and blocks. */
 export const moderationApi = {
   reportDiscussionMessage: (messageId: number, report: object) =>
     post(`/discussion/messages/${messageId}/report`, report),

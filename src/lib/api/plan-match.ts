@@ -5,7 +5,7 @@ import { backgroundOptions, get, post } from '../requests/requests'
 
 export interface MatchPlan {
   id: number
-  /** Missing for the runner's own plan */
+  /** Only for a team's session */
   teamId?: number | null
   name?: string | null
   date: DateKey
@@ -17,7 +17,7 @@ export interface ActivityPlanMatch {
   activityId: number
   /** Sent back with every action; the service refuses an outdated one. */
   revision: string | number
-  /** AUTO needs no confirmation, REVIEW must be confirmed, CHANGE differs from the session. */
+  /** AUTO: needs no confirmation; REVIEW: must be confirmed; CHANGE: the run differs from the session */
   band: string
   basis?: string | null
   confirmed: boolean
@@ -50,7 +50,7 @@ export const activityPlanMatchApi = {
         alternatives: [],
       },
     ),
-  /** The matches that the runner is notified about */
+  /** The matches that the runner should be asked about */
   pending: () =>
     readList<ActivityPlanMatch>(get('/statistic/train/plan-match/pending', backgroundOptions), {
       alternatives: [],

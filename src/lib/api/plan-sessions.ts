@@ -25,11 +25,11 @@ export interface SegmentRecovery {
   durationS?: number | null
   /** jog, walk or stand */
   mode?: string | null
-  /** Whether it also follows the last repeat, as in every workout of the calendar */
+  /** Whether it also follows the last rep; in workouts of the calendar it always does. */
   afterLast?: boolean
 }
 
-/** Seconds per km */
+/** `fast` and `slow` in seconds per km */
 export interface WorkPaceRange {
   fast?: number | null
   slow?: number | null
@@ -37,7 +37,7 @@ export interface WorkPaceRange {
 }
 
 export interface PlanSegment extends PlanAuxiliaryItem {
-  /** ordered-work and recovery: steps of a repeat that is written out; technique: an auxiliary item; warmup */
+  /** ordered-work and recovery: reps that are listed one by one; technique: an auxiliary item; warmup */
   kind?: string | null
   /** work, warmup or cooldown */
   segmentRole?: string | null

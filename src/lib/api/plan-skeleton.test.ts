@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { parsePlanSkeleton } from './plan-skeleton'
 
-test('a plan needs weeks; any other invalid field is only left out itself', () => {
+test('a plan without weeks is refused; any other invalid field is only left out', () => {
   expect(parsePlanSkeleton({ weeks: { week: 1 } })).toBeNull()
   expect(parsePlanSkeleton('no plan')).toBeNull()
   const plan = parsePlanSkeleton(

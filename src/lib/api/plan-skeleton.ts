@@ -18,7 +18,7 @@ export interface PlanDay {
   originalDay?: PlanDay | null
 }
 
-/** The week's requirements for one of its hard sessions, which refers to them by `designKeyId` */
+/** What the week requires of one of its hard sessions; that session refers to it by `designKeyId`. */
 export interface PlanKeySession {
   id: string
   purpose?: string | null
@@ -41,7 +41,7 @@ export interface PlanWeek {
     weekTotalLoad?: number | null
     weekPlannedLoad?: number | null
     weekRaceLoad?: number | null
-    /** Of the runner's last weeks before the plan */
+    /** The runner's usual weekly load before the plan */
     baselineLoad?: number | null
   } | null
   /** Why the week has this much training */
@@ -96,7 +96,7 @@ export interface PlanSkeleton {
   paceBandTable: PaceBandRow[]
   planNotes: PlanNote[]
   referencedCases: CasebookSource[]
-  /** What the runner or the coach has changed since; the plan's page parses it. */
+  /** What has been changed since the plan was made; the plan's page parses it. */
   adjustments: unknown[]
 }
 

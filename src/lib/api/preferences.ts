@@ -15,8 +15,8 @@ export const displayPreferencesApi = {
 }
 
 /**
- * Cache keys of the runner's settings begin with it. Whatever changes one of them outside the settings must invalidate
- * it.
+ * Most cache keys of the runner's settings begin with it. Whatever changes such a setting elsewhere in the app must
+ * invalidate it.
  */
 export const settingsKey = ['settings'] as const
 

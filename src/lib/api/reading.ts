@@ -1,7 +1,7 @@
 import { post, get, wrapInEnvelope } from '../requests/requests'
 import { readList } from './forms'
 
-/** What a reader marks in a text of the library, and what the coach explains there. */
+/** What a reader marks in a text, and what the coach explains there. */
 
 export type MarkKind = 'HIGHLIGHT' | 'BOLD' | 'EXPLAIN'
 

@@ -93,7 +93,7 @@ export interface TrainSetDetails {
   trainingGroupId?: number | null
   trainingGroupName?: string | null
   raceGoalId?: string | number | null
-  /** The session's place in its training plan */
+  /** The session's position in its training plan */
   planWeek?: number | null
   planTotalWeeks?: number | null
   planPhase?: string | null
@@ -154,7 +154,7 @@ export interface TrainSet {
   correspondingTrainResultId?: number | null
   engagedUsers?: number[] | null
   declinedUsers?: number[] | null
-  /** For a team's session, if it was requested */
+  /** Only for a team's session, and only if the request asks for it */
   memberProgress?: MemberPlanProgress[] | null
   matchedTotals?: MatchedTotals | null
   earliestMatchedStart?: string | null

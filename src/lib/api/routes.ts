@@ -1,7 +1,7 @@
 import { get, post, remove, upload } from '../requests/requests'
 import { readList, readRecord } from './forms'
 
-/** All cache keys about the runner's routes and places begin with it. */
+/** All cache keys about routes and places begin with it, also those of teams. */
 export const ROUTES_KEY = 'routes'
 
 /** What the coach says about a route, about places or about a race course; STALE if there are newer runs */
@@ -75,7 +75,7 @@ export interface SpotsOverview {
   runsWithElevation: number
 }
 
-/** Where one planned session is to be run */
+/** The places that the coach suggests for a planned session */
 export interface SessionPlace {
   picks: { id: string; name: string; kind: RoutePieceKind; polyline?: string | null }[]
   ai: RouteAnalysis<{ picks: { id: string; why: string }[]; note?: string | null }>
@@ -112,13 +112,13 @@ export interface RaceCourse {
 
 // ---- A team's routes ----
 
-/** Without the first and last 300 m */
 export interface TeamRoute {
   name: string
   runs: number
   runners: number
   usualHour?: number | null
   gainM?: number | null
+  /** Without both ends of the run, because somebody may live there */
   polyline: string
 }
 

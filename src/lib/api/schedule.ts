@@ -12,8 +12,8 @@ export interface ScheduleRange {
   userID?: number
 }
 
-/** The secret part of the calendar subscription's address; null when there is none. */
 interface CalendarFeed {
+  /** The secret part of the calendar subscription's address; null if the subscription is off */
   token?: string | null
 }
 
@@ -25,7 +25,7 @@ export interface TrainProof {
   ordinal: number
 }
 
-/** A moment of an activity that the runner annotated. */
+/** What a runner noted about one moment of an activity */
 export interface TrainNote {
   id: number
   /** Since the activity's start */
@@ -43,7 +43,7 @@ export interface LoadsByBand {
   sprintNeuromuscularLoad?: number | null
 }
 
-/** One day of the load trend; what isn't known is missing or null. */
+/** One day of the load trend. On days without records, `coverageStatus` tells rest from missing data. */
 export interface LoadTrendDay extends LoadsByBand {
   date: DateKey
   coverageStatus?: string | null
@@ -56,9 +56,9 @@ export interface LoadTrendDay extends LoadsByBand {
   ratioUnavailableReason?: string | null
   acuteDailyLoad7d?: number | null
   baselineDailyLoad21d?: number | null
-  /** The last week's load in relation to the usual one, for each intensity */
+  /** For each intensity, the load of the last seven days in relation to the usual one */
   axisRatios?: Partial<Record<string, number | null>> | null
-  /** The loads of each of the day's activities */
+  /** The loads of each activity on this day */
   intensityContributions?: (LoadsByBand & { activityId: number })[] | null
 }
 
@@ -69,7 +69,7 @@ export interface LoadTrend {
   computedThrough?: string | null
   /** `failed` if the days couldn't be calculated */
   rollupStatus?: string | null
-  /** How many days are missing for a baseline */
+  /** How many more days are needed for a baseline */
   warmupDaysRemaining?: number | null
 }
 
@@ -92,17 +92,17 @@ export interface DailyStaminaScore {
   /** In points, above and below the score */
   bandHalfWidth?: number | null
   confidenceLevel?: string | null
-  /** What changed it: 64±4：昨日有氧跑 12.2 公里 -7，夜间恢复 +5 */
+  /** What changed the score: 64±4：昨日有氧跑 12.2 公里 -7，夜间恢复 +5 */
   ledgerSummary?: string | null
 }
 
-/** The days of the runner's first and last activity, whichever sport */
+/** The days of the runner's first and last activity, of any sport */
 export interface ActivityCoverage {
   firstActivityDate?: DateKey | null
   lastActivityDate?: DateKey | null
 }
 
-/** The best time over a distance anywhere within a run, or one that the runner entered */
+/** The best time over a distance within a run, or one that the runner entered */
 export interface BestEffort {
   distanceM: number
   elapsedSeconds: number
@@ -114,7 +114,7 @@ export interface BestEffort {
   name?: string | null
   /** `PROFILE` for a time that the runner entered in the training profile */
   source?: string | null
-  /** The distance of the run from which the time was calculated */
+  /** The distance of the run from which the time comes; if it is shorter than `distanceM`, the time is estimated. */
   sourceDistanceM?: number | null
   /** YYYY-MM, for a time from the profile */
   profileDate?: string | null
@@ -138,16 +138,16 @@ export interface BestEffortsData {
 /** From the slowest to the fastest */
 export type DanielsZone = 'easy' | 'marathon' | 'threshold' | 'interval' | 'repetition'
 
-/** The times over other distances that match one time, and the training paces for it */
+/** What a race time corresponds to over other distances, and the training paces that go with it */
 export interface RaceEquivalents {
   vdot: number
   input: { distance: string; time: string }
-  /** If a distance is much shorter or longer than the one that was run, `reliability` says so: 上限. */
+  /** `reliability` contains 上限 if the distance is much shorter or longer than that of `input`. */
   equivalents: { distance: string; daniels: string; reliability?: string | null }[]
   repTimes: Partial<Record<DanielsZone, { distance: string; time: string }[]>>
   lap400: Partial<Record<DanielsZone, string>>
   danielsTrainingPaces: Partial<Record<DanielsZone, string>>
-  /** Begins with the zone's letter and name. */
+  /** Each text begins with the zone's letter and name. */
   zoneGuide: Partial<Record<DanielsZone, string>>
 }
 
@@ -212,7 +212,7 @@ const sessions = {
 }
 
 const activities = {
-  /** With laps and their loads, however many activities there are */
+  /** With laps and their loads, which `querySchedule` leaves out if there are many activities */
   exportTrainData: (range: ScheduleRange) =>
     readList<TrainResultItem>(get('/statistic/train/export', { params: range, ...longAnswer })),
   getTrainResultById: (id: number, options?: RequestOptions) =>
@@ -271,7 +271,7 @@ const filesAndNotes = {
   deleteTrainNote: (noteId: number) => remove(`/statistic/train/notes/${noteId}`),
 }
 
-/** All cache keys about the runner's training begin with it, so that a change of training can have them read again. */
+/** What is cached below this key may change whenever training does. */
 export const TRAINING_KEY = 'training'
 export const trainingKeys = {
   weeks: ({ dateFrom, dateTo }: WeekRange) => [TRAINING_KEY, 'weeks', dateFrom, dateTo] as const,

@@ -8,7 +8,7 @@ export const segmentKey = (segmentId: number, ...part: unknown[]) => [SEGMENTS_K
 
 // ---- The records; durations are in milliseconds and lengths in metres, unless a name says otherwise ----
 
-/** A standard running track, a flat stretch to measure speed on, a climb */
+/** A 400 m running track, a flat stretch, or a climb */
 export type SegmentKind = 'TRACK_400' | 'FLAT' | 'HILL'
 
 /** A named stretch of a real route, on which runners compare themselves. */
@@ -20,9 +20,9 @@ export interface TrainingSegment {
   kind?: SegmentKind | null
   activityType: string
   distanceMeters: number
-  /** The climb */
+  /** How many metres it climbs */
   gainMeters?: number | null
-  /** The median length that watches have measured, by how many runners, and the spread */
+  /** What the runners' watches measured: the median length, how many runners, and the spread */
   measuredMeters?: number | null
   measuredCount?: number | null
   measuredSpread?: number | null
@@ -31,14 +31,14 @@ export interface TrainingSegment {
   placeName?: string | null
   routePolyline?: string | null
   participantCount: number
-  /** How many of them are on the leaderboard */
+  /** How many of the participants are on the leaderboard */
   validResultCount?: number | null
   personalRank?: number | null
   /** On a running track, the best over 400 m */
   personalBestMillis?: number | null
   joined?: boolean
   representedTeamId?: number | null
-  /** The team that it comes from */
+  /** The team for which it was created */
   sourceTeamId?: number | null
 }
 
@@ -57,18 +57,18 @@ export interface SegmentBoardEntry {
   userId: number
   rank: number
   displayName: string
-  /** They aren't a team mate, so the name is masked. */
+  /** The runner isn't a team mate, so the name is masked. */
   masked?: boolean
   currentUser?: boolean
   teamName?: string | null
   /** A team mate has reported the time, and it is being checked. */
   reported?: boolean
   lane?: number | null
-  /** They stopped on the way. */
+  /** The runner stopped on the way. */
   stopped?: boolean
   achievedAt: string
   elapsedMillis: number
-  /** Only if the viewer may see the track */
+  /** Only if the viewer may see the route */
   trainResultId?: number | null
 }
 
@@ -96,7 +96,7 @@ export interface HeldAttempt {
   speedKmh?: number | null
 }
 
-/** An attempt that a manager decides about */
+/** An attempt that a manager has to accept or reject */
 export interface SegmentReviewItem {
   trainResultId: number
   displayName: string
@@ -113,7 +113,7 @@ export interface SegmentBoard {
   participants?: SegmentParticipant[] | null
   held?: HeldAttempt[] | null
   canReview?: boolean
-  /** The distance that is ranked on a running track; missing if it is the whole segment */
+  /** On a running track, the distance over which times are ranked */
   distanceMeters?: number | null
   distances?: { distanceMeters?: number | null; runnerCount: number }[] | null
   direction?: SegmentDirection | null
@@ -159,20 +159,20 @@ export interface SegmentFeedEntry extends SegmentResult {
   achievedAt: string
 }
 
-/** News from a segment that concerns the runner */
+/** News for the runner from one segment */
 export interface SegmentNotice {
   kind: 'OVERTAKEN' | 'CLOSE' | 'HOLDING' | 'PB'
   segmentId: number
   segmentName: string
   otherUserId?: number | null
   otherName?: string | null
-  /** For PB, the runner's previous best */
+  /** The other runner's time; for `PB`, the runner's own previous best */
   otherElapsedMillis?: number | null
   myElapsedMillis?: number | null
   rank?: number | null
   /** How long the runner has held the record */
   days?: number | null
-  /** The runner's first time there */
+  /** The runner had no result there before. */
   first?: boolean
   at?: string | null
 }
@@ -198,7 +198,7 @@ export interface SegmentMoment {
   neighbours?: MomentNeighbour[] | null
   rank?: number | null
   boardSize?: number | null
-  /** Missing if the leaderboard has all runners */
+  /** The team whose leaderboard it is; null or missing if it is everybody's */
   boardTeamId?: number | null
   boardTeamName?: string | null
 }
@@ -213,7 +213,7 @@ export interface SegmentHighlight {
   teamName?: string | null
 }
 
-/** How the runner's pace on one stretch changed over twelve weeks */
+/** How the runner's pace on one segment changed over twelve weeks */
 export interface SegmentFitnessRow {
   segmentId: number
   segmentName: string
@@ -267,7 +267,7 @@ export interface PrivacyZone {
 export interface PrivacyZoneSuggestion {
   latitude: number
   longitude: number
-  /** How many runs began there */
+  /** How many activities began there */
   starts: number
 }
 
@@ -281,7 +281,7 @@ export interface RepPair {
   previousHeartRate?: number | null
 }
 
-/** An interval session beside the last one with the same reps at the same place. */
+/** Compares an interval session with the previous one that had the same reps at the same place. */
 export interface RepComparison {
   /** Both were on the same running track. */
   track: boolean
@@ -345,15 +345,13 @@ export const trainingSegmentApi = {
   recommend: (teamId: number, segmentId: number) => post(`/team/${teamId}/segments/${segmentId}/recommend`),
   feed: (teamId?: number | null, days?: number) =>
     readList<SegmentFeedEntry>(get('/segments/feed', { params: { teamId: teamId ?? undefined, days } })),
-  /** News that concerns the runner */
+  /** News for the runner */
   mine: () => readList<SegmentNotice>(get('/segments/feed/mine')),
   weeklyReport: () => readList<SegmentNotice>(get('/segments/weekly-report')),
   fitness: () => readList<SegmentFitnessRow>(get('/segments/fitness')),
   moments: (trainResultId: number) =>
     readList<SegmentMoment>(get('/segments/moments', { params: { trainResultId } })),
-  /**
-   * Posts the runner's time and rank in the team's discussion. Sent again with the same id, it is still one message.
-   */
+  /** Posts the runner's time and rank in the team's discussion. Requests with the same id post only one message. */
   tellTeam: (teamId: number, segmentId: number, clientRequestId: string) =>
     post(
       `/team/${teamId}/discussion/messages`,
@@ -378,7 +376,7 @@ export const trainingSegmentApi = {
   decide: (segmentId: number, trainResultId: number, teamId: number, approve: boolean) =>
     post(`/segments/${segmentId}/reviews/${trainResultId}/decide`, { teamId, approve }),
 
-  // Each change returns the whole new list.
+  // The changes below return the whole new list.
   tags: (segmentId: number) => readList<SegmentTag>(get(`/segments/${segmentId}/tags`)),
   setTag: (segmentId: number, tag: string, on: boolean) =>
     readList<SegmentTag>(put(`/segments/${segmentId}/tags`, { tag, on })),

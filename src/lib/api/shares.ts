@@ -11,7 +11,7 @@ export type ShareKind = 'activity' | 'calendar' | 'solo_plan' | 'team_plan' | 'c
 export interface ActivityShareSnapshot {
   name?: string
   activityType?: string
-  /** A day, or the moment of its start */
+  /** The activity's day, or the moment when it started */
   date?: string
   distanceKm?: number
   durationSeconds?: number
@@ -22,7 +22,7 @@ export interface ActivityShareSnapshot {
   routePolyline?: string
   caption?: string
   ownerName?: string
-  /** The figures to show, in their order */
+  /** What to show, in this order */
   fields?: string[]
 }
 
@@ -53,22 +53,22 @@ export interface SharedPlanGroup {
 /** A planned session, without its participants */
 export interface PlanShareSnapshot {
   sourceType: 'TEAM_PLAN' | 'SOLO_PLAN'
-  /** Null if it was cancelled, or if the runner who shared it has left the team */
+  /** Null if the session was cancelled, or if the runner who shared it has left the team */
   date: DateKey | null
   details: TrainSetDetails
   groups?: readonly SharedPlanGroup[]
 }
 
-/** Whether the reader of a link can run the session with the team */
+/** Whether the visitor can join a shared team session, and what it is like */
 export interface PlanShareEligibility {
   joinable: boolean
   alreadyParticipant: boolean
-  /** The reader is in the team already. */
+  /** The visitor is in the team already. */
   member: boolean
-  /** Everybody chooses a training group. */
+  /** The session has training groups, and whoever joins chooses one. */
   groupMode: boolean
   selectedGroupId?: string | null
-  /** Only if the link also lets its reader into the team */
+  /** Only if the link also lets visitors into the team */
   inviteCode?: string | null
   teamId?: number | null
   teamTrainSetId?: number | null
@@ -112,7 +112,7 @@ export const disableShareLink = (kind: ShareKind, id: number) => shareApi.disabl
 
 const linkPath = (token: string) => `/share-links/${encodeURIComponent(token)}`
 
-/** Links that show something to people outside. */
+/** Links with which runners show something to anybody */
 export const shareApi = {
   createOrRefresh: async <Snapshot = unknown>(
     kind: ShareKind,
@@ -126,7 +126,7 @@ export const shareApi = {
         ? addMissingLists<typeof share>(share, { snapshot: { messages: [{ formAnswer: { answers: [] } }] } })
         : share,
     ),
-  /** Whether the viewer can join the shared team plan. */
+  /** Whether the visitor can join the shared team session */
   planEligibility: (token: string) => get<PlanShareEligibility>(`${linkPath(token)}/plan-eligibility`),
   joinTeamPlan: (token: string, groupId: string | null, inviteCode: string | null) =>
     post(`${linkPath(token)}/join-team-plan`, { groupId, inviteCode }),
@@ -138,7 +138,7 @@ interface MiniProgramLink {
 }
 const inBackground = { ...backgroundOptions, timeout: 8000 }
 
-/** Links that open the same thing inside the messaging platform's mini-program, where there is one */
+/** Links that open a shared session or a sign-up in the messaging platform's mini-program */
 export const miniProgramLinkApi = {
   plan: (token: string) =>
     get<MiniProgramLink>('/mini-program/links/plan', { params: { token }, ...inBackground }),

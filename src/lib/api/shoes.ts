@@ -9,7 +9,7 @@ export interface RunningShoe {
   name: string
   /** First day of use */
   startedOn: DateKey | null
-  /** The runner wants to replace it after so many kilometres. */
+  /** After how many kilometres the runner wants to replace it */
   retireKm: number | null
   /** New runs are credited to it. */
   defaultShoe: boolean
@@ -25,22 +25,22 @@ export interface ShoeInput {
   /** Up to 80 characters */
   name: string
   startedOn: DateKey | null
-  /** 50 to 5000 */
+  /** 50 to 5000, or null */
   retireKm: number | null
   makeDefault: boolean
 }
 
 /** The shoe of a run, and the shoes that can be chosen for it */
 export interface ActivityShoe {
-  /** Only runs have a shoe. */
+  /** False for other sports, which have no shoe */
   running: boolean
   shoeId: number | null
   choices: Pick<RunningShoe, 'id' | 'name' | 'totalKm'>[]
 }
 
 /**
- * All cache keys about shoes begin with it. It is below `TRAINING_KEY`, because changed training changes their
- * kilometres.
+ * All cache keys about shoes begin with it. It is below `TRAINING_KEY`, because a shoe's kilometres change with the
+ * training.
  */
 export const shoesKey = [TRAINING_KEY, 'shoes'] as const
 

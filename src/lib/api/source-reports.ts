@@ -1,10 +1,10 @@
 import { post, wrapInEnvelope } from '../requests/requests'
 
-/** A mistake that a runner reports in a source; only the library's editors read it. */
+/** Where a runner found a mistake in a source */
 export interface SourceReportTarget {
   surface: 'CHAT' | 'LIBRARY'
   title: string
-  /** The place in the source */
+  /** The position in the source: 第 45 页 */
   locator: string | null
   quote: string | null
   conversationId?: number | null

@@ -11,7 +11,7 @@ import { TRAINING_KEY } from './schedule'
 export type CheckinOverall = 'GREAT' | 'GOOD' | 'OK' | 'TIRED' | 'HURT'
 export type PainTrend = 'BETTER' | 'SAME' | 'WORSE'
 
-/** An injury that hasn't healed, in short */
+/** The summary of an injury that hasn't healed */
 export interface OpenInjury {
   id: number
   bodySite: string
@@ -23,7 +23,7 @@ export interface OpenInjury {
   days?: number | null
 }
 
-/** What the runner reported about a run. Null means that there was no answer, which isn't a no. */
+/** What the runner reported about a run */
 export interface RunFeedback {
   trainResultId: number
   date: string
@@ -32,6 +32,7 @@ export interface RunFeedback {
   completionFeeling?: string | null
   /** 1 to 10 */
   perceivedEffort?: number | null
+  /** Null if there was no answer, which isn't a no */
   painPresent?: boolean | null
   painLocations?: string[] | null
   /** 1 to 3 */
@@ -45,14 +46,13 @@ export interface MemberStatus {
   stamina?: number | null
   injuries: OpenInjury[]
   checkin?: { overall: CheckinOverall; at: string; note?: string | null } | null
-  /** From the last two weeks, the newest first */
+  /** From the last two weeks, the newest first; runs without feedback may be missing. */
   recentRuns: RunFeedback[]
   lastActivityAt?: string | null
   weekRuns: number
   weekKm: number
 }
 
-/** One of a team's members */
 export interface MemberStatusEntry extends MemberStatus {
   userId: number
 }
@@ -88,20 +88,21 @@ export interface ReadinessEstimate {
   score?: number | null
   bandHalfWidth?: number | null
   confidenceLevel?: string | null
-  /** What moved the score; may begin with the score itself. */
+  /** What changed the score; may begin with the score itself. */
   ledgerSummary?: string | null
   missingWearable?: boolean | null
 }
 
-/** The strain from impact that the legs still have, 0 to 95 */
+/** How much strain from recent runs the legs still have */
 export interface MechanicalEstimate {
+  /** 0 to 95 */
   index?: number | null
   bandHalfWidth?: number | null
   confidenceLevel?: string | null
   strainTier?: string | null
   drivers?: unknown
   missingSignals?: unknown
-  /** By how much the load exceeds the highest of the last 35 days, in percent; negative if it is lower */
+  /** By how much the strain exceeds the highest of the 35 days before, in percent; negative if it is lower */
   peakDeltaPct?: number | null
   /** Whether the viewer may see injuries */
   painAccessGranted?: boolean | null
@@ -113,7 +114,7 @@ export interface MechanicalEstimate {
   } | null
 }
 
-/** Sleep, heart-rate variability and the like, beside what is usual for this person */
+/** Sleep, heart-rate variability or the like, with what is usual for this person */
 export interface WearableMetric {
   key: string
   label: string
@@ -123,7 +124,7 @@ export interface WearableMetric {
   high?: number | null
   latest?: number | null
   latestDate?: DateKey | null
-  /** The source of these values, and all sources that have some */
+  /** The source of these values; `providers` lists all sources that could provide them. */
   provider?: string | null
   providers: string[]
   since?: string | null
@@ -161,8 +162,8 @@ export interface BodyCheckin {
 }
 
 /**
- * Cache keys of the body status begin with it. A change of training has them read again; after a change of injuries or
- * feedback, call `invalidate(...bodyKey)`.
+ * Cache keys of the body status begin with it. A change of training invalidates them; whatever changes injuries or
+ * feedback must do so itself.
  */
 export const bodyKey = [TRAINING_KEY, 'body'] as const
 
@@ -180,12 +181,12 @@ const statusIn = (answer: Promise<ApiEnvelope>) => readRecord<MemberStatus>(answ
 const bodyIn = (answer: Promise<ApiEnvelope>) => readRecord<BodyStatus>(answer, BODY)
 const analysisIn = (answer: Promise<ApiEnvelope>) => readRecord<StatusAnalysis>(answer, ANALYSIS)
 
-/** How a runner's body is doing: measured values, daily check-ins and the coach's reading of them. */
+/** How a runner's body is doing: measured values, daily check-ins and the coach's analysis. */
 export const statusApi = {
   mine: () => statusIn(get('/status/me')),
   body: () => bodyIn(get('/status/me/body')),
   healthSync: () => readList<HealthSyncStatus>(get('/status/me/health-sync')),
-  /** Chooses the source from which one value is taken */
+  /** Chooses the source of one metric's values */
   setBodyPreferred: (metric: string, provider: string) =>
     bodyIn(put('/status/me/body/preferred', { metric, provider })),
   checkin: (checkin: BodyCheckin) => statusIn(post('/status/checkins', checkin)),

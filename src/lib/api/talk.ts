@@ -5,7 +5,7 @@ import type { ObjectRef } from './records'
 
 export type MessageKind =
   | 'TEXT'
-  /** Pictures and videos between two people; in a discussion they are part of a text */
+  /** Pictures and videos between two people; in a discussion they are attached to a text */
   | 'MEDIA'
   | 'VOICE'
   | 'STICKER'
@@ -14,7 +14,7 @@ export type MessageKind =
   /** A question to the coach, and his answer */
   | 'AI'
   | 'LOCATION'
-  /** A segment with the sender's best time */
+  /** A segment, with the sender's best time if there is one */
   | 'SEGMENT_PB'
   | 'FORWARD'
   | 'ACTIVITY'
@@ -104,7 +104,7 @@ export interface SegmentPbCard {
 /** Kilometre, seconds per kilometre, heart rate (0 if unknown) */
 export type StretchPoint = readonly [km: number, pace: number, heartRate: number]
 
-/** A part of one run, with the whole run for comparison */
+/** A part of one run, with the averages of the whole run for comparison */
 export interface TrackStretch {
   fromKm: number
   toKm: number
@@ -192,7 +192,7 @@ export interface ForwardCard {
   location?: ChatLocation | null
   segmentPb?: SegmentPbCard | null
   sentAt?: string | null
-  /** Whether the reader may open the original message */
+  /** Whether the viewer may open the original message */
   canOpen?: boolean
   sourceType?: 'TEAM_DISCUSSION' | 'DIRECT_MESSAGE' | (string & {})
   sourceTeamId?: number | null
@@ -207,7 +207,7 @@ export interface MessageReplyRef {
   kind?: MessageKind
   preview?: string | null
   deleted?: boolean
-  /** The original message is in a team's discussion, and the reply is private. */
+  /** Set if a private message replies to one in a team's discussion */
   source?: 'TEAM_DISCUSSION' | null
   teamName?: string | null
   authorName?: string | null
@@ -220,7 +220,7 @@ export interface DirectMessage {
   /** Above 0 once the service has it */
   id: number
   senderId: number
-  /** 0 in a discussion */
+  /** Means nothing in a discussion */
   recipientId: number
   /** Made by the sender: a message that is sent twice with it is stored once. */
   clientRequestId: string
@@ -231,7 +231,7 @@ export interface DirectMessage {
   readAt?: string | null
   deleted?: boolean
   recallable?: boolean
-  /** It is still in this device's outbox. */
+  /** It is still to be sent from this device. */
   pending?: boolean
   failed?: boolean
   attachments?: readonly ChatAttachment[]

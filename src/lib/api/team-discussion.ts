@@ -45,7 +45,7 @@ export interface SignupPerson {
 
 export type SignupResponse = 'GOING' | 'DECLINED'
 
-/** What a sign-up says about the team's session from which it was made */
+/** What a sign-up for one of the team's sessions says about that session */
 interface SignupWorkout {
   activity?: string | null
   format?: string | null
@@ -101,7 +101,7 @@ export interface SignupPreview {
   goingCount: number
   paceGroups?: readonly SignupPaceGroup[]
   closed?: boolean
-  /** The reader is in the team already. */
+  /** The visitor is in the team already. */
   member?: boolean
   teamTrainSetId?: number | null
   teamTrainSetDate?: string | null
@@ -158,10 +158,10 @@ export interface DiscussionMessage {
   clientRequestId?: string | null
 }
 
-/** The oldest first */
 export interface DiscussionPage {
+  /** The oldest first */
   items: readonly DiscussionMessage[]
-  /** For requesting later what has changed since */
+  /** Sent as `updatedSince` to request what has changed since this answer */
   cursor?: string | null
   hasMoreBefore?: boolean
   firstUnreadMessageId?: number | null
@@ -177,7 +177,7 @@ export interface PageQuery {
 
 /** Which fields are set depends on `kind`. */
 export interface NewDiscussionMessage extends Partial<SignupFields> {
-  /** If the same person sends it twice, it is one message. */
+  /** If the same person sends the same id twice, only one message is stored. */
   clientRequestId: string
   kind?: MessageKind
   body?: string | null

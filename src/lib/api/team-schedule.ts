@@ -4,7 +4,7 @@ import { readList, readRecord } from './forms'
 import type { IntensityZone, TrainResultItem, TrainSet } from './records'
 import { TRAINING_KEY } from './schedule'
 
-/** For a team's sessions. It is below `TRAINING_KEY`, because the members' training changes them too. */
+/** For a team's sessions. It is below `TRAINING_KEY`, because they are shown with the runs that belong to them. */
 export const teamPlansKey = (teamId: number, ...part: unknown[]) =>
   [TRAINING_KEY, 'team-plans', teamId, ...part] as const
 
@@ -26,7 +26,7 @@ export interface PlanNote {
   authorName: string
   updatedAt: string
   body: string
-  /** The runner wrote it. */
+  /** The viewer wrote it. */
   mine: boolean
 }
 

@@ -4,7 +4,7 @@ import { readRecord } from './forms'
 import type { TrainResultItem, TrainSet } from './records'
 import { TRAINING_KEY } from './schedule'
 
-/** Below `TRAINING_KEY`, because everybody's training changes it */
+/** Below `TRAINING_KEY`, because the runner's own training is part of the team's */
 export const teamTrainingKey = (teamId: number, ...part: unknown[]) =>
   [TRAINING_KEY, 'team', teamId, ...part] as const
 

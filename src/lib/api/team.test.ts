@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { membersIn, ownTeamsIn } from './team'
 
-test('the runner’s teams are read as a list, as a page, and as one page within a list', () => {
+test('the runner’s teams are read from a list, from a page, and from a page within a list', () => {
   const team = { id: 501, name: '江湾跑团', role: '群主', avatarUrl: 'https://a.b/c.png' }
   const hollow = [
     { id: 502, name: 'null' },
@@ -14,7 +14,7 @@ test('the runner’s teams are read as a list, as a page, and as one page within
   expect(ownTeamsIn(null)).toEqual([])
 })
 
-test('members are read the same from a plain list and from memberships', () => {
+test('members are read into the same form from a plain list and from memberships', () => {
   const shown = { userId: 7, username: '小禾', accountName: 'he', groupNickname: '小禾', privilege: 'ADMIN' }
   expect(membersIn([shown as never])).toEqual([expect.objectContaining(shown)])
   const { accountName: _, ...unnamed } = shown

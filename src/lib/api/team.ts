@@ -135,7 +135,7 @@ interface Membership {
   groupNickname?: string | null
 }
 
-/** Some services send such words instead of an empty text. */
+/** Some services send the word `string`, `null` or `undefined` instead of an empty text. */
 const isBlank = (text: unknown) =>
   typeof text !== 'string' || /^(?:string|null|undefined)?$/i.test(text.trim())
 
@@ -161,7 +161,7 @@ function memberFrom({ user, role, groupNickname }: Membership): TeamMember {
   }
 }
 
-/** The service sends members in this form already, or memberships. */
+/** Services send either finished `TeamMember` records or memberships. */
 export const membersIn = (data: unknown): TeamMember[] =>
   listOf<Membership | TeamMember>(data).map((entry) =>
     'userId' in entry

@@ -4,13 +4,13 @@ import type { ObjectRef } from './records'
 
 /** What readers say to each other about books */
 
-/** All cache keys about thoughts begin with it. Writing, answering or removing a thought invalidates them all. */
+/** All cache keys about thoughts begin with it. Any change of a thought or comment invalidates them all. */
 export const thoughtsKey = ['thoughts'] as const
 
 /** A book of the library is known by its title, one that a runner uploaded by its id. */
 export type ThoughtSource = 'LIBRARY' | 'UPLOAD'
 export type ThoughtAnchor = 'BOOK' | 'CHAPTER' | 'PASSAGE' | 'EXPLAIN' | 'TOPIC'
-/** The text of an uploaded book that the thought is about */
+/** Which text of an uploaded book the thought is about */
 export type ThoughtPart = 'original' | 'analysis' | 'overview'
 export type ThoughtStance = 'A' | 'B' | 'DEPENDS'
 
@@ -23,7 +23,7 @@ export interface ThoughtAuthor {
 export interface ThoughtComment {
   id: number
   author: ThoughtAuthor
-  /** The author of the comment that it answers */
+  /** The author of the comment to which this one replies */
   replyToName?: string | null
   body: string
   createdAt: string
@@ -35,7 +35,7 @@ export interface ThoughtComment {
 export interface ThoughtSubject {
   source: ThoughtSource
   anchor: ThoughtAnchor
-  /** From 0; null if the thought is about no single chapter */
+  /** From 0; null for the guide (导读), or if the thought isn't about a chapter */
   chapter?: number | null
   chapterTitle?: string | null
   part?: ThoughtPart | null
@@ -50,26 +50,26 @@ export interface LibraryThought extends ThoughtSubject {
   id: number
   /** For a topic, its question */
   bookTitle: string
-  /** The text in which the passage is, by the key under which its marks are stored */
+  /** The key under which marks in the same text are stored */
   target?: string | null
   body?: string | null
   author: ThoughtAuthor
   mine?: boolean
-  /** Why the reader sees it */
+  /** How it reached the reader: 江湾跑团、全站公开 */
   via?: string | null
   createdAt: string
   agreed?: boolean
   agreeCount: number
   commentCount: number
-  /** In a list only the first ones; in the answer for a single thought, all */
+  /** In lists only the first ones; all if the thought was requested by itself */
   comments: ThoughtComment[]
   /** It is a recommendation. */
   recommend?: boolean
   stance?: ThoughtStance | null
-  /** The text of that side */
+  /** 支持观点 A：… */
   stanceLabel?: string | null
   paceBadge?: string | null
-  /** To whom its author sent it: people, teams or everybody */
+  /** The people and teams to whom it was sent, or everybody; only its author gets this list. */
   audiences?: { name: string }[]
 }
 

@@ -27,7 +27,7 @@ export const trainingGroupApi = {
     readRecord<TrainingGroups>(put(`/team/${teamId}/training-groups/${groupId}`, { name }), GROUPS),
   remove: (teamId: number, groupId: number) =>
     readRecord<TrainingGroups>(remove(`/team/${teamId}/training-groups/${groupId}`), GROUPS),
-  /** With null, the members are in no group. */
+  /** If `groupId` is null, the members are in no group afterwards. */
   assign: (teamId: number, groupId: number | null, userIds: number[]) =>
     readRecord<TrainingGroups>(
       put(`/team/${teamId}/training-groups/assignment`, { groupId, userIds }),

@@ -4,7 +4,7 @@ const HEADING =
   /^\s{0,3}(?:#{1,6}\s{0,3})?(?:\*\*|__)?\s{0,3}可以接着问\s{0,3}[:：]?\s{0,3}(?:\*\*|__)?\s{0,3}[:：]?\s{0,3}$/
 const ITEM = /^(?:[-*+•]|\d+[.、)])\s+(.*)$/s
 const BOLD = /^(\*\*|__)(.*)\1$/
-/** The beginning of a `HEADING`, while the text is still arriving */
+/** The beginning of a heading that is still arriving */
 const UNFINISHED = /(?:^|\n)\s{0,9}(?:#{1,6}\s{0,3})?(?:\*\*|__)?(?:可|可以|可以接|可以接着)?$/
 const LONGEST = 60
 const MOST = 3

@@ -21,6 +21,6 @@ test.each<[pressed: string, question: string]>([
   ],
   // A question that the runner typed isn't shortened.
   ['这周我的课：周三间歇，周日长距离。帮我看看', '这周我的课：周三间歇，周日长距离。帮我看看\n'],
-])('the runner reads "%s" in place of the long question', (pressed, question) => {
+])('a question sent to the coach is shown to the runner as "%s"', (pressed, question) => {
   expect(displayedQuestion(question)).toBe(pressed)
 })

@@ -1,6 +1,6 @@
 /**
- * Some buttons send the coach a long question. The runner only sees the short text of the button, on every device and
- * wherever the conversation is shown: the long question is recognised by its fixed parts. If you change one of these
+ * Some buttons send the coach a long question. The runner only sees a short one, on every device and wherever the
+ * conversation is shown, because the long question is recognised by its fixed parts. If you change one of these
  * questions, add a row, because the old wording stays in conversations.
  */
 const LONG_QUESTIONS: readonly (readonly [question: RegExp, pressed: string])[] = [
@@ -18,7 +18,7 @@ const rowOf = (question: string) => LONG_QUESTIONS.find(([pattern]) => pattern.t
 
 export const isPresetQuestion = (question: string): boolean => rowOf(question.trim()) !== undefined
 
-/** What the runner typed, or the text of the button that they pressed */
+/** What the runner typed, or the short text for a long question that a button sent */
 export function displayedQuestion(question: string): string {
   const typed = question.trim()
   const row = rowOf(typed)

@@ -5,7 +5,7 @@ const ID = /^[\w.:-]{1,96}$/
 const RELEASE = /^[\w.:+-]{1,40}$/
 const matching = (text: string | null, form: RegExp) => (text && form.test(text) ? text : undefined)
 
-/** How long the coach takes to answer one question, and how it ended */
+/** Measures how long the coach takes to answer one question, and reports how the answer ended. */
 export function measureCoachAnswer(conversationId: number | string, traceId: string) {
   const startedAt = nowMs()
   const { viewLoadId, view, entryKind } = currentViewLoad()

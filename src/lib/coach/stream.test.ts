@@ -5,7 +5,7 @@ import { chatStream } from './stream'
 
 const question: ChatTurnRequest = { id: 1, title: '周末', message: { role: 'USER', content: '怎么跑' } }
 
-/** The service's side of one stream; `null` closes it. */
+/** The service's side of one stream; `say(null)` closes it. */
 function serve(answer: (say: (text: string | null) => void) => unknown, type = 'text/event-stream') {
   const encoder = new TextEncoder()
   vi.stubGlobal('fetch', async (url: string, { signal }: RequestInit = {}) => {
@@ -29,7 +29,7 @@ async function hear(signal?: AbortSignal) {
   return { events, end }
 }
 
-test('events arrive parsed, and the last one is always done', async () => {
+test('events arrive parsed, and the last one is always a `done` event', async () => {
   serve((say) => {
     say('data: {"content":"先"}\n\ndata: 慢跑\n\n: still there\n\nevent: tool.call\ndata: {"id":"a"}\n\n')
     say('event: step.start\ndata: [DONE]\n\nevent: message.delta\ndata: too late\n\n')
@@ -44,7 +44,7 @@ test('events arrive parsed, and the last one is always done', async () => {
   await expect(hear()).resolves.toEqual({ events: ['message.delta "慢"', 'done ""'], end: undefined })
 })
 
-test('a refusal in place of a stream is thrown as a refusal', async () => {
+test('a refusal that arrives in place of a stream is thrown', async () => {
   serve((say) => {
     say('{"code":400,"msg":"conversation-not-found","data":null}')
     say(null)
@@ -67,7 +67,7 @@ test('a stream ends after 90 seconds of silence, or 210 seconds with nothing but
   vi.useRealTimers()
 })
 
-test('an answer that the runner stops isn’t a network failure', async () => {
+test('an answer that the runner stops ends as aborted, not as a network failure', async () => {
   const stop = new AbortController()
   serve((say) => say('data: 慢\n\n'))
   const heard = hear(stop.signal)

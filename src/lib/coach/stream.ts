@@ -30,7 +30,9 @@ export class ChatStreamIdleError extends Error {
   }
 }
 
-/** The id by which the service can find the answers to this browser, if the coach's page has stored one */
+/**
+ * The id by which the service can find the answers to this browser, if the recorder on the coach's page has stored one
+ */
 export function harnessTraceId(): string | null {
   const trace = readStored('klvr.ai.harness.traceId')?.trim() ?? ''
   return /^[\w.:-]{1,96}$/.test(trace) ? trace : null
@@ -56,12 +58,14 @@ async function refusalOf(response: Response): Promise<Error | null> {
   return code === 200 ? null : new RefusedError(msg || message || 'request-failed')
 }
 
-/** Reads on, because the service may still be working on the turn. */
+/**
+ * Reads what follows the answer: the service may still be working on the turn, and closing the stream could stop it.
+ */
 async function readToEnd(events: AsyncGenerator<StreamedEvent, void, undefined>, close: () => void) {
   try {
     while (!(await events.next()).done);
   } catch {
-    // The turn has ended already.
+    // The answer is complete already.
   } finally {
     close()
   }
@@ -69,7 +73,7 @@ async function readToEnd(events: AsyncGenerator<StreamedEvent, void, undefined>,
 
 /**
  * Sends one turn and yields the events of its answer. Unless it fails, the last one is `done`; its data is empty if the
- * service didn't send it. What the caller does with `done` is measured as part of the turn.
+ * stream ended without such an event. What the caller does with `done` is measured as part of the turn.
  */
 export async function* chatStream(
   conversationId: number | string,

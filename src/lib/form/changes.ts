@@ -2,7 +2,7 @@
 
 export const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
 
-/** `now` if it only changed elsewhere. Otherwise `typed` itself, so that half-typed input stays. */
+/** `now` if the value only changed elsewhere. Otherwise `typed` itself, so that half-typed input stays. */
 export const mergeValue = <T>(typed: T, before: T, now: T): T =>
   isSame(typed, before) && !isSame(before, now) ? now : typed
 

@@ -44,7 +44,7 @@ afterEach(() => {
   markSignedOut()
 })
 
-test('what was typed is restored for the same runner and record, over a newer version of it', async () => {
+test('what was typed is restored for the same runner and record, even over a newer version of the record', async () => {
   const form = open()
   expect(form.isChanged.value).toBe(false)
   await type(form, '下楼时疼')
@@ -67,7 +67,7 @@ test('what was typed is restored for the same runner and record, over a newer ve
 
 test.each([
   [
-    'a day is over',
+    'a day has passed',
     () => {
       close()
       vi.setSystemTime(Date.now() + 25 * 3_600_000)
@@ -84,7 +84,7 @@ test.each([
   vi.useRealTimers()
 })
 
-test('signing out keeps the device’s settings, and removes everything personal', () => {
+test('signing out removes the runner’s personal data, but neither settings of the device nor the data of other runners', () => {
   const stays = [
     'klvr.chatBackground.v1.1002:*',
     'klvr.display.fontScale',
@@ -217,7 +217,7 @@ test('if the runner starts over after a reload, the form no longer looks for wha
   expect(await write('上楼时疼')).toEqual({ code: 200, data: '上楼时疼' })
 })
 
-test('what a form is opened with replaces what was typed before, and chosen fields keep their values after saving', async () => {
+test('new values that a form is opened with replace what was typed in the same fields, and chosen fields stay filled after saving', async () => {
   const openWith = (given: Partial<Note>) => {
     let form!: Form<Note>
     const outlives = ['title'] as const
@@ -237,7 +237,7 @@ test('what a form is opened with replaces what was typed before, and chosen fiel
   expect({ ...form.values }).toEqual({ title: '跟腱', words: '' })
 })
 
-test('if the session ends while somebody is typing, both the text and its panel can be restored', async () => {
+test('if the session ends while somebody is typing, both the text and the panel can be restored', async () => {
   const Desk = defineComponent(() => {
     const { values } = useForm('profile', { hrv: '' })
     return () => h('input', { onInput: () => (values.hrv = '62') })

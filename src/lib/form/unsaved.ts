@@ -20,8 +20,8 @@ import { usePanelMemory } from '../panels'
 export interface UnsavedWork<T = never> {
   isChanged: ComputedRef<boolean>
   /**
-   * `useWrite` for saving this, with the same options. Success ends the form. If an attempt got no answer, the next one
-   * first calls `findSent`, even after a reload.
+   * `useWrite` for saving this work, with the same options. Success ends the form. If an attempt got no answer, the
+   * next one first calls `findSent`, even after a reload.
    */
   useWrite: typeof useWrite
   /** What was sent last, as long as nobody knows whether it arrived */
@@ -32,13 +32,13 @@ export interface UnsavedWork<T = never> {
   markStored: (stored: T) => void
   /** Call it when the work was saved or given up: nothing of it stays on this device. */
   end: () => void
-  /** Asks before what was typed is thrown away: for the form's own way to close. */
+  /** For the form's own way to close: asks before unsaved changes are thrown away. */
   mayClose: () => true | Promise<boolean>
 }
 
 interface SavedForm<T> {
   typed: T
-  /** The stored values over which it was typed */
+  /** The stored values when it was typed */
   over: T
   lost?: UnansweredWrite | null
 }
@@ -87,8 +87,8 @@ export function useUnsavedWork<T>({
   /** Asks whether to discard the changes, instead of the usual dialog */
   ask?: () => Promise<boolean>
   /**
-   * Called when a save begins. The function that it returns is called once the save has succeeded, and must `markStored`
-   * what was sent.
+   * Called when a save begins. The function that it returns is called once the save has succeeded, and must pass what
+   * was sent to `markStored`.
    */
   beginSave?: () => () => void
 }): UnsavedWork<T> {

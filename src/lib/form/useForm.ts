@@ -3,7 +3,7 @@ import { useConfirmDialog } from '../confirm'
 import { changedFields, conflictingFields, isSame, mergeFields } from './changes'
 import { useUnsavedWork, type UnsavedWork } from './unsaved'
 
-/** A field was changed here and on another device: asks which version counts. */
+/** Asks whether to overwrite what was changed on another device, too. */
 export const askToOverwrite = (names: readonly (string | undefined)[]) => {
   const known = [...new Set(names.filter(Boolean))]
   const what = known.length ? `「${known.join('」「')}」` : '这条记录'
@@ -23,8 +23,8 @@ export interface Form<T extends object> extends UnsavedWork<T> {
   /** Takes over the record as it is stored now, except for what was typed. */
   follow: (stored: T) => void
   /**
-   * Call it before saving, with the record read again. If a field was changed both here and elsewhere, it asks whether
-   * to overwrite it. Returns false, and changes nothing, if the runner doesn't want that.
+   * Call it before saving, with the record read again. If the same fields were changed elsewhere, it asks whether to
+   * overwrite them. Returns false, and changes nothing, if the runner doesn't want that.
    */
   resolveConflicts: (stored: T, labels?: Partial<Record<keyof T, string>>) => Promise<boolean>
   /** Starts again, with another record or the same one */
@@ -53,7 +53,7 @@ export function useForm<T extends object>(
     given?: Partial<T>
     /** Fields that keep their values for the next record, once this one is saved */
     keptAfterSave?: readonly (keyof T)[]
-    /** For fields with lists whose rows are changed one by one */
+    /** How typed values are merged with a record that changed elsewhere; by default field by field */
     merge?: (typed: T, before: T, now: T) => T
   } = {},
 ): Form<T> {

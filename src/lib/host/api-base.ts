@@ -1,2 +1,2 @@
-/** Where the service answers: beside the page, unless the build names another address. */
+/** The service's address: `/api` on the page's own host, unless the build names another. */
 export const API_BASE_URL: string = import.meta.env.VITE_API_BASE ?? '/api'

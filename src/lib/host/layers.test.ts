@@ -27,7 +27,7 @@ test('the page can’t scroll until the last lock is released, and then returns 
   expect(scrollTo).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ top: 340 }))
 })
 
-test('the last registered handler answers Back, and unregistering twice removes it only once', () => {
+test('the last registered handler answers Back, and unregistering one twice doesn’t remove another', () => {
   const answered: string[] = []
   const sheet = () => answered.push('sheet')
   const leaveSheet = registerBackHandler(sheet)
@@ -82,7 +82,7 @@ test.each([
   [100, 800, 740, 640],
   [600, 800, 0, 240],
 ])(
-  'a chat that starts at %i px on a screen of %i px, with a tab bar at %s, is %i px high',
+  'a chat that starts at %i px on a screen of %i px, with a tab bar at %s (0 or undefined: none), is %i px high',
   (top, viewport, bar, height) => {
     expect(lockedChatPanelHeight(top, viewport, bar)).toBe(height)
   },

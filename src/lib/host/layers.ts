@@ -2,8 +2,8 @@ import { onBeforeUnmount, onMounted, ref, toValue, watch, type MaybeRefOrGetter,
 import { useIsShown } from '../shown'
 
 /**
- * Open overlays can stop the page's scrolling and the native app's pull-to-refresh, and answer the Back action. Each of
- * these is a counter or a stack, so overlays can be nested. The components of `@/ui` do all this by themselves.
+ * Open overlays can stop the page's scrolling and the native app's pull-to-refresh, and answer the Back action. All of
+ * this is counted or stacked, so overlays can be nested. The components of `@/ui` do all this by themselves.
  */
 
 // ---- Page scrolling ----
@@ -72,8 +72,8 @@ export function unlockBodyScroll() {
 }
 
 /**
- * Calls `take` once the flag is true and the component is on the screen. When either ends, it calls the function that
- * `take` returned.
+ * Calls `take` as soon as the flag is true and the component is on the screen. When either ends, it calls the function
+ * that `take` returned.
  */
 function useWhileShown(isWanted: MaybeRefOrGetter<boolean>, take: () => () => void) {
   let release: (() => void) | null = null
@@ -127,7 +127,7 @@ export function registerBackHandler(handler: BackHandler): () => void {
 /** Also true for dialogs that Back can't close */
 export const isPageCovered = () => hasOpenLayer.value || isScrollLocked.value
 
-/** Returns false if nothing was open. */
+/** Returns false if nothing handles Back. */
 export function runTopBackHandler(): boolean {
   const top = backHandlers.at(-1)
   top?.()
@@ -142,7 +142,10 @@ export function useBackHandlerWhile(isActive: MaybeRefOrGetter<boolean>, handler
 
 // ---- The native app's pull-to-refresh ----
 
-/** The native app sends this event to the window. Whoever reloads then calls `endNativeRefresh` when done. */
+/**
+ * The native app sends this event to the window when the runner pulls to refresh. Whoever handles it calls
+ * `endNativeRefresh` at the end.
+ */
 export const NATIVE_REFRESH_EVENT = 'klvr:native-refresh'
 
 interface NativeRefreshBridge {
@@ -191,7 +194,7 @@ export function lockedChatPanelHeight(panelTop: number, viewportHeight: number, 
   return Math.max(240, Math.floor(bottom - panelTop))
 }
 
-/** The page itself doesn't scroll while a chat is on the screen. */
+/** Stops the page itself from scrolling, until the returned function is called. */
 function lockToChat() {
   lockedChatPanelCount.value += 1
   const letRefresh = holdNativeRefreshBlock()
@@ -212,7 +215,7 @@ function useWhileMounted(take: () => () => void) {
   useWhileShown(isMounted, take)
 }
 
-/** For a chat that lies between fixed edges. */
+/** For chats and books that lie between fixed edges */
 export const useChatLock = () => useWhileMounted(lockToChat)
 
 /** For a chat that starts anywhere on the page: returns the height that is left for it. */

@@ -24,11 +24,11 @@ test.each([
   ['2027-01-01', '2026-11-29', true],
   ['v9', '2026-11-29', false],
   ['v9', 'v9', true],
-])('consent to version %s covers version %s: %s', (stored, required, expected) => {
+])('consent to version %s (null: none) covers version %s: %s', (stored, required, expected) => {
   expect(isVersionAtLeast(stored, required)).toBe(expected)
 })
 
-test('the app asks once on a device, and consent to an older version never replaces a newer one', () => {
+test('the native app asks for consent once on a device, and consent to an older version never replaces a newer one', () => {
   expect(needsFirstLaunchPrivacy()).toBe(false)
   vi.stubGlobal('androidBridge', {})
   expect(needsFirstLaunchPrivacy()).toBe(true)

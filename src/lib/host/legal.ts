@@ -19,7 +19,7 @@ export function isVersionAtLeast(stored: string | null | undefined, required: st
 export const laterVersion = (stored: string | null | undefined, next: string): string =>
   stored && isDay(stored) && isDay(next) && stored > next ? stored : next
 
-/** The app asks when it starts until this version is accepted; browsers ask with the sign-in. */
+/** The native app asks at every start until the current privacy policy is accepted; browsers ask at the sign-in. */
 export const needsFirstLaunchPrivacy = () =>
   isNativeApp() && !isVersionAtLeast(readStored(FIRST_LAUNCH_KEY), PRIVACY_POLICY_VERSION)
 

@@ -17,7 +17,11 @@ test.each([
     buildAppUrl('/app//t/3', { from: 0, to: null }),
     `${site}/app/t/3?from=0`,
   ],
-  ['a path that only begins like /app is put below it', buildAppUrl('/apple'), `${site}/app/apple`],
+  [
+    'a path such as /apple, which only begins like /app, is put below /app',
+    buildAppUrl('/apple'),
+    `${site}/app/apple`,
+  ],
   [
     'the path to a signup has the invite code in its plain form',
     signupUrlPath(7, 42, 'x-9y'),

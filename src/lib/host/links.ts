@@ -45,7 +45,7 @@ function publicPath(path: string, query?: Query): string {
 
 export const buildAppUrl = (path: string, query?: Query) => PUBLIC_SITE_ORIGIN + publicPath(path, query)
 
-/** Invite codes are read the same way wherever they are typed or sent: `ab-12 cd` is AB12CD. */
+/** `ab-12 cd` becomes AB12CD. */
 const cleanCode = (code: string | null | undefined) => code?.replaceAll(/[^a-z\d]/gi, '').toUpperCase()
 
 /** Only the path, as the messaging platform needs it */
@@ -63,7 +63,7 @@ export const buildShareUrl = (token: string) => `${PUBLIC_SITE_ORIGIN}/s/${token
 export const buildNativeAppUrl = (path: string, query?: Query) =>
   withQuery(`${APP_SCHEME}://app${normalizeAppPath(path)}`, query)
 
-/** Passes a vendor's OAuth answer from the browser to the app that asked for it. */
+/** The link that passes a vendor's OAuth answer from the browser to the app that asked for it */
 export const nativeCallbackUrl = (vendor: string, answer: { code: string; state: string }) =>
   buildNativeAppUrl(`/oauth/${vendor}/callback`, answer)
 

@@ -3,7 +3,7 @@ import { effectScope, nextTick, ref } from 'vue'
 import { expect, test } from 'vitest'
 import { usePageTitle } from './page-title'
 
-test('the window has the title of what is on top, and a title that changed below it shows afterwards', async () => {
+test('the window has the title of what was opened last and, once that closes, the current title of what lies below', async () => {
   document.title = 'Strivon｜跑途分析平台'
   const view = ref('训练')
   const app = effectScope()

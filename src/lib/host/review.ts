@@ -3,7 +3,7 @@ import { readStored } from '../storage'
 import { isDateKey, momentMillis, type DateKey } from '../time'
 import { isNativeApp } from './native/platform'
 
-/** A review: somebody looks at a runner's records as they were at an earlier moment, and can't change anything. */
+/** A review: somebody looks at a runner's records as they were at an earlier moment, and can't change them. */
 
 export type ReviewFocus =
   | { kind: 'activity'; trainResultId: string; date?: string }
@@ -21,7 +21,7 @@ export interface ReviewContext {
 
 const REVIEW_KEY = 'klvr.review.context'
 
-/** Set once, by `installReviewClock`: a review that is prepared later is for the next page. */
+/** Set once, by `installReviewClock`: a review that is stored later only applies to the next page. */
 let pageContext: ReviewContext | null | undefined
 
 const asRecord = (value: unknown): Record<string, unknown> => (isRecord(value) ? value : {})

@@ -159,7 +159,7 @@ export function scrollPageBy(by: number) {
   window.scrollBy({ top: by, behavior: 'instant' })
 }
 
-/** On phones the header hides while the page scrolls down. */
+/** On phones the header hides when the runner scrolls down, and returns when they scroll up. */
 export function useHeaderAutoHide() {
   const phone = useIsMobile()
   const hidden = ref(false)

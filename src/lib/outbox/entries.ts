@@ -3,18 +3,18 @@ import { isRecord } from '../checks'
 import { readSaved, removeSaved, savedNames, saveForRunner } from '../runner-storage'
 import { onAccountChange, runnerId } from '../session'
 
-/** Something that was sent, and that hasn't reached the service as far as anybody knows */
+/** Something that waits to be sent, or that the service has refused */
 export interface OutboxEntry<Payload = unknown> {
   /** Made by the client */
   id: string
   kind: string
   at: number
   payload: Payload
-  /** What was sent last, as long as nobody knows whether it arrived */
+  /** The payload of the last attempt, as long as nobody knows whether it arrived */
   lost: Payload | null
-  /** Why the service refused it; then it waits for the runner. */
+  /** Why it was refused or can't be sent; it then waits for the runner. Otherwise empty. */
   problem: string
-  /** Until then it isn't sent, and the runner can take it back. */
+  /** When it is to be sent; until then the runner can take it back. Hiding the page or signing out sends it at once. */
   heldUntil?: number
   /** It is kept like a draft: signing out removes it without asking. */
   isDraft?: true
@@ -26,7 +26,7 @@ const KEPT_DAYS = 30
 /** Entries that this device couldn't store; they last no longer than the page. */
 const unstored = new Map<string, OutboxEntry>()
 
-/** Of this runner, the oldest first */
+/** The signed-in runner's, the oldest first */
 export const outboxEntries = shallowRef<readonly OutboxEntry[]>([])
 
 export function readEntry(id: string): OutboxEntry | undefined {

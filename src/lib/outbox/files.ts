@@ -3,7 +3,7 @@ import { bytesOf, fileOf, type FileBytes } from '../file-bytes'
 import { onAccountChange, onSignOut, runnerId } from '../session'
 
 /**
- * Files that belong to entries of the outbox. They are stored in IndexedDB; without it, they last as long as the page.
+ * Files that belong to entries of the outbox. They are stored in IndexedDB; without it, they don't outlive the page.
  */
 
 interface KeptFile {
@@ -44,7 +44,7 @@ export async function storeFile(id: string, file: File) {
   }
 }
 
-/** Null if the file is lost */
+/** Null if the file can't be found */
 export async function readStoredFile(id: string): Promise<File | null> {
   const runner = runnerId.value
   const loaded = inMemory.get(id)

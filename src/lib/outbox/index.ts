@@ -26,13 +26,13 @@ export type { OutboxEntry } from './entries'
 
 /** Entries whose sender is waiting for the result, each with the reason if it was refused */
 const attended = new Map<string, string>()
-/** Lists on the screen, which show by themselves what became of their entries */
+/** For each list on the screen that shows refusals itself: whether the entry is in it */
 const lists = new Set<(id: string) => boolean>()
 
 export const outbox = {
   /**
    * Returns the result of the first attempt. If it was refused, `problem` says why, and the entry waits for the runner,
-   * unless its kind has `endsRefused`; a form that is still open takes it back.
+   * unless its kind has `endsRefused`. A form that is still open should `take` it back.
    */
   async send<Payload>(
     kind: OutboxKind<Payload>,
@@ -52,8 +52,9 @@ export const outbox = {
   },
 
   /**
-   * Sends the entry after `ms`; until then `take` gets it back. It is sent at once when the page is left or the runner
-   * signs out. Use it only for what may arrive twice, because a page that is being left doesn't wait for other tabs.
+   * Sends the entry after `ms`; until then `take` gets it back. It is sent at once when the page is hidden or the
+   * runner signs out. Use it only for what may arrive twice, because a page that is being left doesn't wait for other
+   * tabs.
    */
   hold<Payload>(kind: OutboxKind<Payload>, payload: Payload, ms: number, id: string) {
     const now = Date.now()
@@ -72,7 +73,7 @@ export const outbox = {
       return entry
     }),
 
-  /** The entries that wait, the oldest first */
+  /** All entries of this kind, refused ones too, the oldest first */
   waiting: <Payload>(kind: OutboxKind<Payload>): ComputedRef<readonly OutboxEntry<Payload>[]> =>
     computed(() => outboxEntries.value.filter((entry) => entry.kind === kind.name) as OutboxEntry<Payload>[]),
 
@@ -180,7 +181,7 @@ function sendHeld(): Promise<unknown> {
 
 /**
  * For the root component of a signed-in runner: sends what waits at the start, when the network is back, and when the
- * runner returns.
+ * runner returns; held entries also when the page is hidden.
  */
 export function useOutboxDelivery(kinds: readonly OutboxKind<never>[]) {
   const { isOnline } = useAppViewport()

@@ -7,7 +7,7 @@ import { markSignedIn, markSignedOut, runnerId, signOutAndForget } from '../sess
 import { readEntries } from './entries'
 import { defineOutboxKind, outbox, useOutboxDelivery, type OutboxDelivery, type OutboxKind } from '.'
 
-/** A service that stores notes, and whose answers may be lost on the way */
+/** The notes that the service has stored, and what becomes of its answers */
 let stored: string[]
 let answers: 'arrive' | 'are lost' | 'are refusals' | 'say that the login has expired'
 const done: ApiEnvelope<null> = { code: 200, data: null }
@@ -47,7 +47,7 @@ beforeEach(() => {
   readEntries()
 })
 
-test('entries without an answer wait for the next page, which looks whether they arrived before it sends them', async () => {
+test('entries without an answer are sent by the next page, but only if they haven’t arrived yet', async () => {
   answers = 'are lost'
   expect(await outbox.send(notes, 'first')).toMatchObject({ state: 'waiting' })
   expect(await outbox.send(notes, 'second')).toMatchObject({ state: 'waiting' })
@@ -89,7 +89,7 @@ test('an entry is sent after the next sign-in if the session had expired', async
   await expect.poll(() => stored).toEqual(['not coming'])
 })
 
-test('the sender learns that an entry was refused for good', async () => {
+test('a refused entry that the runner couldn’t correct is reported to its sender and removed', async () => {
   answers = 'are refusals'
   expect(await outbox.send(presses, 'not coming')).toMatchObject({ state: 'refused', problem: '太长了' })
   expect(outbox.hasUnsentWork()).toBe(false)

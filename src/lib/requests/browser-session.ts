@@ -3,9 +3,10 @@ import { readStoredJson, writeStored } from '../storage'
 import { RequestError } from './request-error'
 
 /**
- * Keeps the tabs of one browser on one session. They share a record in local storage; a tab whose own session differs
- * from it refuses to send most requests until it has caught up, so that it doesn't act for somebody else.
+ * Keeps the tabs of one browser on one session. They share a record in local storage; a tab that still has another
+ * session refuses to send most requests until it has caught up, so that it doesn't act for somebody else.
  */
+
 export interface BrowserSessionRecord {
   /** The session that every tab is to use; null if there is none. */
   sessionId: string | null
@@ -51,7 +52,10 @@ export function isBrowserSessionStale(): boolean {
 export const announceBrowserSessionChanged = () =>
   void window.dispatchEvent(new Event(BROWSER_SESSION_CHANGED))
 
-/** Takes over a session for this tab. A fresh sign-in (`force`) wins over the other tabs; otherwise they must agree. */
+/**
+ * Makes this tab use a session. With `force` the other tabs follow; without it, throws if they use another session or
+ * are signing out.
+ */
 export function bindBrowserSession(id: string, force: boolean) {
   if (isNativeApp()) return
   const record = readBrowserSessionRecord()

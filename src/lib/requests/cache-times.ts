@@ -63,8 +63,8 @@ const LONG_LIVED: Readonly<Record<string, true | readonly unknown[]>> = {
 const ONE_SCREEN_MS = 2000
 
 /**
- * Keys for another runner's training end with an object, which says whose it is or why the viewer may see it. Its owner
- * may change or hide it.
+ * Keys for another runner's training end with an object, which says whose it is or why the viewer may see it. They are
+ * never long-lived, because that runner may change or hide it.
  */
 export const isOtherRunnersKey = (key: readonly unknown[]) => isRecord(key.at(-1))
 
@@ -76,8 +76,8 @@ function isLongLived(key: readonly unknown[]): boolean {
 }
 
 /**
- * For how many milliseconds an answer under this key counts as fresh. Without a network, every answer does: a banner
- * over the page says that there is none.
+ * For how many milliseconds an answer under this key counts as fresh. Without a network, every answer does; a banner
+ * over the page tells the runner.
  */
 export function staleTimeMs(key: readonly unknown[], longestMs = Infinity) {
   if (navigator.onLine === false) return Infinity

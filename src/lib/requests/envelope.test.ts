@@ -16,14 +16,14 @@ test.each([
     { code: 'A1', name: 'route' },
     { code: 200, msg: 'success', data: { code: 'A1', name: 'route' } },
   ],
-])('an answer with or without an envelope is recognised: %j', (body, expected) => {
+])('the answer %j is read as the envelope %j', (body, expected) => {
   expect(toEnvelope(body)).toEqual(expected)
 })
 
 test.each([
   [{ code: 500 }, 'request-failed'],
   [{ code: 404, message: 'team-not-found' }, 'team-not-found'],
-])('the refusal %j is thrown with its code', (envelope, name) => {
+])('the refusal %j is thrown as “%s”', (envelope, name) => {
   expect(() => unwrapEnvelope({ ...envelope, data: null })).toThrow(
     expect.objectContaining({ message: name, code: name }),
   )

@@ -1,7 +1,7 @@
 import { isRecord } from '../checks'
 import { RequestError, responseOf } from './request-error'
 
-/** What the service answers, and the code or text by which a failure tells what went wrong. */
+/** The form of the service's answers, and the code or text of a failure */
 
 export interface ApiEnvelope<T = unknown> {
   code: number
@@ -41,7 +41,7 @@ export const isEnvelope = (body: unknown): body is ApiEnvelope =>
 export const toEnvelope = <T>(body: unknown): ApiEnvelope<T> =>
   isEnvelope(body) ? (body as ApiEnvelope<T>) : { code: 200, msg: 'success', data: body as T }
 
-/** The most specific text of a failure: the service's text comes before the network's. */
+/** The code or text of a failure: the service's, or else the client's own. Empty if there is none. */
 export function rawErrorMessage(error: unknown): string {
   if (typeof error === 'string') return error
   if (!isRecord(error)) return ''

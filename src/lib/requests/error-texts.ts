@@ -4,7 +4,7 @@ const PICTURE_UNAVAILABLE = '图片暂时不可用，稍后再试'
 const MODEL_UNAVAILABLE = '这个模型当前不可用，换一个再试'
 const CONSTRAINT_CONFLICT = '训练约束存在冲突，请调整星期或每日练次设置后重试'
 
-/** What a runner reads if the service refuses with one of these codes */
+/** The usual texts for the service's error codes; a screen may have its own. */
 export const BUSINESS_ERROR_MESSAGES: Record<string, string> = {
   // General and account
   'invalid-request': '请求参数不合法',
@@ -110,7 +110,7 @@ export const BUSINESS_ERROR_MESSAGES: Record<string, string> = {
   'generated-plan-not-found': '这份课表不存在或已删除',
   'generated-plan-not-draft': '这份课表已经确认过了，不能再改草稿',
 
-  // Running library and reading
+  // Running library, reading and question cards
   'digest-unavailable': '这本书的摘要还没准备好，稍后再看',
   'too-many-marks': '记号已经存了 5000 个，先去掉一些',
   'quote-not-in-text': '原文里找不到这段话，重新选一次',
@@ -212,7 +212,7 @@ export const PLAN_FORM_ERROR_MESSAGES: Record<string, string> = {
   'invalid-goal-weeks': '备赛周数无效，请重新选择',
 }
 
-/** Codes that the runner can resolve by changing what they entered */
+/** Codes that the runner can resolve by correcting or completing what they entered */
 export const USER_FIXABLE_PLAN_CODES = new Set([
   'invalid-available-weekdays',
   'duplicate-available-weekdays',

@@ -31,7 +31,7 @@ const BLOCKED = 'generated-plan-blocked-by-governance'
 
 /**
  * The text that a runner reads about a failure, which may be an envelope, a failed request or only a code. `fallback`
- * says what the caller was about to do.
+ * is the text if nothing more is known: 保存失败
  */
 export function resolveErrorText(error: unknown, fallback: string, texts: ErrorTexts = {}): string {
   const conflict = constraintConflictText(error)

@@ -69,7 +69,7 @@ export async function readAnswer(
   }
 }
 
-/** The body of an answer that isn't the service's: a web page in place of JSON or a file */
+/** The body of an answer that isn't the service's, such as a web page in place of JSON or a file */
 const FOREIGN = Symbol('foreign')
 
 function readJson(text: string): unknown {

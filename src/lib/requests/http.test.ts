@@ -14,9 +14,9 @@ let id: number
 const sample = (path: string, settings: object = {}) => post(`/sample/${path}`, settings)
 const rename = (nickname: string) => authApi.updateUser(id, { nickname })
 
-/** What leaves the page, as "GET /user/1001". */
+/** The requests that leave the page, such as "GET /user/1001" */
 let sent: string[]
-/** Stands in for the service's answer */
+/** If set, its answer replaces that of the service. */
 let answer: ((request: RequestInit) => Response) | undefined
 
 beforeEach(async () => {
@@ -30,7 +30,7 @@ beforeEach(async () => {
   })
 })
 
-test('a read that failed on the way is retried once, a write never', async () => {
+test('a read that fails with the status 503 is retried once, a write never', async () => {
   await sample('refuse', { path: '/user/*', status: 503, times: 1 })
   expect(await authApi.getUser(id)).toMatchObject({ code: 200 })
 
@@ -47,7 +47,7 @@ test('signing out during the pause before the retry ends the read', async () => 
   expect(sent).toHaveLength(1)
 })
 
-test('a caller can still cancel during the retry', async () => {
+test('a caller can still cancel a read during its retry', async () => {
   await sample('refuse', { path: '/user/*', status: 503, times: 1 })
   await sample('delay', { path: '/user/*', ms: 200 })
   const caller = new AbortController()
@@ -69,7 +69,7 @@ test('writes share one CSRF token, and get a new one after a refusal', async () 
   expect(tokens()).toBe(2)
 })
 
-test('a CSRF token that never comes fails the write as a network failure after ten seconds', async () => {
+test('a write whose CSRF token never comes fails like one without a network', async () => {
   vi.useFakeTimers()
   vi.spyOn(globalThis, 'fetch').mockImplementation(
     (_, init) =>
@@ -114,7 +114,7 @@ test('a refused download is a failure, not a file', async () => {
   await sample('refuse', { path: '/statistic/*', msg: 'training-calendar-export-not-found' })
   await expect(trainingCalendarExportApi.download(5)).rejects.toThrow('training-calendar-export-not-found')
 
-  // A 401 with its own code doesn't mean that the session has expired.
+  // A 401 for another reason doesn't mean that the session has expired.
   const body = { code: 401, msg: 'not-authorized', data: null }
   await sample('behave')
   await sample('refuse', { path: '/*/content', status: 401, body })
@@ -165,6 +165,6 @@ test.each([
   [1, 180_000, 180_000],
   [20_481, undefined, 62_000],
   [24 * 1024 * 1024, undefined, 1_289_000],
-])('an upload of %i bytes gets a timeout that fits its size', (bytes, minimum, expected) => {
+])('an upload of %i bytes gets a timeout of $2 ms', (bytes, minimum, expected) => {
   expect(uploadTimeoutMs(bytes, minimum)).toBe(expected)
 })

@@ -28,14 +28,14 @@ export * from './envelope'
 export { detachedCopy, sharedRead } from './shared-read'
 
 export interface RequestOptions {
-  /** The query; absent values are not sent. */
+  /** The query, without the values that are null or undefined */
   params?: object
   /** Milliseconds for the whole request. A read with a longer timeout than usual isn't retried. */
   timeout?: number
   signal?: AbortSignal
   /** Sent even if the page closes */
   keepalive?: boolean
-  /** For pictures that are sent as files: they keep their metadata, also where they were taken. */
+  /** For pictures that are sent as files: they keep their metadata, including where they were taken. */
   asItIs?: boolean
   /** Another way to send the request or read its answer, such as with progress or in a worker */
   exchange?: typeof exchange
@@ -53,7 +53,7 @@ export interface ApiRequest extends RequestOptions {
   /** A form, or what is sent as JSON */
   data?: unknown
   expects?: ExchangeRequest['expects']
-  /** Set by the client itself */
+  /** Set by `send` for the second attempt */
   klvrRetried?: boolean
 }
 

@@ -12,7 +12,7 @@ type Within = [never, 0, 1, 2, 3, 4, 5]
 type IsList<T> = [T] extends [readonly unknown[]] ? (number extends T['length'] ? true : false) : false
 type EntryOf<T> = T extends readonly (infer Entry)[] ? Entry : T
 
-/** The fields that are lists, or hold some */
+/** The names of the fields that are lists or contain some */
 type Fields<T, Depth extends number> = {
   [Name in keyof T]-?: string extends Name
     ? never

@@ -14,7 +14,7 @@ const view = (load: () => Promise<{ code: number; msg: string; data: string }>, 
     return () => h('p', error.value ? `failed: ${error.value.message}` : String(data.value ?? 'loading'))
   })
 
-test('a view reads once somebody is signed in, and again after invalidate', async () => {
+test('a view reads nothing until somebody is signed in, and reads again when its key is invalidated', async () => {
   const load = vi.fn(async () => answer(`team ${load.mock.calls.length}`))
   const page = mount(view(load))
   await flushPromises()
@@ -27,7 +27,7 @@ test('a view reads once somebody is signed in, and again after invalidate', asyn
   expect(load).toHaveBeenCalledTimes(2)
 })
 
-test('a request that is running is sent again if something changed, but not if only time has passed', async () => {
+test('a request that is running is sent again if something has changed, but not if something only may have changed', async () => {
   markSignedIn(1)
   const load = vi.fn(async () => answer(`team ${load.mock.calls.length}`))
   const page = mount(view(load))
@@ -40,7 +40,7 @@ test('a request that is running is sent again if something changed, but not if o
   expect(page.text()).toBe('team 4')
 })
 
-test('a late answer for one runner never reaches the next', async () => {
+test('an answer that arrives after its runner has signed out is never shown to the next runner', async () => {
   const answers: ((data: string) => void)[] = []
   const load = () =>
     new Promise<ReturnType<typeof answer<string>>>((resolve) => answers.push((data) => resolve(answer(data))))
@@ -96,43 +96,46 @@ test.each<[string, (page: Component, isShown: boolean) => VNode]>([
 })
 
 test.each<[string, unknown[], boolean]>([
-  ['what others can change is', ['team', 501, 'members'], true],
-  ['what no list mentions is', ['something new'], true],
+  ['what other people can change is', ['team', 501, 'members'], true],
+  ['an answer that `cache-times.ts` doesn’t list is', ['something new'], true],
   ['what only the runner can change isn’t', ['settings'], false],
   ['the runner’s own run isn’t', ['training', 'activity', 7], false],
   ['somebody else’s run is', ['training', 'activity', 7, { teamId: 501, messageId: null }], true],
-])('%s read again when it is shown again, and when the page comes back', async (_, key, isAsked) => {
-  vi.useFakeTimers({ toFake: ['Date'] })
-  markSignedIn(1)
-  const load = vi.fn(async () => answer(`answer ${load.mock.calls.length}`))
-  mount(view(load, key)).unmount()
-  await expect.poll(() => load).toHaveBeenCalledTimes(1)
+])(
+  '%s read again when another view shows it, and when the page or the network is back',
+  async (_, key, isAsked) => {
+    vi.useFakeTimers({ toFake: ['Date'] })
+    markSignedIn(1)
+    const load = vi.fn(async () => answer(`answer ${load.mock.calls.length}`))
+    mount(view(load, key)).unmount()
+    await expect.poll(() => load).toHaveBeenCalledTimes(1)
 
-  vi.setSystemTime(Date.now() + 10_000)
-  const page = mount(view(load, key))
-  // The old answer is shown meanwhile.
-  expect(page.text()).toBe('answer 1')
-  await flushPromises()
-  expect(page.text()).toBe(isAsked ? 'answer 2' : 'answer 1')
+    vi.setSystemTime(Date.now() + 10_000)
+    const page = mount(view(load, key))
+    // Meanwhile, the old answer is shown.
+    expect(page.text()).toBe('answer 1')
+    await flushPromises()
+    expect(page.text()).toBe(isAsked ? 'answer 2' : 'answer 1')
 
-  vi.setSystemTime(Date.now() + 10_000)
-  window.dispatchEvent(new Event('visibilitychange'))
-  await flushPromises()
-  expect(load).toHaveBeenCalledTimes(isAsked ? 3 : 1)
+    vi.setSystemTime(Date.now() + 10_000)
+    window.dispatchEvent(new Event('visibilitychange'))
+    await flushPromises()
+    expect(load).toHaveBeenCalledTimes(isAsked ? 3 : 1)
 
-  // Without a network the old answer stays.
-  vi.setSystemTime(Date.now() + 10_000)
-  const onLine = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
-  mount(view(load, key))
-  await flushPromises()
-  expect(load).toHaveBeenCalledTimes(isAsked ? 3 : 1)
-  onLine.mockRestore()
-  window.dispatchEvent(new Event('offline'))
-  window.dispatchEvent(new Event('online'))
-  await flushPromises()
-  expect(load).toHaveBeenCalledTimes(isAsked ? 4 : 1)
-  vi.useRealTimers()
-})
+    // Without a network, every cached answer counts as fresh.
+    vi.setSystemTime(Date.now() + 10_000)
+    const onLine = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
+    mount(view(load, key))
+    await flushPromises()
+    expect(load).toHaveBeenCalledTimes(isAsked ? 3 : 1)
+    onLine.mockRestore()
+    window.dispatchEvent(new Event('offline'))
+    window.dispatchEvent(new Event('online'))
+    await flushPromises()
+    expect(load).toHaveBeenCalledTimes(isAsked ? 4 : 1)
+    vi.useRealTimers()
+  },
+)
 
 test('an answer without a record is a failure, unless mayBeNone allows it', async () => {
   markSignedIn(1)
@@ -182,7 +185,7 @@ test('a long list comes in pages, and a refresh adds new entries at the top', as
   await expect.poll(() => ids()?.slice(0, 3)).toEqual([71, 41, 69])
 })
 
-test('a service that has no pages is asked for a second one, but not for a third', async () => {
+test('if the service always sends the whole list, a second page is requested, but no third one', async () => {
   markSignedIn(1)
   const everybody = Array.from({ length: 40 }, (_, id) => ({ id }))
   let list!: ReturnType<typeof usePages<{ id: number }>>

@@ -21,7 +21,7 @@ export const queryClient = new QueryClient()
 queryClient.mount()
 onAccountChange(() => queryClient.clear())
 
-/** What every read has in common. */
+/** What all reads of components have in common */
 const readOptions = {
   // The HTTP client retries by itself. Without a network, reads fail at once instead of waiting for it.
   retry: false,
@@ -57,16 +57,19 @@ interface ReadOptions<T> {
   /** Milliseconds between two reads, or a function that derives them from the last answer; false pauses */
   every?: number | ((answer: T | undefined) => number | false)
   when?: MaybeRefOrGetter<boolean>
-  /** Reads again, whatever is cached; `isFetchedAfterMount` says whether the new answer has arrived. */
+  /**
+   * Reads when the component is created, whatever is cached; `isFetchedAfterMount` is true once that has succeeded or
+   * failed.
+   */
   alwaysRefetch?: boolean
   /** Also if nobody is signed in */
   withoutAccount?: boolean
 }
 
 /**
- * Reads when the component is shown, and again when it is shown later (unless `cache-times.ts` lists the key), after
- * `invalidate(…key)`, at the interval `every`, or by `refetch`. Meanwhile the old answer stays. A hidden kept-alive
- * view doesn't read, and catches up when it returns.
+ * Reads when the component is shown, and again when it, the page or the network comes back (unless `cache-times.ts`
+ * lists the key), after `invalidate(…key)`, at the interval `every`, or by `refetch`. Meanwhile the old answer stays. A
+ * hidden kept-alive view doesn't read, and catches up when it returns.
  */
 export function useRead<T extends {}>(
   key: MaybeRefOrGetter<readonly unknown[]>,
@@ -106,7 +109,7 @@ export function useRead<T>(
   )
 }
 
-/** `useRead` for a growing list of records. Each has its own key, and is cached and read again by itself. */
+/** `useRead` for any number of records. Each has its own key, and is cached and read again by itself. */
 export function useReads<T>(
   parts: MaybeRefOrGetter<readonly { key: readonly unknown[]; load: () => Promise<ApiEnvelope<T>> }[]>,
 ) {
@@ -175,9 +178,9 @@ const pagesBy = <T extends Entry>(load: LoadPage<T>) => ({
 })
 
 /**
- * A list that comes in pages. `load` gets the id of the last loaded entry (null for the first page), and for services
- * that count pages, the number of this one. Other services return where the next page begins. A refresh reads as many
- * pages as before, with new entries at the top.
+ * A list that comes in pages. `load` gets where the page begins: null for the first, then what the previous page
+ * returned as `next`, or else the id of its last entry. Services that count pages use the number `page` instead. A
+ * refresh reads as many pages as before, with new entries at the top.
  */
 export function usePages<T extends Entry>(key: readonly unknown[], load: LoadPage<T>) {
   const isShown = useIsShown()
@@ -220,13 +223,13 @@ export const readFirstPage = async <T extends Entry>(key: readonly unknown[], lo
     }),
   )
 
-/** The cached entries of such a list */
+/** The cached entries of a list that `usePages` reads */
 export function cachedEntries<T extends Entry>(...key: unknown[]): readonly T[] | undefined {
   const cached = queryClient.getQueryData<InfiniteData<Page<T>>>([runnerId.value, ...key])
   return cached && joinPages(cached)
 }
 
-/** Changes the cached list, so that views show it at once. `revise` is called for each page. */
+/** Changes a cached list of `usePages`, so that views show it at once. `revise` is called for each page. */
 export const updateCachedEntries = <T>(
   key: readonly unknown[],
   revise: (entries: readonly T[], page: number) => readonly T[],
@@ -250,7 +253,7 @@ export const readOnce = <T>(key: readonly unknown[], load: () => Promise<ApiEnve
     networkMode: 'always',
   })
 
-/** Call it after a write: answers whose cache key begins with `key` are read again where they are shown. */
+/** Call it after a write: answers whose cache key begins with `key` are read again as soon as they are shown. */
 export const invalidate = (...key: unknown[]) =>
   queryClient.invalidateQueries({ queryKey: [runnerId.value, ...key] })
 
@@ -286,8 +289,8 @@ export const useReadCount = () => useIsFetching({}, queryClient)
 const CALM_MS = 100
 
 /**
- * Calls `then` once, when everything on the screen has been read. It waits a moment, because an answer may lead to
- * another read.
+ * Calls `then` once, when all reads have finished; if none is running, after the next ones. It waits a moment, because
+ * an answer may lead to another read.
  */
 export function afterAllReads(then: () => void) {
   const reading = useReadCount()

@@ -3,9 +3,9 @@ export type FailureKind =
   | 'refused'
   | 'network'
   | 'timeout'
-  /** By the caller, or because the session ended */
+  /** By the caller, or because the session has ended or changed */
   | 'canceled'
-  /** Something else answered in the service's place, such as the sign-in page of a hotel's network. */
+  /** The answer can't be the service's: it may be the sign-in page of a hotel's network. */
   | 'foreign'
 
 /** The parts of a request that help to explain its failure */
@@ -20,7 +20,7 @@ export interface SentRequest {
 /** Why a request failed */
 export class RequestError extends Error {
   override name = 'RequestError'
-  /** Undefined if the service didn't answer itself */
+  /** Only if the request was `refused` */
   readonly status?: number
   readonly body?: unknown
   request?: SentRequest

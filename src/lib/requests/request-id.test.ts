@@ -6,7 +6,7 @@ import { RequestError } from './request-error'
 
 beforeEach(() => markSignedIn(1001))
 
-test('a message keeps its id until it is accepted; the same text sent again is a new message', async () => {
+test('a message keeps its id until the service accepts it; after that, the same text gets a new id', async () => {
   const ids: string[] = []
   const say = (words: string, accept: () => boolean) =>
     withRequestId(['talk', words], async (id) => {

@@ -3,7 +3,7 @@ import { randomUuidV4 } from '../random-uuid'
 
 /**
  * Sends a message with an id by which the service recognises it. The same content keeps its id until it has been
- * accepted, also across a reload, so that a retry after a lost answer isn't a second message.
+ * accepted, for up to a day and across reloads, so that a retry after a lost answer isn't a second message.
  */
 export async function withRequestId<Answer>(
   content: readonly unknown[],

@@ -4,8 +4,8 @@ import type { Listless } from './lists'
 import { exchangeWithProgress, type ProgressListeners } from './upload-exchange'
 
 /**
- * The requests that `lib/api` is made of return the envelope of the answer, also that of a refusal with status 200.
- * Other failures are thrown. If a removal is answered without a body, `data` is undefined.
+ * What the requests of `lib/api` return: the envelope of the answer, also that of a refusal with status 200. Other
+ * failures are thrown. If a write is answered without a body, `data` is undefined.
  */
 type Answer<T> = Promise<ApiEnvelope<T>>
 
@@ -38,7 +38,7 @@ export const remove = <T extends Listless<T> = unknown>(
 const UPLOAD_TIMEOUT_MS = 60_000
 const BYTES_PER_SECOND = 20 * 1024
 
-/** A second for every started 20 KiB, on top of the usual minute. */
+/** A second for every started 20 KiB on top of the usual minute, but at least `minimum` */
 export const uploadTimeoutMs = (bytes: number, minimum = UPLOAD_TIMEOUT_MS) =>
   Math.max(minimum, UPLOAD_TIMEOUT_MS + 1000 * Math.ceil(bytes / BYTES_PER_SECOND))
 

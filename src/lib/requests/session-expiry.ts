@@ -20,7 +20,7 @@ import { toast } from '../toast'
  * only go down.
  */
 interface SessionKeeper {
-  /** It is signing in, signing out or restoring, and settles the session itself. */
+  /** A sign-in, sign-out, restore or change of the password is running, and settles the session itself. */
   isSettling: () => boolean
   /** The password is being changed: this session ends, and a new one follows. */
   isReplacing: () => boolean

@@ -34,7 +34,7 @@ test('a streamed answer breaks off when the session ends', async () => {
   ])
 })
 
-test('an expired session is announced, except by requests in the background; the answer is still read', async () => {
+test('an expired session is announced, but not by background requests; the caller can still read the answer', async () => {
   const expired = () => answerWith(Response.json({ msg: 'auth-expired' }, { status: 401 }))
   expired()
   expect(await (await sessionFetchQuiet('/api/events/config')).json()).toEqual({ msg: 'auth-expired' })
@@ -50,11 +50,11 @@ test.each([
   [true, 401, null],
   [false, 401, { msg: 'password-incorrect' }],
   [false, 403, { msg: 'auth-expired' }],
-])('whether the session has expired is %s for the status %i with %j', (expired, status, body) => {
+])('whether the session has expired is %s for the status %i with the body %j', (expired, status, body) => {
   expect(isExpiredSessionStatus(status, body)).toBe(expired)
 })
 
-test('requests that need the session name it, and are refused while a sign-out is pending, except the sign-out itself', () => {
+test('requests that need a session send its id; while a sign-out is pending, they are refused, except for the sign-out itself', () => {
   const named = { 'X-KLVR-Session-Id': 's1' }
   bindBrowserSession('s1', true)
   expect(['/login/name', '/user', '/auth/csrf'].map(browserSessionHeaders)).toEqual([{}, {}, {}])
@@ -66,7 +66,7 @@ test('requests that need the session name it, and are refused while a sign-out i
   expect(() => browserSessionHeaders('/user/17')).toThrow('logout-pending')
 })
 
-test('a reviewer can read, sign in and sign out, but not change anything as the runner', async () => {
+test('a reviewer can read, sign in and out, and agree to the terms, but can’t change the runner’s data', async () => {
   installReviewClock({ label: '第 3 组', recordsCutoff: 'someday', hideMap: false, focus: null })
   onTestFinished(() => void installReviewClock(null))
   const sent = vi

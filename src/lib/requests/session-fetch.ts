@@ -7,8 +7,8 @@ import { bindSessionRequest, getSessionEpoch, type SessionBinding } from '../ses
 import { RequestError } from './request-error'
 
 /**
- * Adds the proof of who is signed in to requests, and provides a `fetch` for streamed answers that ends with the
- * session.
+ * Adds the proof of who is signed in to requests, and provides a `fetch` that ends with the session, for example for
+ * streamed answers.
  */
 
 export const SESSION_INVALID = 'klvr:session-invalid'

@@ -10,7 +10,7 @@ import { readStored, writeStored } from '../storage'
 /** The native app's token. A browser never has one: its session is a cookie. */
 export const AUTH_TOKEN_KEY = 'auth_token'
 export const USER_INFO_KEY = 'userInfo'
-/** The native app's token of a sign-out that the service hasn't confirmed yet */
+/** A sign-out of the native app that the service hasn't confirmed yet: the session's token, or `anonymous` */
 export const PENDING_LOGOUT_KEY = 'pending_logout'
 
 export const OAUTH_VENDORS = ['garmin', 'huawei', 'coros', 'suunto', 'zepp', 'polar'] as const

@@ -64,7 +64,7 @@ interface SessionToSave {
   userInfo: string
 }
 
-/** A fresh sign-in also abandons an unfinished sign-out and wins over the browser's other tabs. */
+/** With `isFreshSignIn`, it also abandons an unfinished sign-out, and the browser's other tabs follow. */
 export async function saveStoredSession(
   { token, sessionId, userInfo }: SessionToSave,
   forEpoch = getSessionEpoch(),
@@ -87,7 +87,7 @@ export const saveStoredUserInfo = (userInfo: string, forEpoch = getSessionEpoch(
     if (forEpoch === getSessionEpoch()) await writeSessionValue(USER_INFO_KEY, userInfo)
   })
 
-/** Ends the session on this device, at once for the page. An unfinished sign-out stays on record. */
+/** Ends the session on this device; the page forgets it at once. An unfinished sign-out stays stored. */
 export async function clearStoredSession() {
   beginSessionTransition()
   bearerToken = null

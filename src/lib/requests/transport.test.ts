@@ -21,7 +21,7 @@ const TIMEOUT = '请求超时，请稍后重试'
 
 let now = Date.parse('2026-03-01T08:00:00Z')
 beforeEach(() => {
-  // So much later that the toasts and verdicts of the previous test no longer count.
+  // A minute later, the toasts and the probe of the previous test no longer count.
   now += 60_000
   vi.useFakeTimers({ now })
   markToastHostReady()
@@ -44,8 +44,8 @@ const refused = (status: number, asked?: Asked, body?: unknown) => failure('refu
 test.each<[retried: boolean, string, RequestError]>([
   [true, 'a read that timed out', timedOut()],
   [true, 'a read without a network', unreachable()],
-  [true, 'a read that met a gateway', refused(503)],
-  [false, 'a second failure', refused(503, { klvrRetried: true })],
+  [true, 'a read to which a gateway answered 503', refused(503)],
+  [false, 'a read that was already retried', refused(503, { klvrRetried: true })],
   [false, 'a failure of the service itself', refused(500)],
   [false, 'a write', refused(503, { method: 'POST' })],
   [false, 'a read that may take long', timedOut({ timeout: 30_000 })],
@@ -55,7 +55,7 @@ test.each<[retried: boolean, string, RequestError]>([
   expect(shouldRetryRequest(describeRequestFailure(error))).toBe(retried)
 })
 
-/** Answers the two requests of the probe, first the one with CORS. */
+/** Answers the two requests of the probe. The first answer is for the one with CORS. */
 function gateway(...answers: (number | 'opaque' | 'fails' | 'hangs')[]) {
   return vi.spyOn(globalThis, 'fetch').mockImplementation((_, init) => {
     const answer = answers[init?.mode === 'cors' ? 0 : 1] ?? 'fails'
@@ -85,7 +85,7 @@ test.each([
   [false, ['hangs', 'hangs']],
   [false, ['fails', 'hangs']],
 ] as const)(
-  'whether the service is being upgraded is %s if the gateway answers %j',
+  'whether the service seems to be upgrading is %s if the two requests to the gateway end with %j',
   async (upgrading, answers) => {
     gateway(...answers)
     const error = unreachable()
@@ -103,10 +103,10 @@ async function toastsAfter(raise: () => void) {
 }
 
 test.each<[string, string[], RequestError]>([
-  ['a usual read that timed out', [UPGRADING], timedOut()],
-  ['a long read that timed out', [TIMEOUT], timedOut({ timeout: 30_000 })],
-  ['a write that met a gateway', [UPGRADING], refused(503, { method: 'POST' })],
-  ['a gateway status with a code', [], refused(503, {}, { msg: 'explain-unavailable' })],
+  ['a read with the usual timeout that timed out', [UPGRADING], timedOut()],
+  ['a read with a longer timeout that timed out', [TIMEOUT], timedOut({ timeout: 30_000 })],
+  ['a write to which a gateway answered 503', [UPGRADING], refused(503, { method: 'POST' })],
+  ['a 503 with a code of the service', [], refused(503, {}, { msg: 'explain-unavailable' })],
   ['a missing network', [NO_NETWORK], unreachable()],
   ['a failure of the service itself', [], refused(500)],
   ['a background read', [], unreachable({ klvrBackground: true })],
@@ -146,7 +146,7 @@ test('a failed change is reported once: by a toast about the network, by its own
   ).toEqual([])
 })
 
-test('the toast about a failed attempt disappears when the next one succeeds', async () => {
+test('the toast about a failed attempt disappears when the next attempt succeeds', async () => {
   let isThere = false
   async function send() {
     if (isThere) return { code: 200, data: 1 }

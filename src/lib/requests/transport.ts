@@ -175,14 +175,11 @@ export function notifyTransportError(error: RequestError, willRetry = false) {
 /** Failures that a general toast reports, with the toast's id */
 const toastIds = new WeakMap<object, string>()
 
-/** Keeps back the toast about the network, because the caller handles the failure itself. */
+/** Call it if you handle a failure yourself: then no general toast reports it. */
 export const suppressNetworkToast = (error: unknown) => void toastIds.delete(error as object)
 
 let failures = 0
-/**
- * Shows a toast about a failure, unless one about the network reports it already. Returns the id of whichever
- * does.
- */
+/** Shows a toast about a failure, unless a general one reports it already. Returns the id of the toast that does. */
 export function toastFailure(error: unknown, text: string): string {
   const toastId = toastIds.get(error as object)
   if (toastId) return toastId

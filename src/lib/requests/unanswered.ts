@@ -2,7 +2,7 @@ import { isCanceled, RequestError, responseOf } from './request-error'
 
 const GATEWAY_STATUSES = [502, 503, 504]
 
-/** The service never said what became of the request: it may have arrived, and its answer was lost. */
+/** Whether the service's answer is missing; the request may have arrived all the same. */
 export const isUnanswered = (failure: unknown): boolean =>
   failure instanceof RequestError &&
   !isCanceled(failure) &&

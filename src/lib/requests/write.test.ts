@@ -11,7 +11,7 @@ markToastHostReady()
 const done = { code: 200, data: 'kept' }
 const refused = { code: 403, msg: 'note-too-long', data: '' }
 
-test('a second press sends nothing, and a refusal is a failure with its own text', async () => {
+test('while a change is being sent, a second press sends nothing; a refusal is a failure with its own text', async () => {
   let answer!: (envelope: ApiEnvelope<string>) => void
   const send = vi.fn((_text: string) => new Promise<ApiEnvelope<string>>((resolve) => (answer = resolve)))
   const onFailed = vi.fn<(failure: unknown, text: string) => void>()
@@ -30,7 +30,7 @@ test('a second press sends nothing, and a refusal is a failure with its own text
   expect(await second).toEqual(done)
 })
 
-test('a change that was canceled by signing out isn’t reported', async () => {
+test('a change that was canceled by signing out isn’t reported as a failure', async () => {
   const error = vi.spyOn(sonner, 'error')
   const { write, problem } = useWrite(() => Promise.reject(new RequestError('canceled')), {
     failed: '保存失败',
@@ -60,7 +60,7 @@ test('an answer without a body only counts as success if the service confirms th
   expect([await creation.write('a'), creation.problem.value]).toEqual([{ code: 200, data: 'a' }, ''])
 })
 
-/** A list at the service, over a bad connection: `press` says what goes wrong next. */
+/** A list at the service. `press` sends an entry, and its second parameter says what the connection does. */
 function openList(beginning: string[], { isKnown = true, isForm = true } = {}) {
   let next = 1
   const stored = beginning.map((text) => ({ id: next++, text }))
@@ -113,7 +113,7 @@ test('after a lost answer, the new record is found at once and isn’t created a
   expect([await press('东门'), texts()]).toEqual([true, '南门 南门 东门'])
 })
 
-test('if a new record can’t be looked for at once, the next press looks first, and never changes or removes what it finds', async () => {
+test('if a new record couldn’t be looked for after a lost answer, the next press looks for it first, and never changes or removes it', async () => {
   const { press, texts } = openList(['南门'])
   // The first attempt never arrived, and the similar note was there before.
   expect([await press('南门', 'gone'), await press('南门'), texts()]).toEqual([false, true, '南门 南门'])
@@ -137,7 +137,7 @@ test('if it isn’t known what was there before, the runner is asked whether a s
   expect([await answered(press('南门'), true), texts()]).toEqual([true, '南门 南门'])
 })
 
-test('outside a form, other text becomes another record without a question', async () => {
+test('outside a form, different text after a lost answer becomes another record without a question', async () => {
   const { press, texts } = openList([], { isForm: false })
   expect(await press('周一', 'lost both ways')).toBe(false)
   expect([await press('周二'), texts()]).toEqual([true, '周一 周二'])

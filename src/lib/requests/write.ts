@@ -50,7 +50,7 @@ const askForAnother = (isGuess: boolean) =>
     cancelText: '先不存',
   })
 
-/** With `[] |`, the compiler infers a tuple for the parameters, not an array. */
+// With `[] |`, the compiler infers a tuple for the parameters, not an array.
 interface WriteOptions<Input extends [] | unknown[], Answer> {
   /** The text for a failure that has none of its own: 保存失败 */
   failed: string
@@ -58,7 +58,7 @@ interface WriteOptions<Input extends [] | unknown[], Answer> {
   texts?: MaybeRefOrGetter<ErrorTexts>
   /** The cache keys of what the write changes; they are read again. */
   touches?: (answer: Answer, ...input: Input) => readonly (readonly unknown[])[]
-  /** The form shows `problem` itself, so no toast does. */
+  /** The caller shows `problem` itself, so no toast does. */
   quiet?: boolean
   /** For rows of a list: a write may begin while another one is being sent. */
   parallel?: boolean
@@ -68,8 +68,8 @@ interface WriteOptions<Input extends [] | unknown[], Answer> {
    */
   needsRecord?: true | string
   /**
-   * For a removal that may be answered without a body: looks whether it was done. Without `isDone`, it counts as
-   * failed.
+   * For a removal that may be answered without a body: looks whether it was done. Without `isDone`, such an answer
+   * counts as a failure.
    */
   isDone?: (input: NoInfer<Input>) => Promise<boolean>
   /**
@@ -78,8 +78,8 @@ interface WriteOptions<Input extends [] | unknown[], Answer> {
    */
   overLatest?: (...input: Input) => Promise<Input | null>
   /**
-   * For writes that mustn't happen twice, such as a new record: if no answer came, looks for the result and returns it
-   * as the missing answer. Must only read. `isNew` is false for a similar record that was there before.
+   * For writes that mustn't happen twice, such as a new record: if one fails but may have arrived, looks for the result
+   * and returns it as the missing answer. Must only read. `isNew` is false for a similar record that was there before.
    */
   findSent?: (
     sent: NoInfer<Input>,
@@ -100,7 +100,7 @@ interface OwningForm {
   duringSave: <T>(save: Promise<T>) => Promise<T>
 }
 
-/** The scopes of components with a form */
+/** The scopes of components with a form that is saved on the device */
 export const formScopes = new WeakSet<object>()
 function refuseStray(isForForm: boolean) {
   const place = getCurrentScope()
@@ -110,7 +110,7 @@ function refuseStray(isForForm: boolean) {
 
 /**
  * One change at the service. While it is being sent, a second press does nothing, unless `parallel` is set. A refusal
- * is a failure, and what was typed stays. Forms are saved with `form.useWrite`, which passes the third parameter.
+ * counts as a failure. Forms are saved with `form.useWrite`, which passes the third parameter.
  */
 export function useWrite<Input extends [] | unknown[], Answer>(
   send: (...input: Input) => Promise<ApiEnvelope<Answer>>,
@@ -132,9 +132,9 @@ export function useWrite<Input extends [] | unknown[], Answer>(
   if (import.meta.env.DEV && findSent) refuseStray(form !== undefined)
   const running = ref(0)
   const isSending = computed(() => running.value > 0)
-  /** Why the last one failed; empty while nothing is wrong. */
+  /** Why the last write failed; empty if it hasn't failed */
   const problem = ref('')
-  /** The id of the toast that says so */
+  /** The id of the toast that reports `problem` */
   let toastId: string | null = null
   const lost = form?.lost ?? shallowRef<UnansweredWrite | null>(null)
 
@@ -202,7 +202,7 @@ export function useWrite<Input extends [] | unknown[], Answer>(
       if (!latest) return null
       const sending = sendOnce(...latest)
       const answer = await (form?.duringSave(sending) ?? sending)
-      // Otherwise it would still report a missing network next to 已保存.
+      // The toast about an earlier failure would stay next to 已保存.
       if (toastId) toast.dismiss(toastId)
       toastId = null
       if (answer) invalidateTouched(answer, latest)

@@ -7,7 +7,7 @@ import type { AnalyticsEvent } from './events'
 const QUEUE_KEY = 'klvr_analytics_queue_v1'
 
 let telemetry: typeof import('.')
-/** What the service received, batch by batch, and how it answers. */
+/** The events that the service received, batch by batch */
 let batches: AnalyticsEvent[][]
 let service: { config: object; status: () => number | Promise<number> }
 
@@ -34,7 +34,7 @@ const trackTimes = (count: number) => {
   for (let index = 0; index < count; index += 1) telemetry.trackEvent('panel_opened', { panel: `p${index}` })
 }
 
-test('an event waits until the service wants it, and only has the properties that its name allows', async () => {
+test('events wait until the service says that it wants them, and only have the properties that their names allow', async () => {
   telemetry.setAnalyticsUserId(7)
   telemetry.trackEvent('view_entered', { view: 'home', token: 'secret', source: { deep: 'secret' } })
   await connect()
@@ -50,8 +50,8 @@ test('an event waits until the service wants it, and only has the properties tha
 })
 
 test.each([
-  ['the service wants none', () => (service.config = { enabled: false })],
-  ['the runner has switched it off', () => telemetry.setAnalyticsEnabled(false)],
+  ['the service wants no events', () => (service.config = { enabled: false })],
+  ['the runner has switched telemetry off', () => telemetry.setAnalyticsEnabled(false)],
   ['the app’s privacy notice is not accepted yet', () => vi.stubGlobal('androidBridge', {})],
 ])('no event is stored or sent while %s', async (_, forbid) => {
   forbid()
@@ -61,7 +61,7 @@ test.each([
   expect([received(), stored()]).toEqual([[], []])
 })
 
-test('the twentieth event starts a batch, and no batch holds more than a hundred', async () => {
+test('nineteen events aren’t sent at once, and no batch has more than a hundred', async () => {
   await connect()
   trackTimes(19)
   await vi.advanceTimersByTimeAsync(0)
@@ -85,7 +85,7 @@ test.each([
   expect(stored()).toHaveLength(kept)
 })
 
-test('events that happen while a batch is being sent follow in the next one', async () => {
+test('events that happen while a batch is being sent follow in the next batch', async () => {
   service.status = () => new Promise((resolve) => setTimeout(() => resolve(200), 15_000))
   await connect()
   trackTimes(2)
@@ -95,7 +95,7 @@ test('events that happen while a batch is being sent follow in the next one', as
   expect(batches.map((batch) => batch.length)).toEqual([2, 1])
 })
 
-test('the service gets the share of visits that it wants, with all events of each', async () => {
+test('the service gets the share of visits that it wants, with all events of each visit', async () => {
   service.config = { enabled: true, sampleRate: 0.25 }
   await connect()
   for (let visit = 0; visit < 200; visit += 1) {
@@ -109,7 +109,7 @@ test('the service gets the share of visits that it wants, with all events of eac
   expect(reportedIds.length).toBeGreaterThan(10)
 })
 
-test('switching off while a batch is being sent deletes all events', async () => {
+test('switching telemetry off while a batch is being sent deletes all stored events', async () => {
   await connect()
   service.status = () => {
     telemetry.setAnalyticsEnabled(false)
@@ -121,7 +121,7 @@ test('switching off while a batch is being sent deletes all events', async () =>
   expect(localStorage.getItem(QUEUE_KEY)).toBeNull()
 })
 
-test('the newest 500 events of an earlier page are sent', async () => {
+test('of the events that an earlier page left unsent, the newest 500 are sent', async () => {
   const events = Array.from({ length: 800 }, (_, index) => ({
     clientEventId: String(index),
     name: 'panel_opened',
@@ -161,7 +161,7 @@ test('a request that succeeds at the second attempt is reported with both attemp
   expect(JSON.stringify(reports)).not.toMatch(/secret|abc123|xxx/)
 })
 
-test('records above the limit for a minute are only counted, not sent', async () => {
+test('records above the limit per minute are only counted, not sent', async () => {
   await connect()
   for (let index = 0; index < 185; index += 1) {
     telemetry.emitSampledTelemetry('view_block_finished', { outcome: 'error' })
@@ -177,7 +177,7 @@ test('records above the limit for a minute are only counted, not sent', async ()
   ])
 })
 
-test('a newer load of a block replaces the older one, and a view that returns reports its blocks as cached', async () => {
+test('a newer load of a block replaces the older one, and a view that returns reports the blocks that had loaded as cached', async () => {
   await connect()
   // Puts every record into the sample.
   vi.spyOn(Math, 'imul').mockReturnValue(0)

@@ -6,7 +6,7 @@ beforeEach(async () => {
   views = await import('./view-load')
 })
 
-test('a view is initial at its first visit and a reentry afterwards; an invalid name counts as other', () => {
+test('the first visit to a view is initial, later ones are reentries; a view with an invalid name counts as "other"', () => {
   expect(views.currentViewLoad()).toMatchObject({ view: 'app', entryKind: 'initial' })
   const entered = ['home', 'calendar', 'home', 'Home', '7days'].map(views.beginViewLoad)
   expect(entered.map(({ view, entryKind }) => `${view} ${entryKind}`)).toEqual([
@@ -19,7 +19,7 @@ test('a view is initial at its first visit and a reentry afterwards; an invalid 
   expect(views.currentViewLoad()).toBe(entered.at(-1))
 })
 
-test('a moment belongs to the view that was shown then, for the last eight before the current one', () => {
+test('the view that was shown at a moment is found if it is the current one or one of the eight before it', () => {
   const clock = vi.spyOn(performance, 'now')
   const entered = Array.from({ length: 10 }, (_, index) => {
     clock.mockReturnValue(1_000_000 + index * 100)

@@ -26,7 +26,7 @@ const books = [
   book('丁', '文献', { events: ['marathon'] }),
 ]
 
-test('books are shelved by the races they serve; those without a race are on a shelf for all races, grouped by domain', () => {
+test('books are shelved by the races they serve; those without a race share a general shelf, grouped by domain', () => {
   const titlesOf = (shelves: ReturnType<typeof shelvesBySourceType>) =>
     shelves.map(({ key, groups }) => [
       key,
@@ -54,7 +54,7 @@ test('books are shelved by the races they serve; those without a race are on a s
   ])
 })
 
-test('today’s picks are the same all day, and answer what runners ask most if a book does', () => {
+test('today’s picks are the same all day: one book of each kind, if possible one that answers what runners ask', () => {
   expect(dailySeed(new Date(2026, 0, 5, 23))).toBe(2374391374)
   const asked = { key: 'k', question: '怎么跑？', questionCount: 12, titles: ['乙', '不在', '丁'] }
   expect(pickDailyBooks(books, [asked], 5).map(({ reason }) => reason)).toEqual([
@@ -72,7 +72,7 @@ test.each([
   ['2021', { authors: '', venue: '', year: '2021' }],
   ['李川 · 一期 · 21', { authors: '李川', venue: '一期 · 21', year: '' }],
   [null, { authors: '', venue: '', year: '' }],
-])('the byline %s is split into authors, journal and year', (text, parts) =>
+])('the byline %j is split into authors, journal and year', (text, parts) =>
   expect(parseCitationByline(text)).toEqual(parts),
 )
 
@@ -89,12 +89,12 @@ test.each([
   ['（）', '（）'],
 ])('the title %s is shown as %s', (text, title) => expect(bookTitleOf(text)).toBe(title))
 
-test('books with more chapters have wider spines, and a title always gets the same cover colour', () => {
+test('books with more chapters have wider spines, within limits, and a title always gets the same cover colour', () => {
   expect([0, 12, 30, 78, 200].map(bookSpineWidthRem)).toEqual([1.5, 1.5, 1.875, 2.875, 2.875])
   expect(coverPaletteIndex('a')).toBe((97 % 5) + 1)
 })
 
-test('the next random chapter is another one, if another has a summary', () => {
+test('the next random chapter isn’t the current one, unless no other chapter has a summary', () => {
   const chapters = [
     { index: 0, summary: '零' },
     { index: 1, summary: '' },

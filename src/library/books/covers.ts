@@ -21,7 +21,7 @@ export const coverColorsOf = (domain: BookDomain) => ({
   '--band': `var(--library-domain-${domain}-edge)`,
 })
 
-/** Colours for a book of which only the title is known, and perhaps the domains */
+/** Colours by the first known domain, or else by the title */
 export function coverColorsByTitle(title: string, domains: readonly string[] = []) {
   const domain = domains.find(isBookDomain)
   if (domain) return coverColorsOf(domain)
@@ -44,7 +44,7 @@ export function coverOf(book: CoveredBook) {
     headline,
     venue,
     year: year || /(?:19|20)\d\d/.exec(book.title)?.[0] || '',
-    // Papers and articles without authors show their title there, unless it is the headline already.
+    // Papers and articles without authors show their title instead, unless it is the headline already.
     author: authors ? shortenAuthors(authors) : isLeaf && headline !== title ? title : '',
   }
 }

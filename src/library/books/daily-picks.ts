@@ -17,7 +17,7 @@ export interface DailyPick {
 
 const TOPICS_CONSIDERED = 8
 
-/** One book of each kind for today, if possible one that answers what runners ask; the same for everybody. */
+/** Picks a book, a paper and an article by `seed`, if possible ones that answer frequent questions */
 export function pickDailyBooks(
   books: readonly LibraryBookSummary[],
   topics: readonly LibraryHotTopic[],
@@ -53,7 +53,7 @@ export interface EventProjectSummary {
   total: number
   /** 书 12 · 论文 3 */
   parts: string
-  /** Empty except for `general` */
+  /** Only `general` has any. */
   domains: string[]
 }
 

@@ -27,7 +27,7 @@ export const bookLengthText = (type: LibrarySourceType, chapters: number) =>
     chapters ? `${chapters} 章` : '导读',
   )
 
-/** Where a reader stopped: a library book has its guide before the chapters, an upload doesn't. */
+/** `part` is a stored position: 0 is the guide of a library book, but the first chapter of an upload. */
 export function partName(part: number | null | undefined, isUpload = false): string {
   const chapter = (part ?? 0) + (isUpload ? 1 : 0)
   return chapter ? `第 ${chapter} 章` : '导读'

@@ -1,6 +1,6 @@
 import type { LibraryBookSummary, LibraryChapter, LibrarySourceType } from '@/lib/api/library'
 
-/** How the library is arranged: by what a book is, by the races it serves, by what it is about. */
+/** How the library is arranged: by type, by race, and by subject */
 
 export const LIBRARY_SOURCE_SHELVES = [
   { type: '书籍', name: '书区', unit: '本', short: '书' },
@@ -51,7 +51,7 @@ export const primaryBookDomain = ({ domains }: Pick<LibraryBookSummary, 'domains
 
 export const bookDomainShortName = (key: string) => (isBookDomain(key) ? LIBRARY_DOMAINS[key].short : '其他')
 
-/** Books for no particular race have a zone of their own. */
+/** Books for no particular race are in the zone `general`. */
 export function bookEventZones({ events }: Pick<LibraryBookSummary, 'events'>): EventZoneKey[] {
   const own = LIBRARY_EVENT_ZONES.filter((zone) => zone.events.some((event) => events?.includes(event)))
   return own.length ? own.map(({ key }) => key) : ['general']
@@ -128,7 +128,7 @@ export function parseCitationByline(text: string | null | undefined) {
 const LONGEST_AUTHORS = 14
 const cut = (text: string) => [...text].slice(0, LONGEST_AUTHORS).join('')
 
-/** Several authors whose names are too long together become the first of them and 等. */
+/** A long list of authors is shortened to the first one and 等. */
 export function shortenAuthors(text: string): string {
   if ([...text].length <= LONGEST_AUTHORS) return text
   const first = text.split(/[、,，;；]/)[0]!
@@ -156,7 +156,7 @@ const hashOf = (text: string) => {
 export const dailySeed = (date: Date) =>
   hashOf(`${date.getFullYear()}-${date.getMonth() + 1}-${date.getDate()}`)
 
-/** One of five cover colours, from 1, for books of which only the title is known */
+/** 1 to 5; the same title always gets the same cover colour. */
 export const coverPaletteIndex = (title: string) => (hashOf(title) % 5) + 1
 
 const chaptersWithSummary = <Chapter extends Pick<LibraryChapter, 'summary'>>(chapters: readonly Chapter[]) =>

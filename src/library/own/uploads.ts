@@ -60,7 +60,6 @@ export function uploadStatusText(book: UploadedBook): string {
   return joined(bylineOf(book), book.analysisStatus === 'READY' && 'AI 解析')
 }
 
-/** Says who may read the book */
 export function sharedWithText({ mine, teams }: UploadedBook): string {
   if (mine) return teams.length ? `分享给 ${namesOf(teams)}` : '仅自己可见'
   return teams.length ? `分享在 ${namesOf(teams)}` : ''

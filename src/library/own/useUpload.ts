@@ -6,7 +6,7 @@ import { uploadKey } from './uploads'
 
 const POLL_MS = 8000
 
-/** One uploaded book. While the coach writes its analysis, it is read again every few seconds. */
+/** One uploaded book, read again every few seconds while the coach analyses it */
 export function useUpload(id: () => number) {
   const { data, error, refetch } = useRead(
     () => uploadKey(id()),

@@ -18,7 +18,7 @@ export interface ReaderPart {
   title: string
   /** Null for the guide */
   chapter: number | null
-  /** Long chapters of uploaded books have several parts: which one this is, from 0 */
+  /** Which part of its chapter this is, from 0; only long chapters of uploaded books have several. */
   leaf: number
   chars: number
   summary: string | null
@@ -81,12 +81,12 @@ export async function readerBookOf(detail: LibraryBookDetail): Promise<ReaderBoo
   }
 }
 
-/** The parts in the table of contents: the guide, and the first part of each chapter */
+/** The parts in the table of contents: the guide, if there is one, and the first part of each chapter */
 export const chapterStartsOf = ({ parts }: ReaderBook) => parts.filter(({ leaf }) => !leaf)
 const chapterCount = (book: ReaderBook) =>
   chapterStartsOf(book).filter(({ chapter }) => chapter !== null).length
 
-/** 导读 + 4 章 */
+/** 导读 + 4 章; for an uploaded book 共 4 章 */
 export const chapterCountText = (book: ReaderBook) =>
   `${book.upload ? '共' : '导读 +'} ${chapterCount(book)} 章`
 
@@ -106,7 +106,7 @@ export const markableTextsOf = (book: ReaderBook) =>
     ]
   })
 
-/** In words: 第 3 章 · 共 14 章 */
+/** 第 3 章 · 共 14 章 */
 export const chapterPositionText = ({ chapter }: ReaderPart, book: ReaderBook) =>
   chapter === null ? '导读' : `第 ${chapter + 1} 章 · 共 ${chapterCount(book)} 章`
 
@@ -114,7 +114,7 @@ export const chapterPositionText = ({ chapter }: ReaderPart, book: ReaderBook) =
 export const partLabelText = ({ title }: ReaderPart, book: ReaderBook) =>
   `《${book.title.replace(/^《/, '').replace(/》.*/s, '')}》${title}`
 
-/** A position as it is stored and as links name it: in an uploaded book by its chapter, not by the index of the part */
+/** A position as it is stored: in an uploaded book by its chapter, in a library book by the index of the part */
 export const landingAt = ({ upload }: ReaderBook, part: ReaderPart, anchor: string | null) =>
   upload ? { part: part.chapter!, anchor: storedAnchor(part.leaf, anchor) } : { part: part.index, anchor }
 
@@ -152,7 +152,7 @@ export const partIndexOf = ({ parts }: ReaderBook, chapter: number | null) =>
   parts.find((part) => part.chapter === chapter)?.index ?? 0
 
 const QUOTE_START = 20
-/** The paragraph in which a quote begins */
+/** The index of the paragraph in which a quote begins; null if it isn't found */
 export function anchorOfQuote(text: string, quote: string): string | null {
   const start = quote.trim().split('\n')[0]!.slice(0, QUOTE_START)
   const index = reflowParagraphs(text).findIndex((paragraph) => paragraph.includes(start))

@@ -14,13 +14,16 @@ export interface ParagraphAskGroup {
 const FEWEST_PAIRS = 4
 const LEAST_ALIKE = 0.08
 
-/** All pairs of adjacent characters. The more of them two texts share, the more likely both say the same. */
+/** All pairs of adjacent characters, without spaces and punctuation. Similar texts have many in common. */
 export function characterPairsOf(text: string): ReadonlySet<string> {
   const characters = Array.from(text.replaceAll(/[\s\p{P}\p{S}]/gu, ''))
   return new Set(characters.slice(1).map((character, index) => characters[index]! + character))
 }
 
-/** The index of the paragraph that is most similar to the digest by its pairs of characters; 0 if none is similar */
+/**
+ * The index of the paragraph that is most similar to the digest; 0 if none is similar enough or the digest is very
+ * short
+ */
 export function bestMatchingParagraph(paragraphs: readonly string[], digest: string): number {
   const sought = characterPairsOf(digest)
   if (sought.size < FEWEST_PAIRS) return 0

@@ -40,7 +40,7 @@ test.each<[string, ReadingMark[], string[], string[]]>([
   expect(drawn(marks, shared)).toEqual(expected),
 )
 
-test('quotes are equal whatever spaces and line breaks were copied with them', () => {
+test('two quotes are equal even if they differ in the kind and number of spaces and line breaks', () => {
   expect(normalizeQuote(' 慢到能 　 整句\r\n \n 说话 ')).toBe('慢到能 整句\n说话')
   expect(normalizeQuote(null)).toBe('')
 })

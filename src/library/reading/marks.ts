@@ -21,7 +21,7 @@ export const normalizeQuote = (value: string | null | undefined): string =>
     .replaceAll(/ *\n\s*/g, '\n')
     .trim()
 
-/** The whole text; all offsets refer to it. */
+/** The whole text, with single spaces; all offsets refer to it. */
 export const plainTextOf = (paragraphs: readonly string[]) =>
   paragraphs.map((paragraph) => oneSpace(paragraph).trim()).join('\n')
 

@@ -1,4 +1,4 @@
-/** How the library's texts are cut into paragraphs. A paragraph's index is its anchor. */
+/** How the texts of books are cut into paragraphs. A paragraph's index is its anchor. */
 
 const LIST_MARK = /^(?:[-•·*]|\d{1,2}[.、)）])\s*\S/
 const CJK_END = /[\u3000-\u303f\u3400-\u9fff\uff00-\uffef]$/
@@ -9,7 +9,7 @@ function join(paragraph: string, line: string): string {
   return paragraph + (CJK_END.test(paragraph) && CJK_START.test(line) ? '' : ' ') + line
 }
 
-/** Joins the lines of each paragraph, because book texts keep the line breaks of the printed page */
+/** Joins the lines of each paragraph, because book texts may keep the line breaks of the printed page */
 export function reflowParagraphs(text: string): string[] {
   const paragraphs: string[] = []
   let isOpen = false
@@ -29,7 +29,7 @@ export const scannedPagesIn = (text: string): number[] =>
 
 export interface ParagraphLook {
   as: 'text' | 'item' | 'heading'
-  /** How the paragraph begins in the text, such as `## `; it isn't rendered */
+  /** The beginning that isn't rendered, such as `## `; may be empty */
   prefix: string
   /** The number of the scanned page that it stands for */
   page?: number

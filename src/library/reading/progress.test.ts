@@ -13,7 +13,7 @@ test.each([
   [[10, 10], 7, 1, 100],
   [[], 0, 1, 0],
 ])(
-  'with parts of %j characters, part %i read to %f is %i percent of the book',
+  'in a book with parts of %j characters, reading the part with index %i up to the fraction %f means %i percent',
   (sizes, part, fraction, percent) => expect(readingPercentAcrossParts(sizes, part, fraction)).toBe(percent),
 )
 
@@ -38,4 +38,5 @@ test.each([
   expect(shelfItemStatusText(book)).toBe(text),
 )
 
-test('a book without a state counts as ready', () => expect(readingProgressText(98.6)).toBe('读到 99%'))
+test('if the state of a book isn’t given, its progress is shown as for one that is ready', () =>
+  expect(readingProgressText(98.6)).toBe('读到 99%'))

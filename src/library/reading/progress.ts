@@ -54,7 +54,7 @@ export type ReadingLanguage = 'zh' | 'en'
 
 const CHARACTERS_A_MINUTE: Record<ReadingLanguage, number> = { zh: 400, en: 1200 }
 
-/** Minutes for the rest of a text */
+/** Minutes for the rest of a text, at least 1 */
 export const estimateReadingMinutes = (chars: number, fraction: number, language: ReadingLanguage = 'zh') =>
   Math.max(1, Math.round((Math.max(0, chars) * (1 - clamp(fraction, 0, 1))) / CHARACTERS_A_MINUTE[language]))
 

@@ -34,14 +34,14 @@ test.each([
   expect(parseReaderSettings(stored)).toEqual(sound),
 )
 
-test('a quote over two paragraphs is found in the first of them', () => {
+test('a quote that covers two paragraphs is found in the first of them', () => {
   const text = '第一段说的是慢。\n\n第二段说的是快。\n\n第三段。'
   expect(anchorOfQuote(text, '说的是快。\n第三段')).toBe('1')
   expect(anchorOfQuote(text, '没有的话')).toBeNull()
   expect(anchorOfQuote(text, ' ')).toBeNull()
 })
 
-test('earlier answers are listed with the paragraph that they quoted, each once, the newest first', () => {
+test('earlier answers are listed beside the paragraph that they quoted, or else the first one, each once and the newest first', () => {
   const paragraphs = ['轻松跑的标准是能整句说话。', '组间休息越短，下一组越难守住配速。', '跑完补水。']
   const use = (messageId: string, day: number) => ({
     conversationId: 1,

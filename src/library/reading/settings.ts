@@ -2,7 +2,7 @@ import type { InjectionKey, Ref } from 'vue'
 import { isRecord } from '@/lib/checks'
 import { useStored } from '@/lib/storage'
 
-/** How a reader likes the page, on this device. */
+/** How the runner wants books to look on this device */
 export interface ReaderSettings {
   /** An index in `READER_FONT_SCALES` */
   fontStep: number

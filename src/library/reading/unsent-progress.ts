@@ -5,8 +5,8 @@ import { momentMillis } from '@/lib/time'
 import type { ReaderBook } from './book'
 
 /**
- * Where the runner stopped reading, for as long as the service hasn't confirmed it: a book read offline would otherwise
- * reopen where the network ended.
+ * Keeps where the runner stopped reading until the service has confirmed it. Otherwise a book read offline would reopen
+ * where the connection was lost.
  */
 
 const KEPT_DAYS = 30

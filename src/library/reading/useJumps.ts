@@ -16,7 +16,7 @@ interface Hint {
   askKey?: string | null
 }
 
-/** Finds the text of the coach that has the quote, and expands it: these texts are collapsed around the book's own. */
+/** Finds the coach's text that has the quote, and expands it: his texts in an uploaded book are collapsed. */
 function asideWith(section: Element, quote: string) {
   const aside = [...section.querySelectorAll('[data-reader-block="aside"]')].find(
     ({ textContent }) => anchorOfQuote(textContent, quote) !== null,
@@ -37,8 +37,8 @@ export function useJumps(
   const openingFailure = shallowRef<{ failure: unknown; again: () => unknown } | null>(null)
 
   /**
-   * The index of the part that has the quote: a long chapter has several, and the coach's analysis follows the last
-   * one.
+   * The index of the part that shows the quote; `head` if it isn't found. A chapter's last part also shows the coach's
+   * analysis.
    */
   async function partWith(head: number, quote: string, isBeside: boolean): Promise<number> {
     const { chapter, leaf } = book.parts[head]!

@@ -22,7 +22,7 @@ function withoutStart(run: MarkedRun, from: number): MarkedRun[] {
   return hidden < run.text.length ? [{ ...run, text: run.text.slice(hidden), from: run.from + hidden }] : []
 }
 
-/** A text in its paragraphs, cut wherever a mark begins or ends */
+/** The paragraphs of a text, cut wherever a mark or a shared passage begins or ends */
 export function useMarkedText(
   digest: () => string,
   marks: () => readonly ReadingMark[],

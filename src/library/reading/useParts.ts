@@ -4,7 +4,7 @@ import { readOnce } from '@/lib/requests/read'
 import type { UploadTexts } from '../own/reading/useUploadTexts'
 import type { ReaderBook } from './book'
 
-/** The parts of the book that are on the page. The next one is loaded long before the runner reaches it. */
+/** The parts of the book that are on the page. The ones before and after are loaded before the runner reaches them. */
 
 /** How many screens of text are kept ready above and below */
 const AHEAD = 2

@@ -33,7 +33,7 @@ function readSecondChapter(book: ReaderBook) {
   return page
 }
 
-test('a book read offline reopens where it was left, unless it was read on another device later', async () => {
+test('a book whose reading position couldn’t be saved still reopens there, unless it was read on another device later', async () => {
   const runner = clientFor(await startService(), 'runner')
   await signInPage('runner')
   const reopen = async () => withUnsentProgress(await loadBook()).progress

@@ -82,9 +82,9 @@ export function useProgress(
       unwrapEnvelope(await libraryApi.saveProgress({ ...which, chapter, anchor, percent }))
       if (sent === record) removeUnsentProgress(book, runner)
     } catch (failure) {
-      // The upload was deleted or is no longer shared: `BookPage` reads it again, and stops showing it.
+      // If the upload was deleted or is no longer shared, `BookPage` reads it again, and stops showing it.
       if (businessCodeOf(failure) === 'upload-not-found') void invalidate('reading', 'book')
-      // Otherwise the next attempt would skip this position as already sent.
+      // So that the next attempt doesn't skip this position as already sent
       if (sent === record) sent = ''
     }
   }

@@ -13,13 +13,13 @@ export const readingAreaTop = (page: Element) =>
 const LANDING = 24
 
 const PARAGRAPH = '[data-reader-block="page"]'
-/** Paragraphs and scanned pages of the text itself, without the coach's texts that may lie between them */
+/** Paragraphs and scanned pages, without the coach's texts within an uploaded book */
 export const TEXT_BLOCK = `:is(${PARAGRAPH}, [data-scan])`
 const BLOCKS = `${TEXT_BLOCK}, [data-part-end]`
 
 interface Held {
   block: Element
-  /** The character with which its line begins */
+  /** The index of the character with which the line begins */
   character: number
   /** Where the line was on the screen */
   top: number
@@ -69,8 +69,8 @@ function blockAt(page: Element, kind: string): HTMLElement | undefined {
 }
 
 /**
- * The paragraph at which the book opens again. If the end matter of a chapter is at the top, that is the first one of
- * the next chapter, if that is on the page.
+ * The paragraph at which the book opens again: the first one that reaches below `placeLineOf`, or else the last one on
+ * the page
  */
 export function paragraphAtTop(page: Element): HTMLElement | undefined {
   return blockAt(page, TEXT_BLOCK) ?? [...page.querySelectorAll<HTMLElement>(TEXT_BLOCK)].at(-1)

@@ -35,8 +35,7 @@ export function useSelectedQuote(
   }
 
   /**
-   * The selected part of a paragraph. A triple click ends at the beginning of the next paragraph and takes nothing of
-   * it.
+   * The selected part of a paragraph. It may be empty: a triple click also reaches the beginning of the next paragraph.
    */
   function partOf(block: HTMLElement, { startContainer, startOffset, endContainer, endOffset }: Range) {
     const { length } = block.textContent

@@ -1,7 +1,7 @@
 import { provide, type InjectionKey, type Ref } from 'vue'
 import { prefersReducedMotion } from '@/lib/motion'
 
-/** Scrolls the page so that a card doesn't cover its passage or, if it is below the text, is itself visible */
+/** Scrolls the page so that a card doesn't cover its passage. A card below the text is scrolled into view instead. */
 export const SCROLL_TO_PASSAGE: InjectionKey<(card: HTMLElement) => void> = Symbol('in-sight')
 
 /** True if the text is only a part of the page: its cards then open below it instead of over the page */
@@ -13,7 +13,7 @@ const GAP = 20
 export function keepPassageVisible(
   text: Ref<HTMLElement | null>,
   isInText: boolean,
-  /** Whether any card is open */
+  /** Whether a card about the passage is open */
   hasOpenCard: () => boolean,
 ) {
   const page = () => text.value!.closest('[data-page]')!

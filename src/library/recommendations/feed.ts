@@ -57,7 +57,7 @@ export function recommenderLine({ people, teams }: TeamRecommendCard): string {
 export const chapterLine = ({ chapter, chapterTitle }: Pick<TeamRecommendCard, 'chapter' | 'chapterTitle'>) =>
   chapter === null ? '导读' : `第 ${chapter + 1} 章${chapterTitle ? ` ${chapterTitle}` : ''}`
 
-/** A chapter that is no longer in the book opens its guide. */
+/** 0, the guide, if the book no longer has the chapter or can't be loaded */
 async function partAt(title: string, chapter: number | null): Promise<number> {
   if (chapter === null) return 0
   try {

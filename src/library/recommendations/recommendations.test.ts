@@ -13,7 +13,7 @@ const item = (recommenderName: string, more: Partial<TeamRecommendItem> = {}): T
   ...more,
 })
 
-test('a chapter has a single card, which names the latest recommender first', () => {
+test('all recommendations of a chapter share one card, which names the latest recommender first', () => {
   const [chapter, guide] = groupTeamRecommendFeed([
     item('周遥', { note: '先看这章' }),
     item('周遥', { chapter: null, createdAt: '2026-02-01T08:00:00Z' }),
@@ -30,7 +30,7 @@ test.each([
   [[item('周遥', { note: '好' }), item('高明')], '周遥、高明推荐过这一章'],
   [['甲', '乙', '丙', '丁', '戊'].map((name) => item(name)), '甲、乙、丙等 5 人推荐过这一章'],
 ])(
-  'the line above a chapter names up to three recommenders, and the note if there is only one',
+  'the line above a book or chapter names up to three recommenders, and adds the note if there is only one recommender',
   (items, line) => {
     expect(recommendSummaryLine(items)).toBe(line)
   },

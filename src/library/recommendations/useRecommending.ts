@@ -14,7 +14,7 @@ function useRecommendation(title: string, chapter: number | null) {
 
   const phase = ref<'idle' | 'asking' | 'writing' | 'done' | 'withdrawn'>('idle')
   const teams = shallowRef<readonly { id: number; name: string }[]>([])
-  /** `teamIds` is null as long as the runner hasn't chosen: the recommendation goes to all teams. */
+  /** Until the runner chooses teams, `teamIds` is null, and the recommendation goes to all of them. */
   const blank = { note: '', teamIds: null as readonly number[] | null }
   const form = useForm(`recommend:${title}:${chapter ?? 'overview'}`, blank, { keepsDraft: true })
   const { values } = form

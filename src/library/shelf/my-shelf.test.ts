@@ -18,7 +18,7 @@ const quoted = (title: string, known: Partial<CitationShelfBook> = {}): Citation
 })
 const readOn = (readAt: string, percent: number) => ({ progress: { readAt, percent, chapter: 1 } })
 
-test('a book that the coach quoted and the runner added is a single row that says both', () => {
+test('a book that the coach quoted and the runner added has a single row, but an upload with the same title has its own', () => {
   const rows = shelfRows(
     [own('先跑慢'), own('组与组之间', null)],
     [
@@ -41,7 +41,7 @@ test('a book that the coach quoted and the runner added is a single row that say
   expect(SHELF_FILTERS.map(({ holds }) => rows.filter(holds).length)).toEqual([5, 2, 1, 2])
 })
 
-test('the runner goes on with the unfinished book read last; if the shelf has none, with the library’s furthest-read one', () => {
+test('the runner continues the unfinished book that they read last; if the shelf has none, the one in the library that they read furthest', () => {
   const books = [
     quoted('昨天', readOn('2026-03-02T08:00:00Z', 40)),
     quoted('上周', readOn('2026-02-25T08:00:00+08:00', 80)),

@@ -13,7 +13,7 @@ test.each<[Partial<TrainingReadingPick>, string, string | null]>([
   expect([readingTitle(reading), readingSubtitle(reading)]).toEqual([title, subtitle])
 })
 
-test('a recommendation is shown even if the teammate has no name', () => {
+test('a teammate’s recommendation is shown even if they have no name', () => {
   const teamRecommend = { recommenderName: ' ', teamName: '晨跑团', note: '' }
   const recommended = recommendationOf({ title: 'Taper', reason: '', teamRecommend })
   expect(recommended).toEqual({ label: '队友推荐', place: '在「晨跑团」推荐的', note: null })

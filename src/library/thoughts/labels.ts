@@ -33,7 +33,7 @@ const UPLOAD_TEXTS = {
   original: '原文 · 只在分享了这本书的跑团里',
 }
 
-/** Says who wrote the quoted words */
+/** Says whether the text is the book's own or was written by AI */
 export function thoughtSourceLabel(
   thought: Pick<ThoughtSubject, 'anchor' | 'source' | 'part'> & { target?: string | null },
 ): string {
@@ -66,7 +66,7 @@ export function summarizeThoughtAuthors(thoughts: readonly Pick<LibraryThought, 
   return [...counts].map(([group, count]) => `${group} ${count}`).join(' · ')
 }
 
-/** The passage itself, or the question of a topic; a whole book or chapter has none. */
+/** The quoted passage, or a topic's question; empty for a whole book or chapter */
 export function quoteOf({
   anchor,
   quote,

@@ -6,7 +6,7 @@ import { openBook } from '../open'
 import { partOfChapter } from '../reading/progress'
 import type { LibraryShareTarget } from './share'
 
-/** How any room opens one thought, all thoughts on a passage, or the sheet for sharing a new one */
+/** Opens thoughts, topics and the sheet for sharing, from any room */
 
 /** The thoughts on one passage, chapter or book */
 export interface LibraryPassage {
@@ -36,7 +36,7 @@ export const topicPanel = definePanel<LibraryTopicRef>('library-topic', () => im
 type Placed = Pick<LibraryThought, 'source' | 'anchor' | 'bookTitle'> &
   Partial<Pick<LibraryThought, 'chapter' | 'quote' | 'topicKey' | 'uploadId'>>
 
-/** Opens the passage, book or topic that the thought is about */
+/** Opens what the thought is about: a place in a book, or a topic */
 export function goToThoughtSource(thought: Placed, surface: string) {
   const { source, anchor, bookTitle: title, chapter = null, quote, topicKey, uploadId } = thought
   trackEvent('library_social_action', { action: 'go_book', surface })

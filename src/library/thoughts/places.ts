@@ -4,11 +4,11 @@ import { normalizeQuote, plainTextOf } from '../reading/marks'
 /** Finds the paragraphs that thoughts are about */
 
 export interface PlacedThoughts {
-  /** By the paragraph in which their passage begins */
+  /** By the index of the paragraph in which their passage begins */
   byParagraph: ReadonlyMap<number, readonly LibraryThought[]>
-  /** Thoughts that are on no passage of this text */
+  /** Thoughts without a passage in this text */
   rest: readonly LibraryThought[]
-  /** The passages, each once */
+  /** The passages as `normalizeQuote` returns them, each once */
   quotes: readonly string[]
 }
 

@@ -8,7 +8,7 @@ import type { LibraryShareTarget } from './share'
 export const useThought = (id: number) =>
   useRead([...thoughtsKey, 'one', id], () => thoughtApi.detail(id), { mayBeNone: true })
 
-/** Which book a thought is about, or will be */
+/** How requests name a book: an uploaded one by its id, one of the library by its title */
 export const bookRefOf = ({
   source,
   uploadId,
@@ -16,7 +16,7 @@ export const bookRefOf = ({
 }: Pick<LibraryShareTarget, 'source' | 'uploadId' | 'title'>) =>
   source === 'UPLOAD' && uploadId ? { uploadId } : { title }
 
-/** The thoughts on a book that the runner may see, without recommendations */
+/** The thoughts on a book, as far as the runner may see them; without recommendations */
 export function useBookThoughts(book: () => { title: string } | { uploadId: number }) {
   const { data, isFetchedAfterMount } = useRead(
     () => [...thoughtsKey, 'book', book()],

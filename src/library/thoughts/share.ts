@@ -7,7 +7,7 @@ import { readStoredJson, writeStored } from '@/lib/storage'
 export interface LibraryShareTarget extends ThoughtSubject {
   /** The book's title; for a topic its question */
   title: string
-  /** Those with which an uploaded book is shared */
+  /** The teams with which an uploaded book is shared */
   uploadTeams?: readonly { id: number; name: string }[]
   /** The book's summary, if the whole book is shared */
   summary?: string | null
@@ -25,10 +25,10 @@ const TITLES: Partial<Record<ThoughtAnchor, string>> = {
 }
 export const shareSheetTitle = ({ anchor }: Pick<ThoughtSubject, 'anchor'>) => TITLES[anchor] ?? '分享这一段'
 
-/** An uploaded book stays within the teams that have it; what the library says may go anywhere, also as a picture. */
+/** Uploaded books stay within the teams that have them; texts of the library may go to anybody, also as a picture. */
 export const canShareToFriends = ({ source }: Pick<ThoughtSubject, 'source'>) => source === 'LIBRARY'
 
-/** The name of the form: what was typed waits until the runner comes back to the same passage. */
+/** The form's name: a draft returns only for the same passage, chapter, book or topic. */
 export const draftName = (sheet: string, { source, title, anchor, chapter, quote }: LibraryShareTarget) =>
   [sheet, source, title, anchor, chapter, quote].join(':')
 
@@ -67,7 +67,7 @@ export function loadLastShareTeams(): number[] {
 export const saveLastShareTeams = (ids: readonly number[]) =>
   writeStored(LAST_TEAMS, JSON.stringify(ids.slice(0, MOST_TEAMS)))
 
-/** The teams chosen last; if none of them is left and there is only one team, that one */
+/** The teams chosen last that are still available; if there are none, and only one team is available, that one */
 export function defaultShareTeams(
   available: readonly { id: number }[],
   stored: readonly number[] = loadLastShareTeams(),

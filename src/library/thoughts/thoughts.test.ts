@@ -51,7 +51,7 @@ test.each([
     'AI 导读',
   ],
 ] as const)(
-  'lists and chats name the passage and source of a thought with %j',
+  'lists and chats say what a thought with %j is about, and who wrote the text that it quotes',
   (more, place, activity, source) => {
     const one = thought({ bookTitle: '《先跑慢》（第二版）', chapterTitle: '长跑为什么要长', ...more })
     expect([thoughtPlaceLabel(one), thoughtActivityLine(one), thoughtSourceLabel(one)]).toEqual([
@@ -79,12 +79,12 @@ test('a thought belongs to the paragraph in which its quote begins, whatever spa
   expect(quotes).toHaveLength(2)
 })
 
-test('thoughts are counted by the team or friend through whom they came', () => {
+test('thoughts are counted by origin: the runner’s own, those from each team, and those from friends', () => {
   const those = [{ mine: true }, { via: '江湾跑团' }, { via: '' }, { via: '江湾跑团' }]
   expect(summarizeThoughtAuthors(those)).toBe('我 1 · 江湾跑团 2 · 好友 1')
 })
 
-test('a topic is sent without title and quote, and an uploaded passage never to friends', () => {
+test('a thought about a topic is sent without title and quote, and one about an uploaded book never goes to friends', () => {
   const place: ThoughtSubject = {
     source: 'LIBRARY',
     anchor: 'TOPIC',
@@ -116,7 +116,7 @@ test.each([
   },
 )
 
-test('the toast names up to three recipients, and says how many there are if there are more', () => {
+test('after a thought was shared, the toast names up to three recipients; if there are more, it also says how many', () => {
   const place = (name: string) => ({ id: 1, name })
   const teams = ['江湾跑团', '周三夜跑'].map(place)
   expect(sentText({ teams, friends: [], isPublic: true })).toBe('已发到全站公开、江湾跑团、周三夜跑')
@@ -125,7 +125,7 @@ test('the toast names up to three recipients, and says how many there are if the
   )
 })
 
-test('the words on a card are as large as fits, and its QR code only leads to public thoughts', () => {
+test('the words on a card are as large as fits, and its QR code leads to the thought, or without a valid id to the site', () => {
   const room = { along: 360, across: 500 }
   const [short, long, endless] = [12, 150, 2000].map((length) => fitWords('慢'.repeat(length), room))
   expect(short!.size).toBeGreaterThan(long!.size)
@@ -151,11 +151,11 @@ test.each([
   ['/s/thought/0', null],
   ['/s/thought/99999999999999999999', null],
   ['/s/abc', null],
-])('the address %s shows the thought %s', (pathname, id) => {
+])('the id of the thought in the address %s is %s', (pathname, id) => {
   expect(thoughtIdIn({ pathname })).toBe(id)
 })
 
-test('the public page shows a topic’s question without 《》, and a side as text', () => {
+test('the public page shows a topic’s question without 《》, and says in words which side a thought takes', () => {
   const topic = { anchor: 'TOPIC', bookTitle: '为什么会撞墙？' } as const
   expect([bookLine(topic), bookToReadText(topic)]).toEqual(['为什么会撞墙？', 'Strivon 跑步书馆'])
   expect([bookLine({ bookTitle: '《先跑慢》' }), bookLine({})]).toEqual(['《先跑慢》', 'Strivon 跑步书馆'])

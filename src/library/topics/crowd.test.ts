@@ -21,7 +21,7 @@ test.each([
   expect(isCrowdPhrase(text)).toBe(mayAsk)
 })
 
-test('a word that was answered isn’t asked about again, however it is typed, until 400 others were answered', () => {
+test('readers aren’t asked again about a word that they dismissed, whatever its spaces and capitals, until they have dismissed 400 others', () => {
   localStorage.setItem('klvr.libraryCrowd.dismissed.v1', '{broken')
   rememberCrowdDismissed(crowdTermKey('LSD 长跑'))
   expect(isCrowdDismissed(crowdTermKey(' lsd长跑'))).toBe(true)
@@ -30,7 +30,7 @@ test('a word that was answered isn’t asked about again, however it is typed, u
   expect(isCrowdDismissed(crowdTermKey('词0'))).toBe(true)
 })
 
-test('a chapter shows the two topics that most readers confirmed, and nobody can pick more than two', () => {
+test('a chapter shows the two topics with the most confirmations, and a reader can pick at most two', () => {
   const confirmed = [
     { name: '长跑', users: 3 },
     { name: '配速', users: 0 },

@@ -5,8 +5,8 @@ import { readStoredJson, writeStored } from '@/lib/storage'
 import { toast } from '@/lib/toast'
 
 /**
- * Readers confirm which words mean a topic, and what chapters are about. The device remembers the last `KEPT` questions
- * that it needn't ask again.
+ * Asks readers which words mean a topic, and what chapters are about. The device remembers the last `KEPT` questions
+ * that were closed, and doesn't ask them again.
  */
 
 const STORED_AS = 'klvr.libraryCrowd.dismissed.v1'
@@ -72,7 +72,7 @@ export const crowdConfirmedLines = (confirmed: readonly ConfirmedTopic[] | null 
     .slice(0, MOST_LINES)
     .map(({ name, users }) => `「${name}」· 由 ${users} 位书友确认`)
 
-/** Ignores more picks than `CROWD_MAX_PICKS` */
+/** Adds or removes a pick; once there are `CROWD_MAX_PICKS`, no other is added. */
 export function toggleCrowdPick(picks: readonly string[], key: string): string[] {
   if (picks.includes(key)) return picks.filter((one) => one !== key)
   return picks.length < CROWD_MAX_PICKS ? [...picks, key] : [...picks]

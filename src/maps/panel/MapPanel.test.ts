@@ -63,7 +63,7 @@ const route: LngLatPoint[] = [
   [120.01, 30.01],
 ]
 
-test('there is no map without a route or a centre', async () => {
+test('without a valid route or centre, no map is created', async () => {
   const seen = bringSdk()
   const panel = mount(MapPanel, { props: { routes: [], center: [0, 0], height: '18rem' } })
   await flushPromises()
@@ -80,7 +80,7 @@ test('there is no map without a route or a centre', async () => {
   expect(seen.maps).toBe(0)
 })
 
-test('the map type follows the runner’s setting until it is chosen on the map', async () => {
+test('the map type follows the runner’s setting until they choose a type on the map', async () => {
   const seen = bringSdk()
   const panel = mount(MapPanel, { props: { routes: [route] } })
   await expect.poll(() => seen.maps === 1).toBeTruthy()
@@ -96,7 +96,7 @@ test('the map type follows the runner’s setting until it is chosen on the map'
   expect(seen.layers).toEqual(['standard'])
 })
 
-test('pressing a selectable route reports its index in the list', async () => {
+test('pressing a selectable route reports its index in the list of all routes', async () => {
   const seen = bringSdk()
   const panel = mount(MapPanel, {
     props: { routes: [[], route, route], routeColors: ['', 'red', ''], strokeColor: 'blue', strokeWeight: 0 },
@@ -112,7 +112,7 @@ test('pressing a selectable route reports its index in the list', async () => {
   expect(panel.emitted('selectRoute')).toEqual([[2]])
 })
 
-test('a map that fails to load says so, and the next route tries again', async () => {
+test('a map that fails to load says so, and is loaded again when its routes change', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const scripts: HTMLScriptElement[] = []
   vi.spyOn(document.head, 'append').mockImplementation(

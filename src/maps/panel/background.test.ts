@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { startService } from '../../../tests/support/service'
 import { loadMapBackground, parseBackground } from './background'
 
-test('the background is loaded once for each page, and again after a failure', async () => {
+test('once the map’s background has loaded, it is reused; after a failure, it is loaded again', async () => {
   const { url } = await startService()
   const refuse = { method: 'POST', body: JSON.stringify({ path: '/map-background', status: 503, times: 1 }) }
   await fetch(`${url}/api/sample/refuse`, refuse)
@@ -16,7 +16,7 @@ test('the background is loaded once for each page, and again after a failure', a
   expect(await loadMapBackground()).toBe(city)
 })
 
-test('invalid entries of the file are ignored', () => {
+test('invalid entries in the background file are ignored', () => {
   const line = '_p~iF~ps|U_ulLnnqC'
   const background = parseBackground({
     streets: [line, '', 7, null],

@@ -3,13 +3,14 @@ import { isRecord } from '@/lib/checks'
 import type { LngLatPoint } from '../coordinates'
 import { decodePolylineLngLat } from '../polyline'
 
-/** Roads by size (smaller ones appear as the map is zoomed in), parks, and fine lines such as contours */
+/** Roads from large to small, then bridges, parks, and fine lines such as contours */
 const LAYERS = ['avenues', 'streets', 'lanes', 'paths', 'bridges', 'parks', 'contours'] as const
 type Layer = (typeof LAYERS)[number]
 
 /**
- * The file with the streets and waters of our own map: encoded polylines in WGS-84; every field is optional. `water`
- * has a list of shores for each water: one closed line for a lake, the two banks of a river in the same direction.
+ * The file with the streets and waters of our own map. Lines are encoded polylines, all positions are WGS-84, and every
+ * field is optional. `water` has a list of shores for each water: one closed line for a lake, the two banks of a river
+ * in the same direction.
  */
 export type MapBackgroundFile = Partial<Record<Layer, string[]>> & {
   water?: string[][]
@@ -28,8 +29,8 @@ const FILE_URL: string = import.meta.env.VITE_MAP_BACKGROUND_URL ?? `${API_BASE_
 let reading: Promise<MapBackground | null> | null = null
 
 /**
- * Loaded once for each page. Null if there is no file or it failed to load: the map stays blank. After a failure the
- * next map tries again.
+ * Loaded once for each page. Null if there is no file or it failed to load: maps then show no streets. After a failure
+ * the next map tries again.
  */
 export const loadMapBackground = () =>
   (reading ??= readBackground().catch(() => {
@@ -44,7 +45,7 @@ async function readBackground(): Promise<MapBackground | null> {
   return parseBackground(await answer.json())
 }
 
-/** Leaves out whatever is invalid */
+/** Leaves out entries that can't be drawn */
 export function parseBackground(file: unknown): MapBackground {
   const fields = isRecord(file) ? file : {}
   const layers = Object.fromEntries(LAYERS.map((layer) => [layer, linesOf(fields[layer])]))

@@ -106,7 +106,7 @@ test('a late coordinate conversion neither replaces newer routes nor draws on a 
   expect(told.filter(([what]) => what === 'draw')).toEqual([['draw', [[3, 5]]]])
 })
 
-test("the runner's own view stays until there is something else to show", async () => {
+test('the map stays where the runner has moved it until there is something else to show', async () => {
   const { map, told, load, place } = startMap()
   load()
   await map.mount(document.body, dataOf(line(1), line(2)), options)
@@ -144,7 +144,7 @@ test('a selected route is wider than the others, unless it is the only one', asy
   ])
 })
 
-test('moving the pointer from one route to the next doesn’t report that it has left', async () => {
+test('if the pointer moves quickly from one route to the next, null isn’t reported in between', async () => {
   const onHoverRoute = vi.fn<(index: number | null) => void>()
   const { map, load, place } = startMap()
   load()

@@ -12,12 +12,12 @@ export interface SurfaceOptions {
   isFixed: boolean
   onSelect(index: number): void
   onHover(index: number | null): void
-  /** The runner has moved the map. */
+  /** The runner may have moved the map. */
   onMove(): void
 }
 
 export interface MapSurface {
-  /** For maps with another coordinate system */
+  /** For maps that don't take WGS-84 positions */
   convert?(scene: MapScene): Promise<MapScene>
   draw(scene: MapScene): void
   look(view: MapView, how: { atOnce: boolean }): void
@@ -31,7 +31,7 @@ export interface MapSurface {
 
 const HOVER_END_MS = 80
 
-/** Decides when a map is drawn and what part it shows; a `MapSurface` does the drawing. */
+/** Decides when a map is drawn and which area it shows; a `MapSurface` does the drawing. */
 export function createController(load: () => Promise<(place: SurfaceOptions) => MapSurface>): MapController {
   let wanted: { data: MapRouteData; options: MapViewOptions }
   let type: MapType = 'standard'

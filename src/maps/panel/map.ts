@@ -74,7 +74,7 @@ export const createMapController = (): MapController =>
 
 /** A map that can't be moved or zoomed */
 export interface StillMap {
-  /** The finished drawing, which may be cached; null if the map's background is missing or an external map is used */
+  /** The finished drawing, for callers to cache; null if the map's background is missing or an external map is used */
   drawing: HTMLCanvasElement | null
   remove(): void
 }

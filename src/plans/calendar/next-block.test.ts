@@ -3,7 +3,7 @@ import type { BlockCompletion } from '@/lib/api/generated-plans'
 import { parsePlanSkeleton } from '@/lib/api/plan-skeleton'
 import { nextBlockRequest, nextBlockText, unfinishedText } from './next-block'
 
-/** Tuesdays are short. */
+/** By weekday; 2 is Tuesday. */
 const dayProfiles = { 2: { trainable: true, maxSessions: 1, maxDurationMin: 45 } }
 const block: BlockCompletion = {
   blockEnded: true,
@@ -39,7 +39,7 @@ const plan = parsePlanSkeleton({
   ],
 })!
 
-test('the next block takes over the last one’s wishes and results, and the runner is told first what wasn’t done', () => {
+test('the request for the next block has the last block’s wishes and results, and the runner is told beforehand what wasn’t done', () => {
   expect(nextBlockText(block)).toBe('下一阶段：专项（约第 9–12 周）')
   expect(unfinishedText(block)).toBe(
     '第 1–8 周有 6 节课没有训练记录，完成率 70%，下一阶段按原计划的安排往下排。',

@@ -21,8 +21,8 @@ export function nextBlockText({
 }
 
 /**
- * Warns the runner before they go on that some of the block wasn't done, or that it isn't over. Empty if it was trained
- * as planned.
+ * Warns the runner, before the next block is drafted, that this one isn't over or wasn't all done. Empty if it is over
+ * and all done.
  */
 export function unfinishedText(block: BlockCompletion): string {
   const { blockEnded, completionRate, plannedDays = 0, completedDays = 0, weekCount = 1 } = block
@@ -37,7 +37,7 @@ export function unfinishedText(block: BlockCompletion): string {
 const daysToTrain = ({ weeks }: PlanSkeleton) =>
   Math.max(1, ...weeks.map(({ days }) => days.filter(({ sessions }) => sessions?.length).length))
 
-/** Most of the runner's wishes for the last block also apply to the next one. */
+/** Most of the runner's wishes for the last block are taken over for the next one. */
 export function nextBlockRequest(
   plan: PlanSkeleton,
   block: BlockCompletion,

@@ -3,7 +3,7 @@ import { isRecord, trimmedText } from '@/lib/checks'
 import { isDateKey, momentMillis, type DateKey } from '@/lib/time'
 import { adjustmentSourceLabel, describeDaySessions, formatAdjustmentTime } from './adjustments'
 
-/** One change of a plan: who made it, when and why, and what its days held before and after. */
+/** One change of a plan: how, when and why it was made, and the changed days before and after */
 interface PlanChange {
   source: string
   time: string

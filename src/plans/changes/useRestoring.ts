@@ -8,7 +8,7 @@ import { invalidateTraining } from '@/training/reading'
 import { restoreDays } from '../calendar/restore-days'
 import { daysToRestoreTogether } from './history'
 
-/** Restores each day together with the days from or to which its sessions were moved; not if one of these is over. */
+/** Restores each day together with the days from or to which its sessions were moved, unless any of them is over. */
 async function restoreTogether(planId: number, dates: readonly DateKey[]) {
   const { weeks, adjustments } = (await loadPlan(planId)).data.skeleton
   const changed = weeks.flatMap(({ days }) => days.filter(({ originalDay }) => originalDay).map(planDayKey))
@@ -19,7 +19,7 @@ async function restoreTogether(planId: number, dates: readonly DateKey[]) {
   return restoreDays(planId, [...new Set(wanted.flat())])
 }
 
-/** 恢复原版: days of a plan as the coach planned them */
+/** 恢复原版: restores days of a plan as the coach planned them */
 export function useRestoring() {
   const { write, isSending: isRestoring } = useWrite(restoreTogether, {
     failed: '还原失败，请重试',

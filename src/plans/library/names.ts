@@ -31,8 +31,8 @@ function raceDayText(raceDate: string | null | undefined, today = todayKey()): s
 }
 
 /**
- * 2027/3/21 · 全程马拉松 · 18 周. Of several that are called the same and were made at the same time, the second ends in （第 2
- * 份）.
+ * 2027/3/21 · 全程马拉松 · 18 周. Plans with the same name that were made at the same time are numbered from the second on:
+ * （第 2 份）.
  */
 export function planName(versions: readonly PlanVersion[], version: PlanVersion): string {
   const name = ownName(versions, version)

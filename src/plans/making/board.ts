@@ -19,7 +19,7 @@ export interface BoardWeek {
 }
 
 interface BoardDay {
-  /** The weekday, 一, until the week is drafted, then the session's short title or 休息; empty without a day */
+  /** The weekday (一) until the week is drafted; then a short title or 休息, or empty if the week lacks that day */
   label: string
   /** Null for a day of rest, and while nothing is planned */
   drawn: { zone: string; height: string } | null

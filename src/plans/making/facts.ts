@@ -13,11 +13,11 @@ export interface FactTile {
   /** `main` with the unit apart, if it is a figure */
   quantity: Quantity
   note: string
-  /** Several figures of one kind, such as the last weeks */
+  /** Several figures of one kind, such as the kilometres of each of the last weeks */
   series: { unit: string; bars: { value: number; percent: number; isPeak: boolean }[] } | null
   bests: BestGroup[] | null
   goalPace: Quantity | null
-  /** It says how much the runner has recently done of one kind of session. */
+  /** The tile says how much the runner has recently done of one kind of session. */
   isAnchor: boolean
 }
 

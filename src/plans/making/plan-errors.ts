@@ -6,7 +6,7 @@ import { constraintConflictText, sharedErrorText } from '@/lib/requests/errors'
 
 const isKnown = (code: string) => sharedErrorText(code) !== undefined
 
-/** Empty if it has no code that we know */
+/** Empty if the error has no code that we know */
 export function planFormErrorCode(error: unknown): string {
   if (isKnown(trimmedText(error))) return trimmedText(error)
   const record = parsed(error)
@@ -19,7 +19,7 @@ export function planFormErrorText(error: unknown, fallback: string) {
   const code = planFormErrorCode(error)
   return {
     message: constraintConflictText(parsed(error)) ?? sharedErrorText(code) ?? fallback,
-    /** The runner can correct it in the form, and try again at once. */
+    /** The runner can correct the request in the form, and try again at once. */
     isUserConflict: USER_FIXABLE_PLAN_CODES.has(code),
   }
 }
@@ -63,7 +63,7 @@ function codesOfElement(element: unknown): unknown[] {
   return [errorCode, code, type, bracketedCode(msg), msg]
 }
 
-/** As in "Value error, [quality-weekdays-outside-available] …". */
+/** The code in a text such as "Value error, [quality-weekdays-outside-available] …" */
 const bracketedCode = (text: unknown) =>
   typeof text === 'string'
     ? /\[([A-Z][A-Z\d]*(?:_[A-Z\d]+)*|[a-z\d]+(?:-[a-z\d]+)+)\]/.exec(text)?.[1]

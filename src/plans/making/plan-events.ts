@@ -41,7 +41,7 @@ export interface PlanEvent {
 
 const isKnown = (name: string): name is PlanEventName => Object.hasOwn(STAGE_OF, name)
 
-/** The first of the named fields that has text */
+/** The text of the first named field that has any; empty if none has */
 export const textIn = (record: Payload, ...fields: string[]): string =>
   fields.map((field) => trimmedText(record[field])).find(Boolean) ?? ''
 

@@ -23,7 +23,7 @@ const PAUSE_MS = 3000
 const OUR_FAULT = '这次没排出来，是我们这边的问题，可以再试一次。'
 const CANCELED = '已取消生成'
 
-/** The job that this device has started, stored until the runner has seen how it ended */
+/** Under this key, the device remembers the job that it has started. */
 const KEPT = 'plan-job'
 const KEPT_DAYS = 3
 
@@ -35,7 +35,7 @@ function readStartedJob(): { jobId: string; request: PlanRequest } | null {
 
 const idOf = (id: unknown) => (typeof id === 'number' ? String(id) : trimmedText(id))
 
-/** The job that is running now, also if another device has started it */
+/** The job that is queued or running now, also if another device has started it */
 async function findRunning() {
   const { data } = unwrapEnvelope(await jobApi.listRecentJobs(JOB_TYPE))
   return data?.find(
@@ -90,7 +90,7 @@ export const usePlanJob = defineStore('plan-job', () => {
       saveForRunner(KEPT, { jobId: id, request: wanted }, undefined, KEPT_DAYS)
       follow(id, answer?.data.status ?? 'QUEUED')
     }
-    // If the answer was lost, or another device was quicker, a job is running all the same.
+    // If the answer was lost, or another device was quicker, a job may be running all the same.
     else if (!(await resume())) failure.value = creating.problem.value || OUR_FAULT
     return status.value !== null
   }
@@ -125,7 +125,7 @@ export const usePlanJob = defineStore('plan-job', () => {
 
   async function end(id: string, last: JobStatus | null) {
     queue.value = null
-    // The service no longer has this job, which is days old, so there is nothing to report.
+    // The service no longer knows this old job, so there is nothing to report.
     if (!last && status.value === null) return discardJob()
     const how = last && jobOutcome(last.status)
     if (how === 'finished') return showMade(id, last!)
@@ -141,7 +141,7 @@ export const usePlanJob = defineStore('plan-job', () => {
     return data?.errorJson ?? data
   }
 
-  /** Until the new plan is on the screen, it counts as being made. */
+  /** If the runner was watching the job, the plan counts as being made until it is on the screen. */
   async function showMade(id: string, { resultId }: JobStatus) {
     if (status.value) status.value = 'FINISHED'
     while (jobId.value === id) {
@@ -153,7 +153,7 @@ export const usePlanJob = defineStore('plan-job', () => {
         return
       } catch (reason) {
         if (!isUnanswered(reason)) return fail(resolveErrorText(reason, '课表加载失败，请重试'))
-        // The plan is ready, but there is no network.
+        // The plan is ready, but the service didn't answer.
         await new Promise((resolve) => setTimeout(resolve, PAUSE_MS))
       }
     }

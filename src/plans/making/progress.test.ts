@@ -94,12 +94,12 @@ test('drafted weeks are shown in their places, even if they are counted from the
   ])
   const [first] = boardOf(1)
   expect(first).toMatchObject({ number: 5, theme: '强化', state: 'placed' })
-  // It begins on a Saturday.
+  // The only day of that week is a Saturday.
   expect(first!.days.map(({ drawn }) => drawn !== null).indexOf(true)).toBe(5)
   expect(weekBoard(planProgress(eventsOf(['drafting', { weeks: 25 }])), [])).toEqual([])
 })
 
-test('headline and coach say how far the plan is', () => {
+test('the headline and the coach’s line say how far the plan is', () => {
   const drafting = planProgress(eventsOf(['drafting', { weeks: 8, week: 1 }]))
   const idle = planProgress([])
   const line = queuePositionOf('QUEUED', { aheadCount: 3, runningCount: 1 })

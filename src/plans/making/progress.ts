@@ -28,11 +28,12 @@ export interface PlanStage {
   key: StageKey
   title: string
   state: 'pending' | 'active' | 'done' | 'failed'
-  /** The last message about it */
+  /** The last message about this stage */
   detail: string
   facts: ProfileFact[]
-  /** How many weeks are drafted, how many have their key sessions, and how many there will be; null if not known yet */
+  /** How many weeks are drafted; this and the next two are null if not known yet. */
   draftedWeeks: number | null
+  /** How many weeks have their key sessions */
   structuredWeeks: number | null
   totalWeeks: number | null
 }
@@ -48,7 +49,7 @@ export interface PlanArc {
 
 export interface PlanProgress {
   stages: PlanStage[]
-  /** It never falls. */
+  /** Never falls; null if not known yet */
   percent: number | null
   arc: PlanArc | null
   /** Items of training literature that were consulted */
@@ -136,7 +137,7 @@ export interface PlanMessage {
   isOngoing: boolean
 }
 
-/** Each replaces the last one of its kind. */
+/** Of each of these, only the latest message is shown. */
 const REPLACES: ReadonlySet<PlanEventName> = new Set(['drafting', 'week_ready', 'structure_week_ready'])
 /** Left out once all key sessions are set */
 const OUTDATED: ReadonlySet<PlanEventName> = new Set(['structure_table_ready', 'structure_week_ready'])

@@ -35,7 +35,7 @@ export const queuePositionOf = (status: string | null, queue: JobQueue | null): 
       }
     : null
 
-/** 前面还有 2 位，预计 10:05 开始，明天 10:12 左右排好 */
+/** 前面还有 2 位，预计 10:05 开始，10:12 左右排好 */
 export function queueText({ ahead, start, finish }: QueuePosition): string {
   const times = [ahead && start && `${start} 开始`, finish && `${finish} 左右排好`].filter(Boolean)
   return [ahead ? `前面还有 ${ahead} 位` : '马上开始', times.length && `预计 ${times.join('，')}`]
@@ -43,7 +43,7 @@ export function queueText({ ahead, start, finish }: QueuePosition): string {
     .join('，')
 }
 
-/** Says when a running job will be finished; empty if not known, or while it is queued. */
+/** How soon a running job will be finished; empty if that isn't known, and for all other jobs */
 export function readyText(status: string | null, queue: JobQueue | null): string {
   const finish = clockTime(queue?.estimatedFinishAt)
   if (status !== 'RUNNING') return ''

@@ -13,14 +13,14 @@ import {
   weekNumberAt,
 } from '@/training/plan/weeks'
 
-/** The plan as every section of its page gets it. */
+/** The plan on the page: one of its blocks, and the weeks of all blocks */
 export interface PlanOnShow {
   id: number
-  /** Null while the list doesn't know of it yet */
+  /** Null while the list of plans doesn't have it */
   version: PlanVersion | null
   /** Of the shown block: race, paces, notes, changes */
   skeleton: PlanSkeleton
-  /** Of all blocks, in a row */
+  /** Of all blocks that are loaded, in order */
   weeks: readonly VersionedWeek[]
   /** Length of the whole plan, including weeks that aren't drafted yet */
   weekCount: number
@@ -39,7 +39,7 @@ export function weekNumberOf({ weeks, weekCount }: PlanOnShow, date: DateKey): n
 export const needsNextBlock = (plan: PlanOnShow, date: DateKey): boolean =>
   (weekNumberOf(plan, date) ?? 0) > (plan.weeks.at(-1)?.week ?? Infinity)
 
-/** Phase and week of a day: 累积 W6/18, or W13/18 if that week isn't drafted yet */
+/** The phase, if it is known, and the week of a day: 累积 W6/18, W13/18 */
 export function phaseLine(plan: PlanOnShow, date: DateKey): string {
   const week = weekAt(plan.weeks, date)
   if (!week) return ''

@@ -44,14 +44,14 @@ export interface PosterSession {
   /** 必做, 可舍弃 */
   priority: string
   why: string
-  /** The day or the session was changed, so `why` may be about what was planned first. */
+  /** The day or the session was changed, so `why` may be about the original. */
   isChanged: boolean
   /** 力量, 技术, 骑行: what it trains besides running */
   beside: string
   /** If none of these three is true, the session is still to come, or its day hasn't been read yet. */
   isDone: boolean
   isMissed: boolean
-  /** The runner leaves it out, or must rest. */
+  /** It needn't be done any more: the runner left it out, is injured or has raced that day. */
   isSkipped: boolean
   /** Kilometres run for it on its day */
   doneKm: number
@@ -63,7 +63,7 @@ export interface ColumnPart {
   /** Warm-up, jogs, cool-down */
   rest: boolean
   km: number
-  /** It was never run, or won't be. */
+  /** It was missed, or needn't be run any more. */
   isFaint?: boolean
 }
 
@@ -75,10 +75,11 @@ export interface PosterDay {
   /** A race that the plan doesn't lead to */
   race: PlannedSession | null
   sessions: PosterSession[]
-  /** What the column is called, such as 有氧跑 or 比赛, and whether that was done */
+  /** What the column is called: 有氧跑, 比赛 */
   name: string
+  /** What gives the column its name was done. */
   isMainDone: boolean
-  /** Kilometres, or a letter such as 力 or 休 if there are none */
+  /** Kilometres, or a character such as 力 or 休 if there are none */
   figure: string
   doneKm: number
   /** The part of `doneKm` that was run neither for `sessions` nor for `race` */
@@ -88,7 +89,7 @@ export interface PosterDay {
   /** The column from the ground up: what was run, then what wasn't, or not yet */
   ink: ColumnPart[]
   pencil: ColumnPart[]
-  /** How it was changed; null if it is as planned */
+  /** How it was last changed: 日历里改的; null without a change */
   changed: string | null
 }
 

@@ -48,7 +48,7 @@ test('a column is filled as far as the session was run, and hatched where someth
   const strength = { activityType: 'STRENGTH', purpose: '下肢力量', durationMin: 40 }
   const days = posterDays(weekOf([run(8)], [run(10)], [run(12)], [strength], []), {}, calendarDayOf)
   expect(days.map(({ ink, pencil, figure }) => [lengthOf(ink), lengthOf(pencil), figure])).toEqual([
-    // A run that is 0.1 km too short is complete.
+    // A run that is 0.1 km too short counts as complete.
     [7.9, 0, '7.9'],
     [6, 4, '6.0'],
     [0, 12, '12'],
@@ -67,9 +67,9 @@ test('a column shows hard running above easy running', () => {
 })
 
 test.each([
-  ['the ones that the plan names', [run(8, { sessionRole: 'KEY' }), run(0, repeats(5, 1))], ['关键课', '']],
+  ['those that the plan names', [run(8, { sessionRole: 'KEY' }), run(0, repeats(5, 1))], ['关键课', '']],
   [
-    'without any, the first intervals',
+    'if the plan names none, the first intervals',
     [run(8), run(0, repeats(5, 1)), run(0, repeats(6, 1))],
     ['', '间歇', ''],
   ],
@@ -116,7 +116,7 @@ test('a run that was done for one session, or for none, doesn’t count for anot
       [true, 9],
       [false, 0],
     ],
-    // A morning's jog leaves the evening's session as it is.
+    // 3 km in the morning don't count towards the planned 11 km.
     [[false, 0]],
   ])
   expect(days.map(({ pencil, otherKm }) => [lengthOf(pencil), otherKm])).toEqual([
@@ -125,7 +125,7 @@ test('a run that was done for one session, or for none, doesn’t count for anot
   ])
 })
 
-test('a session that an injury rules out is struck out in the plan, too, even if it isn’t in the calendar', () => {
+test('a session that an injury rules out is struck out on the poster, even if it isn’t in the calendar', () => {
   const [, , day] = posterDays(weekOf([], [], [run(17)]), {}, (date) => withAllowance(calendarDayOf(date)))
   expect([day!.sessions[0]!.isSkipped, day!.pencil.map(({ isFaint }) => isFaint)]).toEqual([true, [true]])
 })

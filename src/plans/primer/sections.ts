@@ -7,7 +7,6 @@ interface PrimerSection {
   title: string
   /** The intensity in whose colour the plan shows such a session */
   colorVar?: string
-  /** In the glossary */
   glossaryTerm?: string
   /** Such a session, as the plan draws it */
   example?: readonly PlanSegment[]

@@ -25,7 +25,7 @@ export interface ExportOption {
   make: (plan: WholePlan, request: ExportRequest) => Promise<Made>
   /** Opens the share sheet, if there is one, instead of saving a file */
   isShared?: boolean
-  /** Shows a year at most */
+  /** Not possible for plans that are longer than a year */
   isCalendar?: boolean
   empty: string
   failed: string

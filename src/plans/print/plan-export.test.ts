@@ -50,7 +50,7 @@ function planOf(weeks: number, race: Partial<PlanSkeleton> = { raceProject: '全
   return { ...plan, id: 7, weeks: plan.weeks.map((week) => ({ ...week, planId: 7 })), weekCount: weeks }
 }
 
-test('the calendar file has an all-day event for each training day of thirty weeks, with all texts unchanged', async () => {
+test('the calendar file has an all-day event for each training day of thirty weeks, and special characters in its texts arrive intact', async () => {
   const { file, name } = planCalendarFile(planOf(30))
   const text = await file.text()
   expect(name).toBe('课表-2027-08-01-全程马拉松.ics')

@@ -21,7 +21,7 @@ function weeksFrom(today: DateKey, weeks: WholePlan['weeks']): WholePlan['weeks'
   return [...weeks.filter((week) => !isOver(week)), ...weeks.filter(isOver)]
 }
 
-/** A cover and a page for each week */
+/** A cover, then one page for each week */
 export const printedPlan = (plan: WholePlan, today: DateKey): string =>
   pageHtml({
     title: planTitle(plan),

@@ -1,4 +1,4 @@
-/** Black on white, in the device's own fonts */
+/** Only uses fonts that are on the device */
 export const PRINT_STYLES = `
 * { box-sizing: border-box; margin: 0; padding: 0; font-style: normal; list-style: none; }
 body {

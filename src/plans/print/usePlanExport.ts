@@ -13,7 +13,7 @@ import { planTitle } from './words'
 const LONGEST_CALENDAR = 365
 
 function toastResult(handedOver: ExportResult, { saved, opened }: ExportOption, message: string | undefined) {
-  // The mini-program has already told the runner.
+  // The runner has already been told.
   if (handedOver === 'refused') return
   if (message) toast.success(message)
   else if (handedOver === null) toast.message('已取消')

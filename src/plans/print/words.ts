@@ -11,7 +11,7 @@ import { classifyPlanWeekPhase, planDayKey, planPhaseLabel, weekTheme } from '@/
 /** What is exported: the plan as its page shows it, with the weeks of all blocks */
 export type WholePlan = Omit<PlanSkeleton, 'weeks'> & Pick<PlanOnShow, 'id' | 'weeks' | 'weekCount'>
 
-/** The plan's name in exported files; empty if it has neither a goal nor a race */
+/** The plan's goal or race distance, which is its name in exported files; empty without either */
 export const planName = (plan: Pick<PlanSkeleton, 'goal' | 'raceDate' | 'raceProject'>): string =>
   isGoalOnlyPlan(plan) ? planGoalLabel(plan.goal) : trimmedText(plan.raceProject)
 

@@ -16,19 +16,19 @@ import { planRace } from '@/training/plan/goals'
 export interface RaceAim {
   /** Seconds per kilometre; null if there is no target */
   pace: number | null
-  /** Seconds; also null if the distance of the race isn't known */
+  /** Seconds; null without a target, or if the distance of the race isn't known */
   time: number | null
 }
 
-/** Whether the goal is for this distance. Courses are measured to the metre, but runners type them to 100 m. */
+/** Whether the goal is for this distance, which runners may have rounded: 21 for 21.0975 km */
 export const isForDistance = (goal: RaceGoalForm, km: number) =>
   Math.abs((raceGoalDistanceKm(goal) ?? 0) - km) < 0.11
 /** In seconds; 0 if the goal has no target */
 export const targetSecondsFor = (goal: RaceGoalForm, km: number) =>
   targetResultSeconds(goal) * (goal.targetMode === 'pace' ? km : 1)
 /**
- * A pace in whole seconds gives the time only to a second per kilometre. Runners aim at round times, so the time is
- * rounded.
+ * A time that is calculated from a pace in whole seconds may be off by half a second per kilometre. Runners aim at
+ * round times, so it is rounded.
  */
 const ROUND_SECONDS = [1, 2, 5, 10, 30, 60]
 

@@ -28,7 +28,7 @@ const model = (...segments: object[]): RaceModelRecord => ({ segments, decisiveS
 const start = { id: 'start', fromM: 0, toM: 5000, paceOffsetSecPerKm: 5 }
 const hold = { id: 'hold', from_m: '5000', to_m: 10_000, demand: '步频不掉' }
 
-test('the parts of a race are sorted by distance and have the time at their end, but there are none if one has no length', () => {
+test('the parts of a race are sorted by distance, each with the elapsed time at its end; if one has no length, none are returned', () => {
   const splits = raceSplits(model(hold, start), 240)
   expect(splits.map(({ label, pace, elapsed }) => [label, pace, elapsed])).toEqual([
     ['start', 245, 1225],

@@ -6,11 +6,11 @@ export interface RaceSplit {
   label: string
   fromKm: number
   toKm: number
-  /** Seconds per kilometre against the race's even pace; null if the plan says nothing */
+  /** Seconds per kilometre slower than even pace, negative if faster; null if the plan says nothing */
   offset: number | null
   /** Null without a target or an offset */
   pace: number | null
-  /** Seconds from the start to its end */
+  /** Seconds from the start of the race to the end of this part; null if no part has a pace */
   elapsed: number | null
   cue: string
   isDecisive: boolean
@@ -21,7 +21,7 @@ const numberOf = (value: unknown): number | null => {
   return Number.isFinite(number) ? (number as number) : null
 }
 
-/** Sorted by distance; empty if one of the parts lacks a valid start and end */
+/** Sorted by distance; empty without a model, or if any part has no valid start or end */
 export function raceSplits(model: RaceModelRecord | null, evenPace: number | null): RaceSplit[] {
   if (!model) return []
   const decisive = trimmedText(model.decisiveSegment ?? model.decisive_segment)

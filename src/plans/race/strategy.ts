@@ -33,7 +33,7 @@ export function readStrategy(stored: unknown): SavedStrategy | null {
 
 const HOUR = 3_600_000
 const DAY = 24 * HOUR
-/** From here on hours would round to a day. */
+/** From here on, `formatRelativeTime` no longer counts in hours. */
 const HOURS_END = 23.5 * HOUR
 
 /** 3 小时前, 昨天, 4 天前 */

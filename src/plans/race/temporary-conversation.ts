@@ -3,8 +3,8 @@ import { positiveNumberOrNull } from '@/lib/checks'
 import { readSaved, removeSaved, saveForRunner } from '@/lib/runner-storage'
 
 /**
- * Deletes the conversation that was created only to write a strategy. If the page closes before that, the next page
- * deletes it, unless another tab is still using it.
+ * Deletes the conversation that was created only to write a strategy. If that fails or the page closes first, it is
+ * deleted when the app next starts, unless another tab is still using it.
  */
 
 const NAME = 'strategy-conversation'

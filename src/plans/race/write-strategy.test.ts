@@ -16,7 +16,7 @@ async function meetCoach(manner: object) {
   return conversations()
 }
 
-test('the coach’s conversation is deleted after a strategy, after a failure and when the runner stops him', async () => {
+test('the temporary conversation with the coach is deleted after a strategy, after a failure, and when the runner stops him', async () => {
   const before = await meetCoach({ pace: 0 })
   const said: string[] = []
   const listener = { onStatus: () => {}, onText: (text: string) => said.push(text) }
@@ -48,7 +48,7 @@ test('the coach’s conversation is deleted after a strategy, after a failure an
   await expect(stopped).rejects.toMatchObject({ name: 'AbortError' })
   await expect.poll(conversations).toEqual(before)
 
-  // If the page closes before it has deleted the conversation, the next page does.
+  // If the page closes before it has deleted the conversation, the next page deletes it.
   const { id } = (await chatApi.createConversation()).data
   saveForRunner('strategy-conversation', id)
   await removeTemporaryConversation()

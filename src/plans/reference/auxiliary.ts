@@ -15,7 +15,7 @@ interface AuxiliarySession {
   session: AiPlanSession
 }
 
-/** Sessions to come first, then those that are over */
+/** First the sessions from today on, then those of past days */
 export function sessionsOfCategory(
   weeks: readonly VersionedWeek[],
   category: StrengthWorkCategory,

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { paceScale } from './pace-scale'
 
-test('an open band reaches a little beyond the others, and one without a pace has no bar', () => {
+test('the bar of a pace band with an open end reaches a little beyond the others, and a band without a pace has no bar', () => {
   const bars = paceScale([
     { slow: 320, fast: 300 },
     { slow: 250, fast: null },

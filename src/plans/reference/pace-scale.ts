@@ -2,9 +2,7 @@ import type { ZonePaces } from './zone-paces'
 
 type Band = Pick<ZonePaces, 'fast' | 'slow'>
 
-/**
- * How far a band with an open end reaches beyond the others: by this share of the ruler, but at least so many seconds
- */
+/** A band with an open end reaches beyond all paces by this share of their range, but at least by so many seconds. */
 const OPEN_SHARE = 0.08
 const OPEN_SECONDS = 10
 const LEAST_WIDTH = 2

@@ -7,7 +7,7 @@ test.each([
   [[0, -1], ''],
 ])('the text for weeks %j is “%s”', (weeks, text) => expect(formatWeekRanges(weeks)).toBe(text))
 
-test('a pace that occurs twice in a session is listed once, and the race doesn’t count', () => {
+test('a session that names a pace twice counts once for it, and the race doesn’t count', () => {
   const paced = { pace: '5:10', paceBand: '5:30-5:00/km' }
   const run = { activityType: 'RUN', zone: 'Z2', distanceKm: 8, ...paced }
   const days = [

@@ -110,7 +110,7 @@ test.each([
   ['2027-03-18', null],
   ['2027-03-21', { from: '2026-12-27', baseWeeks: null }],
   ['2027-05-23', { from: '2027-02-28', baseWeeks: 8 }],
-])('when a race on %s can be planned, and how much base training fits in before', (raceDate, way) => {
+])('the wait until a race on %s can be planned is %o', (raceDate, way) => {
   expect(farRaceTiming(raceDate, TODAY)).toEqual(way)
 })
 
@@ -150,7 +150,7 @@ beforeEach(() => {
   markSignedIn(1001)
 })
 
-test('the runner’s choices survive a reload; after a race its distance is kept until another race is known', () => {
+test('the runner’s choices survive a reload; once their race is over, the next known race replaces it, or else only its date is cleared', () => {
   const today = ref(TODAY)
   const known = ref<Partial<PlanCriteria>>({ ...marathon, weeklyDays: 5 })
   useCriteria(known, today).change({ raceDate: '2027-01-31', core: true })
@@ -172,7 +172,7 @@ test('if the runner told the coach another number of days, the simple week repla
   expect(planRequestOf(again, TODAY)).toMatchObject({ weeklyTrainableDays: 3, availableWeekdays: [2, 4, 7] })
 })
 
-test('what the runner told the coach replaces choices for the last plan, but not what they have just changed in the form', () => {
+test('what the runner told the coach replaces their choices for the last plan, but not what they have just changed in the form', () => {
   const { criteria, change, prefill } = useCriteria(ref(marathon), ref(TODAY))
   change({ noRace: true, goal: 'BASE' })
   const again = useCriteria(ref(marathon), ref(TODAY))

@@ -26,7 +26,7 @@ import {
 export const GOAL_WEEKS = [4, 6, 8]
 const EFFORTS = ['none', 'low', 'high', 'max'] as const
 
-/** What a plan may contain besides running: wanted, not wanted, or left to the coach */
+/** Whether the runner wants a kind of training besides running; null leaves it to the coach. */
 export type Wish = boolean | null
 const EXTRAS = ['crossTraining', 'plyometric', 'core', 'strength', 'technique', 'metcon', 'mobility'] as const
 export type Extra = (typeof EXTRAS)[number]
@@ -39,7 +39,7 @@ export interface PlanCriteria extends Record<Extra, Wish> {
   goalTime: string
   goal: string
   goalWeeks: number
-  /** Doesn't count if `weekdays` or the detailed week say which days */
+  /** Ignored if `weekdays` or the detailed week say which days */
   weeklyDays: number
   /** 1 for Monday, ascending */
   weekdays: readonly number[]
@@ -98,7 +98,7 @@ export function withDays(criteria: PlanCriteria, days: Partial<DayChoices>): Day
 export const toggleWeekday = (days: readonly number[], day: number) =>
   days.includes(day) ? days.filter((one) => one !== day) : [...days, day].sort()
 
-/** Switches between the simple and the detailed week, and takes the chosen days along. */
+/** Switches between the simple and the detailed week, and keeps the chosen days. */
 export function switchMatrix(criteria: PlanCriteria): Partial<PlanCriteria> {
   const { weekdays, qualityWeekdays, dailyMatrix, dailyMatrixEnabled } = criteria
   if (!dailyMatrixEnabled) {
@@ -137,8 +137,8 @@ const MOST_WEEKS = 12
 export const latestRaceDay = (today: DateKey) => shiftDateKey(today, MOST_WEEKS * WEEK_LENGTH)
 
 /**
- * For a race that is too far away: from which day it can be planned, and the longest base plan, in weeks, that fits in
- * until then. Null for any other race
+ * For a race that is too far away: the day from which it can be planned, and the length in weeks of a base plan for the
+ * time until then. Null for any other race
  */
 export function farRaceTiming(raceDate: DateKey | '', today: DateKey) {
   if (raceDate <= latestRaceDay(today)) return null
@@ -165,7 +165,7 @@ export function goalWindowText(today: DateKey, weeks: number): string {
 interface Obstacle {
   step: 1 | 2
   text: string
-  /** On its own step, the field shows it, too. */
+  /** The field that must be corrected shows the problem, too. */
   isAtField?: boolean
 }
 

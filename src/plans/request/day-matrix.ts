@@ -81,7 +81,7 @@ function withNextAfternoon(day: MatrixDay): MatrixDay {
 export const roundGapHours = (hours: number) =>
   Math.min(GAP.max, Math.max(GAP.min, Math.round(hours * 2) / 2))
 
-// ---- Its days as figures and text ----
+// ---- The week in figures and text ----
 
 export const hasTwoSessions = ({ pm }: MatrixDay) => pm !== 'rest'
 export const isDoubleThreshold = ({ am, pm }: MatrixDay) => am === 'quality' && pm === 'quality'
@@ -98,7 +98,7 @@ export function matrixText(matrix: DayMatrix): string {
   return `${days.length} 天 · ${days.length + twice} 练${twice ? `（${twice} 天两练）` : ''}`
 }
 
-/** Percent of the muscles' glycogen that is back after so many hours */
+/** Hours since a session, and the per cent of the muscles' glycogen that is back by then */
 const GLYCOGEN = [
   [2, 18],
   [3, 26],

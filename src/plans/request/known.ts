@@ -13,7 +13,7 @@ import { isForDistance, targetSecondsFor } from '../race/race-aim'
 import type { PlanCriteria } from './criteria'
 import { WEEKDAYS } from './day-matrix'
 
-/** What the runner needn't be asked: their next race, and the days on which they usually run */
+/** What the runner needn't be asked: their next race, their best times, and the days on which they usually run */
 
 const WEEKS = 4
 
@@ -64,7 +64,6 @@ export function usualDayChoices(runDays: readonly DateKey[]): Partial<PlanCriter
     count: days.filter((day) => weekdayIndex(day) + 1 === weekday).length,
   })).sort((one, other) => other.count - one.count)
   const last = times[weeklyDays - 1]!.count
-  // Otherwise the days change from week to week.
   const isHabit = weeks > 1 && last * 2 > weeks && last > (times[weeklyDays]?.count ?? 0)
   const weekdays = isHabit ? times.slice(0, weeklyDays).map(({ weekday }) => weekday) : []
   return { weeklyDays, weekdays: weekdays.sort() }

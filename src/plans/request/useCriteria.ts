@@ -24,8 +24,8 @@ export const lastChosenEffort = () =>
   readChoices(readStoredJson(choicesKey())).reasoningEffort ?? USUAL_CRITERIA.reasoningEffort
 
 /**
- * The runner's choices, also those for an earlier plan, on top of what is known about them. Each change is stored at
- * once, so that they can stop anywhere.
+ * The runner's choices, also those for an earlier plan. What they haven't chosen follows from what is known about them.
+ * Each change is stored at once, so that they can stop at any time.
  */
 export function useCriteria(known: Readonly<Ref<Partial<PlanCriteria>>>, today: Readonly<Ref<DateKey>>) {
   const choices = useStored(choicesKey, readChoices)
@@ -59,7 +59,7 @@ export function useCriteria(known: Readonly<Ref<Partial<PlanCriteria>>>, today: 
     if (race.raceDate || race.raceProject) put(isOtherRace ? { ...race, goalTime: '' } : race)
     const isWeekTouched = MATRIX_FIELDS.some((field) => touched.has(field))
     if (!weeklyDays || isWeekTouched || weeklyDays === daysPerWeek(criteria.value)) return
-    // The detailed week has another number of days. The simple one behind it may already have the right one.
+    // If the detailed week was on, the simple one behind it may already have the right number of days.
     put({ dailyMatrixEnabled: false })
     if (weeklyDays !== daysPerWeek(criteria.value))
       put(withDays(criteria.value, { weeklyDays, weekdays: [] }))

@@ -21,7 +21,7 @@ export const hasPaceAnchor = (profile: AthleteProfile | null | undefined) =>
 
 const KEPT = 'plan-request-result'
 
-/** The result that a plan needs if the profile has none; stored on this device until `save` puts it into the profile */
+/** The result that a plan needs if the profile has no pace anchor, stored on this device until `save` adds it there */
 export function usePaceResult(
   profile: Readonly<Ref<AthleteProfile | null | undefined>>,
   today: Readonly<Ref<DateKey>>,

@@ -42,7 +42,7 @@ export function namedCases(cases: readonly CasebookSource[]): NamedCase[] {
   return [...found.values()]
 }
 
-/** If the runners whose training was followed are named, the note that there were some is left out. */
+/** Without the note that the plan follows other runners' training, if `cases` already names them */
 export const visibleNotes = (notes: readonly PlanNote[], cases: readonly NamedCase[]) =>
   notes.filter(({ code }) => code !== CASES || !cases.length)
 

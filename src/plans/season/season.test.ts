@@ -41,7 +41,7 @@ test('after its drafted weeks, a plan still shows the current week, and its next
   ])
 })
 
-test('weeks are compared by load only if all of them have one, and neither races nor a short first week count', () => {
+test('weeks are compared by load only if every week has one; the load of a race and a short first week don’t count', () => {
   const week = (targetKm: number, weekTotalLoad?: number, weekRaceLoad?: number): PlanWeek => ({
     ...weekOf([]),
     targetKm,
@@ -63,14 +63,14 @@ test('weeks are compared by load only if all of them have one, and neither races
     [null, '', ''],
     [null, '±0%', ''],
   ])
-  // A plan that begins on a Thursday
+  // The first week has fewer days than the second.
   expect(changes([week(23, 150), { ...week(47, 300), ...weekOf([], [], [], [], []) }])).toEqual([
     [150, '', ''],
     [300, '', ''],
   ])
 })
 
-test('a note links to the sessions of its day or the key sessions of its week; a runner in several cases is named once', () => {
+test('a note links to the sessions of its day or the key sessions of its week; a public runner with several cases is named once', () => {
   const weeks = [weekOf([run(6)], [run(8, { sessionRole: 'KEY', purpose: '节奏跑' })])]
   const textsOf = (note: Partial<PlanNote>) =>
     noteSessions({ code: '', text: '', week: null, date: null, editable: false, ...note }, weeks).map(

@@ -6,7 +6,7 @@ import { planIntensityDistribution } from '@/training/zones/intensity-distributi
 import { isPlanRunSession } from '@/training/plan/words'
 import { classifyPlanWeekPhase, planDayKey, type PlanPhase } from '@/training/plan/weeks'
 
-/** How the weeks of a plan grow, in kilometres and, if every week has one, in load */
+/** How the weeks of a plan grow, in kilometres and, if every week has a load, in load */
 
 export interface WeekLoad {
   week: number
@@ -21,7 +21,7 @@ export interface WeekLoad {
   /** Change from the week before in whole per cent; null if the two can't be compared */
   kmChange: number | null
   loadChange: number | null
-  /** The week with the highest load, without that of the race itself; if loads are missing, with most kilometres */
+  /** The week with the highest load, not counting the race; if loads are missing, the one with most kilometres */
   isPeak: boolean
   mix: ReturnType<typeof planIntensityDistribution>
 }

@@ -28,7 +28,7 @@ afterEach(async () => {
 
 type Call = ReturnType<typeof clientFor>
 
-/** Opens the sheet of the next session with repeats. `stored` reads the plan from the service. */
+/** Opens the next key session with repeats, or what `show` opens. `stored` reads the plan from the service. */
 async function open(
   prepare = async (_call: Call, sessionRef: PlanSessionRef) => sessionRef,
   show = (request: PlanSessionRef) => {

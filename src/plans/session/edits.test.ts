@@ -24,13 +24,10 @@ test.each<[typeof stepDistance, number, Direction, number[]]>([
   [stepDistance, 0.5, -1, [0.5]],
   [stepDistance, 59.5, 1, [60, 60]],
   [stepRepeats, 3, -1, [2, 2]],
-])(
-  'pressing plus or minus repeatedly: %o changes %d in direction %d to %j',
-  (step, from, direction, expected) => {
-    let value = from
-    expect(expected.map(() => (value = step(value, direction)))).toEqual(expected)
-  },
-)
+])('with repeated presses, %o takes %d in the direction %d to %j', (step, from, direction, expected) => {
+  let value = from
+  expect(expected.map(() => (value = step(value, direction)))).toEqual(expected)
+})
 
 const jog = { mode: 'jog', distanceKm: 0.4 }
 const warmup: PlanSegment = { zone: 'Z2', distanceKm: 2, segmentRole: 'warmup' }
@@ -70,7 +67,7 @@ describe('an added stretch', () => {
     })
   })
 
-  test('counts as work if it is fast, repeated or not', () => {
+  test('counts as work if it is fast, even if it isn’t repeated', () => {
     expect(added(intervals, { kind: 'steady', zone: 'Z5' })[2]).toMatchObject({ segmentRole: 'work' })
     expect(added(intervals, { kind: 'steady', zone: 'Z2' })[2]).not.toHaveProperty('segmentRole')
   })
@@ -86,7 +83,7 @@ describe('an added stretch', () => {
     expect(added({ segments: [warmup, cooldown] }, even).at(-1)!.pace).toBe('4:10/km')
   })
 
-  test('comes after the whole run if that was planned by its distance alone', () => {
+  test('comes after the whole run if the run was planned without segments', () => {
     const plain = { zone: 'Z2', distanceKm: 8, pace: '5:20/km' }
     expect(sessionEditPayload({ ...editOf(plain), distanceKm: 9 })).toEqual({ distanceKm: 9 })
     expect(added(plain)[0]).toEqual(plain)

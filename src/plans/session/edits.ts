@@ -5,7 +5,7 @@ import { paceRangeText, type PaceRange } from '@/training/inputs/pace-range'
 import { zoneNumber } from '@/training/workout/zone-names'
 import { isTechnique, repeatsOf, runSegments } from '@/training/plan/segments'
 
-/** Changes to a run of the plan: its repeats and distances, and stretches that are added or removed */
+/** Changes to a run of the plan: its repeats and distances, and added stretches */
 
 export type Direction = 1 | -1
 
@@ -14,7 +14,6 @@ interface Limits {
   max: number
 }
 export const REPEAT_LIMITS: Limits = { min: 2, max: 50 }
-/** Kilometres */
 export const REP_KM_LIMITS: Limits = { min: 0.1, max: 5 }
 export const SESSION_KM_LIMITS: Limits = { min: 0.5, max: 60 }
 
@@ -47,7 +46,7 @@ export function stepDistance(km: number, direction: Direction): number {
 // ---- What is edited ----
 
 interface SessionEdit {
-  /** Empty for a run that is planned by its distance alone */
+  /** Empty if the run isn't divided into segments */
   segments: PlanSegment[]
   distanceKm: number
 }
@@ -64,7 +63,7 @@ export const editedKm = ({ segments, distanceKm }: SessionEdit): number =>
 export const sessionEditPayload = ({ segments, distanceKm }: SessionEdit) =>
   segments.length ? { segments } : { distanceKm }
 
-/** Also removes the paces of single repeats, which no longer apply. */
+/** Also removes the paces of the single repeats, which no longer apply. */
 export const changeSegment = (
   segments: readonly PlanSegment[],
   index: number,
@@ -97,7 +96,7 @@ export const RECOVERIES: readonly { label: string; recovery: SegmentRecovery }[]
   { label: '站着歇 90 秒', recovery: { mode: 'stand', durationS: 90 } },
 ]
 
-/** As hard as the main part of the session */
+/** The zone of the repeats, or else the hardest one */
 function usualZone({ segments }: SessionEdit, session: AiPlanSession): string {
   const run = runSegments({ segments })
   const hardest = run.reduce<PlanSegment | undefined>(
@@ -118,7 +117,7 @@ export const newStretch = (edit: SessionEdit, session: AiPlanSession): NewStretc
   pace: null,
 })
 
-/** From this zone on, a stretch counts as work even if it isn't repeated. */
+/** From this zone on, an added stretch counts as work even if it isn't repeated. */
 const FIRST_WORK_ZONE = 3
 
 function segmentOf({ kind, zone, repeat, repKm, steadyKm, recovery, pace }: NewStretch): PlanSegment {

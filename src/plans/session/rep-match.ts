@@ -15,7 +15,7 @@ import { repeatsOf, runSegments } from '@/training/plan/segments'
 
 type Rep = Pick<RepBout, 'distanceM' | 'durationS'>
 
-/** Laps are pressed by hand and corners are cut, so a repeat may differ by this share. */
+/** Laps are pressed by hand and corners are cut, so the distance of a repeat may differ by this share. */
 const TOLERANCE = 0.25
 
 const plannedRepeats = (session: AiPlanSession) =>
@@ -36,7 +36,7 @@ const lengthOf = (amount: Amount) => amount?.distanceKm || (amount?.durationS ??
 const roundOf = (segment: PlanSegment) =>
   lengthOf(segment) + (repeatsOf(segment) > 1 ? lengthOf(segment.recovery) : 0)
 
-/** Which share of the whole run is done after so many repeats, from 0 to 1; after the last repeat always 1 */
+/** The share of the whole run that is done after so many repeats: 0 to 1, and always 1 after the last one */
 export function finishedShare(session: AiPlanSession, repsDone: number): number {
   const segments = runSegments(session)
   const planned = plannedRepeats(session)

@@ -60,7 +60,7 @@ test('a repeat counts if it is at most a quarter too short or too long, but no m
   expect([0, 4, 8].map((done) => finishedShare(kilometres, done))).toEqual([0, 0.5, 1])
 })
 
-test('the day’s repeats are those of its first run that has any', () => {
+test('the day’s repeats are those of its first run that has more than one', () => {
   const run = (id: number, activityType: string | null, count: number) => {
     const segments = Array.from({ length: count }, (_, index) => ({
       segmentId: `${id}-${index}`,
@@ -124,7 +124,7 @@ test('a run is described step by step, with its own paces or else the runner’s
   ])
 })
 
-test('a session is named after its purpose or, if that is too long, its type, and its figures are found', () => {
+test('a session is named after its purpose or, if that is too long, its type, and its reps, distance and warm-up are found', () => {
   const session = { ...kilometres, activityType: 'RUN', purpose: '最大摄氧量间歇' }
   expect(sessionTitle(session)).toBe('最大摄氧量间歇')
   expect(sessionTitle({ ...session, purpose: '把比赛后半程要用的速度耐力一点一点练出来' })).toBe(

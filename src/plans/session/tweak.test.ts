@@ -20,15 +20,15 @@ const week: PlanWeek = {
 test.each([
   ['2026-12-20', '2026-12-21', 0],
   ['2026-12-22', '2026-12-23', 1],
-  // The race and past days can't be changed.
+  // Past days, strength training and the race can't be changed.
   ['2026-12-24', '2026-12-24', 0],
-])('a runner who changes the week on %s begins with the session on %s', (today, date, index) => {
+])('if a runner changes the week on %s, the session on %s is selected first', (today, date, index) => {
   const limits = { today, raceDate: '2026-12-27' }
   const usual = defaultDay(week, limits)!
   expect([usual.date, defaultSessionIndex(usual, limits)]).toEqual([date, index])
 })
 
-test('the coach is asked about the chosen session, else about the week’s hardest', () => {
+test('the coach is asked about the chosen session, or else about the week’s first key session', () => {
   const [, tuesday] = week.days
   expect(sessionInQuestion(week, { day: tuesday!, index: 1 })?.session).toBe(run)
   const rest = day('2026-12-25')

@@ -5,7 +5,7 @@ import { planDayKey } from '@/training/plan/weeks'
 import { isPlanRunSession, isRaceSession } from '@/training/plan/words'
 import { PACE_UNIT_SHORT } from '@/training/quantities'
 
-/** A week of the plan, about to be changed: by hand, one run after the other, or by the coach. */
+/** Changing a week of the plan: one run after the other by hand, or by asking the coach. */
 
 interface Limits {
   today: DateKey
@@ -20,7 +20,7 @@ export function isEditable(day: PlanDay, session: AiPlanSession, { today, raceDa
   return date >= today && isPlanRunSession(session) && !isRaceSession(session, date, raceDate)
 }
 
-/** The day's hard run, else its first that can be changed */
+/** Prefers a key session among those that can be changed; 0 if none can. */
 export function defaultSessionIndex(day: PlanDay, limits: Limits): number {
   const sessions = day.sessions ?? []
   const editable = sessions.filter((session) => isEditable(day, session, limits))
@@ -50,7 +50,7 @@ export const TWEAK_SUGGESTIONS = [
 export const tweakQuestion = (week: number | null | undefined, wish: string): string =>
   `帮我调整这份课表${week ? `第 ${week} 周` : '本周'}：${wish}。请直接给我一份课表修改草案，方便我确认后应用到课表。`
 
-/** What the coach is asked about: the chosen session, else the week's first hard one, else its first */
+/** What the coach is asked about: the chosen session, else the week's first key session, else its first session */
 export function sessionInQuestion({ days }: PlanWeek, chosen: { day: PlanDay; index: number } | null) {
   const sessionOf = (day: PlanDay, index: number) => ({ day, session: day.sessions?.[index] })
   if (chosen?.day.sessions?.[chosen.index]) return sessionOf(chosen.day, chosen.index)

@@ -19,7 +19,7 @@ const TEXTS = {
   'plan-skeleton-not-found': '未找到该课表',
 }
 
-/** Caches the changed plan before anything reads it again. Then the calendar and all that depends on it are read again. */
+/** Shows the changed plan at once if the service sent it, and has everything that depends on it read again. */
 async function cachePlan({ planId, date }: PlanSessionRef, result: unknown) {
   const skeleton = parsePlanSkeleton(result)
   if (skeleton) {
@@ -34,7 +34,7 @@ interface OpenedSession {
   session: AiPlanSession
 }
 
-/** Changes one session of a plan, or restores it. Both return whether that was done. */
+/** Changes one session of a plan, or restores it. Both resolve to whether that was done. */
 export function useSessionChanges(opened: () => OpenedSession, form?: Pick<UnsavedWork, 'useWrite'>) {
   const edit = (form ?? { useWrite }).useWrite(
     ({ planId, date, index }: PlanSessionRef, changes: object) =>
@@ -70,7 +70,7 @@ export function useSessionChanges(opened: () => OpenedSession, form?: Pick<Unsav
     isSending: edit.isSending,
     storedNow,
     save: (changes: object) => change(changes, '已修改'),
-    /** The session as the coach planned it */
+    /** Restores what the coach had planned. */
     restoreSession: async () => (await storedNow()) !== null && change({ restoreCoach: true }, '已还原'),
   }
 }

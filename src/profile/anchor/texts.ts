@@ -1,7 +1,7 @@
 import type { PaceAnchorPrompt } from '@/lib/api/profile'
 import type { ThresholdState } from '@/training/zones/anchors'
 
-/** Texts about best times that were found in recorded runs, but aren't in the profile */
+/** Texts about best times in recorded runs that the profile doesn't have yet */
 
 const WEAK_ANCHORS: Record<string, string> = {
   no_steady_aerobic: '档案尚未补充个人成绩参照',

@@ -27,7 +27,7 @@ export function useAnchorPrompt() {
     failed: '保存失败，请重试',
     quiet: true,
     touches: () => [profileKey, promptKey],
-    // It may have been done, and only the answer was lost.
+    // The change may have been made, and only the answer lost.
     onFailed: () => navigator.onLine && Promise.all([invalidate(...profileKey), invalidate(...promptKey)]),
   }
   const confirming = useWrite(athleteProfileApi.confirmPaceAnchorCandidate, answer)

@@ -12,7 +12,7 @@ function begin(...raceGoals: object[]) {
   return { races, form, ...useNextRace(form, today) }
 }
 
-test('the first race is 14 weeks ahead, and each press moves it by one week', () => {
+test('a new race is 14 weeks ahead, and each press moves it by a week, but never closer than two weeks', () => {
   const { races, aimFor, move, weeks } = begin()
   aimFor(half)
   expect(races()).toEqual([['2027-03-31', '半程马拉松']])
@@ -25,7 +25,7 @@ test('the first race is 14 weeks ahead, and each press moves it by one week', ()
 const spring = { targetRaceDate: '2027-01-27', raceType: '全程马拉松', targetResult: '3:05:00' }
 const lastYear = { targetRaceDate: '2025-11-02', raceType: '全程马拉松' }
 
-test('a stored race keeps its date with another distance, and gets its target back with its own', () => {
+test('if the runner changes the distance of a stored race, its date stays, and its target returns with the original distance', () => {
   const { races, form, aimFor, move, weeks, isOver } = begin(lastYear, spring)
   expect(weeks.value).toBe(5)
   expect(isOver(form.raceGoals[0]!, marathon)).toBe(true)
@@ -37,7 +37,7 @@ test('a stored race keeps its date with another distance, and gets its target ba
   expect(races()[1]).toEqual(['2025-11-02', '全程马拉松'])
 })
 
-test('giving up the next race keeps past ones, and choosing a distance again brings it back', () => {
+test('a race that the runner gave up comes back when they choose a distance again, and past races always stay', () => {
   const { races, aimFor, giveUp } = begin(spring, lastYear)
   giveUp()
   giveUp()

@@ -18,13 +18,13 @@ type RaceTarget = (typeof RACE_TARGETS)[number]
 
 const USUAL_WEEKS = 14
 
-/** The race that comes next, set with a few presses. Past races are left alone. */
+/** The next race, set with a few presses. Past races stay as they are. */
 export function useNextRace(form: AthleteProfileForm, today: Readonly<Ref<DateKey>>) {
   const isAhead = (goal: RaceGoalForm) => raceGoalStatusGroup(goal, today.value) < 2
   const race = computed(() => form.raceGoals.find(isAhead))
   const dayIn = (weeks: number) => shiftDateKey(today.value, weeks * 7)
 
-  /** The races ahead when the runner gave them up: choosing a distance again brings them back. */
+  /** The future races that the runner gave up: choosing a distance again brings them back. */
   let givenUp: RaceGoalForm[] = []
   const overOtherDistances = new Map<number | null, RaceGoalForm>()
 

@@ -13,7 +13,7 @@ const zoneOf = (band: object) => {
   return [status, rangeText, lapText]
 }
 
-test('a score is read in snake case, in camel case and as text; `has_anchor` only counts as a boolean', () => {
+test('a score is read whether its key is in snake or camel case, and even if it is text; `has_anchor` only counts as a boolean', () => {
   const texts = { orvText: '58.3', orvBandText: '±1.2', vdotText: 'VDOT 52', tagText: '速度型' }
   expect(cardOf({ orv_score: 58.3, orv_band_half: 1.2, vdot: 51.6, archetype: '速度型' })).toMatchObject(
     texts,
@@ -42,7 +42,7 @@ test.each([
   expect(cardOf(summary).nodes.map(({ label }) => label)).toEqual(labels)
 })
 
-test('the curve follows the speeds, and its band is as wide as the uncertainty', () => {
+test('the curve follows the speeds if all are known, and its band counts as wide if the uncertainty is above 3', () => {
   expect(cardOf({ race_predictions: speeds(6, 4.8, 4.5, 4.2) }).bandPath).toBe(
     'M24.6 14.5 L88.2 42.6 L151.8 49.7 L215.4 56.7 L215.4 66.8 L151.8 59.8 L88.2 52.7 L24.6 24.6 Z',
   )
@@ -59,7 +59,7 @@ test.each([
   [3725, '1:02:05'],
   [0, '--'],
   [null, '--'],
-])('a race time of %s seconds is shown as %s', (seconds, text) => {
+])('the race time %s, in seconds, is shown as %s', (seconds, text) => {
   expect(formatRaceTime(seconds)).toBe(text)
 })
 
@@ -67,7 +67,7 @@ test.each([
   [57, 56],
   [57.1, 58],
   [null, undefined],
-])('in the table, a score of %s is marked at level %s of its own archetype', (score, level) => {
+])('for the score %s, the table marks the level %s, never one of another archetype', (score, level) => {
   const rows = [58, 56, 54].map((orv_level) => ({ orv_level, archetype: '速度型' }))
   const table = buildOrvPowerTable([...rows, { orv_level: 57, archetype: '耐力型' }], '速度型', score)
   expect(table.map(({ orvText }) => orvText)).toEqual(['54.0', '56.0', '58.0'])

@@ -4,7 +4,7 @@ import { paceWithoutUnit } from '@/training/quantities'
 import { ZONE_KEYS, zoneNameForSport } from '@/training/workout/zone-names'
 import { intensityColor, snakeCase, zoneIntensityClass } from '@/training/zones/anchors'
 
-/** How the service rates the runner's running: a score, what it rests on, and the paces that follow from it. */
+/** How the service rates the runner: a score, its parts, and the paces that follow from it. */
 
 // ---- Keys come in snake case or in camel case ----
 
@@ -22,7 +22,7 @@ const flagOf = (record: unknown, key: string): boolean =>
 
 const mapOf = (record: unknown, key: string) => valuesOf(record, key).find(isRecord) ?? {}
 
-// ---- The score and what stands behind it ----
+// ---- The score and its parts ----
 
 const PILLARS = [
   { key: 'vo2max_6m', sentAs: ['vo2max_6m', 'vo2max6m'], label: '摄氧' },
@@ -60,7 +60,7 @@ export function normalizeOrvPowerSummary(source: unknown) {
 export const ARCHETYPES = ['耐力型', '均衡型', '速度型'] as const
 export type Archetype = (typeof ARCHETYPES)[number]
 
-// ---- Its seven zones ----
+// ---- The seven zones ----
 
 const SHORT_NAMES = ['恢复', '有氧', '阈值', '临界', '摄氧', '重复', '冲刺']
 export const BAND_ZONES = ZONE_KEYS.map((key, index) => ({
@@ -91,7 +91,7 @@ export const formatBandPace = (secondsPerKm: MaybeNumber): string =>
 
 export const lapText = (seconds: number | null) => (seconds === null ? '' : `${Math.round(seconds)}"`)
 
-/** The time of a lap at this pace: 116" */
+/** The time of a 400 m lap at this pace: 116" */
 export const formatLap400 = (secondsPerKm: MaybeNumber): string =>
   Number.isFinite(secondsPerKm) && secondsPerKm! > 0 ? lapText(secondsPerKm! * 0.4) : ''
 

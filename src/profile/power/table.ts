@@ -1,7 +1,7 @@
 import { isRecord } from '@/lib/checks'
 import { BAND_ZONES, formatBandPace, formatRaceTime, numberOf, paceBandOf, type Archetype } from './summary'
 
-/** The service's table of paces: every level of the score for one kind of runner, with the runner's own marked. */
+/** The service's table of paces and race times for every level of the score, with the runner's own level marked */
 
 const RACES = [
   { key: '5k', label: '5K' },

@@ -10,6 +10,6 @@ test.each([
   [{ ...complete, id: undefined }, '2026-05-01T08:00:00+08:00', false],
   [{ ...complete, updatedAt: 'yesterday' }, '2026-05-01T08:00:00+08:00', false],
   [null, '2026-05-01T08:00:00+08:00', false],
-])('%j at %s is due for a review: %s', (profile, now, isDue) => {
+])('whether the profile %j is due for a review at %s: %s', (profile, now, isDue) => {
   expect(isProfileReviewDue(profile, new Date(now))).toBe(isDue)
 })

@@ -2,7 +2,7 @@ import type { AthleteProfile } from '@/lib/api/profile'
 import { readStored, writeStored } from '@/lib/storage'
 import { momentMillis } from '@/lib/time'
 
-/** What was written down a month ago may not be true any more. */
+/** Runners are asked to review a completed profile that wasn't changed or confirmed for 30 days. */
 
 const REVIEWED_FOR_MS = 30 * 24 * 3_600_000
 

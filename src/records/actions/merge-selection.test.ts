@@ -15,21 +15,25 @@ const first = run('10:00:00')
 test.each([
   ['follows at once', run('10:40:04'), true],
   ['overlaps by 5 seconds', run('10:39:55'), true],
-  ['overlaps by 10', run('10:39:50'), false],
-  ['began three hours later', run('13:40:00'), true],
-  ['began a second after that', run('13:40:01'), false],
-  ['ended three hours before', run('06:20:00'), true],
+  ['overlaps by 10 seconds', run('10:39:50'), false],
+  ['began at 13:40, three hours after the end', run('13:40:00'), true],
+  ['began a second after 13:40', run('13:40:01'), false],
+  ['ended at 07:00, three hours before the start', run('06:20:00'), true],
   ['was a ride', run('11:00:00', { activityType: 'RIDE' }), false],
   ['was entered by hand', run('11:00:00', { entrySource: 'MANUAL' }), false],
   ['has no samples', run('11:00:00', { hasTimeSeries: false }), false],
-  ['knows only its day', run('11:00:00', { nativeMetricsJson: { datePrecision: 'DATE_ONLY' } }), false],
+  [
+    'has a day, but no time of day',
+    run('11:00:00', { nativeMetricsJson: { datePrecision: 'DATE_ONLY' } }),
+    false,
+  ],
   ['has corrected laps', run('11:00:00', { nativeMetricsJson: { lapCorrection: {} } }), false],
   ['has corrected heart rates', run('11:00:00', { nativeMetricsJson: { heartRateCorrection: {} } }), false],
 ])('whether an activity can be merged with one from 10:00 to 10:40 if it %s', (_, candidate, joins) => {
   expect(canJoinMerge([first], candidate)).toBe(joins)
 })
 
-test('activities of a sport that the app doesn’t know can be merged if the watch gives them the same name', () => {
+test('two activities of a sport unknown to the app can be merged if their sport has the same name', () => {
   const other = (time: string, activityType: string) => run(time, { activityType })
   const chosen = [other('10:00:00', 'Rowing')]
   expect(canJoinMerge(chosen, other('11:00:00', ' rowing '))).toBe(true)

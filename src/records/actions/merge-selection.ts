@@ -5,7 +5,7 @@ import { parseDurationSeconds } from '@/lib/durations'
 import { isDateOnlyRecord } from '@/training/entries/activity-entries'
 import type { ActivityEntry } from '@/training/entries/entries'
 
-/** One workout that the watch recorded in pieces can become one activity: which pieces fit together. */
+/** A workout that the watch recorded in pieces can be merged into one activity: which pieces fit together. */
 
 const MOST_PARTS = 6
 const LARGEST_OVERLAP_MS = 5000
@@ -13,7 +13,7 @@ const LONGEST_GAP_MS = 3 * 3_600_000
 
 const metricsOf = ({ raw }: ActivityEntry): NativeMetrics => raw.trainResult.nativeMetricsJson ?? {}
 
-/** False for entries by hand, without samples or a time of day, or with corrected laps or heart rates */
+/** False if it was entered by hand, lacks samples or a time of day, or had its laps or heart rate corrected */
 export function canBeMerged(activity: ActivityEntry): boolean {
   const { trainResult } = activity.raw
   const { lapCorrection, heartRateCorrection } = metricsOf(activity)
@@ -56,7 +56,7 @@ export function canJoinMerge(chosen: readonly ActivityEntry[], candidate: Activi
   return !overlaps && Math.max(start - latest, earliest - end) <= LONGEST_GAP_MS
 }
 
-/** What the runner is about to merge, in the order chosen. It begins with one activity, which stays the first. */
+/** What the runner is about to merge, in the order chosen. The first activity can't be removed. */
 export function createMergeSelection() {
   const chosen = shallowRef<readonly ActivityEntry[]>([])
   const isChosen = ({ id }: ActivityEntry) => chosen.value.some((activity) => activity.id === id)

@@ -18,7 +18,7 @@ const ofTeam = (id: number, date: string, engagedUsers = [runner]) =>
 const done = run(1) // on March 10th
 
 test.each([
-  ['an own plan on another day', own(2, '2026-02-17'), done, '', ''],
+  ['a personal plan on another day', own(2, '2026-02-17'), done, '', ''],
   ['a team plan two days later', ofTeam(2, '2026-03-12'), done, '', ''],
   ['a team plan three days later', ofTeam(2, '2026-03-13'), done, '团队计划须在训练日期前后两天内'],
   ['a team plan that isn’t for the runner', ofTeam(2, '2026-03-10', []), done, '只能配对排给自己的团队计划'],
@@ -46,7 +46,7 @@ test('two activities, or two plans, are never linked', () => {
   expect([dropRejection(done, run(2)), dropRejection(own(1, today), own(2, today))]).toEqual([null, null])
 })
 
-test('the nearest plans are offered first, and a notice counts those of another sport or on distant days', () => {
+test('the nearest plans are offered first, and a notice counts plans of another sport and team plans on distant days', () => {
   const entries = [
     done,
     own(2, '2026-02-17'),
@@ -70,7 +70,7 @@ test('the nearest plans are offered first, and a notice counts those of another 
   expect(pairFilterNotice(entries.slice(0, 4), done)).toBe('')
 })
 
-test('for a plan, activities of its sport that have no plan are offered, those of its day first', () => {
+test('a plan can be linked with activities of the same sport that have no plan yet; those of the same day come first', () => {
   const entries = [
     run(1, { date: '2026-03-12T06:30:00+08:00' }),
     run(2, { date: '2026-03-11T06:30:00+08:00' }),

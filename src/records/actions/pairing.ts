@@ -54,7 +54,7 @@ export function pairCandidates(
     .sort((a, b) => a.daysApart - b.daysApart || b.plan.date.localeCompare(a.plan.date))
 }
 
-/** Counts the plans that aren't candidates because of their sport or their distant day; empty without any. */
+/** Counts the plans that aren't candidates because of their sport or, for team plans, their day; empty without any. */
 export function pairFilterNotice(
   entries: readonly TrainingEntry[],
   { date, activityType, activityLabel }: ActivityEntry,

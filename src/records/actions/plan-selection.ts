@@ -24,7 +24,7 @@ export function createPlanSelection(shown: () => readonly TrainingEntry[], thisM
   return {
     isActive: readonly(isActive),
     chosenIds,
-    /** All plans that can be chosen: here those in the list, below those of this week */
+    /** All plans in the list that can be chosen; `weekIds` are those of this week. */
     listIds: computed(() => selectablePlanIds(shown())),
     weekIds: computed(() => weekSelectablePlanIds(shown(), thisMonday())),
     isChosen,

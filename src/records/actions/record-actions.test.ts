@@ -15,7 +15,7 @@ import { canJoinMerge, isMerged } from './merge-selection'
 import RecordActions from './RecordActions.vue'
 
 markToastHostReady()
-/** In the weeks before this day there is a race with its warm-up, which can be merged. */
+/** In the weeks before this day there is a race that can be merged with its warm-up. */
 beforeEach(() => void vi.setSystemTime('2026-12-23T12:00:00+08:00'))
 afterEach(async () => {
   await signOutPage()
@@ -62,7 +62,7 @@ async function openList() {
   return { activities, rowOf, press, choose }
 }
 
-test('linking an activity with a plan of another day asks first', async () => {
+test('before an activity is linked with a plan of another day, the runner is asked', async () => {
   const { activities, rowOf, press, choose } = await openList()
   const { confirmState, handleConfirm, handleCancel } = useConfirmDialog()
   const activity = activities().find(({ planned, isRun }) => !planned && isRun)!
@@ -80,7 +80,7 @@ test('linking an activity with a plan of another day asks first', async () => {
   await expect.poll(() => rowOf(activity).text()).toBe('有计划')
 })
 
-test('a refused merge says why and keeps the selection; a merge can be undone at once, and later split after a question', async () => {
+test('a refused merge says why and keeps the selection; a successful one can be undone at once, and splitting it asks first', async () => {
   const { activities, rowOf, choose } = await openList()
   const before = activities().map(({ id }) => id)
   const [first, second] = activities().flatMap((activity) => {

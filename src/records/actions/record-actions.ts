@@ -14,7 +14,7 @@ import { useRowSwipe } from './swipe'
 
 interface TrainingOnPage {
   entries: () => readonly TrainingEntry[]
-  /** Those that the filters leave */
+  /** The entries that pass the filters */
   shown: () => readonly TrainingEntry[]
   /** All loaded plans, even those that have no entry because they were done */
   plans: () => readonly TrainSet[]

@@ -148,7 +148,7 @@ export function useRecordChanges(
 
   // ---- Plans ----
 
-  /** To be called after plans were deleted. The activities that belonged to them stay, without a plan. */
+  /** Call after plans were deleted. The activities that belonged to them stay, without a plan. */
   function plansAreGone(plans: readonly PlanRef[]) {
     const linked = activities().filter(({ plan }) => plans.some((gone) => isSamePlan(plan, gone)))
     invalidateDays([...plans.flatMap(dayOf), ...linked.map(({ date }) => date)])

@@ -43,7 +43,7 @@ export function moveLostFocus(focus: () => void) {
     setTimeout(moveLostFocus, 50, focus)
 }
 
-/** When a row is gone, the focus moves to the one that takes its place. */
+/** The returned function names the row that gets the focus once another one is gone. */
 export function useRowFocus(entries: () => readonly TrainingEntry[]) {
   const heir = shallowRef<{ of: string; key: string } | null>(null)
   watch(

@@ -20,7 +20,7 @@ function openList() {
   for (const row of rows) row.dataset.row = row.textContent!
   document.body.append(...rows)
 
-  /** Swipes over a row: where the finger is in relation to its start, and how long that took */
+  /** Swipes over a row. `path` is relative to where the finger starts, `ms` is how long the swipe takes. */
   async function move(rowIndex: number, path: [x: number, y: number][], ms: number) {
     const event = (timeStamp: number, x = 0, y = 0) =>
       ({ target: rows[rowIndex], timeStamp, touches: [{ clientX: 300 + x, clientY: 100 + y }] }) as never
@@ -39,7 +39,7 @@ beforeEach(() => isTouchOnly(true))
 
 test.each<[string, [number, number][], number, number]>([
   [
-    'slowly past the middle opens it',
+    'slowly past the middle opens the row',
     [
       [-60, 0],
       [-120, 0],
@@ -48,7 +48,7 @@ test.each<[string, [number, number][], number, number]>([
     -TRAY,
   ],
   [
-    'slowly, but not past the middle, doesn’t open it',
+    'slowly, but not past the middle, doesn’t open the row',
     [
       [-60, 0],
       [-90, 0],
@@ -56,7 +56,7 @@ test.each<[string, [number, number][], number, number]>([
     1000,
     0,
   ],
-  ['a short flick opens it', [[-20, 0]], 30, -TRAY],
+  ['a short flick opens the row', [[-20, 0]], 30, -TRAY],
   ['a tremble does nothing', [[-6, 5]], 30, 0],
   [
     'a touch that begins downwards only scrolls the page',
@@ -75,7 +75,7 @@ test.each<[string, [number, number][], number, number]>([
 test('a press on an open row only closes it, and so does touching another row or scrolling', async () => {
   const { swipe, move } = openList()
   await move(0, [[-150, 0]], 200)
-  expect(swipe.takesPress()).toBe(true) // the click that the browser sends after it
+  expect(swipe.takesPress()).toBe(true) // the click that the browser sends after the swipe
   expect(swipe.isOpen.value).toBe(true)
   expect(swipe.takesPress()).toBe(true)
   expect(swipe.isOpen.value).toBe(false)

@@ -18,7 +18,7 @@ interface Touch {
   direction: 'undecided' | 'horizontal' | 'vertical'
 }
 
-/** Bind the listeners to the list, passively. */
+/** Bind the listeners to the list. They never call `preventDefault`, so they can be passive. */
 export function useRowSwipe(
   rowAt: (target: EventTarget | null) => string | undefined,
   trayWidth: () => number,

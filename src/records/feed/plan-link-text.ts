@@ -1,6 +1,6 @@
 import type { ActivityEntry } from '@/training/entries/entries'
 
-/** Explains the symbol for the planned session on an activity. */
+/** The tooltip of the button around `PlanMark` */
 export function planLinkText({ plan, distanceKm }: ActivityEntry): string {
   if (!plan) return '已配对计划'
   if (plan.source === 'team') return `团队计划：${plan.name}`

@@ -46,7 +46,7 @@ async function openPanel() {
   return { ...world, page, press }
 }
 
-test('a run is linked with its likely session once the runner confirms it', async () => {
+test('a run is linked with its likely session once the runner confirms the match', async () => {
   const { page, press, linkOf, sessionId } = await openPanel()
   await expect.poll(() => page.text()).toContain('结构识别：6 × 100 米')
   await press('是这节，连起来')
@@ -73,7 +73,7 @@ test('if the match was changed elsewhere meanwhile, it is read again, and the ru
   expect(page.find('[role=alert]').exists()).toBe(false)
 })
 
-test('marking a run as extra training asks first', async () => {
+test('before a run is marked as extra training, the runner is asked', async () => {
   const { page, press, linkOf } = await openPanel()
   const { confirmState, handleConfirm, handleCancel } = useConfirmDialog()
   await press('这次是额外练的')

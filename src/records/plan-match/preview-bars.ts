@@ -17,7 +17,7 @@ import {
 
 export interface MatchPreviewBar {
   label: string
-  /** Per km */
+  /** Seconds per km */
   seconds: number | null
   color: string
   intensityLabel: string
@@ -28,7 +28,7 @@ const MOST_BARS = 80
 
 const unknownColor = intensityColor('unknown')
 
-/** An intensity that isn't certain is shown as unknown. */
+/** Unless the colour is that of a known intensity, colour and label say that it is unknown. */
 const shownEffort = ({ color, intensityLabel }: { color: string; intensityLabel: string }) =>
   isIntensityColor(color) && color !== unknownColor
     ? { color, intensityLabel }

@@ -16,11 +16,11 @@ test.each([
   ['2026-03-11', 0, false],
   ['one day', 7, false],
   [null, 7, false],
-])('whether a run of %s falls in the last %i days on 2026-03-11: %s', (date, days, isWithin) => {
+])('whether the run date %s is within the last %i days on 2026-03-11: %s', (date, days, isWithin) => {
   expect(isWithinClaimDays(date, days, '2026-03-11')).toBe(isWithin)
 })
 
-test('each runner has their own number of days to be asked about, and stored values that aren’t offered are ignored', () => {
+test('each runner chooses for how many past days they are asked, and stored numbers that aren’t offered are ignored', () => {
   setStartupClaimDays(21, 14)
   setStartupClaimDays(22, 0)
   localStorage.setItem('klvr.startup.claim-days.23', '5')
@@ -43,14 +43,14 @@ const waiting: ActivityPlanMatch = {
 }
 
 test.each<[string, Partial<ActivityPlanMatch>, boolean]>([
-  ['likely session', {}, true],
-  ['run that differs from its session', { band: 'CHANGE' }, true],
-  ['automatic link', { band: 'AUTO' }, false],
-  ['session of the same day', { basis: 'SAME_DAY' }, false],
-  ['confirmed link', { confirmed: true }, false],
-  ['changed session', { changed: true }, false],
-  ['run without a session', { plan: null }, false],
-  ['match that was dismissed', { notificationPending: false }, false],
-])('whether the runner is asked about a %s: %s', (_, more, isAsked) => {
+  ['a likely session', {}, true],
+  ['a run that differs from its session', { band: 'CHANGE' }, true],
+  ['a match that was linked automatically', { band: 'AUTO' }, false],
+  ['a session of the same day', { basis: 'SAME_DAY' }, false],
+  ['a match that was confirmed', { confirmed: true }, false],
+  ['a match whose session was changed', { changed: true }, false],
+  ['a run without a session', { plan: null }, false],
+  ['a match without a pending notification', { notificationPending: false }, false],
+])('whether the runner is asked about %s', (_, more, isAsked) => {
   expect(isPlanMatchNotificationPending({ ...waiting, ...more })).toBe(isAsked)
 })

@@ -36,7 +36,7 @@ export function isWithinClaimDays(
   return age >= 0 && age < days
 }
 
-/** Never true if the session was planned for the run's own day or linked automatically, or the match is decided */
+/** False if the session was planned for the run's own day or linked automatically, or if the runner has decided */
 export const isPlanMatchNotificationPending = (match: ActivityPlanMatch | null | undefined): boolean =>
   Boolean(match?.notificationPending && match.plan) &&
   !match!.confirmed &&

@@ -7,7 +7,7 @@ export interface MatchState {
   /** The runner changed the session, and both versions can be shown. */
   isChanged: boolean
   question: string
-  /** The main answer; empty if there is none */
+  /** The button that links the run with the session; empty if that isn't offered */
   confirmText: string
   /** The button for changing the session to what was run instead; empty if that isn't offered */
   changeText: string

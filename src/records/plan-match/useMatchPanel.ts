@@ -7,7 +7,7 @@ import { matchState } from './state'
 import { structureText } from './texts'
 import { useMatchDecision } from './useMatchDecision'
 
-/** A match while the runner decides on it: the run that it is about, and how far the decision is. */
+/** A match while the runner decides on it: its run, the step that is shown, and the possible decisions. */
 export function useMatchPanel(
   match: () => ActivityPlanMatch,
   /** The activity's own record, if the page has it */

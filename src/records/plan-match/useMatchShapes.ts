@@ -6,7 +6,7 @@ import { activityShape } from '@/training/entries/activity-shape'
 import { plannedShape } from '@/training/session/planned-shape'
 import { zoneIntensityClass } from '@/training/zones/anchors'
 
-/** What was planned and what was run, to one scale */
+/** The shapes of the planned session and of the run, on one scale */
 export function useMatchShapes(plan: () => MatchPlan, activity: () => TrainResultItem | null) {
   const planned = computed(() => plannedShape(plan().details?.trainTask))
   const run = computed(() => {

@@ -13,7 +13,7 @@ const POLL_MS = 30_000
 /** Asks which session a recent run was, if that isn't certain. */
 export function usePlanMatchPrompt(isEngaged: Readonly<Ref<boolean>>) {
   /**
-   * Runs whose question was answered, closed or no longer open. They aren't asked about again until the page is
+   * Runs whose question was answered, dismissed or no longer needed. They aren't asked about again until the page is
    * reloaded, even if the service never learned of it.
    */
   const done = reactive(new Set<number>())
@@ -28,8 +28,8 @@ export function usePlanMatchPrompt(isEngaged: Readonly<Ref<boolean>>) {
     when: () => claimDays() > 0,
   })
   /**
-   * The run that is asked about. It stays until its question is answered, closed or no longer open, even if other runs
-   * are waiting.
+   * The run that is asked about. It stays until its question is answered, dismissed or no longer needed, even if other
+   * runs are waiting.
    */
   const subject = computed<number | null>((last) =>
     last && !done.has(last) ? last : (pending.value?.find(isAsked)?.activityId ?? null),

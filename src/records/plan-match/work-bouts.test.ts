@@ -88,7 +88,7 @@ test('a run without repetitions shows its average pace, and of very many repetit
   expect(matchPreviewBars(null)).toEqual({ bars: [], truncated: false })
 })
 
-test('the fastest bar is the tallest, and one without a pace keeps its place', () => {
+test('the fastest repetition has the tallest bar, and one without a pace still has a low bar', () => {
   const heights = (...paces: (number | null)[]) => barHeights(paces.map((seconds) => ({ seconds })))
   expect(heights(200, 400, 2000, null)).toEqual([64, 32, 16, 8])
   expect(heights(null)).toEqual([8])

@@ -11,7 +11,7 @@ import {
 import { segmentRoleColor } from '@/training/zones/segment-colors'
 import { zoneName } from '@/training/workout/zone-names'
 
-/** The repetitions of a finished run: what each came to, and how hard it was. */
+/** The repetitions of a finished run: the totals of each, and how hard it was. */
 
 export interface BoutAggregate {
   distanceM: number | null

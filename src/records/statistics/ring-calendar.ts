@@ -45,7 +45,7 @@ export interface RingCell {
 
 export interface RingCalendar {
   rings: number
-  /** From the innermost ring outwards, seven a ring */
+  /** From the innermost ring outwards, seven for each ring */
   cells: RingCell[]
   trainedDays: number
   innerLabel: string

@@ -1,6 +1,6 @@
 import type { RingCell } from './ring-calendar'
 
-/** Where the rings' cells lie, in a box of 340 × 340. */
+/** The geometry of the ring calendar, in a box of 340 × 340. */
 
 export const RING_BOX = 340
 const CENTRE = RING_BOX / 2

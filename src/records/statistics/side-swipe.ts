@@ -1,6 +1,7 @@
 /**
- * Sideways swipes over an element that can also be pressed; vertical ones still scroll the page. `begin` is called at
- * the start and returns what to do with the distance moved since then. Bind the result to the element.
+ * Event handlers for swiping an element sideways that can also be pressed. It needs the class `touch-pan-y`, so that
+ * vertical swipes still scroll the page. `begin` is called when a pointer goes down, and returns what to do with the
+ * distance moved since then.
  */
 export function sideSwipe(begin: () => (distance: number) => void) {
   let startX = 0

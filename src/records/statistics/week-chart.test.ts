@@ -38,7 +38,7 @@ describe('the chart of weeks', () => {
     },
     { kms: [30, 30], metric: 'km', axis: ['0', '10', '20', '30'], marks: ['最多 30.0 公里'] },
   ] as const)(
-    'has a round axis, and marks the highest and the lowest week: $kms in $metric',
+    'has round numbers on its axis, and marks the highest and the lowest week: $kms in $metric',
     ({ kms, metric, axis, marks }) => {
       const chart = weekChart(weeksOf(...kms), nothing, metric, 700)
       expect(chart.grid.map(({ text }) => text)).toEqual(axis)
@@ -46,7 +46,7 @@ describe('the chart of weeks', () => {
     },
   )
 
-  it('shortens its labels if it is narrow', () => {
+  it('has fewer and shorter labels if it is narrow', () => {
     const labels = (width: number) =>
       weekChart(weeksOf(...Array(12).fill(52.6)), nothing, 'km', width).bars.map(
         ({ label, value }) => label && `${label} ${value}`,
@@ -75,7 +75,7 @@ describe('the chart of weeks', () => {
   })
 })
 
-it('compares this week with the known weeks before it, and shows a dash until its first day is summed up', () => {
+it('the figures compare this week with the known weeks before it, and show a dash until a day of this week is summed up', () => {
   const before = [week(30), week(50), week(0, { knownDays: 0 })]
   const distance = (thisWeek: WeekBucket) => weekFigures([...before, thisWeek], nothing)[0]
   expect(distance(week(20.44))).toMatchObject({ value: '20.4', mean: '2 周均 40.0', course: [30, 50, 20.44] })

@@ -3,7 +3,7 @@ import type { IntensityClass } from '@/training/zones/anchors'
 import { PURPOSE_KEYS } from '@/training/load/training-days'
 import type { AmountsByPurpose, WeekAmounts, WeekBucket } from '@/training/load/training-weeks'
 
-/** Geometry and words of the chart of weeks, in pixels. */
+/** The week chart: its geometry in pixels, and its texts. */
 
 export type WeekMetric = 'km' | 'minutes'
 
@@ -63,7 +63,7 @@ export const weeksAgoText = (weeks: number): string => (weeks ? `${weeks}周前`
 
 const slotOf = (width: number, weeks: number) => (width - RIGHT_MARGIN - LEFT) / weeks
 
-/** Whether a week's column has room for round numbers only */
+/** Whether a week's column has room for whole numbers only */
 export const areWeekColumnsNarrow = (weeks: number, width: number): boolean =>
   slotOf(width, weeks) < NARROW_SLOT
 

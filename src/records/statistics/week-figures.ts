@@ -1,7 +1,7 @@
 import { meanOf } from '@/lib/checks'
 import type { WeekAmounts, WeekBucket } from '@/training/load/training-weeks'
 
-/** What this week comes to, beside the eleven before it. */
+/** This week's totals, beside the means of the eleven weeks before it. */
 
 const MEASURES = [
   { label: '本周跑量', unit: '公里', digits: 1, amountOf: (week: WeekAmounts) => week.km },
@@ -21,9 +21,9 @@ export interface WeekFigure {
   unit: string
   /** A dash if it isn't known */
   value: string
-  /** 11 周均 36.0, of those weeks that are known; empty without any */
+  /** 11 周均 36.0: the mean of the earlier weeks, as far as they are known; empty if none is */
   mean: string
-  /** What it comes to with all that is still planned; empty when nothing is */
+  /** This week's total once all that is planned is done; empty if that adds nothing */
   planned: string
   /** One value for each known week, oldest first; this week's includes what is still planned */
   course: number[]

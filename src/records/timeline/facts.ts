@@ -6,11 +6,11 @@ import { loadKindText } from '@/records/feed/load-text'
 export interface Fact {
   label: string
   value: string
-  /** The class that puts it into its column */
+  /** The class that puts the fact into its column */
   column: string
-  /** Shown with its label on narrow screens, which have no headings */
+  /** Shown with its label where there are no column headings */
   isNamed: boolean
-  /** How it was measured, if it can't be compared with others in its column */
+  /** How the load was measured, if it can't be compared with others */
   kind?: string
   hint?: string
 }
@@ -19,7 +19,7 @@ export interface Fact {
 export const factText = ({ label, value, isNamed, kind }: Fact): string =>
   [isNamed && label, value, kind].filter(Boolean).join(' ')
 
-/** What follows an activity's distance; what wasn't measured is left out. */
+/** The known facts beside an activity's distance, or beside its time if it has no distance */
 export function factsOf(activity: ActivityEntry): Fact[] {
   const { distanceKm, durationSeconds, isRun, paceSecondsPerKm, speedKmh, heartRate, load } = activity
   const time = distanceKm && durationSeconds ? formatClockDuration(durationSeconds) : ''

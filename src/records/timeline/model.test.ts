@@ -17,7 +17,7 @@ test.each([
   ['2026-03-22', false, '下周日'],
   ['2026-03-23', false, '3/23'],
   ['2026-03-08', true, '3/8'],
-])('%s is labelled in words if it is near today', (date, isActivity, label) => {
+])('the day %s is labelled in words if it is near today', (date, isActivity, label) => {
   expect(formatFeedDayLabel(date, today, monday, isActivity)).toBe(label)
 })
 
@@ -40,12 +40,12 @@ test.each([
   ['周日晨跑', 'road_race', true],
   ['马拉松配速跑', '', false],
   ['赛前热身', '', false],
-])('whether %s (%s) was a race', (name, activitySubType, isRace) => {
+])('whether a run with the name “%s” and the type “%s” was a race', (name, activitySubType, isRace) => {
   const [entry] = buildTrainingEntries([activity(1, { name, activitySubType }, { distance: 10 })], [], today)
   expect(isRaceRun(entry as ActivityEntry)).toBe(isRace)
 })
 
-test('the timeline lists the plans ahead down to today, and below it what was done, newest first', () => {
+test('the timeline lists coming plans down to today’s, and below them everything past, newest first', () => {
   const declined = { teamId: 5, engagedUsers: [], declinedUsers: [runner] }
   const entries = buildTrainingEntries(
     [

@@ -2,11 +2,11 @@ import { daysBetween, shiftDateKey, WEEK_LENGTH, type DateKey } from '@/lib/time
 import { isActivityEntry, type PlanEntry, type TrainingEntry } from '@/training/entries/entries'
 import { slashDate, weekdayName } from '@/training/format'
 
-/** The records as one line through time: what is ahead, today, and week after week of what was done. */
+/** Divides the records for the timeline into what is ahead, today's plans and the past. */
 
 export interface TimelineRow<Entry extends TrainingEntry = TrainingEntry> {
   item: Entry
-  /** Empty for a row that follows another of its day */
+  /** Empty if the row above is of the same day */
   dateLabel: string
 }
 

@@ -16,11 +16,14 @@ test.each([
   ['6 × 1000 米', { activityType: 'RUN', trainTask: reps(6, 1) }, '6×1000 米 全程 6 公里 · 还没练'],
   ['城市马拉松', { trainTask: km(42.195), raceGoalId: 1 }, '42.2 公里 比赛 · 城市马拉松 · 还没练'],
   ['力量', {}, '力量  还没练'],
-])('today’s session %s is shown with its total as the leading figure', (name, details, text) => {
-  const entry = planEntryFromSchedule(plan(1, { date: today, details: { name, ...details } }), today)
-  const { value, unit, note } = todayFigure(entry)
-  expect([value, unit, note].join(' ')).toBe(text)
-})
+])(
+  'today’s session %s is shown as its leading figure and a note with everything else',
+  (name, details, text) => {
+    const entry = planEntryFromSchedule(plan(1, { date: today, details: { name, ...details } }), today)
+    const { value, unit, note } = todayFigure(entry)
+    expect([value, unit, note].join(' ')).toBe(text)
+  },
+)
 
 test('a session that was begun shows how much of it is done', () => {
   const begun = plan(1, {

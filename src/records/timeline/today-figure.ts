@@ -4,7 +4,7 @@ import { quantityText, type Quantity } from '@/training/quantities'
 import { isNamedByReps, leadingFigure, sessionTotalLabel } from '@/training/session/facts'
 import { isRacePlan } from '@/training/entries/entry-effort'
 
-/** The leading figure for what is planned today, and a note with everything else */
+/** The leading figure of a session that is planned today, and the note beside it */
 export function todayFigure(plan: PlanEntry, mustRest = false): Quantity & { note: string } {
   const { name, facts } = plan
   const figure = leadingFigure(facts)

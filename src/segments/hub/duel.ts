@@ -1,7 +1,7 @@
 import type { SegmentNotice } from '@/lib/api/segments'
 import { formatMarginMillis } from '../segment/texts'
 
-/** The times of both runners and the difference; null if one of them isn't known, and for other kinds of notices */
+/** Both runners' times and the difference; null if a time is missing, or if the notice doesn't compare runners */
 export function duelOf({ kind, otherElapsedMillis: theirs, myElapsedMillis: mine }: SegmentNotice) {
   if (theirs == null || mine == null) return null
   if (kind === 'OVERTAKEN')

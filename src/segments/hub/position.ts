@@ -1,7 +1,7 @@
 import { onMounted, ref, shallowRef } from 'vue'
 import type { TrackPoint } from '@/maps/polyline'
 
-/** The runner's present position, from the web view. It isn't stored. */
+/** The runner's present position, from the browser. It isn't stored on the device. */
 
 const NO_ANSWER_CODE = 3
 /** Some web views never answer. */

@@ -1,6 +1,6 @@
 import { boundsOf, thinnedEvenly, type TrackPoint } from '@/maps/polyline'
 
-/** A stretch of road as a drawing, north up: a ring where it starts, a bar where it ends, ticks on the way. */
+/** Draws a segment's route, north up: a ring where it starts, a bar where it ends, ticks on the way. */
 
 export const STRETCH_BOX = { width: 350, height: 132 }
 type Point = readonly [x: number, y: number]

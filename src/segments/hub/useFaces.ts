@@ -1,7 +1,7 @@
 import { computed } from 'vue'
 import { useTeamMembers } from '@/training/teams/own-teams'
 
-/** Pictures of team mates. Other runners are shown with their first letter. */
+/** Finds the pictures of team mates; undefined for other runners. */
 export function useTeamAvatars(teamId: () => number | null) {
   const { data } = useTeamMembers(
     () => teamId() ?? 0,

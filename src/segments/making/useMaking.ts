@@ -109,7 +109,7 @@ export function useSegmentMaking(teamId: number | null) {
     run,
     total,
     way,
-    /** The length of the first lap, if it leads back to the start */
+    /** The length of the first lap; null if the run doesn't lead back to its start */
     lapKm: computed(() => loopLengthKm(way.value.points, total.value)),
     duplicate,
     canMake,

@@ -2,7 +2,7 @@ import type { Scale, Span } from '@/charts/plot'
 import type { RouteRun } from '@/lib/api/routes'
 import { momentMillis } from '@/lib/time'
 
-/** Heartbeats per kilometre from run to run on one route: fewer means that it has become easier. */
+/** Heartbeats per kilometre from run to run on one route: fewer at the same effort mean better fitness. */
 
 const DAY_MS = 86_400_000
 /** Keeps some space above and below the values, even if they are all the same. */
@@ -15,11 +15,11 @@ export interface BeatsChart {
   runs: readonly { at: number; run: CountedRun }[]
   span: Span
   scale: Scale
-  /** From the first easy run to the last; null with fewer than two */
+  /** In heartbeats per kilometre, from the first easy run to the last; null with fewer than two */
   easyChange: number | null
 }
 
-/** Null for less than two runs with a heart rate */
+/** Null for fewer than two runs with a heart rate */
 export function beatsPerKmChart(runs: readonly RouteRun[]): BeatsChart | null {
   const counted = runs
     .filter((run): run is CountedRun => run.beatsPerKm != null && Boolean(run.startedAt))

@@ -38,7 +38,7 @@ test.each([
   [false, 9, '数据不够'],
   [true, null, '数据不够'],
 ])(
-  'if a segment has enough data (%s) and the runner is %s seconds faster there, the verdict is %s',
+  'if `enough` is %s and `fasterSecondsPerKm` is %s, the verdict on a segment is “%s”',
   (enough, fasterSecondsPerKm, text) => {
     const row = { enough, fasterSecondsPerKm, segmentId: 1, segmentName: '', passes: 4 } as SegmentFitnessRow
     expect(paceChangeVerdict(row).text).toBe(text)
@@ -54,7 +54,7 @@ test('the selected place is always on the map, and whole routes are drawn below 
   expect(mapped.slice(0, 3).map((one) => one.spot.id)).toEqual(['3', '24', '0'])
 })
 
-test('beats per kilometre: runs without a heart rate are left out, and equal values still have an axis', () => {
+test('the chart of beats per kilometre leaves out runs without a heart rate, and has an axis even if all values are equal', () => {
   const run = (day: number, beatsPerKm: number | null, easy = false): RouteRun => ({
     trainResultId: day,
     startedAt: `2026-03-0${day}T07:00:00+08:00`,

@@ -23,7 +23,7 @@ export function findSpots(
 
 const isKnown = (value: number | null | undefined): value is number => Number.isFinite(value)
 
-/** 6 %, 400 m, 12.2 km */
+/** 6%, 400m, 12.2 km; 8 次 if the length isn't known */
 export function spotFigure({ kind, avgGradePct, lengthM, timesRun }: TrainingSpot): {
   value: string
   unit: string
@@ -45,7 +45,7 @@ export function spotSubline({ kind, gainM, paceSecPerKm, timesRun }: TrainingSpo
   return parts.length ? parts.join(' · ') : `跑过 ${timesRun} 次`
 }
 
-/** What the place is good for, or else its kind */
+/** The first purpose for which the place is good, or else its kind */
 export function spotBadge(overview: SpotsOverview, { id, kind }: TrainingSpot) {
   return routeSuitability(overview, id).purposes[0] ?? { label: ROUTE_PIECE_KINDS[kind], color: null }
 }
@@ -66,7 +66,7 @@ export interface MappedSpot {
 
 const MOST_ON_MAP = 20
 
-/** Whole routes are drawn below places that may be part of them. The limit never leaves out the selected place. */
+/** Routes and running tracks are drawn below the places on them. The limit never leaves out the selected place. */
 export function spotsOnMap(spots: readonly TrainingSpot[], chosenId: string | null) {
   const drawn = spots.filter(({ polyline }) => polyline)
   const first = drawn.slice(0, MOST_ON_MAP)

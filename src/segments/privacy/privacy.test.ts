@@ -32,7 +32,7 @@ test('no switch is shown before the preferences are read', async () => {
     msg: 'internal-error',
     times: 1,
   })
-  // Reading what is below the switches takes long, so that is refused, too.
+  // What is below the switches takes long to load, so its requests are refused, too.
   await runner('POST', '/sample/refuse', { path: '/segments*', msg: 'internal-error' })
   await signInPage('runner')
   const page = mount(SegmentPrivacySettings, { attachTo: document.body })

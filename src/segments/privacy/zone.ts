@@ -9,7 +9,7 @@ export interface Circle {
   radiusMeters: number
 }
 
-/** Its last point is the first again. */
+/** A closed line: the last point repeats the first. */
 export function privacyZoneCircle({ latitude, longitude, radiusMeters }: Circle): TrackPoint[] {
   const north = radiusMeters / METRES_PER_DEGREE
   const east = north / Math.cos((latitude * Math.PI) / 180)

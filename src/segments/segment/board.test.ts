@@ -8,7 +8,7 @@ test('the finish straight shows where each runner was when the fastest one finis
   const { scale, shares } = finishStraight(entries, 1000)
   expect(scale).toBe(500)
   expect(shares.map((share) => Math.round((1 - share) * scale))).toEqual([0, 48, 200])
-  // A single runner is at the line.
+  // A single runner is at the finish line.
   expect(finishStraight(entries.slice(0, 1), 1000).shares).toEqual([1])
 })
 

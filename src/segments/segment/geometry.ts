@@ -1,9 +1,9 @@
 import { haversineMeters } from '@/maps/distance'
 import type { TrackPoint } from '@/maps/polyline'
 
-/** Simple calculations with tracks. Who has run a segment is found out by the service. */
+/** Simple calculations with tracks. The service finds out who has run a segment. */
 
-/** Kilometres from the start to each point, scaled so that the last one agrees with the activity */
+/** Kilometres from the start to each point, scaled so that the last one equals `totalKm`, if that is given */
 export function cumulativeKmScaled(track: readonly TrackPoint[], totalKm?: number | null): number[] {
   let km = 0
   const marks = track.map((point, index) =>
@@ -55,6 +55,6 @@ export function trackOverlapRatio(
   return Math.min(shareNear(one, other), shareNear(other, one))
 }
 
-/** Infinity for a track without points, which is no distance to show. */
+/** Infinity for a track without points */
 export const nearestPointDistanceKm = (position: TrackPoint, track: readonly TrackPoint[]): number =>
   track.reduce((least, point) => Math.min(least, haversineMeters(position, point) / 1000), Infinity)

@@ -37,7 +37,7 @@ export function distanceFromYouText(km: Maybe<number>): string {
 export const trackDistanceText = (metres: number) => (metres === 10_000 ? '1 万米' : `${metres} 米`)
 export const trackDistanceShortText = (metres: number) => (metres === 10_000 ? '1 万' : String(metres))
 
-/** Empty for the first two lanes, on which most people run */
+/** Empty for the first two lanes, on which most people run, and if the lane isn't known */
 export const laneText = (lane: Maybe<number>) => (lane && lane >= 3 ? `约第 ${lane} 道` : '')
 
 // ---- Names and kinds ----
@@ -94,7 +94,7 @@ export function segmentResultSummary(
     .join('，')
 }
 
-/** How often and how fast somebody ran up a hill, and whether the last times were as fast as the first */
+/** The number of hill reps, the best one, and how the later ones compare with the earlier; empty for fewer than two */
 export function repsSplitSummary(repMillis: Maybe<readonly number[]>): string {
   if (!repMillis || repMillis.length < 2) return ''
   const half = Math.floor(repMillis.length / 2)

@@ -32,7 +32,7 @@ export function useBoard(segmentId: () => number, teamId: () => number | null) {
   const today = useToday()
   const wish = reactive({
     scope: (teamId() === null ? 'all' : 'team') as BoardScope,
-    /** The last board that was chosen; for the runner's own times there is none. */
+    /** The board that was chosen last. It stays while the runner looks at their own times. */
     board: (teamId() === null ? 'all' : 'team') as Exclude<BoardScope, 'mine'>,
     period: 'MONTH' as BoardPeriod,
     distance: null as number | null,

@@ -16,7 +16,7 @@ import { analyticsSwitchOn, setAnalyticsEnabled } from '@/lib/telemetry'
 const answered = async <T>(answer: Promise<ApiEnvelope<T>>) => unwrapEnvelope(await answer).data
 
 /**
- * The settings as switches: on unless the runner has switched them off. Private ones are off unless the runner has
+ * The settings as switches. Most are on unless the runner has switched them off, private ones off unless the runner has
  * switched them on.
  */
 export async function readSettings() {
@@ -55,8 +55,8 @@ export type Settings = Awaited<ReturnType<typeof readSettings>>['data']
 const CURVES = ['shareFitnessWithTeam', 'shareStaminaWithTeam', 'shareBestEffortsWithTeam'] as const
 
 /**
- * Saves everything but the consent to AI. What team mates see is only sent if the runner changed it here, because it
- * may have been changed on another device since. Returns the names of the settings that weren't saved.
+ * Saves the settings. What team mates see is only sent if the runner changed it here, because it may have been changed
+ * on another device since. Returns the names of the settings that weren't saved.
  */
 export async function saveSettings(settings: Settings, shown: Settings): Promise<ApiEnvelope<string[]>> {
   const isTurned = (name: keyof Settings) => settings[name] !== shown[name]

@@ -6,7 +6,7 @@ import { clientFor } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
 import RunningShoesDialog from './RunningShoesDialog.vue'
 
-test('a shoe is added only once, though its answer is lost and its photo refused; retiring it keeps a name that is being typed', async () => {
+test('a shoe is added only once, even if the answer is lost and the photo refused; retiring a shoe keeps the name that is being typed', async () => {
   const newcomer = clientFor(await startService(), 'newcomer')
   setActivePinia(createPinia())
   await signInPage('newcomer')

@@ -5,7 +5,6 @@ import { useForm } from '@/lib/form'
 import { useWrite } from '@/lib/requests/write'
 import { defaultShareFields, SHARE_CARD_FIELDS } from '../card/model'
 
-/** Which figures the activity has */
 function availableFields({ summary, trainResult }: TrainResultItem): Set<string> {
   const has: Record<string, unknown> = {
     heartRate: Number.isFinite(summary?.avgBPM),
@@ -82,7 +81,7 @@ export function useActivityShare(activity: TrainResultItem) {
     const pause = setTimeout(sync, now.caption === before.caption ? 0 : TYPING_PAUSE_MS)
     onCleanup(() => clearTimeout(pause))
   })
-  // If the dialog closes during the pause, the link would go on showing what was just taken out.
+  // If the dialog closes before the pause ends, the link would otherwise still show what was just removed.
   onScopeDispose(() => snapshot.value && void sync())
 
   return { available, fields, toggleField, choices, words, options, snapshot, isSyncing, sync }

@@ -1,7 +1,7 @@
 import { todayKey } from '@/lib/time'
 import type { PetAccessory } from '@/ui/coach'
 
-/** What the poster of a personal best shows, as finished texts */
+/** The finished texts for a personal best's poster, and for sharing it */
 export interface BestPosterModel {
   filename: string
   shareTitle: string
@@ -20,7 +20,7 @@ export interface BestPosterModel {
 export interface BestPosterProps {
   model: BestPosterModel
   accessory: PetAccessory
-  /** The mascot on the poster: Orv 教练 · 秒表 */
+  /** Names the mascot and what he wears: Orv 教练 · 秒表 */
   figure: string
 }
 

@@ -4,7 +4,7 @@ import { formatClock, formatHoursClock } from '@/lib/durations'
 import { todayKey, WEEKDAY_SHORT_LABELS, weekdayIndex } from '@/lib/time'
 import { PACE_UNIT_SHORT, paceWithoutUnit } from '@/training/quantities'
 
-/** What the card, the posters and the public page show of a run. They share this record, so that they say the same. */
+/** What the card, the posters and the public page show of an activity: one record, so that they all say the same */
 
 interface Stat {
   key: string
@@ -90,7 +90,7 @@ function statOf(key: string, snapshot: ActivityShareSnapshot): Stat | null {
   return text ? { key, label: label!, value: text, unit } : null
 }
 
-/** Day and time as they are written in the text: those at the place of the run, not those of the reader */
+/** Day and time as the text gives them: local time where the activity took place, not the reader's */
 function momentOf(date: unknown): ActivityShareCardModel['when'] {
   const [, day, time = ''] = /^(\d{4}-\d\d-\d\d)(?:T(\d\d:\d\d))?/.exec(trimmedText(date)) ?? []
   if (!day) return null

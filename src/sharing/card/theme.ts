@@ -10,5 +10,5 @@ watch(theme, (chosen) => writeStored(KEY, chosen))
 /** The background in a picture of the card */
 export const SHARE_CARD_BACKGROUNDS: Record<CardTheme, string> = { light: '#ffffff', dark: '#111418' }
 
-/** One choice for all cards of the app */
+/** The same choice applies to activity cards and to exported answers of the coach. */
 export const useShareCardTheme = () => ({ theme })

@@ -3,11 +3,11 @@ import type { DiscussionMessage } from '@/lib/api/team-discussion'
 import { useConfirmDialog } from '@/lib/confirm'
 import { definePanel } from '@/lib/panels'
 
-/** A planned session that any room can share with people outside the app */
+/** A planned session to share, and from where */
 export interface PlanSharing {
   plan: TrainSet
   source: 'personal' | 'team'
-  /** The sign-up for it, if the team's discussion already has one */
+  /** Set if the session is shared from its sign-up in the team's discussion */
   signup?: Pick<DiscussionMessage, 'id' | 'signup'>
 }
 export const planSharePanel = definePanel<PlanSharing>('plan-share', () => import('./PlanShareDesk.vue'))

@@ -10,8 +10,8 @@ import type { SignupCard } from '../signup/model'
 import type { PlanSharing } from './open'
 
 /**
- * Makes a link to a planned session as it is now. If a team's session from today on has no sign-up yet, it also puts
- * one into the team's discussion, where people can answer.
+ * Makes a link to a planned session. If a team's session from today on has no sign-up yet, one is also posted in the
+ * team's discussion, where people can answer.
  */
 export function usePlanShare({ plan, source, signup }: PlanSharing) {
   const teamId = source === 'team' ? plan.teamId! : null
@@ -22,11 +22,11 @@ export function usePlanShare({ plan, source, signup }: PlanSharing) {
     draft && { ...sent, paceGroups: draft.paceGroups, ...signupDetails(plan) }
   const card = shallowRef<SignupCard | null>(cardOf(signup?.signup))
   const messageId = ref(signup?.id ?? 0)
-  /** Managers of the team may let anybody with the link join. */
+  /** Managers of the team may let anybody with the link join, unless the session's day is over. */
   const mayLetIn = ref(false)
   const letsIn = ref(false)
 
-  /** The `clientRequestId` makes sure that the same person doesn't create a second sign-up. */
+  /** The `clientRequestId` is always the same, so that sharing again doesn't create a second sign-up. */
   const postSignup = async () =>
     unwrapEnvelope(
       await discussionApi.createDiscussionMessage(teamId!, {

@@ -1,6 +1,6 @@
 import type { ActivityShareCardModel } from '../card/model'
 
-/** How the posters of a run use its figures, name and time */
+/** An activity's figures, runner and time, as its posters show them */
 export interface PosterWords {
   hero: ActivityShareCardModel['stats'][number] | null
   rest: ActivityShareCardModel['stats']

@@ -3,7 +3,7 @@ import { createApp } from 'vue'
 import type { DateKey } from '@/lib/time'
 import SharedPage from './SharedPage.vue'
 
-/** A team's session, which is shown in the app */
+/** A team's session that the visitor opens in the app */
 export interface OpenedTeamPlan {
   teamId: number
   planId: number

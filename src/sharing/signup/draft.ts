@@ -51,7 +51,7 @@ function stepLine(node: TrainTaskNode) {
   return [{ label: label || (repeats > 1 ? '主课' : null), text: shortened(text, LONGEST.step) }]
 }
 
-/** The app itself gives this name to workouts with repeats. */
+/** The app gives this name to the group that holds all steps of an interval session. */
 const FRAME_NAME = '间歇训练'
 
 /** A group that only holds the steps together isn't a step itself. */
@@ -107,10 +107,7 @@ function paceGroupsOf(sessions: readonly TrainSet[]) {
   return areDistinct && groups.length > 1 && groups.length <= MOST_GROUPS ? groups : null
 }
 
-/**
- * When, where and in which groups a team's session takes place. It is worked out from the session each time, so it is
- * never out of date.
- */
+/** When, where and in which groups a team's session takes place, and what is trained */
 export function invitationOf(plan: TrainSet) {
   const sessions = expandPlanVariants(plan)
   const { slot, scheduledTime, location, ...details } = sessions[0]!.details ?? {}

@@ -6,7 +6,7 @@ import { useSignupLink } from './useSignupLink'
 
 afterEach(signOutPage)
 
-test('the link of a sign-up lets strangers in only as long as its captain wants that', async () => {
+test('the link to a sign-up has the team’s invite code only if the captain lets strangers join', async () => {
   await startService()
   await signInPage('captain')
   let link: ReturnType<typeof useSignupLink>

@@ -29,10 +29,10 @@ export interface SignupPosterModel {
     day: number
     /** 3.07 */
     short: string
-    /** 周六, or 周六 上午 if that is all the title says of the time */
+    /** 周六, or 周六 上午 if the title gives only that instead of a time */
     weekday: string
     time: string
-    /** Only set if the date comes from the title: its times are those of China */
+    /** Only set if the date comes from the title, which gives the time in China */
     zone?: string
   } | null
   place: string
@@ -40,7 +40,7 @@ export interface SignupPosterModel {
   /** 12月25日 20:00 */
   deadline: string
   going: number
-  /** Also for people outside the team */
+  /** People outside the team can join, too. */
   joinable: boolean
   link: string
   tags: string[]
@@ -74,7 +74,7 @@ const isoDay = (year: number, month: string, day: string) =>
   `${year}-${month.padStart(2, '0')}-${day.padStart(2, '0')}`
 const daysApart = (one: DateKey, other: DateKey) => Math.abs(Date.parse(one) - Date.parse(other)) / 86_400_000
 
-/** A title may begin with a day, but without the year: that is the one near today in which the weekday is right. */
+/** Reads the day with which a title may begin. Its year is the one nearest to today in which the weekday is right. */
 export function dateInTitle(title: string, today = todayKey()): TitleDate | null {
   const text = title.trim()
   const [whole, month, day, weekday, part = ''] = DAY_IN_TITLE.exec(text) ?? []
@@ -183,11 +183,11 @@ export const groupText = ({ name, pace }: { name: string; pace: string }) =>
 
 export interface SignupWords {
   plan: PosterPlan
-  /** There is much text, so the letters are smaller. */
+  /** There is much text, so some styles have a smaller title and date. */
   isDense: boolean
-  /** There is nothing but the time and place, which fill the poster. */
+  /** There is no plan, group or note, so the title, time and place fill the poster. */
   isBare: boolean
-  /** How much larger the letters are, if there is little text */
+  /** The factor by which the letters are larger; 1 unless there is little text */
   size: number
   titleSize: number
   scanTitle: string
@@ -195,7 +195,7 @@ export interface SignupWords {
   /** 周六 07:00 */
   moment: string
   groups: string
-  /** 已报 14 人 · 12月25日 20:00 截止 */
+  /** 已报 14 人 · 12月25日 20:00 截止; 训练处方 if the code leads to the session */
   foot: string
   /** 三月七日; 一起跑 if no day is known */
   dayInCharacters: string
@@ -204,13 +204,13 @@ export interface SignupWords {
 const MOST_COUNTED = 4
 const DENSE_FROM = 3
 
-/** The approximate number of lines below the title */
+/** About how many lines the plan, groups and note take */
 const linesOf = ({ before, main, after, total }: PosterPlan, { groups, note }: SignupPosterModel) =>
   [before.length, ...main, after.length || total, groups.length, note].filter(Boolean).length
 const SIZES = [1.5, 1.5, 1.35, 1.2] as const
-/** Up to this many lines are large, however long each is. */
+/** Up to this many lines are large even if `isDense`. */
 const FEW_LINES = 2
-/** A large title still has to fit on one line. */
+/** An enlarged title still has to fit on one line. */
 const titleSizeOf = ({ length }: string, isBare: boolean) => {
   if (length <= 4 && isBare) return 2.05
   return length <= 6 ? 1.45 : length <= 9 ? 1.15 : 1

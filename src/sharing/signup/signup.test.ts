@@ -74,7 +74,7 @@ test.each([
   expect(dateInTitle(title, '2026-12-19')).toEqual(expected)
 })
 
-test('a poster shows the day of the start, or else that of the title; without a day it can’t look like a calendar', () => {
+test('a poster shows the day of the start, or else the day in the title; without a day, it can’t have the calendar style', () => {
   const sender = { team: '江湾跑团', link: '', joinable: true }
   const dated = buildSignupPosterModel({ title: '1月2日 周六 上午 晨跑' }, sender, '2026-12-19')
   expect(dated).toMatchObject({ title: '晨跑', date: { short: '1.02', weekday: '周六 上午', time: '' } })

@@ -18,7 +18,8 @@ export interface SharedSignup {
 const NO_CODE = '没拿到入队邀请码，这次分享只有队友点得开'
 
 /**
- * The links to a sign-up, also for the code on its poster. Managers may let people from outside join the team by them.
+ * The links to a sign-up or, with `planLink`, to its planned session. By the link to a sign-up, managers may let people
+ * from outside join the team.
  */
 export function useSignupLink({ teamId, messageId, planLink }: SharedSignup) {
   const { data: teams } = useOwnTeams()
@@ -32,8 +33,8 @@ export function useSignupLink({ teamId, messageId, planLink }: SharedSignup) {
   const code = computed(() => (mayLetIn.value && letsIn.value && data.value?.code) || null)
 
   /**
-   * A team without an invite code only gets one when it is needed. If the code can't be read, none is made, as the old
-   * one may be in use.
+   * A team without an invite code only gets one when it is needed. If reading the code fails, none is made, because
+   * that would replace a code that may be in use.
    */
   const making = useWrite(teamApi.resetTeamInviteCode, { failed: NO_CODE, quiet: true, needsRecord: true })
   async function makeSure() {

@@ -1,7 +1,7 @@
 /**
  * Whenever an animation begins or ends, the main thread recalculates everything that moves on the page; in between, a
  * phone's compositor works alone. So this makes the staggered animations of a scene begin and end together: each one's
- * delay, and its rest at the end, become part of its own keyframes.
+ * delay, and its wait for the others at the end, become part of its own keyframes.
  */
 export function alignAnimations(scene: Element | null) {
   // Everything is read before anything changes: each read after a change would recalculate the styles.

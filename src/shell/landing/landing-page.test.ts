@@ -43,7 +43,7 @@ it.each([
   ['Mozilla/5.0 (Linux; Android 15; Pixel 9)', [android]],
   ['Mozilla/5.0 (Macintosh; Intel Mac OS X 10_15_7)', [android, ios]],
   ['Mozilla/5.0 (Linux; Android 15) miniProgram/wx1', []],
-])('the landing page offers the app that fits the device: %s', (device, offered) => {
+])('the landing page offers the apps that fit the device: %s', (device, offered) => {
   vi.spyOn(navigator, 'userAgent', 'get').mockReturnValue(device)
   const links = openPage()
     .findAll('#auth a')

@@ -9,7 +9,6 @@ import LinkScreen, { type LinkStep } from './LinkScreen.vue'
 import { hostOfState, readVendorAnswer } from './vendor-answer'
 
 /** Shows a step of binding a watch, instead of the app. */
-
 function show(first: LinkStep) {
   const step = shallowRef(first)
   createApp(() => h(LinkScreen, { step: step.value })).mount('#app')

@@ -14,7 +14,7 @@ import { readStoredJson, writeStored } from '@/lib/storage'
 
 /**
  * A mini-program can't show a vendor's page, so the watch is bound in the phone's browser instead: a link with a ticket
- * brings the runner here, the vendor sends them back, and nobody has to sign in.
+ * brings the runner here, and the vendor sends them back. They needn't sign in to Strivon for it.
  */
 
 export interface BindingHandoffResult {

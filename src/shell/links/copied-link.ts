@@ -6,11 +6,11 @@ import { runnerId } from '@/lib/session'
 import { consentSettled, isConsentPromptDone } from '../consent-state'
 import { createFirstClipboardAccessCheck, createNewLinkDetector, extractShareLink } from '../share-links'
 
-/** A share link that was found in the clipboard, or that the runner is to paste */
 interface CopiedLink {
   step: 'offered' | 'paste' | 'guide'
   link?: string
 }
+/** Offers a link from the clipboard, asks the runner to paste one, or says where they can do that later. */
 export const copiedLinkPanel = definePanel<CopiedLink>('copied-link', () => import('./CopiedLinkDesk.vue'))
 
 const findNew = createNewLinkDetector()

@@ -9,8 +9,8 @@ import { shareTokenIn } from '@/sharing/public/token'
 import { preventReloadDuring } from '../renewal/page-in-use'
 
 /**
- * Links that lead to something other than a view: what somebody shares, a vendor's answer, or a binding for the
- * mini-program.
+ * Links that lead to something other than a view: an invitation, what somebody shares, a vendor's answer, or a binding
+ * for the mini-program.
  */
 
 const LEADS_ELSEWHERE = /^\/+(bind|(app\/+)?(oauth|device)\/.+)\/*$/

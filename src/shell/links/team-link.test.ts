@@ -13,6 +13,6 @@ test.each([
   ['/app/t/501/signup/0', null],
   ['/app/t/501/plan/8?date=2026-12-30', { teamId: 501, planId: 8, date: '2026-12-30', isNew: false }],
   ['/app/t/501/plan/8?date=soon', null],
-])('readTeamLink parses %s', (address, expected) => {
+])('the address %s is read as the team link %o', (address, expected) => {
   expect(readTeamLink(new URL(address, 'https://strivon.example'))).toEqual(expected)
 })

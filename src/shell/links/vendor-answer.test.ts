@@ -11,7 +11,7 @@ test.each([
   ['/app/device/coros/callback?code=a&state=b', 'coros a b'],
   ['/device/polar/callback?code=a&state=b', undefined],
   ['/app/oauth/elsewhere/callback?code=a&state=b', undefined],
-])('readVendorAnswer parses %s', (address, expected) => {
+])('the address %s is read as the vendor’s answer “%s”', (address, expected) => {
   const answer = readVendorAnswer(new URL(address, 'https://strivon.example'))
   expect(answer ? `${answer.vendor} ${answer.code} ${answer.state}` : undefined).toBe(expected)
 })

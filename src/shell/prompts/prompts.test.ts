@@ -39,7 +39,7 @@ const press = (text: string) =>
     .find((button): button is HTMLElement => button.textContent.includes(text))!
     .click()
 
-/** The runner has a run that may match a planned session, and is also due to be asked how it felt. */
+/** Starts with two questions due: whether the newest run was a planned session, and how the run felt. */
 async function begin(view: ViewKey = 'home') {
   const runner = clientFor(await startService(), 'runner')
   const { activityId } = (await runner<{ activityId: number }>('POST', '/sample/put-off-run')).data
@@ -59,7 +59,7 @@ async function begin(view: ViewKey = 'home') {
 const answer = ({ activityId, revision }: ActivityPlanMatch, action: 'DISMISS' | 'UNPLANNED') =>
   activityPlanMatchApi.act(activityId, { action, revision })
 
-/** The app goes out of sight, and comes back after so long. */
+/** Hides the page, and shows it again after `ms`. */
 function leaveFor(ms: number) {
   const state = vi.spyOn(document, 'visibilityState', 'get')
   state.mockReturnValue('hidden')
@@ -69,7 +69,7 @@ function leaveFor(ms: number) {
   document.dispatchEvent(new Event('visibilitychange'))
 }
 
-test('a visit brings one question, on the home view and while the runner is idle; the next one waits for another visit', async () => {
+test('a runner who is idle on the home view is asked one question, and the next one only at another visit', async () => {
   const field = document.body.appendChild(document.createElement('input'))
   field.focus()
   const { pending, prompts } = await begin('training')
@@ -107,7 +107,7 @@ test('a question that was answered elsewhere closes by itself', async () => {
   await expect.poll(dialogText).toBeUndefined()
 })
 
-test('a panel that the runner opens comes before the question, however long it takes to load', async () => {
+test('no question appears while a panel that the runner has opened is still loading', async () => {
   await begin()
   let arrive = () => {}
   const loading = new Promise<{ default: object }>((resolve) => {

@@ -18,7 +18,7 @@ interface Prompt {
 interface PromptRow {
   /** `isEngaged`: the runner is in the middle of an answer, so the question must stay. */
   usePrompt: (isEngaged: Readonly<Ref<boolean>>) => Prompt
-  /** Its prop `prompt` is `due` while it is open, otherwise null. Emits `engaged` and `close`. */
+  /** Gets `due` as its prop `prompt` while it is open, otherwise null. Emits `engaged` and `close`. */
   dialog: Component
 }
 

@@ -92,7 +92,7 @@ export function dismissAndroidVersion(versionCode: number) {
   writeStored(DISMISSED_KEY, String(Math.max(versionCode, readDismissedAndroidVersion() ?? 0)))
 }
 
-/** No notice if it was dismissed or the newest web bundle runs in this app, unless the update is required. */
+/** An optional update isn't announced if it was dismissed, or if this app can run the newest web bundle anyway. */
 export function shouldShowAndroidUpdate({
   update: { isRequired, hasUpdate, manifest },
   currentShell,

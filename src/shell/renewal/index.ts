@@ -5,6 +5,7 @@ import { showAndroidUpdateNotice } from './android-notice'
 import { updateAfterSignIn } from './live-update'
 
 /** Keeps the native app and its web bundle up to date. Only loaded in the native app. */
+
 export { initLiveUpdate } from './live-update'
 
 /** Call it once it is known whether somebody is signed in. */

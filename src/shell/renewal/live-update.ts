@@ -40,7 +40,7 @@ let check: { shellKnown: Promise<void>; ended: Promise<void> } | null = null
 let checkedAt = 0
 let remoteShell: number | null = null
 
-/** The check that runs, or a new one */
+/** Starts a check, unless one is running. Resolves when it has ended. */
 export function runWebBundleCheck(): Promise<void> {
   if (check) return check.ended
   checkedAt = Date.now()
@@ -84,9 +84,9 @@ export async function remoteShellVersion(patienceMs = 3000): Promise<number | nu
   return remoteShell
 }
 
-// ---- Switching to it ----
+// ---- Switching to the next bundle ----
 
-/** Replaces the page. Returns if the bundle can't be used now, or the switch fails or takes too long. */
+/** Replaces the page. Only settles if the bundle can't be used now, or if the switch fails or takes too long. */
 async function applyPendingWebBundle(pending: PendingBundle, deadline: number) {
   const { LiveUpdate } = await nativePlugins()
   const { bundles } = await LiveUpdate.list()
@@ -104,7 +104,7 @@ async function applyPendingWebBundle(pending: PendingBundle, deadline: number) {
     return until(deadline)
   })
   await Promise.race([change, until(deadline)])
-  // Once it has begun, only the next start can tell how it went.
+  // Once the switch has begun, only the next start can tell how it went.
   if (!isChanging) changeWebBundleState({ attempt: undefined })
 }
 

@@ -48,7 +48,7 @@ export async function preventReloadDuring<T>(task: () => Promise<T>): Promise<T>
   }
 }
 
-/** True if an unfinished task would make the browser ask before the page closes */
+/** True if the browser would ask before it closes the page, because of a running import for instance */
 const asksToStay = () => !dispatchEvent(new Event('beforeunload', { cancelable: true }))
 
 export const isPageInUse = () => tasks > 0 || isPageCovered() || hasUnsavedWords() || asksToStay()

@@ -10,17 +10,17 @@ import { isWholeNumberAtLeast } from './published'
 export interface WebBundleManifest {
   schemaVersion: 1
   version: string
-  /** The generation of the native shell that it needs */
+  /** The generation of the native shell that the bundle needs */
   shell: number
   url: string
-  /** Of the archive; the shell runs nothing else. */
+  /** Of the archive; the native shell accepts no other. */
   sha256: string
   size: number
   builtAt: string
 }
 
 export interface PendingBundle {
-  /** The shell's own name for it */
+  /** The id under which the native shell keeps the bundle */
   id: string
   version: string
   shell: number
@@ -82,7 +82,7 @@ export const saveWebBundleState = (state: WebBundleState) => writeStored(STATE_K
 export const changeWebBundleState = (change: Partial<WebBundleState>) =>
   saveWebBundleState({ ...readWebBundleState(), ...change })
 
-// ---- What to do about it ----
+// ---- Whether to download or switch ----
 
 interface Running {
   running: string

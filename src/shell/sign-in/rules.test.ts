@@ -28,11 +28,11 @@ test.each<[SignInMode, Partial<SignInForm>, string | null]>([
   ['forgot', { verificationCode: '40711' }, 'needCode'],
   ['forgot', { newPassword: 'x'.repeat(129) }, 'passwordLength'],
   ['forgot', {}, null],
-])('the first mistake in the mode %s with %o is %s', (mode, changes, mistake) => {
+])('in the mode %s, the first mistake of a form with %o is %s', (mode, changes, mistake) => {
   expect(findMistake(mode, { ...filled, ...changes }, true)).toBe(mistake)
 })
 
-test('the agreement is asked for last, and not to reset a password', () => {
+test('signing in requires the agreement, resetting a password doesn’t', () => {
   expect(findMistake('login', filled, false)).toBe('needAgreement')
   expect(findMistake('forgot', filled, false)).toBeNull()
 })

@@ -11,7 +11,7 @@ export interface SignInForm {
   newPassword: string
 }
 
-/** The first thing that is missing or wrong, by the key of its text; null when the form may be sent. */
+/** The key of the text about the first thing that is missing or wrong; null if the form may be sent */
 export function findMistake(mode: SignInMode, form: SignInForm, agreed: boolean) {
   const email = form.email.trim()
   if (mode === 'forgot') {

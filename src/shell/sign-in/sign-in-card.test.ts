@@ -29,7 +29,7 @@ async function openCard(mode: SignInMode, filled: Record<string, string>) {
   return { card, user: useUserStore() }
 }
 
-test('a new account is signed in to, even if the visitor changes the mode while it is created', async () => {
+test('a visitor who registers is signed in, even if they switch the card to signing in before the answer arrives', async () => {
   const { card, user } = await openCard('register', {
     用户名: 'xiaohe',
     密码: 'a-long-secret',
@@ -43,7 +43,7 @@ test('a new account is signed in to, even if the visitor changes the mode while 
   expect(await user.refreshCurrentUser()).toMatchObject({ data: { nickname: '小禾' } })
 })
 
-test('if the answer to a registration is lost, the next try signs in to the new account', async () => {
+test('if the answer to a registration is lost, the next attempt signs in to the new account', async () => {
   const { card, user } = await openCard('register', {
     用户名: 'xiaohe',
     密码: 'a-long-secret',
@@ -74,7 +74,7 @@ test('the card says what is missing now, not what the service refused before', a
   expect(card.get('[role=alert]').text()).toBe(copy.card.error.needAgreement)
 })
 
-test('no account is created while its picture is still being compressed', async () => {
+test('while their picture is still being compressed, a visitor can’t register, but can sign in', async () => {
   const { card } = await openCard('register', {})
   const large = new File([new Uint8Array(2 * 1024 * 1024)], 'me.jpg', { type: 'image/jpeg' })
   const picker = await vi.waitFor(() => card.get('[type=file]'), 15_000)

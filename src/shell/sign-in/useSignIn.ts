@@ -23,7 +23,7 @@ const emptyForm = (): SignInForm => ({
 const withoutEmpty = (fields: object) =>
   Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== ''))
 
-/** Signing in, registering and resetting a password. After a sign-in the app takes over. */
+/** Signing in, registering and resetting a password */
 export function useSignIn(mode: Ref<SignInMode>, text: Ref<LandingCopy['card']>) {
   const user = useUserStore()
   const form = reactive(emptyForm())
@@ -34,7 +34,7 @@ export function useSignIn(mode: Ref<SignInMode>, text: Ref<LandingCopy['card']>)
   const isSendingCode = ref(false)
   const countdown = useCountdown('email-code:PASSWORD_RESET')
 
-  /** The fields that are saved for a reload: no passwords or codes */
+  /** The fields that are saved on the device: no passwords or codes */
   const savedFields = () => {
     const { name, nickname, email, gender } = form
     return { name, nickname, email, gender }
@@ -46,7 +46,7 @@ export function useSignIn(mode: Ref<SignInMode>, text: Ref<LandingCopy['card']>)
     restore(typed) {
       const { mode: shown, ...before } = typed!
       mode.value = shown
-      // Changing the mode empties the form, so this waits for it. What was typed since then takes precedence.
+      // Changing the mode empties the form, so this waits for it. What was typed meanwhile takes precedence.
       void nextTick(() => Object.assign(form, { ...before, ...withoutEmpty(savedFields()) }))
     },
   })
@@ -71,7 +71,7 @@ export function useSignIn(mode: Ref<SignInMode>, text: Ref<LandingCopy['card']>)
     if (isTicked && mistake.value === text.value.error.needAgreement) mistake.value = ''
   })
 
-  /** The message can be read before the card turns back to signing in. */
+  /** Waits before the card returns to signing in, so that the message can be read. */
   function backToLogin(message: string) {
     notice.value = message
     setTimeout(() => {
@@ -146,7 +146,7 @@ export function useSignIn(mode: Ref<SignInMode>, text: Ref<LandingCopy['card']>)
     mistake,
     clearMessages,
     error: computed(() => user.error || mistake.value),
-    /** Stays true after the sign-in, until the app has loaded. */
+    /** Stays true after the sign-in, until the page no longer shows the form. */
     isBusy: computed(() => user.loading || user.isLoggedIn),
     submit,
     canSendCode,

@@ -6,7 +6,7 @@ import ExerciseClipDialog from './ExerciseClipDialog.vue'
 import ExerciseDemoName from './ExerciseDemoName.vue'
 import OrvCoachLoop from './OrvCoachLoop.vue'
 
-/** Scrolls everything that is watched onto the screen or off it. */
+/** Scrolls the demonstration onto the screen or off it. */
 let scroll: (isIntersecting: boolean) => Promise<void>
 beforeEach(() => {
   vi.stubGlobal(
@@ -59,7 +59,7 @@ test('a demonstration runs only while it is on the screen, and a new one starts 
 test.each([
   [['a', 'b'], 'b'],
   [['a', 'b', 'c', 'd'], 'c'],
-])('with reduced motion, a demonstration of %j only shows its key drawing', async (frames, telling) => {
+])('with reduced motion, a demonstration of the drawings %j only shows %s', async (frames, telling) => {
   vi.useFakeTimers()
   vi.stubGlobal('matchMedia', () => ({ matches: true }))
   const loop = mount(OrvCoachLoop, { props: { frames } })
@@ -68,7 +68,7 @@ test.each([
   expect(loop.get('img:not(.invisible)').attributes('src')).toBe(telling)
 })
 
-test('the message about a failed picture disappears with the next exercise', async () => {
+test('the message about a failed picture disappears when another exercise is shown', async () => {
   const clip = mount(ExerciseClipDialog, {
     props: { open: true, coachMove: coachMoveNameIndex.get('平板支撑'), title: '平板支撑' },
     slots: { footer: '3 组' },

@@ -12,8 +12,8 @@ const CART_KEY = 'strength-cart'
 export const normalizeExerciseName = (name: string) => name.toLocaleLowerCase().replaceAll(/[\s·\-—]/g, '')
 
 /**
- * The exercises chosen for the next strength session. They are saved for the runner until the session is in the
- * calendar.
+ * The exercises chosen for the next strength session. They are saved for a day, unless the session is in the calendar
+ * before.
  */
 export function useStrengthCart(onPlanned: () => unknown) {
   const exercises = shallowRef((readSaved(CART_KEY) ?? []) as readonly ChosenExercise[])
@@ -36,7 +36,7 @@ export function useStrengthCart(onPlanned: () => unknown) {
     onPlanned()
   }
 
-  /** Opens the planner, where the runner chooses sets and repeats, and puts the session into the calendar. */
+  /** Opens the planner, where the runner chooses sets and repetitions and then puts the session into the calendar. */
   const compose = () =>
     exercises.value.length && planExercises({ date: todayKey(), exercises: exercises.value, onSaved: finish })
 
@@ -48,7 +48,7 @@ export function useStrengthCart(onPlanned: () => unknown) {
     exercises,
     isFull,
     hasMove: (move: CoachMove) => has(ofMove(move)),
-    /** A second press opens the planner. */
+    /** If the movement is in the session already, opens the planner. */
     addMove: (move: CoachMove) => (has(ofMove(move)) ? compose() : add(ofMove(move))),
     addExercise: (entry: ExerciseLibraryEntry) => add({ name: exerciseName(entry), exerciseId: entry.id }),
     compose,

@@ -24,13 +24,13 @@ const taken = {
 test.each([
   ['with all its credits', {}, true],
   ['of another exercise', { src: '/exercise-illustrations/wger/1374.png' }, false],
-  ['from elsewhere', { src: 'https://example.org/exercise-illustrations/wger/1373.png' }, false],
+  ['from another site', { src: 'https://example.org/exercise-illustrations/wger/1373.png' }, false],
   ['in the wrong folder', { src: '/exercise-illustrations/original/1373.png' }, false],
-  ['chosen for another name', { matchedName: 'squat' }, false],
+  ['chosen for an exercise of another name', { matchedName: 'squat' }, false],
   ['without its author', { author: ' ' }, false],
-  ['with an address that is no link', { sourceUrl: 'javascript:alert(1)' }, false],
+  ['whose source is no web address', { sourceUrl: 'javascript:alert(1)' }, false],
   ['changed without saying how', { changes: undefined }, false],
-])('an illustration is only shown with valid credits: one %s', (_, change, isShown) => {
+])('an illustration %s is shown: $2', (_, change, isShown) => {
   const credits = { '1373': { ...taken, ...change } }
   expect(validIllustrationCredit({ id: '1373', name: 'calf raise' }, credits) !== null).toBe(isShown)
 })

@@ -8,9 +8,9 @@ export interface IllustrationCredit {
   author: string
   license: string
   licenseUrl?: string
-  /** The English name for which the picture was chosen */
+  /** The English name of the exercise for which the picture was chosen */
   matchedName: string
-  /** Drawn for this library, or taken from the open exercise database of that name */
+  /** `original`: drawn for this library; `wger`: taken from the open exercise database wger */
   sourceType: 'original' | 'wger'
   provenance?: string
   changes?: string

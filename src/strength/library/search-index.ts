@@ -15,7 +15,7 @@ export interface SearchKey {
 }
 /** What searches need of a library, prepared once. */
 export interface SearchIndex {
-  /** By English name, then id */
+  /** Sorted by English name, then by id */
   entries: SearchEntry[]
   keys: Record<LabelKind, SearchKey[]>
   terms: Record<'name' | 'muscle' | 'equipment', Map<string, string[]>>

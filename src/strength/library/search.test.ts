@@ -4,7 +4,6 @@ import type { ExerciseLibrary } from '@/training/strength/library'
 import { loadExerciseLibrary } from './load'
 import { searchExerciseLibrary, searchTokens, type ExerciseSearchOptions } from './search'
 
-/** Loading the library uses `fetch`, which needs the environment of a page. */
 let library: ExerciseLibrary
 beforeAll(async () => {
   library = await loadExerciseLibrary()
@@ -21,7 +20,7 @@ test.each([
   expect(searchTokens(library, query)).toEqual(tokens)
 })
 
-test('exercises with the word in their name come first, then those that train the muscle', () => {
+test('exercises with the search word in their name come first, then those that train the muscle of that name', () => {
   const { exercises, total } = search({ query: '小腿', limit: 100 })
   const named = exercises.findIndex(({ name_zh }) => !name_zh.includes('小腿'))
   expect(named).toBeGreaterThan(0)
@@ -30,7 +29,7 @@ test('exercises with the word in their name come first, then those that train th
   expect(total).toBeGreaterThan(100)
 })
 
-test('only exercises that match every word are found', () => {
+test('only exercises that match every search word are found', () => {
   const { exercises } = search({ query: '壶铃 深蹲', limit: 100 })
   expect(exercises.length).toBeGreaterThan(1)
   for (const { name, equipment } of exercises) {
@@ -40,7 +39,7 @@ test('only exercises that match every word are found', () => {
   expect(search({ query: '深蹲 constructor' }).total).toBe(0)
 })
 
-test('an exercise is found by its other names, in upper and lower case', () => {
+test('an exercise is found by its other names, even in capital letters', () => {
   expect(search({ query: 'POGO跳' }).exercises.map(({ id }) => id)).toContain('ssc-02')
 })
 
@@ -72,7 +71,7 @@ test('filtering by a muscle finds target and secondary muscles; a Chinese label 
   expect(exercises.some(({ target }) => target !== 'quads')).toBe(true)
 })
 
-test('an untagged exercise never passes a trait filter', () => {
+test('a filter by traits finds only exercises that are tagged with them', () => {
   const { exercises } = search({ query: '深蹲', mechanism: 'strength', direction: 'vertical' })
   expect(exercises.length).toBeGreaterThan(0)
   for (const { traits } of exercises) {

@@ -17,7 +17,7 @@ import {
 /** An empty text doesn't filter anything. */
 export interface ExerciseSearchOptions extends Partial<Record<TraitKind, string>> {
   query?: string
-  /** Its key, or its Chinese label for all keys that share it */
+  /** A key, or a Chinese label, which stands for all keys that have it */
   muscle?: string
   /** Like `muscle` */
   equipment?: string
@@ -53,7 +53,7 @@ export function searchExerciseLibrary(
     if (found.includes(0)) continue
     matches.push({ exercise, score: sumOf(found) })
   }
-  // Equal ones stay in the order of the index.
+  // Exercises with the same score stay in the order of the index.
   if (scores.length) matches.sort((one, other) => other.score - one.score)
 
   const from = Math.max(0, Math.floor(offset))

@@ -14,7 +14,7 @@ export function useLibraryPage(search: ExerciseSearch) {
   const exercise = computed(() => search.library?.exercises.find(({ id }) => id === wanted.value?.id))
   const frames = computed(() => coachMoveFrameUrls(wanted.value?.move ?? null))
   const nameInLibrary = computed(() => exercise.value && exerciseName(exercise.value))
-  /** The pressed move, unless its exercise has the same name: a press on 深蹲 has to show 深蹲, not a variant. */
+  /** The pressed move, unless its exercise has the same name. The title is then 深蹲, not the name of a variant. */
   const move = computed(() => {
     const pressed = wanted.value?.move
     return frames.value && pressed?.name !== nameInLibrary.value ? pressed : undefined

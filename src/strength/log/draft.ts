@@ -28,11 +28,11 @@ export interface StrengthExerciseDraft {
   sets: StrengthSetDraft[]
 }
 
-/** The planned session that this one fulfils */
+/** The planned session that a log fulfils */
 export interface LinkedStrengthPlan {
   /** Null if the session is only in the coach's plan, and not in the calendar */
   id: number | null
-  /** Where it is in the coach's plan: 第 3 周 · 下肢力量 */
+  /** Only for a session from the coach's plan: 第 3 周 · 下肢力量 */
   place?: string
   date: DateKey
   kind: StrengthKind
@@ -138,7 +138,7 @@ function plannedSetOf({ reps, durationS, restS, load }: StrengthExercise): Plann
   }
 }
 
-/** Null if it isn't strength training */
+/** Null if the session is neither strength training nor conditioning */
 export function logDraftOfPlan(plan: TrainSet): StrengthLogDraft | null {
   const kind = strengthCategoryOf(plan)
   if (!kind) return null

@@ -45,7 +45,7 @@ test.each<[string, Partial<StrengthLogDraft>, Partial<StrengthSet>?]>([
     '最多 40 组',
     { exercises: [{ ...newStrengthExerciseDraft('深蹲'), sets: Array(41).fill(newStrengthSetDraft()) }] },
   ],
-])('the fault of a log is 「%s」 with %o %o', (text, changes, set) => {
+])('the fault is 「%s」 if a log is changed by %o, and its set by %o', (text, changes, set) => {
   expect(logFault(draftWith(changes, set), TODAY)?.text ?? '').toBe(text)
 })
 
@@ -56,13 +56,16 @@ test.each<[SteppedField, number | null, 1 | -1, number | undefined, number | nul
   ['weightKg', 62.5, 1, 60, 65],
   ['reps', 1, -1, 8, null],
   ['restSec', 3590, 1, undefined, 3600],
-])('stepping %s from %s by %i, with %s planned, gives %s', (field, from, direction, planned, to) => {
-  const set = { ...newStrengthSetDraft(), [field]: from }
-  stepSetField(set, field, direction, planned)
-  expect(set[field]).toBe(to)
-})
+])(
+  'stepping %s from %s in the direction %i, with %s planned, gives %s',
+  (field, from, direction, planned, to) => {
+    const set = { ...newStrengthSetDraft(), [field]: from }
+    stepSetField(set, field, direction, planned)
+    expect(set[field]).toBe(to)
+  },
+)
 
-test('adding the next set stores the expected values of the current one as done', () => {
+test('adding a set fills the empty fields of the current one with the expected values', () => {
   const draft = newStrengthLogDraft('2026-03-09')
   const hand = useCurrentSet(draft)
   hand.set.value.reps = 6
@@ -73,7 +76,7 @@ test('adding the next set stores the expected values of the current one as done'
   ])
 })
 
-test('the duration of a session changes in steps of five minutes', () => {
+test('the duration of a session changes in steps of five minutes, between 5 and 240 minutes', () => {
   const steps = [
     stepLogDuration(null, 5),
     stepLogDuration(null, -5),
@@ -124,7 +127,7 @@ test('a log for a session that is only in the coach’s plan says so, and isn’
   expect(buildStrengthLogPayload(draft, [{} as never])).not.toHaveProperty('correspondingTrainSetId')
 })
 
-test('a log started from a plan has its values, and one that is linked to it later keeps what was typed', async () => {
+test('a log that is started from a planned session has the session’s values; one that is linked later keeps what was typed', async () => {
   const begun = logDraftOfPlan(plan)!
   expect(begun).toMatchObject({ title: '下肢与核心', plan: { id: 17, minutes: 40 } })
   expect(begun.exercises[0]).toMatchObject({

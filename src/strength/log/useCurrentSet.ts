@@ -8,7 +8,7 @@ import {
 } from './draft'
 import { setFieldColumns, type PlannedSet } from '@/training/strength/sets'
 
-/** The current exercise and its current set. All others are only changed after a press has made them current. */
+/** The current exercise and its current set. To edit another one, the runner first presses it. */
 export function useCurrentSet(draft: StrengthLogDraft) {
   const chosen = ref<{ exercise?: number; set?: number }>({})
   /** Until the runner chooses one, it is the last exercise with any values, or else the first. */
@@ -31,7 +31,7 @@ export function useCurrentSet(draft: StrengthLogDraft) {
     set,
     next,
     take,
-    /** Adds a set and makes it current. Expected values that the runner didn't change count as done. */
+    /** Fills empty main values of the current set with the expected ones, then adds a set and makes it current. */
     addSet(expected: PlannedSet) {
       for (const field of setFieldColumns(exercise.value.mode, draft.kind))
         set.value[field] ??= expected[field] ?? null

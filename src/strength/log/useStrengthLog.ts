@@ -47,7 +47,7 @@ export function useStrengthLog({ plan, draft, unsent }: LogRequest, onSaved: () 
     form.lost.value = entry.lost && { sent: [entry.lost], known: null }
     return true
   }
-  // After a reload, the form has restored it already, with everything that was typed since.
+  // If the form is changed, it has restored this log after a reload, with everything that was typed since.
   if (unsent && !form.isChanged.value) {
     Object.assign(values, JSON.parse(JSON.stringify(unsent.payload)))
     void takeBack(unsent.id).then((isHere) => {

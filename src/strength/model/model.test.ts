@@ -33,12 +33,12 @@ const group = (name: string, children: TrainTaskNode[], fields: TrainTaskNode = 
   ...fields,
 })
 
-test('all exercises of a workout are listed, with their sets, repeats and weight if these are known', () => {
+test('all exercises of a workout are listed, with their sets, repetitions and weight if these are known', () => {
   const trainTask = group(
     '力量训练',
     [
       group('深蹲', [step('深蹲', { targetWeightKg: 60 })], { exerciseId: '0043' }),
-      // Its one step has another name.
+      // The only step of this group has another name.
       group('哑铃推举', [step('推举')], { exerciseId: '0405' }),
       group('', [step('臀桥', { restSeconds: 60 })]),
     ],

@@ -18,7 +18,7 @@ test.each<[SessionExercise, object]>([
     { sets: 3, mode: 'REPS', reps: 10, targetWeightKg: null },
   ],
 ])(
-  'the coach’s exercise %o is planned with the same values if the editor can hold them',
+  'the coach’s exercise %o is planned with the same values, as far as the editor can hold them',
   (exercise, planned) => {
     const day = { date: '2026-12-24', sessions: [{ activityType: 'STRENGTH', exercises: [exercise] }] }
     const [session] = aiStrengthSessions({ weeks: [{ week: 1, days: [day] }] })

@@ -30,7 +30,7 @@ async function open(person: SampleName = 'runner', prepare?: (call: Call) => Pro
   return { call, tab }
 }
 
-test('past sessions are marked as done if there is a log, or only a record of the watch', async () => {
+test('a past session is marked as done if the runner has logged it, or if only the watch has recorded it', async () => {
   const { call, tab } = await open()
   await expect.poll(() => tab.findAll('[data-plan-status]').length).toBeGreaterThan(0)
   const days = 'dateFrom=2026-10-26&dateTo=2026-12-22'

@@ -5,8 +5,8 @@ import { onAccountChange, runnerId } from '@/lib/session'
 import { readStored, readStoredJson, writeStored } from '@/lib/storage'
 
 /**
- * The background of a conversation. It is stored on this device, and nobody else sees it. `team:501` and `dm:1031` each
- * name one conversation, `*` means all of them.
+ * The background of a conversation. It is stored on this device, and nobody else sees it. As `chat`, `team:501` and
+ * `dm:1031` each name one conversation; `*` names all that have no background of their own.
  */
 export type ChatBackground = { type: 'preset'; id: string } | { type: 'photo'; dataUrl: string }
 

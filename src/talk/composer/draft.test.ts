@@ -7,9 +7,12 @@ test.each([
   ['收着点', ''],
   [' 收着点 还有那个弯', '还有那个弯'],
   ['那个弯也是', '那个弯也是'],
-])('once “收着点” was sent, “%s” becomes “%s”, and what remains counts as unsaved', (text, left) => {
-  const form = useForm('line', { text: '' }, { keepsDraft: true })
-  form.values.text = text
-  clearSentText(form, '收着点')
-  expect([form.values.text, form.isChanged.value]).toEqual([left, left !== ''])
-})
+])(
+  'once “收着点” was sent, the typed text “%s” becomes “%s”, and what remains counts as unsaved',
+  (text, left) => {
+    const form = useForm('line', { text: '' }, { keepsDraft: true })
+    form.values.text = text
+    clearSentText(form, '收着点')
+    expect([form.values.text, form.isChanged.value]).toEqual([left, left !== ''])
+  },
+)

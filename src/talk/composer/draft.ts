@@ -9,8 +9,8 @@ const keptText = (key: string) => {
 }
 
 /**
- * The text in a composer, stored under its key. It is there again after a reload or an expired sign-in, and only for
- * the runner who typed it.
+ * The text in a composer, stored under its key for a day. It is there again after a reload or an expired sign-in, and
+ * only for the runner who typed it.
  */
 export function useDraft(key: () => string): Ref<string> {
   const text = ref('')

@@ -9,7 +9,7 @@ import type { OutgoingFile } from '../sending/outgoing'
 import type { TalkKind } from './actions'
 import { COMPOSER_TEXTS } from './texts'
 
-/** Pictures and videos in one message */
+/** Checks the files that the runner wants to send. */
 
 export const MOST_MEDIA = 9
 

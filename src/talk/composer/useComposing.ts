@@ -52,7 +52,7 @@ export function useComposing(side: TalkKind, talkId: number) {
     asksCoach.value = false
     askedAgain.value = null
   }
-  /** The ids of people mentioned in the text, by name */
+  /** The ids of the people chosen from the mention list, by name */
   const mentioned = new Map<string, number>()
 
   const longest = computed(() => (isQuestion.value ? LONGEST_QUESTION : LONGEST_TEXT[side]))
@@ -116,9 +116,7 @@ export function useComposing(side: TalkKind, talkId: number) {
       const question = questionNow()
       return question === null ? write() : ask(question)
     },
-    /**
-     * Clears what was handed to the outbox. A question to the coach goes without pictures and references, so they stay.
-     */
+    /** Removes what is being sent. A question to the coach is sent without pictures and references, so they stay. */
     letGo({ kind }: OutgoingMessage) {
       text.value = ''
       leaveCoach()
@@ -127,7 +125,7 @@ export function useComposing(side: TalkKind, talkId: number) {
       link(null)
       detach(attached.value)
     },
-    /** Puts the text of a withdrawn message in front of what was written since. */
+    /** Puts the text of an unsent message back, in front of what was written since. */
     restore({ fields: { body, question } }: Pick<OutgoingMessage, 'fields'>) {
       text.value = joinTexts(String(body ?? question ?? ''), text.value)
     },

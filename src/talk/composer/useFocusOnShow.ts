@@ -3,11 +3,11 @@ import { watch } from 'vue'
 import { useIsShown } from '@/lib/shown'
 
 /**
- * Focuses the composer as soon as the conversation is on the screen; not on touch screens, where the keyboard would
- * cover the messages.
+ * Focuses the composer when the conversation comes on the screen; not on touch screens, where the keyboard would cover
+ * the messages.
  */
 export function useFocusOnShow(focus: () => unknown) {
-  // Waits for the end of the press that opened the conversation: it would take the focus back, or type something here.
+  // Waits until the press that opened the conversation is over: it would take the focus back, or type something here.
   const begin = useTimeoutFn(focus, 100, { immediate: false })
   watch(
     useIsShown(),

@@ -7,7 +7,7 @@ import { normalizeDraftReference } from './reference'
 const isSame = (one: DiscussionReference, other: DiscussionReference) =>
   one.kind === other.kind && one.id === other.id
 
-/** The plan or run that a message is about. It is stored like the text. */
+/** The plan or activity that the message refers to. Like the draft's text, it is stored on this device. */
 export function useLinkedReference(talk: string) {
   const keptName = `talk-reference.${talk}`
   const reference = shallowRef<DiscussionReference | null>(null)
@@ -24,7 +24,7 @@ export function useLinkedReference(talk: string) {
     else removeSaved(keptName)
   }
 
-  /** A second plan or run, brought while the message is about another one: the runner decides which one stays. */
+  /** Another plan or activity that was brought while one is linked: the runner decides which one stays. */
   const offered = shallowRef<DiscussionReference | null>(null)
   return {
     reference,

@@ -7,7 +7,6 @@ import { personName } from '@/lib/person-name'
 import { momentMillis } from '@/lib/time'
 
 /** A friend or team to whom a message can be forwarded */
-
 export interface ForwardTarget {
   /** `dm:1031` or `team:501` */
   key: string
@@ -16,7 +15,7 @@ export interface ForwardTarget {
   name: string
   avatarUrl: string | null
   hint: string
-  /** 0 for never */
+  /** When the conversation was last used, as far as this device knows; 0 for never */
   lastAt: number
 }
 
@@ -29,13 +28,13 @@ export function readRecentTouches(): Readonly<Record<string, number>> {
   return isRecord(kept) ? (kept as Record<string, number>) : {}
 }
 
-/** The runner has just read or written there, on this device. */
+/** Remembers that the runner has just read or written in this conversation. */
 export function touchRecentTarget(key: string, now = Date.now()) {
   const latest = Object.entries({ ...readRecentTouches(), [key]: now }).sort(([, a], [, b]) => b - a)
   saveForRunner(RECENT, Object.fromEntries(latest.slice(0, MOST_RECENT)), undefined, KEPT_DAYS)
 }
 
-/** The conversations that were read or written in last come first. */
+/** The most recently used conversations come first. */
 export function forwardTargets(
   friends: FriendsOverview['friends'],
   teams: readonly OwnTeam[],

@@ -6,8 +6,8 @@ export interface LoadedMessages<M extends Message = Message> {
   /** Absent or false if the newest message is loaded */
   hasNewer?: boolean
   /**
-   * Only at the end of a conversation: the latest copy of each changed message, by id. It is also used for messages
-   * further up, which may have been loaded as they were before.
+   * The latest copies of changed messages, by id. Only the end of a conversation has them, but they also replace older
+   * copies in a part further up.
    */
   changed?: ReadonlyMap<M['id'], M>
 }
@@ -76,7 +76,7 @@ export function withUpdatedMessages<M extends { id: number }, T extends LoadedMe
   }
 }
 
-/** Puts messages last that the service doesn't have yet. Each already has its final id, so none appears twice. */
+/** Appends messages that the service doesn't have yet. Their ids are final, so none appears twice. */
 export const withUnsentMessages = <M extends Message>(
   messages: readonly M[],
   unsent: readonly M[],

@@ -56,7 +56,7 @@ function openTalk() {
   return { log, range, say }
 }
 
-test('a conversation opens at its end, and older messages stay loaded when new ones arrive', async () => {
+test('a conversation opens at its end, and older messages stay loaded when a few new ones arrive', async () => {
   const { log, range, say } = openTalk()
   await expect.poll(range).toEqual([90, 99])
   await log.older.load()
@@ -64,12 +64,12 @@ test('a conversation opens at its end, and older messages stay loaded when new o
   expect(range()).toEqual([70, 99])
   await say(3)
   expect(range()).toEqual([70, 102])
-  // More than one page is new, so there would be a gap after the older messages.
+  // Only the newest page is loaded. The older messages are dropped, because some after them would be missing.
   await say(20)
   expect([range(), log.hasOlder.value]).toEqual([[113, 122], true])
 })
 
-test('a conversation opened at an old message can be read on to its end', async () => {
+test('a conversation that is opened at an old message can be read from there to its end', async () => {
   const { log, range, say } = openTalk()
   await expect.poll(range).toEqual([90, 99])
   expect(await log.openAt(70)).toBe(true)

@@ -14,7 +14,7 @@ const OPENERS = 'article :is([aria-expanded], [aria-pressed], summary)'
 
 interface Options {
   conversationId?: () => string | number | null
-  /** The length of the text that is arriving; null while none is */
+  /** The length of the text that is arriving; null while no text arrives */
   growingChars?: () => number | null
   /** There are no messages yet; what is shown instead is read from its top. */
   startsAtTop?: () => boolean
@@ -69,7 +69,7 @@ export function useAutoScroll(area: Ref<HTMLElement | null>, options: Options = 
     else if (element.scrollHeight < height) follow()
   }
 
-  /** What the runner opens must not move away under their finger. */
+  /** What the runner has just opened must stay where it is, even at the end of the conversation. */
   let pressedAt = Number.NEGATIVE_INFINITY
   function onPress({ target }: Event) {
     if ((target as Element).closest(OPENERS)) pressedAt = performance.now()

@@ -4,13 +4,13 @@ interface Row {
   key: string
 }
 
-/** The newest rows, as many as fill a screen, are drawn at once, older ones when somebody comes near them. */
+/** The newest rows, as many as fill a screen, are drawn at once, older ones when the runner scrolls near them. */
 export function useDrawnRows(rows: () => readonly Row[], onScreen: number) {
   const indexOf = (key: string | undefined) => rows().findIndex((row) => row.key === key)
 
-  /** The oldest one drawn */
+  /** The key of the oldest row that is drawn */
   const first = ref<string>()
-  /** The last one that was there when the conversation was opened or last left */
+  /** The key of the newest row when the conversation was opened or hidden; only rows after it are animated. */
   const last = ref<string>()
   watch(
     rows,
@@ -39,7 +39,7 @@ export function useDrawnRows(rows: () => readonly Row[], onScreen: number) {
     isNew: (index: number) => index > lastIndex.value,
     drawMore: () => drawFrom(waiting.value - 2 * onScreen),
     async drawRow(index: number) {
-      // Also draws some rows before it: if it were the first one, rows drawn above it later would push it down.
+      // Also draws some rows before it: if it were the first one drawn, rows added above it later would push it down.
       if (index >= 0 && index < waiting.value + onScreen) drawFrom(index - onScreen)
       await nextTick()
     },

@@ -10,10 +10,10 @@ export type MessageAnchor = Partial<Record<'before' | 'after' | 'around', string
 interface LogOptions<M extends Message, T extends LoadedMessages<M>> {
   /** Null while there is no conversation yet */
   key: () => readonly unknown[] | null
-  /** Loads the end, with whatever else the service sends. With `withOlderMessages`, older messages that are loaded stay. */
+  /** Loads the end, with whatever else the service sends. `withOlderMessages` keeps older messages that are loaded. */
   load: () => Promise<ApiEnvelope<T>>
   loadAt: (anchor: MessageAnchor) => Promise<ApiEnvelope<LoadedMessages<M>>>
-  /** How often its end is read again */
+  /** How often the end is read again, as in `useRead` */
   every?: number | ((talk: T | undefined) => number | false)
 }
 

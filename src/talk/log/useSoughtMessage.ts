@@ -22,8 +22,8 @@ function scrollToRow(area: HTMLElement, row: Element) {
 }
 
 /**
- * Scrolls to a message, wherever it is in the conversation, as soon as that has loaded. What its row shows above the
- * message, such as the date, stays visible.
+ * Scrolls to a message, wherever it is in the conversation, as soon as the conversation has loaded. What its row shows
+ * above the message, such as the date, stays visible.
  */
 export function useSoughtMessage(
   sought: Ref<string | undefined>,

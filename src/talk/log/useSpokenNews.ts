@@ -10,11 +10,11 @@ interface Said {
 }
 interface Log<M extends Said> {
   data: Readonly<Ref<{ messages: readonly M[] } | undefined>>
-  /** When it was last read, in milliseconds */
+  /** When `data` was last read, in milliseconds */
   dataUpdatedAt: Readonly<Ref<number>>
 }
 
-/** More at once are counted, not read out. */
+/** If there are more at once, only their number is read out. */
 const MOST = 3
 /** Without a pause, screen readers don't read the same text again. */
 const PAUSE_MS = 100

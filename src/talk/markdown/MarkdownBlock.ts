@@ -3,7 +3,7 @@ import type { Draw, Drawings } from './drawings'
 import type { MarkdownElement } from './parse'
 import { createArrivingWords } from './arriving'
 
-/** One block of a text. It is drawn again only when it changed. */
+/** Renders one block of a text. */
 export const MarkdownBlock = defineComponent(
   (props: { element: MarkdownElement; drawings: Drawings; arrives?: boolean }) => {
     const beginWriting = createArrivingWords()

@@ -55,22 +55,22 @@ function drawLink({ children, href }: MarkdownElement, draw: Draw) {
   ])
 }
 
-// ---- Tables are ruled ----
+// ---- Tables ----
 
 const isFigure = (cell: MarkdownElement | undefined) =>
   /^(?=.*\d).{1,14}$|^[—–-]?$/.test(cell ? textOf(cell) : '')
-/** Cells with more characters than this get a wide column. */
+/** Text cells with more characters than this get a wide column. */
 const LONG_CELL = 18
 
 function drawTable(table: MarkdownElement, draw: Draw) {
   const [head = [], ...rows] = rowsOf(table)
   const last = head.length - 1
-  // Figures in the last column stand at the right edge, and the table fills its line.
+  // Unless the Markdown aligns them otherwise, figures in the last column stand at the right edge.
   const endsInFigures = last > 0 && rows.every((row) => isFigure(row[last]))
   const look = (cell: MarkdownElement, column: number) => {
     const align = cell.align ?? (endsInFigures && column === last ? 'right' : 'left')
     const { length } = textOf(cell)
-    // Long text may break, a figure never.
+    // Long text may break; figures and very short texts never do.
     const width =
       isFigure(cell) || length <= 4 ? 'whitespace-nowrap' : length > LONG_CELL ? 'min-w-56' : 'min-w-[4em]'
     return `${ALIGN[align]} ${width} py-2 pr-4 align-baseline last:pr-0`

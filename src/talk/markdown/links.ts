@@ -19,10 +19,10 @@ const urlOf = (address: string) => {
 
 const STORAGE = `${API_BASE_URL}/storage/`
 const isWithin = ({ href }: URL, folder: string) => href.startsWith(urlOf(folder)!.href)
-/** Links may only open stored files of the service. Any other request to it may cost or change something. */
+/** Of the service's own URLs, links may only open stored files. Any other request may cost or change something. */
 const isCommand = (url: URL) => isWithin(url, `${API_BASE_URL}/`) && !isWithin(url, STORAGE)
 
-/** Other people wrote the link. It may lead to another site, but says so, and never runs a script. */
+/** The link is untrusted: if it leads to another site, it says so. Null if it mustn't be opened. */
 export function readLink(address: string, words: string): ReadLink | null {
   const url = urlOf(address)
   if (!url || !OPENABLE.includes(url.protocol) || isCommand(url)) return null
@@ -39,8 +39,8 @@ export function readLink(address: string, words: string): ReadLink | null {
 const PICTURE = /\.(avif|gif|jpe?g|png|svg|webp)$/i
 
 /**
- * Only the app's own pictures and `data:` URLs are loaded. Any other host would learn who reads the text, and whatever
- * the URL contains.
+ * Only pictures of the app and its service, and `data:` URLs, are loaded. Any other host would learn who reads the
+ * text, and whatever the URL contains.
  */
 export function isOwnPicture(address: string) {
   const url = urlOf(address)

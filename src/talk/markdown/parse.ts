@@ -7,7 +7,7 @@ export interface MarkdownElement {
   /** An HTML tag, or one that a room adds */
   tag: string
   children: readonly MarkdownNode[]
-  /** The unchecked URL of a link or a picture: read it with `readLink` */
+  /** The unchecked URL of a link or a picture: check it with `readLink` or `isOwnPicture` */
   href?: string
   start?: number
   align?: string
@@ -27,8 +27,8 @@ type LinkMatch = NonNullable<ReturnType<MarkdownIt['linkify']['match']>>[number]
 export type MarkdownPlugin = (markdown: MarkdownIt) => void
 
 /**
- * A parser with HTML off, bare links found, typographic signs and kept line breaks. With `isGrowing`, what is still open
- * at the end (half a bold word, a quotation) looks as it will once it is closed.
+ * Creates a parser that treats HTML as plain text, finds bare links, sets typographic signs and keeps line breaks. With
+ * `isGrowing`, what is still open at the end (half a bold word, a quotation) looks as if it were closed.
  */
 export function createMarkdown(...plugins: MarkdownPlugin[]) {
   const markdown = new MarkdownParser({ linkify: true, typographer: true })
@@ -61,7 +61,7 @@ export function createMarkdown(...plugins: MarkdownPlugin[]) {
 
 interface GrowingEnv {
   isGrowing?: boolean
-  /** The tokens of the last inline text, the only one with something still open */
+  /** The tokens of the last inline text: only there, something may still be open. */
   end?: Token[] | null
 }
 
@@ -153,7 +153,7 @@ function toTree(tokens: readonly Token[], env: GrowingEnv): MarkdownNode[] {
   return root
 }
 
-/** Chinese text has no spaces beside quotation marks, and the mark in 3'51" isn't one. */
+/** `smartquotes` misses quotation marks without a space beside them, as in Chinese. The mark in 3'51" isn't one. */
 function readText({ content }: Token, isGrowing: boolean) {
   const text = content.replace(/(^|[^\d"])"([^"\s][^"]*)"/g, '$1“$2”')
   return isGrowing ? text.replace(/(^|[^\d"])"(?=[^"\s][^"]*$)/, '$1“') : text

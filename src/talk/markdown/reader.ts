@@ -4,7 +4,7 @@ import { withoutUnfinishedEnd, type CloseBracket } from './unfinished'
 export interface MarkdownBlockRecord {
   /** The same object as long as the block stays as it is */
   element: MarkdownElement
-  /** The end of a text that still grows */
+  /** This is the last block of an unfinished text. */
   isGrowing: boolean
 }
 

@@ -9,7 +9,7 @@ const elementsIn = ({ children }: MarkdownElement) => children.filter((child) =>
 export const rowsOf = (table: MarkdownElement) =>
   elementsIn(table).flatMap((part) => elementsIn(part).map((row) => elementsIn(row)))
 
-/** The same element when nothing in it is different, so that it isn't drawn again. */
+/** Returns the same element if no child has changed, so that it isn't rendered again. */
 export const withChildren = (element: MarkdownElement, children: readonly MarkdownNode[]): MarkdownElement =>
   children.length === element.children.length && children.every((child, at) => child === element.children[at])
     ? element

@@ -1,6 +1,6 @@
-/** Holds back what a growing text can't show yet: half a table row, a lone bullet, half an address. */
+/** Holds back what an unfinished text can't show yet: half a table row, a lone bullet, half an address. */
 
-/** What an open bracket at the end will become; null leaves it to Markdown. */
+/** Returns what to show for the text from the last `[` on; null leaves it to Markdown. */
 export type CloseBracket = (end: string) => string | null
 
 const BARE_MARK = /^(?:[-*+>]|--|\d{1,3}[.)]?|#{1,6}|=+)$/
@@ -52,7 +52,7 @@ function withWholeRows(lines: string[], isLineEnded: boolean): string[] {
 function closeLine(line: string, closeBracket: CloseBracket): string {
   const bracket = line.lastIndexOf('[')
   const whole = bracket < 0 ? line : line.slice(0, bracket) + closeEnd(line.slice(bracket), closeBracket)
-  // Whether these signs open or close shows with the next word.
+  // Only the next word shows whether these signs open or close something.
   let end = whole.length
   while (end > 0 && `*_~\`"' \t`.includes(whole[end - 1]!)) end--
   return whole.slice(0, end)

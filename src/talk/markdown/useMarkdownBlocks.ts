@@ -7,5 +7,5 @@ export function useMarkdownBlocks(content: () => string, isGrowing: () => boolea
   return computed(() => read(content(), isGrowing()))
 }
 
-/** Where words may still be arriving */
+/** Whether words may still be arriving in this block */
 export const isNearEnd = (index: number, blocks: readonly unknown[]) => index >= blocks.length - 2

@@ -36,7 +36,7 @@ export interface UnsentMessage {
   clientRequestId: string
   at: number
   queued: QueuedMessage
-  /** It is only sent again if the runner asks for it; `problem` says why. */
+  /** The message is only sent again if the runner asks for it; `problem` says why it failed. */
   isFailed: boolean
   problem: string
   /** In the form that a bubble needs */

@@ -1,18 +1,18 @@
 import type { OutgoingMessage } from './outgoing'
 
-/** What the next message answers, as the composer shows it */
+/** The message to which the next one replies, as the composer shows it */
 export interface Quote {
   title: string
   text: string
   closeLabel: string
 }
 
-/** What a message answers: for the composer, for the service, and for the message's row until the service has it */
+/** What a message replies to: for the composer, for the service, and for the message's row until the service has it */
 export interface ReplyTarget extends Required<Pick<OutgoingMessage, 'fields' | 'shown'>> {
   quote: Quote
 }
 
-/** Adds to a message what it answers. */
+/** Adds to a message what it replies to. */
 export const asReply = (message: OutgoingMessage, to: ReplyTarget | null): OutgoingMessage =>
   to
     ? { ...message, fields: { ...message.fields, ...to.fields }, shown: { ...message.shown, ...to.shown } }

@@ -16,7 +16,7 @@ interface Message {
   createdAt: string
 }
 
-/** A service that knows a message by the id that its sender gave it */
+/** What the service has stored, by `clientRequestId` */
 let stored: Map<string, Message & { body?: unknown }>
 let uploads: number
 let network: 'good' | 'answers are lost' | 'gone'
@@ -78,7 +78,7 @@ beforeEach(() => {
   openPage()
 })
 
-test('a message without an answer is sent again with the same id, and its picture isn’t uploaded twice', async () => {
+test('a message whose answer was lost is sent again with the same id, and its picture isn’t uploaded twice', async () => {
   network = 'answers are lost'
   await sending.say({ ...text('看鞋'), files: [picture] })
   expect(sending.unsent.value[0]).toMatchObject({
@@ -91,7 +91,7 @@ test('a message without an answer is sent again with the same id, and its pictur
   expect([bodies(), uploads]).toEqual([['看鞋'], 1])
 })
 
-test('a message appears only once if it is loaded before its request is answered', async () => {
+test('a message that the conversation loads before its sending is confirmed appears only once', async () => {
   network = 'answers are lost'
   await sending.say(text('到了'))
   expect(waiting()).toEqual(['到了'])
@@ -99,7 +99,7 @@ test('a message appears only once if it is loaded before its request is answered
   expect(waiting()).toEqual([])
 })
 
-test('a text doesn’t wait for a video that is still uploading', async () => {
+test('a text doesn’t wait for a file that is still uploading', async () => {
   let arrive = () => {}
   film = new Promise((resolve) => (arrive = resolve))
   const film$ = sending.say({ kind: 'MEDIA', fields: { body: '全程' }, files: [picture] })
@@ -118,7 +118,7 @@ test('a refused message stays with its reason until the runner removes it', asyn
   expect(waiting()).toEqual([])
 })
 
-test('a message that waited over an hour is only sent if the runner presses again, unless it has already arrived', async () => {
+test('a message that has waited for over an hour is only sent if the runner retries; one that had arrived isn’t sent again', async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
   network = 'answers are lost'
   await sending.say(text('到了'))

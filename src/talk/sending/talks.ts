@@ -18,7 +18,7 @@ export interface TalkDelivery<M> {
   ) => Promise<ApiEnvelope<{ id: number }>>
   /** `body` holds kind, fields, `clientRequestId` and, if files were uploaded, `attachmentIds`. */
   post: (talkId: number, body: Record<string, unknown>) => Promise<ApiEnvelope<M>>
-  /** A page of the messages before this one, the oldest first */
+  /** A page of the messages before message `id`, the oldest first */
   readBefore: (talkId: number, id: number) => Promise<ApiEnvelope<{ messages: readonly M[] }>>
   /** Adds the stored message to the conversation. */
   onArrived: (talkId: number, message: M) => unknown
@@ -43,7 +43,7 @@ export const defineTalk = <M extends Stored>(name: string, load: () => Promise<T
   ),
 })
 
-/** How much of a message's files has been uploaded, from 0 to 1 */
+/** By `clientRequestId`: how much of a message's files has been uploaded, from 0 to 1 */
 export const uploadProgress = shallowReactive(new Map<string, number>())
 /** Ids of uploaded files, so that a retry doesn't upload them again unless the page was reloaded */
 const uploaded = new Map<string, number>()
@@ -52,7 +52,7 @@ onAccountChange(() => {
   uploaded.clear()
 })
 
-/** Later, the runner has to press again: a message that was meant for tonight mustn't arrive next week. */
+/** After this time, the runner has to press again: a message that was meant for tonight mustn't arrive next week. */
 const GOES_BY_ITSELF_MS = 3_600_000
 export const isSentAutomatically = (at: number, now = Date.now()) => now - at <= GOES_BY_ITSELF_MS
 

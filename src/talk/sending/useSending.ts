@@ -63,7 +63,7 @@ export function useSending(
       if (taken)
         await outbox.send(kindOf(taken.payload), taken.payload, { id: clientRequestId, lost: taken.lost })
     },
-    /** Null if it is no longer in the outbox */
+    /** Returns the message; null if it is no longer in the outbox */
     async drop(clientRequestId: string): Promise<QueuedMessage | null> {
       const entry = entryOf(clientRequestId)
       const taken = entry && (await outbox.take(kindOf(entry.payload), clientRequestId))

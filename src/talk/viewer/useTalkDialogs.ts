@@ -27,7 +27,7 @@ export interface ViewedMedia {
 export const useTalkDialogs = <Media extends ViewedMedia = ViewedMedia>() => ({
   plan: useLayer<TrainSet>(),
   viewed: useLayer<Media>(),
-  /** Whose injuries and status are shown */
+  /** Whose status is analysed */
   analyzed: useLayer<{ userId: number }>(),
   reported: useLayer<{ id: number }>(),
   /** The message to forward */

@@ -30,7 +30,7 @@ export function useInvitationAnswer() {
   }
   return {
     isSending,
-    /** Returns whether the answer was sent */
+    /** Returns whether the service accepted the answer */
     async answer(invitation: Invitation, isAccepted: boolean): Promise<boolean> {
       if (!(await write(invitation, isAccepted))) return false
       if (isAccepted) trackEvent('team_invite_joined', { teamId: invitation.teamId })

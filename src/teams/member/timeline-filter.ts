@@ -1,4 +1,4 @@
-/** Which activities the timeline shows. An empty date means no limit. */
+/** What the timeline shows. An empty date means no limit. */
 export interface TimelineFilter {
   dateFrom: string
   dateTo: string

@@ -47,7 +47,7 @@ async function readSight(teamId: number | null, userId: number) {
   return { code: 200, data }
 }
 
-/** Without a team, it is about what a friend shares. */
+/** If `teamId` is null, this is what a friend shares. */
 export const useMemberVisibility = (teamId: () => number | null, userId: () => number) =>
   useRead(
     () => {

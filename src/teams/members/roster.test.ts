@@ -68,15 +68,15 @@ test.each<[what: string, wish: Partial<RosterOptions>, awake: number[], dormant:
     [1, 4, 2, 3, 6],
     [5],
   ],
-  ['can start with the most tired', { sort: 'stamina' }, [1, 2, 3, 4, 6], [5]],
-  ['can start with those who ran last', { sort: 'recent' }, [1, 2, 3, 4, 6], [5]],
+  ['can list the most tired first, after the runner', { sort: 'stamina' }, [1, 2, 3, 4, 6], [5]],
+  ['can list those who trained last first, after the runner', { sort: 'recent' }, [1, 2, 3, 4, 6], [5]],
   ['folds nobody away while members are being selected', { isChoosing: true }, [1, 4, 5, 2, 3, 6], []],
   ['can show only those who need attention', { filter: 'care' }, [4], []],
   ['can show one training group', { filter: 9 }, [1, 2], []],
   ['can show those without a group', { filter: 'none' }, [4, 3, 6], [5]],
   ['finds members by their remark', { search: ' 周三 ' }, [2], []],
   ['finds members by the name of their account', { search: '秦川' }, [4], []],
-  ['finds members in upper and lower case', { search: 'aLEX' }, [6], []],
+  ['finds members whether their name is typed in upper or lower case', { search: 'aLEX' }, [6], []],
 ])('the roster %s', (_, wish, awake, dormant) => {
   expect(ids(wish)).toEqual([awake, dormant])
 })

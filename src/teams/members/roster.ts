@@ -74,7 +74,7 @@ export function rosterOf(
   return {
     found,
     awake: sorted.filter((member) => !isDormant(member)),
-    /** Members without training or check-ins for two weeks, if nothing else about them needs attention */
+    /** Others whose last training or check-in was over two weeks ago, if nothing else about them needs attention */
     dormant: sorted.filter(isDormant),
   }
 }

@@ -22,7 +22,7 @@ export function useChosenMembers() {
       const others = chosen.value.filter((id) => id !== userId)
       chosen.value = others.length < chosen.value.length ? others : [...chosen.value, userId]
     },
-    /** Asks for the group of a single member, without selecting in the list */
+    /** Asks for a single member's training group, without selecting members in the roster */
     assign({ userId }: NamedMember) {
       chosen.value = [userId]
       isAssigning.value = true

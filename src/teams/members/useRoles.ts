@@ -7,7 +7,7 @@ import type { NamedMember } from '@/training/teams/own-teams'
 import { useSectTerms } from '@/training/teams/vocabulary'
 import { useTeam } from '../useTeam'
 
-/** The captain's role can only be transferred, and nobody changes their own. */
+/** The captain's role can only be transferred, and nobody can change their own here. */
 export const canChangeRole = ({ userId, privilege }: NamedMember) =>
   privilege !== 'OWNER' && userId !== runnerId.value
 

@@ -17,7 +17,7 @@ const status = (name: string, more: Partial<MemberStatusEntry>): MemberStatusEnt
   ...more,
 })
 
-test('every member is in exactly one group: hurt, silent, tired or fine', () => {
+test('every member is in exactly one group: an injury counts before a long silence, and a silence before tiredness', () => {
   const knee = { id: 1, bodySite: '右膝', status: 'REDUCED', painScore: 3 } as const
   const glance = groupByCondition(
     [
@@ -50,7 +50,7 @@ test('every member is in exactly one group: hurt, silent, tired or fine', () => 
   })
 })
 
-test('recordings are coloured by training group, or by runner if there is none; slow and fast kilometres are marked', () => {
+test('recordings are coloured by training group, or by runner if nobody has a group; slow and fast kilometres are marked', () => {
   const way = (name: string, groupId: number | null, groupName?: string) => ({
     trainResultId: 1,
     name,

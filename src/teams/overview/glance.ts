@@ -2,20 +2,20 @@ import { attentionScore, lastDataAt, visibleAttentionReasons } from '@/body/stat
 import type { MemberStatusEntry } from '@/lib/api/status'
 import { isTired, staminaOf } from '../members/roster'
 
-/** Sorts a team's members by whether they need attention, and why. */
+/** Groups a team's members by their condition. */
 
 const WEEK_MS = 7 * 86_400_000
 
 export interface MembersByCondition {
-  /** Hurt or ill, or a recent run was broken off; the most urgent first */
+  /** They need attention, for example because of an injury; the most urgent first */
   care: MemberStatusEntry[]
-  /** Nothing was heard of them for a week; the longest silence first */
+  /** The last known training or check-in was over a week ago; the longest silence first */
   silent: MemberStatusEntry[]
-  /** Nothing was ever heard of them. */
+  /** No training or check-in is known. */
   unknown: MemberStatusEntry[]
   /** The most tired first */
   tired: MemberStatusEntry[]
-  /** Without a stamina score, because they have trained too little or don't share it */
+  /** Without a stamina score, for example because they don't share it */
   unscored: MemberStatusEntry[]
   fine: MemberStatusEntry[]
 }

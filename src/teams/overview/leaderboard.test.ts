@@ -12,7 +12,7 @@ afterEach(async () => {
   vi.useRealTimers()
 })
 
-test('an open ranking of this week starts from zero after Sunday midnight', async () => {
+test('a ranking of this week that is open on Sunday night starts from zero after midnight', async () => {
   vi.setSystemTime('2026-12-27T23:59:00+08:00')
   await startService()
   await signInPage('runner')

@@ -1,6 +1,6 @@
 import type { OverlaidRun } from '@/lib/api/routes'
 
-/** Colours for the recordings of a group run: one for each training group or, without groups, for each recording */
+/** Colours the recordings of a group run: by training group or, if nobody is in one, by recording. */
 
 const COLORS = ['#e8590c', '#1971c2', '#2f9e44', '#7048e8', '#c2255c', '#0c8599', '#f59f00']
 const UNGROUPED = '#868e96'

@@ -28,18 +28,18 @@ const totals = teamTotals([
 ])
 
 test.each<[sport: 'RUN' | 'STRENGTH' | 'ALL', by: RankingKey, descending: boolean, names: string]>([
-  // If the distance is the same, the longer time comes first, then more sessions, also in ascending order.
+  // Of equal distances, the longer time comes first, then more sessions, even in ascending order.
   ['RUN', 'km', true, '何苗 安然 高明 罗一'],
   ['RUN', 'km', false, '罗一 何苗 安然 高明'],
   ['RUN', 'sessions', true, '安然 何苗 高明 罗一'],
   ['STRENGTH', 'sessions', true, '何苗 安然 高明 罗一'],
   ['ALL', 'seconds', true, '高明 何苗 安然 罗一'],
-])('members are ranked in %s by %s, descending: %s', (sport, by, descending, names) => {
+])('members are ranked in %s by %s, descending: %s, as %s', (sport, by, descending, names) => {
   const ranked = rankTeam(members, totals, { sport, by, descending })
   expect(ranked.map(({ member }) => member.username).join(' ')).toBe(names)
 })
 
-test('a run without figures counts as a session, and the team’s totals are the sum of its members’', () => {
+test('a run without figures counts as a session, and the team’s totals are the sums of its members’ totals', () => {
   const [anran] = rankTeam(members, totals, { sport: 'RUN', by: 'sessions' })
   expect(anran).toMatchObject({ km: 10, seconds: 3000, sessions: 3 })
   expect(rankTeam(members, totals, { sport: 'RUN', by: 'km' }).filter(hasAnySession)).toHaveLength(3)

@@ -75,7 +75,7 @@ export function sumOfTeam(totals: TeamTotals): Totals {
   return sum
 }
 
-/** 1:30 */
+/** 1:30 for 90 minutes */
 export function hoursText(seconds: number): string {
   const minutes = Math.round(seconds / 60)
   return `${Math.floor(minutes / 60)}:${String(minutes % 60).padStart(2, '0')}`

@@ -5,7 +5,7 @@ import { useTeam } from '../useTeam'
 import type { TeamResults } from './useTeamResults'
 
 /**
- * Which members have run together; undefined until it is known. Comparing all runs at once would block the page, so
+ * Which members have trained together; undefined until it is known. Comparing all runs at once would block the page, so
  * `groupRunsInSteps` does it in steps, and the browser can do other work between two of them.
  */
 export function useGroupRuns({ results, sessions }: Pick<TeamResults, 'results' | 'sessions'>) {

@@ -11,7 +11,7 @@ export const lastDays = (today: DateKey, count: number): WeekRange => ({
   dateTo: today,
 })
 
-/** Members run while the page is open. */
+/** Members may finish an activity while the page is open. */
 const NEWS_MS = 5 * 60_000
 
 /**

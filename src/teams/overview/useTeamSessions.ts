@@ -9,7 +9,7 @@ import { sortByDayAndTime } from '../week/week-plans'
 
 const AHEAD_DAYS = 28
 
-/** What the team trains together, from this week's Monday on */
+/** The team's sessions, from this week's Monday on */
 export function useTeamSessions() {
   const { teamId } = useTeam()
   const today = useToday()

@@ -32,7 +32,7 @@ test('choosing a picture within a form doesn’t send the form', async () => {
   page.unmount()
 })
 
-test('replacing a photo doesn’t overwrite a description that somebody else has just changed', async () => {
+test('replacing a photo asks before it overwrites a description that somebody else has just changed', async () => {
   const admin = clientFor(await startService(), 'admin')
   const photo = async () =>
     (await admin<{ content: TeamPhoto[] }>('GET', '/team/501/photos')).data.content[0]!

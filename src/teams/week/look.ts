@@ -1,7 +1,7 @@
 import { computed } from 'vue'
 import { useStored } from '@/lib/storage'
 
-/** How a team's sessions are shown: a week or a month at a time, or all in a timeline */
+/** How a team's sessions are shown: a week or a month at a time, or as a timeline */
 export type TrainingView = 'week' | 'month' | 'timeline'
 
 export const TRAINING_VIEWS: readonly { value: TrainingView; name: string }[] = [

@@ -1,6 +1,6 @@
 import type { CompletionTone, MemberPlanStatus } from '@/training/teams/plan-progress'
 
-/** How much was done, in colour */
+/** The colours for how much of a session was done */
 export const TONE_CHIPS: Record<CompletionTone, string> = {
   green: 'bg-success text-success-foreground',
   lime: 'bg-success/60 text-success-foreground',

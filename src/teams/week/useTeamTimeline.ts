@@ -30,7 +30,7 @@ export function useTeamTimeline() {
     { every: TEAM_POLL_MS },
   )
 
-  /** The loaded weeks stay while more are loading. If that fails, the list ends where it did. */
+  /** The loaded weeks stay while more are loading, and also if that fails. */
   const known = shallowRef<{ weeks: typeof WEEKS_PER_LOAD; sessions: readonly TrainSet[] }>()
   const failed = shallowRef<unknown>(null)
   watch(
@@ -51,7 +51,7 @@ export function useTeamTimeline() {
   }
 
   const plans = useWeekPlans(() => known.value?.sessions)
-  /** The latest week first, its days in their order */
+  /** The latest week comes first; within a week, the earliest day does. */
   const weeks = computed(() => {
     const byMonday = new Map<DateKey, WeekPlan[]>()
     for (const plan of plans.value ?? []) {

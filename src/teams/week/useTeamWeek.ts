@@ -11,7 +11,7 @@ import { useTeam } from '../useTeam'
 import type { TrainingView } from './look'
 import { useWeekPlans, type MemberLens } from './useWeekPlans'
 
-/** Members may join a session, or come home from it, while the week is open. */
+/** Members may join or finish a session while it is shown. */
 export const TEAM_POLL_MS = 15_000
 const THURSDAY = 3
 

@@ -35,7 +35,7 @@ const session = (date: string, more: Partial<TrainSet> = {}): TrainSet => ({
   ...more,
 })
 const planOf = (one: TrainSet) => weekPlan(one, members, TODAY, 1)
-/** Monday to Friday, what 高明 did of each; nobody else came. */
+/** A session for each day from Monday on, with the share that 高明 did of it; nobody else takes part. */
 const weekOf = (...shares: (number | null | undefined)[]) =>
   shares.map((share, day) =>
     planOf(
@@ -55,7 +55,7 @@ test.each<[shares: (number | null | undefined)[], reasons: string[]]>([
   // An unknown share doesn't count, and today isn't over yet.
   [[undefined, null, 90, 90, undefined], []],
 ])(
-  'if a member did %j per cent of the week’s sessions, the list of those who need attention says %j',
+  'if a member did %j per cent of the sessions from Monday on, the list of those who need attention says %j',
   (shares, reasons) => {
     const found = membersNeedingAttention(weekOf(...shares))
     expect(found.map(({ average, reason }) => `${Math.floor(average!)} ${reason}`)).toEqual(reasons)
@@ -105,7 +105,7 @@ test('the sessions of a day are sorted by their time, or by when the first membe
   )
 })
 
-test('if only some members are shown, a session lists no others, and one with groups stays for those who may still join', () => {
+test('if only some members are shown, a session lists no others, and is left out if it concerns none of them and has no groups', () => {
   const progress = [done(1, 100, { distanceKm: 10, load: 80 }), done(2, 100, { distanceKm: 8, load: 60 })]
   const one = session('2026-06-03', { memberProgress: progress })
   const through = (plan: TrainSet, ...lens: number[]) => limitToMembers(plan, new Set(lens), 1, TODAY)
@@ -116,7 +116,7 @@ test('if only some members are shown, a session lists no others, and one with gr
   expect(through(unknown, 1, 2)!.matchedTotals).toMatchObject({ load: 80, partialLoad: true })
   const others = session('2026-06-03', { engagedUsers: [1] })
   expect(through(others, 2)).toBeNull()
-  // A member who has declined still sees the session until its day is over, because they may come back.
+  // Viewers still see a session that they declined until its day is over, because they may change their mind.
   const declined = { ...others, engagedUsers: [], declinedUsers: [1] }
   expect(through(declined, 1)).toBeNull()
   expect(through({ ...declined, date: TODAY }, 1)).not.toBeNull()

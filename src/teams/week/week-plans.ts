@@ -37,11 +37,11 @@ export interface WeekPlan {
   bars: ReturnType<typeof plannedShape>
   progress: TeamPlanProgressSummary
   when: 'past' | 'today' | 'future'
-  /** Its day is still to come, or is today and nobody has run it yet. */
+  /** Its day is still to come, or is today and none of the shown members has run it yet. */
   isAhead: boolean
 }
 
-/** Viewers without a group see the workout of the first one. */
+/** If the session has groups, viewers who are in none see the workout of the first. */
 export function weekPlan(
   plan: TrainSet,
   members: readonly NamedMember[],
@@ -73,7 +73,7 @@ const isAfternoon = ({ details }: TrainSet): boolean => {
   return time === SLOT_TEXTS.PM || (/^\d/.test(time ?? '') && time! >= '12:00')
 }
 
-/** By day, its morning before its afternoon, and each by the clock */
+/** By day, then mornings before afternoons, then by the clock */
 export function sortByDayAndTime<T extends { plan: TrainSet }>(plans: readonly T[]): T[] {
   const ofDays = plans.map((one) => ({ date: one.plan.date, id: one.plan.id, rawTeam: one.plan, one }))
   return sortTeamPlansByClock(ofDays)
@@ -263,7 +263,7 @@ export interface AttentionMember {
 
 const FAR_TOO_LITTLE = 40
 
-/** Members who didn't complete two sessions or more, or did little of one */
+/** Members who missed or cut short several sessions, or who ran less than `FAR_TOO_LITTLE` per cent of a single one */
 export function membersNeedingAttention(plans: readonly WeekPlan[]): AttentionMember[] {
   const byMember = new Map<number, { name: string; scores: number[]; issues: [WeekPlan, number | null][] }>()
   for (const plan of plans.filter(({ when }) => when !== 'future')) {

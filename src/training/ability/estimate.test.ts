@@ -41,7 +41,7 @@ test.each<[EstimateInput, [ltSec: number, vdot: number, basis: string] | null]>(
   expect(estimate && [estimate.ltSec, estimate.vdot, estimate.basis]).toEqual(expected)
 })
 
-test('an estimate has five zones, and its times over other distances lead back to the same threshold', () => {
+test('an estimate has five zones, and the equivalent race times lead back to the same threshold pace', () => {
   const { zones } = estimateThresholdPace({ lactateThresholdPace: '4:30' })!
   expect(zones.map(({ pace }) => pace)).toEqual(['5\'38"', '5\'08"', '4\'30"', '4\'12"', '3\'58"'])
   for (const [key, seconds] of Object.entries(equivalentTimes(270)))

@@ -2,7 +2,7 @@ import { toHalfWidth } from '@/lib/typed-text'
 import { vdotFromEffort } from './vdot'
 import { formatPaceMarks } from '../quantities'
 
-/** Estimates a runner's threshold pace from one time or pace, at once and without asking the service. */
+/** Estimates a runner's threshold pace from a best time, unless the pace itself is given. */
 
 export type BestTimeKey = 'pb5k' | 'pb10k' | 'pbHalfMarathon' | 'pbMarathon'
 
@@ -23,7 +23,7 @@ export interface ThresholdEstimate {
   zones: { name: string; pace: string; color: string }[]
 }
 
-/** A race's average pace times `factor` is the threshold pace. The best times that are trusted most come first. */
+/** A race's average pace times `factor` is the threshold pace. The distance that is trusted most comes first. */
 export const PB_PACE_FACTORS: readonly { key: BestTimeKey; km: number; factor: number }[] = [
   { key: 'pb10k', km: 10, factor: 1.02 },
   { key: 'pbHalfMarathon', km: 21.0975, factor: 0.96 },
@@ -45,7 +45,7 @@ export const ZONES = [
   zone('速度', -32, 'speed'),
 ]
 
-/** Seconds of 4:30, 4'30", 4′30″ or 1:05:30; null for anything else. */
+/** Seconds of 4:30, 4'30", 4′30″ or 1:05:30; null for 0:00 and for anything that isn't such a time */
 export function parseClockTime(value: unknown): number | null {
   const text = toHalfWidth(String(value ?? ''))
     .trim()

@@ -1,4 +1,4 @@
-/** What the runner reads when the service refuses; the same code reads differently for injuries and for groups. */
+/** What the runner reads when the service refuses; the same code may read differently for injuries and for groups. */
 
 export const INJURY_ERROR_TEXTS: Readonly<Record<string, string>> = {
   'health-not-shared': '对方未共享伤病给本队',

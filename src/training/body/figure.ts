@@ -2,8 +2,8 @@ import { hatching, penShape, penStroke } from './pen'
 import type { BodyView } from './spots'
 
 /**
- * Points, and the greatest width of the pen. Most lines show half a body, from its middle outwards, with the top of the
- * head at 8 and the soles at 492.
+ * Points, and the greatest width of the pen. Most lines are drawn a second time, mirrored: x is 0 in the middle of the
+ * body, y is 8 at the top of the head and 492 at the soles.
  */
 type Line = readonly [points: string, width?: number]
 

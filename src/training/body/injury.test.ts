@@ -61,12 +61,12 @@ it('a quote that repeats the note is left out', () => {
   expect(dropRepeatedQuote(item, '')).toBe(item)
 })
 
-it('codes are shown as text; an unknown status is a dash, an unknown feeling its code', () => {
+it('codes are shown as text, an unknown status as a dash, and an unknown feeling as its code', () => {
   expect([injuryStatusLabel('REDUCED'), injuryStatusLabel('PAUSED')]).toEqual(['减量练', '—'])
   expect([completionFeelingLabel('HARD'), completionFeelingLabel('SKIPPED')]).toEqual(['较吃力', 'SKIPPED'])
 })
 
-it('of several records of feedback on one day the newest comes first', () => {
+it('feedback is grouped by day, with the newest first', () => {
   const feedback = (id: number, feedbackDate: string | null, submittedAt?: string, createdAt?: string) => ({
     id,
     feedbackDate,

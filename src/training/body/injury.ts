@@ -67,7 +67,7 @@ export interface TrainingAllowance<Injury> {
   injury: Injury | null
 }
 
-/** With more pain than this, of 10, an injury that hasn't healed rules out running. */
+/** Of 10. More pain than this rules out running, unless the injury has healed. */
 const PAIN_TO_RUN_WITH = 3
 
 function allowedWith(injury: Course): AllowedTraining {
@@ -87,15 +87,15 @@ export function allowanceOf<Injury extends Course>(injuries: readonly Injury[]):
 
 export const allowsRuns = (allowed: AllowedTraining): boolean => allowed === 'all' || allowed === 'less'
 
-/** Whether their injuries let somebody run today */
+/** Whether somebody with these injuries may run */
 export const mayRunWith = (injuries: readonly Course[]): boolean => allowsRuns(allowanceOf(injuries).allowed)
 
-/** These don't strain the legs, nor do riding and swimming. */
+/** Strength training that doesn't strain the legs */
 const GENTLE: readonly StrengthKind[] = ['CORE', 'MOBILITY']
 
 /**
- * Whether a session is ruled out if so much training is allowed. Somebody who mustn't run mustn't lift weights or jump,
- * either.
+ * Whether a session is ruled out, given how much training is allowed. Somebody who mustn't run mustn't lift weights or
+ * jump, either.
  */
 export function isRuledOutBy(allowed: AllowedTraining, details: TrainSetDetails): boolean {
   if (allowed !== 'no-run') return allowed === 'nothing'
@@ -146,9 +146,9 @@ interface InjuryField<Value> {
 }
 
 /**
- * The fields of an injury that are filled in by choosing, in the order of each section of the form. A new field is a
- * row here, and its type in `InjuryChoices`: the form, the injury's heading, the coach's card and the service read it
- * from here.
+ * What can be chosen about an injury besides its site and status, in the order of each section of the form. A new field
+ * is a row here, and its type in `InjuryChoices`: the form, the injury's heading, the coach's card and the service read
+ * it from here.
  */
 export const INJURY_FIELDS: { readonly [Key in keyof InjuryChoices]: InjuryField<InjuryChoices[Key]> } = {
   impact: {

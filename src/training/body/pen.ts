@@ -62,7 +62,7 @@ export function hatching(points: string, length: number, isMirrored = false): st
   return path
 }
 
-/** Strokes to and fro that fill an oval, as a hand does it in one go. */
+/** One line to and fro that fills an oval, as if scribbled by hand */
 export function scribbledOval([x, y, width, height, lean = 0]: Oval): string {
   const turn = (lean * Math.PI) / 180
   // The strokes have the same direction in every oval, however it leans.

@@ -37,7 +37,7 @@ function sidesOf({ side, bodySite }: Site): BodySpot['side'][] {
 
 const TARGETS = Object.values(SPOT_TARGETS).flat()
 
-/** None for a place that the map doesn't have. */
+/** Empty if the site isn't on the map */
 export function injurySpots(site: Site): BodySpot[] {
   const target = site.bodyRegion ? undefined : TARGETS.find(({ name }) => name === site.bodySite)
   if (target) return [target.spot]

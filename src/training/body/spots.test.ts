@@ -6,7 +6,7 @@ const everywhere = Object.values(SPOT_TARGETS).flat()
 const markedBy = (spot: BodySpot) =>
   everywhere.filter((target) => chosenSpotAt(target, [spot])).map(({ name }) => name)
 
-test('every place on the body map is large enough for a thumb, and none overlap', () => {
+test('every spot on the body map is large enough for a thumb, and no two overlap', () => {
   const areApart = ({ press: [x, y, width, height] }: SpotTarget, { press: other }: SpotTarget) =>
     x >= other[0] + other[2] || other[0] >= x + width || y >= other[1] + other[3] || other[1] >= y + height
   for (const targets of Object.values(SPOT_TARGETS)) {
@@ -20,7 +20,7 @@ test('every place on the body map is large enough for a thumb, and none overlap'
   }
 })
 
-test('the left side is on the right in the front view, and on the left in the back view', () => {
+test('the left side of the body is on the right in the front view, and on the left in the back view', () => {
   const sideOf = (targets: readonly SpotTarget[], wanted: string) =>
     Math.sign(targets.find(({ name }) => name === wanted)!.mark[0])
   expect([sideOf(SPOT_TARGETS.front, '左膝'), sideOf(SPOT_TARGETS.back, '左小腿')]).toEqual([1, -1])
@@ -36,7 +36,7 @@ test.each<[BodySpot, string[]]>([
   expect(markedBy(spot)).toEqual(names)
 })
 
-test('each part of each region is marked somewhere', () => {
+test('each part of each region is marked somewhere on the body map', () => {
   const spots = Object.entries(INJURY_SITE_PARTS).flatMap(([region, parts]) =>
     parts.map((part): BodySpot => ({ region: region as InjuryRegion, side: 'LEFT', part })),
   )

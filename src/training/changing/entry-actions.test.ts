@@ -28,21 +28,18 @@ test.each([
   [{ code: 200 }, 3, []],
   [{ code: 200, data: 0 }, 0, []],
   [{ code: 500, msg: 'trainset-not-found' }, null, ['训练套装不存在']],
-])(
-  'deleting three plans returns how many were deleted, or null after a refusal: %o',
-  async (answer, gone, reasons) => {
-    const { actions, error } = await begin('/schedule/trainset/batch-delete', answer)
-    const kept = actions.deletePlans([1, 2, 3])
-    expect(confirmState.title).toBe('删除 3 节计划？')
-    handleCancel()
-    expect(await kept).toBeNull()
+])('if the service answers %o, deleting three sessions returns %s', async (answer, gone, reasons) => {
+  const { actions, error } = await begin('/schedule/trainset/batch-delete', answer)
+  const kept = actions.deletePlans([1, 2, 3])
+  expect(confirmState.title).toBe('删除 3 节计划？')
+  handleCancel()
+  expect(await kept).toBeNull()
 
-    const deleted = actions.deletePlans([1, 2, 3])
-    handleConfirm()
-    expect(await deleted).toBe(gone)
-    await expect.poll(() => error.mock.calls.map(([text]) => text)).toEqual(reasons)
-  },
-)
+  const deleted = actions.deletePlans([1, 2, 3])
+  handleConfirm()
+  expect(await deleted).toBe(gone)
+  await expect.poll(() => error.mock.calls.map(([text]) => text)).toEqual(reasons)
+})
 
 test('a merge fails if the answer contains no activity', async () => {
   const { actions, error } = await begin('/statistic/train/merge', { code: 200, msg: 'success' })
@@ -50,7 +47,7 @@ test('a merge fails if the answer contains no activity', async () => {
   await expect.poll(() => error).toHaveBeenCalledWith('操作失败，请稍后重试', expect.anything())
 })
 
-test('a merge whose answer was lost is found again', async () => {
+test('if the answer to a merge is lost, the merged activity is found', async () => {
   await startService()
   const userId = await signInPage('runner')
   const { data } = await scheduleApi.querySchedule({ dateFrom: '2020-01-01', dateTo: '2100-01-01', userId })
@@ -106,14 +103,14 @@ test('deleting a session that is already gone succeeds, even if the answer is em
   expect(error).not.toHaveBeenCalled()
 })
 
-test('a record without a valid id is refused before the runner is asked', async () => {
+test('deleting a record without a valid id fails before the runner is asked to confirm', async () => {
   const { actions, error } = await begin('*', { code: 200 })
   expect([await actions.deleteActivity(0), await actions.deleteActivity(Number.NaN)]).toEqual([false, false])
   expect(confirmState.open).toBe(false)
   await expect.poll(() => error).toHaveBeenCalledWith('记录 ID 无效，请刷新重试')
 })
 
-test('a selection holds at most 200 plans, and none of them twice', () => {
+test('a selection holds at most 200 sessions, and none of them twice', () => {
   const ids = Array.from({ length: 250 }, (_, index) => index + 1)
   expect(addToBatchSelection([], ids)).toEqual(ids.slice(0, 200))
   expect(addToBatchSelection(ids.slice(0, 199), ids)).toEqual(ids.slice(0, 200))

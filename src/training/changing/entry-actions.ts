@@ -55,7 +55,7 @@ export async function isSessionGone(id: number): Promise<boolean> {
   return !data.trainSetIds.length
 }
 
-/** The activity into which these ids were merged; undefined if they weren't */
+/** The activity into which these activities were merged; undefined if they weren't */
 async function findMerged(ids: readonly number[], days: readonly DateKey[]) {
   const inOrder = [...days].sort()
   const range = { dateFrom: inOrder[0]!, dateTo: inOrder.at(-1)!, userId: runnerId.value! }
@@ -79,8 +79,8 @@ async function isActivityGone(id: number): Promise<boolean> {
 
 /**
  * What can be done with the entries of the training lists. Each operation asks before it deletes or hides something,
- * shows why it failed, and returns false or null if it failed or the runner declined; otherwise the caller calls
- * `invalidateTraining`.
+ * shows why it failed, and returns false or null if it failed or the runner declined. After a success, the caller has
+ * to call `invalidateTraining`.
  */
 export function useCalendarEntryActions() {
   const { confirm } = useConfirmDialog()

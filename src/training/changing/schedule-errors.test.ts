@@ -20,10 +20,13 @@ test.each([
   [failed(403, 'toString'), '无权操作', '无权操作'],
   [failed(409), '操作失败，请稍后重试', '操作失败，请稍后重试'],
   [new AuthExpiredError(), '登录已过期，请重新登录', '登录已过期，请重新登录'],
-])('a failed change of a plan or of an activity says why: %o', (failure, ofPlan, ofActivity) => {
-  const texts = [PLAN_CHANGE_TEXTS, ACTIVITY_CHANGE_TEXTS]
-  expect(texts.map((table) => resolveErrorText(failure, CHANGE_FAILED_TEXT, table))).toEqual([
-    ofPlan,
-    ofActivity,
-  ])
-})
+])(
+  'the failure %o is explained as “%s” for a planned session, and as “%s” for an activity',
+  (failure, ofPlan, ofActivity) => {
+    const texts = [PLAN_CHANGE_TEXTS, ACTIVITY_CHANGE_TEXTS]
+    expect(texts.map((table) => resolveErrorText(failure, CHANGE_FAILED_TEXT, table))).toEqual([
+      ofPlan,
+      ofActivity,
+    ])
+  },
+)

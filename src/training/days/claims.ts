@@ -32,7 +32,7 @@ const isFree = ({ entry }: DoneSession) => {
 
 /**
  * None if there are several plans and several runs: nobody can tell which belong together. A session that some run
- * clearly was isn't offered to another.
+ * clearly was isn't offered to another run.
  */
 export function findClaimPairs(sessions: readonly CalendarSession[]): ClaimPair[] {
   const plans = sessions
@@ -45,7 +45,7 @@ export function findClaimPairs(sessions: readonly CalendarSession[]): ClaimPair[
   )
 }
 
-/** Identifies a run that the runner unlinked from a session, within `UnlinkedPairs` */
+/** The key of a run and a session in `UnlinkedPairs` */
 export const pairKey = (activityId: number, planId: number) => `${activityId} ${planId}`
 export type UnlinkedPairs = ReadonlySet<string>
 const NONE_UNLINKED: UnlinkedPairs = new Set()
@@ -80,8 +80,8 @@ function minutesApart(run: DoneSession, { startMinute, half, isAfternoon }: Plan
 }
 
 /**
- * Whether more than this share of a planned run was done; for sessions with repetitions, `fit` tells. Always false for
- * races, because a short run before one is a warm-up.
+ * Whether more than this share of a planned run was done; for sessions with repetitions, `fit` is compared instead.
+ * Always false for races, because a short run before one is a warm-up.
  */
 const isMoreThan = (
   share: number,

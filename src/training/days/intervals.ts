@@ -4,12 +4,12 @@ import { areStrides } from '../workout/strides'
 import { buildRepStructure } from '../zones/reps'
 import { segmentationOf } from '../zones/segmentation'
 
-/** An interval session in short: its repetitions and rests, and which of them stand out */
+/** An interval session in short: its repetitions and recoveries, and which of them stand out */
 export interface IntervalSummary {
-  /** 6 × 400 米, or 5 组 if they differ */
+  /** 6 × 400 米, or 5 组 if the repetitions differ or are very short */
   label: string
   medianSeconds: number
-  /** 组间 90 秒; empty without rests */
+  /** 组间 90 秒; empty without recoveries */
   restLabel: string
   /** Rounded to a tenth; 0 for none */
   warmupKm: number

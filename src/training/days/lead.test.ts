@@ -98,7 +98,7 @@ test.each<[string, Morning, unknown[]]>([
     ['', 5, null, '另有 1 节'],
   ],
   [
-    'an injury with which to train less is a caution',
+    'an injury with which the runner should train less is a caution',
     { plans: [long], status: body({ status: 'REDUCED' }) },
     ['', 1, 'REDUCED', ''],
   ],
@@ -141,7 +141,7 @@ test.each<[string, Morning, unknown[]]>([
     ['', 2, null, '今日已练 1 次，还剩 4.2 公里'],
   ],
   [
-    'strength training counts beside a run, even if it was entered by hand',
+    'strength training counts beside a run, even if nobody has linked it to its session',
     {
       plans: [easy, strength],
       runs: [run(1, '06:30', 7), run(2, '18:00', 0, { activityType: 'STRENGTH' })],
@@ -156,7 +156,7 @@ test.each<[string, Morning, unknown[]]>([
   ],
 ])('%s', (_, morning, expected) => expect(leadFactsOf(morning)).toEqual(expected))
 
-test('with too much pain for running, core training is still to do, and the run that is ruled out comes first', () => {
+test('with too much pain for running, core training is still to do, but the run comes first and is marked as ruled out', () => {
   const source = { trainResults: [], soloTrainSets: [easy, strength, core], teamTrainSets: [] }
   const day = withAllowance(runnerCalendar(source, today, { id: runner, joined: '' }).day(today), 'no-run')
   expect(unfinishedSessions(day.sessions).map(({ plan: { id } }) => id)).toEqual([core.id])

@@ -9,7 +9,7 @@ const hourOf = ({ startMinute, half }: PlannedSession) => startMinute ?? (half =
 export const isTooLateToJoin = (session: PlannedSession, minute: number): boolean =>
   hourOf(session) + LATE_MINUTES < minute
 
-/** Races come first, then the runner's own sessions, the team's, those of the team that are over, and proposals. */
+/** Races come first, then the runner's own sessions, the team's, those it is too late to join, and proposals. */
 function rankOf(session: PlannedSession, minute: number): number {
   if (session.proposal) return 4
   if (session.isRace) return 0

@@ -25,7 +25,7 @@ export function useOwnDays() {
   }
 }
 
-/** The same, with days that are adjusted for injuries and proposals */
+/** Like `useOwnDays`, with a function that adjusts a day for injuries and proposals */
 export function useAdjustedDays() {
   const days = useOwnDays()
   const allowance = useTrainingAllowance()

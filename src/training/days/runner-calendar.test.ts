@@ -16,7 +16,7 @@ const dayOf = (training: Partial<ScheduleData>, date = DAY) =>
   }).day(date)
 const keysOf = (training: Partial<ScheduleData>) => dayOf(training).sessions.map(({ key }) => key)
 
-test('a session that was done shows as the run, unless part of it is left', () => {
+test('a session that was done is shown only as its run, unless part of the session is left', () => {
   const trainResults = [activity(1, { ...at('07:10'), correspondingTrainSetId: 5 }, { distance: 8 })]
   const withPlan = (completionPercentage: number) =>
     keysOf({ trainResults, soloTrainSets: [plan(5, { completionPercentage })] })
@@ -114,7 +114,7 @@ test.each<[string, string, Partial<TrainSet>, Partial<TrainResult>, number, Sess
     'missed',
   ],
   [
-    'a run that is longer than a short session by the way home is still the session',
+    'a run that is 800 metres longer than a short session is still the session',
     DAY,
     { details: short },
     {},
@@ -137,10 +137,17 @@ test.each<[string, string, Partial<TrainSet>, Partial<TrainResult>, number, Sess
     9,
     'likely',
   ],
-  ['a run that was entered by hand counts by its distance', today, { details: hills }, {}, 7, 'likely'],
+  [
+    'a run without laps, such as one that was entered by hand, counts by its distance',
+    today,
+    { details: hills },
+    {},
+    7,
+    'likely',
+  ],
   ['a ride is no run', today, { details: easy }, { activityType: 'RIDE' }, 7, 'ahead'],
   [
-    'a session for the evening may be run in the morning',
+    'a session for the afternoon may be run in the morning',
     today,
     { details: { ...easy, slot: 'PM' } },
     {},
@@ -148,7 +155,7 @@ test.each<[string, string, Partial<TrainSet>, Partial<TrainResult>, number, Sess
     'likely',
   ],
   [
-    'today, a run more than two hours before the session’s hour isn’t the session',
+    'today, a run that starts more than two hours before the session isn’t the session',
     today,
     { details: { ...easy, scheduledTime: '09:30' } },
     {},
@@ -156,7 +163,7 @@ test.each<[string, string, Partial<TrainSet>, Partial<TrainResult>, number, Sess
     'ahead',
   ],
   [
-    'on a past day, the session’s hour doesn’t matter',
+    'on a past day, the time of a session doesn’t matter',
     DAY,
     { details: { ...easy, scheduledTime: '09:30' } },
     {},
@@ -172,7 +179,7 @@ test.each<[string, string, Partial<TrainSet>, Partial<TrainResult>, number, Sess
     'likely',
   ],
   [
-    'a race counts however its laps look',
+    'a race counts as run, whatever its laps look like',
     today,
     { details: race },
     { segmentation: laps(3, 3000) },
@@ -189,14 +196,14 @@ test.each<[string, string, Partial<TrainSet>, Partial<TrainResult>, number, Sess
   ],
   ['less than half of a race doesn’t count', DAY, { details: marathon }, {}, 20, 'missed'],
   [
-    'a run two hours before the start isn’t the race',
+    'a run that starts more than two hours before the race isn’t the race',
     DAY,
     { details: { ...marathon, scheduledTime: '09:30' } },
     {},
     28,
     'missed',
   ],
-  ['a run as short as a warm-up isn’t the race', today, { details: race }, {}, 8, 'ahead'],
+  ['a run that may have been the warm-up isn’t the race', today, { details: race }, {}, 8, 'ahead'],
   [
     'a run that the runner marked as unplanned isn’t the session',
     today,
@@ -206,7 +213,7 @@ test.each<[string, string, Partial<TrainSet>, Partial<TrainResult>, number, Sess
     'ahead',
   ],
   ['a run whose links are null can still be the session', today, { details: easy }, NO_LINK, 7, 'likely'],
-  ['a linked run is the session, however different', today, { details: hills }, OWN, 2, 'done'],
+  ['a linked run is the session, however different they are', today, { details: hills }, OWN, 2, 'done'],
   [
     'today, a session that was cut short still has to be finished',
     today,
@@ -216,7 +223,7 @@ test.each<[string, string, Partial<TrainSet>, Partial<TrainResult>, number, Sess
     'ahead',
   ],
   [
-    'a linked run of nearly all the session is enough',
+    'a linked run of nearly the whole session is enough',
     today,
     { details: easy, completionPercentage: 94 },
     OWN,
@@ -240,7 +247,7 @@ test.each<[string, string, Partial<TrainSet>, Partial<TrainResult>, number, Sess
   expect(day.plannedKm > 0).toBe(outcome === 'ahead' || outcome === 'missed')
 })
 
-test('a run counts for only one session, which may be of another day if they are linked', () => {
+test('a run counts for only one session; if it is linked, that session may be on another day', () => {
   const at7 = (id: number, distance: number, record = {}) =>
     activity(id, { date: `${today}T07:10:00+08:00`, ...record }, { distance })
   const twice = [5, 6].map((id) => plan(id, { date: today, details: easy }))
@@ -259,7 +266,7 @@ test('a run counts for only one session, which may be of another day if they are
   expect(outcomes([at7(1, 7, { correspondingTrainSetId: 7 })], DAY)).toEqual([['done', 1]])
 })
 
-test('after a race only another race is still to do that day', () => {
+test('after a race, only a race over another distance is still to do that day', () => {
   const other = { ...race, raceGoalId: 'b' }
   const planned = [race, { ...other, trainTask: steps(1, 5000) }, other, easy]
   const soloTrainSets = planned.map((details, place) => plan(5 + place, { date: today, details }))
@@ -284,18 +291,21 @@ test('a race that was broken off counts as the race, not as the long run planned
 
 test.each<[string, Partial<TrainResult>, number, SessionOutcome]>([
   ['linked', OWN, 15, 'done'],
-  ['guessed', {}, 28, 'likely'],
-])('a race that was broken off (%s) is over, even if plan and profile both list it', (_, link, km, is) => {
-  const soloTrainSets = [
-    plan(5, { date: today, details: marathon, completionPercentage: 36 }),
-    plan(6, { date: today, details: { ...marathon, raceGoalId: 'b' } }),
-  ]
-  const run = activity(1, { date: `${today}T07:10:00+08:00`, ...link }, { distance: km })
-  const { plans, plannedKm } = dayOf({ trainResults: [run], soloTrainSets }, today)
-  expect([new Set(plans.map(({ outcome }) => outcome)), plannedKm]).toEqual([new Set([is, 'rested']), 0])
-})
+  ['not linked', {}, 28, 'likely'],
+])(
+  'a race that was broken off is over, even if plan and profile both list it; the run and the race are %s',
+  (_, link, km, is) => {
+    const soloTrainSets = [
+      plan(5, { date: today, details: marathon, completionPercentage: 36 }),
+      plan(6, { date: today, details: { ...marathon, raceGoalId: 'b' } }),
+    ]
+    const run = activity(1, { date: `${today}T07:10:00+08:00`, ...link }, { distance: km })
+    const { plans, plannedKm } = dayOf({ trainResults: [run], soloTrainSets }, today)
+    expect([new Set(plans.map(({ outcome }) => outcome)), plannedKm]).toEqual([new Set([is, 'rested']), 0])
+  },
+)
 
-test('a runner who changed to the half marathon of that day has run that, and not part of the marathon', () => {
+test('a runner who switched from the marathon to the half marathon has run the half marathon, not part of the marathon', () => {
   const half = { ...marathon, raceGoalId: 'b', trainTask: steps(1, 21_100) }
   const soloTrainSets = [plan(5, { date: today, details: marathon }), plan(6, { date: today, details: half })]
   const trainResults = [activity(1, { date: `${today}T07:10:00+08:00` }, { distance: 21.3 })]
@@ -303,7 +313,7 @@ test('a runner who changed to the half marathon of that day has run that, and no
   expect(plans.find(({ outcome }) => outcome === 'likely')?.plan.id).toBe(6)
 })
 
-test('of two equal sessions, a run counts for the one in its half of the day, and never for one that it was unlinked from', () => {
+test('of two equal sessions, a run counts for the one in the same half of the day, but never for one from which it was unlinked', () => {
   const soloTrainSets = ['AM', 'PM'].map((slot, place) =>
     plan(5 + place, { date: today, details: { ...easy, slot } }),
   )
@@ -332,7 +342,7 @@ test('a day without a session is a rest day if a plan covers it', () => {
     '未安排',
     '未安排',
   ])
-  // This week has no sessions left, but the plan continues.
+  // This week has no session, but the plan has one next week.
   expect(daySummaryText(dayOf({ soloTrainSets: soloTrainSets.slice(1) }, today))).toBe('休息')
 })
 
@@ -358,7 +368,7 @@ test.each([
   [{ scheduledTime: '18:30' }, true],
   [{ name: '周二 晚上轻松跑' }, true],
   [{ name: '早上拉伸 晚上跑' }, false],
-])('a plan with %o is for the afternoon: %s', (details, isAfternoon) => {
+])('a session with %o is for the afternoon: %s', (details, isAfternoon) => {
   expect(dayOf({ soloTrainSets: [plan(5, { details })] }).sessions[0]!.isAfternoon).toBe(isAfternoon)
 })
 
@@ -375,7 +385,7 @@ test('the longest run represents its day, and a warm-up beside it is minor', () 
   expect(daySummaryText(day)).toMatch(/^7:00 · 5'00" \/公里 · .*3 趟$/)
 })
 
-test('a run without a session is offered to a session without a run, unless there are several of both', () => {
+test('linking a run without a session to a session without a run is suggested, unless there are several of both', () => {
   const runs = (...ids: number[]) => ids.map((id) => activity(id, at('07:00'), { distance: 8 }))
   const claims = (trainResults = runs(1), soloTrainSets = [plan(5)]) =>
     dayOf({ trainResults, soloTrainSets }).claims.map(({ run, plan: { key } }) => `${run.key} ${key}`)

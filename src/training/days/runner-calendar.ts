@@ -39,7 +39,7 @@ export interface CalendarDay extends DayCell {
   isFree: boolean
   /** Nothing more should be run, because of an injury or after a race. */
   isOff: boolean
-  /** Activities by their start, then races, the runner's own plans and those of their teams */
+  /** Activities by their start, then planned sessions in the order of `byPriority` */
   sessions: CalendarSession[]
   /** All planned sessions but proposals, even those that `sessions` shows only as the run that carried them out */
   plans: PlannedSession[]
@@ -69,7 +69,7 @@ export interface RunnerCalendar {
 const MINOR_KM = 3
 const MINOR_SHARE = 0.4
 
-/** A warm-up beside a long run is no training of its own; strength beside it is. */
+/** A short run beside a much longer activity is no training of its own; strength training beside it is. */
 function markMinor(done: DoneSession[]): DoneSession[] {
   const longest = Math.max(0, ...done.map(({ km }) => km))
   if (done.length < 2 || !longest) return done
@@ -113,7 +113,7 @@ interface Runner {
 interface Around {
   /** The activity that is linked to a session, on whatever day */
   runFor: (source: PlanEntry['source'], id: number) => TrainResultItem | undefined
-  /** The last day of that week which a plan covers; empty if none does */
+  /** The last day that a plan covers in that week; empty if it covers none */
   coveredUntil: (date: DateKey) => DateKey
 }
 const NOTHING_AROUND: Around = { runFor: () => undefined, coveredUntil: () => '' }
@@ -173,8 +173,8 @@ function buildDay(
   })
   const racesRun = done.filter(({ isRace }) => isRace)
   /**
-   * A planned race of the same length is the one that was run, even if that was broken off: the plan and the profile may
-   * both list it.
+   * A planned race that is as long as the one that was run is the same race: the plan and the profile may both list it.
+   * It doesn't matter whether the runner finished.
    */
   const isAnotherRace = ({ isRace, km, entry }: PlannedSession) =>
     isRace &&
@@ -213,7 +213,7 @@ function buildDay(
 
 const keyOf = (source: PlanEntry['source'], id: number) => `${source} ${id}`
 
-/** Goes through all days once, and collects what each of them needs to know of the others. */
+/** Goes through all records once, and collects what each day needs to know of the others. */
 function readAround({ trainResults, soloTrainSets }: ScheduleData): Around {
   const runs = new Map<string, TrainResultItem>()
   for (const item of trainResults) {
@@ -221,7 +221,7 @@ function readAround({ trainResults, soloTrainSets }: ScheduleData): Around {
     const id = teamId ?? personalTrainSetIdOf(item.trainResult)
     if (id) runs.set(keyOf(teamId ? 'team' : 'personal', id), item)
   }
-  /** By Monday, from the plan's first week on, also for weeks that have no sessions left */
+  /** By Monday, the last covered day of each week since the plan's first, even if it has no sessions left */
   const covered = new Map<DateKey, DateKey>()
   for (const { date, details } of soloTrainSets.filter(isPartOfPlan)) {
     const monday = mondayOf(date)
@@ -320,8 +320,8 @@ export function withAllowance(day: CalendarDay, allowed: AllowedTraining = 'noth
 }
 
 /**
- * The sessions to show beside the offers to link a run: none that a run clearly was, and on past days none that an offer
- * names.
+ * The sessions to show beside the offers to link a run: none that a run clearly was, and on past days none that an
+ * offer names.
  */
 export function sessionsBesideClaims({ isToday, sessions, claims }: CalendarDay): CalendarSession[] {
   const claimed = new Set<CalendarSession>(isToday ? [] : claims.map(({ plan }) => plan))

@@ -30,7 +30,7 @@ interface CommonSession {
   /** Minutes since midnight; null if only the day or half of it is known */
   startMinute: number | null
   color: string
-  /** 恢复, 阈值, 比赛, or else the sport */
+  /** For example 恢复, 比赛 or 骑行 */
   effort: string
 }
 
@@ -43,7 +43,7 @@ export interface DoneSession extends CommonSession {
 }
 
 /**
- * What became of a planned session. `likely`: a run that nobody has linked was probably it; `skipped`: the runner left
+ * What became of a planned session. `likely`: a run that nobody has linked clearly was it; `skipped`: the runner left
  * it out; `rested`: it needn't be done, because of an injury or after a race.
  */
 export type SessionOutcome = 'ahead' | 'done' | 'likely' | 'missed' | 'declined' | 'skipped' | 'rested'
@@ -58,10 +58,10 @@ export interface PlannedSession extends CommonSession {
   facts: SessionFacts
   /** The amount, unless the name says it: 8 公里 or 6 × 1000 米 */
   target: string
-  /** 0 to 100; null if nothing was done for it */
+  /** 0 to 100; null if nothing was done for it, or it isn't known how much */
   completion: number | null
   outcome: SessionOutcome
-  /** The activity that carried it out, or probably did; null without one, and if it isn't among the loaded days */
+  /** The activity that is linked to it or clearly was it; null if none is loaded */
   ran: DoneSession | null
   /** Kilometres that were run today, but are too few to count as the session */
   begunKm?: number
@@ -77,10 +77,9 @@ export const isPlanned = (session: CalendarSession): session is PlannedSession =
 export const isProposed = (session: CalendarSession): boolean =>
   isPlanned(session) && session.proposal !== undefined
 
-/** The runner skipped it, and may still take it up again. */
 export const isSkipped = ({ plan }: PlannedSession): boolean => plan.details?.planSkipped === true
 
-/** At least part of it was done. */
+/** At least part of it was done, not counting `begunKm`. */
 export const wasBegun = ({ ran, outcome }: PlannedSession): boolean => ran !== null || outcome === 'done'
 
 /** Neither done nor called off */
@@ -149,7 +148,7 @@ const MORNING = /早上|上午|早晨|清晨|晨跑/
 const AFTERNOON = /下午|傍晚|晚上/
 const WEEKDAY = /^(?:周|星期)[一二三四五六日天]\s*/
 
-/** Only if the text begins with it, not counting a weekday: 周二 早上轻松跑 */
+/** The half of the day with which a text begins, after a weekday at most: 周二 早上轻松跑 */
 function halfFromText(text: string | null | undefined): 'AM' | 'PM' | null {
   const words = trimmedText(text).replace(WEEKDAY, '')
   const [isMorning, isAfternoon] = [MORNING.test(words), AFTERNOON.test(words)]

@@ -71,7 +71,7 @@ describe('an activity', () => {
   })
 })
 
-it('an unknown intensity code is ignored beside a known one, and has no label by itself', () => {
+it('an unknown intensity code is ignored beside a known one, and has no label of its own', () => {
   expect(domainIntensityClass('NEW_DOMAIN, speed_exposure')).toBe('speed')
   expect(domainIntensityLabel('NEW_DOMAIN')).toBeNull()
 })

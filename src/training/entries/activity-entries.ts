@@ -78,7 +78,7 @@ export function noRouteReason({ trainResult }: TrainResultItem, sport: string): 
 
 type LoadWords = Pick<EntryLoad, 'kind' | 'unit' | 'hint'>
 
-/** Loads that can't be added to those by pace */
+/** Loads that aren't based on pace, and can't be added to those that are */
 const LOADS_OF_THEIR_OWN: Record<string, LoadWords> = {
   manual: { kind: 'manual', unit: '手动', hint: '手填负荷' },
   'hr-trimp-v1': { kind: 'hr', unit: '心率口径', hint: '心率口径，不与配速负荷合并或比较' },

@@ -4,11 +4,11 @@ import { lapIntensities } from '../zones/lap-zones'
 import { segmentationLaps, segmentationOf, type SegmentRole } from '../zones/segmentation'
 import { INTENSITY_HEIGHTS, type ProfileBar } from '../session/bars'
 
-/** What a finished activity looked like: how far at which effort. */
+/** The shape of a finished activity: how far at which intensity */
 
 const EASY_ROLES = new Set<SegmentRole | null | undefined>(['WARMUP', 'RECOVERY', 'COOLDOWN'])
 
-/** A block of a session's shape: as tall as its effort, planned or run. */
+/** A bar for a part of a session or an activity, as high as its intensity */
 export const shapeBar = (
   key: string,
   grow: number,
@@ -23,8 +23,8 @@ export const shapeBar = (
 })
 
 /**
- * A block for each lap; neighbours of the same effort are joined, except the work of an interval session. A single block
- * if the laps don't show any effort.
+ * A bar for each lap with a distance. Neighbours of the same intensity are joined, except the work intervals of an
+ * interval session. A single bar if no lap's intensity is known.
  */
 export function activityShape(item: TrainResultItem, intensity: IntensityClass): ProfileBar[] {
   const segmentation = segmentationOf(item.trainResult)
@@ -49,7 +49,7 @@ export function activityShape(item: TrainResultItem, intensity: IntensityClass):
 
 const SLOWEST_HEIGHT = 40
 
-/** The height of the bar for each kilometre of a race, in per cent: 100 for the fastest, 40 for the slowest. */
+/** A bar's height for each kilometre of a race, in per cent: 100 for the fastest, down to 40 for slower ones */
 export function kilometreHeights(item: TrainResultItem): number[] {
   const splits = segmentationOf(item.trainResult)?.kilometerSplits ?? []
   const times = splits.flatMap(({ durationS }) => (durationS ? [durationS] : []))

@@ -26,12 +26,12 @@ describe('one list of what was done and what is planned', () => {
     [95, ['activity 1']],
     [null, ['activity 1']],
     [60, ['activity 1', 'personal 5']],
-  ])('shows a personal plan done to %s %% as %j', (completionPercentage, entries) => {
+  ])('shows a run, with %s per cent of its session done, as %j', (completionPercentage, entries) => {
     const records = [activity(1, { correspondingTrainSetId: 5 })]
     expect(kept(records, [plan(5, { completionPercentage })])).toEqual(entries)
   })
 
-  it('leaves out team plans that were done, however the record names them, unless `keepLinkedTeamPlans` is set', () => {
+  it('leaves out team sessions that were done, whichever field links them, unless `keepLinkedTeamPlans` is set', () => {
     const records = [
       activity(1, { correspondingTeamTrainSetId: 5 }),
       activity(2, { correspondingTrainSetId: 6, setType: 'GROUP' }),
@@ -42,7 +42,7 @@ describe('one list of what was done and what is planned', () => {
     expect(kept(records, [], team, true)).toEqual(['activity 1', 'activity 2', 'team 5', 'team 6', 'team 7'])
   })
 
-  it('is ordered from the newest to the oldest, with plans at the start of their day', () => {
+  it('is ordered from the newest to the oldest, with planned sessions at the start of their day', () => {
     const records = [
       activity(1, { date: '2026-03-09T23:30:00' }),
       activity(2, { date: '2026-03-10T00:10:00' }),
@@ -50,7 +50,7 @@ describe('one list of what was done and what is planned', () => {
     expect(kept(records, [plan(5)], [plan(6)])).toEqual(['activity 2', 'personal 5', 'team 6', 'activity 1'])
   })
 
-  it('is complete even if one plan has numbers in place of texts', () => {
+  it('is complete even if a planned session has numbers in place of texts', () => {
     const task = { name: 400, description: 5, children: [{ name: 1, intensityValue: { zone: 5 } }] }
     const odd = {
       name: 5,
@@ -65,19 +65,19 @@ describe('one list of what was done and what is planned', () => {
     expect(kept([], plans, plans)).toEqual(['personal 5', 'personal 6', 'team 5', 'team 6'])
   })
 
-  it('reuses entries that haven’t changed when more is read', () => {
+  it('reuses entries that haven’t changed when more records are loaded', () => {
     const done = activity(1, { correspondingTrainSetId: 5 })
     const other = activity(2)
     const ahead = plan(6)
     const before = buildTrainingEntries([done, other], [ahead], today)
-    // The plan of the first activity is known now, and so is the plan's name.
+    // Only now is the first activity's session known, so that entry has changed.
     const now = reuseUnchanged(before, buildTrainingEntries([done, other], [ahead, plan(5)], today))
     const sameOf = (id: number) =>
       now.find((entry) => entry.id === id) === before.find((entry) => entry.id === id)
     expect([1, 2, 6].map(sameOf)).toEqual([false, true, true])
   })
 
-  it('shows on a run and on its plan how much of the plan was done', () => {
+  it('shows on a run and on its session how much of the session was done', () => {
     const [done, rest] = buildTrainingEntries(
       [activity(1, { correspondingTrainSetId: 5 })],
       [plan(5, { completionPercentage: 60.4, details: { name: 'AI Generated Session', purpose: '间歇' } })],
@@ -92,7 +92,7 @@ describe('one list of what was done and what is planned', () => {
   })
 })
 
-it('only hard activities count as quality sessions, and a plan that names no sport counts as a run', () => {
+it('only hard activities count as quality sessions, and a planned session that names no sport counts as a run', () => {
   const easy = activity(1, {}, { dominantPurpose: 'AEROBIC_BASE' })
   const sprint = activity(2, {}, { dominantPurpose: 'SPRINT_PROXY' })
   const hard = planEntryFromSchedule(plan(3, { details: { category: '速度' } }), today)
@@ -105,7 +105,7 @@ it('only hard activities count as quality sessions, and a plan that names no spo
   expect(isRunEntry(null)).toBe(false)
 })
 
-it('an invalid date is further away than any other', () => {
+it('an invalid date is further away than any valid one', () => {
   expect(daysBetweenDates('2026-03-01', '2026-02-27')).toBe(2)
   expect(daysBetweenDates('2026-03-01', '')).toBe(Number.MAX_SAFE_INTEGER)
 })

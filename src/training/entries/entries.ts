@@ -60,7 +60,7 @@ export interface ActivityEntry extends CommonEntry {
   calories: number | null
   fastestKmSeconds: number | null
   load: EntryLoad
-  /** Done for a plan, whether or not that plan is known here */
+  /** Linked to a session, even if that session isn't loaded and `plan` is null */
   planned: boolean
   plan: PlanLink | null
   visibility: TrainResult['visibility'] | null
@@ -71,12 +71,12 @@ export interface PlanEntry extends CommonEntry {
   kind: 'plan'
   source: 'personal' | 'team'
   description: string
-  /** Null if it isn't planned by distance */
+  /** Null if the target is a time or a load, or if there is none */
   targetKm: number | null
-  /** 9.2 公里, 1:05:00, 负荷 80 or nothing */
+  /** 9.2 公里, 1:05:00 or 负荷 80; empty without a target */
   targetLabel: string
   structureLabel: string
-  /** For this runner, whose group may have its own version */
+  /** In a team plan with groups, those of the runner's group */
   details: TrainSetDetails
   facts: SessionFacts
   overdue: boolean
@@ -150,7 +150,7 @@ const hasSameFields = <T extends object>(a: T, b: T): boolean =>
 
 function isUnchanged(entry: TrainingEntry, earlier: TrainingEntry): boolean {
   if (!isActivityEntry(entry) || entry.raw !== earlier.raw) return hasSameFields(entry, earlier)
-  // The record is the same, but its plan may have been loaded since.
+  // The record is the same, but its plan may have been loaded since, or the time zone may have changed.
   const { plan, startedAt } = entry
   return hasSameFields<Partial<ActivityEntry>>({ plan, startedAt }, earlier as ActivityEntry)
 }

@@ -21,7 +21,7 @@ export function classifyRunIntensityByName(entry: TrainingEntry): IntensityClass
   return NAMED_INTENSITIES.find(([words]) => words.test(entry.name))?.[1] ?? 'unknown'
 }
 
-/** The effort as a word; empty for strength, and if it is unknown or the name contains it */
+/** The effort as a word. Empty if it is unknown or the name contains it, and for finished strength training. */
 export function effortWord(entry: TrainingEntry): string {
   const intensity = classifyRunIntensityByName(entry)
   if (intensity === 'strength' || intensity === 'unknown') return ''
@@ -35,7 +35,7 @@ export const isRacePlan = (entry: TrainingEntry): boolean =>
 /** 北京马拉松 2025, 滨江 10 公里赛; but neither 马拉松配速跑 nor 赛前热身 */
 const RACE_NAMES = /(马拉松|半马|全马|赛|marathon|race)[\s\d年]*$/i
 
-/** A run that its record calls a race, with or without a plan for it */
+/** A run whose name or type says that it was a race, planned or not */
 export const isRaceRun = ({ isRun, distanceKm, name, raw }: ActivityEntry): boolean =>
   isRun &&
   distanceKm !== null &&

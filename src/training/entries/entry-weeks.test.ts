@@ -31,7 +31,7 @@ describe('weeks', () => {
     })
   })
 
-  it('are named by their distance from this week, and order their entries as requested', () => {
+  it('are named relative to this week, and their entries are in the requested order', () => {
     const weeks = groupEntriesByWeek(entries, '2026-03-09', 'asc')
     expect(weeks.map(({ title, rangeLabel }) => `${title} ${rangeLabel}`)).toEqual([
       '下周 3/16 – 3/22',

@@ -9,9 +9,9 @@ export interface WeekTotals {
   runCount: number
   load: number
   calories: number
-  /** What else was done than running, in words */
+  /** Activities other than runs: 另有 2 次骑行 */
   otherSports: string[]
-  /** What the sums leave out, in words, including `otherSports` */
+  /** `otherSports`, and how many loads aren't in the sum: 2 次负荷未计入 */
   exclusions: string[]
   plannedRemaining: number
   plannedOverdue: number

@@ -9,15 +9,15 @@ import { trainTaskTotals } from '../workout/walk'
 import { buildRepStructure } from '../zones/reps'
 import { segmentationOf } from '../zones/segmentation'
 
-/** How well what was done fits what was planned. Scores are from 0 to 1. */
+/** How well an activity fits a planned session. Scores are from 0 to 1. */
 
-/** From `CERTAIN_MATCH` on, the run clearly was that session; below `POSSIBLE_MATCH` it clearly wasn't. */
+/** From a score of `CERTAIN_MATCH` on, the activity clearly was the session; below `POSSIBLE_MATCH`, clearly not. */
 export const CERTAIN_MATCH = 0.85
 export const POSSIBLE_MATCH = 0.5
-/** More than this share of a session usually is enough for the day. */
+/** Usually, a session counts as done if more than this share of it was. */
 export const ENOUGH_DONE_SHARE = 0.5
 
-/** A run may be so much longer than its session, for the way home, and still fit in full. */
+/** A run may be this much longer than its session, for the way home, and still fit in full. */
 const WAY_HOME_KM = 1
 
 export const likeness = (a: number, b: number) => (a && b ? Math.min(a, b) / Math.max(a, b) : 0)
@@ -26,8 +26,8 @@ const isSameSport = (details: TrainSetDetails | null | undefined, { trainResult 
   normalizeSportType(details?.activityType || 'RUN') === normalizeSportType(trainResult.activityType)
 
 /**
- * How much of a session was done, by distance or time; 0 for another sport. A session that names neither counts as done
- * in full.
+ * The share of a session that was done, by distance or time; can be more than 1. 0 for another sport, 1 if the session
+ * names neither distance nor time.
  */
 export function completedShareOf(details: TrainSetDetails | null | undefined, item: TrainResultItem): number {
   if (!isSameSport(details, item)) return 0
@@ -45,10 +45,9 @@ export const lengthMatchScoreOf = (
 ): number => likeness(1, completedShareOf(details, item))
 
 /**
- * Compares the repetitions if either side has some, otherwise the length. Only sessions with a single block of
- * repetitions can be compared by them: those with several never fit a run with repetitions. Strides after an easy run
- * don't count as repetitions, so the watch needn't have marked them. Any strength training fits a strength session,
- * however long it was.
+ * Compares the repetitions if the session or the run has some, otherwise the length. Only a single block of repetitions
+ * can be compared: sessions with several hardly fit a run with repetitions. The watch needn't have marked strides after
+ * an easy run. Any strength training fits a strength session, however long it was.
  */
 export function matchScoreOf(details: TrainSetDetails | null | undefined, item: TrainResultItem): number {
   if (!isSameSport(details, item)) return 0
@@ -56,7 +55,7 @@ export function matchScoreOf(details: TrainSetDetails | null | undefined, item: 
   const task = details?.trainTask
   const block = singleRepeatBlock(task)
   const { reason, reps } = buildRepStructure(segmentationOf(item.trainResult))
-  // A run that was entered by hand says nothing about repetitions.
+  // Some runs, such as those entered by hand, say nothing about repetitions.
   if (block && reason !== 'insufficient-data' && (reps.length > 1 || sessionFacts(details).reps)) {
     const km = taskDistanceKm(block.work)
     const kmRun = sumOf(reps.map(({ distanceM }) => distanceM)) / 1000

@@ -13,21 +13,21 @@ import { plan, runner, today } from '../test-records'
 
 const leaf = (value: number, unit = 'KM') => ({ targetType: 'DISTANCE', targetValue: { value, unit } })
 
-describe('what a plan asks for', () => {
+describe('a planned session', () => {
   it.each<[string, TrainSetDetails, string]>([
-    ['repeats', { trainTask: { repeatance: 3, children: [leaf(1), leaf(400, 'M')] } }, '4.2 公里'],
-    ['a load', { trainTask: { targetType: 'LOAD', targetValue: { value: 80 } } }, '负荷 80'],
+    ['with repeats', { trainTask: { repeatance: 3, children: [leaf(1), leaf(400, 'M')] } }, '4.2 公里'],
+    ['with a load', { trainTask: { targetType: 'LOAD', targetValue: { value: 80 } } }, '负荷 80'],
     [
-      'strength by time',
+      'of strength training by time',
       {
         activityType: 'STRENGTH',
         trainTask: { children: [leaf(1), { targetValue: { duration: 'PT65M' } }] },
       },
       '1:05:00',
     ],
-    ['a step without an amount', { trainTask: { children: [leaf(1), { name: '放松' }] } }, ''],
-    ['nothing', {}, ''],
-  ])('%s', (_, details, text) => {
+    ['with a step without an amount', { trainTask: { children: [leaf(1), { name: '放松' }] } }, ''],
+    ['without a workout', {}, ''],
+  ])('%s has the amount $2', (_, details, text) => {
     expect(planTargetText({ details })).toBe(text)
   })
 
@@ -36,7 +36,7 @@ describe('what a plan asks for', () => {
     expect(planEntryDescription(details)).toBe('有氧跑 10 公里 · 5:30/公里 · 上午')
   })
 
-  it('says by its category, race or name how hard it is', () => {
+  it('is labelled by its category, its race or its kind of conditioning', () => {
     const labels = (details: TrainSetDetails) => {
       const { intensity, intensityLabel } = planEntryFromSchedule(plan(1, { details }), today)
       return [intensity, intensityLabel]
@@ -112,7 +112,7 @@ describe('a team plan', () => {
     )
   })
 
-  it('can be paired with activities of the days around it by those who take part', () => {
+  it('can be linked by those who take part to activities of the days around it', () => {
     const mine = planEntryFromTeamPlan(team, today, runner)
     expect(['2026-03-10', '2026-03-15', 'soon'].map((date) => canPairWithPlan(mine, date))).toEqual([
       true,

@@ -45,7 +45,7 @@ export function planEntryDescription(details: TrainSetDetails | null | undefined
   return texts.filter(Boolean).join(' · ')
 }
 
-/** What a session asks for in all: kilometres, or else a time or a load. */
+/** The amount by which a session is planned: kilometres, or else a time or a load */
 function targetOf({ trainTask: task, activityType }: TrainSetDetails) {
   const inWords = (targetLabel: string) => ({ targetKm: null, targetLabel })
   if (!task) return inWords('')
@@ -61,7 +61,6 @@ function targetOf({ trainTask: task, activityType }: TrainSetDetails) {
 export const planTargetText = ({ details }: Pick<TrainSet, 'details'>): string =>
   targetOf(details ?? {}).targetLabel
 
-/** The target as a `Quantity` */
 export const planTarget = ({ targetKm, targetLabel }: PlanEntry): Quantity =>
   targetKm === null ? { value: targetLabel, unit: '' } : distance(targetKm)
 
@@ -71,8 +70,8 @@ function structureLabelOf(task: TrainTaskNode | null | undefined): string {
 }
 
 /**
- * The fields that every plan entry takes from its details. Callers spread them last, because fields after a spread are
- * many times slower.
+ * The fields that are read in the same way for personal and team plans. Callers spread them last, because fields after
+ * a spread are many times slower.
  */
 function describePlan(plan: TrainSet, details: TrainSetDetails, today: DateKey) {
   const sport = normalizeSportType(details.activityType)
@@ -108,7 +107,7 @@ const CATEGORY_INTENSITIES: Record<string, IntensityClass> = {
 export const categoryIntensity = (category: string | null | undefined): IntensityClass | null =>
   CATEGORY_INTENSITIES[trimmedText(category)] ?? null
 
-/** It is a race that the runner has entered, or the one that the plan leads to. */
+/** Whether the session is one of the runner's race goals, or the race that its plan leads to */
 export const isPlannedRace = ({ date, details }: TrainSet): boolean =>
   Boolean(details?.raceGoalId) ||
   (details?.planRaceDate?.slice(0, 10) === date.slice(0, 10) && (details.activityType || 'RUN') === 'RUN')
@@ -153,7 +152,7 @@ function maxZoneOfTree(node: TrainTaskNode | null | undefined, isRun: boolean, d
   if (!node || depth > DEEPEST_ZONE) return 0
   if (isRun && depth > 0 && EASY_STEPS.has(node.name ?? '')) return 0
   const children = childrenOf(node)
-  // A step given by its pace says its zone only by name.
+  // If the pace is absolute, the zone is in the name.
   const isNamedZone = isRun && (hasAbsolutePace(children[0]) || (depth === 0 && hasAbsolutePace(node)))
   const zone = (isNamedZone && zoneFromRunningName(node.name)) || node.intensityValue?.zone
   const own = zoneNumber(zone)

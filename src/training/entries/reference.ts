@@ -3,7 +3,7 @@ import type { DiscussionReference } from '@/lib/api/talk'
 import type { ActivityEntry } from './entries'
 import { planEntryName } from './plan-entries'
 
-/** References to sessions and runs, for messages in a discussion */
+/** References to sessions and activities, for messages in a discussion */
 
 export const referenceToPlan = ({ id, date, details, engagedUsers }: TrainSet): DiscussionReference => ({
   kind: 'PLAN',

@@ -4,7 +4,7 @@ export const TEAM_PLAN_GROUP_LIMITS = { groups: 26, nameLength: 30 }
 
 type MemberId = number | string | null | undefined
 
-/** The group's session that the member was given, if any. */
+/** The session of the group to which the member was assigned, if any */
 export function assignedPlanVariant(plan: TrainSet, memberId: MemberId): TeamPlanVariant | null {
   const groups = plan.details?.teamPlanGroups
   if (!groups || memberId == null) return null
@@ -39,7 +39,7 @@ export function resolveMemberVariant<T extends TrainSet>(plan: T, memberId: Memb
   return variant ? mergePlanVariant(plan, variant) : plan
 }
 
-/** One plan for each group, or the plan itself when it has none. */
+/** One plan for each group, or the plan itself if it has no groups */
 export function expandPlanVariants<T extends TrainSet>(plan: T): T[] {
   const variants = plan.details?.teamPlanGroups?.variants
   if (!variants?.length) return [plan]

@@ -5,7 +5,7 @@ import ChoiceWheelSheet from './ChoiceWheelSheet.vue'
 
 const evenSeconds = Array.from({ length: 30 }, (_, row) => ({ value: row * 2, label: String(row * 2) }))
 
-test('a typed number between two rows is taken as it is, and Enter confirms', async () => {
+test('a typed number between two rows is taken as it is, and Enter confirms it', async () => {
   const spec = { columns: [{ key: 'seconds', label: '秒', options: evenSeconds }] }
   const sheet = mount(ChoiceWheelSheet, { props: { open: true, spec, modelValue: [10], title: '配速' } })
   await nextTick()

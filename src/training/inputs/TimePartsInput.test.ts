@@ -7,7 +7,7 @@ test.each([
   ['1:05:00', '1:05:01'],
   ['0:59:59', '1:00:00'],
   ['25:30', '0:25:31'],
-])('a second more than %s is %s, also where hours are hidden', async (before, after) => {
+])('a second more than %s is %s, even if the hours are hidden', async (before, after) => {
   const time = ref(before)
   const input = mount(() =>
     h(TimePartsInput, {

@@ -33,7 +33,7 @@ test.each<[TimeParts, number, TimeMode, TimeParts]>([
   [parts('', '4', '0'), -60, 'pace', parts('', '3', '0')],
   [parts('', '0', '1'), -1, 'duration', parts('', '', '')],
   [parts('', '59', '59'), 1, 'duration', parts('1', '0', '0')],
-])('stepping %o by %i seconds works for a %s', (from, seconds, mode, expected) => {
+])('stepping %o by %i seconds as a %s gives %o', (from, seconds, mode, expected) => {
   expect(stepTimeParts(from, seconds, mode)).toEqual(expected)
 })
 
@@ -42,11 +42,11 @@ test.each([
   ['.5', true, '0.5'],
   ['７５', false, '59'],
   ['1.2.3', true, '1.23'],
-])('the seconds %s, hundredths allowed %s, become %s', (text, withFraction, expected) => {
+])('the typed seconds "%s" (hundredths allowed: %s) become "%s"', (text, withFraction, expected) => {
   expect(secondsFieldText(text, withFraction)).toBe(expected)
 })
 
-test('a wheel begins at its start for a time that it can’t show, and returns any other time unchanged', () => {
+test('a wheel shows its start value for a time that it can’t show, and returns any other time unchanged', () => {
   const fiveK = timeWheelSpec('duration', '5k')
   expect(timeWheelIndices('8:00', fiveK)).toEqual([28, 0])
   expect(timeWheelIndices('', fiveK)).toEqual([28, 0])
@@ -69,6 +69,9 @@ test.each<[string, TimeMode, boolean, string, hours?: true]>([
   ['0:40:58', 'duration', false, '40:58'],
   ['28:05', 'duration', false, '0:28:05', true],
   ['', 'duration', false, ''],
-])('%s as a %s, hundredths allowed %s, is shown as %s', (text, mode, withFraction, expected, withHours) => {
-  expect(formatTimeText(text, mode, withFraction, withHours)).toBe(expected)
-})
+])(
+  'the time "%s" as a %s (hundredths allowed: %s) is shown as "%s"',
+  (text, mode, withFraction, expected, withHours) => {
+    expect(formatTimeText(text, mode, withFraction, withHours)).toBe(expected)
+  },
+)

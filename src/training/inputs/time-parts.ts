@@ -1,7 +1,7 @@
 import { toHalfWidth } from '@/lib/typed-text'
 import type { WheelSpec } from './wheels'
 
-/** Finish times and paces as the runner types or picks them, part by part. Empty texts mean unset. */
+/** A finish time or pace as the runner types or picks it; an empty part is unset. */
 export interface TimeParts {
   hours: string
   minutes: string
@@ -49,8 +49,9 @@ export const RACE_TIME_WHEELS = {
 } as const
 
 export const SHORT_RACE_DISTANCES = ['100m', '200m', '400m', '800m', '1000m', '1500m'] as const
-/** A stepper that is held repeats after this delay, first slowly, this many times, and then fast. */
+/** How long a stepper is held before it repeats */
 export const STEPPER_HOLD_DELAY_MS = 400
+/** The number of slow repeats before the fast ones */
 export const STEPPER_SLOW_REPEATS = 12
 
 export const allowsHundredths = (mode: TimeMode, distance?: string) =>
@@ -84,7 +85,7 @@ export function secondsFieldText(value: unknown, withFraction: boolean): string 
   return `${clampedDigits(text.slice(0, point), 59) || '0'}.${fraction.slice(0, 2)}`
 }
 
-/** From the point on; empty without one. */
+/** `.25` of 12.25; empty without a point */
 export const fractionSuffix = (text: string) => (text.includes('.') ? text.slice(text.indexOf('.')) : '')
 
 // ---- Between texts, parts and seconds ----
@@ -160,7 +161,7 @@ export function timePartsSeconds(parts: TimeParts, mode: TimeMode): number {
   return Number.isFinite(total) ? total : 0
 }
 
-/** 3:05:09, 40:58, 12.25; with hours also 0:40:58 */
+/** 3:05:09, 40:58, 12.25; 0:40:58 if `withHours` */
 export function formatTimeText(
   text: string,
   mode: TimeMode,
@@ -178,7 +179,7 @@ export function formatTimeText(
   return parts.seconds
 }
 
-/** Adds seconds; at zero and below nothing is left. Hundredths stay as they were typed. */
+/** Adds seconds; at zero and below, all parts are empty. Hundredths stay as they were typed. */
 export function stepTimeParts(parts: TimeParts, secondsToAdd: number, mode: TimeMode): TimeParts {
   const total = timePartsSeconds(parts, mode) + secondsToAdd
   if (!Number.isFinite(total) || total <= 0) return noParts()
@@ -202,7 +203,7 @@ function columnValues(text: string, spec: TimeWheelSpec): number[] {
   return spec.columns.map(({ key }) => values[key])
 }
 
-/** One value a column; a time that the columns can't show gives the wheel's start. */
+/** One value for each column; those of the wheel's start if the columns can't show the time */
 export function timeWheelIndices(text: string, spec: TimeWheelSpec): number[] {
   const values = columnValues(text.trim() || spec.start, spec)
   const fits = values.every((value, index) => {

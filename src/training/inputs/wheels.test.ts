@@ -19,14 +19,17 @@ test.each([
   ['bookendMinutes', 49, [30, 35]],
   ['durationMinutes', 182, [120, 125, 300, 310]],
   ['distanceKm', 118, [30, 31, 60, 65]],
-] as const)('%s offers %i values, coarser further out', (wheel, count, joints) => {
-  const values = WORKOUT_WHEELS[wheel].columns[0]!.options.map(({ value }) => value)
-  expect(values).toHaveLength(count)
-  for (let index = 0; index < joints.length; index += 2) {
-    expect(values[values.indexOf(joints[index]!) + 1]).toBe(joints[index + 1])
-  }
-  expect(values.every((value) => Number.isInteger(value * 100))).toBe(true)
-})
+] as const)(
+  'the wheel for %s offers %i values, with larger steps from each of these pairs on: %j',
+  (wheel, count, joints) => {
+    const values = WORKOUT_WHEELS[wheel].columns[0]!.options.map(({ value }) => value)
+    expect(values).toHaveLength(count)
+    for (let index = 0; index < joints.length; index += 2) {
+      expect(values[values.indexOf(joints[index]!) + 1]).toBe(joints[index + 1])
+    }
+    expect(values.every((value) => Number.isInteger(value * 100))).toBe(true)
+  },
+)
 
 test('a value between two rows gets a row of its own, written like its neighbours', () => {
   const [, seconds] = SHORT_MINUTE_SECOND_WHEEL.columns
@@ -44,14 +47,14 @@ test.each([
   expect(parsePaceRangeText(text)).toEqual(pace)
 })
 
-test('a range picked the wrong way round is still a range, and finds its zone within ten seconds', () => {
+test('a pace range may be picked the wrong way round, and belongs to a zone that is at most ten seconds away', () => {
   expect(paceRangeFromValues([5, 30, 5, 10])).toEqual({ fast: 310, slow: 330 })
   const zones = [{ fast: 300, slow: 320 }]
   expect(nearestZoneByPace(zones, { fast: 330, slow: 330 })).toBe(zones[0])
   expect(nearestZoneByPace(zones, { fast: 331, slow: 331 })).toBeNull()
 })
 
-test('presets are the bands nearest to the zone, fastest first', () => {
+test('the presets are the pace bands nearest to the requested zone, the fastest first', () => {
   const band = (zone: string, fast: number) => ({ key: zone, zone, name: zone, fast, slow: fast + 10 })
   const rows = [band('Z3', 260), band('Z4', 245), band('Z5', 230), band('Z6', 215), band('Z2', 300)]
   const keys = (limit: number) => paceBandPresets(rows, 'Z5', limit).map(({ key }) => key)
@@ -71,7 +74,7 @@ test.each<[string, [delta: number, mode: number, after: number][], number[]]>([
     [0, 1, 0],
   ],
   [
-    'a click of the wheel steps at once',
+    'a single click of the mouse wheel steps at once',
     [
       [120, 0, 0],
       [3, 1, 10],

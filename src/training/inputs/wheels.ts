@@ -3,7 +3,7 @@ import { toHalfWidth } from '@/lib/typed-text'
 import { type PaceRange, type PaceBand, formatPaceSpan } from './pace-range'
 import { ZONE_KEYS } from '../workout/zone-names'
 
-/** What the wheels offer: the values of a planned run, from fine steps near zero to coarse ones further out. */
+/** The wheels on which numbers are picked, most of them for planned runs */
 
 export interface WheelOption {
   value: number
@@ -126,7 +126,7 @@ export const WORKOUT_WHEELS = {
   ]),
 }
 
-/** Minutes and seconds, as of a pace */
+/** Minutes and seconds, as in a pace */
 export const CLOCK_WHEEL: WheelSpec = {
   columns: [
     { key: 'minutes', label: '分', options: wheelOptions(0, 59, 1, twoDigits) },
@@ -167,7 +167,7 @@ export const PACE_RANGE_WHEEL: WheelSpec = {
 export const DEFAULT_PACE_RANGE: PaceRange = { fast: 300, slow: 315 }
 export const PACE_ZONES = ZONE_KEYS
 
-/** A value without a row gets one of its own, so that opening a wheel never changes it. */
+/** A value without a row gets one of its own, so that opening a wheel never changes the value. */
 export function withCurrentOption(
   column: WheelColumnSpec,
   value: number | null | undefined,
@@ -272,7 +272,7 @@ export interface WheelSteps {
 }
 export const noWheelSteps: WheelSteps = { delta: 0, time: 0, stepTime: 0, column: -1 }
 
-/** Turns a burst of small scroll events into calm single steps; a click of a mouse wheel steps at once. */
+/** Turns a burst of small scroll events into calm single steps; each notch of a mouse wheel is a step at once. */
 export function wheelStepAccumulator(
   state: WheelSteps,
   column: number,

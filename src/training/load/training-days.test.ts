@@ -16,7 +16,7 @@ const run = (date: string, volumeKm: number, more: Partial<LoadTrendDay> = {}): 
 })
 const rest = (date: string): LoadTrendDay => ({ date, coverageStatus: 'rest_day', activityCount: 0 })
 
-it('a week is summed up until today, without days that are still being counted; their cells are unknown', () => {
+it('a week is summed up until today, without days that are still being calculated; the cells of those are unknown', () => {
   const days = markUnsettledDays({
     days: [
       run('2026-12-21', 8, { loadRatio: 0.9 }),
@@ -70,7 +70,7 @@ it.each<[RingPeriod, number, object]>([
   ['quarter', 13, { start: '2026-06-29', inner: '6月29日 那周', outer: '9月21日 那周', trained: 1 }],
   ['year', 0, { start: '2026-01-01', inner: '2026年1月', outer: '本月', trained: 5 }],
   ['year', 12, { start: '2025-01-01', inner: '2025年1月', outer: '2025年12月', trained: 0 }],
-])('the rings of a %s, turned back by %i, show the right dates', (period, offset, shown) => {
+])('the rings of a %s, turned back by %i, show %j', (period, offset, shown) => {
   const days = ['2026-01-01', '2026-09-27', '2026-11-24', '2026-12-01', '2026-12-22'].map((date) =>
     run(date, 5),
   )
@@ -79,7 +79,7 @@ it.each<[RingPeriod, number, object]>([
   expect({ start, inner: innerLabel, outer: outerLabel, trained: trainedDays }).toEqual(shown)
 })
 
-it("gives a month's weekday the intensity that came first among equals", () => {
+it('a weekday in the ring of a month has its most frequent intensity; of equally frequent ones, the first counts', () => {
   const hard = { dominantPurpose: 'THRESHOLD_OR_STEADY' }
   const days = [
     run('2026-12-01', 9),
@@ -96,7 +96,7 @@ it("gives a month's weekday the intensity that came first among equals", () => {
   })
 })
 
-it('the label of a day in the rings says all that is known of it', () => {
+it('the label of a day in the rings says everything that is known about that day', () => {
   const { cells } = ringCalendarCells([run('2026-12-22', 12.21, { dailyLoad: 73.6 })], WEDNESDAY, 'month')
   expect(cells.slice(-7, -3).map(({ label }) => label.replace('12月21日–12月27日 那周 · ', ''))).toEqual([
     '周一 12月21日 · 没有记录',

@@ -7,7 +7,7 @@ import { finiteNumberOrNull, positiveNumberOrNull } from '@/lib/checks'
 
 /** What the service's load trend tells about single days. */
 
-/** From easy to hard, in the order in which charts stack them */
+/** From easy to hard, with the unknown last: the order in which charts stack them */
 export const PURPOSE_LABELS: Record<IntensityClass, string> = {
   recovery: '恢复',
   aerobic: '有氧',
@@ -111,7 +111,7 @@ export interface ContributingActivity {
   date: DateKey
 }
 
-/** The activities behind some days, each once, oldest first */
+/** The activities that count towards these days, each once, oldest first */
 export function contributingActivities(
   days: readonly LoadTrendDay[],
   dates: readonly DateKey[],

@@ -19,8 +19,9 @@ export interface WeekAmounts {
 }
 
 export interface WeekBucket extends WeekAmounts {
-  /** Monday and Sunday */
+  /** A Monday */
   start: DateKey
+  /** A Sunday */
   end: DateKey
   /** The load ratio on the last day of the week that has one */
   ratio: number | null
@@ -92,7 +93,7 @@ const HIGHEST_RATIO = 2
 /** Between these the load is balanced. */
 export const BALANCED_RATIO = { from: 0.8, to: 1.3 }
 
-/** How far up a scale from 0 to 2 a ratio lies, from 0 to 1; higher ratios lie at its end. */
+/** A ratio's position on a scale from 0 to 2, as a share: 0.5 for a ratio of 1; 1 for all ratios above 2 */
 export const ratioPosition = (ratio: number): number =>
   Math.min(HIGHEST_RATIO, Math.max(0, ratio)) / HIGHEST_RATIO
 
@@ -121,7 +122,7 @@ export interface LatestRatio {
   date: DateKey | null
 }
 
-/** Of the last day on which any of these is known */
+/** The values of the last day on which at least one of them is known */
 export function latestLoadRatio(days: readonly LoadTrendDay[]): LatestRatio {
   for (const day of [...days].reverse()) {
     const ratio = finiteNumberOrNull(day.loadRatio)

@@ -7,7 +7,7 @@ import { markUnsettledDays } from './training-days'
 
 const YEAR = 365
 
-/** 365 days: those that end today for 0, the 365 days before them for 1, and so on */
+/** The 365 days that end today; with `yearsBack` 1 the 365 days before them, and so on */
 export function yearRange(today: DateKey, yearsBack: number) {
   const to = shiftDateKey(today, -yearsBack * YEAR)
   return { from: shiftDateKey(to, 1 - YEAR), to }
@@ -23,7 +23,7 @@ export function loadTrendOfYear(subject: Subject, today: DateKey, yearsBack = 0)
   return loadTrendBetween(subject, from, to)
 }
 
-/** Adds earlier years to the last one, as far back as `firstDay`, and keeps what was read. */
+/** Adds the years before `lastYear` back to `firstDay`, and keeps them when `firstDay` moves forward. */
 export function useOlderDays(
   lastYear: () => readonly LoadTrendDay[],
   today: () => DateKey,

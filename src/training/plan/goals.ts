@@ -12,14 +12,14 @@ import {
 import { slashDate } from '@/training/format'
 import type { RaceTimeDistance } from '@/training/inputs/time-parts'
 
-/** What a plan can aim at, and the texts for plans, their versions and their days in the calendar */
+/** The goals, days and versions of plans, and their texts */
 
-/** `project` is the name that plans use. */
+/** `project` is the race's name in stored plans. */
 export const PLAN_RACES: readonly {
   project: string
   km: number
   wheel: RaceTimeDistance
-  /** Nobody has ever run this distance faster; seconds per kilometre */
+  /** Seconds per kilometre; faster than the world record */
   fastest: number
 }[] = [
   { project: '800 米', km: 0.8, wheel: '800m', fastest: 120 },
@@ -57,7 +57,7 @@ interface Aimed {
 export const isGoalOnlyPlan = (plan: Aimed | null | undefined): boolean =>
   Boolean(planGoalLabel(plan?.goal)) && !plan?.raceDate?.trim()
 
-// ---- Its days ----
+// ---- A plan's days ----
 
 /** The last day of a plan that begins on `start` */
 export const planEndDateKey = (start: DateKey, weeks: number): DateKey =>
@@ -71,7 +71,7 @@ export const isPlanEnded = (
   return isDateKey(start) && Number(weekCount) > 0 && planEndDateKey(start, weekCount!) < today
 }
 
-// ---- Its versions ----
+// ---- A plan's versions ----
 
 function weeksText({ firstWeekNumber: first, lastWeekNumber: last, weekCount, arcWeeks }: PlanVersion) {
   if (!first || !last) return weekCount ? `${weekCount} 周` : ''
@@ -110,7 +110,7 @@ export function dateSpanText(days: readonly unknown[], dash = '–'): string {
   return [...new Set([sorted[0], sorted.at(-1)])].flatMap((day) => (day ? slashDate(day) : [])).join(dash)
 }
 
-/** The first week, from today on, that contains one of the days, and which of them it contains */
+/** The first week that contains any of these days, past ones left out; `dates` are those that it contains. */
 export function firstProposalWeek(
   days: readonly unknown[],
   today = todayKey(),

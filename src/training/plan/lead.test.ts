@@ -13,7 +13,7 @@ const DAY = '2026-12-23'
 const drawn = ({ value, unit }: Quantity) => [value, unit].filter(Boolean).join(' ')
 
 /**
- * The texts for a session: the day's large figure with the facts beside it, the rows of weeks and calendar, and the
+ * The texts for a session: the day's large figure with its facts, today's note, the rows of weeks and calendar, and the
  * session's own page
  */
 function wordingOf(details: TrainSetDetails) {
@@ -108,9 +108,12 @@ test.each<[SessionKind, ReturnType<typeof wordingOf>]>([
       page: '力量训练 · 臀腿稳定，13 组，4 个动作 · 40 分钟',
     },
   ],
-])('a session for %s has matching texts on the day, in rows and on its own page', (kind, wording) => {
-  expect(wordingOf(sessionDetails(sessionFor(kind, occasion), occasion.threshold, 7))).toEqual(wording)
-})
+])(
+  'the texts of a session of the kind “%s” match on its day, in rows and on its own page',
+  (kind, wording) => {
+    expect(wordingOf(sessionDetails(sessionFor(kind, occasion), occasion.threshold, 7))).toEqual(wording)
+  },
+)
 
 const metres = (value: number, name = '训练') =>
   ({ name, targetValue: { value, unit: 'M' } }) as TrainTaskNode
@@ -165,6 +168,9 @@ test.each<[string, TrainTaskNode, object]>([
     { row: '两大组 · 6 × 3 分钟' },
   ],
   ['慢跑', minutes(90), { day: '1 小时 30 分钟', row: '慢跑 · 1 小时 30 分钟' }],
-])('the workout %s, written by hand, is described in full', (name, trainTask, wording) => {
-  expect(wordingOf({ activityType: 'RUN', name, trainTask })).toMatchObject(wording)
-})
+])(
+  'the workout “%s”, which a runner put together, is described with all its parts',
+  (name, trainTask, wording) => {
+    expect(wordingOf({ activityType: 'RUN', name, trainTask })).toMatchObject(wording)
+  },
+)

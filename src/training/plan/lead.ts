@@ -6,7 +6,7 @@ import { repsDetailText } from '@/training/session/reps'
 /** A session in short: its most important figure, and the few facts that go with it */
 interface SessionLead {
   figure: Quantity
-  /** 3 × 1000 米 + 4 × 200 米 below 7 组 */
+  /** 3 × 1000 米 + 4 × 200 米 if the figure is 7 组; empty if the figure says it all */
   parts: string
   facts: { label: string; value: Quantity }[]
   /** 热身 2.5 公里 and 放松 2 公里, as far as there are any */

@@ -16,7 +16,7 @@ export function usePaceBandTable(when: MaybeRefOrGetter<boolean> = true) {
   return computed<PaceBand[] | null>(() => {
     if (areHidden) return []
     if (newestPlan.value === undefined && !isError.value) return null
-    // A band without a limit at one end, such as sprints, contains no pace to aim at.
+    // A band that is open at one end, such as sprints, gives no pace to aim at.
     return (newestPlan.value?.paceBandTable ?? []).flatMap(({ key, zone, name, fast, slow }) =>
       fast && slow ? [{ key, zone, name, fast, slow }] : [],
     )

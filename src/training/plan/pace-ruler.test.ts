@@ -20,16 +20,16 @@ test.each([
   [280, 290, 'between', '介于你的「B」与「C」之间，不属于其中任何一档'],
   [230, 240, 'faster', '快于你的「C」'],
   [420, 430, 'slower', '慢于你的「A」'],
-] as const)('a pace of %i to %i s is %s', (fast, slow, kind, sentence) => {
+] as const)('a pace of %i to %i seconds is “%s”: %s', (fast, slow, kind, sentence) => {
   expect(describePacePosition({ fast, slow }, bands)).toMatchObject({ kind, sentence })
 })
 
-test('a band that is open at one end holds every pace beyond the other', () => {
+test('a band without a fast end contains every pace that is faster than its slow end', () => {
   expect(describePacePosition({ fast: 150, slow: 160 }, [band('冲刺', 198, null)])?.kind).toBe('inside')
   expect(describePacePosition({ fast: 150, slow: 160 }, [band('无', null, null)])).toBeNull()
 })
 
-test('the first pace counts, whether it is given as numbers or as text', () => {
+test('of several segments, the first pace counts, whether it is given as numbers or as text', () => {
   expect(firstPaceRange([{}, { workPaceRange: { slow: 250 }, pace: '5:00' }])).toEqual({
     fast: 250,
     slow: 250,
@@ -60,13 +60,13 @@ describe('the ruler', () => {
     expect(marker.left + marker.width).toBeLessThan(end)
   })
 
-  test('shows a gap of a second only to a pace in it', () => {
+  test('shows a gap of one second only if the pace lies in it', () => {
     const close = [band('A', 320, 300), band('B', 299, 280)]
     expect(ruler(299.3, 299.6, close).parts).toHaveLength(3)
     expect(ruler(290, 295, close).parts).toHaveLength(2)
   })
 
-  test('gets room beyond its last band for a faster pace', () => {
+  test('gets room beyond its last band if the pace is faster', () => {
     const { parts, marker } = ruler(230, 240)
     const last = parts.at(-1)!
     expect([last.kind, last.slow, last.fast]).toEqual(['margin', 260, 252])
@@ -74,7 +74,7 @@ describe('the ruler', () => {
     expect(marker.left + marker.width).toBeCloseTo(100)
   })
 
-  test('a single pace at the fast end keeps its marker on the ruler', () => {
+  test('contains the whole marker of a single pace at its fast end', () => {
     const { marker } = ruler(260, 260)
     expect([marker.left, marker.width]).toEqual([97, 3])
   })

@@ -10,7 +10,7 @@ import {
 } from './plan-pickers'
 import { segmentNote, segmentsToRun } from '@/editing/fields/segments'
 
-test('a month fills whole weeks from Monday, and no more', () => {
+test('the month picker shows the whole weeks, from Monday, in which the month has days', () => {
   const shape = (month: string) => {
     const weeks = monthGrid(month)
     return [weeks.length, weeks.flat().filter(({ outside }) => outside).length, weeks[0]![0]!.date]

@@ -10,7 +10,7 @@ const km = (value: number) => ({
   trainTask: { targetType: 'DISTANCE', targetValue: { value, unit: 'KM' } },
 })
 
-test('the rest of the week contains half of a session that was cut short, and no missed session', () => {
+test('the rest of the week contains what is left of a session that was cut short, but no missed session', () => {
   const entries = buildTrainingEntries(
     [activity(1, { date: `${today}T07:00:00+08:00`, correspondingTrainSetId: 12 })],
     [

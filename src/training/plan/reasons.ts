@@ -3,7 +3,7 @@ import { trimmedText } from '@/lib/checks'
 import { sessionWhySections, type WhySection } from '@/training/session/blocks'
 import { sessionWhyText } from '@/training/session/texts'
 
-/** The coach's reasons: the one that leads, and the others. */
+/** The coach's reasons for a session: the main one, and the others */
 export interface Reasons {
   lead: string
   more: readonly WhySection[]

@@ -3,7 +3,7 @@ import { isWarmup } from '@/training/session/texts'
 import { areStrides, stretchesOfSegment } from '@/training/workout/strides'
 import { zoneNumber } from '@/training/workout/zone-names'
 
-/** The purpose of each segment of a planned run */
+/** The role of each segment in a planned run, such as 热身 or 主课 */
 
 export type StretchRole = '热身' | '主课' | '放松' | '过渡' | ''
 
@@ -15,7 +15,7 @@ export const runSegments = ({ segments }: Pick<AiPlanSession, 'segments'>): Plan
 
 export const repeatsOf = ({ repeat }: PlanSegment) => Math.max(1, repeat ?? 1)
 
-/** An easy run that ends with six fast hundreds is an easy run, and no interval session after a long warm-up. */
+/** Leaves out strides after an easy run, or the run would count as a long warm-up for them. */
 function withoutStrides(segments: readonly PlanSegment[]): readonly PlanSegment[] {
   const isRepeated = (segment: PlanSegment) => repeatsOf(segment) > 1
   const isNamed = segments.some((segment) => isRepeated(segment) && segment.segmentRole === 'work')
@@ -23,7 +23,7 @@ function withoutStrides(segments: readonly PlanSegment[]): readonly PlanSegment[
   return isNamed || !areStrides(stretches) ? segments : segments.filter((segment) => !isRepeated(segment))
 }
 
-/** If no segment is repeated or named as the main work, a single one that is harder than all others counts as it. */
+/** The repeated segments and those named as work; or else the hardest of several, if no other is as hard */
 function workOf(all: readonly PlanSegment[]): readonly PlanSegment[] {
   const segments = withoutStrides(all)
   const named = segments.filter((segment) => repeatsOf(segment) > 1 || segment.segmentRole === 'work')

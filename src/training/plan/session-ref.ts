@@ -12,9 +12,7 @@ export interface PlanSessionRef {
   index: number
 }
 
-/**
- * Whether it is still the same session, even if its distance has changed: another one may have taken its place that day.
- */
+/** Another session may have taken the old one's place. Purpose and sport tell; a changed distance doesn't matter. */
 export const isSameSession = (one: AiPlanSession, other: AiPlanSession): boolean =>
   (one.purpose ?? '') === (other.purpose ?? '') && (one.activityType ?? '') === (other.activityType ?? '')
 

@@ -8,7 +8,7 @@ import { invalidate, readOnce, useRead } from '@/lib/requests/read'
 import { onAccountChange } from '@/lib/session'
 import { pickDefaultPlanVersion } from './goals'
 
-/** The runner's plans, and the one that is shown on every page about plans */
+/** The runner's plans, and the one that all pages about plans show */
 
 interface ReadPlan {
   skeleton: PlanSkeleton
@@ -65,7 +65,7 @@ export function usePlans() {
 
   const shownId = computed(() => {
     const { chosenId } = choice
-    // A new one isn't in the list yet.
+    // While the list is being read, a newly made plan may still be missing from it.
     const isThere = list.isFetching.value || versions.value?.some(({ id }) => id === chosenId)
     if (chosenId !== null && isThere) return chosenId
     return pickDefaultPlanVersion(versions.value ?? [])
@@ -76,7 +76,7 @@ export function usePlans() {
     { when: () => shownId.value !== null },
   )
   return {
-    /** The newest first; undefined until they are here */
+    /** The newest first; undefined until they are loaded */
     versions,
     shownId,
     plan: computed(() => read.data.value?.skeleton),
@@ -87,7 +87,7 @@ export function usePlans() {
   }
 }
 
-/** The plan on which other pages are based, whichever one is shown. Undefined until it is loaded; null without one. */
+/** The newest plan, even if another one is shown. Undefined until it is loaded; null without one. */
 export function useNewestPlan(when: MaybeRefOrGetter<boolean> = true) {
   const list = useRead(planKeys.versions, () => planSkeletonApi.listVersions(), { when })
   const newestId = computed(() => list.data.value?.find(canBeShown)?.id ?? null)

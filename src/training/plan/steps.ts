@@ -15,7 +15,7 @@ import { describePacePosition, firstPaceRange } from './pace-ruler'
 import { repeatsOf, runSegments, stretchRoles, type StretchRole } from './segments'
 import { runningZone } from './zone'
 
-/** One step of a planned run, as text */
+/** One step of a planned run, as it is shown */
 export interface RunStep {
   role: StretchRole
   /** 有氧基础 */
@@ -24,7 +24,7 @@ export interface RunStep {
   /** 3 × 2.5 公里 */
   amount: string
   pace: string
-  /** The rhythm of its repeats */
+  /** Its repeats and recoveries, to be drawn; null without repeats */
   strip: SetMetronome | null
   /** Such as recoveries, drills and the paces of single repeats */
   notes: string[]
@@ -36,7 +36,7 @@ export function paceInWords(text: string | null | undefined): string {
   return pace ? rowPaceText(pace) : ''
 }
 
-/** Below this many kilometres, repeats are counted in metres. */
+/** In kilometres; shorter repeats are shown in metres. */
 const REPEATS_IN_METRES = 3
 
 export function amountText(segment: PlanSegment): string {
@@ -61,7 +61,7 @@ function paceOf(segment: PlanSegment, session: AiPlanSession, table: readonly Pa
   return paceInWords(own ?? (bands.length === 1 ? bands[0]!.text : null))
 }
 
-/** If the segment names no zone, one in which its pace lies, or which is next to it */
+/** The segment's zone; if it names none, a zone in or beside which its pace lies */
 const zoneOf = (segment: PlanSegment, table: readonly PaceBandRow[]) =>
   segment.zone?.trim() || describePacePosition(firstPaceRange([segment]), table)?.related[0]?.zone || null
 

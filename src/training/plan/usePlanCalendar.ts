@@ -82,7 +82,7 @@ export function usePlanCalendar(
 
   return {
     waiting,
-    /** The same for any plan */
+    /** `waiting` for any plan */
     waitingOf: daysOf,
     isBusy: computed(() => isBusy.value || proposing.isSending.value || applying.isSending.value),
     isProposing: proposing.isSending,

@@ -32,8 +32,7 @@ const CONFIRM_TEXTS: ErrorTexts = {
 
 /**
  * The proposed sessions of the coach's plans, which the runner confirms week by week, one by one or all at once, or
- * withdraws. In the calendar, a question names the days before a week is confirmed; on the plan's own page they are
- * visible.
+ * withdraws. Before a week is confirmed in the calendar, a question names its days; on a plan's page nothing is asked.
  */
 export function useProposals(source: 'library' | 'calendar') {
   const today = useToday()
@@ -47,7 +46,7 @@ export function useProposals(source: 'library' | 'calendar') {
 
   // The sessions may have been confirmed or withdrawn elsewhere.
   const onFailed = () => invalidateTraining()
-  /** A confirmation without an answer has arrived if none of its sessions is still proposed. */
+  /** A confirmation without an answer was carried out if none of its sessions is still proposed. */
   async function findConfirmed(isMeant: (one: PlanProposal) => boolean) {
     const answer = unwrapEnvelope(await loadProposals())
     const confirmed = proposals.value.filter(isMeant).length

@@ -22,7 +22,7 @@ const versions: PlanVersion[] = [
 const byId = (id: number) => versions.find((version) => version.id === id)!
 const idsOf = (list: readonly PlanVersion[]) => list.map(({ id }) => id)
 
-test('a long plan is one plan, with a version for each of its blocks', () => {
+test('a plan of several blocks is listed once, and each block has its own versions', () => {
   expect(idsOf(versionPerPlan(versions, 3))).toEqual([3, 2, 1])
   expect(idsOf(versionPerPlan(versions, 2))).toEqual([6, 2, 1])
   expect(idsOf(blocksOf(versions, byId(3)))).toEqual([3, 6])
@@ -31,7 +31,7 @@ test('a long plan is one plan, with a version for each of its blocks', () => {
   expect([3, 2].map((id) => arcWeeksOf(versions, byId(id)))).toEqual([12, 6])
 })
 
-test('the earliest block that is not in the calendar comes next, whichever is on show', () => {
+test('the next block for the calendar is the earliest that is neither over nor in the calendar, whichever is shown', () => {
   const dated = versions.map((one) => ({
     ...one,
     startDate: one.id > 4 ? '2027-02-01' : '2027-01-04',
@@ -47,7 +47,7 @@ test('the earliest block that is not in the calendar comes next, whichever is on
   expect(next('2027-02-01')).toBe(6)
 })
 
-test('blocks are joined week by week; days that two of them hold belong to the earlier one', () => {
+test('when blocks are joined, a week is left out if an earlier block has any of its days', () => {
   const week = (...days: string[]) => ({ week: 1, days: days.map((date) => ({ date: `${date}T00:00:00` })) })
   const joined = joinBlocks([
     { version: byId(4), weeks: [week('2027-01-04', '2027-01-05'), week('2027-01-11')] },

@@ -20,7 +20,7 @@ function groups<Key>(versions: readonly PlanVersion[], keyOf: (version: PlanVers
 
 const firstWeekOf = ({ firstWeekNumber }: PlanVersion) => firstWeekNumber ?? 1
 
-/** Shared by all blocks of one long plan */
+/** The same for all blocks of one long plan */
 const arcOf = ({ arcKey, id }: PlanVersion) => arcKey || `plan:${id}`
 
 export const versionsOfArc = (versions: readonly PlanVersion[], one: PlanVersion) =>
@@ -58,7 +58,7 @@ export function blocksOf(versions: readonly PlanVersion[], shown: PlanVersion): 
     .map(([first, block]) => (first === firstWeekOf(shown) ? shown : newestOf(block)))
 }
 
-/** All versions of the same weeks, including the shown one */
+/** All versions of the shown block, including the shown one */
 export const versionsOfBlock = (versions: readonly PlanVersion[], shown: PlanVersion) =>
   versionsOfArc(versions, shown).filter((version) => firstWeekOf(version) === firstWeekOf(shown))
 
@@ -77,7 +77,7 @@ export const nextCalendarBlock = (versions: readonly PlanVersion[], shown: PlanV
     return !isPlanEnded(block, today) && !made.some(({ applied }) => applied)
   }) ?? null
 
-/** The weeks of all blocks, numbered throughout. A week is left out if an earlier one contains any of its days. */
+/** The weeks of all blocks, numbered from the plan's start, without those that share a day with an earlier one */
 export function joinBlocks(
   blocks: readonly { version: PlanVersion; weeks: readonly PlanWeek[] }[],
 ): VersionedWeek[] {
@@ -106,7 +106,7 @@ export const overlapsOtherPlan = (
     return days.some((day) => day >= start && day <= planEndDateKey(start, weekCount))
   })
 
-/** The day of its race has passed or, without a race, its last week. */
+/** Whether its race day has passed or, without a race, its last week */
 export function isVersionOver(version: PlanVersion, today: DateKey): boolean {
   const race = version.raceDate?.slice(0, 10)
   return race ? race < today : isPlanEnded(version, today)

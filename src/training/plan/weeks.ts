@@ -1,7 +1,7 @@
 import type { PlanDay, PlanWeek } from '@/lib/api/plan-skeleton'
 import { daysBetween, WEEK_LENGTH, type DateKey, type WeekRange } from '@/lib/time'
 
-/** The phases, numbers and days of a plan's weeks, and how they are called everywhere */
+/** The phases, numbers and days of a plan's weeks, and their texts */
 
 export type PlanPhase = 'accumulation' | 'transformation' | 'taper' | 'race' | 'other'
 
@@ -32,7 +32,7 @@ const PHASE_WORDS: readonly [PlanPhase, RegExp][] = [
   ['accumulation', /累积|积累|accumulation|base|build|基础/i],
 ]
 
-/** Without the English name at the end: 专项强化（SPECIFIC） */
+/** 专项强化 for 专项强化（SPECIFIC） */
 export const weekTheme = ({ theme }: Pick<PlanWeek, 'theme'>): string =>
   (theme ?? '').replace(/\s*[（(][A-Za-z_\s-]+[)）]\s*$/, '').trim()
 
@@ -53,7 +53,7 @@ export function classifyPlanWeekPhase(week: PlanWeek, raceDate: string | null | 
 export const weekAt = <Week extends PlanWeek>(weeks: readonly Week[], date: DateKey): Week | undefined =>
   weeks.filter(({ days }) => days.some((day) => planDayKey(day) <= date)).at(-1) ?? weeks[0]
 
-/** The number of the week with `date`, counted from the last day of a drafted week; null after the plan's last week */
+/** Counts on from a drafted week that ends on `lastDay` to the week of `date`; null after the plan's last week */
 export function weekNumberBeyond(
   week: number,
   lastDay: DateKey,

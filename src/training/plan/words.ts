@@ -46,7 +46,7 @@ export function sessionTitle(session: AiPlanSession, design?: { purpose?: string
 
 const SPORTS: Record<string, string | undefined> = { RIDE: '骑行', SWIM: '游泳' }
 
-/** What a session trains besides running: 力量, 技术, 骑行; empty for a mere run */
+/** What a session trains other than running: 力量, 技术, 骑行; empty if it is only a run */
 export function nonRunningText(session: AiPlanSession): string {
   const [category] = strengthSessionCategories(session)
   if (category) return STRENGTH_CATEGORY_LABELS[category]

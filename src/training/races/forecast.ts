@@ -9,8 +9,8 @@ const valueOf = (record: unknown, key: string) =>
   isRecord(record) ? (record[snakeCase(key)] ?? record[key]) : undefined
 
 /**
- * Returns seconds. For other distances than the predicted ones, time grows as a power of the distance. Null without a
- * distance, or with fewer than two predictions.
+ * Returns seconds; for other distances than the predicted ones, estimated from two neighbouring predictions. Null
+ * without a distance, or with fewer than two predictions.
  */
 export function raceForecast(orvPower: unknown, km: number | null): number | null {
   const predictions = valueOf(orvPower, 'racePredictions')

@@ -115,7 +115,7 @@ test('a race that was deleted on the phone is only created again if the runner a
   await expect.poll(() => dialog.props('open')).toBe(false)
   expect(await races()).toMatchObject([{ details: { raceGoalId: goalId, name: '江城马拉松' } }])
 
-  // The calendar still shows it.
+  // Opened from a calendar that still shows the deleted race
   await deleteElsewhere()
   await dialog.setProps({ open: true })
   await expect.poll(page).toContain('没找到比赛目标，可能在别处删了')

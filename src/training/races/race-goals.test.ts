@@ -16,7 +16,7 @@ import {
 
 const goal = (fields: Partial<RaceGoalForm>): RaceGoalForm => ({ ...emptyRaceGoal(), ...fields })
 
-test('a goal stored in an older form is read, and nothing of it is lost on the way back', () => {
+test('a goal that was stored in an older form can be read, and is saved again without losing anything', () => {
   const form = raceGoalFormRow({
     goalId: 'race-1',
     race_date: '2026-10-18T07:30:00',
@@ -40,7 +40,7 @@ test('a goal stored in an older form is read, and nothing of it is lost on the w
   expect(raceGoalsPayload([emptyRaceGoal()])).toBeNull()
 })
 
-test('coming races stand first, then those without a date, then the latest past ones', () => {
+test('coming races are listed first, then those without a date, then past ones, the latest first', () => {
   const days = ['2026-12-24', '2026-12-23', '2026-12-22', undefined, '2027-01-20', '2026-05-01']
   const stored = days.map((targetRaceDate, index) => ({ goalId: index, targetRaceDate }))
   expect(raceGoalsFromProfile(stored, '2026-12-23').map(({ targetRaceDate }) => targetRaceDate)).toEqual([
@@ -84,7 +84,7 @@ test('the distance list shows what is stored', () => {
   expect(raceDistanceSelection(emptyRaceGoal())).toBe('')
 })
 
-test('a target confirmed on its wheels stays as it is', () => {
+test('a target time is the same after it was split for the wheels and joined again', () => {
   const targetResult = '3:05:09.5'
   expect(joinTimeParts(targetResultParts(goal({ targetResult })))).toBe(targetResult)
 })

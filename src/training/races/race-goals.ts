@@ -3,7 +3,7 @@ import { isRecord } from '@/lib/checks'
 import { parseTypedNumber, toHalfWidth } from '@/lib/typed-text'
 import { padTimePart } from '../inputs/time-parts'
 
-/** The races a runner trains for: the stored record, the form that edits it, its order, countdown and checks. */
+/** The races a runner trains for: stored records, the form that edits them, their order, countdown and checks */
 
 export type RaceCategory = 'ROAD' | 'TRACK' | 'TRAIL'
 type StoredRecord = Record<string, unknown>
@@ -21,7 +21,6 @@ export interface RaceGoalForm {
   raceCategory: RaceCategory | ''
   elevationGainM: string
   elevationLossM: string
-  /** The race type is none of the usual ones. */
   customType: boolean
   /** Other stored values, which are written back with the goal */
   extra: StoredRecord
@@ -147,7 +146,7 @@ export function sortRaceGoals(goals: readonly RaceGoalForm[], today: DateKey): R
   })
 }
 
-// ---- Writing it back ----
+// ---- Writing goals back ----
 
 export function isBlankRaceGoal(goal: RaceGoalForm): boolean {
   const texts = [goal.targetRaceName, goal.targetRaceDate, goal.storedDate, goal.raceType, goal.targetResult]
@@ -240,7 +239,7 @@ export function targetResultSeconds(goal: RaceGoalForm): number {
   return fields.reduce((total, field) => total * 60 + Number(field), 0)
 }
 
-/** Minutes and seconds; three parts begin with the hours. */
+/** Minutes and seconds; with three parts hours, minutes and seconds */
 function splitSeconds(total: number, parts: 2 | 3): number[] {
   const seconds = Math.round((total % 60) * 100) / 100
   return parts === 2

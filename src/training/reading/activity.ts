@@ -41,7 +41,7 @@ export function useActivityPreload() {
     ).catch(() => {})
 }
 
-/** How a run matches a planned session; nothing is read while `activityId` is null. */
+/** How an activity matches a planned session; nothing is read while `activityId` is null. */
 export const usePlanMatch = (
   activityId: MaybeRefOrGetter<number | null>,
   { every, when = true }: { every?: number; when?: MaybeRefOrGetter<boolean> } = {},
@@ -52,6 +52,6 @@ export const usePlanMatch = (
     { mayBeNone: true, every, when: () => toValue(activityId) !== null && toValue(when) },
   )
 
-/** Caches the match with which the service answered a decision, whichever screen it was made on. */
+/** Caches a match that the service just returned, so that every screen shows it. */
 export const cachePlanMatch = (match: ActivityPlanMatch) =>
   cacheAnswer(match, ...trainingKeys.match(match.activityId))

@@ -47,7 +47,7 @@ function readAgain({ days, activityId, record }: TrainingChange, areWeeksFresh =
   })
 }
 
-/** Call after any change of the runner's training, here or by the service: every view and every tab follows. */
+/** Makes every view and every tab show a change of the runner's training. */
 export async function invalidateTraining({ record, ...change }: TrainingChange = {}) {
   notifyOtherTabs(runnerId.value)
   if (!record) return readAgain(change)
@@ -82,7 +82,7 @@ async function readRecentAgain() {
     queryKey: [runnerId.value, TRAINING_KEY],
     predicate: ({ queryKey }) => isOtherRunnersKey(queryKey),
   })
-  // A view that opens at the same moment requests it, too; once is enough.
+  // A view that opens at the same moment requests the body status, too; once is enough.
   const body = invalidateAfterNews('perhaps', ...bodyKey)
   // `fetch` also reads weeks that no view shows: visible figures may be calculated from them.
   const reads = weeks.map((week) => week.fetch(undefined, { cancelRefetch: true }))

@@ -32,7 +32,7 @@ beforeEach(() => {
   )
 })
 
-test('a long answer is parsed in a worker, which is terminated afterwards, and when the request is cancelled', async () => {
+test('a long answer is parsed in a worker, which is terminated after that or when the request is cancelled', async () => {
   answer = (worker) => worker.dispatchEvent(new MessageEvent('message', { data: { status: 200 } }))
   expect(await exchangeInWorker(parcel, new AbortController().signal)).toEqual({ status: 200 })
 

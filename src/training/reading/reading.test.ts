@@ -95,7 +95,7 @@ test('a run renamed on the phone while no view shows its week has its new name o
   await expect.poll(() => run.data.value?.trainResult.name).toBe('和老周一起')
 })
 
-test('a check-in made on the phone arrives here even if no run has come', async () => {
+test('a check-in made on the phone appears here even if there is no new run', async () => {
   let body!: ReturnType<typeof useBodyStatus>
   mount(defineComponent(() => ((body = useBodyStatus()), () => null)))
   await expect.poll(() => body.data.value).toBeDefined()
@@ -105,7 +105,7 @@ test('a check-in made on the phone arrives here even if no run has come', async 
   await expect.poll(() => body.data.value!.status.checkin?.overall).toBe('TIRED')
 })
 
-test('the schedule store keeps the week that was chosen last, even if an earlier one arrives later', async () => {
+test('the schedule store keeps the week that was chosen last, even if the answer for an earlier choice arrives later', async () => {
   const store = useScheduleStore()
   const late = store.goToWeek(8)
   await store.goToWeek(0)
@@ -125,7 +125,7 @@ test('the schedule store keeps the week that was chosen last, even if an earlier
   })
 })
 
-test('other tabs of the same runner hear of a change once', async () => {
+test('other tabs of the same runner are told of each change exactly once', async () => {
   let heard = 0
   const stop = listenToOtherTabs(
     () => 1001,

@@ -21,7 +21,7 @@ import type { OtherRunner, Subject } from './subject'
 type Answer<T> = Promise<ApiEnvelope<T>>
 type Own = typeof scheduleApi
 
-/** What can be requested of the runner whom a page is about */
+/** What can be requested about the runner whom a page shows */
 export interface TrainingRequests {
   weeks(days: WeekRange): Answer<ScheduleData>
   activity(id: number, options?: RequestOptions): ReturnType<Own['getTrainResultById']>
@@ -136,7 +136,7 @@ function requestsForOther(who: OtherRunner): TrainingRequests {
       // The newest come first here, but last in a schedule.
       return { code: 200, data: { soloTrainSets: [], teamTrainSets, trainResults: trainResults.reverse() } }
     },
-    // The summary of what changed a score may name what its runner hides.
+    // `ledgerSummary` may name training or nights that the runner hides.
     staminaScores: (days) =>
       staminaOf(days, ({ staminaScores }) =>
         staminaScores.map((score) => ({ ...score, ledgerSummary: null })),

@@ -35,7 +35,7 @@ beforeEach(async () => {
   await signInPage('runner')
 })
 
-/** Reads at once what pages about a runner show */
+/** Reads what pages about a runner show */
 async function readAll(who: OtherRunner | null) {
   const requested = new Set<string>()
   const watching = watchRequests((line) => void requested.add(line))
@@ -84,7 +84,7 @@ test('a page about another runner neither requests nor shows the viewer’s own 
   await signOutPage()
 })
 
-test('if a team mate hides their best times while they are shown, they disappear once the page comes back', async () => {
+test('best times that a team mate hides while a page shows them disappear when the viewer returns to the page', async () => {
   const captain = clientFor(service, 'captain')
   const View = defineComponent(() => {
     const { efforts, error } = useBestEfforts()
@@ -97,7 +97,7 @@ test('if a team mate hides their best times while they are shown, they disappear
   publishNews('training', 'recent')
   await expect.poll(() => page.text()).toBe('hidden')
 
-  // The captain's training isn't shown under the next runner's name, either.
+  // The captain's best times aren't shown under the next runner's name.
   await captain('PUT', '/user/team-sharing/501', { level: 'FULL' })
   who.value = { userId: sampleId.admin, teamId: 501 }
   await nextTick()
@@ -108,7 +108,7 @@ test('if a team mate hides their best times while they are shown, they disappear
 test.each<[whose: string, otherRunner: OtherRunner | null, path: AccessPath]>([
   ['the runner’s own', null, {}],
   ['the runner’s own in a team', { userId: sampleId.runner, teamId: 501 }, {}],
-  ['a teammate’s', { userId: sampleId.captain, teamId: 501 }, { teamId: 501 }],
+  ['a team mate’s', { userId: sampleId.captain, teamId: 501 }, { teamId: 501 }],
   ['a friend’s', { userId: sampleId.captain }, { friendUserId: sampleId.captain }],
   ['one in a message, whoever sent it', { userId: null, messageId: 7 }, { messageId: 7 }],
 ])('a run is opened with the access path that makes it visible: %s', async (_, otherRunner, path) => {

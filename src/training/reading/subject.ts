@@ -13,7 +13,7 @@ import { runnerId } from '@/lib/session'
 export interface OtherRunner {
   /** Null while unknown, as for a run that was opened by a link or in a message */
   userId: number | null
-  /** A team that both belong to; without a team or a message, they are friends. */
+  /** A team that both belong to. Without a team or a message, training is requested as for a friend. */
   teamId?: number | null
   /**
    * The message in which one run was shared. It shows that run whatever else its owner shares; the viewer's own runs in
@@ -37,9 +37,7 @@ export interface AccessPath {
 
 const isOwner = ({ userId, messageId }: OtherRunner) => userId === runnerId.value && !messageId
 
-/**
- * What to pass on when one of their runs is opened: `openPage('activity', { id, ...accessPathOf({ userId, teamId }) })`
- */
+/** To open a run of this runner: `openPage('activity', { id, ...accessPathOf({ userId, teamId }) })` */
 export function accessPathOf(otherRunner: OtherRunner | null): AccessPath {
   if (!otherRunner || isOwner(otherRunner)) return {}
   const { userId, teamId, messageId } = otherRunner
@@ -47,15 +45,15 @@ export function accessPathOf(otherRunner: OtherRunner | null): AccessPath {
   return teamId ? { teamId } : { friendUserId: userId }
 }
 
-/** The reverse, for a run that was opened; null without an access path */
+/** The reverse of `accessPathOf`, for a run that was opened; null without an access path */
 export const otherRunnerOf = (
   { teamId, friendUserId, messageId }: AccessPath,
   ownerId: number | null,
 ): OtherRunner | null => (teamId || friendUserId || messageId ? { userId: ownerId, teamId, messageId } : null)
 
 /**
- * The runner whose training and body a page shows. The page provides it once, at its top; every component on it reads
- * for this runner, and isn't drawn if it shows what can't be read of others.
+ * The runner whose training and body a page shows. The page provides it once, at its top, and every component on it
+ * reads for this runner. What can't be read of others is only drawn for the signed-in runner.
  */
 export interface Subject {
   /** Null for the signed-in runner, unless their run is opened in a message */

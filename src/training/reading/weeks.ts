@@ -10,7 +10,7 @@ import { daysBetween, mondayOf, shiftDateKey, WEEK_LENGTH, type DateKey, type We
 
 /**
  * Training, planned and done, is read in blocks of four weeks that are the same for every view. So views share what was
- * read, and a change reads only its own block again.
+ * read, and if the days of a change are known, only their blocks are read again.
  */
 
 const BLOCK_DAYS = 4 * WEEK_LENGTH

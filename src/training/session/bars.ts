@@ -50,7 +50,7 @@ function segmentBars({ repeat, distanceKm, zone, kind, recovery }: PlanSegment, 
   }).flat()
 }
 
-/** The shape of a session: bars for its repetitions and recoveries, wide by distance, tall by intensity */
+/** Bars for a session's segments, repetitions and recoveries, as high as their intensity */
 export function sessionProfileBarData(segments: readonly PlanSegment[] | null | undefined): ProfileBar[] {
   const steps = (segments ?? []).filter((segment) => segment.kind !== 'technique')
   const bars = steps.flatMap(segmentBars)

@@ -6,7 +6,7 @@ import { sessionAuxBlocks, sessionWhySections } from './blocks'
 const headings = (session: AiPlanSession) =>
   sessionAuxBlocks(session).map(({ kind, title }) => `${kind} ${title}`)
 
-describe('what a session holds beside its run', () => {
+describe('the blocks beside the run of a session', () => {
   it.each<[string, AiPlanSession, string[]]>([
     [
       'core exercises',
@@ -14,30 +14,26 @@ describe('what a session holds beside its run', () => {
       ['core 核心'],
     ],
     [
-      'a kind that only words name',
+      'conditioning whose kind only the purpose names',
       { activityType: 'OTHER', purpose: '灵活性拉伸', intent: '放松' },
       ['mobility 灵活性'],
     ],
-    [
-      'a kind that only words name, with nothing to show',
-      { activityType: 'OTHER', purpose: '灵活性拉伸' },
-      [],
-    ],
-    ['a mere technique lesson', { activityType: 'OTHER', purpose: '技术课' }, []],
+    ['the same conditioning with nothing else to show', { activityType: 'OTHER', purpose: '灵活性拉伸' }, []],
+    ['a technique lesson without exercises', { activityType: 'OTHER', purpose: '技术课' }, []],
     ['a tabata', { activityType: 'OTHER', format: 'Tabata', rounds: 8 }, ['metcon Tabata · 代谢循环']],
-    ['unnamed conditioning', { activityType: 'OTHER', rounds: 3 }, ['strength 辅助训练']],
+    ['conditioning of an unknown kind', { activityType: 'OTHER', rounds: 3 }, ['strength 辅助训练']],
     [
-      'strength with free lines',
+      'strength training with lines of free text',
       { activityType: 'STRENGTH', blocks: ['热身'] },
       ['strength 力量', 'cross 交叉训练'],
     ],
     ['a ride with a reason', { activityType: 'RIDE', why: '替代慢跑' }, ['cross 交叉训练']],
     ['a plain run', { activityType: 'RUN', why: '有氧', intensityNote: '轻松' }, []],
-  ])('%s', (_, session, expected) => {
+  ])('for %s are $2', (_, session, expected) => {
     expect(headings(session)).toEqual(expected)
   })
 
-  it('writes doses, rests and the coach’s notes of a circuit', () => {
+  it('contain the doses, rests and coach’s notes of a circuit', () => {
     const [block] = sessionAuxBlocks({
       activityType: 'STRENGTH',
       format: 'circuit',
@@ -79,12 +75,12 @@ describe('what a session holds beside its run', () => {
         block.items?.map(({ name, dose, cue }) => [name, dose, cue].filter(Boolean).join(' ')),
       )
 
-    it('take over the details of the technique item with the same name and sets', () => {
+    it('take over the details of a technique item with the same name and number of sets', () => {
       expect(items(2, false)).toEqual([['跳箱'], ['高抬腿 ×2 膝盖向前', '后踢腿']])
       expect(items(3, false)).toEqual([['跳箱'], ['高抬腿 ×2', '后踢腿', '高抬腿 3 组 膝盖向前']])
     })
 
-    it('are left out with their items if the warm-up shows them itself', () => {
+    it('are left out, with the technique items that match them, if the warm-up shows them itself', () => {
       expect(items(2, true)).toEqual([['跳箱']])
       expect(items(3, true)).toEqual([['跳箱'], ['高抬腿 3 组 膝盖向前']])
     })
@@ -127,7 +123,7 @@ describe('the bars of a session', () => {
     })
   })
 
-  it('stay few, are alike for a session by time, and absent where nothing was planned', () => {
+  it('show at most 20 repeats, are equally wide if a segment is planned by time, and are left out without any amount', () => {
     expect(shape([{ zone: 'Z6', distanceKm: 0.1, repeat: 30 }])).toHaveLength(20)
     expect(shape([{ durationS: 600 }, { zone: 'Z2', distanceKm: 5 }])).toEqual([
       [1, 30, false],

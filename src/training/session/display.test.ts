@@ -24,7 +24,7 @@ const nested = (levels: number): TrainTaskNode => (levels ? group(1, [nested(lev
 
 const reps = group(6, [metres(400, { intensityValue: { zone: 'Z5' } }), metres(200, { name: '慢跑恢复' })])
 
-describe('the segments of a planned session', () => {
+describe('buildSessionDisplay', () => {
   it('reads repeats with their recovery as one segment', () => {
     const session = buildSessionDisplay({
       activityType: 'HIKE',
@@ -54,7 +54,7 @@ describe('the segments of a planned session', () => {
   })
 
   it.each([
-    ['one run', [metres(8000)], [true]],
+    ['a plain run', [metres(8000)], [true]],
     [
       'a tempo run',
       [seconds(600, { name: '热身' }), metres(8000), seconds(600, { name: '放松' })],
@@ -63,17 +63,21 @@ describe('the segments of a planned session', () => {
     ['repeats after an easy run', [metres(2000), reps], [false, true]],
     ['a run with strides', [metres(8000), group(6, [metres(100)])], [true, false]],
     [
-      'strides on a long way',
+      'an easy run that strides divide into warm-up and cool-down',
       [metres(7000, { name: '热身' }), group(6, [metres(100)]), metres(1000, { name: '放松' })],
       [true, false, true],
     ],
-    ['strides alone', [seconds(600, { name: '热身' }), group(6, [metres(100)])], [false, true]],
+    [
+      'strides after a short warm-up',
+      [seconds(600, { name: '热身' }), group(6, [metres(100)])],
+      [false, true],
+    ],
     [
       'repeats within repeats',
       [metres(2000), group(2, [metres(400), seconds(60, { name: '休息' }), metres(200)])],
       [false, true, false, true, true, false, true],
     ],
-  ])('gives the pace of %s to its work alone', (_, children, isPaced) => {
+  ])('gives the pace of the session only to the work in %s', (_, children, isPaced) => {
     const { segments } = buildSessionDisplay({ paceRange: '4:00', trainTask: { children } })
     expect(segments!.map(({ pace }) => pace === '4:00/公里')).toEqual(isPaced)
   })
@@ -110,7 +114,7 @@ describe('the segments of a planned session', () => {
     expect(sessionPace({ ...examples[2], activityType: 'RIDE' }, bands)).toBeNull()
   })
 
-  it('gives no pace for uphill repeats, but one for the rest of the run', () => {
+  it('gives no pace to uphill repeats unless the session names one, but gives one to the rest of the run', () => {
     const bands = [
       { key: 'easy', zone: 'Z2', name: '有氧基础', fast: 330, slow: 360, text: '5:30–6:00/公里' },
       { key: 'fast', zone: 'Z5', name: '最大摄氧量强度', fast: 223, slow: 238, text: '3:43–3:58/公里' },
@@ -139,7 +143,7 @@ describe('the segments of a planned session', () => {
     ])
   })
 
-  it('stops after 160 segments and says so, with the distance of the whole', () => {
+  it('stops after 160 segments and says so, but gives the distance of the whole session', () => {
     const steps = (count: number) => ({
       trainTask: group(
         1,
@@ -181,7 +185,7 @@ describe('the segments of a planned session', () => {
   })
 })
 
-it('adds up a workout, and gives up on one that is too deep or contains itself', () => {
+it('trainTaskTotals adds up a workout, and returns null if it is too deep, too large or contains itself', () => {
   const loop: TrainTaskNode = { children: [] }
   loop.children!.push(loop)
   const shared = metres(500)
@@ -206,7 +210,7 @@ it.each([
 })
 
 describe('reference cases', () => {
-  it('are read in both spellings, without invalid weeks', () => {
+  it('are read in snake case and in camel case, without invalid weeks', () => {
     const source = toPlanCasebookSource({ case_id: ' c1 ', weeks: [3, 1.7, 3, -2, '4'], display_name: null })
     expect(source).toEqual({ caseId: 'c1', displayName: null, weeks: [1, 3] })
     expect([null, [], 'c1', { caseId: ' ' }].map(toPlanCasebookSource)).toEqual([null, null, null, null])
@@ -216,7 +220,7 @@ describe('reference cases', () => {
     ])
   })
 
-  it('leave the sessions of a plan that have none unchanged', () => {
+  it('change nothing in sessions and weeks that have none', () => {
     const weeks = [
       { days: [{ sessions: [{ casebook_source: { case_id: 'c1' } }, { zone: 'Z2' }] }] },
       { days: null },

@@ -43,7 +43,7 @@ test.each<[string, TrainTaskNode, string]>([
     '8 × 400 米',
   ],
   [
-    'a whole that is named after its drills',
+    'a workout that is named after its drills',
     group(1, [group(6, [metres(400)])], '马克操 + 6 × 400 米'),
     '6 × 400 米',
   ],

@@ -23,11 +23,11 @@ import {
  * them, so that a session reads the same everywhere.
  */
 export interface SessionFacts {
-  /** The name, or else what describes the session; null without either */
+  /** The name, or else a description, purpose or category; null without any */
   title: string | null
-  /** The repetitions around which the workout is built: 6 × 1000 米; null without any */
+  /** The repetitions of an interval workout: 6 × 1000 米; null for other workouts */
   reps: readonly SessionReps[] | null
-  /** Between the repetitions, if it is always the same */
+  /** Between the repetitions; null if it isn't always the same */
   recovery: Quantity | null
   /** The recovery is planned by distance, not by time. */
   isJogged: boolean
@@ -36,11 +36,10 @@ export interface SessionFacts {
   /** All kilometres that are planned by distance, for sums */
   km: number
   /**
-   * The total distance, time or load; null without any, or if some steps have a distance and others a time, which can't
-   * be added up.
+   * The total distance, time or load; null without any, or if there are distances and times, which can't be added up.
    */
   whole: Quantity | null
-  /** Of the work: 3'50–3'55 /公里 */
+  /** The pace of the work, only for runs: 3'50–3'55 /公里 */
   pace: Quantity | null
   /** 13 组 or 3 轮 of exercises */
   sets: Quantity | null
@@ -53,7 +52,7 @@ type MaybeTask = TrainTaskNode | null | undefined
 
 function stepsOf(task: MaybeTask) {
   const around: TrainTaskNode[] = []
-  /** What is run once, between warm-up and cool-down */
+  /** Steps that aren't repeated, without warm-up, cool-down and recoveries */
   const own: TrainTaskNode[] = []
   const stretches: ReturnType<typeof stretchOfStep>[] = []
   walkWorkout(task, (step) => {
@@ -89,7 +88,7 @@ function wholeOf(task: MaybeTask, isStrength: boolean, coachMinutes: number): Qu
   const load = taskLoad(task)
   if (load) return { value: String(load.value), unit: 'TL' }
   const { km = 0, seconds = 0 } = trainTaskTotals(task) ?? {}
-  // The seconds of a plank are no training time.
+  // The seconds of a plank don't say how long the session takes.
   if (isStrength || !(km || seconds)) return coachMinutes ? timeSpan(coachMinutes * 60) : null
   if (km && seconds) return null
   return km ? distance(km) : timeSpan(seconds)
@@ -118,7 +117,7 @@ export function sessionFacts(details: TrainSetDetails | null | undefined): Sessi
     pace: sessionPace(details),
     sets: strength && setsOf(strength),
     exerciseCount: strength?.exercises.length ?? 0,
-    // What comes before and after strides is the run itself.
+    // In a run with strides, the steps called warm-up and cool-down are usually the run itself.
     warmup: hasStrides ? null : stepAmountOf(warmup),
     cooldown: hasStrides ? null : stepAmountOf(cooldown),
   }
@@ -130,7 +129,7 @@ export function sessionFacts(details: TrainSetDetails | null | undefined): Sessi
 export const leadingFigure = ({ reps, stretch, sets, whole }: SessionFacts): Quantity | null =>
   reps ? repsFigure(reps) : (stretch ?? sets ?? whole)
 
-/** Names the total, beside a figure that is only a part of the session */
+/** The label of the total when it is shown beside another figure */
 export const sessionTotalLabel = ({ sets }: SessionFacts): string => (sets ? '时长' : '全程')
 
 export const recoveryLabel = ({ isJogged }: SessionFacts): string => (isJogged ? '组间慢跑' : '组间恢复')
@@ -141,8 +140,8 @@ const namesAmount = (name: string, amount: Quantity) =>
   new RegExp(`(?<![\\d.])${amountPattern(amount)}`, 'i').test(name)
 
 /**
- * The amount that a name leaves out: 8 公里 for 恢复跑, 6 × 1000 米 for 间歇, and 12.9 公里 in all for 6 × 1000 米. With
- * `isPaced`, a pace is shown beside it, and the amount is what is run at that pace: 10 公里 of a long run of 27.
+ * The amount that a name leaves out: 8 公里 for 恢复跑, 6 × 1000 米 for 间歇, and 12.9 公里 in all for 6 × 1000 米. If a pace is
+ * shown beside it (`isPaced`), `stretch` is preferred to the total: 10 公里 of a long run of 27.
  */
 export function amountNotInName(
   name: string,
@@ -154,6 +153,6 @@ export function amountNotInName(
   return amount && !namesAmount(name, amount) ? quantityText(amount) : ''
 }
 
-/** The name contains nothing but repeats, which the figure beside it says, too. */
+/** Whether the name is nothing but the repetitions: 6 × 1000 米 */
 export const isNamedByReps = (name: string): boolean =>
   /^\d+\s*[×xX*]\s*[\d.]+\s*(?:米|公里|分钟|秒|k?m)?$/.test(name.trim())

@@ -5,7 +5,7 @@ import { plannedShape } from './planned-shape'
 const work: TrainTaskNode = { name: '训练', targetType: 'DISTANCE', targetValue: { value: 400, unit: 'M' } }
 const rest: TrainTaskNode = { name: '原地恢复', targetType: 'TIME', targetValue: { duration: 'PT66S' } }
 
-test('work is higher than warm-up and recovery, and distance and time share one scale', () => {
+test('the bars of work are higher than those of warm-up and recovery, and steps by distance and by time share one scale', () => {
   const warmup = { ...rest, name: '热身', intensityValue: { zone: 'Z2' } }
   const sets = { name: '重复跑', repeatance: 2, children: [work, rest] }
   const bars = plannedShape({ children: [warmup, sets] })

@@ -8,7 +8,7 @@ import { walkWorkout } from '../workout/walk'
 
 const MOST_BARS = 160
 
-/** The shape of a planned workout: a bar for each step with an amount, round after round, up to `MOST_BARS` */
+/** A planned workout as bars, one for each step with a distance or time, round after round, up to `MOST_BARS` */
 export function plannedShape(task: TrainTaskNode | null | undefined): ProfileBar[] {
   const bars: ProfileBar[] = []
   walkWorkout(

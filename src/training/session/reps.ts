@@ -12,13 +12,13 @@ type MaybeTask = TrainTaskNode | null | undefined
 
 export interface SessionReps {
   count: number
-  /** The steps of one round, mostly a single one; empty if a step has no amount */
+  /** The amount of each step in a round, mostly a single one; empty if any step has none */
   steps: readonly Quantity[]
 }
 
 export interface Repetitions {
   reps: readonly SessionReps[]
-  /** Between the repetitions, if it is always the same */
+  /** Between the repetitions; null if it isn't always the same */
   recovery: Quantity | null
   /** The recovery is planned by distance, not by time. */
   isJogged: boolean
@@ -34,7 +34,7 @@ export function stepAmountOf(step: MaybeTask, kmInMetres = 1): Quantity | null {
   return seconds ? timeSpan(seconds) : null
 }
 
-/** In metres below 3 km, or below 10 km if planned in metres: 1000 米, 4000 米 */
+/** Distances are in metres below 3 km, or below 10 km if planned in metres: 1000 米, 4000 米 */
 function repAmount(step: TrainTaskNode): Quantity | null {
   const target = primaryTarget(step)
   return stepAmountOf(step, target?.targetType === 'DISTANCE' && target.unit === 'M' ? 10 : 3)
@@ -55,14 +55,14 @@ const DRILL_NAME = /拉伸|马克操|高抬腿|后踢腿|核心|力量|跳绳/
 
 const MOST_WORKS = 200
 
-/** Empty if there are too many steps to count */
+/** Empty if the workout is too large */
 function worksOf(task: MaybeTask): Work[] {
   const works: Work[] = []
   const isWhole = walkWorkout(
     task,
     ({ node, zone, isRepeated, isWarmupOrRest }) => {
       const name = trimmedText(node.name)
-      // 恢复强度 is otherwise a zone to run in; among repeats it is a rest.
+      // Unlike elsewhere, 恢复强度 counts as a recovery here, not as a zone to run in.
       const isRest = isRestStep(node) || name.startsWith('恢复')
       const last = works.at(-1)
       if (isRest && last) last.recovery ??= node
@@ -84,8 +84,7 @@ function worksOf(task: MaybeTask): Work[] {
 }
 
 /**
- * A step that is run once is a repetition, too, if there is a recovery before or after it, as in a pyramid. An easy run
- * isn't.
+ * Steps that are run once count, too, if they aren't easy and a recovery comes before or after them, as in a pyramid.
  */
 const isRepetition = ({ isRepeated, isEasy, recovery }: Work, index: number, works: readonly Work[]) =>
   isRepeated || (!isEasy && Boolean(recovery ?? works[index - 1]?.recovery))
@@ -130,7 +129,7 @@ export function repetitionsOf(task: MaybeTask): Repetitions | null {
   if (works.length < 2) return null
   const kinds = kindsOf(works)
 
-  // The last one needs no recovery.
+  // The last repetition needs no recovery.
   const recoveries = works.flatMap(({ recovery }, index) =>
     recovery || index < works.length - 1 ? [recovery] : [],
   )
@@ -149,7 +148,7 @@ type Reps = readonly SessionReps[]
 
 export const repCount = (reps: Reps): number => sumOf(reps.map(({ count }) => count))
 
-/** 6×1000 米; 8 组 if there are several kinds, or rounds of several steps */
+/** 6×1000 米 if all repetitions have the same amount, otherwise 8 组 */
 export function repsFigure(reps: Reps): Quantity {
   const [{ count, steps }, another] = reps as [SessionReps, ...Reps]
   const [step, ...others] = steps
@@ -180,7 +179,7 @@ export function repsDetailText(reps: Reps): string {
   return figure.unit === '组' && text !== quantityText(figure) ? text : ''
 }
 
-/** Whether the name contains the repetitions already */
+/** Whether the name has the number of repetitions (6×, 6 组) or, for a pyramid, their amounts */
 export const nameIncludesReps = (name: string, reps: Reps): boolean =>
   reps.every(({ count, steps: [step] }) =>
     count > 1 || !step
@@ -195,7 +194,7 @@ const UNITS: Record<string, string | undefined> = { 米: '米|m', 公里: '公�
 export const amountPattern = ({ value, unit }: Quantity) =>
   `${value.replaceAll('.', '\\.')}(\\s*)(?:${UNITS[unit] ?? unit})`
 
-/** 上坡 7 × 300 米 becomes 上坡 5 × 300 米 with the workout. */
+/** 上坡 7 × 300 米 becomes 上坡 5 × 300 米 if the workout now has 5. */
 function followReps(name: string, before: Reps, after: Reps): string {
   let [done, rest] = ['', name]
   for (const [index, { count, steps }] of before.entries()) {
@@ -212,7 +211,7 @@ function followReps(name: string, before: Reps, after: Reps): string {
   return done + rest
 }
 
-/** The session's name after its workout was changed. Amounts in it are updated if they can be matched. */
+/** The session's name after its workout was changed. Amounts in the name are updated if they can be matched. */
 export function updatedSessionName(name: string, before: MaybeTask, after: MaybeTask): string {
   const [old, now] = [before, after].map((task) => repetitionsOf(task)?.reps)
   if (old && now) return old.length === now.length ? followReps(name, old, now) : name

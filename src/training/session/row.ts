@@ -18,7 +18,7 @@ export interface SessionRow {
   bars: readonly ProfileBar[]
 }
 
-/** A plan's session as a row. `label` says what it trains. */
+/** `label` describes the session: as its `effort` and, if it has no purpose, as its name. */
 export function sessionRowOf(session: AiPlanSession, label = sessionTypeLabel(session)): SessionRow {
   const isNamed = trimmedText(session.purpose) !== ''
   const name = isNamed ? sessionPurposeText(session) || sessionTypeLabel(session) : label

@@ -38,13 +38,28 @@ describe('the main zone and kind of a session', () => {
       'Z2',
       '有氧基础',
     ],
-    ['a purpose that names a zone', { activityType: 'RUN', purpose: ' 阈值强度 ' }, 'Z3', '阈值强度'],
-    ['the hardest segment', run([step('Z2', 5), step('Z4', 5)]), 'Z4', '临界配速附近'],
-    ['a ride has its own names', { activityType: 'RIDE', zone: 'Z2' }, 'Z2', '耐力骑'],
-    ['nothing known', { activityType: 'SWIM' }, null, '游泳'],
-    ['a run without a zone', { activityType: 'RUN', zone: 'easy' }, null, '跑'],
-    ['conditioning', { activityType: 'OTHER', auxType: ' SSC ', format: 'circuit' }, null, '爆发力'],
-    ['a circuit of no kind', { activityType: 'OTHER', format: 'circuit' }, null, '循环训练'],
+    ['a purpose that names a zone decides', { activityType: 'RUN', purpose: ' 阈值强度 ' }, 'Z3', '阈值强度'],
+    [
+      'without repeats, the hardest segment decides',
+      run([step('Z2', 5), step('Z4', 5)]),
+      'Z4',
+      '临界配速附近',
+    ],
+    ['a ride has its own names for the zones', { activityType: 'RIDE', zone: 'Z2' }, 'Z2', '耐力骑'],
+    ['a swim without a zone is just a swim', { activityType: 'SWIM' }, null, '游泳'],
+    ['a run without a valid zone is just a run', { activityType: 'RUN', zone: 'easy' }, null, '跑'],
+    [
+      'conditioning is named after its kind',
+      { activityType: 'OTHER', auxType: ' SSC ', format: 'circuit' },
+      null,
+      '爆发力',
+    ],
+    [
+      'a circuit without a kind is called a circuit',
+      { activityType: 'OTHER', format: 'circuit' },
+      null,
+      '循环训练',
+    ],
   ])('%s', (_, session, zone, label) => {
     expect([sessionMainZone(session), sessionTypeLabel(session)]).toEqual([zone, label])
   })
@@ -69,7 +84,7 @@ describe('the volume of a session', () => {
     expect(sessionVolumeText(session)).toBe(text)
   })
 
-  it('names technique items with their dose', () => {
+  it('can leave out technique items, which other texts name with their dose', () => {
     expect(sessionVolumeText(run([kilometres, drill]), { technique: false })).toBe('6.6 公里')
     expect(auxiliarySummaryText(run([drill, { kind: 'technique' }]))).toBe(
       '高抬腿（3 组×20 秒/10 次 · 组间 30 秒）；技术训练',
@@ -118,7 +133,7 @@ describe('the structure in words', () => {
       '最大摄氧量强度 400 米×6（4:00/公里 · 区间 3:55–4:05）（组间 90 秒 / 200 米）',
     ],
     [
-      'without segments',
+      'is the zone, amount and pace of a session without segments',
       { activityType: 'RUN', zone: 'Z2', distanceKm: 10, pace: '5:30/公里' },
       '有氧基础 10 公里（5:30/公里）',
     ],
@@ -127,7 +142,7 @@ describe('the structure in words', () => {
     expect(sessionStructureText(session)).toBe(text)
   })
 
-  it('heads a workout by its repeats, else by its amount', () => {
+  it('is reduced to the repeats or the amount in a headline', () => {
     const steady = { targetType: 'DISTANCE', targetValue: { value: 8, unit: 'KM' } }
     const twoSteps = { children: [steady, { targetType: 'TIME', targetValue: { duration: 'PT10M' } }] }
     expect(sessionHeadline({ trainTask: { repeatance: 3, children: [steady] } })).toBe('3 × 8 公里')
@@ -148,16 +163,20 @@ it.each([
 })
 
 it.each<[string, AiPlanSession, number]>([
-  ['repeats', run([step('Z5', 1, 6)]), 6],
-  ['more repeats than a strip shows', run([step('Z5', 0.1, 15)]), 0],
-  ['rounds', { activityType: 'STRENGTH', rounds: 4, exercises: [{ sets: 3 }] }, 4],
+  ['6 sets for 6 repeats', run([step('Z5', 1, 6)]), 6],
+  ['nothing for 15 repeats', run([step('Z5', 0.1, 15)]), 0],
+  ['4 sets for 4 rounds', { activityType: 'STRENGTH', rounds: 4, exercises: [{ sets: 3 }] }, 4],
   [
-    'the sets of its exercises',
+    'the sets of the exercises, as far as they are valid, if there are too many rounds',
     { activityType: 'STRENGTH', rounds: 15, exercises: [{ sets: 3 }, { sets: 20 }, { sets: 2 }] },
     5,
   ],
-  ['too many sets', { activityType: 'STRENGTH', exercises: [5, 5, 5, 5, 5].map((sets) => ({ sets })) }, 0],
-])('the number of sets shown for a session: %s', (_, session, count) => {
+  [
+    'nothing for 25 sets',
+    { activityType: 'STRENGTH', exercises: [5, 5, 5, 5, 5].map((sets) => ({ sets })) },
+    0,
+  ],
+])('the strip of a session shows %s', (_, session, count) => {
   expect(sessionSetCount(session)).toBe(count)
 })
 

@@ -117,7 +117,7 @@ export function sessionTypeLabel(session: AiPlanSession): string {
 
 // ---- Volume ----
 
-/** The number of recoveries, if the segment has any */
+/** How many times `recovery` takes place, if the segment has one */
 export const recoveriesOf = (segment: PlanSegment): number =>
   Math.max(0, repeatOf(segment) - (segment.recovery?.afterLast ? 0 : 1))
 
@@ -195,7 +195,7 @@ export function sessionSegmentText(segment: PlanSegment, activityType?: string |
   return amount + repeat + inBrackets([localizePaces(pace ?? ''), paceBand && `区间 ${paceBand}`])
 }
 
-/** How often the two segments at `start` follow each other, as work and its recovery */
+/** How many times in a row the two segments at `start` occur, taken as work and its recovery */
 function countPairs(segments: readonly PlanSegment[], start: number): number {
   const [work, recovery] = segments.slice(start)
   if (!work || !recovery || work.kind || sameZoneAndDistance(work, recovery)) return 0
@@ -241,7 +241,7 @@ export function firstRepPaces(
   return session.segments?.find((segment) => segment.repPaces?.length)?.repPaces ?? []
 }
 
-/** Says that the coach's pace lies outside the zone on purpose. */
+/** Says that the coach's pace lies outside the zone and was kept; otherwise empty */
 export function paceOutsideBandNote(segment: PlanSegment): string {
   const gap = segment.paceOutsideBand?.gapSecPerKm
   if (!gap) return ''

@@ -7,7 +7,7 @@ import { runnerId } from '@/lib/session'
 import { allowanceOf, allowsRuns } from '../body/injury'
 import { keyForSubject, useSubject } from '../reading/subject'
 
-/** How often the status is read again: the night's data arrive during the morning, and a session uses stamina. */
+/** How often the status is read again: the night's data arrive in the morning, and training uses up stamina. */
 const FRESH_MS = 10 * 60_000
 
 /** The body status of the runner whom the page is about: the viewer, or another runner who shares it */
@@ -25,16 +25,13 @@ export function useBodyStatus(when: MaybeRefOrGetter<boolean> = true) {
   )
 }
 
-/** How much of today's plan the runner's injuries permit; undefined while that is unknown */
+/** How much training the runner's injuries permit, and the one that limits it most; undefined if unknown */
 export function useTrainingAllowance() {
   const { data } = useBodyStatus()
   return computed(() => data.value && allowanceOf(data.value.status.injuries))
 }
 
-/**
- * The injury because of which the runner mustn't run, null without one. Undefined while that is unknown, also if the
- * status couldn't be read: then nobody is called healthy, and the plan stays as it is.
- */
+/** The injury that rules out running; null without one, undefined if the runner's status isn't known */
 export function useStoppingInjury() {
   const allowance = useTrainingAllowance()
   return computed(

@@ -99,13 +99,13 @@ test.each([
     ['unknown', '近 4 周有 1 次训练记录，一共 4.1 公里', '连上手表，或导入旧记录，即可算出状态。', false],
   ],
 ] as const)(
-  'a runner whose runs were %j days ago is told why there is no score',
+  'a runner whose runs were %j days ago is told why there is no score: $3',
   (runs, coverage, offers, note) => {
     expect(noteFor([...runs], coverage, offers)).toEqual(note)
   },
 )
 
-test('a score comes a fortnight after the first day and a week after the second', () => {
+test('the first score is due a fortnight after the first day of training, or a week after the second if that is later', () => {
   const readyAfter = (...daysAgo: number[]) => statusReadyDate(daysAgo.map(runAt), null, TODAY)
   expect(readyAfter(3, 1)).toBe('2027-01-03')
   expect(readyAfter(12, 1)).toBe('2026-12-29')
@@ -113,7 +113,7 @@ test('a score comes a fortnight after the first day and a week after the second'
   expect(readyAfter(3)).toBeNull()
 })
 
-test('days have their year if it is another one, and the latest run is named as in a sentence', () => {
+test('a date has its year if that isn’t the current one, and the latest activity is described in a sentence', () => {
   expect(coverageDateText('2025-12-30', '2026-01-02')).toBe('2025 年 12 月 30 日')
   const named = (daysAgo: number, name: string) => {
     const { trainResult } = runAt(daysAgo)

@@ -15,13 +15,13 @@ export const isGarminAmong = (watches: readonly { provider: string }[] | undefin
 export const hasLapsed = ({ lastActivityDate: last }: ActivityCoverage, today: DateKey): boolean =>
   Boolean(last && last < coverageWindowStart(today))
 
-/** 12 月 3 日; with the year when it is another one */
+/** 12 月 3 日, with the year if it isn't the current one */
 export function coverageDateText(date: DateKey, today: DateKey): string {
   const [year, month, day] = date.split('-').map(Number)
   return `${date.slice(0, 4) === today.slice(0, 4) ? '' : `${year} 年 `}${month} 月 ${day} 日`
 }
 
-/** A piece of a sentence; one with a link leads to what it names. */
+/** A part of a sentence; `link` is what a press on it opens. */
 export interface StatusSentencePart {
   text: string
   link?: 'device' | 'import' | 'import-guide'
@@ -29,7 +29,7 @@ export interface StatusSentencePart {
 
 const SETTLED_DAYS = 28
 
-/** Says beside a score why it is still rough. */
+/** Why a score is only rough; null if it isn't */
 export function calibrationHint(
   coverage: ActivityCoverage | null,
   offersImport: boolean,

@@ -3,7 +3,7 @@ import type { BodySignal, WearableMetric } from '@/lib/api/status'
 import { finiteNumberOrNull, isAtLeastZero } from '@/lib/checks'
 import { slashDate } from '../format'
 
-/** Texts for the service's estimates of the body; empty for unknown codes */
+/** Texts for the service's estimates of the body. Labels of unknown codes are empty. */
 
 const codeOf = (value: unknown) => (typeof value === 'string' ? value.trim().toUpperCase() : '')
 

@@ -55,7 +55,7 @@ export function coverageState(
   return daysBetween(first, today) < NEW_DAYS ? 'new' : 'sparse'
 }
 
-/** The day on which there will be a score; null if it can't be predicted yet or isn't ahead */
+/** The day on which there should be a score; null if it can't be predicted yet or isn't in the future */
 export function statusReadyDate(
   activities: readonly TrainResultItem[],
   firstActivityDate: DateKey | null | undefined,

@@ -18,7 +18,7 @@ export interface ReadinessSummary {
   fromTwoStateEngine: boolean
 }
 
-/** Null without an estimate and without a stamina score */
+/** Null if there is neither an estimate nor a stamina score */
 export function normalizeReadiness(
   body: Partial<Pick<BodyStatus, 'readiness' | 'status'>> | null | undefined,
 ): ReadinessSummary | null {
@@ -57,7 +57,7 @@ export function readinessBand(score: number | null | undefined, halfWidth: numbe
     low,
     high,
     width: Math.max(NARROWEST_BAND, high - low),
-    /** Where its caption is centred without reaching beyond the scale */
+    /** The centre of the band's caption, which mustn't reach beyond the scale */
     captionLeft: clamp((low + high) / 2, 11, 89),
   }
 }
@@ -120,7 +120,7 @@ export function normalizeMechanicalLoad(
   }
 }
 
-/** The value and its margin of error: positions on the bar in percent, and the limits as figures */
+/** The value and its margin of error as positions on the bar, in percent; `low` and `high` are the margin's limits */
 export function mechanicalLoadBar(index: number, halfWidth: number) {
   const value = clamp(finiteNumberOrNull(index) ?? 0, 0, MOST_MECHANICAL_LOAD)
   const half = isAtLeastZero(halfWidth) ? halfWidth : 0

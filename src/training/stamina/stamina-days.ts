@@ -32,7 +32,7 @@ import {
 /** The loads and scores of a runner's days, and the stamina that the model calculates from them */
 
 export interface StaminaScore extends DailyStaminaScore {
-  /** No watch was worn at night. Only the body status says so here; other scores do in `ledgerSummary`. */
+  /** Recent watch data is missing. Only the body status sets this; other scores mention it in `ledgerSummary`. */
   missingWearable?: boolean
 }
 
@@ -54,7 +54,7 @@ export interface StaminaInput {
 export interface DayLoadBlocks {
   /** Morning and afternoon */
   blocks: [number, number]
-  /** Some training had no usable load. */
+  /** Whether some training had no usable load, morning and afternoon */
   unknown: [boolean, boolean]
   hasMeasuredLoad: boolean
 }
@@ -67,7 +67,7 @@ function blocksOn(days: LoadsByDay, date: DateKey): DayLoadBlocks {
   return day
 }
 
-/** The activity's load; null if it can't be added to others */
+/** The activity's load; null if it is unknown or can't be added to others */
 function measuredLoad({ trainResult, summary }: TrainResultItem): number | null {
   const method = summary?.trainLoadMethod
   const isComparable = method
@@ -77,7 +77,7 @@ function measuredLoad({ trainResult, summary }: TrainResultItem): number | null 
   return isComparable && !isLoadPending(summary) && isAtLeastZero(load) ? load : null
 }
 
-/** The loads of each day's activities, of all days or only of those before a day */
+/** The loads of the activities by day; with `before`, only of earlier days */
 export function dailyLoadBlocks(trainResults: readonly TrainResultItem[], before?: DateKey): LoadsByDay {
   const days: LoadsByDay = new Map()
   const counted = new Set<number>()
@@ -139,7 +139,7 @@ function dayLoad({ blocks, unknown, hasMeasuredLoad }: DayLoadBlocks, isLegacy: 
   }
 }
 
-/** Days are numbered, because each day of a curve looks up half a year of them. */
+/** Numbers are faster than dates, and each day of a curve looks up half a year of days. */
 const dayNumber = (date: DateKey) => daysBetween('1970-01-01', date)
 
 interface LoadHistory {
@@ -165,11 +165,11 @@ function historyOf(input: StaminaInput): LoadHistory {
 // ---- The days before a day ----
 
 export interface StaminaSeries {
-  /** Those that are replayed, oldest first */
+  /** The days that are replayed, oldest first */
   days: StaminaDay[]
   /** Days with a load, one to four weeks back */
   baselineDays: number
-  /** Since the first activity; null without any */
+  /** Days since the first activity; null if there was none yet */
   historyDays: number | null
   /** The service's record of the day, with a null `score` if it has none. Undefined if the model may calculate one */
   snapshot: StaminaScore | undefined
@@ -267,7 +267,7 @@ const isUncertain = ({ days, historyDays }: StaminaSeries): boolean =>
   (historyDays ?? Infinity) < staminaModel.replayDays ||
   days.some(({ load, loadUnknown }) => loadUnknown || load === null)
 
-/** The service's score; if it keeps none for this day, the result of the replay, if enough is known */
+/** The service's score or, if `snapshot` is undefined and enough is known, the result of the replay */
 export function evaluateStamina(series: StaminaSeries): StaminaResult {
   const { snapshot, days } = series
   const isKnown = hasEnough(series)

@@ -22,10 +22,10 @@ export const staminaModel = {
 /** All days on which one day's score depends */
 export const HISTORY_DAYS = staminaModel.baselineHistoryDays + staminaModel.replayDays
 
-/** When the night is over and its rest counts */
+/** The hour from which the past night's rest counts */
 export const RECOVERY_HOUR = { legacy: 9, kept: 6 }
 
-/** From this day on the service keeps the score, and its loads by half-day count. */
+/** From this day on, the service keeps the scores, and its half-daily loads are used. */
 export const STAMINA_CUTOVER_DATE: DateKey = '2026-08-08'
 
 export type StaminaTier = 'ramp' | 'hold' | 'cut' | 'recover' | 'stop'
@@ -89,7 +89,7 @@ function blockLoadCost({ baseline, blockLoads }: StaminaDay): number {
   return sumOf(blockLoads.map((load) => relativeLoadCost((load ?? 0) / baseline)))
 }
 
-/** Null if the day's load or the baseline is unknown */
+/** Null if the day's load is unknown or there is no baseline */
 function legacyLoadCost({ load, baseline, blockLoads }: StaminaDay): number | null {
   if (load === null || !baseline) return null
   return sumOf(blockLoads.map((block) => legacyRelativeCost((block ?? 0) / baseline)))

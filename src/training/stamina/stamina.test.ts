@@ -64,15 +64,19 @@ describe('where the score comes from', () => {
   const scored = [{ date: TODAY, score: 64, ledgerSummary: ' ' }]
   test.each<[string, StaminaInput, { score: number } | null]>([
     ['the service alone', { trainResults: [], staminaScores: scored }, { score: 64 }],
-    ['the service before the model', { trainResults: steadyRuns(40), staminaScores: scored }, { score: 64 }],
     [
-      'nobody: the service keeps scores, but none today',
+      'the service, although the model could calculate one',
+      { trainResults: steadyRuns(40), staminaScores: scored },
+      { score: 64 },
+    ],
+    [
+      'nowhere: the service keeps scores, but has none for today',
       { trainResults: steadyRuns(40), staminaScores: [] },
       null,
     ],
-    ['nobody: the first run was less than a fortnight ago', { trainResults: steadyRuns(13) }, null],
+    ['nowhere: the first run was less than a fortnight ago', { trainResults: steadyRuns(13) }, null],
     [
-      'nobody: there was only one run before the last week',
+      'nowhere: there was only one run before the last week',
       { trainResults: [run(daysAgo(20)), run(daysAgo(3))] },
       null,
     ],
@@ -80,7 +84,7 @@ describe('where the score comes from', () => {
     expect(statusOf(input)).toMatchObject(score ? { insufficient: false, ...score } : { insufficient: true })
   })
 
-  test('the model, from a fortnight on; it settles after four weeks', () => {
+  test('the model, once the first run is a fortnight ago; at first, the score counts as calibrating', () => {
     expect(statusOf({ trainResults: steadyRuns(14) })).toMatchObject({
       insufficient: false,
       calibrating: true,
@@ -114,7 +118,7 @@ test('the seventh light day in a row restores all stamina, though each costs a l
   expect([7, 1, 0].map((days) => statusOf(input, { today: daysAgo(days) }).score)).toEqual([0, 97, 100])
 })
 
-test('two halves of a day cost less than the same load at once, and an unmeasured half is unknown', () => {
+test('a load that is spread over both halves of a day costs less than at once, and an unmeasured half is unknown', () => {
   const before = steadyRuns(41).filter(({ trainResult }) => trainResult.date.slice(0, 10) < TODAY)
   const last = (...today: TrainResultItem[]) => daysOf({ trainResults: [...before, ...today] }).days.at(-1)!
   const evening = activity(++id, { date: `${TODAY}T19:00:00+08:00` }, { avgTrainLoad: 60 })
@@ -125,14 +129,14 @@ test('two halves of a day cost less than the same load at once, and an unmeasure
   expect(last(ride, evening)).toMatchObject({ load: 60, loadUnknown: true })
 })
 
-test('before the service kept loads, the cost of a day is unknown if half of it is', () => {
+test('before the service kept loads, the cost of a day is unknown if the load of either half is', () => {
   const today = '2026-08-07'
   const ride = run(today, 80, { trainLoadMethod: 'manual' })
   const { days } = daysOf({ trainResults: [...steadyRuns(40, daysAgo(1, today)), ride] }, { today })
   expect(dayLoadCost(days.at(-1)!)).toBeNull()
 })
 
-test('the service’s half-daily loads count from the cutover date on, and for another runner always', () => {
+test('the service’s half-daily loads count from the cutover date on, or always with `staminaUsesTeamBlocks`', () => {
   const date = '2026-08-01'
   const halfDailyLoads = [
     { date, morning: 500 },

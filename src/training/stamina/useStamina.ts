@@ -14,8 +14,9 @@ import { computeStaminaDays, evaluateStamina, type StaminaInput, type StaminaSco
 import { HISTORY_DAYS, RECOVERY_HOUR } from './stamina-model'
 
 /**
- * The service's scores of some days. The viewer's own score of today is that of the body status, so that it is the same
- * everywhere; only if that has none or fails, it is read like the others. Once the night is over, it is read again.
+ * The service's scores of some days. The viewer's own score of today comes from the body status, so that it is the same
+ * everywhere, and is read again once the night is over. Only if the body status has no score or fails is it read like
+ * the others.
  */
 export function useStaminaScores(from: () => DateKey, to: () => DateKey, when: () => boolean = () => true) {
   const { today, hour } = useNowClock()
@@ -113,7 +114,7 @@ export function useStamina() {
     )
   })
 
-  /** One each minute, when the clock moves */
+  /** At most one a minute, when `now` changes */
   const retries = ref(0)
   const isAwaited = computed(() => Boolean(status.value?.isDue) && retries.value < MOST_RETRIES)
   watch(now, () => {
@@ -131,7 +132,7 @@ export function useStamina() {
     /** The service should have today's score within minutes. */
     isAwaited,
     coverage,
-    /** The activities of the last weeks, if they were needed */
+    /** The activities that were read because a score was missing */
     activities: computed(() => input.value?.trainResults ?? []),
     error,
     refetch: () => Promise.all([refetch(), scores.refetch()]),

@@ -47,7 +47,7 @@ const exercisesOf = ({ exercises }: AuxBlock): AiStrengthExercise[] =>
     name.trim() ? [{ name: name.trim(), dose, ...(rest && { rest }), ...(load && { load }) }] : [],
   )
 
-/** Null if it isn't strength training */
+/** Null if it isn't strength training, or has no content */
 export function aiStrengthSessionOf(session: AiPlanSession): StrengthView | null {
   const { activityType, activitySubType } = session
   if (isCrossTrainingKind(activityType, activitySubType)) return null
@@ -102,7 +102,8 @@ export interface StrengthPlanMatch {
 }
 
 /**
- * Sessions of the same day and category match. If then a single one is left on each side of a day, these match, too.
+ * Sessions of the same day and category match. If then one of a day is left in the plan and one in the calendar, these
+ * match, too.
  */
 export function matchStrengthPlans(
   aiSessions: readonly AiStrengthSession[],

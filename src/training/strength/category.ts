@@ -8,7 +8,7 @@ import {
 } from '@/training/workout/sport'
 import type { AuxKind } from '@/training/session/blocks'
 
-/** Weights, or one of the categories of conditioning */
+/** General strength training, or a category such as core or mobility */
 export type StrengthKind = 'STRENGTH' | StrengthCategory
 
 export const STRENGTH_KINDS: readonly StrengthKind[] = [
@@ -20,7 +20,7 @@ export const STRENGTH_KINDS: readonly StrengthKind[] = [
 export const strengthKindLabel = (kind: string): string =>
   kind === 'STRENGTH' ? '力量' : (strengthCategoryLabel(kind) ?? kind)
 
-/** What the blocks of a planned session count as */
+/** The kind of strength training that a block counts as */
 export const CONDITIONING_KIND_CATEGORY: Readonly<Record<AuxKind, StrengthKind>> = {
   strength: 'STRENGTH',
   plyometric: 'POWER',
@@ -41,7 +41,7 @@ const MARKS: readonly [kind: StrengthKind, types: readonly string[], words: RegE
   ['STRENGTH', ['strength'], /力量/],
 ]
 
-/** Null if it isn't strength training */
+/** Null if it isn't recognised as strength training */
 export function strengthCategoryOf({ details }: Pick<TrainSet, 'details'>): StrengthKind | null {
   const { activityType, conditioningKind, planCoach, name } = details ?? {}
   if (activityType === 'STRENGTH') return 'STRENGTH'

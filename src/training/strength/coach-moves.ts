@@ -1,7 +1,7 @@
 import { API_BASE_URL } from '@/lib/host/api-base'
 import moves from './moves.json'
 
-/** A movement with a demonstration. */
+/** A move with pictures that demonstrate it */
 export interface CoachMove {
   key: string
   name: string

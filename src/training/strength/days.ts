@@ -1,6 +1,5 @@
 import { shiftDateKey, type DateKey } from '@/lib/time'
 
-/** What became of a planned strength session */
 export type StrengthDayState = 'done' | 'today' | 'missed' | 'plan'
 
 export const STRENGTH_DAY_STATE_LABELS: Readonly<Record<StrengthDayState, string>> = {
@@ -21,7 +20,7 @@ export interface StrengthStripDay {
   state: 'done' | 'missed' | null
 }
 
-/** The last days, oldest first */
+/** The last `count` days up to today, oldest first */
 export function strengthDayStrip(
   today: DateKey,
   count: number,

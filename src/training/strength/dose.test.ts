@@ -10,7 +10,7 @@ test.each([
   [125, `2'05"`],
   [0, ''],
   [null, ''],
-])('an exercise of %s seconds has the dose %s', (seconds, text) => {
+])('an exercise of %s seconds has the dose “%s”', (seconds, text) => {
   expect(formatDoseSeconds(seconds)).toBe(text)
 })
 
@@ -21,7 +21,7 @@ test.each([
   [{ distanceKm: 1 }, '1km'],
   [{}, ''],
   [null, ''],
-])('the dose %o is written %s', (dose, text) => {
+])('the dose %o is written “%s”', (dose, text) => {
   expect(formatAuxDose(dose)).toBe(text)
 })
 
@@ -37,7 +37,7 @@ test.each([
   [' 30-60秒 ', '30-60秒'],
   ['90', '90'],
   [undefined, ''],
-])('a rest that the coach wrote as "%s" is shown as %s', (written, text) => {
+])('a rest that the coach wrote as “%s” is shown as “%s”', (written, text) => {
   expect(normalizeRestText(written)).toBe(text)
 })
 
@@ -56,7 +56,7 @@ test.each([
   [2, '|1-|2'],
   [3.7, '|1-|2-|3'],
   [5, '|1-|2…|5'],
-])('%s sets are drawn as the strip %s', (sets, strip) => {
+])('the strip for %s sets is %s', (sets, strip) => {
   expect(drawn(sets)).toBe(strip)
 })
 

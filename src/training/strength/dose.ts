@@ -45,7 +45,7 @@ export interface SetMetronome {
   tokens: MetronomeToken[]
 }
 
-/** Null with fewer than two sets, which have no rhythm */
+/** Null unless there are at least two sets */
 export function buildSetMetronome(
   sets: number | null | undefined,
   rest: string | null | undefined,

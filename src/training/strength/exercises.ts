@@ -4,7 +4,7 @@ import { childrenOf, isGroupNode } from '@/training/workout/tree'
 import { strengthRowsOfSession, type StrengthRow } from './rows'
 import type { AiStrengthSession } from './ai-sessions'
 
-/** An exercise of a planned session; the library knows it by its id. */
+/** An exercise of a planned session; `exerciseId` is its id in the exercise library, if known. */
 export interface TaskExerciseIdentity {
   exerciseId: string | null
   name: string
@@ -36,7 +36,7 @@ export const trainTaskExercises = ({ details }: Pick<TrainSet, 'details'>): Task
 
 // ---- Their doses ----
 
-/** Names are compared without their case. */
+/** Names are compared in lower case. */
 export const exerciseNameKey = (name: string) => name.trim().toLowerCase()
 
 const doseOf = ({ prescription, dose, weight, note }: StrengthRow): string =>
@@ -47,7 +47,7 @@ const withDose = (exercise: TaskExerciseIdentity, dose: string | undefined): Pla
   ...(dose && { dose }),
 })
 
-/** The exercises of a session in the calendar. Missing doses are taken from the coach's plan behind it. */
+/** The exercises of a session in the calendar. What is missing is taken from the coach's plan behind it. */
 export function plannedStrengthExercises(
   entry: { details?: TrainSetDetails | null },
   aiSession: Pick<AiStrengthSession, 'exercises'> | null = null,

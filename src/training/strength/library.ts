@@ -1,4 +1,4 @@
-/** The catalogue from which strength sessions are put together; `load.ts` fetches it. */
+/** The exercise library, from which strength sessions are put together; `strength/library/load.ts` loads it. */
 export interface ExerciseLibrary {
   /** Of the data set: `repository` and `commit` are shown. */
   source: Record<string, string>
@@ -13,10 +13,10 @@ export interface ExerciseLibrary {
 }
 
 export interface ExerciseLibraryEntry {
-  /** Four digits, or `ssc-` and two digits for a jumping exercise */
+  /** Four digits, or `ssc-` and two digits for added plyometric exercises */
   id: string
   name: string
-  /** Empty when none is known */
+  /** Empty if none is known */
   name_zh: string
   body_part: string
   target: string
@@ -24,7 +24,7 @@ export interface ExerciseLibraryEntry {
   equipment: string
   instructions: string[]
   instructions_zh: string[]
-  /** A missing kind means that nobody tagged it. */
+  /** Kinds that nobody has tagged are missing. */
   traits?: ExerciseTraits
 }
 

@@ -33,6 +33,6 @@ test.each([
   ['蹲', undefined],
   ['  ', undefined],
   [null, undefined],
-])('the exercise "%s" is shown by the move %s', (name, key) => {
+])('the move that shows the exercise "%s" is %s', (name, key) => {
   expect(matchCoachMove(name)?.key).toBe(key)
 })

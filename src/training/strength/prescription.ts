@@ -1,6 +1,6 @@
 import { formatHoursMinutes } from '@/lib/durations'
 
-/** A strength session while it is written: a flat list of exercises. What is stored is its workout tree. */
+/** A strength session in the editor: a flat list of exercises. It is stored as a workout tree. */
 
 export interface StrengthPrescription {
   exercises: PrescribedExercise[]
@@ -15,11 +15,11 @@ export interface ChosenExercise {
 export interface PrescribedExercise {
   /** Tells the exercises of one form apart */
   id: string
-  /** Of the exercise library; a free name has none */
+  /** The id in the exercise library, if the exercise was chosen there */
   exerciseId?: string
   name: string
   sets: number
-  /** Both amounts stay, so that switching back brings the earlier one back. */
+  /** The amounts of both modes are kept, so that switching back restores the earlier one. */
   mode: 'REPS' | 'TIME'
   reps: number
   holdSeconds: number

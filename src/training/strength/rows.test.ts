@@ -42,7 +42,7 @@ test.each<[string, TrainTaskNode, string[]]>([
   ['a single round of steps', { repeatance: 1, children: [squats, plank] }, []],
   ['rounds with a run in them', { repeatance: 3, children: [squats, kilometre] }, []],
   ['sets of two steps', { children: [{ repeatance: 3, children: [squats, plank] }] }, []],
-])('the right exercises are listed for a workout of %s', (_, workout, rows) => {
+])('the exercises of a workout of %s are listed as $2', (_, workout, rows) => {
   expect(textOf(workout)).toEqual(rows)
 })
 
@@ -51,7 +51,7 @@ test.each([
   ['A. 俯卧撑 3x15\nY-T-W 3×10\n二、TRX划船：3×12 慢放', ['俯卧撑 3x15', 'Y-T-W 3×10', 'TRX划船 3×12 慢放']],
   ['深蹲 3×10；深蹲 2×8', ['深蹲 3×10']],
   ['3×10 深蹲。深蹲 3组×10次。深蹲 ３×１０。蹲 3×10。放松', []],
-])('the right exercises are found in the text "%s"', (description, rows) => {
+])('the exercises in the text "%s" are listed as %j', (description, rows) => {
   expect(textOf({ children: [squats] }, description)).toEqual(rows)
 })
 

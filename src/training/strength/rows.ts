@@ -37,7 +37,7 @@ export function strengthRowsOfSession(details: MaybeDetails): StrengthRow[] {
 
 // ---- From the workout ----
 
-/** A workout whose exercises take turns, round after round */
+/** The workout itself if its exercises take turns, round after round; otherwise null */
 export function strengthCircuitNode(root: MaybeNode): TrainTaskNode | null {
   const steps = childrenOf(root)
   const repeats = (positiveNumberOrNull(root?.repeatance) ?? 0) > 1
@@ -122,7 +122,7 @@ const DOSE =
   /(\d{1,9})\s{0,9}[×xX*＊]\s*(\d+(?:\.\d+)?(?:\s*[-–~～]\s*\d+(?:\.\d+)?)?)(?:\s*(次|秒|分钟|米|s(?![a-z])))?/
 const OUTER_SIGNS = /[，,、:：\s]/
 
-/** 1. or 二、 or A) before the first exercise */
+/** Removes 1. or 二、 or A) before the first exercise */
 const stripListMarker = (text: string) =>
   text
     .replace(/^[\s·•\-—]+/, '')

@@ -11,7 +11,7 @@ export interface SetBlock {
   text: string
 }
 
-/** The heaviest leaves room above it. */
+/** The height of the heaviest set, which leaves room above it */
 const TALLEST = 82
 const WITHOUT_WEIGHT = 36
 

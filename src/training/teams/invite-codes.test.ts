@@ -17,7 +17,7 @@ test.each([
   ['ABCDEFGHJ', ''],
   ['XABCD-EFGH', ''],
   ['', ''],
-])('"%s" contains the code "%s"', (text, code) => {
+])('the invite code in "%s" is "%s"', (text, code) => {
   expect(parseInviteCode(text)).toBe(code)
 })
 

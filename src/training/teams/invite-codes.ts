@@ -1,6 +1,6 @@
 import { sectTermName, sectTermWithPlain } from './vocabulary'
 
-/** With an invite code, anybody can join the team. It has no 0, 1, I or O, which are easily confused. */
+/** With an invite code, anybody can join the team. The codes have no 0, 1, I or O, which are easily confused. */
 
 const SIGNS = '[2-9A-HJ-NP-Z]'
 const CODE = new RegExp(`^${SIGNS}{8}$`)
@@ -28,7 +28,7 @@ export function parseInviteCode(text: string): string {
   return isInviteCode(text) ? normalizeInviteCode(text) : codeWithin(text)
 }
 
-/** Goes to people who may not know the themed words. */
+/** Explains the themed words, because the recipients may not know them. */
 export function buildTeamInviteMessage({
   teamName,
   code,

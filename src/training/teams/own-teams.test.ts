@@ -9,7 +9,7 @@ import { useOwnTeams, useTeamMembers } from './own-teams'
 const TEAM = 501
 afterEach(signOutPage)
 
-test('a removed member no longer sees the team in their list once it refuses to show its members', async () => {
+test('a team disappears from a removed member’s list once the service refuses to show them the team’s members', async () => {
   const captain = clientFor(await startService(), 'captain')
   await signInPage('member')
   let own!: ReturnType<typeof useOwnTeams>

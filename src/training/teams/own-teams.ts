@@ -16,7 +16,7 @@ export const useOwnTeams = ({ when = true }: { when?: MaybeRefOrGetter<boolean> 
   useRead(ownTeamsKey, readTeams, { when })
 export const readOwnTeams = () => readOnce(ownTeamsKey, readTeams)
 
-/** A teammate as the runner sees them */
+/** A team member as the runner sees them */
 export interface NamedMember extends TeamMember {
   /** The runner's own name for them, or else the one that the team's managers gave them */
   remark: string | null
@@ -87,7 +87,7 @@ async function notifyIfRemoved(teamId: unknown) {
     toast.info('你已经不在这个团队了', { id: 'out-of-team' })
 }
 
-/** The words of the three roles, which `roleName` turns into those that the runner chose */
+/** The plain words for the roles, which `roleName` replaces if the runner chose themed ones */
 const ROLE_TEXTS: Record<TeamPrivilege, string> = {
   OWNER: '群主',
   ADMIN: '管理员',

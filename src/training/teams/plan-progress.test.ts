@@ -24,7 +24,7 @@ test('everybody who comes is counted once, and members who declined only if they
 test.each([
   ['nobody has run', [], 0],
   ['only runs that can’t be rated', [done(1, null)], null],
-  ['one of two', [done(1, 100), done(3, null)], 50],
+  ['one of two has run, and a third run can’t be rated', [done(1, 100), done(3, null)], 50],
 ])('the team’s completion is the mean of all who can be rated: %s', (_, memberProgress, completion) => {
   expect(summarizeMemberProgress({ engagedUsers: [1, 2], memberProgress }, members).completion).toBe(
     completion,

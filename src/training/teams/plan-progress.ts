@@ -16,7 +16,7 @@ export const MEMBER_PLAN_STATUS_LABELS: Record<MemberPlanStatus, string> = {
 }
 const STATUSES = Object.keys(MEMBER_PLAN_STATUS_LABELS) as MemberPlanStatus[]
 
-/** Per cent that count as completed; more if the runner changed the session */
+/** The percentage from which a session counts as completed; higher if the runner changed the session */
 const ENOUGH = { asPlanned: 70, changed: 80 }
 
 export function memberPlanStatus(progress: MemberPlanProgress | null | undefined): MemberPlanStatus {
@@ -56,7 +56,7 @@ export interface PlanMember {
   nameForOthers: string
   status: MemberPlanStatus
   avatarUrl?: string
-  /** Null without a run that can be rated */
+  /** Null without an activity that can be rated */
   percentage: number | null
   /** The session as they changed it for themselves */
   changed: TrainSetDetails | null
@@ -67,8 +67,8 @@ export interface PlanMember {
 export interface TeamPlanProgressSummary {
   total: number
   /**
-   * The mean: members without a run count as 0, and runs that can't be rated are left out. Null without members, or if
-   * there are only such runs.
+   * The mean: members without an activity count as 0, and activities that can't be rated are left out. Null without
+   * members, or if there are only such activities.
    */
   completion: number | null
   /** Only those with somebody in them */
@@ -79,7 +79,7 @@ const collator = new Intl.Collator('zh-CN')
 export const byName = (one: { name: string }, other: { name: string }) =>
   collator.compare(one.name, other.name)
 
-/** Everybody who comes is counted once; members who declined count only if they ran it anyway. */
+/** Everybody who comes is counted once; members who declined count only if they did it anyway. */
 export function summarizeMemberProgress(
   plan: Pick<TrainSet, 'engagedUsers' | 'declinedUsers' | 'memberProgress'>,
   members: readonly Person[],

@@ -2,8 +2,8 @@ import { computed } from 'vue'
 import { setDisplayPreference, useDisplayPreferences } from '@/lib/account/preferences'
 
 /**
- * Some terms have two names: a plain one, and one of a martial-arts sect for runners who chose those. The service knows
- * only the plain ones, in which it stores its own titles.
+ * Some terms have two names: a plain one, and one from martial-arts fiction for runners who chose those. The service
+ * knows only the plain ones.
  */
 interface SectTerm {
   sect: string
@@ -140,7 +140,7 @@ export function useSectTerms() {
   return {
     plain,
     name,
-    /** Any other text than the three plain role words stays as it is. */
+    /** Texts other than the three plain role words stay as they are. */
     roleName(role: string) {
       const key = ROLE_KEYS.get(role)
       return key ? name(key) : role

@@ -14,7 +14,7 @@ export const isPlanParticipant = (
   userId: number | null,
 ): boolean => userId !== null && !declinedUsers?.includes(userId) && (engagedUsers?.includes(userId) ?? true)
 
-/** Everybody who was invited and hasn't declined, and everybody who ran it anyway */
+/** Everybody who was invited and hasn't declined, and everybody who did it anyway */
 export function participantIdsOf(
   plan: Pick<TrainSet, 'engagedUsers' | 'declinedUsers' | 'memberProgress'>,
   everybody: readonly number[],
@@ -26,7 +26,7 @@ export function participantIdsOf(
 
 const NEWS_MS = 30_000
 
-/** How injured members may train, from all that they let the viewer see: the injury itself, or only their status */
+/** How injured members may train, from the injuries that the viewer may see and the status that members share */
 export function useHurtMembers(teamId: () => number, when: MaybeRefOrGetter<boolean> = true) {
   const { data: injuries } = useRead(
     () => teamKey(teamId(), 'injuries'),
@@ -56,7 +56,7 @@ export function useHurtMembers(teamId: () => number, when: MaybeRefOrGetter<bool
     () => new Map([...worst.value].map(([userId, { status }]) => [userId, status] as const)),
   )
   return {
-    /** The status of their worst injury, by user id */
+    /** The status of each injured member's worst injury, by user id */
     hurt,
     /** Where the worst injury is */
     siteOf: (userId: number) => worst.value.get(userId)?.bodySite ?? '',

@@ -1,4 +1,4 @@
-/** Training words as a runner would explain them to a friend: what the value means, where it comes from, how to read it. */
+/** A training term, explained as a runner would to a friend */
 export interface GlossaryEntry {
   term: string
   explanation: string
@@ -10,7 +10,7 @@ const entry = (term: string, explanation: string, ...aliases: string[]): Glossar
   aliases.length ? { term, explanation, aliases } : { term, explanation }
 
 export const TRAINING_GLOSSARY: readonly GlossaryEntry[] = [
-  // Thresholds
+  // Paces and thresholds
   entry('等强配速', '把上下坡折算成平路后的配速。坡上看它比看实际配速更能说明你用了多少力。'),
   entry('乳酸阈值', '再快一点乳酸就会越积越多的那个强度，训练有素的人大约能撑一小时。', '乳酸阈', 'LT'),
   entry(

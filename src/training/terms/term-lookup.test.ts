@@ -9,7 +9,7 @@ it.each([
   ['hrv', undefined],
   ['  ', undefined],
   [null, undefined],
-])('the text %j is explained under the term %s', (text, term) => {
+])('the term that explains the text %j is %s', (text, term) => {
   expect(findGlossaryEntry(text)?.term).toBe(term)
 })
 
@@ -21,7 +21,7 @@ describe('the terms of a text', () => {
     ['SALT 与 LTX', []],
     ['减量周：LSD，再一次 LSD', ['减量', 'LSD']],
     ['', []],
-  ])('are found in "%s"', (text, terms) => {
+  ])('in "%s" are %j', (text, terms) => {
     expect(findGlossaryTerms(text).map(({ term }) => term)).toEqual(terms)
   })
 })

@@ -16,7 +16,7 @@ export function findGlossaryEntry(text: string | null | undefined): GlossaryEntr
 interface Needle {
   text: string
   entry: GlossaryEntry
-  /** Latin words count only as a whole: LT is no part of SALT. */
+  /** Latin words count only as a whole: LT isn't found in SALT. */
   wholeWord: RegExp | null
 }
 

@@ -9,7 +9,7 @@ import {
   sessionParticipantsOf,
 } from './group-runs'
 
-/** A route along a river, so many metres to the east; `aside` moves it north. */
+/** An eastward route, `metres` long; `from` moves it east, `aside` north. */
 const routeOf = (metres: number, aside = 0, from = 0) =>
   encodePolyline(
     Array.from({ length: 21 }, (_, step): [number, number] => [
@@ -75,8 +75,16 @@ test.each<[what: string, runs: Recording[], crews: string[]]>([
     [{ user: 1 }, { user: 2, at: '07:15:01' }],
     [],
   ],
-  ['sharing half of the longer time is enough', [{ user: 1 }, { user: 2, minutes: 30, km: 9 }], ['1+2']],
-  ['sharing less than half of the longer time isn’t enough', [{ user: 1 }, { user: 2, minutes: 29 }], []],
+  [
+    'running together for half of the longer run’s time is enough',
+    [{ user: 1 }, { user: 2, minutes: 30, km: 9 }],
+    ['1+2'],
+  ],
+  [
+    'running together for less than half of the longer run’s time isn’t enough',
+    [{ user: 1 }, { user: 2, minutes: 29 }],
+    [],
+  ],
   ['a start without a time zone counts, too', [{ user: 1 }, { user: 2, at: '2026-03-07T07:02:00' }], ['1+2']],
   [
     'runners on the other bank, 400 metres away, are no group',
@@ -103,7 +111,7 @@ test.each<[what: string, runs: Recording[], crews: string[]]>([
   ['a runner beside a bicycle is no group', [{ user: 1 }, { user: 2, sport: 'RIDE' }], []],
   ['two devices of one runner are no group', [{ user: 1 }, { user: 1 }], []],
   [
-    'a runner who meets two others belongs to the one with whom she shares more',
+    'a runner whose route overlaps with those of two others is grouped with the one who shares more of it',
     [
       { user: 1, route: routeOf(6000) },
       { user: 2, route: routeOf(9000, 0, 1000) },

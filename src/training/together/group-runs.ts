@@ -15,10 +15,10 @@ import { routeGeometry, routeOverlap, type RouteGeometry } from './route-geometr
 
 const TOGETHER = {
   startGapMs: 900_000,
-  /** Of the longer activity */
+  /** The share of the longer activity that must overlap */
   timeShare: 0.5,
   routeShare: 0.5,
-  /** If the same people go on within this time, it is still the same run. */
+  /** If the same people go on within this time, it is still one group run. */
   pauseMs: 900_000,
   longestMs: 12 * 3_600_000,
   /** If two recordings of a runner overlap by this share of the shorter one, they are the same run on two devices. */
@@ -27,7 +27,7 @@ const TOGETHER = {
 
 export interface GroupRunMember {
   userId: number
-  /** Each run once, the longest first */
+  /** Each run once, the longest distance first */
   activities: TrainResultItem[]
   distanceKm: number | null
   movingSeconds: number | null
@@ -109,9 +109,7 @@ const kilometresOf = ({ summary }: TrainResultItem) => firstPositive(summary?.di
 
 // ---- Who was with whom ----
 
-/**
- * By the other's index, how much of the route they share; 0 if only the team's session shows that they were together.
- */
+/** Who else was there, by index, with the shared part of the route; 0 if only the team's session connects them */
 type Mates = Map<number, number>
 
 /** Null if the two weren't together. If both routes are known, the session doesn't count. */
@@ -180,8 +178,7 @@ const isRecordedTwice = (one: Candidate, other: Candidate) =>
   overlapOf(one, other) >= TOGETHER.twiceShare * Math.min(lengthOf(one), lengthOf(other))
 
 /**
- * Recordings of the same member never match each other, so the one of a second device is added to the group of the
- * first.
+ * Recordings of the same member never match each other, so a second device's is added to the group of the first one.
  */
 function withSecondDevices(groups: readonly number[][], candidates: readonly Candidate[]): Candidate[][] {
   const taken = new Set(groups.flat())
@@ -298,7 +295,7 @@ function typicalRoute(group: readonly number[], candidates: readonly Candidate[]
   return found?.item.summary?.routePolyline ?? null
 }
 
-/** Splits the activities wherever nobody trained for longer than a pause: no group run goes on after that. */
+/** Splits the activities where everybody paused for longer than `pauseMs`, because no group run spans that. */
 function periodsOf(items: readonly TrainResultItem[]): Candidate[][] {
   const periods: Candidate[][] = []
   let end = -Infinity

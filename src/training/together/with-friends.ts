@@ -15,7 +15,7 @@ export const runInvitesKey = [...friendsKey, 'run-invites']
 export const useRunInvites = () => useRead(runInvitesKey, friendsApi.runInvites)
 export const useRunsTogether = () => useRead([...friendsKey, 'run-together'], friendsApi.runTogether)
 
-/** The runner's own name for them, or else theirs */
+/** The runner's own name for the friend, or else the friend's */
 export const friendName = (person: FriendPerson | null | undefined): string =>
   person ? personName({ ...person.user, remark: person.remark }) || '跑者' : ''
 
@@ -39,7 +39,7 @@ export interface InvitedRun {
   isOpen: boolean
 }
 
-/** Invitations that the runner has accepted or not answered yet, and their own once these are accepted */
+/** Invitations that the runner accepted or can still answer, and those that they sent, once accepted */
 export const invitedRuns = (invites: readonly RunInvite[]): InvitedRun[] =>
   invites
     .filter((invite) => invite.inviteResponse === 'GOING' || awaitsAnswer(invite))

@@ -2,7 +2,7 @@ import { trimmedText } from '@/lib/checks'
 import { formatClock, parseDurationSeconds } from '@/lib/durations'
 import { PACE_UNIT, PACE_UNIT_SHORT, paceClockText, paceWithoutUnit, type Quantity } from '../quantities'
 
-/** Turns the coach's texts into the words and units that the runner reads. */
+/** The texts, paces and units that the coach writes: as records store them, and as runners read them */
 
 type MaybeText = string | null | undefined
 
@@ -14,7 +14,7 @@ const ONLY_CLOCKS = new RegExp(`^${CLOCK}(?:–${CLOCK})?$`)
 const clockRange = (a: string, b: string) =>
   parseDurationSeconds(a) <= parseDurationSeconds(b) ? `${a}–${b}` : `${b}–${a}`
 
-/** The faster pace first in every range of two clocks. */
+/** Puts the faster pace first in every range. */
 export const orderClockRanges = (text: string): string =>
   text.replace(CLOCK_RANGE, (_, before: string, a: string, b: string) => before + clockRange(a, b))
 

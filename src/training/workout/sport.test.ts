@@ -18,7 +18,7 @@ const textsOf = (write: (text: string) => unknown, texts: object) =>
   Object.fromEntries(Object.keys(texts).map((text) => [text, write(text)]))
 
 describe('sports', () => {
-  it('knows a sport under every name that devices and people give it', () => {
+  it('are recognised by the various names that devices and people give them', () => {
     const sports = {
       bike: 'RIDE',
       Bike: 'RIDE',
@@ -54,13 +54,16 @@ describe('sports', () => {
     ['SWIM', null, undefined, 'cross'],
     ['gym', '', undefined, 'auxiliary'],
     ['', undefined, undefined, 'recovery_other'],
-  ])('counts %s with the sub-sports %s and %s as %s', (sport, subSport, finer, kind) => {
-    expect(trainingKindOf(sport, subSport, finer)).toBe(kind)
-  })
+  ])(
+    'an activity with the sport %j, the sub-sport %j and the finer sub-sport %j counts as %s',
+    (sport, subSport, finer, kind) => {
+      expect(trainingKindOf(sport, subSport, finer)).toBe(kind)
+    },
+  )
 })
 
 describe('zones', () => {
-  it('are named after the sport', () => {
+  it('have a number, a colour, and a name that depends on the sport', () => {
     const names = [null, 'RIDE', 'OTHER'].map((sport) => zoneNameForSport('Z2', sport))
     expect(names).toEqual(['有氧基础', '耐力骑', ''])
     expect([zoneFromRunningName(' 重复跑 '), zoneFromRunningName('快跑')]).toEqual(['Z6', undefined])
@@ -68,7 +71,7 @@ describe('zones', () => {
     expect([zoneCssVar('z5'), zoneCssVar('Z8')]).toEqual(['--intensity-interval', '--intensity-unknown'])
   })
 
-  it('replace their keys in a text, without being repeated', () => {
+  it('have names that replace keys like Z2 in a text, but aren’t repeated if they already follow', () => {
     const texts = {
       'Z2 有氧基础跑': '有氧基础跑',
       Z2跑: '有氧基础跑',
@@ -107,7 +110,7 @@ describe('the workout tree', () => {
     children: names.map((name) => ({ name })),
   })
 
-  it('distinguishes a rest from a zone that has the same word in its name', () => {
+  it('recognises a recovery by its name, and takes no interval or zone with a similar name for one', () => {
     const steps = {
       恢复强度: false,
       慢跑恢复: true,
@@ -121,7 +124,7 @@ describe('the workout tree', () => {
     expect(isRecoveryStep({ name: '恢复', children: [] })).toBe(false)
   })
 
-  it('finds the one block that a workout is built around', () => {
+  it('has a main block of repeats only if there is exactly one', () => {
     const block = repeats(6, '快跑', '慢跑恢复')
     const workout = (...children: TrainTaskNode[]) => ({
       repeatance: 1,
@@ -139,8 +142,8 @@ describe('the workout tree', () => {
   })
 })
 
-describe('texts of paces and units', () => {
-  it('writes paces with the faster one first', () => {
+describe('texts by the coach', () => {
+  it('are shown with the faster pace of a range first', () => {
     const paces = {
       '5:30 ~ 5:00': '5:00–5:30/公里',
       '9:50-10:10/km': '9:50–10:10/公里',
@@ -158,7 +161,7 @@ describe('texts of paces and units', () => {
     ]).toEqual(['5:00–5:30', '5:30', null])
   })
 
-  it('writes units in words', () => {
+  it('are shown with Chinese units', () => {
     const texts = {
       '5km @ 4:30/km': '5 公里 · 4:30/公里',
       '8x400m慢跑 90 mins': '8x400 米慢跑 90 分钟',
@@ -167,7 +170,7 @@ describe('texts of paces and units', () => {
     expect(textsOf(localizeUnits, texts)).toEqual(texts)
   })
 
-  it('reads reasons, placeholders and repeats in descriptions and names', () => {
+  it('are searched for a reason, a placeholder and a number of repeats', () => {
     expect(parseWhyField(' 放松跑 ')).toEqual({ text: '放松跑', why: null })
     expect(parseWhyField('{"why":" 打底 "}')).toEqual({ text: null, why: '打底' })
     expect(parseWhyField('{"why":')).toEqual({ text: null, why: null })
@@ -180,8 +183,8 @@ describe('texts of paces and units', () => {
   })
 })
 
-describe('when and where', () => {
-  it('names the quarter hour, else the half of the day', () => {
+describe('the start of a session', () => {
+  it('is shown if it is on a quarter hour, otherwise only as morning or afternoon', () => {
     expect(sessionTimePlaceText({ scheduledTime: ' 07:15 ', slot: 'PM', location: '东门' })).toBe(
       '07:15 · 东门',
     )
@@ -189,7 +192,7 @@ describe('when and where', () => {
     expect(sessionTimePlaceText(null)).toBe('')
   })
 
-  it('orders the plans of a team by their start on the runner’s clock', () => {
+  it('decides the order of a team’s sessions on a day, in the runner’s time zone', () => {
     const plan = (id: number, rawTeam: object, date = '2026-03-09') => ({ id, date, rawTeam })
     const plans = [
       plan(1, {}),

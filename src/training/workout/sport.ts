@@ -1,6 +1,6 @@
 import { trimmedText } from '@/lib/checks'
 
-/** What sports are called everywhere, and how each counts */
+/** The names of all sports, and how each counts as training */
 
 type MaybeText = string | null | undefined
 

@@ -24,20 +24,23 @@ const reps = (repeatance: number, length: number) => ({
 /** In a plan, the shortest easy run with strides has 5 km, or 3 km on the day before a race. */
 test.each<[string, TrainTaskNode[], string]>([
   ['five easy kilometres with strides', [metres(3900), reps(6, 100)], "5'07"],
-  ['three of them', [metres(2300), reps(4, 100)], "5'07"],
+  ['three easy kilometres with strides', [metres(2300), reps(4, 100)], "5'07"],
   ['forty minutes with strides', [minutes(40), reps(6, 100)], "5'07"],
   ['a tempo run with strides', [metres(2000, 'Z2', '热身'), metres(4000, 'Z4'), reps(4, 100)], "4'15"],
   ['short repeats after a warm-up', [metres(2000, 'Z2', '热身'), reps(10, 100)], "3'35"],
   ['strides alone', [minutes(10, '热身'), reps(6, 100)], "3'35"],
   ['repeats after a long warm-up', [metres(6000, 'Z2', '热身'), reps(4, 200)], "3'35"],
-])('%s: pace, repetitions and main work agree on whether these are strides', (_, children, pace) => {
-  const details = { activityType: 'RUN', trainTask: { children } }
-  const isBuiltOnReps = pace === "3'35"
-  const { segments } = buildSessionDisplay(details)
-  expect(sessionPace(details)?.value).toBe(pace)
-  expect(sessionFacts(details).reps !== null).toBe(isBuiltOnReps)
-  const roles = stretchRoles(
-    segments!.map((one, at) => (children[at]!.name ? { ...one, kind: 'warmup' } : one)),
-  )
-  expect(roles.at(-1) === '主课').toBe(isBuiltOnReps)
-})
+])(
+  '%s: pace, repetitions and main part agree on whether the repeats are the session itself',
+  (_, children, pace) => {
+    const details = { activityType: 'RUN', trainTask: { children } }
+    const isBuiltOnReps = pace === "3'35"
+    const { segments } = buildSessionDisplay(details)
+    expect(sessionPace(details)?.value).toBe(pace)
+    expect(sessionFacts(details).reps !== null).toBe(isBuiltOnReps)
+    const roles = stretchRoles(
+      segments!.map((one, at) => (children[at]!.name ? { ...one, kind: 'warmup' } : one)),
+    )
+    expect(roles.at(-1) === '主课').toBe(isBuiltOnReps)
+  },
+)

@@ -30,7 +30,7 @@ export function areStrides(stretches: readonly Stretch[]): boolean {
   return isShort && those('run').some(({ km, zone }) => km > sum / 2 || zoneNumber(zone) > HARDEST_EASY_ZONE)
 }
 
-/** Warm-ups and rests planned by time count as 0 km, so that short repeats beside them aren't taken for strides. */
+/** Warm-ups, cool-downs and rests planned by time count as 0 km, so that short repeats aren't taken for strides. */
 const lengthOf = (
   km: number | null | undefined,
   seconds: number | null | undefined,

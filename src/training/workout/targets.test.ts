@@ -59,12 +59,12 @@ describe('the target of a step', () => {
     [{ targetType: 'FREE', targetValue: { any: 0 } }, null],
     [{}, null],
     [null, null],
-  ])('%j is written %s', (node, text) => {
+  ])('%j as text: %s', (node, text) => {
     expect(taskTargetText(node)).toBe(text)
     expect(primaryTarget(node) === null).toBe(text === null)
   })
 
-  it('accepts numbers as text, but no target without an amount', () => {
+  it('can give its amount as text, but is rejected without a valid amount', () => {
     expect(normalizeTrainTarget('DISTANCE', { value: '5', unit: 'm' })).toEqual({
       targetType: 'DISTANCE',
       value: 5,
@@ -74,13 +74,13 @@ describe('the target of a step', () => {
     expect(normalizeTrainTarget('REPS', { value: 'many' })).toBeNull()
   })
 
-  it('adds up a workout with its repeats', () => {
+  it('counts once for each repeat in the distance of a workout', () => {
     expect(treeDistanceKm(group(4, [distance(1, 'KM'), distance(500)]))).toBe(6)
     expect(treeDistanceKm(group(0, [group(2, [distance(400)]), time('PT5M')]))).toBe(0.8)
     expect([taskDistanceKm(distance(400)), taskDurationSeconds(distance(400))]).toEqual([0.4, null])
   })
 
-  it('stores the first target that says how much', () => {
+  it('is the first of several that has an amount, or else the first of all', () => {
     const targets = [
       { type: 'TIME', duration: 'PT0S' },
       { type: 'REPS', value: 5 },
@@ -99,7 +99,7 @@ describe('strength exercises', () => {
   const plank = time('PT45S', { name: ' 平板支撑 ' })
   const circuit = group(3, [squats, plank, reps(5)], { description: '轮间休息 90 秒' })
 
-  it('of a circuit are read with its rounds', () => {
+  it('of a circuit are read with the number of rounds', () => {
     expect(strengthExercisesFromTask(circuit)).toEqual({
       exercises: [
         { name: '深蹲', sets: 3, reps: 12, restS: 30 },
@@ -132,7 +132,7 @@ describe('strength exercises', () => {
     })
   })
 
-  it('make a session of strength, but not a run', () => {
+  it('turn a session of the type OTHER into strength training, but not a run', () => {
     expect(trainTaskShape(circuit, { activityType: 'OTHER' })).toMatchObject({
       headline: '3 轮 × 2 个动作 · 轮间休 1 分 30 秒',
       short: '3 轮',
@@ -141,7 +141,7 @@ describe('strength exercises', () => {
     expect(trainTaskShape(circuit, { activityType: 'RUN' }).shape).toBe('interval')
   })
 
-  it('are never measured in metres', () => {
+  it('are only steps that ask for neither a distance nor a training load', () => {
     const leaves = [
       reps(5),
       {},
@@ -156,7 +156,7 @@ describe('strength exercises', () => {
 describe('the shape of a run', () => {
   const recovery = distance(200, 'M', { name: '慢跑恢复' })
 
-  it('is that of its one block of repeats', () => {
+  it('is an interval session if it has exactly one block of repeats', () => {
     const tree = group(1, [time('PT10M', { name: '热身' }), group(6, [distance(400), recovery])])
     expect(trainTaskShape(tree, { activityType: 'RUN' })).toMatchObject({
       shape: 'interval',
@@ -172,7 +172,7 @@ describe('the shape of a run', () => {
     )
   })
 
-  it('is plain with several blocks', () => {
+  it('is plain if it has several blocks of repeats', () => {
     const block = group(2, [distance(400)])
     expect(trainTaskShape(group(1, [block, block]))).toMatchObject({
       shape: 'plain',
@@ -196,7 +196,7 @@ describe('the card of a session', () => {
     ).toEqual({ title: '间歇', target: '6 × 400 米', pace: '4:00–4:10', why: '提速' })
   })
 
-  it('finds a title for conditioning, and is empty without details', () => {
+  it('has the kind of conditioning as its title, and is empty without details', () => {
     expect(sessionCardSummary({ activityType: 'OTHER', conditioningKind: 'CORE' }).title).toBe('核心')
     expect(sessionCardSummary({ trainTask: distance(5, 'KM') }).target).toBe('5 公里')
     expect(sessionCardSummary(null)).toEqual({ title: null, target: null, pace: null, why: null })

@@ -27,7 +27,7 @@ type RawTarget = Record<string, unknown>
 
 const isDistanceUnit = (unit: unknown) => /^k?m$/i.test(String(unit))
 
-/** Null for a free target and for one that does not say how much. */
+/** Null unless the target is a distance, time, load or number of repetitions */
 export function normalizeTrainTarget(type: unknown, raw: unknown): TrainingTarget | null {
   if (!isRecord(raw)) return null
   if (type === 'TIME') {
@@ -116,7 +116,7 @@ export function trainTargetText(target: TrainingTarget | null | undefined): stri
 
 export const taskTargetText = (node: MaybeNode): string | null => trainTargetText(primaryTarget(node))
 
-/** 400 米 for a step named "400m@90s"; null if its name gives no amount */
+/** 400 米 for a step named "400m@90s"; null if its name is long or has no digit */
 export function nameAmountText(node: MaybeNode): string | null {
   const amount = localizeUnits(trimmedText(node?.name).split(/[@＠]/, 1)[0]!.trim())
   return amount.length <= 8 && /\d/.test(amount) ? amount : null
@@ -183,7 +183,7 @@ function exerciseOf(step: TrainTaskNode, name: string | null | undefined, sets: 
   return [exercise]
 }
 
-/** All exercises once a round, round after round. */
+/** In a circuit, each round contains every exercise once. */
 function circuitOf(node: TrainTaskNode, steps: readonly TrainTaskNode[]): StrengthPlan | null {
   if (!steps.every(isNonDistanceLeaf)) return null
   const rounds = repeatCountOf(node)
@@ -196,7 +196,7 @@ function circuitOf(node: TrainTaskNode, steps: readonly TrainTaskNode[]): Streng
   return plan
 }
 
-/** All sets of an exercise before the next one. */
+/** In a list, all sets of an exercise come before the next exercise. */
 function exerciseListOf(groups: readonly TrainTaskNode[]): StrengthPlan | null {
   const exercises: StrengthExercise[] = []
   for (const group of groups) {
@@ -246,7 +246,7 @@ function intervalShape(interval: RepeatBlock): TrainTaskShape {
   return { shape: 'interval', headline, short, setCount: repeats, exercises: null, interval }
 }
 
-/** The exercises of a session of the type STRENGTH or OTHER; null for all others */
+/** The exercises of a session of the type STRENGTH or OTHER; null without any, and for all other types */
 export const strengthPlanOf = (node: MaybeNode, activityType: string | null | undefined) =>
   ['STRENGTH', 'OTHER'].includes(trimmedText(activityType).toUpperCase())
     ? strengthExercisesFromTask(node)

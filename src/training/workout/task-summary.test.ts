@@ -16,18 +16,34 @@ const group = (name: string | null, children: TrainTaskNode[], repeatance?: numb
 const steps = [step('快'), step('慢')]
 
 test.each<[string, TrainTaskNode, string[]]>([
-  ['a frame named like the session', group(' 间歇 ', steps), ['0 快', '0 慢']],
-  ['a frame without a name of its own', group('AI Generated Session', steps, 1), ['0 快', '0 慢']],
-  ['frames within frames', group('', [group('间歇', steps)]), ['0 快', '0 慢']],
-  ['what repeats is no frame', group('间歇', steps, 2), ['0 间歇 ×2', '1 快', '1 慢']],
+  ['an outer group named like the session is left out', group(' 间歇 ', steps), ['0 快', '0 慢']],
   [
-    'a group in a frame',
+    'an outer group with a placeholder as its name is left out',
+    group('AI Generated Session', steps, 1),
+    ['0 快', '0 慢'],
+  ],
+  [
+    'two such groups, one inside the other, are both left out',
+    group('', [group('间歇', steps)]),
+    ['0 快', '0 慢'],
+  ],
+  [
+    'a repeated group is listed, even if it is named like the session',
+    group('间歇', steps, 2),
+    ['0 间歇 ×2', '1 快', '1 慢'],
+  ],
+  [
+    'a group with a name of its own is listed',
     group('', [group('热身', steps), step('跑')]),
     ['0 热身 ×1', '1 快', '1 慢', '0 跑'],
   ],
-  ['an unnamed group below', group('课', [group(null, [])]), ['0 课 ×1', '1 训练组 ×1']],
-  ['a lone step', step(''), ['0 训练']],
-])('the lines of a workout: %s', (_, task, lines) => {
+  [
+    'an unnamed group inside another one is called 训练组',
+    group('课', [group(null, [])]),
+    ['0 课 ×1', '1 训练组 ×1'],
+  ],
+  ['an unnamed step is called 训练', step(''), ['0 训练']],
+])('in the list of groups and steps, %s', (_, task, lines) => {
   const read = taskSummaryLines(task, '间歇').map((line) =>
     isStepLine(line)
       ? `${line.depth} ${stepName(line.task)}`
@@ -36,7 +52,7 @@ test.each<[string, TrainTaskNode, string[]]>([
   expect(read).toEqual(lines)
 })
 
-test('a step with a pace has the intensity that its group names', () => {
+test('a step without a zone has the intensity that its group is named after, but a recovery counts as recovery', () => {
   const work = step('训练', { intensityValue: { mode: 'ABSOLUTE', from: 230, to: 235 } })
   const lines = taskSummaryLines(group('最大摄氧量强度', [work, step('恢复')], 4), '')
   expect(lines.slice(1)).toMatchObject([{ intensity: 'interval' }, { intensity: 'recovery' }])
@@ -65,7 +81,7 @@ test.each<[string, TrainTaskNode]>([
   ['', step('', { targetType: 'LOAD', targetValue: { value: 60 } })],
   ['', step('随便跑')],
   ['自由训练', step('')],
-])('a step asks for "%s"', (text, task) => {
+])('the target of a step is shown as "%s"', (text, task) => {
   expect(stepTargetText(task)).toBe(text)
 })
 

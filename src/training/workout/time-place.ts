@@ -45,7 +45,7 @@ function startClock(plan: TeamPlanOfDay, timeZone?: string | null): string {
 
 const compare = <T extends string | number>(a: T, b: T) => (a < b ? -1 : Number(a > b))
 
-/** By day, then by the time planned or the first start of a member, then in the order they were made. */
+/** By day, then by the planned time or else the earliest start of a member, then by when they were created */
 export function sortTeamPlansByClock<T extends TeamPlanOfDay>(
   plans: readonly T[],
   timeZone?: string | null,

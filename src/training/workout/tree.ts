@@ -26,7 +26,7 @@ export function isRecoveryStep(node: MaybeNode): boolean {
   return !isGroupNode(node) && name !== '恢复强度' && RECOVERY_NAME.test(name)
 }
 
-/** Such steps have many names: 热身跑, 慢跑放松, Warm-up, 组间慢走. */
+/** Warm-ups, cool-downs and rests have many names: 热身跑, 慢跑放松, Warm-up, 组间慢走. */
 const WARMUP_NAME = /^(?:慢跑)?(?:热身|预热|暖身|warm.?up)/i
 const COOLDOWN_NAME = /^(?:慢跑)?(?:放松|冷身|cool.?down)/i
 const REST_NAME = /^(?:慢跑)?(?:组间|慢走|步行|间歇休|原地)|^(?:recovery|rest)\b/i
@@ -48,7 +48,7 @@ function outermostRepeats(node: MaybeNode): TrainTaskNode[] {
   return node && children.length && repeatCountOf(node) > 1 ? [node] : children.flatMap(outermostRepeats)
 }
 
-/** The one block of repeats that a workout is built around; null when it has none or several. */
+/** The one block of repeats that a workout is built around; null if it has none or several */
 export function singleRepeatBlock(tree: MaybeNode): RepeatBlock | null {
   const [block, another] = outermostRepeats(tree)
   if (!block || another) return null
@@ -66,7 +66,7 @@ export function singleRepeatBlock(tree: MaybeNode): RepeatBlock | null {
 
 const isPercentage = (value: number | undefined) => Number.isFinite(value) && value! >= 1 && value! <= 100
 
-/** A pace as clocks, a power in watts, a percentage or the name of a zone; empty when there is none. */
+/** A pace as clocks, a power in watts, a percentage or the name of a zone; empty if there is none */
 export function intensityText(
   step: Pick<TrainTaskNode, 'intensityType' | 'intensityValue'> | null | undefined,
 ): string {

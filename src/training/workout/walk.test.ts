@@ -13,12 +13,12 @@ const reps = { name: '主训练', repeatance: 6, children: [run('训练', 400), 
 const open = { name: '放松', targetType: 'FREE' }
 
 test.each<[string, TrainTaskNode[], (number | undefined)[]]>([
-  ['repeats with their recoveries', [run('热身', 2000), reps], [5.6, 5.6, 5.6, 4.4]],
+  ['repeats and recoveries', [run('热身', 2000), reps], [5.6, 5.6, 5.6, 4.4]],
   ['a step without an amount', [run('热身', 2000), reps, open], [5.6, undefined, 5.6, 4.4]],
   ['a group without steps', [run('热身', 2000), { repeatance: 3, children: [] }], [2, undefined, 2, 2]],
   ['repeats within repeats', [{ repeatance: 2, children: [reps] }], [7.2, 7.2, 7.2, 7.2]],
 ])(
-  'the kilometres of %s: planned, measured, in the session that is shown, and without recoveries',
+  'the distance of a workout with %s counts every repeat, and is only called complete if every part has an amount',
   (_, children, km) => {
     const task = { children }
     const session = buildSessionDisplay({ trainTask: task })
@@ -32,7 +32,7 @@ test.each<[string, TrainTaskNode[], (number | undefined)[]]>([
   },
 )
 
-test('steps are visited once with their count, or round after round', () => {
+test('each step is visited once with its number of repeats, or once in every round', () => {
   const visited = (everyRound: boolean) => {
     const steps: string[] = []
     const task = { children: [run('热身', 2000), { ...reps, repeatance: 2, name: '阈值强度' }] }

@@ -13,7 +13,7 @@ export interface WalkedStep {
   node: TrainTaskNode
   /** How often it is run in all; 1 with `everyRound` */
   times: number
-  /** The running zone that it is named after, or else the nearest group around it */
+  /** The running zone that its name says, or else that of the nearest group that names one */
   zone: IntensityZone | undefined
   isRepeated: boolean
   /** Warm-up, cool-down or a recovery */
@@ -28,7 +28,7 @@ interface WalkOptions {
 }
 
 interface Surroundings extends Omit<WalkedStep, 'node'> {
-  /** Without other steps beside it, it is the run itself, whatever it is called. */
+  /** A step without others beside it is the run itself, whatever it is called. */
   isAlone: boolean
 }
 
@@ -92,7 +92,7 @@ export function trainTaskTotals(task: TrainTaskNode | null | undefined): TaskTot
   return isWhole && Number.isFinite(totals.km) && Number.isFinite(totals.seconds) ? totals : null
 }
 
-/** The same, but null if any step has no amount: the total would look like less than is planned. */
+/** The same, but null if any step has neither distance nor time: the total would look like less than is planned. */
 export const completeTotals = (task: TrainTaskNode | null | undefined): TaskTotals | null =>
   walkWorkout(task, ({ node }) => Boolean(taskDistanceKm(node) ?? taskDurationSeconds(node)))
     ? trainTaskTotals(task)

@@ -2,7 +2,7 @@ import { type IntensityZone } from '@/lib/api/records'
 import { trimmedText } from '@/lib/checks'
 import { zoneIntensityClass } from '../zones/anchors'
 
-/** What each zone is called on the screen */
+/** Names and numbers of the intensity zones */
 
 type MaybeText = string | null | undefined
 
@@ -39,7 +39,7 @@ export const ZONE_TABLE_BY_SPORT: Readonly<Record<string, ZoneTable | undefined>
   SWIM: 'SWIMMING_PACE',
 }
 
-/** If any repeat is at least this long, the repeats decide the main zone of a session. */
+/** If a repeat is at least this long, the hardest repeat gives the session its main zone. */
 export const KEY_REP_MIN_KM = 0.4
 
 /** Empty for an unknown zone or table. */
@@ -48,7 +48,7 @@ export function zoneName(zone: MaybeText, table: MaybeText): string {
   return names?.[ZONE_KEYS.indexOf(zone as IntensityZone)] ?? ''
 }
 
-/** A session that names no sport is a run. */
+/** Sessions without a sport count as runs. */
 export const zoneNameForSport = (zone: MaybeText, sport?: MaybeText): string =>
   zoneName(zone, ZONE_TABLE_BY_SPORT[sport || 'RUN'])
 
@@ -57,13 +57,13 @@ export function zoneFromRunningName(name: MaybeText): IntensityZone | undefined 
   return ZONE_KEYS[index]
 }
 
-/** 3 for Z3; 0 without a zone, -1 for an invalid one. */
+/** 3 for Z3, 0 without a zone, -1 for Zx */
 export function zoneNumber(zone: MaybeText): number {
   const number = Number(trimmedText(zone).slice(1))
   return Number.isNaN(number) ? -1 : number
 }
 
-/** Names in place of zone keys; "Z2 有氧基础跑" says its name only once. */
+/** Replaces zone keys by their names: "Z2 有氧基础跑" becomes "有氧基础跑". */
 export function rewriteZoneNames(text: MaybeText, sport?: MaybeText): string {
   return ZONE_KEYS.reduce((rewritten, zone) => {
     const name = zoneNameForSport(zone, sport)

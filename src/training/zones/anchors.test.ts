@@ -32,7 +32,7 @@ describe('the zone of a pace', () => {
       { 200: 'Z4', 300.5: 'Z2', 388: 'Z1', 546: null },
     ],
     [
-      'two anchors at one pace: the faster zone has it',
+      'two anchors at the same pace, which belongs to the faster zone',
       { ...profile, critical_speed_pace_sec_per_km: 260 },
       { 260: 'Z6', 261: 'Z4' },
     ],
@@ -42,22 +42,22 @@ describe('the zone of a pace', () => {
       { 380: 'Z2', 390: 'Z3', 401: 'Z1' },
     ],
     [
-      'a sprint pace slower than maximal aerobic speed',
+      'a sprint pace slower than the maximal aerobic speed',
       { ...profile, short_speed_pace_sec_per_km: 270 },
       { 100: 'Z6' },
     ],
     ['no usable anchor', { lt2_pace_sec_per_km: '300', mas_pace_sec_per_km: 0 }, { 300: null }],
-  ])('depends on the anchors: %s', (_, given, zones) => {
+  ])('is determined correctly for a runner with %s', (_, given, zones) => {
     const paces = Object.keys(zones).map(Number)
     expect(Object.fromEntries(paces.map((pace) => [pace, paceZoneOf(pace, given)]))).toEqual(zones)
   })
 
-  it.each([0, -300, NaN, null])('is unknown for a pace of %s', (pace) => {
+  it.each([0, -300, NaN, null])('is unknown if the pace is %s', (pace) => {
     expect(paceZoneOf(pace, profile)).toBeNull()
   })
 })
 
-it('activation at sprint pace counts as recovery, and a zone of which the service was unsure as unknown', () => {
+it('activation at sprint pace counts as recovery, and a zone that the service was unsure of as unknown', () => {
   expect(zoneIntensityClass('Z7')).toBe('sprint')
   expect(zoneIntensityClass('Z7', 'activation')).toBe('recovery')
   expect(zoneIntensityClass('Z3', 'unknown')).toBe('unknown')
@@ -67,7 +67,7 @@ it.each([
   [330.4, 300.5, { aerobic: { slow: 330, fast: 316 }, anaerobic: { slow: 315, fast: 301 } }],
   [306, 300.6, null],
   [300, 330, null],
-])('the band between thresholds at %s and %s is split into %j', (lt1, lt2, bands) => {
+])('splitting the band between thresholds at %s and %s s/km gives %j', (lt1, lt2, bands) => {
   const anchors = readPaceAnchors({ lt1_pace_sec_per_km: lt1, lt2_pace_sec_per_km: lt2 })
   expect(splitThresholdBand(anchors)).toEqual(bands)
 })
@@ -83,7 +83,7 @@ it('intensities are coloured only if the runner’s anchors are trustworthy and 
 })
 
 describe('the threshold state', () => {
-  it('completes the band and its labels from what the service sends', () => {
+  it('combines both records that the service sends, and adds labels', () => {
     const state = normalizeThresholdState({
       capability_state: {
         lt2_pace_sec_per_km: 310,
@@ -107,7 +107,7 @@ describe('the threshold state', () => {
     })
   })
 
-  it('shows no anchor that the service withdrew or wrote wrongly, and keeps the rest', () => {
+  it('has no anchor if the service withdrew it or sent it as text, but keeps the rest', () => {
     const withdrawn = {
       has_anchor: false,
       lt2_pace_sec_per_km: 300,

@@ -7,7 +7,7 @@ const START = Date.parse('2026-03-08T22:00:00Z')
 const utc = (second: number) => new Date(START + second * 1000).toISOString()
 const shanghaiClock = (second: number) => utc(second + 8 * 3600).slice(0, 19)
 
-/** Four minutes at 3 m/s, one sample a second; each minute is run at a cadence of its own. */
+/** Four minutes at 3 m/s, one sample a second; each minute has another cadence. */
 const samplesWith = (
   timestamp: (second: number) => string | number,
   more: Partial<TrainSample> = {},
@@ -57,15 +57,15 @@ const NONE = ALL.map(() => null)
 
 describe('the cadence of segments and laps, matched by time', () => {
   it.each<[string, (second: number) => string | number]>([
-    ['texts', utc],
+    ['texts in UTC', utc],
     ['texts with an offset', (second) => `${shanghaiClock(second)}+08:00`],
     ['epoch seconds', (second) => START / 1000 + second],
     ['epoch milliseconds as text', (second) => String(START + second * 1000)],
-  ])('reads timestamps given as %s', (_, timestamp) => {
+  ])('is found if timestamps are given as %s', (_, timestamp) => {
     expect(filled(samplesWith(timestamp))).toEqual(ALL)
   })
 
-  it('counts the start of a range, but not its end', () => {
+  it('includes the sample at the start of a range, but not the one at the end', () => {
     const samples = samplesWith(utc, { cadence: null })
     for (const [second, cadence] of [
       [60, 70],
@@ -76,50 +76,50 @@ describe('the cadence of segments and laps, matched by time', () => {
     expect(filled(samples)).toEqual([null, 80, 200, null, 80, 200])
   })
 
-  it('uses the end time of a lap if it is readable, and else its length', () => {
+  it('covers a lap until its end time or, if that can’t be read, for its duration', () => {
     const nativeLaps = [lap(0, { timestamp: utc(60) }), lap(1, { timestamp: 'later' })]
     expect(filled(samplesWith(utc), segmentationWith({ nativeLaps })).slice(4)).toEqual([80, 82.5])
   })
 
-  // Without distances only the time can tell.
+  // Without distances, samples can only be matched by time.
   const timed = samplesWith(utc, { distance: null })
   const localLaps = [0, 1].map((index) => lap(index, { startTime: shanghaiClock(index * 120) }))
   const timing = { sourceTimezoneOffsetSeconds: 8 * 3600, startUtc: utc(0) }
 
-  it('lines up laps in local time with samples in UTC', () => {
+  it('is found if either the laps or the samples are in local time, and the others in UTC', () => {
     expect(filled(timed, segmentationWith({ nativeLaps: localLaps, timing }))).toEqual(ALL)
     const localSamples = samplesWith(shanghaiClock, { distance: null })
     expect(filled(localSamples, segmentationWith({ timing }))).toEqual(ALL)
   })
 
   it.each<[string, TrainSample[], Partial<ActivitySegmentation>]>([
-    ['nothing confirms the local time', timed, { nativeLaps: localLaps }],
+    ['laps are in local time and the offset is missing', timed, { nativeLaps: localLaps }],
     [
-      'the offset is wrong',
+      'laps are in local time and the offset is wrong',
       timed,
       { nativeLaps: localLaps, timing: { ...timing, sourceTimezoneOffsetSeconds: 3600 } },
     ],
-    ['the samples start late', timed.slice(40), {}],
+    ['the samples start much later than the laps', timed.slice(40), {}],
     ['two samples have the same time', replaceAt(timed, 7, timed[6]!), {}],
-    ['some samples have no zone', replaceAt(timed, 7, { cadence: 80, timestamp: shanghaiClock(7) }), {}],
-  ])('fills nothing when %s', (_, samples, more) => {
+    ['one sample has no time zone', replaceAt(timed, 7, { cadence: 80, timestamp: shanghaiClock(7) }), {}],
+  ])('stays unknown if %s', (_, samples, more) => {
     expect(filled(samples, segmentationWith(more))).toEqual(NONE)
   })
 
-  it('passes over samples without a readable time', () => {
+  it('ignores samples without a readable time', () => {
     const samples = replaceAt(timed, 7, { cadence: 999, timestamp: '2026-02-30T00:00:00Z' })
     expect(filled(samples).slice(0, 4)).toEqual([80, 81, 82, 83])
   })
 })
 
-describe('the cadence of segments and laps, matched by distance if the times don’t agree', () => {
+describe('the cadence of segments and laps, matched by distance if the times can’t be used', () => {
   const untimedLaps = (more: Partial<NativeLap> = {}) => [
     lap(0, { startTime: null }),
     lap(1, { startTime: null }, more),
   ]
   const samples = samplesWith(utc)
 
-  it('counts neither end of a range', () => {
+  it('includes neither the sample at the start of a range nor the one at the end', () => {
     samples[60] = { ...samples[60], cadence: 500 }
     expect(filled(samples, segmentationWith({ nativeLaps: untimedLaps() })).slice(0, 4)).toEqual([
       80, 81, 82, 83,
@@ -132,9 +132,13 @@ describe('the cadence of segments and laps, matched by distance if the times don
       samples,
       segmentationWith({ nativeLaps: untimedLaps({ effectiveCorrection: 'MERGED' }) }),
     ],
-    ['the samples stop short', samples.slice(0, 230), segmentationWith({ nativeLaps: untimedLaps() })],
     [
-      'the distance falls back',
+      'the samples end well before the laps',
+      samples.slice(0, 230),
+      segmentationWith({ nativeLaps: untimedLaps() }),
+    ],
+    [
+      'the distance decreases',
       replaceAt(samples, 9, { ...samples[9], distance: 3 }),
       segmentationWith({ nativeLaps: untimedLaps() }),
     ],
@@ -146,12 +150,12 @@ describe('the cadence of segments and laps, matched by distance if the times don
         segments: segmentationWith().segments!.filter((_, minute) => minute !== 1),
       }),
     ],
-  ])('fills nothing when %s', (_, track, segmentation) => {
+  ])('stays unknown if %s', (_, track, segmentation) => {
     expect(fillSegmentCadence(segmentation, track)).toBe(segmentation)
   })
 })
 
-it('a cadence that the device measured is kept, and an unchanged record is returned itself', () => {
+it('a cadence that the device measured is kept, and a record in which nothing can be filled in is returned itself', () => {
   const measured = { segmentId: 'seg-0', elapsedStartS: 0, elapsedEndS: 60, metrics: { avgCadence: 77 } }
   const segmentation = segmentationWith({ segments: [measured] })
   const result = fillSegmentCadence(segmentation, samplesWith(utc))

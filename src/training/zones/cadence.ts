@@ -4,8 +4,8 @@ import { isAtLeastZero } from '@/lib/checks'
 import type { ActivitySegment, ActivitySegmentation, NativeLap, SegmentMetrics } from './segmentation'
 
 /**
- * Some devices record cadence by the second but not by the lap. Samples and laps are then lined up by time, or else by
- * distance, and only where their records agree.
+ * Some devices record cadence in the samples but not for the laps. Samples and laps are then lined up by time, or else
+ * by distance, and only if their records agree.
  */
 
 const hasCadence = (part: { metrics?: SegmentMetrics | null }) => (part.metrics?.avgCadence ?? 0) > 0
@@ -20,7 +20,7 @@ interface Series {
   cadences: Float64Array
 }
 
-/** Null without any times, or when they contradict each other: some with and some without a zone, or not ascending. */
+/** Null if there are no times, or if they contradict each other: some with and some without a zone, or not ascending */
 function readSeries(samples: readonly TrainSample[]): Series | null {
   const times = new Float64Array(samples.length)
   const distances = new Float64Array(samples.length)
@@ -49,12 +49,12 @@ type Range = readonly [from: number, to: number]
 /** A scale, of time or of distance, on which samples, segments and laps all have their position. */
 interface Alignment {
   mean(range: Range): number | null
-  /** Null if the segment's limits aren't known */
+  /** Null if the segment has no valid limits */
   ofSegment(segment: ActivitySegment): Range | null
   ofLap(lap: NativeLap, index: number): Range | null
 }
 
-/** The index of the first position from `limit` on; with `isPast`, of the first one after it. */
+/** The index of the first position at or after `limit`; with `isPast`, only after it */
 function indexFrom(positions: Float64Array, limit: number, isPast: boolean): number {
   let low = 0
   let high = positions.length
@@ -68,8 +68,8 @@ function indexFrom(positions: Float64Array, limit: number, isPast: boolean): num
 }
 
 /**
- * Calculates the mean over any range with only two searches. The end of a range never counts, its start only with
- * `countsStart`.
+ * Prepares the mean over any range, so that each needs only two searches. A sample at the end of a range never counts,
+ * one at its start only with `countsStart`.
  */
 function createMean(samplePositions: Float64Array, cadences: Float64Array, countsStart: boolean) {
   const sums = new Float64Array(samplePositions.length + 1)
@@ -101,7 +101,7 @@ function zoneOffsetMs({ timing }: ActivitySegmentation): number | null {
   return Number.isInteger(seconds) && Math.abs(seconds!) <= LARGEST_OFFSET_S ? seconds! * 1000 : null
 }
 
-/** How much later the clock of the samples shows a moment than that of the laps; null if that can't be verified. */
+/** How many ms the clock of the samples is ahead of that of the laps; null if that can't be verified */
 function clockShift(segmentation: ActivitySegmentation, lapStart: string, series: Series): number | null {
   const isLapZoned = isUnambiguousTime(lapStart)
   if (isLapZoned === series.zoned) return 0
@@ -143,7 +143,7 @@ function alignByTime(segmentation: ActivitySegmentation, series: Series): Alignm
 
 const CLOSE_M = 0.05
 
-/** The distance at the end of each lap; null when a lap has none or was corrected by the runner. */
+/** The distance at the end of each lap; null without laps, or if one has no distance or was corrected */
 function lapEndsOf(laps: readonly NativeLap[]): number[] | null {
   const ends: number[] = []
   for (const { effectiveCorrection, metrics } of laps) {
@@ -154,7 +154,7 @@ function lapEndsOf(laps: readonly NativeLap[]): number[] | null {
   return ends.length ? ends : null
 }
 
-/** Whether the segments follow each other without a gap from the start to the end. */
+/** Whether the segments follow each other without a gap from 0 to `total` */
 function coverDistance(segments: readonly ActivitySegment[], total: number): boolean {
   let reached = 0
   for (const { distanceStartM: start, distanceEndM: end } of segments) {
@@ -165,7 +165,7 @@ function coverDistance(segments: readonly ActivitySegment[], total: number): boo
   return reached > 0 && Math.abs(reached - total) <= CLOSE_M
 }
 
-/** Whether the samples measure the same distance, from start to end, and never run backwards. */
+/** Whether the samples' distances never decrease and reach from about 0 to about `total` */
 function measureDistance(distances: Float64Array, total: number): boolean {
   let count = 0
   let first = 0
@@ -197,7 +197,7 @@ function alignByDistance({ segments, nativeLaps }: ActivitySegmentation, series:
 
 type WithMetrics = { metrics?: SegmentMetrics | null }
 
-/** The list itself when nothing was found for any of its parts. */
+/** Returns the list itself if no cadence was found for any of its parts. */
 function fillAll<Part extends WithMetrics>(
   parts: Part[] | null | undefined,
   meanOf: (part: Part, index: number) => number | null,
@@ -212,7 +212,10 @@ function fillAll<Part extends WithMetrics>(
   return isFilled ? filled : parts
 }
 
-/** The segmentation with the cadence that its segments and laps lack; itself when there is nothing to fill. */
+/**
+ * Adds missing cadence to segments and laps, as far as the samples have it. Returns the same object if nothing was
+ * added.
+ */
 export function fillSegmentCadence<Segmentation extends ActivitySegmentation | null | undefined>(
   segmentation: Segmentation,
   samples: readonly TrainSample[] | null | undefined,

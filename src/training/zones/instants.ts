@@ -1,6 +1,6 @@
 import { shiftDateKey, timestampMillis } from '@/lib/time'
 
-/** Timestamps as devices write them; a long run has tens of thousands. */
+/** Timestamps as devices write them; a long run has thousands. */
 
 const DATE_TIME = /^\d{4}-\d\d-\d\dT(?:[01]\d|2[0-3]):[0-5]\d(?::[0-5]\d(?:\.\d{1,9})?)?(?:Z|[+-]\d\d:\d\d)?$/
 
@@ -16,7 +16,7 @@ function hasRealDay(text: string): boolean {
   return true
 }
 
-/** Whether a readable timestamp names a moment, and not only a local time without a zone */
+/** For valid timestamps: false for a local time without a zone */
 export const isUnambiguousTime = (value: unknown): boolean =>
   typeof value !== 'string' || value[10] !== 'T' || value.endsWith('Z') || '+-'.includes(value.at(-6)!)
 

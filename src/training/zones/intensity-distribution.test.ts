@@ -32,7 +32,7 @@ describe('the intensity of a plan', () => {
     { distanceKm: 7 },
   )
 
-  it('is shared out in whole per cent that make 100, without the race', () => {
+  it('is given in whole per cent that add up to 100, without the race', () => {
     const shares = (raceDate?: string) =>
       planIntensityDistribution([{ days: [training] }, { days: [race] }], raceDate).map(({ label, pct }) => [
         label,
@@ -60,11 +60,11 @@ describe('the intensity of a plan', () => {
     ['轻松跑', 'Z2'],
     ['热身', 'Z1'],
     [null, null],
-  ])('counts a session called "%s" in the zone %s', (text, zone) => {
+  ])('can be read from a session’s text: %j gives %s', (text, zone) => {
     expect(zoneFromText(text)).toBe(zone)
   })
 
-  it('names a session after its own zone, its hardest part or its words', () => {
+  it('depends on each session’s own zone, else on its hardest part, else on its text', () => {
     const segments = [{ zone: 'z2' }, { zone: 'Z5' }, { zone: 'rest' }]
     expect(dominantSessionZone({ zone: 'z3', segments })).toBe('Z3')
     expect(dominantSessionZone({ segments, purpose: '冲刺' })).toBe('Z5')
@@ -80,7 +80,7 @@ describe('strength and conditioning', () => {
     [{ conditioningKind: 'core', format: 'Tabata' }, '代谢循环'],
     [{ purpose: 'Plyo 跳箱' }, '增强式'],
     [{ purpose: '长距离' }, null],
-  ])('in the session %j belongs to the category %s', (session, category) => {
+  ])('in the session %j has the category %s', (session, category) => {
     expect(strengthSessionCategory(session)).toBe(category)
   })
 
@@ -124,7 +124,7 @@ it('the pace bands of a plan are listed from slow to fast', () => {
   ])
 })
 
-it('a note explains loads that were entered by hand, are pending or only estimated', () => {
+it('a note explains loads that are entered by hand, pending, estimated, or added up across sports', () => {
   const byPace = { trainLoadMethod: 'external-pace-load-v1.6.0' }
   const notes = [
     { trainLoadMethod: 'manual', trainLoadStatus: 'pending' },

@@ -4,7 +4,7 @@ import { type ActivitySummary, type IntensityZone } from '@/lib/api/records'
 import type { DateKey } from '@/lib/time'
 import { zoneNumber } from '../workout/zone-names'
 
-/** The intensities and the strength training of a whole plan, and how an activity's load was calculated */
+/** Intensities, paces and strength training of a whole plan, and how an activity's load was calculated */
 
 export interface PlanWeekSessions {
   week?: number | null
@@ -62,7 +62,7 @@ export function planIntensityDistribution(
 
 // ---- The zone of a session that is only described in words ----
 
-/** The hardest first: a session is named after its hardest part. */
+/** Hardest first, because the first match counts */
 const ZONE_WORDS: readonly (readonly [RegExp, IntensityZone])[] = [
   [/冲刺/, 'Z7'],
   [/重复跑|短间歇/, 'Z6'],
@@ -102,7 +102,7 @@ export const STRENGTH_CATEGORY_LABELS: Readonly<Record<StrengthWorkCategory, str
   灵活性: '灵活性',
 }
 
-/** Conditioning kind, then auxiliary types and formats; the first row that holds any of a session's codes decides. */
+/** Category, `conditioningKind`, then `auxType` or `format`. The first row that matches one of them counts. */
 const CATEGORY_CODES: readonly (readonly [StrengthWorkCategory, string, readonly string[]])[] = [
   ['代谢循环', 'METCON', ['metcon', 'tabata']],
   ['增强式', 'POWER', ['plyometric', 'ssc', 'power']],
@@ -201,7 +201,7 @@ export interface PlanPaceBand {
 
 export interface PaceBandRow {
   label: string
-  /** The slowest pace of the band */
+  /** The slowest pace that the band names */
   seconds: number
   range: string
   color: string | null | undefined
@@ -233,7 +233,7 @@ type LoadFields = Pick<
   'trainLoadMethod' | 'trainLoadStatus' | 'trainLoadThresholdSource' | 'trainLoadSegmentationSource'
 >
 
-/** The method whose loads can be compared and added up. */
+/** Loads that were calculated by this method can be added up. */
 export const PACE_LOAD_METHOD = 'external-pace-load-v1.6.0'
 
 export const isLoadPending = (summary: LoadFields | null | undefined): boolean =>

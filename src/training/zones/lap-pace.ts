@@ -1,7 +1,7 @@
 import { positiveNumberOrNull } from '@/lib/checks'
 import type { LapRecord } from './segmentation'
 
-/** How far and how fast a lap of the watch was. */
+/** How far and how fast a lap was */
 
 type LapMeasures = Pick<
   LapRecord,
@@ -14,7 +14,7 @@ export function lapDistanceMeters({ totalDistanceMeters }: LapMeasures): number 
   return Number.isFinite(metres) && metres > 0 ? metres : 0
 }
 
-/** From the first of the lap's clocks that has a value, even if it stood still */
+/** The first of the lap's three times that isn't missing, even if it is 0 */
 export function recordedLapSeconds(lap: LapMeasures): number | null {
   const recorded = lap.totalTimerTimeSeconds ?? lap.totalElapsedTimeSeconds ?? lap.reportedDurationSeconds
   const seconds = Number(recorded ?? NaN)

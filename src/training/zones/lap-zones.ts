@@ -23,7 +23,7 @@ export function matchSegmentationRevision(
   if (!revision || !loadSegments?.length) return []
   const current = loadSegments.filter((load) => revisionOf(load) === revision)
   if (current.length) return current
-  // A canonical id says what it covers, so an older revision still holds where its segments are unchanged.
+  // A canonical id depends only on what its segment covers, so older results still hold for unchanged segments.
   const known = new Set(
     segmentation?.segments?.map((segment) => segment.segmentId).filter((id) => CANONICAL_ID.test(id)),
   )
@@ -43,7 +43,7 @@ function agree(loads: readonly LoadSegment[]): boolean {
   )
 }
 
-/** For each lap the load segment that gives its zone; null unless all that cover the lap agree. */
+/** For each lap the load segment that gives its zone; null unless load segments cover the whole lap and agree */
 export function segmentZonesFor(
   laps: readonly SegmentSpan[],
   loadSegments: readonly LoadSegment[] | null | undefined,

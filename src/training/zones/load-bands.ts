@@ -2,7 +2,7 @@ import type { LoadsByBand } from '@/lib/api/schedule'
 import { positiveNumberOrNull, sumOf } from '@/lib/checks'
 import type { IntensityClass } from './anchors'
 
-/** The five intensities by which the service tells training load apart, from easy to hard. */
+/** The five intensities into which the service divides training load, from easy to hard */
 export const LOAD_BANDS = [
   { key: 'aerobic', label: '有氧基础', field: 'aerobicBaseLoad', ratioKey: 'aerobic_base_load' },
   { key: 'threshold', label: '阈值', field: 'thresholdLoad', ratioKey: 'threshold_load' },
@@ -23,7 +23,7 @@ export const LOAD_BANDS = [
 
 export type LoadBand = (typeof LOAD_BANDS)[number]['key']
 
-/** In the order of the bands; null if no load was divided by intensity. */
+/** In the order of `LOAD_BANDS`; null if no load was divided by intensity */
 export function bandLoadsOf(loads: LoadsByBand): number[] | null {
   const bands = LOAD_BANDS.map(({ field }) => positiveNumberOrNull(loads[field]) ?? 0)
   return sumOf(bands) > 0 ? bands : null

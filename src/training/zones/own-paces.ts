@@ -1,6 +1,6 @@
 import type { PaceBand, PaceRange } from '@/training/inputs/pace-range'
 
-/** The runner's own pace for a zone; a zone of several bands reaches over all of them. */
+/** The runner's own pace for a zone, from the fastest to the slowest of its bands */
 export function ownPaceOf(
   bands: readonly PaceBand[] | null,
   zone: string | null | undefined,

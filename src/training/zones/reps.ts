@@ -11,11 +11,11 @@ import {
 
 export interface RepBout {
   kind: 'work' | 'recovery'
-  /** Indexes of its first and last segment */
+  /** Indexes of the bout's first and last segment */
   fromIndex: number
   toIndex: number
   segmentId?: string
-  /** Of a bout of several segments */
+  /** Only if the bout has several segments */
   segmentIds?: string[]
   segmentationRevision?: string
   groupIds: string[]
@@ -58,7 +58,7 @@ export const paceOf = (durationS: unknown, distanceM: unknown): number | null =>
 
 type Measure = 'avgHeartRate' | 'avgCadence'
 
-/** The mean over time of what the parts of a run measured; those without it don't count. */
+/** Weighted by duration; parts without a value don't count. */
 export function meanOverTime<Part extends Record<Measure | 'durationS', number | null>>(
   parts: readonly Part[],
   measure: Measure,
@@ -157,8 +157,7 @@ function workoutBouts(
 }
 
 /**
- * The reps and recoveries of an interval session. If `canBeStructured` is false, as for rides, the activity counts as
- * continuous.
+ * Finds the reps and recoveries of an interval session. If `canBeStructured` is false, as for rides, there are none.
  */
 export function buildRepStructure(segmentation: MaybeSegmentation, canBeStructured = true): RepStructure {
   const revision = usableRevision(segmentation)
@@ -224,7 +223,7 @@ function groupsByLikeDistance(reps: readonly RepBout[]): RepBout[][] {
   return groups
 }
 
-/** Like reps together: as the service grouped them, or, for reps without segments, by distance. */
+/** Groups similar reps: as the service did, or by distance if the reps aren't segments. */
 export function groupRepsByDistance(reps: readonly RepBout[]): RepGroup[] {
   const areSegments = reps.some((rep) => rep.segmentId)
   const groups = areSegments

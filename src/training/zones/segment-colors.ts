@@ -10,7 +10,7 @@ import { isAtLeastZero } from '@/lib/checks'
 import { paceOf } from './reps'
 import type { ActivitySegment, SegmentRole } from './segmentation'
 
-/** What colour a segment has, by its pace or by its role. */
+/** The colour of a segment, by its intensity or its role */
 
 /** For segments that aren't coloured by intensity */
 export const SEGMENT_ROLE_COLORS: Record<SegmentRole, string> = {
@@ -27,7 +27,10 @@ const segmentPaceIntensity = (
   profile: LoadProfile | null | undefined,
 ): IntensityClass => zoneIntensityClass(paceZoneOf(paceOf(segment.durationS, segment.distanceM), profile))
 
-/** By intensity where the anchors allow it, else by role. `intensity` is null if the segment is known to have none. */
+/**
+ * By intensity if it is known and the anchors allow it, otherwise by role. Without `intensity`, the pace decides; null
+ * means that there is none.
+ */
 export function segmentRoleColor(
   role: string | null | undefined,
   segment: MeasuredSegment,

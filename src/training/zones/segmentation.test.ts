@@ -59,7 +59,7 @@ const load = (ids: number[], zone: LoadSegment['zone'], segmentationRevision = '
 })
 
 describe('laps and their zones', () => {
-  it('gives a lap a zone only where everything that covers it agrees', () => {
+  it('a lap has a zone only if load segments of that zone cover the whole lap', () => {
     const laps = segmentationLaps(intervals)
     expect(laps[0]).toEqual({
       evidenceId: 'lap-1',
@@ -81,14 +81,14 @@ describe('laps and their zones', () => {
     ])
   })
 
-  it('takes load segments of an older revision only when none is current and all they cover still exists', () => {
+  it('load segments of an older revision count only if none is current and all segments they cover still exist', () => {
     const older = [load([2], 'Z5', 'r1'), load([2, 99], 'Z5', 'r1'), load([], 'Z5', 'r1')]
     expect(matchSegmentationRevision(intervals, older)).toEqual([older[0]])
     expect(matchSegmentationRevision(intervals, [...older, load([99], 'Z2')])).toEqual([load([99], 'Z2')])
     expect(matchSegmentationRevision({ ...intervals, status: 'UNAVAILABLE' }, older)).toEqual([])
   })
 
-  it('uses kilometre splits if there are no laps, and keeps elapsed time as elapsed time', () => {
+  it('kilometre splits replace missing laps, and their elapsed time isn’t taken for timer time', () => {
     const kilometerSplits = [{ distanceM: 1000, durationS: 300, durationBasis: 'ELAPSED' as const }]
     const laps = segmentationLaps({ revision: 'r2', kilometerSplits })
     expect(laps).toEqual([
@@ -99,7 +99,7 @@ describe('laps and their zones', () => {
 })
 
 describe('the reps of a session', () => {
-  it('merges the segments of each rep, weighted by time', () => {
+  it('are merged from their segments, with a heart rate weighted by time', () => {
     const { structured, reps, repRecoveries, segments } = buildRepStructure(intervals)
     expect(structured).toBe(true)
     expect(reps).toHaveLength(2)
@@ -115,7 +115,7 @@ describe('the reps of a session', () => {
     expect(segments.map(({ kind }) => kind)).toEqual(['work', 'recovery', 'work', 'recovery'])
   })
 
-  it('drops a rep of which a part was not measured', () => {
+  it('don’t include one with a segment whose distance is unknown', () => {
     const segments = intervals.segments!.map((item, index) =>
       index === 2 ? { ...item, distanceM: null } : item,
     )
@@ -126,8 +126,8 @@ describe('the reps of a session', () => {
   it.each<[string, ActivitySegmentation | null, string, number]>([
     ['without a segmentation', null, 'insufficient-data', 0],
     ['with an unavailable segmentation', { ...intervals, status: 'UNAVAILABLE' }, 'insufficient-data', 0],
-    ['of a steady run', { ...intervals, structure: { type: 'CONTINUOUS' } }, 'continuous', 0],
-    ['of an unknown structure', { ...intervals, structure: { type: 'HILLS' } }, 'insufficient-data', 0],
+    ['in a steady run', { ...intervals, structure: { type: 'CONTINUOUS' } }, 'continuous', 0],
+    ['in an unknown structure', { ...intervals, structure: { type: 'HILLS' } }, 'insufficient-data', 0],
     ['without a structure or groups', { ...intervals, structure: null }, 'continuous', 0],
     [
       'without a structure, but with a group',
@@ -135,7 +135,7 @@ describe('the reps of a session', () => {
       'structured',
       4,
     ],
-  ])('%s: %s', (_, segmentation, reason, reps) => {
+  ])('are looked for %s, with the result "%s"', (_, segmentation, reason, reps) => {
     const structure = buildRepStructure(segmentation)
     expect([structure.reason, structure.reps.length]).toEqual([reason, reps])
   })
@@ -150,7 +150,7 @@ describe('the reps of a session', () => {
       ...more,
     }) as RepBout
 
-  it('groups reps without segments by distance, and all others as the service did', () => {
+  it('are grouped by distance if they have no segments, otherwise as the service grouped them', () => {
     const distances = (reps: RepBout[]) =>
       groupRepsByDistance(reps).map((group) => [group.distanceM, group.count])
     expect(distances([rep(1000), rep(410), rep(800), rep(400), rep(0)])).toEqual([
@@ -170,7 +170,7 @@ describe('the reps of a session', () => {
   })
 })
 
-it('segments are coloured by intensity if the anchors can be trusted, else by role', () => {
+it('segments are coloured by intensity if the anchors can be trusted, else by role, and likely roles are offered first', () => {
   const trusted = { lt2_pace_sec_per_km: 300, profile_confidence: 0.8 }
   const work = intervals.segments![1]!
   expect(segmentRoleColor('WORK', work, trusted)).toBe('var(--intensity-critical)')

@@ -19,7 +19,7 @@ export interface SegmentMetrics {
 export interface ActivitySegment {
   segmentId: string
   role?: SegmentRole | null
-  /** The key under which a role that the runner chose is stored; `roleOrigin` is USER then. */
+  /** If the runner chooses a role, it is stored under this key, and `roleOrigin` is USER. */
   roleKey?: string | null
   roleOrigin?: string | null
   automaticRole?: SegmentRole | null
@@ -33,7 +33,7 @@ export interface ActivitySegment {
   elapsedStartS?: number | null
   elapsedEndS?: number | null
   metrics?: SegmentMetrics | null
-  /** The native laps that it was derived from */
+  /** Ids of the native laps from which the segment was derived */
   evidenceRefs?: string[] | null
   sourceRanges?: SourceRange[] | null
 }
@@ -44,9 +44,9 @@ export interface WorkoutStructure {
   label?: string | null
   workSegmentIds?: string[] | null
   recoverySegmentIds?: string[] | null
-  /** One list a rep */
+  /** One list for each rep */
   workBouts?: string[][] | null
-  /** One list a bout of any role, over the whole activity */
+  /** One list for each bout of any role, over the whole activity */
   roleBouts?: string[][] | null
 }
 
@@ -66,7 +66,7 @@ export interface LapMetrics extends SegmentMetrics {
 
 export interface NativeLap {
   evidenceId: string
-  /** NONE as long as the runner has not corrected the lap */
+  /** NONE unless the runner has corrected the lap */
   effectiveCorrection?: string | null
   metrics?: LapMetrics | null
 }

@@ -41,11 +41,11 @@ test.each([
     { main: ['effort', 7], side: ['photos', 'map'], options: { charts: { days: 7 }, map: 'x' } },
     { main: initial.main, side: ['photos', 'map'], hidden: [], options: { charts: { days: 7 } } },
   ],
-])('a stored layout is repaired: %s', (_, stored, expected) => {
+])('a missing or invalid layout is repaired: %s', (_, stored, expected) => {
   expect(normalizeLayoutState(definition, stored)).toEqual(expected)
 })
 
-test('blocks can be moved up, to the other column, hidden and put back; the first one stays first', () => {
+test('blocks can be moved up or to the other column, hidden and put back; the first one can’t move further up', () => {
   expect(shiftLayoutBlock(initial, 'effort', -1).main).toEqual(['summary', 'effort', 'charts'])
   expect(shiftLayoutBlock(initial, 'summary', -1).main).toEqual(initial.main)
   expect(switchLayoutColumn(initial, 'effort').side).toEqual(['map', 'photos', 'effort'])
@@ -55,6 +55,6 @@ test('blocks can be moved up, to the other column, hidden and put back; the firs
   expect(isDefaultLayout(definition, back)).toBe(true)
 })
 
-test('narrow screens have their own order; blocks that it does not name come last', () => {
+test('narrow screens have their own order, and blocks that this order doesn’t name come last', () => {
   expect(mobileLayoutOrder(definition)).toEqual(['map', 'summary', 'charts', 'effort', 'photos'])
 })

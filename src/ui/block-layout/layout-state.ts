@@ -30,7 +30,7 @@ export interface LayoutState {
   side: string[]
   /** Hidden blocks still have a position in `main` or `side`. */
   hidden: string[]
-  /** What each block's slot receives, by the block's id */
+  /** The options of each block, by its id */
   options: Record<string, Record<string, unknown>>
 }
 

@@ -9,7 +9,7 @@ async function shown(props: InstanceType<typeof CoachPipo>['$props'] = {}) {
   return wrapper
 }
 
-it('the mascot carries what the runner chose, or a stopwatch if that is unknown; `accessory` comes before the choice', async () => {
+it('the mascot carries what the runner chose, or a stopwatch if no known accessory is stored; the `accessory` prop overrides both', async () => {
   const mascot = await shown()
   const wearingCap = await shown({ accessory: 'cap' })
   const { accessory } = useCoachAccessory()

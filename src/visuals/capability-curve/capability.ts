@@ -10,7 +10,7 @@ export interface Effort {
   t: number
   /** Seconds per kilometre */
   pace: number
-  /** The runner's best ever over its distance, not only a recent one */
+  /** Whether it is the runner's best ever over this distance, not only the best recent one */
   best: boolean
 }
 

@@ -10,7 +10,7 @@ const MINUTE = 60
 const LONGEST = 10_800
 const POINTS = 40
 const GRID_SECONDS = 30
-/** Seconds of pace kept free of ticks at the bottom, where the durations are written */
+/** No tick is within this many seconds per kilometre of the bottom, where the durations are written. */
 const LAST_ROOM = 5
 
 const positionOfTime = (seconds: number): number => Math.log(seconds)

@@ -15,13 +15,16 @@ describe('goals are round times close to the predicted one', () => {
     [tenKm, near(28), [2520, 2460, 2340], 'good good warn'],
     [tenKm, near(0), [2520, 2340, 2280], 'good bad bad'],
     [lap, {}, [58.5, 56.5, 55], 'good warn bad'],
-  ])('for the race %o and a runner with %o, the three goals are %j', (race, context, targets, tones) => {
-    const { options } = capabilityDecision(race, runner, context)
-    expect(options.map(({ targetSeconds }) => targetSeconds)).toEqual(targets)
-    expect(options.map(({ tone }) => tone).join(' ')).toBe(tones)
-  })
+  ])(
+    'for the race %o and the context %o, the three goals are %j seconds',
+    (race, context, targets, tones) => {
+      const { options } = capabilityDecision(race, runner, context)
+      expect(options.map(({ targetSeconds }) => targetSeconds)).toEqual(targets)
+      expect(options.map(({ tone }) => tone).join(' ')).toBe(tones)
+    },
+  )
 
-  test('a marathon of more than three hours is predicted slower than the critical speed', () => {
+  test('a marathon that takes more than three hours is predicted at less than the critical speed', () => {
     const { predictedSeconds, options } = capabilityDecision(marathon, { cs: 3.6, dPrime: 250 }, {})
     expect(predictedSeconds).toBeCloseTo(12_350.5, 0)
     expect(options.map(({ targetSeconds }) => targetSeconds)).toEqual([12_600, 12_000, 11_700])
@@ -47,7 +50,7 @@ test('the advice for a 400 m goal depends on the best 200 m', () => {
   )
 })
 
-test('without long runs the safest marathon goal is recommended, and injured runners get a way back to running instead', () => {
+test('with too little training for a marathon, its safest goal is recommended; with an injury, the coach can be asked how to return to running instead', () => {
   const enduranceBase = { weeklyAvgKm: 52, longestKm: 22 }
   const thin = capabilityDecision(marathon, runner, { enduranceBase, vdot: 52 })
   expect(thin.recommendedKey).toBe('steady')

@@ -86,7 +86,7 @@ const DISTANCES = [
 ]
 const FAST_RUNNER = 50
 
-/** Null if the recent training is enough for the distance, or isn't known */
+/** Null for races under 20 km, and if the recent training is enough or isn't known */
 export function enduranceBaseWarning(
   { label, meters }: CapabilityRace,
   base: CapabilityProfileContext['enduranceBase'],

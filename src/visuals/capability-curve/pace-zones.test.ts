@@ -16,7 +16,7 @@ test.each([
   // Between two bands, and beyond the fastest one
   [285, '临界'],
   [200, '临界'],
-])('a pace of %d falls into %s, and into no zone if only one band is known', (pace, label) => {
+])('a pace of %d s/km is in the zone %s, or in none if only one band has paces', (pace, label) => {
   expect(zoneFromPaceBands(pace, bands)?.label).toBe(label)
   expect(zoneFromPaceBands(pace, bands.slice(2))).toBeNull()
 })
@@ -31,7 +31,7 @@ test.each([
   expect([fast, slow]).toEqual(ends)
 })
 
-test('the ruler of a race is filled by its zones, the slowest first', () => {
+test('the pace ruler of a race is completely covered by zones, the slowest first', () => {
   const paces = { csPace: 250, predPace: 262, targetPace: 252, paceBands: bands }
   const ruler = paceZoneRuler({ raceMeters: 10_000, ...paces })
   expect([ruler.slow, ruler.fast]).toEqual([298, 228])

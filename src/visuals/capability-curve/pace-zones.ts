@@ -19,7 +19,7 @@ export interface ZoneTag {
   key: IntensityClass
   label: string
   color: string
-  /** It is one of the runner's own bands. */
+  /** Taken from the runner's own bands */
   fromGoldBands?: boolean
 }
 

@@ -10,7 +10,7 @@ export interface CapabilityProfileContext {
     pb400Sec?: number
     pb800Sec?: number
     pb1500Sec?: number
-    /** Loss of speed over the distance, in seconds */
+    /** Seconds lost by slowing down over the distance */
     fade400Sec?: number
     fade800Sec?: number
   }

@@ -7,7 +7,7 @@ import { fieldsIn, listOrEmpty, numberIn, recordsIn, textIn } from '../frame/rec
 /** A drawing by the coach, parsed once. Invalid parts are left out. */
 export interface TrainingChartSpec {
   title: string
-  /** By which the coach's text refers to the charts and pictures */
+  /** The coach's text refers to charts and pictures by these. */
   keys: readonly string[]
   signature: SignatureVisual | null
   concept: Concept | null

@@ -8,7 +8,7 @@ import { fieldsIn, listOrEmpty, numberIn, recordsIn, textIn, type Fields } from 
 interface Bucket {
   /** 3–6% */
   label: string
-  /** Seconds per kilometre that are lost uphill or gained downhill; null if there were too few stretches */
+  /** Seconds per kilometre more than on the flat, so usually negative downhill; null if there were too few stretches */
   paceCost: number | null
   /** Number of stretches */
   count: number
@@ -16,7 +16,8 @@ interface Bucket {
 
 interface Era {
   /**
-   * One for each stretch: the grade in per cent, and its cost in heartbeats uphill, in seconds per kilometre downhill
+   * One for each stretch: its grade in per cent and, compared with the flat, the extra beats per minute uphill or the
+   * seconds per kilometre gained downhill
    */
   dots: [grade: number, cost: number][]
   fit: { slope: number; intercept: number } | null
@@ -70,7 +71,7 @@ export function isGradeInBucket(grade: number, bucket: number | null): boolean {
   return low <= grade && grade < high
 }
 
-/** The grade for which today's cost is compared with the one three months ago */
+/** The grade at which the costs of now and of three months ago are compared */
 export function middleGradeOf(bucket: number | null): number {
   const [low, high] = gradesOf(bucket) ?? [0, STEEPEST]
   return (low + Math.min(STEEPEST, high)) / 2

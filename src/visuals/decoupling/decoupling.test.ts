@@ -7,7 +7,7 @@ test.each([
   [5, '后半程心率基本没漂。'],
   [7.9, '略有漂移。'],
   [8, '后半程明显吃力。'],
-])('a drift of %s %% means: %s', (decoupling, verdict) => {
+])('a drift of %s per cent means: %s', (decoupling, verdict) => {
   const [run] = readRuns({ day: 3, date: '2026-03-07', decoupling, km: 21.1 }).runs
   expect(runReading(run!, 5)).toEqual({
     title: '3月7日',
@@ -27,7 +27,7 @@ test('the scale includes the worst and the best run, and a run without a value i
   expect(decouplingPlot(readRuns({ day: 1, decoupling: null })).dots).toEqual([])
 })
 
-test('longer runs have larger dots, and a filter fades all other runs', () => {
+test('longer runs have larger dots, and runs can be filtered by date or by distance', () => {
   const decoupling = readRuns(
     ...[40, 100, 180].map((minutes, index) => ({ day: 55 + index, decoupling: 3, minutes, km: 19 + index })),
   )

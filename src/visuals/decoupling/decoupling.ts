@@ -23,7 +23,7 @@ export interface Decoupling {
   runs: LongRun[]
   trend: { day: number; low: number; middle: number; high: number }[]
   spanDays: number
-  /** Up to this many per cent the runner's endurance is good. */
+  /** A decoupling of up to this many per cent is good. */
   good: number
   from: DateKey
   to: DateKey

@@ -29,7 +29,7 @@ test.each([
   ['1.5公里', undefined],
   ['8000米', undefined],
   ['3公里', undefined],
-])('%s usually takes %s seconds', (name, seconds) => {
+])('the usual time in seconds for the race "%s" is %s', (name, seconds) => {
   expect(typicalRaceSeconds(name)).toBe(seconds)
 })
 

@@ -39,7 +39,7 @@ test('the taper that the runner chooses is sent to the coach', async () => {
   expect(chosen()).toContain('稳健保体能')
 })
 
-test('the cursor describes one day, and says so if the day has no value', async () => {
+test('the day under the cursor is described, even if it has no value', async () => {
   const { page } = openForecast()
   const slider = page.get('[role=slider]')
   await slider.trigger('keydown', { key: 'Home' })

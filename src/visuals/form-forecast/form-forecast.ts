@@ -5,7 +5,7 @@ import { formatSignatureDate, formatSignedDelta } from '../frame/format'
 import { LOAD_TIME_CONSTANTS, type LoadPoint } from './load-projection'
 import type { TaperOption, TaperPlan, TaperRequest } from './taper'
 
-/** Fitness, fatigue and form: measured until today, then projected for one plan for the coming days */
+/** Fitness, fatigue and form: as measured until today, then as projected for the chosen plan */
 
 interface HistoryDay {
   date: DateKey
@@ -97,13 +97,13 @@ export function forecastPlot(
     fresh: FRESH,
     loadScale: { low: Math.min(...loads), high: Math.max(...loads), ticks: [] },
     formScale: { low: Math.min(...forms), high: Math.max(...forms), ticks: [] },
-    /** The days with less or more training than usual */
+    /** The days on which the chosen plan changes the training; null if there are none */
     window: !isChanged
       ? null
       : hasRaceDate
         ? { from: Math.max(today, last - startDays), to: last }
         : { from: today, to: Math.min(last, today + startDays) },
-    /** Labels the line of unchanged training; `below` is the lowest value of both lines there. */
+    /** Names the line of unchanged training at its right end, below both lines; `below` is their lowest value there. */
     unchangedLabel: isChanged
       ? {
           text: `${hasRaceDate ? '不减' : '按原节奏'} ${formatSignedDelta(plan.keepEndTsb)}`,

@@ -14,7 +14,7 @@ export interface LoadPoint extends LoadState {
   tsb: number
 }
 
-/** Over how many days each of them averages the load */
+/** Over how many days fitness and fatigue average the load */
 interface Memory {
   ctlDays: number
   atlDays: number

@@ -35,8 +35,8 @@ describe('the projected load', () => {
       'tail',
       [100, 100, 91, 82, 73, 64, ...Array(6).fill(55)],
     ],
-    ['a race that is closer than the taper is long gets the full cut', 2, 35, 3, 'tail', [65, 65]],
-    ['an increase lasts for some days', 4, -12, 3, 'head', [112, 112, 112, 100]],
+    ['the full cut applies if the race is closer than the taper is long', 2, 35, 3, 'tail', [65, 65]],
+    ['an increase only applies to the first days', 4, -12, 3, 'head', [112, 112, 112, 100]],
     ['at least a fifth of the load remains', 2, 95, 1, 'head', [20, 100]],
     ['at least one day is projected', 0, 0, 0, 'tail', [100]],
   ] as const)('%s', (_, horizon, cut, days, window, loads) => {
@@ -80,12 +80,12 @@ describe('the three plans', () => {
       'recovery',
       '轻量维持观察 恢复期降负荷',
     ],
-  ])('%s the right plan is recommended', (_, changes, recommended, last) => {
+  ])('include one that is recommended %s', (_, changes, recommended, last) => {
     const found = keysAndTags(changes)
     expect([found[0], found.at(-1)]).toEqual([recommended, last])
   })
 
-  test('the summary states the projected load, form and fitness', () => {
+  test('each have a summary with the projected load, form and fitness', () => {
     const [, standard] = planTaper(request).options
     expect(standard!.summary).toMatch(
       /^赛前最后 14 天负荷降至 55%，比赛日 3月21日状态 \+\d+（体能留存 \d+%），阶梯减量约半，保持轻快感。$/,
@@ -102,7 +102,7 @@ describe('the three plans', () => {
     [26, 100, '极度轻快 · 防发空'],
     [10, 93, '腿感轻快 · 宜冲成绩'],
     [10, 92, '腿感偏稳 · 底子足'],
-  ])('a form of %d with %d %% of the fitness is described as %s', (tsb, kept, label) => {
+  ])('a form of %d with %d per cent of the fitness is described as %s', (tsb, kept, label) => {
     expect(freshnessLabel(tsb, kept).label).toBe(label)
   })
 })

@@ -2,10 +2,13 @@ import { clamp } from '@/lib/checks'
 import { formatSignedDelta } from '../frame/format'
 import { projectTrainingLoad, type LoadChange, type LoadPoint, type ProjectionInput } from './load-projection'
 
-/** Three plans for the coming days: before a race three tapers, otherwise mostly less, the same or more training */
+/**
+ * Three plans for the coming days: tapers before a race; otherwise less, the same or more training, but never more with
+ * an injury
+ */
 
 export interface TaperRequest extends ProjectionInput {
-  /** The last of the coming days, as the texts name it */
+  /** The last of the coming days: 比赛日 12月3日, 21 天后 */
   raceLabel: string
   hasRaceDate: boolean
   injury: { active?: boolean } | null
@@ -35,7 +38,7 @@ export interface TaperOption extends Omit<LoadPlan, 'blurb'>, TaperTexts {
   endCtl: number
   endAtl: number
   endTsb: number
-  /** How much of today's fitness remains at the end */
+  /** Fitness at the end in per cent of today's, from 50 to 125 */
   fitnessKeepPct: number
   loadRatioPct: number
   feelLabel: string

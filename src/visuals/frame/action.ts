@@ -2,11 +2,11 @@ import { inject, provide, type InjectionKey } from 'vue'
 import { trackEvent } from '@/lib/telemetry'
 
 /**
- * How a picture asks the coach something for the runner, wherever it is shown. In the latest answer it can send
- * questions, in an earlier one it only shows what was offered then, and in a shared conversation it is read-only.
+ * Lets pictures ask the coach something for the runner. In his latest answer they can send questions, in an earlier one
+ * they only show what was offered then, and anywhere else they are read-only.
  */
 export interface VisualActionContext {
-  /** The coach can take a question now. */
+  /** The picture can send a question now. */
   readonly canSend: boolean
   /** The runner has asked something else since. */
   readonly isHistoryLocked: boolean

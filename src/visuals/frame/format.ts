@@ -17,7 +17,7 @@ export const SIGNATURE_SERIES_COLORS = [
   '--muted-foreground',
 ] as const
 
-/** Variables of the theme, by the tone in which the coach writes about something */
+/** Variables of the theme for the tones in the coach's records */
 export const SIGNATURE_TONE_COLORS: Readonly<Record<string, string>> = {
   good: '--success-foreground',
   warn: '--warning-foreground',

@@ -12,7 +12,7 @@ export function lazyDrawing(loader: () => Promise<Component>): Component {
   return drawing
 }
 
-/** Starts loading a drawing together with the component that will show it, not only afterwards. */
+/** Loads a drawing together with the component that will show it, instead of after it. */
 export const preloadDrawing = (drawing: Component) =>
   void loaders
     .get(drawing)?.()

@@ -3,12 +3,12 @@ import { onDeactivated, onMounted, type Ref } from 'vue'
 import { prefersStillCharts } from '@/charts/context'
 import './entrance.css'
 
-/** The lowest 15 % of the screen don't count, or a drawing would begin when only its upper edge shows. */
+/** The lowest 15 % of the screen don't count, or a drawing would be animated as soon as its upper edge shows. */
 const IN_VIEW = '0px 0px -15% 0px'
 
 /**
- * Animates a drawing when it first comes into view, and again on `play`. Nothing is drawn again for that: only the
- * classes in `entrance.css` take effect, and nothing of them remains afterwards.
+ * Animates a drawing when it first comes into view, and again on `play`. Vue renders nothing again for that: an
+ * attribute starts the animations in `entrance.css`, and is removed after them.
  */
 export function useEntrance(drawing: Readonly<Ref<HTMLElement | null>>) {
   const isStill = prefersStillCharts() || typeof IntersectionObserver === 'undefined'

@@ -7,11 +7,11 @@ import { listOrEmpty, numberIn, recordsIn, textIn, type Fields } from '../frame/
 
 export interface Ghost {
   key: string
-  /** 11月15日 */
+  /** 11月15日, 最快一次 */
   label: string
-  /** As it is called within a sentence */
+  /** What the other run is called within a sentence, such as 最快那次 */
   role: string
-  /** Seconds that the runner is ahead of it at the end of each kilometre; null if unknown */
+  /** How many seconds the runner is ahead of the other run at the end of each kilometre; null if unknown */
   lead: (number | null)[]
 }
 

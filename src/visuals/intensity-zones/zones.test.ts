@@ -7,7 +7,7 @@ const rowsOf = (...paceBands: object[]) =>
     bar && [bar.left, bar.left + bar.width].map(Math.round),
   ])
 
-test('each band is drawn between the slowest and the fastest pace, and an open one reaches the end', () => {
+test('each band is drawn from its slow to its fast pace, or to the end of the scale if one of them is missing', () => {
   expect(
     rowsOf(
       { name: '恢复强度', slow: 360 },

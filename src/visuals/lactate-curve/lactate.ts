@@ -2,13 +2,14 @@ import type { Point } from '@/charts/plot'
 import { paceText, paceWithoutUnit } from '@/training/quantities'
 import { numberIn, recordsIn, textIn } from '../frame/record'
 
-/** How much lactate an intensity leaves in the blood, from slow (0) to fast (1). A model, with the runner's own threshold. */
+/** A model of the lactate in the blood by intensity, from slow (0) to fast (1), with the runner's own threshold */
 
 /** mmol per litre */
 export const lactateAt = (intensity: number) => 0.9 + 0.8 * intensity + 0.1086 * Math.exp(4.645 * intensity)
 
-/** The intensities at which lactate begins to rise, and to pile up */
+/** The intensity at which lactate begins to rise */
 export const AEROBIC_THRESHOLD = 0.42
+/** The intensity at which lactate begins to pile up */
 export const LACTATE_THRESHOLD = 0.68
 export const SCALE = { low: 0, high: 12, ticks: [] }
 

@@ -6,7 +6,7 @@ import { numberIn, recordsIn, textIn } from '../frame/record'
 
 export interface LoadSafetyDay {
   date: DateKey
-  /** Missing if there is none; `reason` can then say why. */
+  /** Missing if it can't be calculated; `reason` can then say why. */
   ratio?: number
   load?: number
   reason?: string

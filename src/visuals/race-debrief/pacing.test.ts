@@ -12,7 +12,7 @@ test('a start counts as too fast only if the runner lost time afterwards', () =>
   expect(detectFastStart(splitsOf(294, 298, 304, 306), 300, 2)).toBe(true)
 })
 
-test('a start that is five seconds slower gives time back where the runner faded', () => {
+test('starting five seconds per kilometre slower regains time where the runner faded', () => {
   const paces = simulateEvenStart(race, 300, { slowerBy: 5, payback: 1.6 })
   expect(paces).toEqual([295, 297, 296, 298, 297, 300, 301, 302, 303, 304])
   expect(simulateEvenStart(race, 300, { slowerBy: 0, payback: 1.6 })).toEqual(race.map(({ pace }) => pace))

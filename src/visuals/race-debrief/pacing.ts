@@ -11,8 +11,8 @@ const EARLY = 5
 const early = (count: number) => Math.max(1, Math.round(count))
 
 /**
- * Whether the first splits gained at least 10 seconds on the reference and the others lost at least 20; false if there
- * are too few splits to tell. With a start of fewer than five splits, less is enough.
+ * Whether the first splits gained at least 10 s/km in total on the reference, and later ones lost at least 20. False if
+ * there are too few splits to tell; with fewer than five first splits, less is enough.
  */
 export function detectFastStart(splits: readonly Split[], reference: number, earlyCount = EARLY): boolean {
   const count = early(earlyCount)

@@ -9,7 +9,7 @@ import { detectFastStart, simulateEvenStart } from './pacing'
 /** A race split by split: where time was lost, and what a calmer start would have given. */
 
 interface RaceSplit {
-  /** From 1, as the record counts them */
+  /** As the record counts the splits, from 1 */
   index: number
   /** Seconds per kilometre, on a track too */
   pace: number
@@ -32,8 +32,9 @@ export interface Race {
   isFastStart: boolean
   payback: number
   totalSeconds: number
-  /** `index` of the split with the worst fade, and of the one to look at first */
+  /** `index` of the split with the worst fade */
   worst: number | null
+  /** `index` of the split to look at first: the worst or, if that is unknown, the one where the fade began */
   wall: number | null
 }
 
@@ -105,7 +106,7 @@ export function evenStart(race: Race, slowerBy: number): EvenStart {
   }
 }
 
-/** Seconds that each lap of the start takes longer */
+/** How many seconds longer each lap of the start takes */
 const perLap = ({ averageKm }: Race, slowerBy: number) => (slowerBy * averageKm).toFixed(1)
 
 const STEPS = [5, 10]
@@ -191,7 +192,7 @@ export function raceRequest(race: Race, split: RaceSplit | undefined, slowerBy: 
 
 // ---- The drawing ----
 
-/** Splits slower than the reference by more seconds per kilometre than this count as lost. */
+/** In seconds per kilometre: splits further behind the reference count as lost. */
 const LOST = 10
 const ROOM = 4
 const FEW = 8
@@ -200,7 +201,7 @@ const MANY = 25
 
 const isLost = ({ reference }: Race, { pace }: RaceSplit) => pace - reference > LOST
 
-/** The split to look at first, with the lost splits next to it; null if it isn't lost itself */
+/** The lost splits around the one to look at first; null unless that one is lost, too */
 function lostAround(race: Race) {
   const { splits, wall } = race
   const column = splits.findIndex(({ index }) => index === wall)

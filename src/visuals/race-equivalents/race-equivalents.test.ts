@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { equivalentRaces } from './race-equivalents'
 
-test('races are sorted by distance, each with the range between both models', () => {
+test('races are sorted by distance, each with a range if two models predict different times', () => {
   const races = equivalentRaces({
     input: { distance: '10公里', time: '45:00', pace: '4:30/km' },
     equivalents: [

@@ -10,7 +10,7 @@ export interface EquivalentRace {
   /** Seconds per kilometre */
   pace: number | null
   reliability: string
-  /** The runner's own result, from which the others are calculated */
+  /** The result from which the others are calculated */
   isMine: boolean
   /** Of the bar, in per cent; the slowest pace has 100. */
   width: number

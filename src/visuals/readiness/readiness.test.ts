@@ -7,7 +7,7 @@ test.each([
   [{ score: 87.6, bandHalfWidth: 6.4 }, [88, 82, 94, 82, 12]],
   [{ score: 99, bandHalfWidth: 10 }, [99, 89, 100, 89, 11]],
   [{ score: 100, bandHalfWidth: 0 }, [100, 100, 100, 96, 4]],
-])('the score of %o lies within its margin of error', (readiness, [value, low, high, left, width]) => {
+])('the score in %o is shown with its margin of error', (readiness, [value, low, high, left, width]) => {
   expect(scoreOf(readiness)).toMatchObject({ value, band: { low, high, left, width } })
 })
 
@@ -15,7 +15,7 @@ test.each([
   [{ confidenceLevel: ' high ' }, '把握较高'],
   [{ confidenceLevel: 'new', missingWearable: true }, '摸底中'],
   [{}, '把握待校准'],
-])('the confidence of %o is called %s', (told, confidence) => {
+])('the confidence in a score with %o is called %s', (told, confidence) => {
   expect(scoreOf({ score: 70, ...told })?.confidence).toBe(confidence)
   expect(scoreOf({ score: null, ...told })).toBeNull()
 })
@@ -26,7 +26,7 @@ test.each([
   [-0.6, '略偏常态', '−0.6σ'],
   [0.04, '常态带内', '0.0σ'],
   [1.4, '常态带外', '+1.4σ'],
-])('a deviation of %s is called %s', (z, state, text) => {
+])('if the deviation is %s, the night is called %s', (z, state, text) => {
   expect([nightState(z).text, deviationText(z)]).toEqual([state, text])
 })
 

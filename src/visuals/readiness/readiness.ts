@@ -89,7 +89,7 @@ export function readReadiness(data: Fields): Readiness {
   }
 }
 
-/** How far a value is from the usual. Only values below it are warnings. */
+/** `z` is the deviation from the usual value, negative for a worse one; only worse ones are warnings. */
 export function nightState(z: number | null): { text: string; tone: 'none' | 'bad' | 'warn' | 'good' } {
   if (z === null) return { text: '未采集', tone: 'none' }
   if (z < -1) return { text: '偏离常态', tone: 'bad' }
@@ -104,13 +104,13 @@ export function deviationText(z: number | null): string {
   return `${sign}${sign ? Math.abs(z).toFixed(1) : '0.0'}σ`
 }
 
-/** Along a ruler from two deviations below the usual to two above, in percent */
+/** In per cent, along a ruler from two standard deviations worse than usual to two better */
 export const needlePosition = (z: number): number => ((clamp(z, -2, 2) + 2) / 4) * 100
 
 export const nightValueText = ({ key }: Pick<NightMetric, 'key'>, value: number): string =>
   value.toFixed(key === 'sleep' ? 1 : 0)
 
-/** Empty if the value is today's, or its day isn't known */
+/** 昨天, 12月3日; empty if the value is today's, or its day isn't known */
 export function nightAge({ todayDate }: NightMetric, today: DateKey): string {
   if (!todayDate || todayDate === today) return ''
   return daysBetween(todayDate, today) === 1 ? '昨天' : monthDayLabel(todayDate)

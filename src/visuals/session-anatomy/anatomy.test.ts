@@ -4,7 +4,7 @@ import { readAnatomy, repBars, repReading, splitPlot, splitReading } from './ana
 const kilometres = (...paces: number[]) =>
   paces.map((pace, column) => ({ index: column + 1, pace, seconds: pace }))
 
-test('a kilometre with a stop changes neither the average of its half nor the heart rate of the other kilometres', () => {
+test('a kilometre with a stop doesn’t count in the average of its half, and doesn’t shift the heart rate of other kilometres', () => {
   const anatomy = readAnatomy({
     mode: 'km',
     splits: kilometres(240, 242, 241, 450, 243),
@@ -39,7 +39,7 @@ test('a slightly slower kilometre isn’t taken for a stop, and among three kilo
   expect(readAnatomy({ splits: kilometres(300, 300, 600) }).outliers.size).toBe(0)
 })
 
-test('reps get redder the slower they are than the first, and only mention what was measured', () => {
+test('the slower a rep is than the first, the redder its bar; its text only mentions what was measured', () => {
   const { isReps, reps } = readAnatomy({
     reps: [240, 242, 243, 249, 251, undefined].map((pace, index) => ({
       n: index + 1,

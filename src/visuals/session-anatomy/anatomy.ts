@@ -14,10 +14,11 @@ export interface Rep {
   start: number
   end: number
   peakBpm?: number
-  /** Time constants in seconds: how long about two thirds of the rise take, and of the fall */
+  /** Seconds until about two thirds of the heart rate's rise were done */
   riseTau?: number
+  /** The same for the fall after the rep */
   recoveryTau?: number
-  /** How many beats the heart rate fell afterwards, and in how many seconds */
+  /** How far the heart rate fell in the `recoverySeconds` after the rep, in beats per minute */
   recoveryDrop?: number
   recoverySeconds: number
   /** The heart rate by seconds since the rep's start */
@@ -185,7 +186,7 @@ export function heartScale(heart: readonly Point[]) {
   return { low: min, high: max, ticks: [], round: ticksWithin({ min: Math.max(min, 100), max }, [40], 40) }
 }
 
-/** Reps are redder the more seconds per kilometre they are slower than the first. */
+/** The more seconds per kilometre a rep is slower than the first, the redder it is. */
 const FADES: readonly (readonly [most: number, color: string])[] = [
   [2, 'fill-intensity-threshold'],
   [6, 'fill-intensity-critical'],

@@ -12,7 +12,7 @@ test.each([
   [6.5, '多出来的，正在退回去', '大课后第 6.5 天', 6.5],
   [10, '回到原来的水平了', '上次大课 10 天前，已回原水平附近', null],
   [-1, '练完先掉，歇好了才涨', undefined, undefined],
-])('%d days after a hard session: %s', (lastHardDaysAgo, message, text, day) => {
+])('with `lastHardDaysAgo` at %d, the message is "%s"', (lastHardDaysAgo, message, text, day) => {
   const runner = readSupercompensation({ lastHardDaysAgo })
   const stage = stageOf(runner)
   expect(messageOf(runner)).toBe(message)

@@ -10,7 +10,7 @@ const { people, ranks } = readTeamSession({
   total: 9,
 })
 
-test('a missing rep is a gap, in the line and in the mean', () => {
+test('a missing rep is a gap in the line, and doesn’t count in the mean', () => {
   const { lines, scale, names } = sessionPlot(people, 'pace')
   expect(lines.map(({ person }) => person.name)).toEqual(['高明', '我'])
   expect(lines[1]!.points).toEqual([

@@ -16,12 +16,12 @@ const portrait = readPortrait({
   gapWeeks: 2,
 })
 
-test('missing weeks count as empty, and the last value is this week’s', () => {
+test('weeks without a value count as empty, and the last value is this week’s', () => {
   expect(portrait.kinds.map(({ weekly }) => weekly.join(' '))).toEqual(['0 2 0 1', '1 1 0 0', '0 0 0 0'])
   expect(portrait.kinds.map((kind) => isKindNeglected(kind, portrait.gapWeeks))).toEqual([false, true, true])
 })
 
-test('the coach is asked to bring back a kind of session that was missing, and to assess the others', () => {
+test('the coach is asked to bring back a kind of session that was neglected, and to assess any other', () => {
   const [easy, hills] = portrait.kinds.map((kind) => kindRequest(kind, portrait))
   expect(easy!.question).toBe(
     '我看训练画像里「有氧跑」（近 4 周共 3 次，典型：10 公里），帮我评估这类训练现在的比例和配速安排，下周怎么延续更稳。',

@@ -22,7 +22,7 @@ export interface Portrait {
   kinds: SessionKind[]
   sessions: { minutes: number; effort: number; kind: SessionKind | undefined }[]
   weeks: number
-  /** After so many weeks without it, a kind of session counts as neglected. */
+  /** A kind of session counts as neglected after so many weeks without one. */
   gapWeeks: number
   from: DateKey
 }

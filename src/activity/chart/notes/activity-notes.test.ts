@@ -43,7 +43,7 @@ async function openChart({
       .findAll('button')
       .find((button) => button.text() === text)!
       .trigger('click')
-  /** By keyboard, because elements have no size in this test. */
+  /** Chooses a later moment; by keyboard, because elements have no size in this test. */
   async function lookFurther() {
     const cursor = chart.get('[aria-label=时刻]')
     await cursor.trigger('keydown', { key: 'PageUp' })
@@ -68,7 +68,7 @@ test('a runner adds a note to a moment, changes it and deletes it', async () => 
   expect(chart.get('[role=alert]').text()).toBe('「乳酸」只能填数字')
   await chart.get('[aria-label=数值]').setValue('３，4')
   await press('添加')
-  // A name without a number is no figure.
+  // A figure without a number isn't saved.
   await chart.findAll('[aria-label=指标名]')[1]!.setValue('体感')
   await chart.get('form').trigger('submit')
   await expect.poll(() => chart.text()).toContain('乳酸 3.4')
@@ -93,7 +93,7 @@ test('a runner adds a note to a moment, changes it and deletes it', async () => 
   expect(await listed()).toEqual([])
 })
 
-test('a new note is stored once, even if the answer to it was lost', async () => {
+test('a new note is stored only once, even if the service’s answer is lost', async () => {
   const { chart, press, lookFurther, trainId, service } = await openChart()
   await lookFurther()
   await press('记录这一刻…')
@@ -144,7 +144,7 @@ test('saving a note that was deleted on another device creates it again', async 
   expect(await listed()).toMatchObject([{ offsetSeconds: 61, note: '左膝外侧疼' }])
 })
 
-test('what the runner is writing stays until it is saved or discarded', async () => {
+test('a note that the runner is writing stays until it is saved or discarded', async () => {
   const { chart, press, lookFurther } = await openChart()
   const { confirmState, handleCancel, handleConfirm } = useConfirmDialog()
   await lookFurther()
@@ -152,7 +152,7 @@ test('what the runner is writing stays until it is saved or discarded', async ()
   await chart.get('textarea').setValue('左腿有点紧')
   const time = chart.get('dd').text()
 
-  // Another press on the chart shows other values, but the note stays with its moment.
+  // Choosing another moment shows other values, but the note keeps its time.
   await lookFurther()
   expect(chart.get('dd').text()).not.toBe(time)
   expect(chart.get('[aria-label=该时刻数据] h3').text()).toContain(time)
@@ -170,7 +170,7 @@ test('what the runner is writing stays until it is saved or discarded', async ()
   expect(mayLeavePage()).toBe(true)
 })
 
-test('somebody else can read the notes, but not write any', async () => {
+test('somebody who looks at another runner’s run can read its notes, but not write any', async () => {
   const { chart, lookFurther } = await openChart({
     readonly: true,
     note: { offsetSeconds: 61, note: '起跑太快' },

@@ -5,7 +5,7 @@ import { parseTypedNumber } from '@/lib/typed-text'
 
 type Metric = NonNullable<TrainNote['metrics']>[number]
 
-/** While it is being written: numbers may still be text. */
+/** A note that is being written: its numbers may still be text. */
 export interface NoteDraft {
   note: string
   metrics: { label: string; value: string | number }[]
@@ -25,7 +25,7 @@ export const isNoteChanged = (draft: NoteDraft, note: TrainNote | null) =>
 
 const numberOf = (value: string | number) => parseTypedNumber(String(value))
 
-/** The name of a figure that holds something else than a number */
+/** The name of the first figure with a value that isn't a number */
 export const invalidFigure = ({ metrics }: NoteDraft): string | undefined =>
   metrics
     .find(({ label, value }) => label.trim() && String(value).trim() && !Number.isFinite(numberOf(value)))

@@ -21,8 +21,8 @@ export interface LaneReading {
 }
 
 /**
- * The moment that the runner selected, with the values of the shown lanes there, and the note that is being written.
- * The note stays with its own moment until it is saved or discarded.
+ * The moment selected in the chart, with the values of the shown lanes there, and the note that is being written. The
+ * note keeps its own moment until it is saved or discarded.
  */
 export function useSelectedMoment(
   figures: () => ChartFigures,

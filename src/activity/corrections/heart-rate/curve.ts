@@ -3,11 +3,11 @@ import { LINE_GAP, peakLine, type Point } from '../../chart/bins'
 import type { ActivityTrack } from '@/training/track'
 import { isWithinWindows, repairHeartRate, type HeartRateWindow } from './repair'
 
-/** Lines over a box of 100 by 100, from the lowest to the highest heart rate */
+/** What the curve consists of, in a box of 100 by 100 */
 interface HeartRateLines {
-  /** What stays */
+  /** The heart rate outside the windows */
   kept: string
-  /** What the watch shows inside the windows, and what it becomes */
+  /** The heart rate inside the windows, as recorded */
   replaced: string
   repaired: string
   bands: { x: number; width: number }[]

@@ -29,12 +29,12 @@ test.each<[string, ReturnType<typeof parseCorrectionWindow>]>([
   expect(parseCorrectionWindow(text)).toEqual(expected)
 })
 
-test('stretches that touch are merged', () => {
+test('stretches that touch or overlap are merged, and empty ones are dropped', () => {
   const all = [stretch(200, 260), stretch(60, 120), stretch(100, 200), stretch(300, 300)]
   expect(mergeCorrectionWindows(all)).toEqual([stretch(60, 260)])
 })
 
-test('laps have times only if those of all laps are known', () => {
+test('no lap has a start and end time unless all laps have them', () => {
   const last = { startTime: '2026-12-18T08:05:00Z', totalElapsedTimeSeconds: 300 }
   const first = { startTime: '2026-12-18T08:00:00Z' }
   expect(lapTimeWindows([first, last])).toEqual([
@@ -44,7 +44,7 @@ test('laps have times only if those of all laps are known', () => {
   for (const laps of [[], [first, first], [first, {}], [last, first]]) expect(lapTimeWindows(laps)).toBeNull()
 })
 
-test('a corrected stretch runs evenly from the heart rate before it to the one after it, and nothing else changes', () => {
+test('in a corrected stretch the heart rate changes evenly from the value before it to the one after it', () => {
   const seconds = Float64Array.from({ length: 200 }, (_, second) => second)
   const heartRate = seconds.map((second) => (second < 100 ? 140 : second < 150 ? 176 : 150))
   const repaired = repairHeartRate(seconds, heartRate, [stretch(100, 150)])
@@ -52,7 +52,7 @@ test('a corrected stretch runs evenly from the heart rate before it to the one a
   expect(repairHeartRate(seconds, heartRate, [stretch(0, 200)]).every(Number.isNaN)).toBe(true)
 })
 
-test('stretches are shown as times since the start, or as the coach wrote them', () => {
+test('a corrected stretch is shown with its times since the start, or as the coach wrote them', () => {
   expect([0, 59.5, 3599, 3725, -5, null].map(formatCorrectionOffset)).toEqual([
     '0:00',
     '1:00',
@@ -66,7 +66,7 @@ test('stretches are shown as times since the start, or as the coach wrote them',
   expect(bpmChangeText(92.5, 0)).toBe('93 → -')
 })
 
-test('a single suspicion is explained with its figures, and none is left after the correction', () => {
+test('a single suspicious stretch is explained with its heart rate, and none is reported once a correction exists', () => {
   const suspect = { ...stretch(0, 60), heartRate: 176, stepRate: 175, referenceHeartRate: 145 }
   expect(suspectedHeartRateText([suspect])).toContain('约 176（贴近步频 175），同配速参考心率约 145')
   expect(suspectedHeartRateText([suspect, suspect])).toContain('配速未变但心率贴着步频走高')

@@ -5,13 +5,13 @@ export type HeartRateWindow = Pick<CorrectionWindow, 'fromSecond' | 'toSecond'>
 export const isWithinWindows = (second: number, windows: readonly HeartRateWindow[]) =>
   windows.some(({ fromSecond, toSecond }) => second >= fromSecond && second < toSecond)
 
-/** Readings up to this far outside a window tell with which heart rate it begins and ends. */
+/** A window begins and ends with the average heart rate of this many seconds before and after it. */
 const ANCHOR_SECONDS = 30
 
 /**
- * The corrected heart rate inside the windows, in a line from the one before a window to the one after it. NaN
- * elsewhere, where nothing was recorded, and in a window that has no readings near it. The service corrects runs by the
- * same rule.
+ * The corrected heart rate inside the windows: a straight line between the averages just before and after each. NaN
+ * elsewhere, where nothing was recorded, and in windows for which both averages are missing. The service corrects runs
+ * by the same rule.
  */
 export function repairHeartRate(
   seconds: ArrayLike<number>,

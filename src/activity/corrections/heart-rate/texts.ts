@@ -84,7 +84,9 @@ function autoCorrectionText(marker: HeartRateCorrectionMarker, isOwn: boolean): 
   return windows && `${windows} 的心率像是手表锁到了步频上，导入时自动修正：读数由前后心率推出来${end}`
 }
 
-/** Describes the correction in force; empty without one. Only the run's owner reads that it can be undone. */
+/**
+ * Describes the correction in force; empty without one. Only the run's owner reads that an automatic one can be undone.
+ */
 export const heartRateCorrectionText = (
   marker: HeartRateCorrectionMarker | null | undefined,
   { isOwn }: { isOwn: boolean },

@@ -3,9 +3,9 @@ import { timestampMillis } from '@/lib/time'
 import type { LapRecord } from '@/training/zones/segmentation'
 import type { HeartRateWindow } from './repair'
 
-/** Stretches of a run whose heart rate is to be repaired, in seconds since its start. */
+/** Stretches of a run whose heart rate is to be corrected, in seconds since its start */
 
-/** In order; those that touch become one. */
+/** In order; those that touch or overlap become one. */
 export function mergeCorrectionWindows(windows: readonly CorrectionWindow[]): HeartRateWindow[] {
   const merged: HeartRateWindow[] = []
   const inOrder = windows
@@ -31,7 +31,7 @@ function parseOffset(text: string): number {
   return isClock ? hours * 3600 + minutes * 60 + seconds : NaN
 }
 
-/** As typed, 22:00-34:45; null when it is no stretch. */
+/** Reads a typed stretch such as 22:00-34:45; null if it isn't one. */
 export function parseCorrectionWindow(text: string | null | undefined): HeartRateWindow | null {
   const [fromSecond, toSecond, ...others] = (text ?? '').split(/[-–~]/).map(parseOffset)
   return !others.length && toSecond! > fromSecond! ? { fromSecond: fromSecond!, toSecond: toSecond! } : null
@@ -47,7 +47,7 @@ type TimedLap = Pick<
   'startTime' | 'timestamp' | 'totalElapsedTimeSeconds' | 'totalTimerTimeSeconds'
 >
 
-/** From each lap's start to the next one's; null unless all of these times are known */
+/** Each lap from its start to the start of the next; null unless the times of all laps are known */
 export function lapTimeWindows(laps: readonly TimedLap[]): LapTimeWindow[] | null {
   const last = laps.at(-1)
   if (!last) return null

@@ -4,7 +4,9 @@ import type { NativeMetrics } from '@/lib/api/records'
 import { formatDecimal1 } from '@/lib/durations'
 import { paceWithoutUnit } from '@/training/quantities'
 
-/** Texts about corrected laps; the coach's drafts use them, too. Paces are in seconds per kilometre. */
+/**
+ * Limits and texts for corrected laps; the coach's drafts use some of them, too. Paces are in seconds per kilometre.
+ */
 
 type Measure = number | null | undefined
 
@@ -24,7 +26,7 @@ export const isValidLapGroupDraft = (reps: readonly LapRepGroup[]): boolean =>
   ) &&
   sumOf(reps.map(({ count }) => Number(count))) <= MOST_REPS
 
-/** 6 × 400 米 + 4 × 200 米, also where the reps are listed one by one */
+/** 6 × 400 米 + 4 × 200 米, even if the reps are listed one by one */
 export function lapGroupsText(reps: readonly LapRepGroup[] | null | undefined): string {
   const groups: LapRepGroup[] = []
   for (const { count, distanceMeters } of reps ?? []) {
@@ -38,7 +40,7 @@ export function lapGroupsText(reps: readonly LapRepGroup[] | null | undefined): 
 
 const signOf = (value: number) => (value > 0 ? '+' : value < 0 ? '−' : '')
 
-/** +88; empty where nothing changes */
+/** +88; empty if nothing changes */
 export function signedMetres(change: Measure): string {
   const metres = Math.round(Number(change)) || 0
   return metres ? `${signOf(metres)}${Math.abs(metres)}` : ''

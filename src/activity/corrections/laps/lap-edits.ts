@@ -15,7 +15,7 @@ export interface LapUnit {
   /** Its first lap's number */
   key: number
   lapNumbers: number[]
-  /** Metres */
+  /** Metres; null if no distance was chosen */
   target: number | null
   merged: boolean
 }
@@ -102,7 +102,7 @@ export function mergeSelectedLaps(
 
 const MOST_GROUPS = 60
 
-/** Whether the service would accept these groups */
+/** Whether the groups are valid as such. The service also refuses distances too far from the recorded ones. */
 export function validateLapGroups(groups: readonly LapGroup[], lapCount: number): boolean {
   const numbers = groups.flatMap(({ lapNumbers }) => lapNumbers)
   return (
@@ -119,7 +119,7 @@ export function validateLapGroups(groups: readonly LapGroup[], lapCount: number)
   )
 }
 
-/** The groups of a saved correction. Older ones list single and merged laps separately. */
+/** The groups of a saved correction. Older corrections list single and merged laps separately. */
 export function appliedLapGroups(
   { spec, preview }: LapCorrectionRecord,
   laps: readonly MeasuredLap[],

@@ -1,7 +1,7 @@
 import type { LapCorrectionMode } from '@/lib/api/corrections'
 import type { ErrorTexts } from '@/lib/requests/errors'
 
-/** The run was changed elsewhere. */
+/** Shown if the laps have changed since they were read */
 export const LAPS_CHANGED_TEXT = '分段已更新，请刷新重选'
 
 const COMMON: ErrorTexts = {
@@ -13,7 +13,7 @@ const COMMON: ErrorTexts = {
   '*': '校正失败，稍后重试',
 }
 
-/** Why a correction of laps was refused */
+/** Why a correction of the total distance or of laps was refused */
 export const LAP_ERROR_TEXTS: Record<LapCorrectionMode, ErrorTexts> = {
   TOTAL: {
     ...COMMON,

@@ -22,7 +22,7 @@ import {
 const reps = (...groups: [count: number, distanceMeters: number][]) =>
   groups.map(([count, distanceMeters]) => ({ count, distanceMeters }))
 
-test('laps can be looked for if there are up to 60 reps of 100 to 10000 metres', () => {
+test('the laps of 1 to 60 reps can be looked for if each rep has 100 to 10,000 whole metres', () => {
   const usable = [reps([12, 400]), reps([30, 400], [30, 200]), reps([1, 10_000])]
   const unusable = [[], reps([30, 400], [31, 200]), reps([1, 99]), reps([1, 400.5]), reps([0, 400])]
   expect([...usable, ...unusable].map(isValidLapGroupDraft)).toEqual([
@@ -31,7 +31,7 @@ test('laps can be looked for if there are up to 60 reps of 100 to 10000 metres',
   ])
 })
 
-test('a change of distance has its sign, and one that is rounded to 0 counts as none', () => {
+test('a change of the total distance is shown with its sign, and one that rounds to 0 as no change', () => {
   expect([12.5, -12.6, -12.5, 0.4, -0.5, undefined].map(totalDistanceDeltaText)).toEqual([
     '总距离 +13 米',
     '总距离 −13 米',
@@ -57,7 +57,7 @@ test('a stored correction without an id is ignored', () => {
 const edits: LapEdits = { assign: { 5: 400 }, merges: [{ lapNumbers: [2, 3], distanceMeters: null }] }
 const units = buildLapUnits(6, edits)
 
-test('merged laps are one row, and get one distance', () => {
+test('merged laps share one row and one distance', () => {
   expect(units.map(({ key }) => key)).toEqual([1, 2, 4, 5, 6])
   expect(lapEditsToGroups(assignLapDistance(edits, units, new Set([2, 4]), 800))).toEqual([
     { lapNumbers: [2, 3], distanceMeters: 800 },
@@ -66,7 +66,7 @@ test('merged laps are one row, and get one distance', () => {
   ])
 })
 
-test('only neighbouring laps can be merged, also with some that are merged already', () => {
+test('only neighbouring laps can be merged, including laps that are merged already', () => {
   expect(mergeSelectedLaps(edits, units, new Set([4, 6]))).toBeNull()
   expect(mergeSelectedLaps(edits, units, new Set([4]))).toBeNull()
   expect(mergeSelectedLaps(edits, units, new Set([5, 2, 4]))).toEqual({
@@ -76,7 +76,7 @@ test('only neighbouring laps can be merged, also with some that are merged alrea
   expect(restoreSelectedLaps(edits, new Set([2, 5]))).toEqual({ assign: {}, merges: [] })
 })
 
-test('groups of laps are valid if each lap exists and occurs once, and only neighbours are merged', () => {
+test('a correction is invalid if a lap doesn’t exist, occurs twice or is too short, or if merged laps aren’t neighbours', () => {
   const group = (distanceMeters: number | null, ...lapNumbers: number[]) => ({ lapNumbers, distanceMeters })
   expect(validateLapGroups([group(null, 2, 3), group(400, 4)], 6)).toBe(true)
   for (const groups of [
@@ -90,7 +90,7 @@ test('groups of laps are valid if each lap exists and occurs once, and only neig
     expect(validateLapGroups(groups, 6)).toBe(false)
 })
 
-test('an older correction is read, too, in which merged and single laps are listed separately', () => {
+test('older corrections, which list merged and single laps separately, can still be read', () => {
   const laps = Array.from({ length: 6 }, () => ({ totalDistanceMeters: 195.4 }))
   const groups = appliedLapGroups(
     {

@@ -14,8 +14,8 @@ function savedText({ spec, preview }: LapCorrectionRecord): string {
 }
 
 /**
- * Shows that the laps were corrected, or resets the correction. A reset restores the watch's own laps, so it also
- * undoes earlier corrections of laps.
+ * Shows that a correction of laps or the total distance was saved, or resets it. A reset restores the watch's own laps
+ * and distance, so it also undoes earlier corrections of them.
  */
 export function useLapCorrections(
   changed: () => { activityId: number; days: DateKey[] },

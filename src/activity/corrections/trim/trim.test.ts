@@ -36,8 +36,8 @@ test.each<[string, [number, number][], { head: number; tail: number }]>([
   ],
   ['a drive to the start', [[200, 12], [40, 0], RUN], { head: 244, tail: 0 }],
   ['a traffic light in the middle of a run', [RUN, [90, 0], RUN], { head: 0, tail: 0 }],
-  ['nothing but a drive, which stays whole', [[900, 12]], { head: 0, tail: 0 }],
-])('only a drive at either end is proposed to be cut off: %s', (_, stretches, cuts) => {
+  ['nothing but a drive, which isn’t cut at all', [[900, 12]], { head: 0, tail: 0 }],
+])('only driving before or after a run is proposed for cutting: %s', (_, stretches, cuts) => {
   const run = activityOf(...stretches)
   const { head, tail } = proposedCuts(trimTrackSamples(run)!, run.trainResult)
   expect(Math.abs(head - cuts.head)).toBeLessThan(3)
@@ -51,13 +51,13 @@ test.each([
   [600, -5, 30, { keepFromSeconds: 0, keepToSeconds: 570 }],
   [59, 0, 1, null],
 ])(
-  'of %d seconds, %d cut off at the start and %d at the end leave the right part',
+  'a trim must cut at least a second at one end and leave at least a minute: %d s without %d s at the start and %d s at the end',
   (total, head, tail, kept) => {
     expect(trimKeepWindow(total, head, tail)).toEqual(kept)
   },
 )
 
-test('the time that is left has no pauses in it', () => {
+test('pauses don’t count towards the time that is left after trimming', () => {
   const timeline = trimTrackSamples(activityOf([600, 3]))!
   const pauses = [
     { elapsedStartS: 100, elapsedEndS: 160 },

@@ -7,10 +7,10 @@ import { normalizeSportType } from '@/training/workout/sport'
 import type { ActivityTrack } from '@/training/track'
 import { pausedSeconds, type Pauses } from '../../model/pauses'
 
-/** An activity whose ends can be cut off. */
+/** The samples of an activity whose ends can be cut off */
 export interface TrimTimeline {
   track: ActivityTrack
-  /** Of each sample, in seconds since the activity's start */
+  /** When each sample was recorded, in seconds since the activity's start */
   at: Float64Array
   total: number
 }
@@ -29,7 +29,7 @@ export function trimTrackSamples({ trainResult: record, track }: Activity): Trim
   return { track, at, total: at.at(-1)! }
 }
 
-/** The time of day in the record's own time zone; empty if it has none */
+/** The time of day in the record's own time zone; empty if its date is invalid */
 export function clockAfter({ date }: Pick<TrainResult, 'date'>, seconds: number): string {
   const start = Date.parse(`${date.slice(0, 19)}Z`)
   return Number.isNaN(start) ? '' : new Date(start + seconds * 1000).toISOString().slice(11, 19)
@@ -44,7 +44,7 @@ export interface TrimCuts {
 export const NO_CUTS: TrimCuts = { head: 0, tail: 0 }
 export const LEAST_KEPT_SECONDS = 60
 
-/** Null when nothing is cut off, or too little would stay. */
+/** Null if nothing is cut off, or too little would stay */
 export function trimKeepWindow(total: number, head: number, tail: number): TrimWindow | null {
   const [fromStart, fromEnd] = [Math.max(0, head), Math.max(0, tail)]
   if (fromStart < 1 && fromEnd < 1) return null
@@ -52,7 +52,7 @@ export function trimKeepWindow(total: number, head: number, tail: number): TrimW
   return window.keepToSeconds - window.keepFromSeconds < LEAST_KEPT_SECONDS ? null : window
 }
 
-/** How far and how long the runner moved between two seconds; null metres where no distance is known */
+/** The distance and the time without pauses between two seconds; `meters` is null if no distance is known. */
 export function trimWindowStats(
   { track: { distance }, at }: TrimTimeline,
   from: number,
@@ -85,14 +85,13 @@ export function trimProfile({ track, at, total }: TrimTimeline, parts: number): 
 
 // ---- What wasn't run ----
 
-/** In metres per second: more than `DRIVING` is a drive, and up to `STANDING` the runner stands still. */
+/** In metres per second: a speed above `DRIVING` counts as a drive, one up to `STANDING` as standing still. */
 const DRIVING = 6.5
 const STANDING = 0.5
 const LEAST_DRIVEN_SECONDS = 60
 
 /**
- * How many seconds at one end were probably a drive, with its traffic lights and jams, and the standing between it and
- * the run
+ * How many seconds at one end were probably a drive, including its stops and the standing around between drive and run
  */
 function drivenAt(
   end: keyof TrimCuts,
@@ -114,7 +113,7 @@ function drivenAt(
   return best >= LEAST_DRIVEN_SECONDS ? Math.round(cut) : 0
 }
 
-/** What is clearly a drive at either end of a run; mostly nothing */
+/** What looks like a drive at either end of a run; `NO_CUTS` for other sports, and if hardly anything would stay */
 export function proposedCuts(timeline: TrimTimeline, { activityType }: TrainResult): TrimCuts {
   if (normalizeSportType(activityType) !== 'RUN') return NO_CUTS
   const cuts = { head: drivenAt('head', timeline), tail: drivenAt('tail', timeline) }
@@ -123,7 +122,7 @@ export function proposedCuts(timeline: TrimTimeline, { activityType }: TrainResu
 
 // ---- A trim in force ----
 
-/** How much was cut off */
+/** How much was cut off; null without a trim */
 export function activityTrimOf(metrics: NativeMetrics | null | undefined) {
   const stored = metrics?.trim
   if (!isRecord(stored)) return null
@@ -133,6 +132,6 @@ export function activityTrimOf(metrics: NativeMetrics | null | undefined) {
   }
 }
 
-/** A record whose laps or heart rate were corrected must have that undone first. */
+/** Corrections of laps or heart rate must be undone before an activity can be trimmed. */
 export const canTrim = ({ trainResult: { entrySource, nativeMetricsJson: metrics }, track }: Activity) =>
   entrySource !== 'MANUAL' && Boolean(track) && !metrics?.lapCorrection && !metrics?.heartRateCorrection

@@ -6,8 +6,8 @@ const INTENT = /\[(?:做|停)[：:]([^[\]\n]+)\](?!\()/g
 const REFERENCE = /(!?)\[[^[\]]*\]\(([^)\s]{1,500})(?:\s+(?:"[^"]*"|'[^']*'))?\s*\)/g
 
 /**
- * Splits an answer into text and the keys of its charts. The text is without his marks for what to do or stop, and
- * without references that lead nowhere.
+ * Splits an answer into text and the keys of its charts. The text is without the coach's marks for what to do or stop,
+ * and without references that lead nowhere.
  */
 export function cutAtCharts(answer: string): ({ text: string } | { chartKey: string })[] {
   const text = answer.replace(INTENT, (_, words: string) => words.trim())

@@ -1,6 +1,6 @@
 import type { MessageSource } from '@/lib/api/coach'
 
-/** Splits the text of [资料：《书》，第 45 页] into the title and the position in the book. */
+/** Splits 《书》，第 45 页 into title and locator. */
 export function splitCitation(text: string): { title: string; locator: string } {
   const [, title, locator = ''] = /^([^，,]*)(?:[，,](.*))?$/s.exec(text.trim())!
   return { title: title!.trim(), locator: locator.trim() }

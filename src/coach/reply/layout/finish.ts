@@ -5,7 +5,7 @@ import { decorateLiveNumbers, type LiveNumberIndex } from '../live/live-numbers'
 const holds = (element: MarkdownElement, tag: string): boolean =>
   element.tag === tag || element.children.some((child) => typeof child !== 'string' && holds(child, tag))
 
-/** Gives the elements of one kind another tag, all of them or only the first. */
+/** Gives all elements with one tag, or only the first of them, another tag. */
 function rename(blocks: readonly MarkdownElement[], tag: string, name: string, isOnce = false) {
   let isDone = false
   const read = (element: MarkdownElement): MarkdownElement => {
@@ -23,9 +23,9 @@ function rename(blocks: readonly MarkdownElement[], tag: string, name: string, i
 }
 
 /**
- * Adds what can only be decided once the answer is whole: links from its figures to their sources, and one line with
- * the pen, under the first thing to do. If something is to be stopped, that matters more: there is no such line, and if
- * there are links as well, the things to do are plain text.
+ * Adds what can only be decided once no more text arrives: links from figures to their sources, and a pen line under
+ * the first thing to do. If something is to be stopped, that matters more: there is no such line, and if there are
+ * links as well, the things to do are plain text.
  */
 export function finishReply(
   blocks: readonly MarkdownElement[],

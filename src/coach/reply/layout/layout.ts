@@ -4,12 +4,12 @@ import type { MarkdownBlockRecord } from '@/talk/markdown/reader'
 import { markMetrics } from './metrics'
 import { readPaceBands } from './pace-ladder'
 
-/** Turns the coach's Markdown into the layout of his answer: its lead, headings, reasons and next step. */
+/** Lays out the coach's Markdown: finds the lead, section titles, reasons, tables of paces and the next step. */
 
 const isElement = (node: MarkdownNode | undefined, tag: string): node is MarkdownElement =>
   typeof node === 'object' && node.tag === tag
 
-/** A block that is still arriving mostly gets only what it will keep, or it would jump. */
+/** While a block is arriving, it gets the layout that it will probably keep, or the text would jump. */
 export function layoutBlock({ element, isGrowing }: MarkdownBlockRecord, isFirst: boolean): MarkdownElement {
   if (element.tag === 'table') return readPaceLadder(element, isGrowing)
   if (element.tag !== 'p') return markMetrics(element)
@@ -38,7 +38,7 @@ function readSectionTitle({ children }: MarkdownElement): MarkdownElement | null
   return { tag: 'section-title', children: typeof only === 'string' ? [label] : only.children }
 }
 
-/** A bold sentence that gives the reason stands on its own line, its explanation below. */
+/** If a paragraph begins with a bold sentence, that is its reason and gets its own line, above the explanation. */
 function readReason({ children }: MarkdownElement, isGrowing: boolean): MarkdownElement | null {
   const [bold, ...rest] = children
   if (!isElement(bold, 'strong')) return null
@@ -62,8 +62,8 @@ const LONGEST_LEAD = 70
 const SENTENCE_END = /[。！？!?]["”」』）)]*|\.(?=\s|$)/g
 
 /**
- * The answer's first sentence leads, unless it is long; a very short one leads together with the next. The rest of its
- * paragraph is below.
+ * The answer's first sentence is its lead, unless it is long; a very short one is joined by the next. The rest of the
+ * paragraph follows below.
  */
 function readLead(paragraph: MarkdownElement): MarkdownElement {
   const lead: MarkdownNode[] = []

@@ -1,11 +1,11 @@
 import type { MarkdownElement, MarkdownNode } from '@/talk/markdown/parse'
 import { withChildren } from '@/talk/markdown/tree'
 
-/** A number, or two of them, with its unit: it never breaks over two lines. */
+/** A number or range with its unit, such as 5×800 米, which is kept on one line */
 const METRIC =
   /(?:\d{1,6}(?:[.:]\d{1,2})?\s?[–—~×-]\s?)?\d{1,6}(?:[.:]\d{1,2})?(?:\s?(?:bpm|km\s?\/\s?h|\/\s?(?:km|公里)|(?:km|公里)(?!\s?\/)|meters?|米)|%)/gi
 
-/** Text in these elements isn't changed. */
+/** In these elements no figures are marked. */
 export const UNCHANGED_TAGS = new Set(['code', 'pre', 'a', 'cite', 'img'])
 
 export function markMetrics(element: MarkdownElement): MarkdownElement {

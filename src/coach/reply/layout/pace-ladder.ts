@@ -45,7 +45,7 @@ export const readPaceBands = (table: MarkdownElement): PaceBand[] =>
 const NARROWEST = 8
 const TICK_GAP = 14
 
-/** Each band is as wide as its range, at least `NARROWEST`. `ticks` are the paces above them, `at` is in percent. */
+/** Each band is as wide as its range, at least `NARROWEST`. `ticks` are the paces written above, `at` is in percent. */
 export function layPaceLadder(bands: readonly PaceBand[]) {
   const widths = bands.map(({ slow, fast }) => Math.max(NARROWEST, slow - fast))
   const total = widths.reduce((sum, width) => sum + width, 0)

@@ -9,7 +9,7 @@ import { UNCHANGED_TAGS } from '../layout/metrics'
 
 /**
  * The figures that the coach's tools read for an answer. A figure that the answer repeats can become a link to its
- * source, but only if the source is certain and the figure isn't a target.
+ * source, unless it is a target or belongs to several laps.
  */
 
 export interface ReadLap {
@@ -87,7 +87,7 @@ function keysOf({ durationSeconds, paceSecPerKm, avgBpm: bpm }: ReadLap): string
   ].filter((key): key is string => Boolean(key))
 }
 
-/** From the messages of one turn; null when its tools read nothing of the kind. */
+/** From the messages of one turn; null if its tools read neither laps nor loads */
 export function buildLiveNumberIndex(messages: readonly ToolMessage[]): LiveNumberIndex | null {
   const laps = new Map<string, LapOfActivity | null>()
   const read = new Set<number>()
@@ -114,7 +114,7 @@ export function buildLiveNumberIndex(messages: readonly ToolMessage[]): LiveNumb
 
 const hundredths = (ratio: number) => Math.round(ratio * 100)
 
-/** The latest day with this load ratio; `ratio` as the answer writes it */
+/** The latest day with this load ratio, which is given as in the answer */
 export const loadDayOf = ({ loadDays }: LiveNumberIndex, ratio: string): LoadDay | undefined =>
   loadDays.filter((day) => day.ratio !== null && hundredths(day.ratio) === hundredths(Number(ratio))).at(-1)
 
@@ -197,7 +197,7 @@ export function decorateLiveNumbers(block: MarkdownElement, index: LiveNumberInd
         return [child]
       }),
     )
-    // With so many marks in one paragraph no link would stand out, so it gets none.
+    // With so many marks in one paragraph no link would stand out, so the paragraph gets none.
     return live !== element && PARAGRAPHS.has(element.tag) && countMarks(live) > MOST_MARKS ? element : live
   }
   return read(block, false)

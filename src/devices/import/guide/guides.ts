@@ -1,6 +1,6 @@
 import type { HistoryBrand } from '@/devices/open'
 
-/** For each vendor, how runners import their runs from before the watch was bound */
+/** For each vendor, whether and how runners can import activities from before the watch was bound */
 
 export interface ExportStep {
   text: string

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { manualFault, newManualActivity, startOfJustEnded } from './manual-entry'
 
-test('a run can’t be entered before it has ended, even if it took more than a day', () => {
+test('a run of any length can be entered once it has ended, but not before', () => {
   vi.useFakeTimers({ now: new Date('2026-05-03T08:00:00+08:00') })
   const run = (date: string, hours: number) => ({ ...newManualActivity(), date, seconds: hours * 3600 })
   expect(startOfJustEnded(30 * 3600)).toBe('2026-05-02T02:00')

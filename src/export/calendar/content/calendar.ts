@@ -11,10 +11,10 @@ export interface TrainingCalendar extends DayRange {
   title: string
   /** The day on which it is exported or, through a link, seen */
   today: DateKey
-  /** Only from days within the range */
+  /** Like `planned`, only from days within the range */
   done: readonly DoneTraining[]
   planned: readonly PlannedTraining[]
-  /** The pace bands of the runner's newest plan, if known */
+  /** The runner's pace bands; empty if unknown */
   paces: readonly PaceBandRow[]
 }
 
@@ -22,7 +22,7 @@ export interface TrainingCalendar extends DayRange {
 export interface PageContent extends TrainingCalendar {
   /** Readers can open sessions; a picture leaves out what they would see then. */
   opens: boolean
-  /** The page is opened by itself, not inside another page. */
+  /** The page is made to be opened by itself, not inside another page. */
   isFile: boolean
 }
 
@@ -33,7 +33,7 @@ export const kmAndCountTexts = (done: readonly DoneTraining[]): string[] => [
   `${done.length} 次`,
 ]
 
-/** The training on some of its days, also in short: 45.2 公里, 5 次, 计划 6 节 */
+/** The training on some days of the calendar; `facts` sums it up: 45.2 公里, 5 次, 计划 6 节 */
 export function trainingOnDays(days: DayRange, { done, planned }: TrainingCalendar) {
   const isThen = isWithinDays(days)
   const found = { done: done.filter(isThen), planned: planned.filter(isThen) }

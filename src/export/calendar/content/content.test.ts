@@ -16,13 +16,13 @@ test.each([
   ['after a break of a quarter of an hour', activity(2, { date: at('07:15') }, halfHour), 1],
   ['after a longer break', activity(2, { date: at('07:16') }, halfHour), 2],
   ['in another sport', activity(2, { date: at('07:05'), activityType: 'RIDE' }, halfHour), 2],
-])('a second recording %s is merged only if it belongs to the same session', (_, second, count) => {
+])('with a second recording %s, the number of exported sessions is $2', (_, second, count) => {
   const done = doneTraining([second, activity(1, { date: at('06:30'), name: '晨跑' }, halfHour)])
   expect(done).toHaveLength(count)
   expect(done[0]).toMatchObject({ id: '1', name: '晨跑', km: count === 1 ? 10 : 5, pace: 360 })
 })
 
-test('an edited label is exported, unless it is unknown', () => {
+test('an intensity label that the runner chose is exported, unless it is unknown', () => {
   const runs = [activity(1, {}, halfHour), activity(2, { date: at('18:00') }, halfHour)]
   const [first, second] = doneTraining(runs, { 1: 'THRESHOLD_OR_STEADY', 2: 'constructor' })
   expect(first).toMatchObject({ label: '阈值强度', intensity: 'threshold', isEdited: true })
@@ -41,7 +41,7 @@ test('a skipped session isn’t exported', () => {
   expect(planned.map(({ name }) => name)).toEqual(['轻松跑'])
 })
 
-test('a long run shows the distance that is run at its pace or, without the pace, its whole distance', () => {
+test('a long run is exported with the distance at race pace, or with its whole distance if paces are left out', () => {
   const stretch = (name: string, value: number, pace = {}) => ({
     name,
     targetType: 'DISTANCE',
@@ -86,9 +86,12 @@ test.each([
   ['AEROBIC_BASE', [lap(900, 'aerobic'), lap(3100, 'threshold')], '分圈里 78% 是阈值强度，标签却是有氧基础'],
   ['AEROBIC_BASE+ACTIVATION', [lap(300, 'recovery'), lap(700, 'interval')], ''],
   ['AEROBIC_BASE', [lap(3000, 'threshold', true)], ''],
-])('a label is only doubted if it is missing or most of the laps disagree: “%s”', (purpose, laps, doubt) => {
-  expect(labelDoubt(purpose, laps)).toBe(doubt)
-})
+])(
+  'a label is doubted only if it is missing or fits less than a quarter of the distance run: “%s” gives $2',
+  (purpose, laps, doubt) => {
+    expect(labelDoubt(purpose, laps)).toBe(doubt)
+  },
+)
 
 // ---- Days ----
 
@@ -104,7 +107,7 @@ test.each([
 test.each([
   ['2026-03-04', '3月4日 – 10日'],
   ['2027-01-02', '2026年3月4日 – 10日'],
-])('the heading of an export on %s has the year only if it isn’t the current one', (today, text) =>
+])('the heading for days in March 2026 that are exported on %s is “%s”', (today, text) =>
   expect(headingRangeText({ dateFrom: '2026-03-04', dateTo: '2026-03-10', today })).toBe(text),
 )
 
@@ -116,10 +119,13 @@ test.each([
   ['month', '2026-07-01', '月历最多 4 个月'],
   ['cards', '2026-06-29', '卡片最多 16 周'],
   ['summary', '2027-03-08', ''],
-] as const)('the layout %s has room until %s, or says how much fits', (layout, dateTo, problem) => {
-  const found = layoutProblem(layout, { dateFrom: '2026-03-09', dateTo })
-  expect(problem ? found.startsWith(problem) : found === '').toBe(true)
-})
+] as const)(
+  'the layout %s for the days from 2026-03-09 to %s has the fault “%s” (empty: none)',
+  (layout, dateTo, problem) => {
+    const found = layoutProblem(layout, { dateFrom: '2026-03-09', dateTo })
+    expect(problem ? found.startsWith(problem) : found === '').toBe(true)
+  },
+)
 
 test.each([
   [10, '1 分钟'],

@@ -23,12 +23,12 @@ import { kmText } from './words'
 export interface Lap {
   metres: number
   seconds: number
-  /** Seconds per kilometre; null without any movement */
+  /** Seconds per kilometre; null without a distance or a time */
   pace: number | null
   isWalk: boolean
   /** Its distance was corrected later. */
   isCorrected: boolean
-  /** `unknown` if the service doesn't say */
+  /** `unknown` if no load segment clearly says it */
   intensity: IntensityClass
   /** Empty if no load segment clearly covers the lap */
   label: string
@@ -46,7 +46,7 @@ export interface DoneTraining {
   km: number
   seconds: number
   pace: number | null
-  /** How many recordings it was */
+  /** How many recordings it consists of */
   parts: number
   /** The code for what the session trained: the runner's, or else the service's */
   purpose: string
@@ -55,7 +55,7 @@ export interface DoneTraining {
   label: string
   intensity: IntensityClass
   isEdited: boolean
-  /** Why the label may be wrong; empty if it seems right */
+  /** Why the label may be wrong; empty if there is no reason for doubt */
   doubt: string
   /** Calculated without the runner's threshold pace */
   isRough: boolean
@@ -164,7 +164,7 @@ export const doneTraining = (records: readonly TrainResultItem[], edits: LabelEd
 export const runKm = (sessions: readonly DoneTraining[]): number =>
   sumOf(sessions.filter(({ isRun }) => isRun).map(({ km }) => km))
 
-/** Consecutive laps that were walked, or run at the same intensity */
+/** Consecutive laps that were all walked, or all had the same intensity */
 export interface Stretch extends Pick<
   Lap,
   'metres' | 'seconds' | 'pace' | 'isWalk' | 'intensity' | 'label'
@@ -201,7 +201,7 @@ export function stretchTexts({ laps }: DoneTraining): string[] {
 const HARD: readonly IntensityClass[] = ['threshold', 'critical', 'interval', 'speed', 'sprint']
 const MOST_KEY_SESSIONS = 6
 
-/** The hard runs and the longest one, earliest first, but at most `MOST_KEY_SESSIONS` */
+/** The hard runs and the longest one; of these only the earliest `MOST_KEY_SESSIONS` */
 export function keySessions(sessions: readonly DoneTraining[]): DoneTraining[] {
   const runs = sessions.filter(({ isRun, km }) => isRun && km > 0)
   const longest = runs.reduce<DoneTraining | undefined>(

@@ -14,7 +14,7 @@ import { sessionRowOf } from '@/training/session/row'
 import { formatPaceText } from '@/training/workout/coach-words'
 import { SLOT_TEXTS } from '@/training/workout/time-place'
 
-/** A planned session, from the calendar or from a plan alone, with the texts that the app shows for it */
+/** A planned session, from the calendar or from a generated plan, with the texts that the app shows for it */
 export interface PlannedTraining {
   date: DateKey
   name: string
@@ -71,7 +71,7 @@ export const plannedFromCalendar = (
     .map(({ trainSet, isDone }) => fromCalendar(trainSet, today, isDone, bands))
     .sort(byDay)
 
-/** The runner's own sessions */
+/** The runner's own sessions, not those of their teams */
 export function plannedTraining(
   training: ScheduleData,
   today: DateKey,

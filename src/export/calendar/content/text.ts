@@ -18,7 +18,7 @@ import {
 /** The training as lines to paste into a conversation */
 
 export interface TextOptions {
-  /** With the parts of each session */
+  /** With the stretches of each completed session */
   withStretches: boolean
   /** With paces and times */
   withPaces: boolean

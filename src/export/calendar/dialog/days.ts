@@ -7,7 +7,7 @@ import type { Layout } from '../pages/layouts'
 interface DayChoice {
   value: string
   label: string
-  /** Used if the runner has no favourite layout */
+  /** The default layout for these days */
   layout: Layout
   days: (today: DateKey) => DayRange
 }

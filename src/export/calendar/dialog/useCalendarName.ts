@@ -32,7 +32,7 @@ export function useCalendarName(days: MaybeRefOrGetter<DayRange | null>, choice:
   const problem = computed(() =>
     Array.from(name.value.trim()).length > LONGEST ? `名称最多 ${LONGEST} 字` : '',
   )
-  /** For a public link the suggested name goes without the runner's nickname. */
+  /** A public link gets the suggested name without the runner's nickname. */
   const publicName = () => {
     const { withNickname, withoutNickname = '' } = suggestion.value ?? {}
     const own = name.value.trim()

@@ -62,7 +62,7 @@ export const hasStyles = (layout: Layout): boolean =>
 
 /** Why the days don't fit; empty if they do */
 export function layoutProblem(layout: Layout, days: DayRange): string {
-  // By days, because eight weeks from a Thursday on are in nine calendar weeks.
+  // Counted in days, because eight weeks that begin on a Thursday touch nine calendar weeks.
   const weeks = Math.ceil(countDays(days) / WEEK_LENGTH)
   if (layout === 'week' && weeks > 8) return '课表单最多 8 周，请缩短范围或选月历、月度总览。'
   if (layout === 'month' && monthsOf(days).length > 4) return '月历最多 4 个月，请缩短范围或选月度总览。'

@@ -27,7 +27,7 @@ export const labelMarkup = ({ label, intensity, isEdited }: DoneTraining): Marku
 // ---- Laps ----
 
 const LONGEST_PIECE = 48
-/** The relative width of a lap; one of many kilometres leaves room for the others. */
+/** The relative width of a lap, limited so that a long one leaves room for the others */
 const widthOf = ({ metres, isWalk }: Lap) =>
   Math.round(Math.max(isWalk ? 3 : 2, Math.min(LONGEST_PIECE, (metres / 1000) * 12)))
 

@@ -28,7 +28,7 @@ import {
 } from './pieces'
 import { planDetail } from './plan-detail'
 
-/** A row for each week, a column for each day. Sessions open to show their details. */
+/** A row for each week, a column for each day. Sessions can be opened, except in a picture. */
 
 interface Session {
   kind: string
@@ -39,8 +39,8 @@ interface Session {
 }
 
 /**
- * In a file the details open over the page. Inside another page they open within their day, because nobody knows which
- * part of the page is visible.
+ * In a file the details open over the page. Inside another page they open within their day, because the page can't
+ * know which part of it is visible.
  */
 const openable = ({ kind, zone, head, title, detail }: Session, { isFile }: PageContent): Markup =>
   html`<details class="session ${isFile && 'over'} ${kind}" style="${zone}">

@@ -26,7 +26,7 @@ import {
   zoneColorStyle,
 } from './pieces'
 
-/** Day by day, with all bars on one scale: filled for completed runs, outlined for planned ones. */
+/** Day by day, with bars for the distances: filled for what was done, outlined for the plan. */
 
 export function stretchLine(run: DoneTraining): Markup | false {
   const texts = stretchTexts(run)
@@ -56,7 +56,7 @@ const doneBlock = (run: DoneTraining, most: number): Markup =>
     ${lapStrip(run)} ${stretchLine(run)}
   </div>`
 
-/** True for a plain distance. That of a whole session isn't written, because its bar shows it already. */
+/** 8 公里, but not 6 × 1000 米. Left out if it is the whole session, because the bar shows it already. */
 const isDistance = (amount: string) => /^[\d.]+ 公里$/.test(amount)
 
 const plannedBlock = (

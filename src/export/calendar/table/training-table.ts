@@ -32,7 +32,7 @@ function heightFor(text: string, letters: number): number {
 
 const textCell = (value: string, kind?: CellKind): Cell => ({ value, kind })
 
-/** Title, range and a note, each over the whole width, then the heads of the columns */
+/** Title, range and a note, each over the whole width, then the column heads */
 const headRows = (
   { title, dateFrom, dateTo }: TrainingCalendar,
   note: string,

@@ -31,7 +31,7 @@ export interface Sheet {
   /** In letters */
   widths: readonly number[]
   rows: readonly Row[]
-  /** How many of the first rows are a single cell */
+  /** How many rows at the top are merged into one cell each */
   merged: number
   /** The row with the filters, counted from 1 */
   filter?: number
@@ -77,7 +77,7 @@ const counted = (name: string, items: readonly string[]) =>
 const formatOf = ({ font, fill = 0, format, align }: Look) =>
   `<xf numFmtId="${format ? formatId(format) : 0}" fontId="${font}" fillId="${fill}" borderId="1" xfId="0" applyNumberFormat="1" applyFont="1" applyFill="1" applyBorder="1" applyAlignment="1"><alignment ${align ? `horizontal="${align}" ` : ''}vertical="top" wrapText="1"/></xf>`
 
-/** `zoneColors`: six digits each; a cell of the kind `zone3` has the fourth. */
+/** `zoneColors`: six hex digits each; a cell of the kind `zone3` has the fourth colour. */
 function styles(zoneColors: readonly string[]): string {
   const formats = Object.values(FORMATS).map(
     (code, index) => `<numFmt numFmtId="${FIRST_FORMAT + index}" formatCode="${code}"/>`,

@@ -103,10 +103,7 @@ export const unknownDots = (buckets: readonly TrendBucket[], halfDays: HalfDays)
 
 // ---- The scale ----
 
-/**
- * Up to four round values; the last one is at least as high as the highest column. Time is in minutes, but labelled in
- * hours.
- */
+/** Up to four round values, the last of them at least `highest`. Time is in minutes, but labelled in hours. */
 export function scaleFor(highest: number, metric: Metric): Scale {
   const isMirrored = metric === 'halves'
   const unit = metric === 'duration' ? 60 : 1
@@ -124,7 +121,7 @@ export function scaleFor(highest: number, metric: Metric): Scale {
   }
 }
 
-/** The highest point in a column: its top, or that of one of the lines */
+/** How far a column, or a line across it, reaches from zero */
 export function highestValueIn(bucket: TrendBucket, metric: Metric, halfDays: HalfDays): number {
   if (metric === 'halves') {
     const { morning, afternoon } = halvesOf(bucket, halfDays)

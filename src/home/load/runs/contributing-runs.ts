@@ -26,7 +26,7 @@ export interface ContributingRun {
 export function contributingRuns(
   activities: readonly ActivityEntry[],
   bucket: TrendBucket,
-  /** Those of the bucket */
+  /** The days of the column */
   days: readonly LoadTrendDay[],
   metric: Metric,
   bands: ReadonlySet<LoadBand> = new Set(),
@@ -57,7 +57,7 @@ export function contributingRuns(
     .sort((a, b) => b.share - a.share || b.activity.startedAt - a.activity.startedAt)
 }
 
-/** For some of the chart's columns, the oldest first; nothing until all of them are read */
+/** The runs of each of these columns, which must be sorted by date; `runs` is undefined until all have been read. */
 export function useContributingRuns(chart: () => LoadChart, buckets: () => readonly TrendBucket[]) {
   const { training, error, refetch } = useTraining(() => {
     const [first, last] = [buckets()[0], buckets().at(-1)]

@@ -22,14 +22,14 @@ beforeEach(() => {
   answerNavigation(() => true)
 })
 
-test('a page opened by the mini-program stores its marks for the tab and removes them from the address', () => {
+test('a page opened by the mini-program saves the mini-program’s parameters for the tab and removes them from the address', () => {
   history.replaceState({ kept: 1 }, '', '/app?klvr_mp=1&klvr_mpsv=3&code=A1#/home')
   native.captureMiniProgramEntryFlag()
   expect([location.search, location.hash, history.state]).toEqual(['?code=A1', '#/home', { kept: 1 }])
   expect(sessionStorage.getItem('klvr.miniProgramShareVersion')).toBe('3')
 })
 
-test('long texts of a share are cut between two characters, never within one', async () => {
+test('a long title or summary that is shared is cut between two characters, never within an emoji', async () => {
   const share = { kind: 'activity', title: '跑'.repeat(60), summary: '🏃'.repeat(40) }
   expect(await native.shareToMiniProgram({ urlOrPath: 'https://strivon.example/s/aB_1-2', ...share })).toBe(
     true,
@@ -46,15 +46,15 @@ test('long texts of a share are cut between two characters, never within one', a
 test.each([
   ['an older host gets a short link', '1', '/s/abc', '跑'],
   ['the address grows too long', '2', `/s/${'a'.repeat(128)}`, '🏃'.repeat(40)],
-  ['the path is no share link', '2', '/s/thought/12', '跑'],
-])('nothing is opened when %s', async (_, version, urlOrPath, text) => {
+  ['the path isn’t a share link', '2', '/s/thought/12', '跑'],
+])('the mini-program’s share page isn’t opened if %s', async (_, version, urlOrPath, text) => {
   sessionStorage.setItem('klvr.miniProgramShareVersion', version)
   const share = { urlOrPath, kind: 'plan', title: text, when: text, summary: text }
   expect(await native.shareToMiniProgram(share)).toBe(false)
   expect(opened()).toEqual([])
 })
 
-test('a link that the mini-program can’t open is copied; for a mail link, only its address', async () => {
+test('a link that the mini-program can’t open is copied; of a mail link, only the mail address', async () => {
   const copied = vi.fn<(text: string) => Promise<void>>().mockResolvedValue()
   vi.stubGlobal('navigator', { ...navigator, userAgent: '', clipboard: { writeText: copied } })
   answerNavigation(() => false)

@@ -1,7 +1,7 @@
 import { MINI_PROGRAM_SDK_URL } from './mini-program-sdk'
 import { isInMiniProgram, miniProgramShareVersion } from './platform'
 
-/** What the mini-program around the page does for it: its own pages for links, files and sharing. */
+/** What the mini-program around the page offers: pages of its own for links, files and sharing. */
 
 interface MiniProgramBridge {
   navigateTo(options: { url: string; success?: () => void; fail?: () => void }): void
@@ -65,7 +65,7 @@ const pageUrl = (page: string, query: Record<string, string | undefined>) =>
 export const openMiniProgramLinkPage = (url: string, reason?: string) =>
   navigateMiniProgram(pageUrl(PAGES.link, { url, reason }))
 
-/** The path of one of the app's short share links, taken from a path or a whole address. */
+/** The path of a short share link, taken from a path or a whole address; null if it is anything else. */
 export function shareLinkPath(urlOrPath: string): string | null {
   try {
     const { pathname } = new URL(urlOrPath, 'https://page.invalid')

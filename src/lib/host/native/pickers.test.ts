@@ -7,7 +7,7 @@ test.each([
   ['User denied PERMISSION to photos', '无文件访问权限，请授权后重试'],
   ['failed-to-read-picked-file:404', '文件读取失败，请重选'],
   ['Activity not found', '无法打开图片选择器，请重试'],
-])('the failure "%s" is reported as "%s"', (failure, text) => {
+])('the file picker’s failure "%s" is reported as "%s"', (failure, text) => {
   for (const error of [new Error(failure), failure]) {
     expect(pickerErrorText(error, '无法打开图片选择器，请重试')).toBe(text)
   }

@@ -3,7 +3,7 @@ import type { PickedFile } from './plugins'
 
 /** The phone's own pickers for photos and files, only for the native app */
 
-/** The plug-in takes 0 for "any number", so every count but 1 means that. */
+/** Every count but 1 lets the runner choose any number, for which the plug-in takes 0. */
 const limitOf = (count: number) => (count === 1 ? 1 : 0)
 
 export async function pickImages(count = 1): Promise<File[]> {

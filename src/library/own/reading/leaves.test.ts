@@ -6,7 +6,7 @@ const paragraph = '早上六点，河边只有风。'.repeat(12)
 test.each([
   ['paragraphs', Array.from({ length: 4000 }, (_, at) => `${at} ${paragraph}`).join('\n\n')],
   ['a single endless line', '跑'.repeat(300_000)],
-  ['emoji of two UTF-16 units each', '🏃'.repeat(100_000)],
+  ['emoji that take two UTF-16 units each', '🏃'.repeat(100_000)],
   ['far less text than announced', '只有一句。'],
   ['no text', ''],
 ])('a chapter is cut into leaves without losing a character: %s', (_, text) => {
@@ -25,7 +25,7 @@ test('leaves end at the end of a paragraph, and a quote is found on its leaf', (
   expect(leafOfQuote(leaves, '没有的话')).toBeNull()
 })
 
-test('a stored anchor gives its leaf and its paragraph back', () => {
+test('a stored anchor is read back as its leaf and its paragraph', () => {
   expect(parseAnchor(storedAnchor(3, '12'))).toEqual({ leaf: 3, anchor: '12' })
   expect(parseAnchor(storedAnchor(0, '12'))).toEqual({ leaf: 0, anchor: '12' })
   expect(parseAnchor(null)).toEqual({ leaf: 0, anchor: null })

@@ -1,17 +1,17 @@
 /**
- * A chapter of an uploaded book may be as long as the whole file, so it is cut into leaves. Only the leaves near the
- * reading position are parsed and rendered.
+ * A chapter of an uploaded book may be as long as the whole file, so it is cut into leaves, which are only rendered as
+ * the runner gets near them.
  */
 
 const LEAF_CHARS = 20_000
-/** How many characters a leaf may run on to end with a paragraph, a line or a sentence */
+/** How many characters longer a leaf may get, so that it ends with a paragraph, a line or a sentence */
 const NEAR = 4000
 
 export const leavesFor = (chars: number) => Math.max(1, Math.ceil(chars / LEAF_CHARS))
 
 /**
  * Where the next paragraph ends, or else the next line or sentence. If none ends within `NEAR` characters, the text is
- * cut at `index`, but never within a character.
+ * cut at `index`, but never within a surrogate pair.
  */
 function breakAfter(text: string, index: number): number {
   if (index <= 0 || index >= text.length) return Math.min(Math.max(0, index), text.length)
@@ -41,8 +41,8 @@ export function parseAnchor(kept: string | null | undefined): { leaf: number; an
 }
 
 /**
- * The first leaf with the first line of the quote. Null if there is none, for example because the file breaks the line
- * in the middle of the quote.
+ * The first leaf that contains the first line of the quote. Null if none does, for example because the file breaks the
+ * line in the middle of the quote.
  */
 export function leafOfQuote(leaves: readonly string[], quote: string): number | null {
   const words = quote.trim().split('\n')[0]!

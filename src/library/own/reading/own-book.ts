@@ -4,7 +4,7 @@ import type { ReaderBook, ReaderPart } from '../../reading/book'
 import { leavesFor } from './leaves'
 import { textTarget } from './targets'
 
-/** Loads an uploaded book to be read, with its own text instead of the coach's. */
+/** Loads an uploaded book in the form that `BookReader` shows */
 
 /** Fields that only uploaded books have */
 export interface ReaderUpload {

@@ -7,10 +7,10 @@ import type { UploadTexts } from './useUploadTexts'
 
 interface Batch {
   chapter: number
-  /** From 1 */
+  /** Counts the pages of this batch, from 1 */
   current: number
   total: number
-  /** It will stop after the current page. */
+  /** The batch ends after the current page. */
   stopping: boolean
 }
 

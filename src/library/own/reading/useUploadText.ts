@@ -4,7 +4,7 @@ import type { ThoughtPart } from '@/lib/api/thoughts'
 import type { ReaderBook, ReaderPart } from '../../reading/book'
 import { READER_THOUGHTS } from '../../thoughts/reader/useReaderThoughts'
 
-/** One text of an uploaded book: readers' thoughts on it, and what can be explained and shared there */
+/** For one text of an uploaded book: the readers' thoughts on it, and how its passages are explained and shared */
 export function useUploadText(part: ReaderPart, book: ReaderBook, textKind: ThoughtPart, text: () => string) {
   const { id, teams } = book.upload!
   const chapter = part.chapter!

@@ -7,11 +7,11 @@ import { cutLeaves, leafOfQuote } from './leaves'
 interface OwnChapter {
   leaves: readonly string[]
   analysis: string | null
-  /** The recognised text of its scanned pages, by page number */
+  /** The recognised text of scanned pages, by page number */
   pages: ReadonlyMap<number, string>
 }
 
-/** The chapters of an uploaded book that have been opened */
+/** The chapters of an uploaded book that have been loaded so far */
 export function useUploadTexts({ source, parts }: ReaderBook) {
   const id = source.kind === 'upload' ? source.id : 0
   const KEY = ['own-texts', id]

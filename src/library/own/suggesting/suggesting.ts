@@ -1,6 +1,6 @@
 import type { KbRecommendation } from '@/lib/api/kb-recommendations'
 
-/** Texts for suggestions to the knowledge base */
+/** Texts and limits for suggestions to the knowledge base */
 
 export function recommendationResultText({
   status,

@@ -60,8 +60,8 @@ const linesAlong = (text: string, characters: number) =>
   text.match(new RegExp(`.{1,${characters}}(?![，。、；：！？”’》）])|.{1,${characters}}`, 'g'))?.length ?? 0
 
 /**
- * The largest font size, in px, at which the text fits, or else the smallest one, and how many lines have room at that
- * size. Chinese characters are as wide as they are high; narrower ones leave some room.
+ * The largest font size, in px, at which the text fits, or else the smallest, and how many lines fit at that size.
+ * Chinese characters are as wide as they are high; narrower ones leave some room.
  */
 export function fitWords(
   text: string,
@@ -98,7 +98,7 @@ export const noteText = (note: string) =>
 /** The coach's explanation gets smaller letters before anything of it is cut off. */
 export function fitNote(note: string, width: number) {
   const text = noteText(note)
-  // Leaves room for lines that end a character earlier, because none begins with a comma
+  // Leaves room for lines that end a character earlier, because no line begins with a comma
   const along = width - 15
   const { size, lines } = fitWords(text, { along, across: 250, spacing: SPACING, sizes: [18, 16, 15] })
   return {

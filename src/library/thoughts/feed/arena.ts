@@ -1,6 +1,6 @@
 import type { ArenaTopic, ThoughtStance } from '@/lib/api/thoughts'
 
-/** Where readers stand when books differ */
+/** The positions that readers can take when books disagree */
 
 export const ARENA_STANCES = [
   { value: 'A', label: '支持观点 A' },
@@ -11,6 +11,6 @@ export const ARENA_STANCES = [
 export const stanceCountOf = (topic: ArenaTopic, stance: ThoughtStance) =>
   ({ A: topic.stanceACount, B: topic.stanceBCount, DEPENDS: topic.stanceDependsCount })[stance]
 
-/** Whole per cent */
+/** In percent, as a whole number */
 export const stancePercentOf = (topic: ArenaTopic, stance: ThoughtStance) =>
   topic.totalCount > 0 ? Math.round((stanceCountOf(topic, stance) / topic.totalCount) * 100) : 0

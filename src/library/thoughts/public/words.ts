@@ -2,7 +2,7 @@ import type { PublicThought, ThoughtAuthor } from '@/lib/api/thoughts'
 import { personName } from '@/lib/person-name'
 import { momentMillis } from '@/lib/time'
 
-/** Texts of the public page, for visitors who know neither the app nor its readers */
+/** Texts of the public page, which can be read without an account */
 
 const LIBRARY = 'Strivon 跑步书馆'
 

@@ -11,8 +11,8 @@ import { bookRefOf, useBookThoughts } from '../reads'
 import type { LibraryShareTarget } from '../share'
 
 /**
- * Readers' thoughts on the open book, placed in its text, and ways to share new ones. A chapter of an uploaded book has
- * its own text and texts of the coach; `textKind` says which one is meant.
+ * Readers' thoughts on the open book, placed in its text, and ways to share new ones. An uploaded book has its original
+ * text, and others written by AI; `textKind` says which one is meant.
  */
 export function useReaderThoughts({ title, upload }: ReaderBook) {
   const from = upload

@@ -7,8 +7,8 @@ import { trackEvent } from '@/lib/telemetry'
 const FILE_NAME = 'strivon-library.png'
 
 /**
- * The messaging platform's own browser neither saves nor shares files: there, runners save the picture with a long
- * press.
+ * The messaging platform's own browser, unlike its mini-programs, neither saves nor shares files: runners save the
+ * picture with a long press.
  */
 const isHeldToSave = () => /MicroMessenger/i.test(navigator.userAgent) && !isInMiniProgram()
 

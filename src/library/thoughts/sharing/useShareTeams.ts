@@ -2,7 +2,7 @@ import { computed } from 'vue'
 import { useOwnTeams } from '@/training/teams/own-teams'
 import type { LibraryShareTarget } from '../share'
 
-/** The runner's teams with which a passage, book or topic may be shared */
+/** The runner's teams with which the target may be shared */
 export function useShareTeams({ source, uploadTeams = [] }: LibraryShareTarget) {
   const { data } = useOwnTeams()
   return computed(() =>

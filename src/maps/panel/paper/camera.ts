@@ -22,7 +22,7 @@ export const unitsPerMetre = (latitude: number) => 256 / EQUATOR_METRES / Math.c
 export const LEAST_ZOOM = 2
 export const MOST_ZOOM = 20
 
-/** The top left corner in world units, and the pixels for one such unit */
+/** The top left corner in world units, and how many pixels such a unit has */
 export function viewportOf({ x, y, zoom, width, height }: Camera) {
   const scale = 2 ** zoom
   return { scale, left: x - width / 2 / scale, top: y - height / 2 / scale }
@@ -41,7 +41,7 @@ export function moveBy(camera: Camera, right: number, down: number) {
   camera.y = clamp(camera.y - down / scale, 0, 256)
 }
 
-/** Keeps what is at the given pixel where it is */
+/** Zooms around the given pixel: what is there stays there. */
 export function zoomTo(camera: Camera, zoom: number, right = camera.width / 2, down = camera.height / 2) {
   const before = viewportOf(camera)
   const [x, y] = [before.left + right / before.scale, before.top + down / before.scale]
@@ -75,7 +75,7 @@ export function cameraFor(
   return viewAround({ left, top, right, bottom }, camera, view.covered, view.maxZoom)
 }
 
-/** The closest view of the whole box, above the covered part at the bottom */
+/** The closest view, up to `maxZoom`, with the whole box above the covered part at the bottom */
 function viewAround(box: Box, { width, height }: Camera, covered: number, maxZoom = MOST_ZOOM) {
   const room = (side: number) => Math.max(24, side - 2 * PADDING)
   const scale = Math.min(

@@ -7,9 +7,9 @@ import { lineThrough, type Points, type WorldLine } from './line'
 export interface WaterLine {
   /** Calculated when it is first needed */
   line(): WorldLine
-  /** 0 at the shore, 1 at the last line */
+  /** 0 at the shore, 1 at the innermost line */
   depth: number
-  /** World units to the next line towards the shore that appears at a lower zoom; infinite at the shore */
+  /** World units to the next line towards the shore that already shows at a lower zoom; infinite at the shore */
   gap: number
 }
 
@@ -23,7 +23,7 @@ const STEPS = 16
 /** A line's distance from the shore, as a share of the distance to the middle */
 const shareAt = (step: number) => 0.28 * (step / STEPS) + 0.58 * (step / STEPS) ** 2
 
-/** `widest` is the greatest distance from the shore at which lines are drawn, in world units. */
+/** No line is farther than `widest` from the shore, in world units. */
 export function engraveWater(shores: Points[], widest: number): Water {
   const x: number[] = []
   const y: number[] = []
@@ -80,8 +80,8 @@ function areaOf({ x, y }: Points): number {
 }
 
 /**
- * The distance from a point of the outline across the water to the other side. Written without tuples, because it runs
- * for each pair of points.
+ * The distance from a point of the outline across the water to the other side. Creates no arrays or objects, because the
+ * loop runs for each pair of points.
  */
 function roomFrom({ x, y }: Points, at: number, way: { x: number; y: number }): number {
   let nearest = Infinity

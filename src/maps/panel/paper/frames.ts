@@ -1,7 +1,7 @@
 import { clamp } from '@/lib/checks'
 import type { Motion } from './motion'
 
-/** Redraws at most once per frame, and only if something has changed; continuously while the map is in motion. */
+/** Draws at most once per frame: after `redraw` was called, and continuously while the map is in motion. */
 export function createRedrawLoop(draw: () => void) {
   let waiting = 0
   let drawnAt = 0

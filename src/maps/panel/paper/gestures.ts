@@ -11,7 +11,7 @@ export interface GestureTarget {
   onPress(right: number, down: number): void
   /** The mouse position; null when the mouse has left */
   onPoint(place: readonly [right: number, down: number] | null): void
-  /** The runner used a gesture that scrolls the page, not the map; `wayToDoIt` explains the right one. */
+  /** The runner probably meant the map, but used a gesture for the page; `wayToDoIt` explains the right one. */
   onScroll(wayToDoIt: string): void
 }
 
@@ -65,7 +65,7 @@ function createDrag({ camera, onMove }: GestureTarget) {
   }
 }
 
-/** Movements of less than this still count as a press. */
+/** Shorter movements of the mouse still count as a press. */
 const PRESS_PX = 4
 
 function followMouse({ element, onPress, onPoint }: GestureTarget, listen: Listen, grip: Drag) {

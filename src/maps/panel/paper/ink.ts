@@ -6,7 +6,7 @@ export interface MapTheme {
   road: string
   water: string
   line: string
-  /** The page's background, also drawn around routes and marks to set them off from the map */
+  /** The page's background; also drawn around routes to set them off from the map */
   paper: string
   text: string
   quietText: string

@@ -18,7 +18,7 @@ export interface PreparedBackground {
   places: Mark[]
 }
 
-/** Engraved when it first comes into view, because a map shows few of a city's waters */
+/** A lake or river, engraved when it first comes into view, because a map shows few of a city's waters */
 interface Shores {
   box: Box
   engraved(): Water
@@ -29,7 +29,7 @@ const ENGRAVED_METRES = 200
 
 const lands = new WeakMap<MapBackground, PreparedBackground>()
 
-/** True from the second map on; preparing it for the first one takes a while. */
+/** If not, `preparedBackgroundOf` takes a while. */
 export const isBackgroundPrepared = (background: MapBackground) => lands.has(background)
 
 /** Prepared once for all maps of the page */

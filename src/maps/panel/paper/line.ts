@@ -4,9 +4,9 @@ import { viewportOf, type Box, type Camera } from './camera'
 import { pointWeights } from '../../thinning'
 
 /**
- * A line in world units. A ten-hour run has 36,000 points. Each point's weight is calculated once; every zoom then
- * draws only the points that make a visible difference. Most roads of a city are never drawn, so they never get
- * weights.
+ * A line in world units. Because a ten-hour run has up to 36,000 points, each zoom draws only those that make a visible
+ * difference. The points' weights, which decide that, are calculated when the line is first drawn: most roads of a city
+ * never are.
  */
 export interface WorldLine extends Points {
   box: Box

@@ -32,7 +32,7 @@ export function toMark(kind: Mark['kind'], position: LngLatPoint, text = '', col
   return { kind, x, y, text, color }
 }
 
-/** Earlier kinds are placed first. From `label` on, a mark that finds no free space is left out. */
+/** Marks are placed in this order. From `label` on, a mark that finds no free space is left out. */
 const ORDER: Mark['kind'][] = ['start', 'end', 'centre', 'label', 'lap', 'km', 'place']
 const BESIDE: Mark['kind'][] = ['label', 'km']
 /** Pixels between a route and the text beside it */
@@ -41,8 +41,8 @@ const CLEARANCE = 5
 const LEAST_KM_GAP = 80
 
 /**
- * Finds places for the marks at a zoom, around those in `already`, which it returns as well. They stay valid while the
- * map moves.
+ * Finds positions for the marks at this zoom. Those in `already` keep theirs, and are returned as well. All stay
+ * valid while the map moves.
  */
 export function placeMarks(
   marks: Mark[],
@@ -95,8 +95,8 @@ export function placeMarks(
 }
 
 /**
- * 1, 2, 5, … for every kilometre, every second, every fifth, until the numbers are far enough apart, even on laps and
- * out-and-back routes.
+ * Which kilometres get a number: 1 for all, 2 for every second, 5 for every fifth, … The more the numbers would crowd,
+ * also on laps and out-and-back routes, the fewer there are.
  */
 function kmStep(kilometres: Mark[], scale: number): number {
   const isRoomy = (step: number) => {

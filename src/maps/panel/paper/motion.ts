@@ -32,7 +32,7 @@ export function slideToStop(camera: Camera, right: number, down: number): Motion
   }
 }
 
-/** Zooms smoothly, also between the steps of a wheel. */
+/** Zooms smoothly, also between the steps of a wheel; at once if the runner prefers reduced motion. */
 export function zoomTowards(camera: Camera, zoom: number, right: number, down: number): Motion {
   return (elapsed) => {
     const left = prefersReducedMotion() ? 0 : (zoom - camera.zoom) * Math.exp(-elapsed / 60)

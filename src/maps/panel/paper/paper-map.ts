@@ -83,7 +83,7 @@ export function createPaperMap(place: SurfaceOptions): MapSurface {
   void loadMapBackground().then((background) => {
     if (!background) return
     const lay = () => picture.setLand(preparedBackgroundOf(background))
-    // The first background takes a while to prepare, so the page finishes its other work first.
+    // Preparing the background takes a while, so the page finishes its other work first.
     if (isBackgroundPrepared(background)) lay()
     else whenIdle(lay)
   })

@@ -11,7 +11,7 @@ import { placeMarks, toMark, type Mark, type PlacedMark } from './marks'
 import { createSatelliteLayer } from './satellite'
 import { drawTracks, toTracks, trackAt, type Track } from './track'
 
-/** Half the width of a place name, in pixels */
+/** About half the width of a long place name, in pixels */
 const NAME = 60
 
 function isSeen(camera: Camera, { x, y }: Mark): boolean {
@@ -19,7 +19,7 @@ function isSeen(camera: Camera, { x, y }: Mark): boolean {
   return right > -NAME && right < camera.width + NAME && down > -NAME && down < camera.height + NAME
 }
 
-/** Draws the whole map: background, routes, and their labels. */
+/** Draws the whole map: background, routes and marks. */
 export function createMapPainter(pen: CanvasRenderingContext2D, camera: Camera, redraw: () => void) {
   const { canvas } = pen
   const satellite = createSatelliteLayer(redraw)
@@ -88,7 +88,7 @@ export function createMapPainter(pen: CanvasRenderingContext2D, camera: Camera, 
       ink = readMapTheme(canvas)
       prepare()
     },
-    /** The selectable route at that pixel */
+    /** The index of the selectable route at that pixel; null if there is none */
     routeAt: (right: number, down: number) =>
       scene?.isSelectable ? trackAt(tracks, camera, right, down) : null,
     /** Returns whether this changes what is highlighted. */

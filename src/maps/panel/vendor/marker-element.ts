@@ -9,7 +9,7 @@ const LOOKS: Record<MapMarker['kind'], string> = {
   label: 'border bg-background/90 px-1.5 py-px text-[10px] whitespace-nowrap text-foreground',
 }
 
-/** A marker on an external map, readable on any background colour */
+/** A marker on an external map */
 export function createMapMarkerElement({
   kind,
   label = '',

@@ -1,4 +1,4 @@
-/** A new API key. It is passed on as this object, which is emptied once the dialog has closed. */
+/** A new API key, in an object that is emptied once the key is no longer shown */
 export interface Secret {
   text: string
 }

@@ -6,9 +6,7 @@ import { useCountdown } from '@/lib/countdown'
 import { onAccountChange, runnerId } from '@/lib/session'
 import { toast } from '@/lib/toast'
 
-/**
- * The address to which the last code of each kind was sent. Still known when the runner comes back from the mailbox.
- */
+/** The address to which the last code of each kind was sent, still known after the dialog was closed */
 const mailedTo = reactive(new Map<string, string>())
 onAccountChange(() => mailedTo.clear())
 

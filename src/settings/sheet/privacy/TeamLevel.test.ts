@@ -6,7 +6,7 @@ import { startService } from '../../../../tests/support/service.ts'
 import type { TeamSharing } from '@/lib/api/preferences'
 import TeamLevel from './TeamLevel.vue'
 
-test('a visibility that the service refused isn’t shown as chosen', async () => {
+test('a visibility that the service refuses doesn’t stay chosen', async () => {
   const runner = clientFor(await startService(), 'runner')
   await signInPage('runner')
   const team: TeamSharing = { teamId: 501, teamName: '江湾跑团', level: 'FULL' }

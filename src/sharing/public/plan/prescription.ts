@@ -8,12 +8,12 @@ import { stepIntensity } from '@/training/workout/task-summary'
 import { childrenOf, intensityText, isGroupNode, repeatCountOf } from '@/training/workout/tree'
 import { treeDistanceKm, walkWorkout } from '@/training/workout/walk'
 
-/** What a training group runs, in three figures and in its order */
+/** What a training group runs: up to three figures, and a bar for each step */
 
 const leavesOf = (node: TrainTaskNode): TrainTaskNode[] =>
   isGroupNode(node) ? childrenOf(node).flatMap(leavesOf) : [node]
 
-/** Sets of the innermost repeats: 2 × (3 × 400 米) are six. */
+/** Counts the sets of the innermost groups: 2 × (3 × 400 米) are six. */
 function countSets(node: TrainTaskNode | null | undefined, times = 1): number {
   const children = childrenOf(node)
   const repeats = repeatCountOf(node)

@@ -11,7 +11,7 @@ test.each<[text: string, query: string | null]>([
   ['比一比 @张伟 ', null],
   [`@${'a'.repeat(20)}`, 'a'.repeat(20)],
   [`@${'a'.repeat(21)}`, null],
-])('with the caret after “%s”, the name that is looked up is %j', (text, query) => {
+])('with the caret after “%s”, members are looked up by %j', (text, query) => {
   const start = text.search(/[@＠]/)
   expect(findMention(`${text}后面`, text.length)).toEqual(query === null ? null : { start, query })
 })
@@ -48,7 +48,7 @@ test.each([
   ['ZHANG', [2]],
   ['ce', [4]],
   ['cengx', [4]],
-  // Names that begin with it come first, then pinyin, then names that contain it.
+  // Names that begin with the typed text come first, then those whose pinyin matches, then those that contain it.
   ['z', [5, 2, 4]],
   ['wei', [4, 3]],
   ['zhangweix', []],

@@ -27,7 +27,7 @@ export const coachCandidate = (hint: string): MentionCandidate => ({
 
 const LONGEST_QUERY = 20
 const MOST_CANDIDATES = 8
-/** An at sign after a Latin letter or a digit, as in an e-mail address, names nobody. */
+/** An at sign after a character that e-mail addresses may contain, such as a Latin letter, mentions nobody. */
 const MENTION = /(?:^|[^\w.%+-])[@＠]([^\s@＠]{0,20})$/
 
 /** The name that is being typed where the caret stands */

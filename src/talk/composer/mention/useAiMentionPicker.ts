@@ -15,7 +15,7 @@ import {
 } from './mention'
 
 const STEPS: Partial<Record<string, number>> = { ArrowDown: 1, ArrowUp: -1 }
-/** These keys act on the list; any other one may have moved the caret. */
+/** These keys act on the list while it is open; after any other key, the caret may have moved. */
 const LIST_KEYS = new Set(['Escape', 'ArrowUp', 'ArrowDown', 'Enter', 'Tab'])
 
 /** Who can be mentioned in a conversation */
@@ -26,12 +26,12 @@ export interface MentionDirectory {
   label: string
   key: readonly unknown[]
   load: () => Promise<ApiEnvelope<MentionTeam[]>>
-  /** Set if the coach can be asked here, too: the hint below his name */
+  /** Set if the coach can be mentioned, too: the hint below his name */
   coach?: string
   onChoose?: (person: MentionCandidate) => unknown
 }
 
-/** Offers people to mention while an at sign and a name are typed into a field. */
+/** Suggests whom to mention while a name is typed after an at sign. */
 export function useAiMentionPicker(
   field: Readonly<Ref<HTMLTextAreaElement | null>>,
   text: Ref<string>,

@@ -10,7 +10,7 @@ export interface VoiceMeter {
   close: () => void
 }
 
-/** Null if the browser can't measure it; recording works without. */
+/** Null if the browser can't measure the volume; recording works without it. */
 export function openMeter(stream: MediaStream): VoiceMeter | null {
   try {
     const context = new AudioContext()

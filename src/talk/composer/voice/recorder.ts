@@ -6,7 +6,7 @@ const TYPES = ['audio/webm;codecs=opus', 'audio/mp4', 'audio/aac', 'audio/webm',
 export interface VoiceRecording {
   blob: Blob
   durationMs: number
-  /** With its parameters, which the blob's own type lacks */
+  /** May include parameters such as `codecs`, which the blob's own type lacks */
   mimeType: string
 }
 
@@ -43,7 +43,7 @@ export class VoiceRecorder {
   #recording: Promise<VoiceRecording | null> = Promise.resolve(null)
 
   /**
-   * `onEnded` is called when the recording ends: by `stop`, after a minute, or because the phone took the microphone
+   * `onEnded` is called when the recording ends: by `stop`, after a minute, or because the device took the microphone
    * away. After `cancel` it isn't called.
    */
   constructor(onEnded: (recording: VoiceRecording | null) => void = () => {}) {
@@ -61,7 +61,7 @@ export class VoiceRecorder {
   async start() {
     const audio = { echoCancellation: true, noiseSuppression: true }
     this.#stream = await navigator.mediaDevices.getUserMedia({ audio })
-    // The runner may have left before the permission was given.
+    // `cancel` may have been called before the permission was given.
     if (this.#isCancelled) return this.#release()
     try {
       this.#record(this.#stream)

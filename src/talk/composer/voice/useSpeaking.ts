@@ -6,7 +6,7 @@ import { appendTranscript } from './voice-text'
 /** Lets the runner speak instead of typing: the transcript is added to the composer's text. */
 export function useSpeaking(
   text: Ref<string>,
-  /** Undefined if this composer offers no speaking */
+  /** Undefined if this composer has no voice input */
   transcriber: () => Transcriber | undefined,
   focus: () => unknown,
 ) {

@@ -18,7 +18,7 @@ const VOICE_ERROR_TEXTS: ErrorTexts = {
 export interface Transcriber {
   /** Throws if no text could be made of the recording. */
   transcribe: (voice: Blob, fileName: string) => Promise<string>
-  /** Called before the recording; false if the runner doesn't agree to it */
+  /** Makes sure that the runner consents, before the recording; false if they don't */
   mayListen: () => Promise<boolean>
 }
 
@@ -37,11 +37,11 @@ export function useVoiceInput({
 }) {
   const state = ref<VoiceState>('idle')
   const elapsedMs = ref(0)
-  /** The newest last */
+  /** Volumes from 0 to 1, the newest last */
   const levels = shallowRef(SILENT)
   const supported = canRecordVoice()
 
-  /** There from the press on the microphone, also while the permission is still being asked */
+  /** Set from the press on the microphone, before the permission is given, until the recording ends */
   const recorder = shallowRef<VoiceRecorder | null>(null)
 
   async function start() {
@@ -51,7 +51,7 @@ export function useVoiceInput({
     const isWanted = () => recorder.value === own
     recorder.value = own
     try {
-      // Asked first, so that nobody speaks for a minute only to learn that it can't be used
+      // Asked first, so that nobody speaks for a minute only to learn that the recording can't be used
       if (!(await mayListen())) {
         if (isWanted()) recorder.value = null
       } else if (isWanted()) {
@@ -107,7 +107,7 @@ export function useVoiceInput({
 
   const stop = () => void recorder.value?.stop()
 
-  /** A recording that is already being transcribed still becomes text. */
+  /** Doesn't stop a transcription that has begun. */
   function cancel() {
     recorder.value?.cancel()
     recorder.value = null
@@ -116,7 +116,7 @@ export function useVoiceInput({
 
   // Cancels when the runner goes back, opens another page or hides the view.
   useFloating(() => recorder.value !== null, { onBack: cancel })
-  // When the runner switches apps or locks the phone, the recording stops, and what was said so far is used.
+  // When the page is hidden, for instance on a locked phone, the recording stops, and what was said so far is used.
   useEventListener(document, 'visibilitychange', () => {
     if (document.hidden && state.value === 'recording') stop()
   })

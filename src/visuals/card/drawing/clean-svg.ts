@@ -1,8 +1,8 @@
 import { sumOf } from '@/lib/checks'
 
 /**
- * Drawings come from code that the coach has written, so they aren't trusted. What passes here can neither load nor run
- * anything, and no other part of the text reaches the page.
+ * Drawings come from code that the coach has written, so they aren't trusted. Whatever could load or run something is
+ * removed.
  */
 
 const LONGEST = 400_000
@@ -14,9 +14,9 @@ const PAINTS =
   'linearGradient radialGradient stop filter feGaussianBlur feOffset feMerge feMergeNode feFlood feComposite feColorMatrix feBlend feDropShadow feTurbulence feDisplacementMap feMorphology'
 const ELEMENTS: ReadonlySet<string> = new Set(`${SHAPES} ${PAINTS}`.split(' '))
 
-/** These run scripts, redirect links, pick up the page's styles or take the focus. */
+/** These could tie the drawing to the page's scripts, links, styles or focus. */
 const ATTRIBUTES = /^(on.*|class|base|tabindex|autofocus|part|slot|is)$/
-/** What may load an address or run in a value, besides `url()`. A backslash could hide any of it. */
+/** What in a value may load or run something, besides `url()`. A backslash could hide any of it. */
 const LOADS = /\\|javascript:|expression\(|@import|image-set\(|src\(|image\(/i
 const OUTSIDE = /url\((?!\s*["']?\s*#)/i
 
@@ -43,7 +43,7 @@ function clean(root: Element) {
   }
 }
 
-/** Removes each `use` of something that itself contains a `use`: nested ones multiply without end. */
+/** Removes each `use` of an element that is or contains a `use`: nested ones multiply exponentially. */
 function cutRepetitions(root: Element) {
   const uses = [...root.querySelectorAll('use')]
   const repeating = new Set<Element>()
@@ -61,13 +61,13 @@ function cutRepetitions(root: Element) {
 const STENCILS = 'pattern, mask, clipPath, marker'
 const INSIDE = /url\(\s*["']?\s*#([^"')\s]+)/gi
 
-/** Ids of everything that an element repeats or is painted with */
+/** Ids of everything that an element refers to */
 const linksOf = (element: Element): string[] =>
   [...element.attributes].flatMap(({ localName, value }) =>
     localName === 'href' ? value.slice(1) : Array.from(value.matchAll(INSIDE), ([, id]) => id!),
   )
 
-/** Removes references to stencils inside stencils: nested a few levels deep, they keep a browser busy for hours. */
+/** Removes references from one stencil to another: nested a few levels deep, they keep a browser busy for hours. */
 function cutStencils(root: Element) {
   const stencils = new Set(Array.from(root.querySelectorAll(STENCILS), ({ id }) => id))
   const isPainted = (element: Element) =>
@@ -87,9 +87,7 @@ function cutStencils(root: Element) {
 
 /** More than any drawing needs */
 const MOST_DRAWN = 100_000
-/**
- * A `use` may repeat a shape that is painted with a stencil, which contains a `use`. Deeper references were cut above.
- */
+/** A `use` may still repeat a shape that is painted with a stencil that contains a `use`. */
 const LINKS_DEEP = 3
 
 /** Counts each element as often as it would be drawn. */
@@ -112,7 +110,7 @@ function drawsTooMuch(root: Element): boolean {
   return drawn.get(root)! > MOST_DRAWN
 }
 
-/** Returns a drawing that fills the width of its container; null if the text is no valid drawing, or too large. */
+/** Returns a drawing that fills its container's width; null if the text is invalid, too long or too much to draw. */
 export function sanitizeChartSvg(text: string): Element | null {
   if (!text || text.length > LONGEST || /<!(DOCTYPE|ENTITY)/i.test(text)) return null
   const parsed = new DOMParser().parseFromString(text, 'image/svg+xml')

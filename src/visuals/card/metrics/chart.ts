@@ -8,13 +8,13 @@ export interface MetricChart {
   explanation: string
   type: 'line' | 'bar' | 'scatter'
   points: readonly ChartPoint[]
-  /** Empty if the x axis shows days */
+  /** The field that the x axis shows; empty for the date, or for the activity's id if there is no date */
   xField: string
   yFields: readonly string[]
   /** Only used for metrics that `formats.ts` doesn't know */
   yAxisFormat: string
   axes: readonly ChartAxis[]
-  /** The axis of each metric */
+  /** The id of each metric's axis */
   seriesBindings: Readonly<Record<string, unknown>>
   annotations: readonly ChartAnnotation[]
   /** Metrics without usable records */
@@ -23,7 +23,7 @@ export interface MetricChart {
 
 export interface ChartPoint {
   date: string
-  /** What the x axis shows */
+  /** On the x axis: a number, a day or a name */
   x: string | number
   values: Readonly<Record<string, number | null>>
 }

@@ -37,9 +37,9 @@ export const metricColorVar = (key: string) => COLORS.find(([fits]) => fits.test
 
 interface Format {
   unit: string
-  /** At an axis */
+  /** At an axis, without the unit */
   tick: (value: number) => string
-  /** In a sentence */
+  /** With the unit */
   text: (value: number) => string
 }
 
@@ -80,7 +80,7 @@ const FORMATS = {
 
 export type MetricFormat = keyof typeof FORMATS
 
-/** The first match counts: the metric's key or, if `byAxis`, the format of its axis. */
+/** The first row that fits counts: by the metric's key or, if `byAxis`, by the format of its axis. */
 const RULES: readonly (readonly [MetricFormat, key: RegExp, byAxis: boolean])[] = [
   ['pace_sec_per_km', /^(avgPaceSecPerKm|paceSecPerKm)$/, true],
   ['meters_per_second', /^enhancedSpeed$/, false],

@@ -20,7 +20,7 @@ test('a day without a value is a gap in the line', () => {
   ])
 })
 
-test('each unit has a lane of its own, and faster paces are higher', () => {
+test('each unit has a panel of its own, and faster paces are drawn higher', () => {
   const values = [
     { avgPaceSecPerKm: 290, avgBpm: 150, maxBpm: 171 },
     { avgPaceSecPerKm: 320, avgBpm: 148 },
@@ -56,7 +56,7 @@ test('fit lines that reach far beyond the points aren’t drawn', () => {
   expect(fitLinesOf(chart).map(({ annotation }) => annotation)).toEqual([1])
 })
 
-test('the weekly average counts days without training, and is only drawn over ten or more daily columns', () => {
+test('the weekly average counts days without training, and is only drawn over ten or more daily bars', () => {
   const ten = Array.from({ length: 10 }, (_, index) => ({ distanceKm: index % 2 ? 7 : null }))
   const more = { chartType: 'bar', yFields: ['distanceKm'] }
   expect(weekAverage(daily(ten, more))?.slice(-2)).toEqual([
@@ -78,7 +78,7 @@ test.each<[string, string, MetricFormat]>([
   ['maxElevationMeters', '', 'meters'],
   ['own', 'bpm', 'bpm'],
   ['own', 'spm', 'number'],
-])('%s on an axis of %s is measured in %s', (key, axis, format) => {
+])('the field %s with the axis format "%s" is shown in the format %s', (key, axis, format) => {
   expect(metricFormat(key, axis)).toBe(format)
 })
 
@@ -90,6 +90,6 @@ test.each<[MetricFormat, number, string, string]>([
   ['km', 12.34, '12', '12.3 公里'],
   ['seconds', 59.6, '60', '1 分 0 秒'],
   ['number', 1.25, '1', '1.3'],
-])('in the format %s, %d is %s on the axis and %s in a sentence', (format, value, tick, text) => {
+])('in the format %s, %d is written "%s" on the axis and "%s" in a sentence', (format, value, tick, text) => {
   expect([formatAxisTick(value, format), formatMetricValue(value, format)]).toEqual([tick, text])
 })

@@ -48,7 +48,7 @@ export interface MetricSeries {
 const isNumeric = ({ xField, points }: MetricChart) =>
   xField !== '' && points.some(({ x }) => typeof x === 'number')
 
-/** On the x axis, where days and names are 1 apart; null for points without a number */
+/** Each point's position on the x axis: its number, null if it has none. Days and names are 1 apart. */
 export function positionsOf(chart: MetricChart): (number | null)[] {
   if (!isNumeric(chart)) return chart.points.map((_, index) => index)
   return chart.points.map(({ x }) => (typeof x === 'number' ? x : null))
@@ -56,7 +56,7 @@ export function positionsOf(chart: MetricChart): (number | null)[] {
 
 export function spanOf(chart: MetricChart): Span {
   if (!isNumeric(chart)) {
-    // A column needs half a step on each side.
+    // Columns need half a step on each side, and a single point needs some width.
     const edge = chart.type === 'bar' || chart.points.length < 2 ? 0.5 : 0
     return { from: -edge, to: chart.points.length - 1 + edge }
   }
@@ -82,7 +82,7 @@ export function ticksOf(chart: MetricChart, { from, to }: Span, most: number): T
   )
 }
 
-/** 距离（公里） under the axis; days need no name. */
+/** 距离（公里） under the axis; empty for days and names */
 export function axisName(chart: MetricChart): string {
   if (!isNumeric(chart)) return ''
   const unit = metricUnitLabel(formatAlong(chart))
@@ -107,7 +107,7 @@ export function positionText(chart: MetricChart, at: number): string {
 // ---- The lanes ----
 
 const isPace = (format: MetricFormat) => format === 'pace_sec_per_km' || format === 'meters_per_second'
-/** Speeds are drawn as paces; standing still is a gap. */
+/** Speeds in m/s are drawn as paces; standing still is a gap. */
 const toPace = (speed: number) => (speed > 0 ? 1000 / speed : NaN)
 
 interface Group {
@@ -120,7 +120,7 @@ interface Group {
 
 const MOST_PANELS = 4
 
-/** Metrics of one unit share a lane, unless the coach says where each belongs. */
+/** Metrics of one format share a lane, unless the coach says where each belongs. */
 function groupsOf({ axes, yFields, yAxisFormat, seriesBindings }: MetricChart): Group[] {
   const [first] = axes
   if (first) {
@@ -150,7 +150,10 @@ function extentOf(values: readonly number[]): [lowest: number, highest: number] 
   return lowest > highest ? [0, 1] : [lowest, highest]
 }
 
-/** Paces beyond this many times the median don't extend the scale, or a stop at a crossing would flatten the run. */
+/**
+ * Paces calculated from speeds extend the scale to at most this many times the median, or a stop at a crossing would
+ * flatten the run.
+ */
 const SLOWEST = 2
 
 function scaleOf(group: Group, values: readonly number[], hasGround: boolean): Scale {
@@ -166,7 +169,7 @@ function scaleOf(group: Group, values: readonly number[], hasGround: boolean): S
   const ticks = round.ticks
     .filter((at) => at >= low && at <= high)
     .map((at) => ({ at, text: formatAxisTick(at, isSpeed ? 'pace_sec_per_km' : format) }))
-  // A speed is drawn as a pace, so its axis is turned round once more.
+  // A speed is drawn as a pace, which turns its axis round once more.
   return group.inverse === isSpeed ? { low, high, ticks } : { low: high, high: low, ticks }
 }
 
@@ -208,7 +211,7 @@ const knownIn = (points: readonly Point[]) =>
 // ---- Annotations ----
 
 export interface XBand extends Span {
-  /** The index by which the story refers to it */
+  /** The story refers to the band by this index. */
   annotation: number
   label: string
 }
@@ -253,8 +256,8 @@ export function fitLinesOf(chart: MetricChart): FitLine[] {
 const FEWEST_FOR_WEEK = 10
 
 /**
- * For each day the average of the seven days up to it; null unless the chart shows one metric in at least ten daily
- * columns.
+ * The average of the seven days up to each column; null unless there are ten or more columns of one metric, placed
+ * neither by number nor by week.
  */
 export function weekAverage(chart: MetricChart): Point[] | null {
   const [field, another] = chart.yFields

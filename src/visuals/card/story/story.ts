@@ -65,7 +65,7 @@ export function readStory(value: unknown): Story | null {
 export type BeatIndex = number | null
 
 const CHARACTERS_A_SECOND = 6
-/** About as long as it takes to read, but a few seconds at most */
+/** About as long as the caption takes to read, from 1.6 to 3.2 seconds */
 export function beatDwellMs({ caption }: Pick<StoryBeat, 'caption'>, index: number): number {
   const ms = Math.round((caption.length / CHARACTERS_A_SECOND) * 1000)
   return Math.min(3200, Math.max(index === 0 ? 2000 : 1600, ms))
@@ -74,8 +74,8 @@ export function beatDwellMs({ caption }: Pick<StoryBeat, 'caption'>, index: numb
 export type Emphasis = 'hidden' | 'strong' | 'normal'
 
 /**
- * A band or line is hidden before its own beat and stressed in it. Without one it is hidden only while the chart is
- * being drawn.
+ * A band or line is hidden before its own beat and stressed in it. Without a beat of its own it is only hidden in
+ * `draw` beats.
  */
 export function bandEmphasis(beats: readonly StoryBeat[], now: BeatIndex, annotation: number): Emphasis {
   const beat = now === null ? undefined : beats[now]

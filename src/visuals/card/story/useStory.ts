@@ -9,8 +9,8 @@ const WHOLE_CHAIN = 5
 const REVEAL_MS = 900
 
 /**
- * Tells a chart's story once it comes into view: first the reasoning, step by step, then beat after beat. Beats only
- * change how the chart looks; its data isn't drawn again.
+ * Tells a chart's story once its card comes into view: first the reasoning, step by step, then beat after beat. Without
+ * motion, everything is shown at once.
  */
 export function useStory(
   story: () => Story | null,
@@ -50,7 +50,7 @@ export function useStory(
     if (!beat) return
     now.value = index
     revealed.value = 1
-    // The conclusion is lit in each beat that reveals a figure, and in the last one.
+    // The conclusion is lit in each `reveal` beat, and in the last one.
     if (hasChain.value) lit.value = beat.kind === 'reveal' || isLast(index) ? WHOLE_CHAIN : WHOLE_CHAIN - 1
     if (beat.kind === 'reveal') countUp()
     if (goesOn && !isLast(index)) timer = setTimeout(() => goTo(index + 1, true), beatDwellMs(beat, index))
