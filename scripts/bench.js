@@ -15,7 +15,7 @@ import { parseArgs } from 'node:util'
 import { chromium } from '@playwright/test'
 import { build, preview } from 'vite'
 import { fixedWorkTime, workDuring } from './lib/main-thread.js'
-import { noteChanges, waitSince } from './lib/on-the-clock.js'
+import { noteChanges, timeUntilQuiet } from './lib/on-the-clock.js'
 import { findChromium, prepare, root } from './lib/run.js'
 
 const PHONE = { width: 390, height: 844 }
@@ -92,7 +92,7 @@ async function measure({ name, as: person, from, viewport = PHONE, slowed = 1, b
     startedAt = Date.now()
     return go(page, place)
   })
-  const wait = await waitSince(page, startedAt, arrivals.spans)
+  const wait = await timeUntilQuiet(page, startedAt, arrivals.spans)
   const figures = { wait, ...work, ...(await arrivals.stop()), fixed }
   await context.close()
   return figures

@@ -72,7 +72,7 @@ export function raceEffortOver(metres: number, threshold: number): number {
 }
 
 /** Steps per minute, of both legs, at a speed in km/h */
-export const stepsAt = lineThrough(
+export const stepsPerMinuteAt = lineThrough(
   [5, 118],
   [7.5, 165],
   [9, 168.5],

@@ -24,7 +24,7 @@ const LIFETIME = 30 * 86_400_000
 /** By token */
 const sessions = worldPart('sessions', () => new Map<string, Session>())
 
-export function startSession(world: World, userId: number): Session {
+export function startSignInSession(world: World, userId: number): Session {
   const session: Session = {
     id: randomUUID(),
     token: `strivon_${randomBytes(32).toString('base64url')}`,
@@ -43,11 +43,11 @@ export const isSignedIn = (world: World, userId: number): boolean =>
   sessionsWhere(world, { userId }).some(({ endsAt }) => endsAt > world.now().getTime())
 
 /** Ends one session by its id, or all sessions of a person. */
-export function endSessions(world: World, which: { userId: number } | { id: string | null }) {
+export function endSignInSessions(world: World, which: { userId: number } | { id: string | null }) {
   for (const { token } of sessionsWhere(world, which)) sessions(world).delete(token)
 }
 
-export function expireSessions(world: World, which: { userId: number } | { id: string | null }) {
+export function expireSignInSessions(world: World, which: { userId: number } | { id: string | null }) {
   for (const session of sessionsWhere(world, which)) session.endsAt = world.now().getTime()
 }
 
@@ -64,10 +64,10 @@ function currentSession(c: ServiceContext): Session | null {
 }
 
 /** Starts or extends a session. The native app gets its token, a browser a cookie and the session's id. */
-export function grantSession(
+export function grantSignInSession(
   c: ServiceContext,
   person: Person,
-  session = startSession(c.get('world'), person.id),
+  session = startSignInSession(c.get('world'), person.id),
 ) {
   session.endsAt = c.get('world').now().getTime() + LIFETIME
   if (usesBearer(c)) return { token: session.token, sessionId: null, userInfo: person }
@@ -79,7 +79,7 @@ export function grantSession(
 }
 
 /** Extends the current session to the full lifetime. */
-export const renewSession = (c: ServiceContext) => grantSession(c, personOf(c), currentSession(c)!)
+export const renewSession = (c: ServiceContext) => grantSignInSession(c, personOf(c), currentSession(c)!)
 
 export const forgetSessionCookie = (c: ServiceContext) =>
   void deleteCookie(c, SESSION_COOKIE, cookieOptions(c))

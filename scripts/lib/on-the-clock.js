@@ -13,7 +13,7 @@ export const noteChanges = (context) =>
   })
 
 /** `arrivals`: the start and end of each request */
-export async function waitSince(page, startedAt, arrivals) {
+export async function timeUntilQuiet(page, startedAt, arrivals) {
   const changes = await page.evaluate(() => globalThis.changedAt)
   const spans = [...arrivals, ...changes.map((time) => [time, time])]
   let endedAt = startedAt

@@ -5,11 +5,11 @@ import { clientFor } from '../../tests/support/people.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
 import { createService } from '../index.ts'
 import { sampleId, type SampleName } from '../people.ts'
-import { startSession } from '../sign-in-sessions.ts'
+import { startSignInSession } from '../sign-in-sessions.ts'
 
 async function begin(person: SampleName) {
   const service = await startOwnService()
-  const { token } = startSession(service.world, sampleId[person])
+  const { token } = startSignInSession(service.world, sampleId[person])
   const ask = (signal?: AbortSignal) =>
     fetch(`${service.url}/api/user/data-export`, { signal, headers: { Authorization: `Bearer ${token}` } })
   return { ask, service }

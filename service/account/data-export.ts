@@ -10,11 +10,11 @@ import { files } from '../files.ts'
 import { dayOf } from '../runs/activity.ts'
 import { detailOf, diaryOf } from '../training/diary.ts'
 import { strengthRecords } from '../strength/logs.ts'
-import { feedbackOf } from '../training/feedback.ts'
+import { feedbackByActivity } from '../training/feedback.ts'
 import { notesOn } from '../training/notes.ts'
 import { proofsOf } from '../training/proofs.ts'
 import { worldPart, type World } from '../world.ts'
-import { tableOf } from './table.ts'
+import { csvOf } from './table.ts'
 
 /** A person's data, as one archive */
 
@@ -81,7 +81,12 @@ export async function* filesOf(
   const idOf = ({ item }: (typeof activities)[number]) => item.trainResult.id
   const reports = activities.map((activity) => {
     const id = idOf(activity)
-    return { id, feeling: feedbackOf(world).get(id), notes: notesOn(world, id), photos: proofsOf(world, id) }
+    return {
+      id,
+      feeling: feedbackByActivity(world).get(id),
+      notes: notesOn(world, id),
+      photos: proofsOf(world, id),
+    }
   })
   yield asFile(
     '训练感受与笔记',
@@ -93,8 +98,7 @@ export async function* filesOf(
   }
   for (const activity of activities) {
     const samples = detailOf(activity).trainResult.data
-    if (samples?.length)
-      yield [`逐秒数据/${dayOf(activity)} ${idOf(activity)}.csv`, tableOf(COLUMNS, samples)]
+    if (samples?.length) yield [`逐秒数据/${dayOf(activity)} ${idOf(activity)}.csv`, csvOf(COLUMNS, samples)]
   }
 }
 

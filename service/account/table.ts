@@ -17,7 +17,7 @@ const FINEST = 10 ** PLACES
 const LONGEST = 32
 
 /** `columns` are fields with their names. Values are numbers or plain ASCII; a missing one leaves its cell empty. */
-export function tableOf<Field extends string>(
+export function csvOf<Field extends string>(
   columns: readonly (readonly [field: Field, name: string])[],
   records: readonly Partial<Record<Field, string | number | null>>[],
 ): Uint8Array<ArrayBuffer> {

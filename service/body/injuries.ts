@@ -16,7 +16,7 @@ import { teamsOf } from '../teams/teams.ts'
 import { worldPart, type World } from '../world.ts'
 import { dayOf } from '../runs/activity.ts'
 import { diaryOf } from '../training/diary.ts'
-import { feedbackOf } from '../training/feedback.ts'
+import { feedbackByActivity } from '../training/feedback.ts'
 
 export interface Injury extends InjuryProfile {
   id: number
@@ -37,7 +37,7 @@ const EMPTY_PROFILE: Omit<InjuryProfile, 'bodySite'> = {
   ...injuryChoices({}),
 }
 
-export const PROFILE_FIELDS = ['bodySite', ...Object.keys(EMPTY_PROFILE)]
+export const INJURY_PROFILE_FIELDS = ['bodySite', ...Object.keys(EMPTY_PROFILE)]
 
 // ---- The sample people's injuries ----
 
@@ -316,7 +316,7 @@ export const runsWithPainAnswer = (
 ) =>
   diaryOf(world, userId).activities.flatMap((activity) => {
     if (isHiddenFrom(sight, activity)) return []
-    const feedback = feedbackOf(world).get(activity.item.trainResult.id)
+    const feedback = feedbackByActivity(world).get(activity.item.trainResult.id)
     return typeof feedback?.painPresent === 'boolean'
       ? [{ id: activity.item.trainResult.id, date: dayOf(activity), ...feedback }]
       : []

@@ -7,7 +7,7 @@ import {
   INJURY_OPTIONS,
   INJURY_TRAINING_STATUSES,
 } from '../../src/training/body/injury.ts'
-import { isPainScore, PROFILE_FIELDS, type Injury } from './injuries.ts'
+import { INJURY_PROFILE_FIELDS, isPainScore, type Injury } from './injuries.ts'
 
 export const isStatus = (value: unknown): value is InjuryStatus =>
   INJURY_TRAINING_STATUSES.some((status) => status.value === value)
@@ -35,7 +35,7 @@ export function parseInjury(body: unknown, today: string) {
     INJURY_FIELD_KEYS.every((key) => isChoice(INJURY_FIELDS[key].options, body[key]))
   if (!areChoices || !isPainScore(body.painScore) || !isText(body.note, 200) || !isText(body.diagnosis, 120))
     return 'invalid-injury-profile'
-  const profile = Object.fromEntries(PROFILE_FIELDS.map((field) => [field, body[field]]))
+  const profile = Object.fromEntries(INJURY_PROFILE_FIELDS.map((field) => [field, body[field]]))
   return { ...profile, status: body.status, startedOn } as InjuryProfile &
     Pick<Injury, 'status' | 'startedOn'>
 }

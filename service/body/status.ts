@@ -21,7 +21,7 @@ import { canSeeActivity, visibilityFor, type Visibility } from '../visibility/vi
 import { worldPart, type World } from '../world.ts'
 import { dayOf, isRun, kilometresOf, type Activity } from '../runs/activity.ts'
 import { diaryOf } from '../training/diary.ts'
-import { feedbackOf } from '../training/feedback.ts'
+import { feedbackByActivity } from '../training/feedback.ts'
 import { addInjuryEvent, injuriesOf, injuryDays, injuryWithId, isPainScore } from './injuries.ts'
 import { legLoad } from './leg-load.ts'
 import { recoveryOf } from './recovery.ts'
@@ -38,7 +38,7 @@ interface Checkin {
 const HOUR = 3_600_000
 
 /** Everybody's latest check-in */
-export const checkinOf = worldPart('body-checkins', (world) => {
+export const checkinsByRunner = worldPart('body-checkins', (world) => {
   const ago = (hours: number) => new Date(world.now().getTime() - hours * HOUR).toISOString()
   return new Map<number, Checkin>([
     [sampleId.runner, { overall: 'GOOD', at: ago(26), note: '睡眠充足' }],
@@ -49,7 +49,7 @@ export const checkinOf = worldPart('body-checkins', (world) => {
 
 /** The latest check-in, unless it said HURT and all injuries have healed since */
 export function latestCheckin(world: World, userId: number): Checkin | null {
-  const said = checkinOf(world).get(userId) ?? null
+  const said = checkinsByRunner(world).get(userId) ?? null
   if (said?.overall !== 'HURT') return said
   const injuries = injuriesOf(world, userId)
   const hasHealed = injuries
@@ -71,7 +71,7 @@ const FEEDBACK_DAYS = 14
 /** Runs with feedback, and the latest run even without */
 function recentRunsOf(world: World, runs: readonly Activity[]): RunFeedback[] {
   return runs.flatMap(({ item: { trainResult, summary } }, index) => {
-    const feedback = feedbackOf(world).get(trainResult.id)
+    const feedback = feedbackByActivity(world).get(trainResult.id)
     if (!feedback && index) return []
     return [
       {
@@ -186,6 +186,6 @@ export function saveCheckin(world: World, userId: number, checkin: BodyCheckin):
     injury.painScore = painScore ?? injury.painScore
     addInjuryEvent(world, injury, { kind: 'CHECKIN', painScore, trend, authorId: userId })
   }
-  checkinOf(world).set(userId, { overall, note, at: world.now().toISOString() })
+  checkinsByRunner(world).set(userId, { overall, note, at: world.now().toISOString() })
   return null
 }

@@ -5,11 +5,11 @@ import { activitiesOf, glanceAt, type Glance } from '../figures/glance.ts'
 import type { World } from '../world.ts'
 import { complaints, newMessageId, type Conversation } from './conversation.ts'
 import { additionFromDesk, answerFromDesk, readDesk, type DeskReading } from './desk/answers.ts'
-import { lastShortenedPassage, placeOf, sourceOf } from './desk/passages.ts'
+import { chapterRefOf, lastShortenedPassage, sourceOf } from './desk/passages.ts'
 import { handOverPicture } from './drawing.ts'
 import type { Exchange, Step } from './exchange.ts'
 import { readTools, type ReadContext } from './read-tools.ts'
-import { coachManner } from './manner.ts'
+import { coachBehaviour } from './behaviour.ts'
 import { complaintAfter, FALLBACK_SCRIPT_ID, meaningOf, type Meaning } from './meaning.ts'
 import { knownPeople, teamNames } from './parsing/who.ts'
 import { replyTo, type Reply, type ReplyContext } from './reply.ts'
@@ -94,7 +94,7 @@ function planFor(conversation: Conversation, request: Request, glance: Glance, m
       : { script, mayRead: false }
   // By asking on the page of a run, for example, the runner lets him look at the records.
   const isInvited =
-    contextRef !== null || INVITES.test(glance.parsed.text) || coachManner(glance.world).mayRead
+    contextRef !== null || INVITES.test(glance.parsed.text) || coachBehaviour(glance.world).mayRead
   const mayRead = conversation.mayRead ?? (isInvited || null)
   // A runner who should see a doctor hears that at once, before any question.
   if (mayRead === null && !script.hears)
@@ -255,7 +255,7 @@ export function exchangeFor(
     activityId: Number(activityId) || (contextRef?.trainResultId ?? null),
     complaint: isOpen ? null : complaint,
     isOpen,
-    cited: cited && { text: cited.text, place: placeOf(cited) },
+    cited: cited && { text: cited.text, place: chapterRefOf(cited) },
   })
   const plan = planFor(conversation, request, glance, meant)
   const isAgain = before?.script === script.id

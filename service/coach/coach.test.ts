@@ -14,7 +14,7 @@ import { decideConsent } from '../consents.ts'
 import { glanceAt, runsOfDays } from '../figures/glance.ts'
 import { sampleId, type SampleName } from '../people.ts'
 import { isRun } from '../runs/activity.ts'
-import { startSession } from '../sign-in-sessions.ts'
+import { startSignInSession } from '../sign-in-sessions.ts'
 import { diaryOf } from '../training/diary.ts'
 
 /** Talks to the coach over the network, as the client does. */
@@ -25,7 +25,7 @@ async function meet(name: SampleName, manner: object = {}) {
   const service = await startOwnService()
   const call = clientFor(service, name)
   await call('POST', '/sample/coach', { pace: 0, mayRead: true, ...manner })
-  const { token } = startSession(service.world, sampleId[name])
+  const { token } = startSignInSession(service.world, sampleId[name])
 
   async function begin(contextRef?: CoachContextRef) {
     const { data: conversation } = await call<ConversationRecord>('POST', ALL, { contextRef })

@@ -5,7 +5,7 @@ import { todayOf } from '../people.ts'
 import { drawPicture } from '../visuals/index.ts'
 import { worldPart, type World } from '../world.ts'
 import { memoize, type Glance } from '../figures/glance.ts'
-import { coachManner } from './manner.ts'
+import { coachBehaviour } from './behaviour.ts'
 import type { Script } from './texts/scripts.ts'
 
 /** What the coach draws for a question. */
@@ -47,7 +47,7 @@ export function handOverPicture(
   const jobId = randomUUID().replaceAll('-', '').slice(0, 16)
   jobs(world).set(jobId, {
     userId,
-    readyAt: Date.now() + TAKES_MS * coachManner(world).pace,
+    readyAt: Date.now() + TAKES_MS * coachBehaviour(world).pace,
     result: JSON.stringify(picture.result),
   })
   return { tool: picture.tool, result: { kind: 'training_visualization_pending', jobId } }

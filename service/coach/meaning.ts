@@ -3,7 +3,7 @@ import { LONGEST_EASING_DAYS } from '../figures/body.ts'
 import type { ParsedQuestion, WishAction } from '../figures/parsed-question.ts'
 import type { Period } from '../figures/periods.ts'
 import type { Complaint } from '../figures/glance.ts'
-import { isForOthers, isIll, isOfOthers, painScoreOf, siteNamed } from './parsing/body.ts'
+import { isAboutOthers, isForOthers, isIll, painScoreOf, siteNamed } from './parsing/body.ts'
 import {
   asksAnotherFigure,
   asksFigure,
@@ -186,7 +186,7 @@ function meaningAlone(said: string, asker: Asker, before: PreviousQuestion): Mea
   if (named.site && named.course && comesSecond && !named.mates.length) {
     const script = scriptWithId('pain')
     // 我妈膝盖疼: the runner's own injuries say nothing of hers, so the advice is general.
-    const isTheirs = isHurt(named) && isOfOthers(named)
+    const isTheirs = isHurt(named) && isAboutOthers(named)
     return {
       parsed: named,
       script,
@@ -205,7 +205,7 @@ const DIZZY = { script: 'headache', words: /头晕|发晕|有点晕|晕(了|乎)
 
 /** 他吐了, 吐了 and 还要做什么 are still about that person; 感冒了能跑吗 is about the runner. */
 function isStillOfThem({ parsed, script }: Meaning, danger: string) {
-  if (isOfOthers(parsed)) return script.isOfBody || script.leadsOut
+  if (isAboutOthers(parsed)) return script.isOfBody || script.leadsOut
   if (/我|跑|感冒/.test(parsed.text)) return false
   if (danger === DIZZY.script) return script.id === 'doctor-cleared'
   return script.id === FALLBACK_SCRIPT_ID || script.stops || parsed.isIll
@@ -218,7 +218,7 @@ export function meaningOf(said: string, asker: Asker, before: PreviousQuestion):
   const { today: day } = asker
   const known = before?.danger?.day === day ? before.danger : null
   const isDizzy = !known && DIZZY.words.test(withoutHypotheticals(parsed.text))
-  const reported = isOfOthers(parsed) && (script.hears ? script.id : isDizzy && DIZZY.script)
+  const reported = isAboutOthers(parsed) && (script.hears ? script.id : isDizzy && DIZZY.script)
   const danger = isMedicallyCleared(parsed.text) ? null : reported ? { script: reported, day } : known
   if (!danger || more || script.hears || !isStillOfThem(meant, danger.script)) return { ...meant, danger }
   // The message may be about the runner after all, so it keeps the `stops` of its own script.
@@ -277,7 +277,7 @@ export function complaintAfter(
   if (more?.takesBack) return WELL
   const known = lasting(before, now)
   const { text, course } = parsed
-  const isOwn = !isOfOthers(parsed)
+  const isOwn = !isAboutOthers(parsed)
   const reported = isOwn ? withoutHypotheticals(text) : ''
   // That somebody else is well says nothing of the runner.
   const isOver = isOwn && (course === 'better' || course === 'healed')

@@ -9,7 +9,7 @@ import { wantsOtherSport } from './changes/wanted-session.ts'
 import { markerOf, passageAt, type Passage } from './desk/passages.ts'
 import { pictureFor } from './drawing.ts'
 import type { Meaning } from './meaning.ts'
-import { isOfOthers } from './parsing/body.ts'
+import { isAboutOthers } from './parsing/body.ts'
 import { scriptWithId, type Answer, type Script } from './texts/scripts.ts'
 import { figure, situations } from './computed/figures.ts'
 import { computedAnswerFor } from './computed/answers.ts'
@@ -115,7 +115,7 @@ function instead(
     !script.runs && (script.isOfBody || script.does) && (glance.parsed.isIll ?? glance.parsed.course)
   // Milder advice never replaces an urgent warning.
   const canWait = script.hears
-    ? script.stops === 'while-lame' && !isOfOthers(glance.parsed)
+    ? script.stops === 'while-lame' && !isAboutOthers(glance.parsed)
     : script.stops === 'for-today'
   if (warning && NEEDS_A_DOCTOR.has(warning) && canWait) return scriptWithId(warning)
   if (warning && script.leadsOut && script.id !== warning && !(isAboutIllness && warning === 'while-ill'))

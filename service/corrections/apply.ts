@@ -11,7 +11,7 @@ import { previewLaps } from './lap-distances.ts'
 export const nextCorrection = worldPart('next-correction-id', () => ({ id: 7001 }))
 
 /** Runners who have switched off the automatic correction of heart rates in new runs */
-export const withoutAutoCorrection = worldPart('heart-rate-by-hand', () => new Set<number>())
+export const autoCorrectionOptOuts = worldPart('heart-rate-by-hand', () => new Set<number>())
 
 interface Acknowledged {
   acknowledgedTotalDistance?: unknown

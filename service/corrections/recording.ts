@@ -1,7 +1,10 @@
 import type { TrainSample } from '../../src/lib/api/records.ts'
 import type { LapGroup, TrimWindow } from '../../src/lib/api/corrections.ts'
 import { sumOf } from '../../src/lib/checks.ts'
-import { repairHeartRate, type HeartRateWindow } from '../../src/activity/corrections/heart-rate/repair.ts'
+import {
+  correctedHeartRate,
+  type HeartRateWindow,
+} from '../../src/activity/corrections/heart-rate/corrected-heart-rate.ts'
 import { firstSampleFrom } from '../../src/activity/chart/samples.ts'
 import { joinedPieces, type Activity } from '../runs/activity.ts'
 import { activitySamplesOf } from '../training/diary.ts'
@@ -103,7 +106,7 @@ export function trimRecording(
 
 export function withHeartRate(recording: Recording, windows: readonly HeartRateWindow[]): Recording {
   const { samples, seconds, pieces } = recording
-  const repaired = repairHeartRate(
+  const repaired = correctedHeartRate(
     seconds,
     samples.map(({ heartRate }) => heartRate ?? NaN),
     windows,

@@ -15,7 +15,7 @@ export function trimFault({ item, outings, corrections }: Activity): string | nu
 }
 
 /** The part of the whole recording that is kept, or the error code */
-export function trimTo(
+export function parseTrimWindow(
   activity: Activity,
   keepFromSeconds: unknown,
   keepToSeconds: unknown,

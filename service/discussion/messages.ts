@@ -62,7 +62,7 @@ const store = worldPart('team-discussions', () => ({
   changes: 0,
 }))
 
-export function talkOf(world: World, teamId: number): TeamDiscussion {
+export function discussionOf(world: World, teamId: number): TeamDiscussion {
   const { talks } = store(world)
   let talk = talks.get(teamId)
   if (!talk) talks.set(teamId, (talk = { messages: [], read: new Map() }))
@@ -76,9 +76,9 @@ export function markMessageChanged(world: World, message: Message) {
 }
 
 /** Marks a message as changed because what it shows was changed elsewhere, and with it the messages that quote it. */
-export function markMessageAndQuotes(world: World, message: Message) {
+export function markMessageAndQuotesChanged(world: World, message: Message) {
   markMessageChanged(world, message)
-  for (const answer of talkOf(world, message.teamId).messages)
+  for (const answer of discussionOf(world, message.teamId).messages)
     if (answer.quotedId === message.id) markMessageChanged(world, answer)
 }
 
@@ -103,7 +103,7 @@ export function addMessage(world: World, given: NewMessage): Message {
     ...given,
     id: store(world).nextId++,
   }
-  talkOf(world, given.teamId).messages.push(message)
+  discussionOf(world, given.teamId).messages.push(message)
   return markMessageChanged(world, message)
 }
 
@@ -131,7 +131,7 @@ export function firstOrLastMessages(
 }
 
 export function messageIn(world: World, teamId: number, id: unknown): Message | undefined {
-  const message = talkOf(world, teamId).messages.find((one) => one.id === id)
+  const message = discussionOf(world, teamId).messages.find((one) => one.id === id)
   return message && isComplete(message) ? message : undefined
 }
 

@@ -9,8 +9,15 @@ import { stretchOf } from '../talk/stretches.ts'
 import { ownTeamSession } from '../teams/sessions.ts'
 import type { Team } from '../teams/teams.ts'
 import type { World } from '../world.ts'
-import { answerInDiscussion } from './sample-replies.ts'
-import { addMessage, markMessageChanged, messageIn, talkOf, uploadsOf, type Message } from './messages.ts'
+import { scheduleDiscussionReplies } from './sample-replies.ts'
+import {
+  addMessage,
+  discussionOf,
+  markMessageChanged,
+  messageIn,
+  uploadsOf,
+  type Message,
+} from './messages.ts'
 import { isSignupForSession, newSignup, signupState } from './signups.ts'
 import { personIn, referenceFor, visibleRun } from './view.ts'
 
@@ -56,7 +63,7 @@ function poke({ world, team, userId, fields }: Submission): Card | string {
   const targetId = Number(fields.targetUserId)
   if (!team.members.has(targetId) || targetId === userId) return 'target-not-in-team'
   const since = new Date(world.now().getTime() - POKE_AGAIN_MS).toISOString()
-  const isSoon = talkOf(world, team.id).messages.some(
+  const isSoon = discussionOf(world, team.id).messages.some(
     (message) =>
       message.kind === 'POKE' &&
       message.authorId === userId &&
@@ -155,7 +162,7 @@ function notifyOfSignup(world: World, team: Team, { id: messageId, authorId, sig
  */
 function saidBefore(world: World, team: Team, userId: number, fields: Fields): Message | undefined {
   const { kind, teamTrainSetId, clientRequestId } = fields
-  const { messages } = talkOf(world, team.id)
+  const { messages } = discussionOf(world, team.id)
   if (kind === 'SIGNUP' && teamTrainSetId)
     return messages.find(({ signup, deletedAt }) => !deletedAt && isSignupForSession(signup, teamTrainSetId))
   if (typeof clientRequestId !== 'string' || !clientRequestId) return undefined
@@ -180,7 +187,7 @@ export function postToDiscussion(world: World, team: Team, userId: number, field
     ...card,
   })
   if (message.ai) ask(world, team, message, fields.followUpOf)
-  else answerInDiscussion(world, team, message)
+  else scheduleDiscussionReplies(world, team, message)
   if (message.mentions.size) notifyMentioned(world, team, message)
   if (message.signup) notifyOfSignup(world, team, message)
   return message

@@ -4,7 +4,7 @@ import { notify } from '../notices.ts'
 import { people } from '../people.ts'
 import { teams, type Team } from '../teams/teams.ts'
 import { worldPart, type World } from '../world.ts'
-import { talkOf, type Message } from './messages.ts'
+import { discussionOf, type Message } from './messages.ts'
 import { signupState } from './signups.ts'
 
 /**
@@ -41,6 +41,6 @@ function remind(world: World, team: Team, { id: messageId, signup }: Message) {
 /** Call it before an inbox is read. */
 export function remindOfSignups(world: World) {
   for (const team of teams(world))
-    for (const message of talkOf(world, team.id).messages)
+    for (const message of discussionOf(world, team.id).messages)
       if (message.signup && !message.deletedAt) remind(world, team, message)
 }

@@ -61,7 +61,7 @@ function wordsFor(world: World, message: Message): readonly Words[] {
   return turn % EVERY ? [] : reply.answers[(turn / EVERY) % reply.answers.length]!
 }
 
-export function answerInDiscussion(world: World, team: Team, message: Message) {
+export function scheduleDiscussionReplies(world: World, team: Team, message: Message) {
   const lines = wordsFor(world, message)
     .map(([from, text]) => ({ authorId: sampleId[from as SampleName], body: text }))
     .filter(({ authorId }) => authorId !== message.authorId && team.members.has(authorId))

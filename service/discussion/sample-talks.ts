@@ -15,7 +15,7 @@ import { teams } from '../teams/teams.ts'
 import { worldPart, type World } from '../world.ts'
 import { momentOf } from '../sample-time.ts'
 import { longestRun, placeholderValue, teamSession } from '../sample-placeholders.ts'
-import { addMessage, talkOf, type Message } from './messages.ts'
+import { addMessage, discussionOf, type Message } from './messages.ts'
 import type { Signup } from './signups.ts'
 
 /** The sample messages in the teams' discussions: older ones, and those that come while somebody uses the app */
@@ -186,7 +186,7 @@ export const startSampleDiscussions = worldPart('written-discussions', (world) =
     for (const { line, at } of lines)
       if (at <= now) say(line, at, false)
       else scheduleReply(world, Date.parse(at), () => say(line, at, true))
-    const { messages, read } = talkOf(world, teamId)
+    const { messages, read } = discussionOf(world, teamId)
     const readAt = momentOf(world, readUntil)
     const lastRead = messages.filter(({ createdAt }) => createdAt <= readAt).at(-1)?.id ?? 0
     for (const userId of teams(world)

@@ -18,7 +18,7 @@ import { ownTeamSession } from '../teams/sessions.ts'
 import { managesTeam, teams, teamsOf, type Team } from '../teams/teams.ts'
 import type { TrainSet } from '../../src/lib/api/records.ts'
 import type { World } from '../world.ts'
-import { cardsOf, markMessageAndQuotes, messageIn, talkOf, type Message } from './messages.ts'
+import { cardsOf, discussionOf, markMessageAndQuotesChanged, messageIn, type Message } from './messages.ts'
 import { signupFor, signupState } from './signups.ts'
 
 /** A message as one member of the team sees it */
@@ -167,9 +167,9 @@ const NOBODY = 0
 export function markChangedDiscussionCards(world: World, team: Team) {
   const [anybody = 0] = team.members.keys()
   const follow = (message: Message, shown: unknown, first = shown) => {
-    if (hasChanged(message, shown, first)) markMessageAndQuotes(world, message)
+    if (hasChanged(message, shown, first)) markMessageAndQuotesChanged(world, message)
   }
-  for (const message of talkOf(world, team.id).messages) {
+  for (const message of discussionOf(world, team.id).messages) {
     const { signup, reference, segment } = message
     const runId = reference?.kind === 'ACTIVITY' ? reference.id : segment?.activity?.activityId
     if (runId) follow(message, visibleRun(world, NOBODY, team, runId) !== null, true)

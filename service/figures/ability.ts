@@ -1,5 +1,5 @@
 import { vdotCandidates } from '../../src/home/bests/efforts.ts'
-import { raceTimes, ZONES } from '../../src/home/bests/race-times.ts'
+import { DANIELS_ZONES, raceTimes } from '../../src/home/bests/race-times.ts'
 import type { DanielsZone, RaceEquivalents } from '../../src/lib/api/schedule.ts'
 import { profileFormOf } from '../../src/profile/form.ts'
 import { estimateThresholdPace, parseClockTime } from '../../src/training/ability/estimate.ts'
@@ -43,7 +43,7 @@ const RACES: [name: string, km: number][] = [
 ]
 
 /** Seconds for a race; null for an unusual distance, or if no time is known */
-export function secondsOver(glance: Glance, km: number): number | null {
+export function raceSecondsOver(glance: Glance, km: number): number | null {
   const name = RACES.find(([, known]) => Math.abs(known - km) < 0.1)?.[0]
   return parseClockTime(name && timesOver(glance).get(name))
 }
@@ -81,7 +81,7 @@ const threshold = memoize((glance) => {
  * null, or if the glance is at an earlier day.
  */
 export function forecastOver(glance: Glance, km: number): number | null {
-  if (!isGlanceOfToday(glance) || !threshold(glance)) return secondsOver(glance, km)
+  if (!isGlanceOfToday(glance) || !threshold(glance)) return raceSecondsOver(glance, km)
   return Math.round(raceForecast(ratingOf(glance.world, glance.userId), km) ?? 0) || null
 }
 
@@ -149,8 +149,8 @@ export function pacesFigures(glance: Glance) {
 }
 
 /** The pace of the training zone that the question names */
-export function laneFigures(glance: Glance) {
-  const lane = ZONES.find(({ name }) => glance.parsed.text.includes(`${name}这一档`))?.key
+export function namedZoneFigures(glance: Glance) {
+  const lane = DANIELS_ZONES.find(({ name }) => glance.parsed.text.includes(`${name}这一档`))?.key
   const pace =
     lane === 'easy' ? easyPaceText(recentEquivalents(glance)) : lane && paceText(pacesOf(glance, lane)[0])
   return { pace }
@@ -166,8 +166,8 @@ const trustTable = (races: ReturnType<typeof raceTimes>) =>
     races.map(({ name, time, note, isRun }) => [name, time, isRun ? '跑出来的' : TRUST[note]!]),
   )
 
-export function ableFigures(glance: Glance) {
-  const paceOver = (km: number) => paceText((secondsOver(glance, km) ?? 0) / km)
+export function equivalentTimesFigures(glance: Glance) {
+  const paceOver = (km: number) => paceText((raceSecondsOver(glance, km) ?? 0) / km)
   const known = recentEquivalents(glance)
   if (!known) return {}
   return {

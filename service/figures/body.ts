@@ -27,7 +27,7 @@ import { shoesOf } from '../training/shoes.ts'
 import { keepsPlanDespite } from './plan-answers.ts'
 import { memoize, runsOfDays, type Glance } from './glance.ts'
 import { DAYS_AFTER_BREAK, hasPlanSinceBreak, lastBreak } from './weeks.ts'
-import { hasWrongHeart, hasWrongLaps, isHard, runInQuestion } from './which-run.ts'
+import { hasWrongHeartRate, hasWrongLaps, isHard, runInQuestion } from './which-run.ts'
 import { dayText, tableOf } from './words.ts'
 
 /** The runner's body and shoes: sleep, check-ins, injuries, and how much training the body allows */
@@ -240,7 +240,7 @@ export const reasonsForLessTraining = memoize((glance) =>
 )
 
 /** Does a check-in, a healed injury or a break explain why sessions were left out? Then none counts as missed. */
-export const restsWithoutInjury = (glance: Glance): boolean =>
+export const isMissedTrainingExplained = (glance: Glance): boolean =>
   Boolean(ofCheckin(glance) ?? ofRest(glance)) || isEasyAfterBreak(glance)
 
 /** Further ahead than this, nobody knows how the body will feel. */
@@ -305,7 +305,7 @@ const build = memoize(({ world, userId, today }) => {
   const [height, weight] = [Number(heightCm), Number(weightKg)]
   return height && weight ? { height, weight } : null
 })
-export const buildFigures = (glance: Glance) => build(glance) ?? {}
+export const heightAndWeightFigures = (glance: Glance) => build(glance) ?? {}
 
 /** Below this body mass index, nobody should lose weight. */
 const SLIM = 22
@@ -370,7 +370,7 @@ export const bodySituations = {
   },
   hrSuspect(glance: Glance) {
     const run = runInQuestion(glance)
-    return run !== undefined && hasWrongHeart(run)
+    return run !== undefined && hasWrongHeartRate(run)
   },
   lapsOff(glance: Glance) {
     const run = runInQuestion(glance)

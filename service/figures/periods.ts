@@ -19,7 +19,7 @@ export interface Period {
 }
 
 /** Whether the question is about what was done or what is planned. This decides which 周三 is meant. */
-export type Toward = 'past' | 'future'
+export type PastOrFuture = 'past' | 'future'
 
 interface Named extends Period {
   at: number
@@ -29,7 +29,7 @@ interface Named extends Period {
 type Groups = Record<string, string | undefined>
 type Reader = [
   named: RegExp,
-  period: (groups: Groups, today: DateKey, toward: Toward) => Omit<Period, 'name'>,
+  period: (groups: Groups, today: DateKey, toward: PastOrFuture) => Omit<Period, 'name'>,
 ]
 
 const day = (from: DateKey): Omit<Period, 'name'> => ({ from, to: from, of: 'day' })
@@ -56,7 +56,7 @@ function yearIn({ year, short, near }: Groups, today: DateKey): number | null {
 }
 
 /** The year that the question names, else the nearest in the direction of `toward` */
-function nearestYear(groups: Groups, today: DateKey, toward: Toward, from: string, to = from): number {
+function nearestYear(groups: Groups, today: DateKey, toward: PastOrFuture, from: string, to = from): number {
   const named = yearIn(groups, today)
   if (named !== null) return named
   const year = Number(today.slice(0, 4))
@@ -92,7 +92,7 @@ function moonDay(year: number, month: number, date: number): DateKey {
   return key
 }
 
-function moonFeast(groups: Groups, today: DateKey, toward: Toward): Omit<Period, 'name'> {
+function moonFeast(groups: Groups, today: DateKey, toward: PastOrFuture): Omit<Period, 'name'> {
   const [month, date, lasts] = MOON_FEASTS[groups.moon!]!
   const ofYear = (year: number) => {
     const from = moonDay(year, month, date)
@@ -144,7 +144,7 @@ const NEAR_DAYS: Record<string, number> = {
 }
 
 /** The nearest such weekday: today, or in the six days after or before it */
-function nearestWeekday(weekday: number, today: DateKey, toward: Toward): DateKey {
+function nearestWeekday(weekday: number, today: DateKey, toward: PastOrFuture): DateKey {
   const ahead = (weekday - weekdayIndex(today) + 7) % 7
   return shiftDateKey(today, toward === 'past' && ahead ? ahead - 7 : ahead)
 }
@@ -301,7 +301,7 @@ const READERS: readonly Reader[] = [
 ]
 
 /** In the order in which the question names them. 周一到周三 is one period. */
-export function periodsIn(question: string, today: DateKey, toward: Toward = 'past'): Named[] {
+export function periodsIn(question: string, today: DateKey, toward: PastOrFuture = 'past'): Named[] {
   const found: Named[] = []
   let rest = question
   for (const [named, periodOf] of READERS) {

@@ -1,5 +1,5 @@
 import { todayKey, type DateKey } from '../../src/lib/time.ts'
-import { periodsIn, type Toward } from './periods.ts'
+import { periodsIn, type PastOrFuture } from './periods.ts'
 import { numberIn } from './words.ts'
 
 /** What a text names: days, amounts, times. */
@@ -8,7 +8,7 @@ import { numberIn } from './words.ts'
 const ofWeek = (text: string) => text.replaceAll(/星期|礼拜/g, '周')
 
 /** In the order in which they are named */
-export const daysNamed = (question: string, today: DateKey, toward: Toward): DateKey[] =>
+export const daysNamed = (question: string, today: DateKey, toward: PastOrFuture): DateKey[] =>
   periodsIn(ofWeek(question), today, toward).flatMap(({ from, of }) => (of === 'day' ? from : []))
 
 export const withoutDays = (text: string): string =>

@@ -1,5 +1,5 @@
 import { daysBetween, mondayOf, shiftDateKey } from '../../src/lib/time.ts'
-import { raceSplits, splitSpan } from '../../src/plans/race/splits.ts'
+import { raceSplits, splitRangeText } from '../../src/plans/race/splits.ts'
 import { formatClockDuration } from '../../src/training/format.ts'
 import {
   raceGoalDistanceKm,
@@ -95,7 +95,7 @@ const splits = (race: Race) =>
   tableOf(
     ['路段', '配速', '到这里'],
     raceSplits(raceModelOf(race), aimOf(race) / race.km).map((split) => [
-      `${split.label} ${splitSpan(split)}`,
+      `${split.label} ${splitRangeText(split)}`,
       paceText(split.pace),
       formatClockDuration(split.elapsed),
     ]),

@@ -175,7 +175,7 @@ const FEWEST_TO_COMPARE = 4
 const isDemanding = (run: Run, glance: Glance) => isHard(run) || isLongestOfMonth(glance, run)
 
 /** The day of the last demanding run, if that was today or yesterday, and today's kilometres */
-export function freshFigures(glance: Glance) {
+export function lastDemandingRunFigures(glance: Glance) {
   const [today, hard] = [
     runsOfDays(glance, 1),
     runsOfDays(glance, 2).filter((run) => isDemanding(run, glance)),

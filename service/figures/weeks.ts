@@ -211,7 +211,7 @@ const hardPairs = memoize((glance) => {
     .sort((a, b) => a.hours - b.hours)
 })
 
-export function closestFigures(glance: Glance) {
+export function closestHardRunsFigures(glance: Glance) {
   const [pair] = hardPairs(glance)
   if (!pair) return {}
   const [first, second] = [pair.first, pair.second].map(({ day }) => dayText(day, glance.today))

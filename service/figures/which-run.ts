@@ -90,7 +90,7 @@ const LONG_SECONDS = 80 * 60
 export const isLong = ({ entry }: Run) => (entry.durationSeconds ?? 0) > LONG_SECONDS
 
 /** The watch seems to have recorded the step rate as the heart rate. */
-export const hasWrongHeart = ({ activity }: Run) => Boolean(heartRateState(activity).suspected?.length)
+export const hasWrongHeartRate = ({ activity }: Run) => Boolean(heartRateState(activity).suspected?.length)
 /** The watch seems to have measured the laps wrong. */
 export const hasWrongLaps = ({ activity }: Run, { world, userId }: Glance) =>
   lapCorrectionState(diaryOf(world, userId), activity).prominent === true
@@ -102,7 +102,7 @@ const ifRecent =
     run.day > shiftDateKey(glance.today, -RECENT_DAYS) && is(run, glance)
 
 const WRONG: Record<NonNullable<ParsedQuestion['wrong']>, (run: Run, glance: Glance) => boolean> = {
-  heart: ifRecent(hasWrongHeart),
+  heart: ifRecent(hasWrongHeartRate),
   laps: ifRecent(hasWrongLaps),
 }
 export const IS_OF_KIND: Record<RunKind, (run: Run) => boolean> = {

@@ -8,7 +8,7 @@ import { messagesBetween } from './messages.ts'
  * Friends may send anything, teammates only text and questions to the coach, unless one has blocked the other. Until a
  * teammate has replied, they get only one message.
  */
-export function accessOf(world: World, userId: number, other: number): DirectMessageAccess {
+export function messageAccessOf(world: World, userId: number, other: number): DirectMessageAccess {
   if (areFriends(world, userId, other))
     return { level: 'FRIEND', canSend: true, canSendRich: true, waitingForReply: false }
   const areTeammates = commonTeams(world, userId, other).length > 0 && !isBlockedBetween(world, userId, other)

@@ -1,8 +1,8 @@
 import type { DirectConversationPage } from '../../src/lib/api/friends.ts'
 import { friendPerson } from '../friendships.ts'
-import { readMessageNotices } from './notices.ts'
+import { markMessageNoticesRead } from './notices.ts'
 import type { World } from '../world.ts'
-import { accessOf } from './access.ts'
+import { messageAccessOf } from './access.ts'
 import {
   markChangedChatCards,
   markReadUpTo,
@@ -17,7 +17,7 @@ const PAGE_SIZE = 40
 
 /** Two people whose access is `NONE` don't see their earlier messages, either. */
 const readable = (world: World, userId: number, other: number): StoredMessage[] =>
-  accessOf(world, userId, other).level === 'NONE' ? [] : messagesBetween(world, userId, other)
+  messageAccessOf(world, userId, other).level === 'NONE' ? [] : messagesBetween(world, userId, other)
 
 export function conversationPage(
   world: World,
@@ -33,7 +33,7 @@ export function conversationPage(
   if (before !== undefined) return { messages, hasMore }
   return {
     person: friendPerson(world, userId, other),
-    access: accessOf(world, userId, other),
+    access: messageAccessOf(world, userId, other),
     runTogether: lastRunTogether(world, userId, other),
     cursor: String(revisionNow(world)),
     messages,
@@ -49,9 +49,9 @@ export function conversationNews(
   since: number,
 ): DirectConversationPage {
   markChangedChatCards(world, userId, other)
-  if (markReadUpTo(world, userId, other, since)) readMessageNotices(world, userId, other)
+  if (markReadUpTo(world, userId, other, since)) markMessageNoticesRead(world, userId, other)
   return {
-    access: accessOf(world, userId, other),
+    access: messageAccessOf(world, userId, other),
     cursor: String(revisionNow(world)),
     messages: readable(world, userId, other)
       .filter(({ revision }) => revision > since)

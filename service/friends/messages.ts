@@ -156,7 +156,7 @@ export function markReadUpTo(world: World, userId: number, other: number, revisi
 // ---- As one of the two sees it ----
 
 const RECALL_MS = 2 * 60_000
-export const mayRecall = (world: World, { createdAt }: StoredMessage): boolean =>
+export const isWithinRecallTime = (world: World, { createdAt }: StoredMessage): boolean =>
   world.now().getTime() - Date.parse(createdAt) < RECALL_MS
 
 function answeredBy(world: World, viewerId: number, { answers }: StoredMessage): MessageReplyRef | null {
@@ -239,7 +239,7 @@ function shown(world: World, viewerId: number, message: StoredMessage): DirectMe
     ...own,
     body,
     deleted: false,
-    recallable: mine && mayRecall(world, message),
+    recallable: mine && isWithinRecallTime(world, message),
     reactions: reactionsFor(reactions, viewerId),
     attachments,
     sticker,

@@ -36,5 +36,5 @@ export function notifyFriend(world: World, event: Event, from: number, to: numbe
 const readNotices = (event: Event) => (world: World, userId: number, from: number) => {
   for (const notice of unreadOf(world, userId, from, event)) notice.isRead = true
 }
-export const readMessageNotices = readNotices('DIRECT_MESSAGE')
-export const readRequestNotices = readNotices('FRIEND_REQUEST')
+export const markMessageNoticesRead = readNotices('DIRECT_MESSAGE')
+export const markRequestNoticesRead = readNotices('FRIEND_REQUEST')

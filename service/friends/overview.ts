@@ -18,7 +18,7 @@ import { activityCard } from '../talk/cards.ts'
 import { commonTeams, teammatesOf } from '../teams/teams.ts'
 import { diaryOf } from '../training/diary.ts'
 import type { World } from '../world.ts'
-import { accessOf } from './access.ts'
+import { messageAccessOf } from './access.ts'
 import { chatPartnersOf, invitesOf, isUnreadBy, messageFor, messagesBetween } from './messages.ts'
 
 /** Friends, conversations, what friends run, and invitations, as the app shows them */
@@ -42,7 +42,9 @@ export function friendsOverview(world: World, userId: number): FriendsOverview {
     ids.map((other) => entryOf(world, userId, other)).sort(newestFirst)
   const friends = entriesOf(friendIdsOf(world, userId))
   const others = entriesOf(
-    [...chatPartnersOf(world, userId)].filter((other) => accessOf(world, userId, other).level === 'TEAMMATE'),
+    [...chatPartnersOf(world, userId)].filter(
+      (other) => messageAccessOf(world, userId, other).level === 'TEAMMATE',
+    ),
   )
   const { incoming, outgoing } = friendRequestsOf(world, userId)
   const personsOf = (ids: readonly number[]) => ids.map((other) => friendPerson(world, userId, other))
@@ -80,7 +82,7 @@ export const suggestedPeople = (world: World, userId: number) =>
 
 const RECENT_DAYS = 30
 
-export const recentOf = (world: World, userId: number, activities: readonly Activity[]) => {
+export const recentActivityCards = (world: World, userId: number, activities: readonly Activity[]) => {
   const since = shiftDateKey(todayOf(world, userId), -RECENT_DAYS)
   return activities
     .filter((activity) => dayOf(activity) >= since)
@@ -109,7 +111,7 @@ export function friendProfile(world: World, userId: number, other: number): Frie
     myWeekKm: comparisonAvailable
       ? weekKilometres(world, userId, diaryOf(world, userId).activities)
       : undefined,
-    recentActivities: recentOf(world, other, theirs).slice(0, 8),
+    recentActivities: recentActivityCards(world, other, theirs).slice(0, 8),
   }
 }
 

@@ -8,7 +8,7 @@ import { people, sampleId, type SampleName } from '../people.ts'
 import { isSignedIn } from '../sign-in-sessions.ts'
 import { scheduleReplies, scheduleReply, type SendReply } from '../talk/answering.ts'
 import { worldPart, type World } from '../world.ts'
-import { accessOf } from './access.ts'
+import { messageAccessOf } from './access.ts'
 import {
   changeMessage,
   markReadUpTo,
@@ -67,13 +67,13 @@ export function answerInvite(world: World, invite: StoredMessage, response: Invi
   return changeMessage(world, invite, { inviteResponse: response })
 }
 
-export function answerFriendMessage(world: World, message: StoredMessage) {
+export function scheduleFriendReply(world: World, message: StoredMessage) {
   const { from, to, kind } = message
   if (kind === 'AI' || !people(world).has(to)) return
   const speak =
     (act: SendReply): SendReply =>
     (at) => {
-      if (isSignedIn(world, to) || accessOf(world, to, from).level === 'NONE') return
+      if (isSignedIn(world, to) || messageAccessOf(world, to, from).level === 'NONE') return
       markReadUpTo(world, to, from, revisionNow(world))
       act(at)
     }
@@ -92,10 +92,10 @@ export function answerFriendMessage(world: World, message: StoredMessage) {
 }
 
 /** Sample people accept friend requests from teammates. */
-export function answerFriendRequest(world: World, from: number, to: number) {
+export function scheduleRequestAcceptance(world: World, from: number, to: number) {
   scheduleReplies(world, [
     () => {
-      const knows = accessOf(world, to, from).level === 'TEAMMATE'
+      const knows = messageAccessOf(world, to, from).level === 'TEAMMATE'
       if (isSignedIn(world, to) || !knows || relationOf(world, to, from) !== 'INCOMING') return
       befriend(world, from, to)
       notifyFriend(world, 'FRIEND_ACCEPTED', to, from)

@@ -1,4 +1,4 @@
-import type { SentMessage } from '../../src/lib/api/friends.ts'
+import type { DirectMessagePayload } from '../../src/lib/api/friends.ts'
 import type { MediaType, MessageKind, MessageReplyRef } from '../../src/lib/api/talk.ts'
 import { finiteNumberOrNull, isWholeNumber, trimmedText } from '../../src/lib/checks.ts'
 import { answerPreviewText } from '../../src/talk/message-texts.ts'
@@ -11,8 +11,8 @@ import { stretchOf } from '../talk/stretches.ts'
 import { ownTeamSession } from '../teams/sessions.ts'
 import { commonTeams } from '../teams/teams.ts'
 import type { World } from '../world.ts'
-import { accessOf } from './access.ts'
-import { answerFriendMessage } from './sample-replies.ts'
+import { messageAccessOf } from './access.ts'
+import { scheduleFriendReply } from './sample-replies.ts'
 import {
   changeMessage,
   messagesBetween,
@@ -123,7 +123,7 @@ const MAKERS: Partial<Record<MessageKind, Maker>> = {
  */
 function answersOf(
   { world, from, to, sent }: Submission,
-  quoted: Quoted,
+  quoted: FindQuotedMessage,
 ): StoredMessage['answers'] | undefined {
   const { replyToMessageId, teamDiscussionMessageId } = sent
   if (replyToMessageId !== undefined) {
@@ -134,7 +134,7 @@ function answersOf(
   return quoted(Number(teamDiscussionMessageId)) ?? undefined
 }
 /** Finds a message of a team's discussion. It is passed in, because this folder doesn't import discussions. */
-export type Quoted = (messageId: number) => MessageReplyRef | null
+export type FindQuotedMessage = (messageId: number) => MessageReplyRef | null
 
 function askInFront({ world, from, sent }: Submission, onNews: () => void): Content | string {
   const question = trimmedText(sent.question)
@@ -153,13 +153,13 @@ export function sendMessage(
   world: World,
   from: number,
   to: number,
-  sent: SentMessage,
-  quoted: Quoted,
+  sent: DirectMessagePayload,
+  quoted: FindQuotedMessage,
 ): StoredMessage | string {
   const known = messageWithRequestId(world, from, to, sent.clientRequestId)
   // A message that is sent twice is stored once.
   if (known) return known
-  const { level, canSend, waitingForReply } = accessOf(world, from, to)
+  const { level, canSend, waitingForReply } = messageAccessOf(world, from, to)
   if (level === 'NONE') return 'chat-unavailable'
   const { kind } = sent
   if (kind !== 'TEXT' && kind !== 'AI' && level !== 'FRIEND') return 'friend-required'
@@ -181,6 +181,6 @@ export function sendMessage(
     clientRequestId: sent.clientRequestId,
   })
   notifyFriend(world, 'DIRECT_MESSAGE', from, to)
-  answerFriendMessage(world, message)
+  scheduleFriendReply(world, message)
   return message
 }

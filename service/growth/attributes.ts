@@ -7,7 +7,7 @@ import { activitiesOfDays, glanceAt, type Glance } from '../figures/glance.ts'
 import { round } from '../numbers.ts'
 import { dayOf, isRun, kilometresOf } from '../runs/activity.ts'
 import { EFFORT_DISTANCES } from '../runs/efforts.ts'
-import { feedbackOf } from '../training/feedback.ts'
+import { feedbackByActivity } from '../training/feedback.ts'
 import { notesOn } from '../training/notes.ts'
 import type { World } from '../world.ts'
 
@@ -56,7 +56,9 @@ const HABIT_DAYS = 30
 
 function habit(glance: Glance): number | null {
   const ids = activitiesOfDays(glance, HABIT_DAYS).map(({ item }) => item.trainResult.id)
-  const reported = ids.filter((id) => feedbackOf(glance.world).has(id) || notesOn(glance.world, id).length)
+  const reported = ids.filter(
+    (id) => feedbackByActivity(glance.world).has(id) || notesOn(glance.world, id).length,
+  )
   return ids.length ? percent(reported.length / ids.length) : null
 }
 

@@ -14,11 +14,11 @@ import {
   type DateKey,
 } from '../../src/lib/time.ts'
 import { injuriesOf } from '../body/injuries.ts'
-import { checkinOf } from '../body/status.ts'
+import { checkinsByRunner } from '../body/status.ts'
 import { activitiesOf, memoize, type Glance } from '../figures/glance.ts'
 import { people } from '../people.ts'
 import { dayOf, type Activity } from '../runs/activity.ts'
-import { feedbackOf } from '../training/feedback.ts'
+import { feedbackByActivity } from '../training/feedback.ts'
 import { notesOn } from '../training/notes.ts'
 import { worldPart, type World } from '../world.ts'
 import { followsPlan, milestonesOf } from './milestones.ts'
@@ -63,9 +63,9 @@ export function countDeedsOn(
     train_sync: count(({ item }) => item.trainResult.entrySource !== 'MANUAL'),
     plan_match: count(followsPlan),
     team_run: count(({ item }) => Boolean(item.trainResult.correspondingTeamTrainSetId)),
-    feedback: count((activity) => feedbackOf(world).has(idOf(activity))),
+    feedback: count((activity) => feedbackByActivity(world).has(idOf(activity))),
     activity_note: sumOf(activities.map((activity) => notesOn(world, idOf(activity)).length)),
-    checkin: isThen(checkinOf(world).get(userId)?.at) ? 1 : 0,
+    checkin: isThen(checkinsByRunner(world).get(userId)?.at) ? 1 : 0,
     injury: injuriesOf(world, userId)
       .flatMap(({ events }) => events)
       .filter(({ authorId, createdAt }) => authorId === userId && isThen(createdAt)).length,

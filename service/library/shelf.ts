@@ -102,7 +102,7 @@ export function detailFor(world: World, userId: number, book: Book): LibraryBook
 
 // ---- Changes ----
 
-export function putOnShelf(world: World, userId: number, title: string, isOn: boolean) {
+export function setOnShelf(world: World, userId: number, title: string, isOn: boolean) {
   const { added } = shelfOf(world, userId)
   added.delete(title)
   if (isOn) added.add(title)

@@ -79,7 +79,7 @@ export const KEY_SESSIONS_BY_AIM: Record<
   MAINTAIN: { early: ['threshold', 'vo2'], late: ['threshold', 'vo2'] },
 }
 /** For beginners, and after injuries and breaks */
-export const GENTLE_WORK: [KeySessionKind, KeySessionKind] = ['fartlek', 'threshold']
+export const GENTLE_KEY_SESSIONS: [KeySessionKind, KeySessionKind] = ['fartlek', 'threshold']
 
 export const GOAL_AIMS: Record<string, string> = {
   FASTER: '跑得更快',

@@ -7,9 +7,9 @@ import { isTaperOrRace } from './arc.ts'
 import {
   KEY_SESSION_KINDS,
   LIGHTER_WEEK_REASONS,
-  PART_TRAINED,
   REFERENCE_CASES,
   referenceCaseOf,
+  TRAINED_RACE_PART,
   type KeySessionKind,
 } from './key-sessions.ts'
 
@@ -75,7 +75,7 @@ export function asKeySession(
     soFar.last[kind] = part
   }
   const example = frame.request.wantsEliteCasebook ? REFERENCE_CASES[kind] : undefined
-  const raceSegment = frame.aim.km ? PART_TRAINED[kind] : undefined
+  const raceSegment = frame.aim.km ? TRAINED_RACE_PART[kind] : undefined
   const isBrief = frame.request.reasoningEffort === 'none'
   return {
     ...session,

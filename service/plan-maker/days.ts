@@ -1,7 +1,7 @@
 import type { PlanDayProfile } from '../../src/lib/api/generated-plans.ts'
 import { clamp } from '../../src/lib/checks.ts'
 import { daysBetween, weekdayIndex, type DateKey } from '../../src/lib/time.ts'
-import { USUAL_DAYS } from '../../src/plans/request/day-matrix.ts'
+import { USUAL_WEEKDAYS } from '../../src/plans/request/day-matrix.ts'
 import { lineThrough } from '../fitness.ts'
 import type { PlanFrame, Week } from './frame.ts'
 import { isNarrow } from './venues.ts'
@@ -25,7 +25,7 @@ export interface DayAssignment {
 
 export function trainingDaysOf(request: PlanRequest): Map<number, PlanDayProfile> {
   const { dayProfiles, availableWeekdays, qualityWeekdays, weeklyTrainableDays } = request
-  const usual = USUAL_DAYS[clamp(weeklyTrainableDays, 1, 7) - 1]!
+  const usual = USUAL_WEEKDAYS[clamp(weeklyTrainableDays, 1, 7) - 1]!
   const simple = (availableWeekdays?.length ? availableWeekdays : usual).map(
     (day): [string, PlanDayProfile] => [
       String(day),

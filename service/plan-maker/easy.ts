@@ -6,8 +6,8 @@ import {
   easyStretch,
   LEAST_RUN_KM,
   middleOf,
+  PACE_SHARES,
   pacedSegment,
-  PACES,
   rangeOf,
   runOf,
   withStrides,
@@ -25,7 +25,7 @@ const DAY_MINUTES = 24 * 60
 
 type Kind = 'easy' | 'recovery' | 'second'
 
-const KINDS: Record<Kind, { weight: number; pace: keyof typeof PACES; mostMinutes: number }> = {
+const KINDS: Record<Kind, { weight: number; pace: keyof typeof PACE_SHARES; mostMinutes: number }> = {
   easy: { weight: 1, pace: 'easy', mostMinutes: DAY_MINUTES },
   recovery: { weight: 0.75, pace: 'recovery', mostMinutes: MOST_RECOVERY_MINUTES },
   second: { weight: 0.5, pace: 'recovery', mostMinutes: MOST_RECOVERY_MINUTES },
@@ -50,7 +50,7 @@ const halves = (km: number) => Math.floor(km * 2) / 2
 function mostKmOf({ slot, kind }: EasyRun, { threshold }: PlanFrame): number {
   const { pace, mostMinutes } = KINDS[kind]
   const minutes = Math.min(mostMinutes, slot.profile?.maxDurationMin ?? DAY_MINUTES)
-  return Math.min(MOST_EASY_KM, (minutes * 60) / middleOf(rangeOf(threshold, PACES[pace])))
+  return Math.min(MOST_EASY_KM, (minutes * 60) / middleOf(rangeOf(threshold, PACE_SHARES[pace])))
 }
 
 /** Shares the kilometres out by weight. What one run can't take goes to the others. */
@@ -102,7 +102,7 @@ function sessionOf({ slot, kind, km }: EasyRun, hasStrides: boolean, frame: Plan
       coachIntent: `和第一练隔 ${slot.profile?.interSessionGapHours ?? 7} 小时，跑得比早上更慢`,
     },
   }
-  const segments = [pacedSegment(km, rangeOf(frame.threshold, PACES.recovery), frame)]
+  const segments = [pacedSegment(km, rangeOf(frame.threshold, PACE_SHARES.recovery), frame)]
   return runOf(segments, frame, { sessionRole: 'RECOVERY', ...words[kind] })
 }
 

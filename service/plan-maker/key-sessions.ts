@@ -182,7 +182,7 @@ export const RACE_PARTS: [id: string, label: string, share: number, offset: numb
   ['hold', '最难的一段', 0.26, 0, '步频不掉，只想下一公里'],
   ['finish', '收尾', 0.12, -3, '还有多少给多少'],
 ]
-export const PART_TRAINED: Partial<Record<KeySessionKind, string>> = {
+export const TRAINED_RACE_PART: Partial<Record<KeySessionKind, string>> = {
   race: 'cruise',
   threshold: 'cruise',
   vo2: 'finish',

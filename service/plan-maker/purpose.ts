@@ -1,5 +1,5 @@
 import { shiftDateKey } from '../../src/lib/time.ts'
-import { GENTLE_WORK, KEY_SESSIONS_BY_AIM, PHASES } from './aims.ts'
+import { GENTLE_KEY_SESSIONS, KEY_SESSIONS_BY_AIM, PHASES } from './aims.ts'
 import { BEGINNER_KM } from './return-to-running.ts'
 import type { PlanFrame, PlannedSoFar, Week } from './frame.ts'
 import { isLighterWeek, isTaperOrRace, kmOfWeek, phaseOf } from './arc.ts'
@@ -75,7 +75,7 @@ export function kindsOf(
   const work = KEY_SESSIONS_BY_AIM[request.raceProject ?? request.goal ?? '']!
   const choose = (): [KeySessionKind, KeySessionKind] => {
     const isGentle = runner.weekKm < BEGINNER_KM || backShare !== undefined
-    if (isGentle || (runner.injury && phase === '累积')) return GENTLE_WORK
+    if (isGentle || (runner.injury && phase === '累积')) return GENTLE_KEY_SESSIONS
     if (isTaperOrRace(phase) && work.atRacePace) return ['race', 'race']
     if (runner.injury) return ['threshold', work.atRacePace ? 'race' : 'fartlek']
     return phase === '累积' ? work.early : work.late

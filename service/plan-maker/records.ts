@@ -7,8 +7,13 @@ import type { ReferenceCase } from './key-sessions.ts'
 
 /** What a plan is made from, and the plan as it is stored. Weekdays are 1 (Monday) to 7. */
 
-export type Range = { fast: number; slow: number }
-export type Wish = 'wantsStrength' | 'wantsPlyometric' | 'wantsMetcon' | 'wantsCore' | 'wantsMobility'
+export type PaceLimits = { fast: number; slow: number }
+export type AuxiliaryWish =
+  | 'wantsStrength'
+  | 'wantsPlyometric'
+  | 'wantsMetcon'
+  | 'wantsCore'
+  | 'wantsMobility'
 
 /** A runner's request, with the fields for plans that are made in several blocks */
 export interface PlanRequest extends AskedPlan {
@@ -65,7 +70,7 @@ export interface PlanSegment {
   repeat?: number
   pace?: string
   paceBand?: string
-  workPaceRange?: Range & { text: string }
+  workPaceRange?: PaceLimits & { text: string }
   recovery?: { zone?: string; mode: string; distanceKm?: number; durationS?: number; afterLast?: boolean }
   drills?: string[]
   name?: string

@@ -5,20 +5,20 @@ import { BEGINNER_KM } from './return-to-running.ts'
 import { runDaysAt } from './days.ts'
 import type { PlanFrame, PlannedSoFar, Week } from './frame.ts'
 import { EASY_SHARE, racePaceOver } from './paces.ts'
-import type { PlanSegment, PlanSession, Range } from './records.ts'
+import type { PaceLimits, PlanSegment, PlanSession } from './records.ts'
 import { paceRangeRecord, roundTo } from './texts.ts'
 import { LIGHT_SHARE } from './arc.ts'
 
 /** Builds runs from stretches, each at one pace. */
 
 /** The fast and slow end, as shares of the threshold pace */
-export const PACES = { easy: [1.17, 1.28], recovery: [1.31, 1.45], strides: [0.82, 0.88] } as const
+export const PACE_SHARES = { easy: [1.17, 1.28], recovery: [1.31, 1.45], strides: [0.82, 0.88] } as const
 const JOG_SHARE = 1.4
 export const HILL_SHARE = 0.94
 export const RACE_LEEWAY = [0.99, 1.01] as const
 
-export const middleOf = ({ fast, slow }: Range) => (fast + slow) / 2
-export const rangeOf = (pace: number, [fast, slow]: readonly [number, number]): Range => ({
+export const middleOf = ({ fast, slow }: PaceLimits) => (fast + slow) / 2
+export const rangeOf = (pace: number, [fast, slow]: readonly [number, number]): PaceLimits => ({
   fast: fast * pace,
   slow: slow * pace,
 })
@@ -26,7 +26,7 @@ export const rangeOf = (pace: number, [fast, slow]: readonly [number, number]): 
 /** A stretch with a range of paces, which never extends beyond the zone of its middle */
 export function pacedSegment(
   km: number,
-  range: Range,
+  range: PaceLimits,
   { bands }: Pick<PlanFrame, 'bands'>,
   more: Partial<PlanSegment> = {},
 ): PlanSegment {
@@ -41,7 +41,7 @@ export const easyStretch = (
   km: number,
   frame: Pick<PlanFrame, 'bands' | 'threshold'>,
   segmentRole?: PlanSegment['segmentRole'],
-) => pacedSegment(km, rangeOf(frame.threshold, PACES.easy), frame, segmentRole && { segmentRole })
+) => pacedSegment(km, rangeOf(frame.threshold, PACE_SHARES.easy), frame, segmentRole && { segmentRole })
 export const jogSegment = (distanceKm: number) => ({ zone: 'Z1', mode: 'jog', distanceKm })
 
 export const workKmOf = ({ distanceKm = 0, repeat = 1 }: PlanSegment) => distanceKm * repeat
@@ -171,5 +171,8 @@ export function raceRun(frame: PlanFrame): PlanSession {
 /** `km` includes the strides and the jogs between them. */
 export const withStrides = (km: number, repeat: number, frame: PlanFrame) => [
   easyStretch(km - (2 * repeat - 1) / 10, frame),
-  pacedSegment(0.1, rangeOf(frame.threshold, PACES.strides), frame, { repeat, recovery: jogSegment(0.1) }),
+  pacedSegment(0.1, rangeOf(frame.threshold, PACE_SHARES.strides), frame, {
+    repeat,
+    recovery: jogSegment(0.1),
+  }),
 ]

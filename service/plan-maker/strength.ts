@@ -2,7 +2,7 @@ import type { InjuryRegion } from '../../src/training/body/injury.ts'
 import { weekdayName } from '../../src/training/format.ts'
 import { weekdayAfter, type DayAssignment } from './days.ts'
 import type { PlanFrame, Week } from './frame.ts'
-import type { PlanRunner, PlanSession, Wish } from './records.ts'
+import type { AuxiliaryWish, PlanRunner, PlanSession } from './records.ts'
 
 /** Adds strength, mobility and cross-training to the runs. */
 
@@ -17,7 +17,7 @@ interface Auxiliary {
 }
 
 /** The first ones get the best days. For light ones, a day before a hard run is as good as any other. */
-const AUXILIARY: Record<Wish, Auxiliary> = {
+const AUXILIARY: Record<AuxiliaryWish, Auxiliary> = {
   wantsStrength: {
     purpose: '下肢力量',
     minutes: 35,
@@ -72,7 +72,7 @@ const AUXILIARY: Record<Wish, Auxiliary> = {
     ],
   },
 }
-const LIGHT_WISHES: Wish[] = ['wantsCore', 'wantsMobility']
+const LIGHT_WISHES: AuxiliaryWish[] = ['wantsCore', 'wantsMobility']
 
 /** Exercises that strain each injured region. Exercises to heal it are up to a physiotherapist. */
 const LOADED: Partial<Record<InjuryRegion, string[]>> = {
@@ -97,7 +97,7 @@ function movesFor(moves: readonly string[], injury: PlanRunner['injury']): strin
 
 const MOBILITY_AGE = 45
 
-function auxiliaryOf(wish: Wish, { isLighter, isCalm }: Week, { injury }: PlanRunner): PlanSession {
+function auxiliaryOf(wish: AuxiliaryWish, { isLighter, isCalm }: Week, { injury }: PlanRunner): PlanSession {
   const { purpose, kind, minutes, restS, intent, moves } = AUXILIARY[wish]
   const exercises = movesFor(moves, isCalm ? injury : undefined).map((move) => {
     const [name, moveKey, dose] = move.split(' ') as [string, string, string]
@@ -153,11 +153,11 @@ export function addOtherTraining(slots: DayAssignment[], week: Week, frame: Plan
   if (wantsRide && week.phase !== '比赛')
     for (let rides = isHealing ? 2 : 1; rides > 0; rides--) place(ride(), true)
 
-  const usual: Partial<Record<Wish, boolean>> = {
+  const usual: Partial<Record<AuxiliaryWish, boolean>> = {
     wantsStrength: true,
     wantsMobility: (runner.age ?? 0) >= MOBILITY_AGE || runner.injury !== undefined,
   }
-  for (const wish of Object.keys(AUXILIARY) as Wish[]) {
+  for (const wish of Object.keys(AUXILIARY) as AuxiliaryWish[]) {
     const isLight = LIGHT_WISHES.includes(wish)
     const isWise = isLight ? week.phase !== '比赛' : ['累积', '转化'].includes(week.phase)
     const isJumping = wish === 'wantsPlyometric' || wish === 'wantsMetcon'

@@ -18,10 +18,10 @@ import {
   type Race,
 } from '../figures/adjusting.ts'
 import {
+  isMissedTrainingExplained,
   lastPredictableDay,
   mayRun,
   reasonsForLessTraining,
-  restsWithoutInjury,
   type Signal,
 } from '../figures/body.ts'
 import { calendarAt } from '../figures/glance-calendar.ts'
@@ -89,7 +89,7 @@ function signalsOfRuns(glance: Glance, kept: SavedPlan): Signal[] {
   )
   const signals: (Signal | false)[] = [
     missed.length > MOST_MISSED &&
-      !restsWithoutInjury(glance) && {
+      !isMissedTrainingExplained(glance) && {
         code: 'MISSED',
         title: `${missed.length} 节课没练成`,
         detail: `这 ${DAYS_BACK} 天有 ${missed.length} 节课没有训练记录`,

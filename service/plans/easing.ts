@@ -13,7 +13,7 @@ import { allowedOn } from '../figures/body.ts'
 import type { Glance } from '../figures/glance.ts'
 import { unfinishedOn } from '../figures/plan.ts'
 import { dayText, shortNumber } from '../figures/words.ts'
-import { pacedSegment, PACES, rangeOf, runOf } from '../plan-maker/runs.ts'
+import { PACE_SHARES, pacedSegment, rangeOf, runOf } from '../plan-maker/runs.ts'
 import { detailsOf, toPlanSession } from '../runs/plan-sessions.ts'
 import { weekOf } from './calendar.ts'
 import type { SavedPlan } from './library.ts'
@@ -74,7 +74,7 @@ export function easierDetails(kept: SavedPlan, glance: Glance, eased: EasedSessi
   const { date, before, session } = eased
   if (!session) return []
   const frame = { bands: kept.plan.paceBandTable, threshold: kept.threshold }
-  const pace = rangeOf(frame.threshold, PACES[isRecovery(session) ? 'recovery' : 'easy'])
+  const pace = rangeOf(frame.threshold, PACE_SHARES[isRecovery(session) ? 'recovery' : 'easy'])
   const run = runOf([pacedSegment(session.km, pace, frame, { segmentRole: 'work' })], frame, {
     purpose: session.name,
     sessionRole: isRecovery(session) ? 'RECOVERY' : 'SUPPORT',

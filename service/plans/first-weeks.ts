@@ -71,7 +71,7 @@ export function firstWeek(answers: readonly FormAnswerEntry[], today: DateKey): 
   return (days.length <= FEW ? days : spread(days)).map((date, index, all) => {
     const isQuick = now === 'long' && index === 1 && all.length > 2
     const details = index === all.length - 1 ? longest : usual
-    return { date, details: structuredClone(isQuick ? QUICK : details) }
+    return { date, details: { ...(isQuick ? QUICK : details) } }
   })
 }
 
@@ -91,7 +91,7 @@ const SHORT_WALK = session('快走 20 分钟', '疼了就停。', [run(20)], 'WA
  * After an injury: every other day a little running, or a walk if the runner mustn't run yet. In between, a sport that
  * doesn't hurt, or a day of rest
  */
-export function returnWeek(
+export function weekAfterInjury(
   answers: readonly FormAnswerEntry[],
   today: DateKey,
   mayRun: boolean,

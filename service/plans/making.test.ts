@@ -6,13 +6,13 @@ import { shiftDateKey } from '../../src/lib/time.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
 import { clientFor } from '../../tests/support/people.ts'
 import { sampleId, todayOf } from '../people.ts'
-import { startSession } from '../sign-in-sessions.ts'
+import { startSignInSession } from '../sign-in-sessions.ts'
 
 async function begin() {
   const service = await startOwnService()
   const call = clientFor(service, 'veteran')
   const today = todayOf(service.world, sampleId.veteran)
-  const { token } = startSession(service.world, sampleId.veteran)
+  const { token } = startSignInSession(service.world, sampleId.veteran)
   const marathon: PlanRequest = {
     startDate: today,
     raceDate: shiftDateKey(today, 77),

@@ -1,6 +1,6 @@
 import { sumOf } from '../../src/lib/checks.ts'
 import { daysBetween, mondayOf, shiftDateKey, type DateKey } from '../../src/lib/time.ts'
-import { PERSONAL_BESTS, profileFormOf } from '../../src/profile/form.ts'
+import { PERSONAL_BEST_FIELDS, profileFormOf } from '../../src/profile/form.ts'
 import { parseClockTime } from '../../src/training/ability/estimate.ts'
 import { injuryRegionOf, shortSite } from '../../src/training/body/sites.ts'
 import { injuriesOf } from '../body/injuries.ts'
@@ -133,7 +133,7 @@ export function planRunnerFor(
         day ? volumeBefore(distancesOf(runs), day) : [],
       )
   const form = profileFormOf(profileOf(world, userId), today)
-  const bests = PERSONAL_BESTS.flatMap(({ field, distance }) => {
+  const bests = PERSONAL_BEST_FIELDS.flatMap(({ field, distance }) => {
     const seconds = parseClockTime(form[field])
     const metres = METRES[distance]
     return seconds && metres ? [{ km: metres / 1000, seconds }] : []

@@ -2,7 +2,7 @@ import type { AthleteProfile } from '../../src/lib/api/profile.ts'
 import type { TrainResultItem, TrainSet } from '../../src/lib/api/records.ts'
 import { formatClock } from '../../src/lib/durations.ts'
 import { mondayOf, shiftDateKey, weekdayIndex, type DateKey } from '../../src/lib/time.ts'
-import { anchorStateOf, PERSONAL_BESTS, profileFormOf } from '../../src/profile/form.ts'
+import { anchorStateOf, PERSONAL_BEST_FIELDS, profileFormOf } from '../../src/profile/form.ts'
 import { formatClockDuration } from '../../src/training/format.ts'
 import { RACE_DISTANCE_OPTIONS } from '../../src/training/races/race-goals.ts'
 import { taskDistanceKm } from '../../src/training/workout/targets.ts'
@@ -61,7 +61,7 @@ export const METRES: Record<string, number> = {
  */
 const WEEKS_UNTOUCHED: Partial<Record<SampleName, number>> = { member: 6, rentian: 2 }
 
-export const raceOver = (km: number) => {
+export const roadRaceFields = (km: number) => {
   const option = RACE_DISTANCE_OPTIONS.ROAD.find((known) => Math.abs(known.km - km) < 0.01)
   return { raceCategory: 'ROAD', raceType: option?.label, distanceKm: option?.km ?? km }
 }
@@ -82,7 +82,7 @@ const goalOfSession =
         targetRaceName: details.name,
         targetRaceDate: date,
         scheduledTime: details.scheduledTime,
-        ...raceOver(km),
+        ...roadRaceFields(km),
         ...(date >= today && { targetResult: hopedFor(km, threshold) }),
       },
     ]
@@ -94,7 +94,7 @@ function nextGoal({ races: { next, metres } }: SampleRunner, threshold: number, 
   return {
     goalId: 'race-next',
     targetRaceDate: shiftDateKey(mondayOf(today), next * 7 + 6),
-    ...raceOver(km),
+    ...roadRaceFields(km),
     targetResult: hopedFor(km, threshold),
   }
 }
@@ -109,7 +109,7 @@ function filledProfile(world: World, userId: number, name: SampleName, runner: S
     ? diary.activities.filter((activity) => dayOf(activity) < shiftDateKey(today, -untouched))
     : diary.activities
   const { distances } = bestEfforts(known, today)
-  const bests = PERSONAL_BESTS.flatMap(({ distance }) => {
+  const bests = PERSONAL_BEST_FIELDS.flatMap(({ distance }) => {
     const seconds = distances.find(({ distanceM }) => distanceM === METRES[distance])?.best?.elapsedSeconds
     return seconds ? [[distance, formatClockDuration(seconds)]] : []
   })

@@ -1,7 +1,7 @@
 import type { BestEffort, BestEffortsData } from '../../src/lib/api/schedule.ts'
 import type { DateKey } from '../../src/lib/time.ts'
 import { parseClockTime } from '../../src/training/ability/estimate.ts'
-import { PERSONAL_BESTS, profileFormOf } from '../../src/profile/form.ts'
+import { PERSONAL_BEST_FIELDS, profileFormOf } from '../../src/profile/form.ts'
 import type { World } from '../world.ts'
 import { METRES, profileOf } from './athlete-profile.ts'
 import { diaryOf } from '../training/diary.ts'
@@ -18,7 +18,7 @@ export function bestEffortsOf(
   const fromRuns = bestEfforts(activities, today)
   const profile = profileFormOf(profileOf(world, userId), today)
   const fromProfile = new Map(
-    PERSONAL_BESTS.map(({ distance, field }) => [METRES[distance], parseClockTime(profile[field])]),
+    PERSONAL_BEST_FIELDS.map(({ distance, field }) => [METRES[distance], parseClockTime(profile[field])]),
   )
   const distances = EFFORT_DISTANCES.flatMap((distanceM) => {
     const run = fromRuns.distances.find((known) => known.distanceM === distanceM)

@@ -6,7 +6,7 @@ import {
   parseClockTime,
   PB_PACE_FACTORS,
 } from '../../src/training/ability/estimate.ts'
-import { personalBestOf, profileFormOf, type ProfileTexts } from '../../src/profile/form.ts'
+import { personalBestFieldOf, profileFormOf, type ProfileTexts } from '../../src/profile/form.ts'
 import { ARCHETYPES, type Archetype } from '../../src/profile/power/summary.ts'
 import { readPaceAnchors, zone1PaceLimit, zone2PaceLimit } from '../../src/training/zones/anchors.ts'
 import { lineThrough, loadProfile, raceEffortOver } from '../fitness.ts'
@@ -137,7 +137,7 @@ export function orvPowerOf(
     return watchThreshold && { has_anchor: false, watch_threshold_pace_sec_per_km: watchThreshold }
   const { ltSec: threshold, vdot, basis } = estimate
   // If the rating is based on a race time, the prediction for that distance isn't slower, either.
-  const own = personalBestOf(basis)
+  const own = personalBestFieldOf(basis)
   const seconds = own && parseClockTime(form[own.field])
   const ran = new Map(recentTimes)
   if (own && seconds) ran.set(own.distance, Math.min(seconds, ran.get(own.distance) ?? Infinity))

@@ -1,7 +1,7 @@
 import type { PaceAnchorCandidate, PaceAnchorPrompt } from '../../src/lib/api/profile.ts'
 import { monthDayLabel, shiftDateKey } from '../../src/lib/time.ts'
 import { PB_PACE_FACTORS, parseClockTime } from '../../src/training/ability/estimate.ts'
-import { anchorStateOf, personalBestOf, profileFormOf } from '../../src/profile/form.ts'
+import { anchorStateOf, personalBestFieldOf, profileFormOf } from '../../src/profile/form.ts'
 import { formatClockDuration } from '../../src/training/format.ts'
 import { paceClockText } from '../../src/training/quantities.ts'
 import { todayOf } from '../people.ts'
@@ -19,7 +19,7 @@ const WINDOW_DAYS = 180
 const ALL_OUT = 0.55
 
 /** Runners who don't want to be asked */
-export const dismissedPrompts = worldPart('pace-anchor-dismissals', () => new Set<number>())
+export const dismissedAnchorPrompts = worldPart('pace-anchor-dismissals', () => new Set<number>())
 
 /** The time in seconds, if the run was about as long as the distance and run at full effort; otherwise 0 */
 function timeOver(metres: number, { item, bestTimes }: Activity): number {
@@ -44,7 +44,7 @@ function candidateOver(
   const known = parseClockTime(currentPersonalBest)
   if (!fastest || (known && fastest.seconds >= known)) return []
   const { run, seconds } = fastest
-  const { distance, label } = personalBestOf(key)!
+  const { distance, label } = personalBestFieldOf(key)!
   return [
     {
       distanceKey: distance,
@@ -71,7 +71,7 @@ export function anchorPromptOf(world: World, userId: number): Required<PaceAncho
   return {
     // With a candidate, the profile is outdated or incomplete.
     anchorSource: anchor === 'unknown' || candidates.length ? 'missing' : anchor,
-    dismissed: dismissedPrompts(world).has(userId),
+    dismissed: dismissedAnchorPrompts(world).has(userId),
     candidates,
     windowDays: WINDOW_DAYS,
     scannedActivityCount: runs.length,

@@ -1,6 +1,6 @@
 import type { AthleteProfile } from '../../src/lib/api/profile.ts'
 import type { DateKey } from '../../src/lib/time.ts'
-import { PERSONAL_BESTS, profileFormOf } from '../../src/profile/form.ts'
+import { PERSONAL_BEST_FIELDS, profileFormOf } from '../../src/profile/form.ts'
 import { NUMBER_RULES } from '../../src/profile/rules.ts'
 import { parseClockTime } from '../../src/training/ability/estimate.ts'
 
@@ -43,7 +43,7 @@ export function profileFault(profile: AthleteProfile, today: DateKey): string | 
   const { restingHeartRate, maxHeartRate } = profile
   if (restingHeartRate && maxHeartRate && maxHeartRate <= restingHeartRate) return 'invalid-heart-rate-range'
   const form = profileFormOf(profile, today)
-  const wrong = PERSONAL_BESTS.find(({ field, distance }) => {
+  const wrong = PERSONAL_BEST_FIELDS.find(({ field, distance }) => {
     const seconds = form[field] && secondsOf(form[field])
     return (
       seconds !== '' && !(seconds && seconds > TOO_FAST[distance]! && seconds < TOO_FAST[distance]! * SLOWEST)

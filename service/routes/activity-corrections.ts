@@ -1,10 +1,10 @@
 import type { Context } from 'hono'
 import { fail, ok, refuse, type Routes, type ServiceContext, type ServiceEnv } from '../responses.ts'
 import {
+  autoCorrectionOptOuts,
   correctHeartRate,
   correctLaps,
   revertCorrection,
-  withoutAutoCorrection,
 } from '../corrections/apply.ts'
 import { changeCorrections } from '../corrections/correct.ts'
 import {
@@ -17,7 +17,7 @@ import {
 } from '../corrections/drafts.ts'
 import { heartRateState, previewHeartRate } from '../corrections/heart-rates.ts'
 import { isLapReps, lapCorrectionState, matchLaps, previewLaps } from '../corrections/lap-distances.ts'
-import { trimFault, trimTo } from '../corrections/trimming.ts'
+import { parseTrimWindow, trimFault } from '../corrections/trimming.ts'
 import type { Activity } from '../runs/activity.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
 import { ownActivity, ownDiary } from '../training/own-diary.ts'
@@ -46,7 +46,7 @@ const routes: Routes = (api) => {
   api.post(
     `${path}/trim`,
     answerWith((diary, activity, { keepFromSeconds, keepToSeconds }) => {
-      const trim = trimTo(activity, keepFromSeconds, keepToSeconds)
+      const trim = parseTrimWindow(activity, keepFromSeconds, keepToSeconds)
       return typeof trim === 'string' ? trim : detailOf(changeCorrections(diary, activity, { trim }))
     }),
   )
@@ -97,12 +97,12 @@ const routes: Routes = (api) => {
   })
 
   api.get('/user/heart-rate-auto-correction', (c) =>
-    ok(c, { heartRateAutoCorrectionEnabled: !withoutAutoCorrection(c.get('world')).has(userIdOf(c)) }),
+    ok(c, { heartRateAutoCorrectionEnabled: !autoCorrectionOptOuts(c.get('world')).has(userIdOf(c)) }),
   )
   api.put('/user/heart-rate-auto-correction', async (c) => {
     const { heartRateAutoCorrectionEnabled } = await c.req.json()
-    if (heartRateAutoCorrectionEnabled) withoutAutoCorrection(c.get('world')).delete(userIdOf(c))
-    else withoutAutoCorrection(c.get('world')).add(userIdOf(c))
+    if (heartRateAutoCorrectionEnabled) autoCorrectionOptOuts(c.get('world')).delete(userIdOf(c))
+    else autoCorrectionOptOuts(c.get('world')).add(userIdOf(c))
     return ok(c, { heartRateAutoCorrectionEnabled })
   })
 

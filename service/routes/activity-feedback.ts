@@ -5,7 +5,7 @@ import { userIdOf } from '../sign-in-sessions.ts'
 import { canSeeActivity, visibilityFor } from '../visibility/visibility.ts'
 import { ownActivity } from '../training/own-diary.ts'
 import { activityWithId, diaryOf } from '../training/diary.ts'
-import { feedbackOf } from '../training/feedback.ts'
+import { feedbackByActivity } from '../training/feedback.ts'
 import {
   feelingPrompt,
   isFeedback,
@@ -45,7 +45,7 @@ const routes: Routes = (api) => {
     const visibility = visibilityFor(world, userIdOf(c), ownerId)
     if (!activity || !canSeeActivity(visibility, activity)) return fail(c, 404, 'train-result-not-found')
     if (!visibility.isOwn && !visibility.mayRespond) return refuse(c, 'health-not-shared')
-    return ok(c, feedbackOf(world).get(id) ?? null)
+    return ok(c, feedbackByActivity(world).get(id) ?? null)
   })
   api.put(ofActivity, async (c) => {
     const feedback: unknown = await c.req.json()
@@ -53,7 +53,7 @@ const routes: Routes = (api) => {
     if (!activity) return fail(c, 404, 'train-result-not-found')
     if (!isFeedback(feedback)) return refuse(c, 'invalid-request')
     const stored = { ...feedback, exists: true }
-    feedbackOf(c.get('world')).set(activity.item.trainResult.id, stored)
+    feedbackByActivity(c.get('world')).set(activity.item.trainResult.id, stored)
     return ok(c, stored)
   })
 }

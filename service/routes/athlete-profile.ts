@@ -6,7 +6,7 @@ import { todayOf } from '../people.ts'
 import { updatePlanPaces } from '../plans/repacing.ts'
 import { profileOf, saveProfile, storeProfile } from '../profile/athlete-profile.ts'
 import { orvPowerTable } from '../profile/orv-power.ts'
-import { anchorPromptOf, dismissedPrompts } from '../profile/pace-anchor.ts'
+import { anchorPromptOf, dismissedAnchorPrompts } from '../profile/pace-anchor.ts'
 import { parseTypedPace } from '../profile/pace-reading.ts'
 import { storeGoal, undoGoal, updateRacesInCalendar } from '../profile/races.ts'
 import { profileFault } from '../profile/rules.ts'
@@ -64,7 +64,7 @@ const routes: Routes = (api) => {
     return ok(c)
   })
   api.post('/ai/athlete-profile/pace-anchor-prompt/dismiss', (c) => {
-    dismissedPrompts(c.get('world')).add(userIdOf(c))
+    dismissedAnchorPrompts(c.get('world')).add(userIdOf(c))
     return ok(c)
   })
 

@@ -6,9 +6,9 @@ import { fail, ok, refuse, type Routes } from '../responses.ts'
 import { personNamed } from '../people.ts'
 import {
   csrfToken,
-  endSessions,
+  endSignInSessions,
   forgetSessionCookie,
-  grantSession,
+  grantSignInSession,
   publicRoute,
   renewSession,
   requireUser,
@@ -31,12 +31,12 @@ const routes: Routes = (api) => {
     const person = await personSigningIn(c.get('world'), name, password)
     if (person === 'user-not-found') return refuse(c, person, 404)
     if (typeof person === 'string') return fail(c, person === 'password-incorrect' ? 401 : 429, person)
-    return ok(c, grantSession(c, person))
+    return ok(c, grantSignInSession(c, person))
   })
   api.post('/login/refresh', (c) => ok(c, renewSession(c)))
 
   api.post('/logout', (c) => {
-    endSessions(c.get('world'), { id: c.get('sessionId') })
+    endSignInSessions(c.get('world'), { id: c.get('sessionId') })
     forgetSessionCookie(c)
     return ok(c, { ok: true })
   })
@@ -60,7 +60,7 @@ const routes: Routes = (api) => {
     if (refusal) return refuse(c, refusal)
     setPassword(world, person.id, newPassword)
     forgetFailedSignIns(world, person.id)
-    endSessions(world, { userId: person.id })
+    endSignInSessions(world, { userId: person.id })
     return ok(c)
   })
 }

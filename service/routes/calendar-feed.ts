@@ -3,21 +3,21 @@ import { resolveMemberVariant } from '../../src/training/entries/team-plans.ts'
 import { fail, ok, type Routes } from '../responses.ts'
 import { glanceAt } from '../figures/glance.ts'
 import { ruledOutToday } from '../figures/plan.ts'
-import { calendarFeeds, feedOf, ownerOfFeed } from '../training/calendar-feed.ts'
+import { calendarFeedTokens, feedOf, ownerOfFeed } from '../training/calendar-feed.ts'
 import { publicRoute, userIdOf } from '../sign-in-sessions.ts'
 import { teamSessionsOf } from '../teams/sessions.ts'
 
 /** The address under which calendar apps read the runner's plan. Anybody who knows the address can read it. */
 const routes: Routes = (api) => {
   const path = '/schedule/calendar-feed'
-  api.get(path, (c) => ok(c, { token: calendarFeeds(c.get('world')).get(userIdOf(c)) ?? null }))
+  api.get(path, (c) => ok(c, { token: calendarFeedTokens(c.get('world')).get(userIdOf(c)) ?? null }))
   api.post(path, (c) => {
     const token = randomBytes(24).toString('base64url')
-    calendarFeeds(c.get('world')).set(userIdOf(c), token)
+    calendarFeedTokens(c.get('world')).set(userIdOf(c), token)
     return ok(c, { token })
   })
   api.delete(path, (c) => {
-    calendarFeeds(c.get('world')).delete(userIdOf(c))
+    calendarFeedTokens(c.get('world')).delete(userIdOf(c))
     return ok(c)
   })
 

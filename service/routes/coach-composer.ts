@@ -2,7 +2,7 @@ import { setTimeout as pause } from 'node:timers/promises'
 import { COACH_VOICES } from '../../src/coach/voices/coach-voice.ts'
 import { hasAgreed } from '../consents.ts'
 import { ok, refuse, type Routes } from '../responses.ts'
-import { coachManner } from '../coach/manner.ts'
+import { coachBehaviour } from '../coach/behaviour.ts'
 import { mentionDirectory } from '../coach/mentions.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
 
@@ -22,7 +22,7 @@ const routes: Routes = (api) => {
     const { file } = await c.req.parseBody()
     if (!(file instanceof File) || !file.type.startsWith('audio/')) return refuse(c, 'transcribe-failed')
     if (file.size > LARGEST_RECORDING) return refuse(c, 'voice-too-long')
-    const { hears, pace } = coachManner(world)
+    const { hears, pace } = coachBehaviour(world)
     await pause(LISTENING * pace)
     return file.size && hears ? ok(c, { text: hears }) : refuse(c, 'transcribe-empty')
   })

@@ -1,7 +1,7 @@
 import { ok, type Routes } from '../responses.ts'
 import { conversationsOf } from '../coach/talk/conversations.ts'
 import { createEarlierConversation } from '../coach/talk/earlier.ts'
-import { coachManner } from '../coach/manner.ts'
+import { coachBehaviour } from '../coach/behaviour.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
 
 const BETWEEN_QUESTIONS = 60_000
@@ -21,7 +21,7 @@ const BETWEEN_QUESTIONS = 60_000
  */
 const routes: Routes = (api) => {
   api.post('/sample/coach', async (c) =>
-    ok(c, Object.assign(coachManner(c.get('world')), await c.req.json())),
+    ok(c, Object.assign(coachBehaviour(c.get('world')), await c.req.json())),
   )
 
   api.post('/sample/coach-conversation', async (c) => {

@@ -2,7 +2,7 @@ import { hasAgreed } from '../consents.ts'
 import { fail, ok, refuse, type Routes, type ServiceContext } from '../responses.ts'
 import { conversationsOf } from '../coach/talk/conversations.ts'
 import { drawingWithId } from '../coach/drawing.ts'
-import { coachManner } from '../coach/manner.ts'
+import { coachBehaviour } from '../coach/behaviour.ts'
 import { stopTurn, turnFor, type Turn } from '../coach/talk/turns.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
 import { eventStream, HEARTBEAT_MS, nextChange } from '../streams.ts'
@@ -24,8 +24,8 @@ const routes: Routes = (api) => {
     const request = await c.req.json()
     if (!request.message?.id) return refuse(c, 'invalid-request')
     const turn = await turnFor(world, conversation, request, c.req.header('X-KLVR-AI-Trace-Id'))
-    const fallsSilent = coachManner(world).silences > 0
-    if (fallsSilent) coachManner(world).silences--
+    const fallsSilent = coachBehaviour(world).silences > 0
+    if (fallsSilent) coachBehaviour(world).silences--
     return eventStream(framesOf(turn, fallsSilent))
   })
 

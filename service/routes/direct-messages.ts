@@ -10,7 +10,7 @@ import { answerInvite } from '../friends/sample-replies.ts'
 import { conversationNews, conversationPage, searchConversation } from '../friends/conversation.ts'
 import {
   changeMessage,
-  mayRecall,
+  isWithinRecallTime,
   messageFor,
   messageWithId,
   runInMessage,
@@ -113,7 +113,7 @@ const routes: Routes = (api) => {
     one,
     ofMessage((c, message) => {
       if (message.from !== userIdOf(c)) return refuse(c, 'message-not-found')
-      if (!mayRecall(c.get('world'), message)) return refuse(c, 'recall-window-passed')
+      if (!isWithinRecallTime(c.get('world'), message)) return refuse(c, 'recall-window-passed')
       return changed(c, message, { isRecalled: true })
     }),
   )

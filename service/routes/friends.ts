@@ -2,12 +2,12 @@ import { setAgreedRunsSource } from '../agreed-runs.ts'
 import type { FriendSettings } from '../../src/lib/api/friends.ts'
 import { isRecord, trimmedText } from '../../src/lib/checks.ts'
 import { ok, refuse, type Routes, type ServiceContext } from '../responses.ts'
-import { answerFriendRequest } from '../friends/sample-replies.ts'
-import { notifyFriend, readRequestNotices } from '../friends/notices.ts'
+import { scheduleRequestAcceptance } from '../friends/sample-replies.ts'
+import { markRequestNoticesRead, notifyFriend } from '../friends/notices.ts'
 import {
   friendProfile,
   friendsOverview,
-  recentOf,
+  recentActivityCards,
   searchPeople,
   suggestedPeople,
   runInvites,
@@ -69,7 +69,7 @@ const routes: Routes = (api) => {
   api.get('/friends/my-recent-activities', (c) => {
     const { activities } = diaryOf(c.get('world'), userIdOf(c))
     const shown = activities.filter(({ item }) => item.trainResult.visibility !== 'PRIVATE')
-    return ok(c, recentOf(c.get('world'), userIdOf(c), shown))
+    return ok(c, recentActivityCards(c.get('world'), userIdOf(c), shown))
   })
 
   api.get('/friends/settings', (c) => ok(c, friendSettings(c.get('world'), userIdOf(c))))
@@ -94,7 +94,7 @@ const routes: Routes = (api) => {
     if (relation === 'INCOMING') return accept(c)
     requestFriendship(world, userId, other, trimmedText(message).slice(0, LONGEST_REQUEST) || null)
     if (!relation) notifyFriend(world, 'FRIEND_REQUEST', userId, other)
-    answerFriendRequest(world, userId, other)
+    scheduleRequestAcceptance(world, userId, other)
     return ok(c, { relation: 'OUTGOING' })
   })
 
@@ -104,14 +104,14 @@ const routes: Routes = (api) => {
     if (relation !== 'INCOMING' && relation !== 'FRIEND') return refuse(c, 'friend-request-not-found')
     if (relation === 'INCOMING') notifyFriend(world, 'FRIEND_ACCEPTED', userId, other)
     befriend(world, userId, other)
-    readRequestNotices(world, userId, other)
+    markRequestNoticesRead(world, userId, other)
     return ok(c, { relation: 'FRIEND' })
   }
   api.post(`${friend}/accept`, accept)
 
   api.delete(friend, (c) => {
     unfriend(c.get('world'), userIdOf(c), them(c))
-    readRequestNotices(c.get('world'), userIdOf(c), them(c))
+    markRequestNoticesRead(c.get('world'), userIdOf(c), them(c))
     return ok(c)
   })
 

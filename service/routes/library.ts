@@ -9,8 +9,8 @@ import {
   countBookReaders,
   detailFor,
   isInLibrary,
-  putOnShelf,
   saveProgress,
+  setOnShelf,
   summaryFor,
   trainingShelf,
   voteOnBook,
@@ -66,7 +66,7 @@ const routes: Routes = (api) => {
     api.post(`/library/shelf${isOn ? '' : '/remove'}`, async (c) => {
       const { title } = await c.req.json<{ title?: unknown }>()
       if (!isInLibrary(title)) return refuse(c, 'library-book-not-found')
-      putOnShelf(...caller(c), title, isOn)
+      setOnShelf(...caller(c), title, isOn)
       return ok(c, { title, added: isOn })
     })
   }

@@ -8,7 +8,7 @@ import {
 import { hasAgreed } from '../consents.ts'
 import { ok, refuse, type Routes, type ServiceContext } from '../responses.ts'
 import { passageOfCitation } from '../coach/talk/cited-books.ts'
-import { placeOf } from '../coach/desk/passages.ts'
+import { chapterRefOf } from '../coach/desk/passages.ts'
 import { abilityFigures, abilitySituations, thresholdToday } from '../figures/ability.ts'
 import { glanceAt } from '../figures/glance.ts'
 import { nextHardFigures } from '../figures/plan.ts'
@@ -120,7 +120,9 @@ const routes: Routes = (api) => {
     return {
       passage: passageIn(book, place, trimmedText(quote)),
       target: async () =>
-        cited ? citationMarkTarget(placeOf(cited)) : libraryMarkTarget(await bookKeyOf(book.title), place),
+        cited
+          ? citationMarkTarget(chapterRefOf(cited))
+          : libraryMarkTarget(await bookKeyOf(book.title), place),
     }
   }
 

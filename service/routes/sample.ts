@@ -3,7 +3,12 @@ import { sentCodes } from '../account/codes.ts'
 import { faults, type Fault } from '../injected-faults.ts'
 import { answerForms } from '../other-forms.ts'
 import { personNamed, type Person } from '../people.ts'
-import { endSessions, expireSessions, grantSession, makeCsrfTokensStale } from '../sign-in-sessions.ts'
+import {
+  endSignInSessions,
+  expireSignInSessions,
+  grantSignInSession,
+  makeCsrfTokensStale,
+} from '../sign-in-sessions.ts'
 import { setFeelingReminder } from '../training/feeling.ts'
 
 /**
@@ -36,15 +41,17 @@ const routes: Routes = (api) => {
     const { person: name, isAsked = false } = await settingsIn(c)
     const person = personCalled(c, name)
     setFeelingReminder(c.get('world'), person.id, isAsked)
-    return ok(c, grantSession(c, person))
+    return ok(c, grantSignInSession(c, person))
   })
 
   const whose = async (c: ServiceContext) => {
     const { person } = await settingsIn(c)
     return person ? { userId: personCalled(c, person).id } : { id: c.get('sessionId') }
   }
-  api.post('/sample/end-sessions', async (c) => ok(c, endSessions(c.get('world'), await whose(c))))
-  api.post('/sample/expire-sessions', async (c) => ok(c, expireSessions(c.get('world'), await whose(c))))
+  api.post('/sample/end-sessions', async (c) => ok(c, endSignInSessions(c.get('world'), await whose(c))))
+  api.post('/sample/expire-sessions', async (c) =>
+    ok(c, expireSignInSessions(c.get('world'), await whose(c))),
+  )
   api.post('/sample/stale-csrf', (c) => ok(c, makeCsrfTokensStale(c.get('world'))))
 
   api.get('/sample/code', (c) => {

@@ -5,7 +5,7 @@ import { redeemCode, sendCode } from '../account/codes.ts'
 import { isPasswordOf, setPassword } from '../account/passwords.ts'
 import { bindQq, qqBindingOf, qqNumberFault, unbindQq } from '../account/qq.ts'
 import { isEmail, personNamed } from '../people.ts'
-import { endSessions, grantSession, personOf, userIdOf } from '../sign-in-sessions.ts'
+import { endSignInSessions, grantSignInSession, personOf, userIdOf } from '../sign-in-sessions.ts'
 
 /** Every change of a login asks for the password again. */
 const checkPassword = createMiddleware<ServiceEnv>(async (c, next) => {
@@ -23,8 +23,8 @@ const routes: Routes = (api) => {
     if (!isAcceptablePassword(newPassword)) return refuse(c, 'invalid-password')
     setPassword(world, userIdOf(c), newPassword)
     // Signs out everybody who used the old password; this device gets a new session.
-    endSessions(world, { userId: userIdOf(c) })
-    return ok(c, grantSession(c, personOf(c)))
+    endSignInSessions(world, { userId: userIdOf(c) })
+    return ok(c, grantSignInSession(c, personOf(c)))
   })
 
   api.post('/user/email/verify-code', checkPassword, (c) => {

@@ -6,7 +6,7 @@ import {
   SEGMENT_PATH,
   requestedTeam,
   requestedSegment,
-  knownSegment,
+  requireSegment,
   requestedAttempt,
 } from '../segments/segment-access.ts'
 import { defaultCourse, plausibleEffortsOf } from '../segments/efforts.ts'
@@ -17,7 +17,7 @@ import { userIdOf } from '../sign-in-sessions.ts'
 
 /** Leaderboards, and who takes part in them */
 const routes: Routes = (api) => {
-  api.use(`${SEGMENT_PATH}/*`, knownSegment)
+  api.use(`${SEGMENT_PATH}/*`, requireSegment)
 
   api.post(`${SEGMENT_PATH}/join`, async (c) => {
     const { representedTeamId } = await c.req.json()

@@ -6,7 +6,7 @@ import {
   SEGMENT_PATH,
   requestedTeam,
   requestedSegment,
-  knownSegment,
+  requireSegment,
   requestedAttempts,
   requestedAttempt,
 } from '../segments/segment-access.ts'
@@ -18,7 +18,7 @@ import { managesTeam } from '../teams/teams.ts'
 
 /** Efforts that were reported or held back, on which managers decide */
 const routes: Routes = (api) => {
-  api.use(`${SEGMENT_PATH}/*`, knownSegment)
+  api.use(`${SEGMENT_PATH}/*`, requireSegment)
 
   api.get(`${SEGMENT_PATH}/reviews`, (c) => {
     const [world, team, segment] = [c.get('world'), requestedTeam(c), requestedSegment(c)!]

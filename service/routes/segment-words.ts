@@ -1,22 +1,22 @@
 import { ok, refuse, type Routes } from '../responses.ts'
-import { SEGMENT_PATH, requestedTeam, requestedSegment, knownSegment } from '../segments/segment-access.ts'
+import { SEGMENT_PATH, requestedTeam, requestedSegment, requireSegment } from '../segments/segment-access.ts'
 import { defaultCourse, plausibleEffortsOf } from '../segments/efforts.ts'
 import {
   addSegmentComment,
   commentsIn,
   deleteComment,
   isTag,
-  namesIn,
+  nameProposalsIn,
   proposeSegmentName,
+  setNameVote,
   setSegmentTag,
   tagsOf,
-  voteForName,
 } from '../segments/names.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
 
 /** Tags, names and comments of segments */
 const routes: Routes = (api) => {
-  api.use(`${SEGMENT_PATH}/*`, knownSegment)
+  api.use(`${SEGMENT_PATH}/*`, requireSegment)
 
   api.get(`${SEGMENT_PATH}/tags`, (c) => ok(c, tagsOf(c.get('world'), requestedSegment(c)!, userIdOf(c))))
   api.put(`${SEGMENT_PATH}/tags`, async (c) => {
@@ -31,7 +31,7 @@ const routes: Routes = (api) => {
   api.get(`${SEGMENT_PATH}/names`, (c) => {
     const team = requestedTeam(c)
     return team
-      ? ok(c, namesIn(c.get('world'), requestedSegment(c)!, team, userIdOf(c)))
+      ? ok(c, nameProposalsIn(c.get('world'), requestedSegment(c)!, team, userIdOf(c)))
       : refuse(c, 'member-not-in-team')
   })
   api.post(`${SEGMENT_PATH}/names`, async (c) => {
@@ -39,14 +39,14 @@ const routes: Routes = (api) => {
     const [world, segment, team] = [c.get('world'), requestedSegment(c)!, requestedTeam(c, teamId)]
     if (!team) return refuse(c, 'member-not-in-team')
     const fault = proposeSegmentName(world, segment, team, userIdOf(c), name)
-    return fault ? refuse(c, fault) : ok(c, namesIn(world, segment, team, userIdOf(c)))
+    return fault ? refuse(c, fault) : ok(c, nameProposalsIn(world, segment, team, userIdOf(c)))
   })
   api.post(`${SEGMENT_PATH}/names/:nameId{[0-9]+}/vote`, async (c) => {
     const { teamId, on } = await c.req.json()
     const [world, segment, team] = [c.get('world'), requestedSegment(c)!, requestedTeam(c, teamId)]
     if (!team) return refuse(c, 'member-not-in-team')
-    return voteForName(world, segment, team, userIdOf(c), Number(c.req.param('nameId')), on === true)
-      ? ok(c, namesIn(world, segment, team, userIdOf(c)))
+    return setNameVote(world, segment, team, userIdOf(c), Number(c.req.param('nameId')), on === true)
+      ? ok(c, nameProposalsIn(world, segment, team, userIdOf(c)))
       : refuse(c, 'segment-name-not-found')
   })
 

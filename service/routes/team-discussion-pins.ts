@@ -6,7 +6,7 @@ import {
   MESSAGE_PATH,
   messageForViewer,
 } from '../discussion/calls.ts'
-import { firstOrLastMessages, talkOf } from '../discussion/messages.ts'
+import { discussionOf, firstOrLastMessages } from '../discussion/messages.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
 import { ownTeam } from '../teams/team-access.ts'
 import { managesTeam } from '../teams/teams.ts'
@@ -15,7 +15,7 @@ const MOST_PINS = 5
 
 const pinsOf = (c: ServiceContext) =>
   firstOrLastMessages(
-    talkOf(c.get('world'), ownTeam(c)!.id).messages,
+    discussionOf(c.get('world'), ownTeam(c)!.id).messages,
     MOST_PINS,
     'end',
     ({ pinnedAt, deletedAt }) => Boolean(pinnedAt && !deletedAt),

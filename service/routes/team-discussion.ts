@@ -12,12 +12,17 @@ import {
   visibleTo,
 } from '../discussion/calls.ts'
 import { digestOf } from '../discussion/digest.ts'
-import { firstOrLastMessages, lastChange, saveDiscussionUpload, talkOf } from '../discussion/messages.ts'
+import {
+  discussionOf,
+  firstOrLastMessages,
+  lastChange,
+  saveDiscussionUpload,
+} from '../discussion/messages.ts'
 import { postToDiscussion, withdrawMessage } from '../discussion/posting.ts'
 import { referencesFor } from '../discussion/references.ts'
 import { markChangedDiscussionCards, mayDelete, mayEdit, personIn, titleOf } from '../discussion/view.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
-import { talkManner } from '../talk/answering.ts'
+import { replyBehaviour } from '../talk/answering.ts'
 import { toggleReaction } from '../talk/reactions.ts'
 import { storeAttachment } from '../talk/uploads.ts'
 import { voiceNoteText } from '../talk/voices.ts'
@@ -30,7 +35,7 @@ const LARGEST_PAGE = 100
 /** The messages of a team's discussion */
 const routes: Routes = (api) => {
   const unreadBy = (c: ServiceContext, { id }: Team) => {
-    const { messages, read } = talkOf(c.get('world'), id)
+    const { messages, read } = discussionOf(c.get('world'), id)
     const userId = userIdOf(c)
     // For new members, everything from before counts as read.
     if (!read.has(userId)) read.set(userId, messages.at(-1)?.id ?? 0)
@@ -53,7 +58,7 @@ const routes: Routes = (api) => {
     const { beforeId, afterId, updatedSince, limit: asked } = c.req.query()
     const limit = Math.min(LARGEST_PAGE, Number(asked) || PAGE)
     markChangedDiscussionCards(world, team)
-    const { messages } = talkOf(world, team.id)
+    const { messages } = discussionOf(world, team.id)
     const isVisible = visibleTo(c)
     const wanted = updatedSince
       ? firstOrLastMessages(
@@ -155,7 +160,7 @@ const routes: Routes = (api) => {
   // ---- The whole discussion ----
 
   api.put(`${DISCUSSION_PATH}/read`, forMembers, async (c) => {
-    const { read } = talkOf(c.get('world'), ownTeam(c)!.id)
+    const { read } = discussionOf(c.get('world'), ownTeam(c)!.id)
     const { lastReadMessageId } = await c.req.json()
     // The requests of two open pages may arrive in the wrong order.
     read.set(userIdOf(c), Math.max(read.get(userIdOf(c)) ?? 0, Number(lastReadMessageId) || 0))
@@ -166,7 +171,7 @@ const routes: Routes = (api) => {
     const isVisible = visibleTo(c)
     const [world, team] = [c.get('world'), ownTeam(c)!]
     const found = words
-      ? firstOrLastMessages(talkOf(world, team.id).messages, LARGEST_PAGE, 'end', (message) => {
+      ? firstOrLastMessages(discussionOf(world, team.id).messages, LARGEST_PAGE, 'end', (message) => {
           const text = `${message.body ?? ''} ${titleOf(world, team, message) ?? ''} ${message.ai?.question ?? ''}`
           return !message.deletedAt && isVisible(message) && text.toLowerCase().includes(words)
         })
@@ -182,7 +187,7 @@ const routes: Routes = (api) => {
     const team = ownTeam(c)!
     const isVisible = visibleTo(c)
     const missed = firstOrLastMessages(
-      talkOf(world, team.id).messages,
+      discussionOf(world, team.id).messages,
       Infinity,
       'start',
       (message) => message.id >= from && isVisible(message),
@@ -204,7 +209,9 @@ const routes: Routes = (api) => {
    *   POST talk  {answers: false}    nobody answers what is written to a team or a friend
    *   POST talk  {pace: 0}           they answer at once; 1 is as people write
    */
-  api.post('/sample/talk', async (c) => ok(c, Object.assign(talkManner(c.get('world')), await c.req.json())))
+  api.post('/sample/talk', async (c) =>
+    ok(c, Object.assign(replyBehaviour(c.get('world')), await c.req.json())),
+  )
 }
 
 export default routes

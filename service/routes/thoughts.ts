@@ -1,7 +1,7 @@
 import { THOUGHT_REPORT_REASONS, type ThoughtScope } from '../../src/lib/api/thoughts.ts'
 import { knownValueOrNull, trimmedText } from '../../src/lib/checks.ts'
 import { ok, refuse, type Routes, type ServiceContext } from '../responses.ts'
-import { addMessage, markMessageChanged, talkOf } from '../discussion/messages.ts'
+import { addMessage, discussionOf, markMessageChanged } from '../discussion/messages.ts'
 import { startSampleDiscussions } from '../discussion/sample-talks.ts'
 import { changeMessage, messagesBetween, saveMessage } from '../friends/messages.ts'
 import { notifyFriend } from '../friends/notices.ts'
@@ -53,7 +53,7 @@ function postInConversations(
 /** Marks the messages with a deleted thought as changed, so that open pages show that it is gone. */
 function markAsChanged(world: World, { id, authorId, teamIds, friendIds }: Thought) {
   for (const teamId of teamIds)
-    for (const message of talkOf(world, teamId).messages)
+    for (const message of discussionOf(world, teamId).messages)
       if (message.thought?.thoughtId === id) markMessageChanged(world, message)
   for (const friendId of friendIds)
     for (const message of messagesBetween(world, authorId, friendId))

@@ -8,7 +8,13 @@ import { deleteFile, storeFile, uploadedPicture } from '../files.ts'
 import { forgetFriendsOf } from '../friendships.ts'
 import { dropNotices } from '../notices.ts'
 import { addPerson, people, personCard, personNamed } from '../people.ts'
-import { endSessions, forgetSessionCookie, personOf, publicRoute, userIdOf } from '../sign-in-sessions.ts'
+import {
+  endSignInSessions,
+  forgetSessionCookie,
+  personOf,
+  publicRoute,
+  userIdOf,
+} from '../sign-in-sessions.ts'
 import { leaveTeam, teamsOf } from '../teams/teams.ts'
 import type { World } from '../world.ts'
 import { fillInboxes } from '../sample-notices.ts'
@@ -90,7 +96,7 @@ const routes: Routes = (api) => {
     dropNoticesOf(world, person.id)
     deleteFile(world, person.avatarObject)
     people(world).delete(person.id)
-    endSessions(world, { userId: person.id })
+    endSignInSessions(world, { userId: person.id })
     forgetSessionCookie(c)
     return ok(c)
   })

@@ -4,7 +4,7 @@ import type { Activity } from './activity.ts'
 import { encodePolyline } from './courses.ts'
 import { round } from '../numbers.ts'
 import type { Outing, Piece } from './outing.ts'
-import { recordOf } from './record.ts'
+import { activityFromOutings } from './record.ts'
 
 const climbOf = (pieces: readonly Piece[]) => ({
   totalElevationGainMeters: round(sumOf(pieces.map(({ ascent }) => ascent))),
@@ -38,7 +38,10 @@ export function activityFrom(
 ): Activity {
   const { pieces, samples } = outing.recorded!
   const places = samples.filter(({ positionLatitude }) => positionLatitude)
-  const activity = recordOf([outing], usualLoad, { ...(places.length && climbOf(pieces)), ...given })
+  const activity = activityFromOutings([outing], usualLoad, {
+    ...(places.length && climbOf(pieces)),
+    ...given,
+  })
   // Without a heart rate sensor, these two figures would be made up.
   const hasHeart = samples.some(({ heartRate }) => heartRate)
   Object.assign(

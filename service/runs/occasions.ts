@@ -4,7 +4,7 @@ import { currentSamplePlan, sessionsOn } from './earlier-plans.ts'
 import { seededRandom, type Random } from '../random.ts'
 import { utcOffsetOn } from '../clock.ts'
 import { HABITS, PHASE_KM, phaseOf, raceMetresIn, type Outcome, type SampleRunner } from './runners.ts'
-import type { Watch } from './outing.ts'
+import type { WatchFlaws } from './outing.ts'
 import { sessionFor, type Session, type SessionKind } from './sessions.ts'
 import { teamSessionFor } from './with-team.ts'
 
@@ -20,7 +20,7 @@ export interface PlannedOuting {
   isDouble: boolean
   isPlanned: boolean
   outcome: Outcome
-  watch: Watch
+  watch: WatchFlaws
   /** A runner's sessions in a week share one generator; a team's session has its own. */
   random: Random
   /** The id of the team session that this was */

@@ -2,7 +2,7 @@ import type { TrainSample } from '../../src/lib/api/records.ts'
 import type { SegmentRole } from '../../src/training/zones/segmentation.ts'
 import { seededRandom, type Random } from '../random.ts'
 import { routeReader, type Route } from './courses.ts'
-import { heartRateAt, loadPerMinute, stepsAt, type Body } from '../fitness.ts'
+import { heartRateAt, loadPerMinute, stepsPerMinuteAt, type Body } from '../fitness.ts'
 import type { Session } from './sessions.ts'
 
 /**
@@ -28,7 +28,7 @@ export interface Outing {
   body: Body
   /** From 0 in cool months to 1 in the hottest */
   heat: number
-  watch: Watch
+  watch: WatchFlaws
   /** The official length, if it was a race */
   raceMetres?: number
   /** Set for outings that aren't simulated, such as imported files and corrected activities */
@@ -36,7 +36,7 @@ export interface Outing {
 }
 
 /** Flaws of a watch; without any, it records everything correctly each second. */
-export interface Watch {
+export interface WatchFlaws {
   /** Seconds from one sample to the next */
   every?: number
   /** One sample has no distance. */
@@ -170,7 +170,7 @@ export function loadOf(
 /** Per minute: steps of one leg, or turns of the pedals */
 function cadenceAt(sport: Outing['sport'], metresPerSecond: number): number {
   if (!metresPerSecond) return 0
-  return sport === 'RIDE' ? 84 : stepsAt(metresPerSecond * 3.6) / 2
+  return sport === 'RIDE' ? 84 : stepsPerMinuteAt(metresPerSecond * 3.6) / 2
 }
 
 /**

@@ -152,7 +152,7 @@ function bestTimesOf(outings: readonly Outing[], pieces: readonly Piece[]): numb
 /** Per kilogram and kilometre. For strength training they are calculated per minute. */
 const KILOCALORIES = { RUN: 1.04, RIDE: 0.42, STRENGTH: 0 }
 
-export function recordOf(
+export function activityFromOutings(
   outings: Outing[],
   usualLoad: number | null,
   given: Pick<TrainResult, 'id' | 'userId' | 'name'> & Partial<TrainResult>,

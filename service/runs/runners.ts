@@ -1,7 +1,7 @@
 import written from '../data/people.json'
 import type { SampleName } from '../people.ts'
 import { lineThrough, type Body } from '../fitness.ts'
-import type { Watch } from './outing.ts'
+import type { WatchFlaws } from './outing.ts'
 import type { SessionKind } from './sessions.ts'
 
 /** How a sample runner trains. Weeks are counted from the current one, which is 0. */
@@ -28,7 +28,7 @@ export interface SampleRunner {
   /** Replaces the usual or planned session of a day, by `week:weekday` */
   replacements?: Record<string, SessionKind | SessionKind[]>
   /** Sessions that the watch recorded with flaws, by `week:weekday` */
-  watches?: Record<string, Watch>
+  watches?: Record<string, WatchFlaws>
   /** Outcomes that aren't left to chance, by `week:weekday` or `week:weekday:kind` */
   recentOutcomes?: Record<string, Outcome>
 }

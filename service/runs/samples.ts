@@ -11,7 +11,7 @@ import {
   slopeFactor,
   type Outing,
   type Piece,
-  type Watch,
+  type WatchFlaws,
 } from './outing.ts'
 
 /**
@@ -159,7 +159,7 @@ export function samplesOf(outing: Outing, distanceBefore = 0): TrainSample[] {
   return asRecorded(samples, outing.watch)
 }
 
-function asRecorded(samples: TrainSample[], { every = 1, stumbles }: Watch): TrainSample[] {
+function asRecorded(samples: TrainSample[], { every = 1, stumbles }: WatchFlaws): TrainSample[] {
   if (stumbles) delete samples[samples.length >> 1]!.distance
   return samples.filter((_, second) => second % every === 0 || second === samples.length - 1)
 }

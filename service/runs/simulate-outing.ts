@@ -1,7 +1,7 @@
 import type { Random } from '../random.ts'
 import type { CourseName } from './courses.ts'
 import type { PlannedOuting } from './occasions.ts'
-import type { Outing, OutingStep, Watch } from './outing.ts'
+import type { Outing, OutingStep, WatchFlaws } from './outing.ts'
 import type { SampleRunner } from './runners.ts'
 import { isRepeats, USUAL_START, type Session, type SessionKind } from './sessions.ts'
 
@@ -96,7 +96,7 @@ const DRIVE_HOME: OutingStep[] = [
 ].map((stretch) => ({ ...stretch, role: 'WORK', effort: 0, continues: true }))
 
 /** The steps as the watch measures them */
-function recorded(steps: OutingStep[], { reach = 1, drivesHome }: Watch): OutingStep[] {
+function recorded(steps: OutingStep[], { reach = 1, drivesHome }: WatchFlaws): OutingStep[] {
   const measured = steps.map((step) => ({
     ...step,
     effort: step.effort * reach,

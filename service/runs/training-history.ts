@@ -7,7 +7,7 @@ import { simulateOuting } from './simulate-outing.ts'
 import { plannedOutingsOf, type PlannedOuting } from './occasions.ts'
 import type { Outing } from './outing.ts'
 import { completionOf, sessionDetails } from './planned.ts'
-import { recordOf } from './record.ts'
+import { activityFromOutings } from './record.ts'
 import type { SampleRunner } from './runners.ts'
 import type { SessionKind } from './sessions.ts'
 
@@ -70,7 +70,7 @@ export function* generateHistory(
     const { session, random, teamSession } = occasion
     const outing = simulateOuting(occasion, runner)
     const ownName = placeName(occasion, outing)
-    const activity = recordOf([outing], usualLoad, {
+    const activity = activityFromOutings([outing], usualLoad, {
       id: firstActivityId(userId) + activities.length,
       userId,
       name: ownName ?? session.name,

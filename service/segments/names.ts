@@ -92,7 +92,12 @@ const proposalsIn = (world: World, segment: Segment, { id }: Team) =>
     .names.filter(({ teamId }) => teamId === id)
     .sort((one, other) => other.votes.size - one.votes.size || one.id - other.id)
 
-export const namesIn = (world: World, segment: Segment, team: Team, userId: number): SegmentNameProposal[] =>
+export const nameProposalsIn = (
+  world: World,
+  segment: Segment,
+  team: Team,
+  userId: number,
+): SegmentNameProposal[] =>
   proposalsIn(world, segment, team).map(({ id, name, by, votes }) => ({
     id,
     name,
@@ -127,7 +132,7 @@ export function proposeSegmentName(
   return null
 }
 
-export function voteForName(
+export function setNameVote(
   world: World,
   segment: Segment,
   team: Team,

@@ -28,7 +28,7 @@ export const requestedSegment = (c: ServiceContext): Segment | undefined =>
   segmentWithId(c.get('world'), Number(c.req.param('segmentId')))
 
 /** Refuses requests about a segment that doesn't exist. */
-export const knownSegment = async (c: ServiceContext, next: () => Promise<void>) =>
+export const requireSegment = async (c: ServiceContext, next: () => Promise<void>) =>
   requestedSegment(c) ? afterPreparing(c, next) : refuse(c, 'segment-not-found')
 
 /** The efforts of a run on the segment, drives last; none if the caller may not see them */

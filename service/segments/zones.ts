@@ -13,22 +13,22 @@ import { distanceBetween } from './paths.ts'
 
 const zones = worldPart('privacy-zones', () => ({ byPerson: new Map<number, PrivacyZone[]>(), nextId: 1 }))
 
-export const zonesOf = (world: World, userId: number): PrivacyZone[] =>
+export const privacyZonesOf = (world: World, userId: number): PrivacyZone[] =>
   zones(world).byPerson.get(userId) ?? []
 
 const centreOf = ({ longitude, latitude }: Pick<PrivacyZone, 'longitude' | 'latitude'>) =>
   toPoint([longitude, latitude])
 
 export const isInPrivacyZone = (world: World, userId: number, place: Point): boolean =>
-  zonesOf(world, userId).some((zone) => distanceBetween(centreOf(zone), place) <= zone.radiusMeters)
+  privacyZonesOf(world, userId).some((zone) => distanceBetween(centreOf(zone), place) <= zone.radiusMeters)
 
 const MOST = 3
 const RADII = [300, 500, 1000]
 const LONGEST_LABEL = 20
 
 /** Returns an error code if the zone can't be added, else null. */
-export function addZone(world: World, userId: number, wish: Record<string, unknown>): string | null {
-  const own = zonesOf(world, userId)
+export function addPrivacyZone(world: World, userId: number, wish: Record<string, unknown>): string | null {
+  const own = privacyZonesOf(world, userId)
   const [latitude, longitude] = [finiteNumberOrNull(wish.latitude), finiteNumberOrNull(wish.longitude)]
   const radiusMeters = Number(wish.radiusMeters)
   if (latitude === null || longitude === null || !RADII.includes(radiusMeters)) return 'privacy-zone-invalid'
@@ -39,10 +39,10 @@ export function addZone(world: World, userId: number, wish: Record<string, unkno
   return null
 }
 
-export const deleteZone = (world: World, userId: number, id: number) =>
+export const removePrivacyZone = (world: World, userId: number, id: number) =>
   void zones(world).byPerson.set(
     userId,
-    zonesOf(world, userId).filter((zone) => zone.id !== id),
+    privacyZonesOf(world, userId).filter((zone) => zone.id !== id),
   )
 
 // ---- Suggestions ----
@@ -52,7 +52,7 @@ const OFTEN = 3
 const MOST_SUGGESTIONS = 6
 
 /** Where activities of the last year often started, except in existing zones */
-export function suggestZones(world: World, userId: number): PrivacyZoneSuggestion[] {
+export function suggestPrivacyZones(world: World, userId: number): PrivacyZoneSuggestion[] {
   const since = shiftDateKey(todayOf(world, userId), -365)
   const starts: { place: Point; count: number }[] = []
   for (const activity of diaryOf(world, userId).activities) {

@@ -1,7 +1,7 @@
 import type { LoggedExercise, StrengthLogPayload, StrengthRecord } from '../../src/lib/api/strength.ts'
 import { isRecord, sumOf } from '../../src/lib/checks.ts'
 import { isDateKey, shiftDateKey, type DateKey } from '../../src/lib/time.ts'
-import { setFault } from '../../src/training/strength/sets.ts'
+import { strengthSetFault } from '../../src/training/strength/sets.ts'
 import {
   STRENGTH_KINDS,
   strengthCategoryOf,
@@ -11,7 +11,7 @@ import { todayOf } from '../people.ts'
 import { dayOf, type Activity } from '../runs/activity.ts'
 import { addManualActivity } from '../training/by-hand.ts'
 import { activityWithId, changeActivity, diaryOf, trainSetWithId, type Diary } from '../training/diary.ts'
-import { feedbackOf } from '../training/feedback.ts'
+import { feedbackByActivity } from '../training/feedback.ts'
 import { linkRuns } from '../training/linking.ts'
 import { worldPart, type World } from '../world.ts'
 import { sampleLogs } from './sample-logs.ts'
@@ -75,7 +75,7 @@ const isExercise = (exercise: unknown): exercise is LoggedExercise =>
   isText(exercise.name, 80) &&
   Array.isArray(exercise.sets) &&
   exercise.sets.length > 0 &&
-  exercise.sets.every((set) => isRecord(set) && !setFault(set as never))
+  exercise.sets.every((set) => isRecord(set) && !strengthSetFault(set as never))
 
 export function isStrengthLog(body: unknown, today: DateKey): body is StrengthLogPayload {
   if (!isRecord(body) || !isDateKey(body.date) || body.date > today) return false
@@ -141,7 +141,7 @@ export function saveStrengthLog(world: World, userId: number, log: StrengthLogPa
   if (plan) linkRuns(diary, plan.id, [activity])
   const { draftId, title, exercises, rpe } = log
   logsOf(world, userId).push({ draftId, trainResultId: id, kind: log.kind as StrengthKind, title, exercises })
-  feedbackOf(world).set(id, {
+  feedbackByActivity(world).set(id, {
     exists: true,
     completionFeeling: rpe > 8 ? 'HARD' : rpe > 3 ? 'OK' : 'EASY',
     perceivedEffort: rpe,

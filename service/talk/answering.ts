@@ -8,7 +8,7 @@ export type SendReply = (at: string) => void
 
 const SECOND = 1000
 
-export const talkManner = worldPart('talk-manner', () => ({
+export const replyBehaviour = worldPart('talk-manner', () => ({
   /** Whether sample people reply */
   answers: true,
   /** 1 as people write, 0 at once */
@@ -29,7 +29,7 @@ export function scheduleReply(world: World, at: number, say: SendReply) {
 
 /** Schedules messages: at a `pace` of 1, the first after 4 to 15 seconds, and the others 3 to 10 seconds apart. */
 export function scheduleReplies(world: World, lines: readonly SendReply[]) {
-  const { answers, pace } = talkManner(world)
+  const { answers, pace } = replyBehaviour(world)
   if (!answers) return
   const { random } = scheduled(world)
   let at = world.now().getTime()

@@ -1,5 +1,5 @@
 import type { ChatAttachment } from '../../src/lib/api/talk.ts'
-import { coachManner } from '../coach/manner.ts'
+import { coachBehaviour } from '../coach/behaviour.ts'
 import { storeBytes } from '../files.ts'
 import { worldPart, type World } from '../world.ts'
 import { newAttachmentId } from './uploads.ts'
@@ -54,6 +54,6 @@ export function voiceNote(world: World, seconds: number, text: string): ChatAtta
   }
 }
 
-/** The text of a sample person's voice note. Users' recordings all have the same text, see `coachManner`. */
+/** The text of a sample person's voice note. Users' recordings all have the same text, see `coachBehaviour`. */
 export const voiceNoteText = (world: World, attachmentId: number): string =>
-  texts(world).get(attachmentId) ?? coachManner(world).hears
+  texts(world).get(attachmentId) ?? coachBehaviour(world).hears

@@ -15,7 +15,7 @@ import {
 } from '../training/plan-match.ts'
 import type { World } from '../world.ts'
 import { memberVersionOf, saveMemberVersion } from './changed-sessions.ts'
-import { notifyOfChange } from './session-notices.ts'
+import { notifyOfMemberVersion } from './session-notices.ts'
 import { ownTeamSession, takesPartIn, teamSessionsOf } from './sessions.ts'
 
 /** A run can match a session of the runner's own plan, or one of a team. */
@@ -100,7 +100,7 @@ function linkToTeam(
     if (!isRecord(details)) return 'invalid-request'
     // Members can record what they really ran, but only once. The team's managers are notified.
     saveMemberVersion(world, planId, userId, details)
-    notifyOfChange(world, team, session, userId, trimmedText(details.name))
+    notifyOfMemberVersion(world, team, session, userId, trimmedText(details.name))
   } else if (action !== 'SELECT' && action !== 'CONFIRM') return 'invalid-request'
   linkToTeamSession(diary, planId, [changeActivity(diary, activity, { markedUnplanned: null })])
   return null

@@ -141,7 +141,7 @@ export function notifyOfDecline(world: World, team: Team, session: TrainSet, use
   })
 }
 
-export const notifyOfChange = (
+export const notifyOfMemberVersion = (
   world: World,
   team: Team,
   session: TrainSet,

@@ -11,7 +11,7 @@ import { worldPart, type World } from '../world.ts'
 /** A runner's planned sessions, alone and with their teams, as a calendar to which phones subscribe */
 
 /** Tokens by owner. With a new token, the old address stops working. */
-export const calendarFeeds = worldPart('calendar-feeds', () => new Map<number, string>())
+export const calendarFeedTokens = worldPart('calendar-feeds', () => new Map<number, string>())
 
 const DAYS_BACK = 30
 
@@ -54,7 +54,7 @@ function eventOf(session: TrainSet, stamp: string, isRuledOut: boolean): string[
 
 /** Undefined if the token is unknown or no longer valid */
 export function ownerOfFeed(world: World, token: string): number | undefined {
-  const [userId] = [...calendarFeeds(world)].find(([, current]) => current === token) ?? []
+  const [userId] = [...calendarFeedTokens(world)].find(([, current]) => current === token) ?? []
   return people(world).has(userId!) ? userId : undefined
 }
 

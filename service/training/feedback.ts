@@ -57,7 +57,7 @@ function addSampleFeedback(
 }
 
 /** How activities felt, by their ids */
-export const feedbackOf = worldPart('activity-feedback', (world) => {
+export const feedbackByActivity = worldPart('activity-feedback', (world) => {
   const all = new Map<number, ActivityFeedback>()
   const known = new Set<SampleName>()
   /** The feedback of a sample runner is generated when it is first needed. */

@@ -13,7 +13,7 @@ import { todayOf } from '../people.ts'
 import { dayOf, type Activity } from '../runs/activity.ts'
 import { worldPart, type World } from '../world.ts'
 import { diaryOf } from './diary.ts'
-import { feedbackOf } from './feedback.ts'
+import { feedbackByActivity } from './feedback.ts'
 
 /** Asks how an activity felt, and checks the answer */
 
@@ -41,7 +41,7 @@ export const feelingPrompt = (
 ): FeelingPrompt => ({
   promptEnabled: wantsFeelingReminder(world, userId),
   trainResultId: trainResult.id,
-  feedbackExists: feedbackOf(world).has(trainResult.id),
+  feedbackExists: feedbackByActivity(world).has(trainResult.id),
   startTime: trainResult.date,
   name: trainResult.name,
   activityType: trainResult.activityType,

@@ -2,7 +2,7 @@ import { parseDurationSeconds } from '../../src/lib/durations.ts'
 import { kilometresOf, type Activity } from '../runs/activity.ts'
 import { activityWithId, addActivity, trainSetWithId, type Diary } from './diary.ts'
 import { unlinkRuns, updateCompletion } from './linking.ts'
-import { recordOf } from '../runs/record.ts'
+import { activityFromOutings } from '../runs/record.ts'
 
 /** Merges the parts of a workout that were recorded separately, and splits them again. */
 
@@ -47,7 +47,7 @@ export function mergeDiaryActivities(diary: Diary, activities: readonly Activity
   const { correspondingTrainSetId, correspondingTeamTrainSetId } =
     candidates.find((part) => part.correspondingTrainSetId ?? part.correspondingTeamTrainSetId) ??
     main.item.trainResult
-  const merged = recordOf(
+  const merged = activityFromOutings(
     parts.flatMap(({ outings }) => outings),
     main.usualLoad,
     {

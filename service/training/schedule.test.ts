@@ -6,7 +6,7 @@ import { shiftDateKey, todayKey } from '../../src/lib/time.ts'
 import { clientFor } from '../../tests/support/people.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
 import { sampleId } from '../people.ts'
-import { startSession } from '../sign-in-sessions.ts'
+import { startSignInSession } from '../sign-in-sessions.ts'
 import { changeActivity, diaryOf } from './diary.ts'
 
 const day = (shift: number) => shiftDateKey(todayKey(), shift)
@@ -91,7 +91,7 @@ test('a request whose body arrives slowly doesn’t undo what was changed meanwh
   const call = clientFor(service, 'runner')
   const before = (await schedule(call, -30, 0)).trainResults
   const path = `/statistic/train/${before[0]!.trainResult.id}`
-  const { token } = startSession(service.world, sampleId.runner)
+  const { token } = startSignInSession(service.world, sampleId.runner)
   const rename = request(`${service.url}/api${path}/name`, {
     method: 'PATCH',
     headers: { Authorization: `Bearer ${token}` },

@@ -10,7 +10,7 @@ import type { DateKey } from '../../src/lib/time.ts'
 import { parseWhyField } from '../../src/training/workout/coach-words.ts'
 import { mergePlanVariant } from '../../src/training/entries/team-plans.ts'
 import { personalTrainSetIdOf } from '../../src/training/entries/plan-match.ts'
-import { cadenceOf } from '../../src/training/activity/cadence.ts'
+import { cadenceUnitOf } from '../../src/training/activity/cadence.ts'
 import { haversineMeters } from '../../src/maps/distance.ts'
 import { decodePolyline, type TrackPoint } from '../../src/maps/polyline.ts'
 import { encodePolyline } from '../runs/courses.ts'
@@ -65,7 +65,7 @@ const FIGURES: Record<string, (item: TrainResultItem) => Partial<ActivityShareSn
     elevationGainMeters: trainResult.totalElevationGainMeters ?? undefined,
   }),
   cadence: ({ trainResult, summary }) =>
-    summary?.avgCadence ? { avgCadence: summary.avgCadence * cadenceOf(trainResult).multiplier } : {},
+    summary?.avgCadence ? { avgCadence: summary.avgCadence * cadenceUnitOf(trainResult).multiplier } : {},
   route: () => ({}),
 }
 

@@ -12,7 +12,7 @@ const LEAST_RESERVE = 60
 const shortName = (race: string) => race.replace('程马拉松', '马')
 
 /** The times that the runner could race now, the shortest race first */
-export function expectedRaces(glance: Glance) {
+export function expectedRaceTimes(glance: Glance) {
   const known = recentEquivalents(glance)
   return RACES.flatMap(([name, metres]) => {
     const byRun = parseClockTime(known?.equivalents.find(({ distance }) => distance === name)?.daniels)
@@ -24,7 +24,7 @@ export function expectedRaces(glance: Glance) {
 
 /** The critical speed that fits the expected times of all races as well as possible, and that of one race exactly */
 export function criticalSpeedOf(glance: Glance, through: string): CriticalSpeed | null {
-  const races = expectedRaces(glance).map((race) => ({
+  const races = expectedRaceTimes(glance).map((race) => ({
     ...race,
     effort: effortSecondsFor(race.seconds),
     weight: race.metres ** -2,

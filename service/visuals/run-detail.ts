@@ -31,7 +31,7 @@ function climbWithin(heights: Float64Array, { from, to }: SampleSpan): number {
 }
 
 /** The full kilometres of a run */
-export function kilometresOf(track: RunTrack) {
+export function kmSplitsOf(track: RunTrack) {
   return kmSplitsFromSamples(track, track.pauses).map(({ km, seconds, fromIndex, toIndex }) => {
     const span = { from: fromIndex, to: toIndex }
     const heartRate = meanWithin(track.heartRate, span)

@@ -1,9 +1,9 @@
 import { inject, provide, type InjectionKey } from 'vue'
 import type { DiscussionMessage } from '@/lib/api/team-discussion'
-import type { Sending } from '@/talk/sending/useSending'
+import type { MessageSending } from '@/talk/sending/useMessageSending'
 import type { DiscussionActs } from './acting/useDiscussionActs'
 import type { MessageWrites } from './acting/useMessageWrites'
-import type { Viewers } from './viewers/useDiscussionDialogs'
+import type { DiscussionDialogs } from './viewers/useDiscussionDialogs'
 
 /** What a discussion provides to its rows */
 export interface DiscussionContext {
@@ -16,8 +16,8 @@ export interface DiscussionContext {
   openMember: (userId: number) => void
   acts: DiscussionActs
   writes: MessageWrites
-  viewers: Viewers
-  sending: Sending
+  viewers: DiscussionDialogs
+  sending: MessageSending
   shareSignup: (message: DiscussionMessage) => void
   openQuote: (messageId: number) => void
   followUp: (message: DiscussionMessage) => void

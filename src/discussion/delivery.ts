@@ -10,7 +10,7 @@ import { touchRecentTarget } from '@/talk/forward/targets'
 import type { TalkDelivery } from '@/talk/sending/talks'
 import { DISCUSSION_ERROR_TEXTS } from './error-texts'
 import { openDiscussion } from './open'
-import { cacheMessage, loadTalkAt } from './reading'
+import { cacheMessage, loadDiscussionAt } from './reading'
 
 /** How messages reach a team's discussion */
 export const delivery: TalkDelivery<DiscussionMessage> = {
@@ -18,7 +18,7 @@ export const delivery: TalkDelivery<DiscussionMessage> = {
     discussionApi.uploadDiscussionAttachment(teamId, file, { mediaType, durationMs, onProgress }),
   post: (teamId, body) =>
     discussionApi.createDiscussionMessage(teamId, body as unknown as NewDiscussionMessage),
-  readBefore: (teamId, id) => loadTalkAt(teamId, { before: String(id) }, true),
+  readBefore: (teamId, id) => loadDiscussionAt(teamId, { before: String(id) }, true),
   onArrived(teamId, message) {
     const { attachments = [], body } = message
     trackEvent('team_discussion_posted', {

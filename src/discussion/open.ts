@@ -5,12 +5,12 @@ import { openView } from '@/lib/navigation'
 import { definePanel } from '@/lib/panels'
 import { useRead } from '@/lib/requests/read'
 import { onAccountChange } from '@/lib/session'
-import { defineTalk } from '@/talk/sending/talks'
+import { defineMessageOutbox } from '@/talk/sending/talks'
 
 /** For all rooms: opens teams' discussions and sign-ups, and counts unread messages. */
 
 /** Sends messages to teams' discussions, whatever is on the screen. */
-export const teamTalk = defineTalk<DiscussionMessage>(
+export const discussionOutbox = defineMessageOutbox<DiscussionMessage>(
   'team-talk',
   async () => (await import('./delivery')).delivery,
 )
@@ -19,13 +19,13 @@ export const teamTalk = defineTalk<DiscussionMessage>(
  * The message that the runner is being led to. Each request is a new object, so that the same message can be opened
  * again.
  */
-export const soughtInTeam = shallowRef<{ teamId: number; messageId: number } | null>(null)
+export const requestedDiscussionMessage = shallowRef<{ teamId: number; messageId: number } | null>(null)
 onAccountChange(() => {
-  soughtInTeam.value = null
+  requestedDiscussionMessage.value = null
 })
 
 export function openDiscussion(teamId: number, messageId?: number | null) {
-  if (messageId) soughtInTeam.value = { teamId, messageId }
+  if (messageId) requestedDiscussionMessage.value = { teamId, messageId }
   openView('groups', { focus: `${teamId}/discussion` })
 }
 

@@ -4,27 +4,27 @@ import { afterEach, expect, test } from 'vitest'
 import { shallowRef } from 'vue'
 import { clientFor } from '../../tests/support/people.ts'
 import { startService } from '../../tests/support/service.ts'
-import { signInPage, signOutPage } from '../../tests/support/client.ts'
+import { signPageInAs, signPageOut } from '../../tests/support/client.ts'
 import { discussionApi, discussionKey, type DiscussionMessage } from '@/lib/api/team-discussion'
 import { cacheAnswer } from '@/lib/requests/read'
-import { cachedTalk, cacheMessage, loadTalk, loadTalkAt } from './reading'
+import { cachedDiscussion, cacheMessage, loadDiscussion, loadDiscussionAt } from './reading'
 import { useDiscussion, type Discussion } from './useDiscussion'
 
 const TEAM = 501
-afterEach(signOutPage)
+afterEach(signPageOut)
 
 /** Loads the discussion and caches it, as the view does. */
 async function loadAndCache() {
-  const { data } = await loadTalk(TEAM)
+  const { data } = await loadDiscussion(TEAM)
   await cacheAnswer(data, ...discussionKey(TEAM))
   return data
 }
-const bodies = () => cachedTalk(TEAM)!.messages.map(({ body }) => body)
+const bodies = () => cachedDiscussion(TEAM)!.messages.map(({ body }) => body)
 const path = `/team/${TEAM}/discussion/messages`
 
 test('a message that somebody else sent just before the runner’s own still appears, once and in order', async () => {
   const service = await startService()
-  await signInPage('runner')
+  await signPageInAs('runner')
   const captain = clientFor(service, 'captain')
   await captain('POST', '/sample/talk', { answers: false })
   await loadAndCache()
@@ -40,13 +40,18 @@ test('a message that somebody else sent just before the runner’s own still app
   await captain('PATCH', `${path}/${asked.id}`, { body: '谁带水和盐丸' })
   await captain('DELETE', `${path}/${asked.id}`)
   await loadAndCache()
-  expect(cachedTalk(TEAM)!.messages.at(-2)).toMatchObject({ id: asked.id, deletedAt: expect.any(String) })
-  expect(new Set(cachedTalk(TEAM)!.messages.map(({ id }) => id)).size).toBe(cachedTalk(TEAM)!.messages.length)
+  expect(cachedDiscussion(TEAM)!.messages.at(-2)).toMatchObject({
+    id: asked.id,
+    deletedAt: expect.any(String),
+  })
+  expect(new Set(cachedDiscussion(TEAM)!.messages.map(({ id }) => id)).size).toBe(
+    cachedDiscussion(TEAM)!.messages.length,
+  )
 })
 
 test('an older message that got a reaction before it was loaded also shows when the reaction is removed', async () => {
   const service = await startService()
-  await signInPage('runner')
+  await signPageInAs('runner')
   const captain = clientFor(service, 'captain')
   await captain('POST', '/sample/talk', { answers: false })
   let talk!: Discussion
@@ -73,7 +78,7 @@ test('an older message that got a reaction before it was loaded also shows when 
 
 test('after 170 missed messages, the first unread one is known and can be loaded directly', async () => {
   const service = await startService()
-  await signInPage('runner')
+  await signPageInAs('runner')
   const captain = clientFor(service, 'captain')
   await captain('POST', '/sample/talk', { answers: false })
   await discussionApi.markDiscussionRead(TEAM, (await loadAndCache()).reachedId)
@@ -81,12 +86,12 @@ test('after 170 missed messages, the first unread one is known and can be loaded
   for (let count = 1; count < 170; count += 1) await captain('POST', path, { body: `第 ${count} 条` })
   await loadAndCache()
   expect(bodies().slice(-170)).toEqual(Array.from({ length: 170 }, (_, count) => `第 ${count} 条`))
-  await signOutPage()
-  await signInPage('runner')
+  await signPageOut()
+  await signPageInAs('runner')
 
   const talk = await loadAndCache()
   expect(talk).toMatchObject({ unreadCount: 170, firstUnreadId: first.id, hasOlder: true })
-  const { data } = await loadTalkAt(TEAM, { around: String(first.id) })
+  const { data } = await loadDiscussionAt(TEAM, { around: String(first.id) })
   expect(data).toMatchObject({ hasOlder: true, hasNewer: true })
   const ids = data.messages.map(({ id }) => id)
   expect(ids).toContain(first.id)
@@ -95,6 +100,6 @@ test('after 170 missed messages, the first unread one is known and can be loaded
   // Reacting to an older message doesn't add it to the newest ones in the cache: those in between are missing.
   const { data: liked } = await discussionApi.reactDiscussionMessage(TEAM, first.id, '👍')
   await cacheMessage(liked)
-  expect(cachedTalk(TEAM)!.messages[0]!.id).toBe(talk.messages[0]!.id)
-  expect(cachedTalk(TEAM)!.changed!.get(first.id)!.reactions).toHaveLength(1)
+  expect(cachedDiscussion(TEAM)!.messages[0]!.id).toBe(talk.messages[0]!.id)
+  expect(cachedDiscussion(TEAM)!.changed!.get(first.id)!.reactions).toHaveLength(1)
 })

@@ -4,24 +4,24 @@ import {
   discussionKey,
   type DiscussionMessage,
   type DiscussionPage,
-  type PageQuery,
+  type DiscussionPageQuery,
 } from '@/lib/api/team-discussion'
 import { unwrapEnvelope, type ApiEnvelope } from '@/lib/requests/envelope'
 import { queryClient } from '@/lib/requests/read'
 import { onAccountChange, runnerId } from '@/lib/session'
 import { touchRecentTarget } from '@/talk/forward/targets'
 import { withUpdatedMessages, type LoadedMessages } from '@/talk/log/loaded-messages'
-import type { MessageAnchor } from '@/talk/log/useLog'
+import type { MessageAnchor } from '@/talk/log/useMessageLog'
 import { mergeMessagesById } from '@/talk/transcript'
 
 /** The discussion on the screen. A runner who is at its end gets no notifications of its new messages. */
-export const talkOnScreen = shallowRef<{ teamId: number; isAtEnd: boolean } | null>(null)
+export const discussionOnScreen = shallowRef<{ teamId: number; isAtEnd: boolean } | null>(null)
 onAccountChange(() => {
-  talkOnScreen.value = null
+  discussionOnScreen.value = null
 })
 
 /** The loaded part of a discussion: its end is loaded once, later only what is new or changed. */
-export interface TeamTalk extends LoadedMessages<DiscussionMessage> {
+export interface LoadedDiscussion extends LoadedMessages<DiscussionMessage> {
   /** Sent to the service to ask for what has changed since */
   cursor: string | null
   /** The next load asks for messages after this one. Some may be here already, such as the runner's own. */
@@ -30,23 +30,27 @@ export interface TeamTalk extends LoadedMessages<DiscussionMessage> {
   unreadCount: number
 }
 
-const withMessages = (loaded: TeamTalk, news: readonly DiscussionMessage[]): TeamTalk =>
+const withMessages = (loaded: LoadedDiscussion, news: readonly DiscussionMessage[]): LoadedDiscussion =>
   withUpdatedMessages(loaded, news, mergeMessagesById)
 
 const PAGE = 40
 const LARGEST_PAGE = 100
 
 const keyOf = (teamId: number) => [runnerId.value, ...discussionKey(teamId)]
-export const cachedTalk = (teamId: number) => queryClient.getQueryData<TeamTalk>(keyOf(teamId))
+export const cachedDiscussion = (teamId: number) => queryClient.getQueryData<LoadedDiscussion>(keyOf(teamId))
 
-const read = async (teamId: number, query: PageQuery, background = false): Promise<DiscussionPage> =>
+const read = async (
+  teamId: number,
+  query: DiscussionPageQuery,
+  background = false,
+): Promise<DiscussionPage> =>
   unwrapEnvelope(await discussionApi.getDiscussionMessages(teamId, query, { background })).data
 const answer = <T>(data: T): ApiEnvelope<T> => ({ code: 200, data })
 
 // ---- Older messages ----
 
 /** Loads messages on one side of a given one, or on both sides, however old it is. */
-export async function loadTalkAt(
+export async function loadDiscussionAt(
   teamId: number,
   { before, after, around }: MessageAnchor,
   background = false,
@@ -67,7 +71,7 @@ export async function loadTalkAt(
 
 const lastIdOf = (messages: readonly DiscussionMessage[], least = 0) => messages.at(-1)?.id ?? least
 
-async function begin(teamId: number): Promise<TeamTalk> {
+async function begin(teamId: number): Promise<LoadedDiscussion> {
   const { items, cursor, hasMoreBefore, firstUnreadMessageId, unreadCount } = await read(teamId, {
     limit: PAGE,
   })
@@ -82,7 +86,7 @@ async function begin(teamId: number): Promise<TeamTalk> {
   }
 }
 
-async function catchUp(teamId: number, loaded: TeamTalk): Promise<TeamTalk> {
+async function catchUp(teamId: number, loaded: LoadedDiscussion): Promise<LoadedDiscussion> {
   const arrived: DiscussionMessage[] = []
   let { reachedId, firstUnreadId, unreadCount } = loaded
   for (let isMore = true; isMore;) {
@@ -95,7 +99,7 @@ async function catchUp(teamId: number, loaded: TeamTalk): Promise<TeamTalk> {
   }
   const changes = loaded.cursor ? await read(teamId, { updatedSince: loaded.cursor }, true) : null
   // Meanwhile the runner may have written or changed something.
-  const now = cachedTalk(teamId) ?? loaded
+  const now = cachedDiscussion(teamId) ?? loaded
   // Changed messages after `reachedId` arrived after the last page was read. The next load brings them.
   const changed = changes?.items.filter(({ id }) => id <= reachedId) ?? []
   return {
@@ -107,18 +111,18 @@ async function catchUp(teamId: number, loaded: TeamTalk): Promise<TeamTalk> {
   }
 }
 
-export async function loadTalk(teamId: number): Promise<ApiEnvelope<TeamTalk>> {
-  const loaded = cachedTalk(teamId)
+export async function loadDiscussion(teamId: number): Promise<ApiEnvelope<LoadedDiscussion>> {
+  const loaded = cachedDiscussion(teamId)
   return answer(loaded ? await catchUp(teamId, loaded) : await begin(teamId))
 }
 
 // ---- What the runner writes or changes ----
 
-async function revise(teamId: number, change: (loaded: TeamTalk) => TeamTalk) {
-  if (!cachedTalk(teamId)) return
+async function revise(teamId: number, change: (loaded: LoadedDiscussion) => LoadedDiscussion) {
+  if (!cachedDiscussion(teamId)) return
   // A load that is still running would bring back the earlier state.
   await queryClient.cancelQueries({ queryKey: keyOf(teamId), exact: true })
-  queryClient.setQueryData<TeamTalk>(keyOf(teamId), (loaded) => loaded && change(loaded))
+  queryClient.setQueryData<LoadedDiscussion>(keyOf(teamId), (loaded) => loaded && change(loaded))
 }
 
 /** Updates the cached discussion with the service's latest copy of a message. */
@@ -126,8 +130,8 @@ export const cacheMessage = (message: DiscussionMessage) =>
   revise(message.teamId, (loaded) => withMessages(loaded, [message]))
 
 /** Like `cacheMessage`, for a message that wasn't changed here: a running load isn't cancelled. */
-export const showMessage = (message: DiscussionMessage) =>
-  queryClient.setQueryData<TeamTalk>(
+export const cacheLoadedMessage = (message: DiscussionMessage) =>
+  queryClient.setQueryData<LoadedDiscussion>(
     keyOf(message.teamId),
     (loaded) => loaded && withMessages(loaded, [message]),
   )

@@ -4,27 +4,27 @@ import { afterEach, expect, test } from 'vitest'
 import { shallowRef } from 'vue'
 import { clientFor } from '../../tests/support/people.ts'
 import { startService } from '../../tests/support/service.ts'
-import { signInPage, signOutPage } from '../../tests/support/client.ts'
+import { signPageInAs, signPageOut } from '../../tests/support/client.ts'
 import { discussionApi } from '@/lib/api/team-discussion'
 import { openDiscussion } from './open'
-import { cachedTalk, loadTalk } from './reading'
+import { cachedDiscussion, loadDiscussion } from './reading'
 import { useDiscussion, type Discussion } from './useDiscussion'
 
 const TEAM = 501
-afterEach(signOutPage)
+afterEach(signPageOut)
 
 test('messages that arrive while the runner reads further up stay unread until the runner is back at the end', async () => {
   const service = await startService()
-  await signInPage('runner')
+  await signPageInAs('runner')
   const captain = clientFor(service, 'captain')
   await captain('POST', '/sample/talk', { answers: false })
   // Nothing is new, so the discussion opens at its end.
-  await discussionApi.markDiscussionRead(TEAM, (await loadTalk(TEAM)).data.reachedId)
+  await discussionApi.markDiscussionRead(TEAM, (await loadDiscussion(TEAM)).data.reachedId)
   const frame = shallowRef({ isFollowing: true, followNewest() {} })
   mount({ setup: () => (useDiscussion(TEAM, frame), () => null) }, { global: { plugins: [createPinia()] } })
   const unread = async () => (await discussionApi.getDiscussionMessages(TEAM, { limit: 1 })).data.unreadCount
-  const lastWords = () => cachedTalk(TEAM)?.messages.at(-1)?.body
-  await expect.poll(() => cachedTalk(TEAM)).toBeDefined()
+  const lastWords = () => cachedDiscussion(TEAM)?.messages.at(-1)?.body
+  await expect.poll(() => cachedDiscussion(TEAM)).toBeDefined()
   await captain('POST', `/team/${TEAM}/discussion/messages`, { body: '几点集合' })
   await expect.poll(lastWords).toBe('几点集合')
   await expect.poll(unread).toBe(0)
@@ -39,7 +39,7 @@ test('messages that arrive while the runner reads further up stay unread until t
 
 test('a runner who opens the discussion at a certain message is taken to it, even if other messages are unread', async () => {
   const captain = clientFor(await startService(), 'captain')
-  await signInPage('runner')
+  await signPageInAs('runner')
   await captain('POST', '/sample/talk', { answers: false })
   const say = async (body: string) =>
     (await captain<{ id: number }>('POST', `/team/${TEAM}/discussion/messages`, { body })).data.id

@@ -4,13 +4,13 @@ import { discussionApi, discussionKey, type DiscussionMessage } from '@/lib/api/
 import { useRead } from '@/lib/requests/read'
 import { runnerId } from '@/lib/session'
 import { toast } from '@/lib/toast'
-import { useLog } from '@/talk/log/useLog'
+import { useMessageLog } from '@/talk/log/useMessageLog'
 import type { UnsentMessage } from '@/talk/sending/talks'
-import { useSending } from '@/talk/sending/useSending'
+import { useMessageSending } from '@/talk/sending/useMessageSending'
 import { buildTranscriptItems, insertUnreadMarker, type TranscriptItem } from '@/talk/transcript'
-import { teamTalk } from './open'
-import { loadTalk, loadTalkAt, showMessage } from './reading'
-import { fromUnsent } from './rows/as-direct-message'
+import { discussionOutbox } from './open'
+import { cacheLoadedMessage, loadDiscussion, loadDiscussionAt } from './reading'
+import { asDiscussionMessage } from './rows/as-direct-message'
 import { useUnread } from './useUnread'
 
 const POLL_MS = 5000
@@ -29,18 +29,18 @@ export function useDiscussion(
   teamId: number,
   frame: Readonly<Ref<{ isFollowing: boolean; followNewest: () => void } | null>>,
 ) {
-  const log = useLog({
+  const log = useMessageLog({
     key: () => discussionKey(teamId),
-    load: () => loadTalk(teamId),
-    loadAt: (anchor) => loadTalkAt(teamId, anchor),
+    load: () => loadDiscussion(teamId),
+    loadAt: (anchor) => loadDiscussionAt(teamId, anchor),
     every: POLL_MS,
   })
   const { data: talk, messages } = log
   /** At the end of the discussion, not of an older part of it */
   const isFollowing = () => !log.isApart.value && (frame.value?.isFollowing ?? false)
 
-  const sending = useSending(
-    teamTalk,
+  const sending = useMessageSending(
+    discussionOutbox,
     () => teamId,
     () => messages.value,
   )
@@ -62,7 +62,7 @@ export function useDiscussion(
     avatarObject: user.userInfo?.avatarObject,
   }))
   const unsent = computed(() =>
-    sending.unsent.value.map((one) => ({ one, message: fromUnsent(one, me.value) })),
+    sending.unsent.value.map((one) => ({ one, message: asDiscussionMessage(one, me.value) })),
   )
   /** The runner's own message keeps its row when the service's copy arrives. */
   const keyOf = ({ id, author, clientRequestId }: DiscussionMessage) =>
@@ -116,7 +116,7 @@ export function useDiscussion(
     () => discussionApi.getDiscussionMessage(teamId, pendingQuestionId.value!),
     { when: () => pendingQuestionId.value !== null, every: ANSWER_MS },
   )
-  watch(answer, (message) => message && showMessage(message))
+  watch(answer, (message) => message && cacheLoadedMessage(message))
 
   return {
     log: {

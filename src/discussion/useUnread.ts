@@ -5,12 +5,12 @@ import { invalidate } from '@/lib/requests/read'
 import { useIsShown } from '@/lib/shown'
 import { trackEvent } from '@/lib/telemetry'
 import { toast } from '@/lib/toast'
-import { soughtInTeam } from './open'
-import { cacheAllRead, talkOnScreen, type TeamTalk } from './reading'
+import { requestedDiscussionMessage } from './open'
+import { cacheAllRead, discussionOnScreen, type LoadedDiscussion } from './reading'
 
 interface Reading {
   teamId: number
-  talk: Readonly<Ref<TeamTalk | undefined>>
+  talk: Readonly<Ref<LoadedDiscussion | undefined>>
   /** When the discussion was last loaded, in milliseconds */
   readAt: Readonly<Ref<number>>
   refetch: () => unknown
@@ -55,9 +55,9 @@ export function useUnread({ teamId, talk, readAt, refetch, openAt, isFollowing }
   /** The message for which the discussion was opened, until it has been scrolled to */
   let requestedId: number | null = null
   async function takeRequest() {
-    if (soughtInTeam.value?.teamId === teamId) {
-      requestedId = soughtInTeam.value.messageId
-      soughtInTeam.value = null
+    if (requestedDiscussionMessage.value?.teamId === teamId) {
+      requestedId = requestedDiscussionMessage.value.messageId
+      requestedDiscussionMessage.value = null
     }
     if (requestedId === null || (await openAt(requestedId))) return
     requestedId = null
@@ -81,9 +81,9 @@ export function useUnread({ teamId, talk, readAt, refetch, openAt, isFollowing }
     isChoosing = false
   }
   watch(
-    [readAt, isLooking, soughtInTeam],
+    [readAt, isLooking, requestedDiscussionMessage],
     () => {
-      const isDue = !isPlaced.value || soughtInTeam.value?.teamId === teamId
+      const isDue = !isPlaced.value || requestedDiscussionMessage.value?.teamId === teamId
       if (talk.value && isLooking.value && isDue && !isChoosing && readAt.value >= lookedAt)
         void choosePosition()
     },
@@ -117,10 +117,10 @@ export function useUnread({ teamId, talk, readAt, refetch, openAt, isFollowing }
   )
 
   watchEffect(() => {
-    talkOnScreen.value = isLooking.value ? { teamId, isAtEnd: isFollowing() } : null
+    discussionOnScreen.value = isLooking.value ? { teamId, isAtEnd: isFollowing() } : null
   })
   onScopeDispose(() => {
-    talkOnScreen.value = null
+    discussionOnScreen.value = null
   })
 
   return {

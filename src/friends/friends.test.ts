@@ -5,19 +5,19 @@ import { sampleId } from '../../service/people.ts'
 import { clientFor } from '../../tests/support/people.ts'
 import { watchRequests } from '../../tests/support/requests.ts'
 import { startService } from '../../tests/support/service.ts'
-import { signInPage, signOutPage } from '../../tests/support/client.ts'
+import { signPageInAs, signPageOut } from '../../tests/support/client.ts'
 import { friendsApi, type DirectConversationPage } from '@/lib/api/friends'
 import type { DirectMessage } from '@/lib/api/talk'
-import { useConversation } from './chat/conversation'
+import { useLoadedChat } from './chat/loaded-chat'
 import { delivery } from './chat/delivery'
 import { chatOnScreen, useFriends } from './reading'
 
 const { friend, runner } = sampleId
-afterEach(signOutPage)
+afterEach(signPageOut)
 
 async function begin() {
   const service = await startService()
-  await signInPage('runner')
+  await signPageInAs('runner')
   const other = clientFor(service, 'friend')
   const chat = `/direct-messages/${runner}`
   return {
@@ -31,10 +31,10 @@ async function begin() {
 }
 
 function openChat(isAtEnd = ref(true)) {
-  let chat!: ReturnType<typeof useConversation>
+  let chat!: ReturnType<typeof useLoadedChat>
   mount({
     setup() {
-      chat = useConversation(
+      chat = useLoadedChat(
         () => friend,
         () => isAtEnd.value,
       )

@@ -1,7 +1,7 @@
 import { shallowRef } from 'vue'
 import { openView } from '@/lib/navigation'
 import { onAccountChange } from '@/lib/session'
-import { defineTalk } from '@/talk/sending/talks'
+import { defineMessageOutbox } from '@/talk/sending/talks'
 
 /** Opens the list of friends, or the chat with one person, from any room. */
 
@@ -26,13 +26,13 @@ export function openChat(userId: number, quote?: TeamQuote | null, back?: () => 
   openView('groups', { focus: `friends/${userId}` })
 }
 export const openFriends = () => openView('groups', { focus: 'friends' })
-export function leaveChat(userId: number | null) {
+export function closeChat(userId: number | null) {
   const back = wayBack?.userId === userId ? wayBack?.go : undefined
   wayBack = null
   ;(back ?? openFriends)()
 }
 
-export const friendsTalk = defineTalk(
+export const directMessageOutbox = defineMessageOutbox(
   'direct-message',
   async () => (await import('./chat/delivery')).delivery,
 )

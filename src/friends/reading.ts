@@ -39,7 +39,7 @@ export function useFriends({ every = HOME_MS }: { every?: number } = {}) {
 }
 
 /** The number of unread messages and friend requests */
-export function useFriendsCount() {
+export function useFriendsUnreadCount() {
   const { overview } = useFriends({ every: ELSEWHERE_MS })
   return computed(() => (overview.value ? overview.value.unreadTotal + overview.value.incoming.length : 0))
 }

@@ -52,7 +52,7 @@ export function nextDigestNotificationId(userId: number, notices: readonly AppNo
 }
 
 /** How many unread notices are about a team's session that the runner was put into or is invited to */
-export const newSessionsIn = (notices: readonly AppNotification[]): number =>
+export const countNewSessions = (notices: readonly AppNotification[]): number =>
   notices.filter(
     (notice) => !notice.isRead && (notice.type === 'TEAM_PLAN_JOINED' || invitesToSession(notice)),
   ).length

@@ -1,4 +1,9 @@
-import { newestNotices, notificationApi, noticesKey, type AppNotification } from '@/lib/api/notifications'
+import {
+  newestNoticesQuery,
+  notificationApi,
+  noticesKey,
+  type AppNotification,
+} from '@/lib/api/notifications'
 import { invalidate, updateCachedEntries, usePages, useRead } from '@/lib/requests/read'
 import { useWrite } from '@/lib/requests/write'
 import { asksForAnswer } from './notices/notice'
@@ -12,9 +17,9 @@ const LOOK_EVERY_MS = 10_000
 export const useUnreadCount = () =>
   useRead([...noticesKey, 'unread'], () => notificationApi.getUnreadCount(), { every: LOOK_EVERY_MS })
 
-export const useNewestNotices = () => useRead(...newestNotices)
+export const useNewestNotices = () => useRead(...newestNoticesQuery)
 
-export const invalidateNotices = () => Promise.all([invalidate(...newestNotices[0]), invalidate(...ALL)])
+export const invalidateNotices = () => Promise.all([invalidate(...newestNoticesQuery[0]), invalidate(...ALL)])
 
 async function loadPage(_: number | null, size: number, page: number) {
   const answer = await notificationApi.list({ page, size })

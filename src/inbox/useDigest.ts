@@ -3,7 +3,7 @@ import { sumOf } from '@/lib/checks'
 import { computed, ref } from 'vue'
 import { runnerId } from '@/lib/session'
 import { trackEvent } from '@/lib/telemetry'
-import { newSessionsIn, nextDigestNotificationId } from './digest'
+import { countNewSessions, nextDigestNotificationId } from './digest'
 import { useNewestNotices } from './reading'
 
 /** Opens the inbox once for all urgent notices since the last time. The inbox itself stores what it has shown. */
@@ -18,7 +18,7 @@ export function useDigest() {
     onShow() {
       shown.value = next.value
       const unread = newest.value!.records.filter(({ isRead }) => !isRead)
-      const planCount = newSessionsIn(unread)
+      const planCount = countNewSessions(unread)
       const teammateCount = unread.filter(({ type }) => type === 'TEAM_ACTIVITY_UPLOADED').length
       const groupCount = unread.length - planCount - teammateCount
       trackEvent('notification_digest_shown', {

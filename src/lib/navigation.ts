@@ -67,7 +67,7 @@ export const innerPages = shallowReactive<{ [View in keyof InnerPages]?: InnerPa
 /** Library books are identified by their title, uploaded ones by their id. */
 export type BookSource = { kind: 'library'; title: string } | { kind: 'upload'; id: number; title: string }
 /** Where a book was opened */
-export type BookOpener = 'shelf' | 'home' | 'library' | 'upload' | 'coach'
+export type BookOpenedFrom = 'shelf' | 'home' | 'library' | 'upload' | 'coach'
 /** Where a book opens; by default where the runner stopped reading */
 export interface BookLanding {
   /** The index of the reader's part, not of the chapter: see `partOfChapter` */
@@ -112,7 +112,7 @@ export interface PageRequests {
   /** An open book; use `openBook` to open one. */
   book: {
     source: BookSource
-    from?: BookOpener
+    from?: BookOpenedFrom
     landing?: BookLanding | null
   }
 }

@@ -71,7 +71,7 @@ export function useOpenOnRequest(request: () => object) {
 }
 
 /** `panel` is only the name in telemetry, not that of `definePanel`. */
-export const usePanelVisits = (panel: string, isOpen: WatchSource<boolean>) =>
+export const trackPanelVisits = (panel: string, isOpen: WatchSource<boolean>) =>
   watch(
     isOpen,
     (isHere, _before, onLeaving) => {

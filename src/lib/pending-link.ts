@@ -11,10 +11,10 @@ const KEY = 'klvr_pending_app_url'
  * The pending link that this page has stored. Here it survives a sign-out, because the runner may come back with
  * another account to follow it.
  */
-export const openedLink = shallowRef<string | null>(null)
+export const pendingLink = shallowRef<string | null>(null)
 
 export const readPendingLink = () => readStored(KEY)
 export function setPendingLink(address: string | null) {
-  openedLink.value = address
+  pendingLink.value = address
   writeStored(KEY, address)
 }

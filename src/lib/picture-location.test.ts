@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import { expect, test } from 'vitest'
-import { signInPage, signOutPage } from '../../tests/support/client'
+import { signPageInAs, signPageOut } from '../../tests/support/client'
 import { startService } from '../../tests/support/service'
 import { friendsApi } from './api/friends'
 import { objectAccessUrl } from './api/objects'
@@ -24,18 +24,18 @@ test.each(['jpg', 'png', 'webp', 'heic', 'avif', 'gif', 'dng'])(
   'the location is removed from a %s picture before it is uploaded',
   async (kind) => {
     await startService()
-    await signInPage('runner')
+    await signPageInAs('runner')
     const sent = await sendAndRead(kind, 'IMAGE')
     expect(sent.toString('latin1')).not.toMatch(/PLACE|GPS/)
     const bytes = sent.toString('hex')
     expect([bytes.includes(LATITUDE), LIES_ON_ITS_SIDE.test(bytes)]).toEqual([false, kind !== 'gif'])
-    await signOutPage()
+    await signPageOut()
   },
 )
 
 test('a picture that is sent as a file stays unchanged', async () => {
   await startService()
-  await signInPage('runner')
+  await signPageInAs('runner')
   expect(await sendAndRead('jpg', 'FILE')).toEqual(await read('jpg'))
-  await signOutPage()
+  await signPageOut()
 })

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { readdirSync, readFileSync } from 'node:fs'
 import { expect, test, vi } from 'vitest'
-import { forgetRunner, removeExpired, saveForRunner } from './runner-storage'
+import { forgetRunner, removeExpiredSavedValues, saveForRunner } from './runner-storage'
 import { STORED_CACHES, STORED_DATABASES } from './storage-keys'
 
 test('saved text is removed when it has expired, even if its runner never comes back', () => {
@@ -11,7 +11,7 @@ test('saved text is removed when it has expired, even if its runner never comes 
   saveForRunner('plan', '全马', 1001, 3)
   saveForRunner('name', '小满', null)
   vi.setSystemTime(Date.now() + 25 * 3_600_000)
-  removeExpired()
+  removeExpiredSavedValues()
   expect([...Object.keys(localStorage), ...Object.keys(sessionStorage)]).toEqual(['klvr.kept.v1.1001.plan'])
   vi.useRealTimers()
 })

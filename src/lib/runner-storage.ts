@@ -86,7 +86,7 @@ onSignOut((id) => {
 export const forgetRunner = (id: number) => forget(({ runner }) => runner === String(id))
 
 /** Runs at every start and for all runners, because whoever typed the text may never come back. */
-export const removeExpired = () =>
+export const removeExpiredSavedValues = () =>
   forget(({ key, area }) => key.startsWith(PREFIX) && !isValid(readStoredJson(key, area)))
 
 /** Looks without opening the database, which would create it. If the browser can't tell, the answer is yes. */

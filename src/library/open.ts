@@ -1,12 +1,12 @@
 import { shallowRef } from 'vue'
-import { openPage, openView, type BookLanding, type BookOpener, type BookSource } from '@/lib/navigation'
+import { openPage, openView, type BookLanding, type BookOpenedFrom, type BookSource } from '@/lib/navigation'
 import { definePanel } from '@/lib/panels'
 import { trackEvent } from '@/lib/telemetry'
 
 /** Opens a book to read, from any room */
 export const openBook = (
   source: BookSource,
-  { from = 'shelf', landing = null }: { from?: BookOpener; landing?: BookLanding | null } = {},
+  { from = 'shelf', landing = null }: { from?: BookOpenedFrom; landing?: BookLanding | null } = {},
 ) => openPage('book', { source, from, landing })
 
 /** True until the library has switched to 书友圈, as requested */

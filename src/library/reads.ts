@@ -33,7 +33,7 @@ export function useLibraryBooks(
 }
 
 /** Loads the names under which the library shows its books, for places where only the title is known */
-export const useBookNames = () =>
+export const loadBookNames = () =>
   useRead(['library', 'names'], () => libraryApi.list('', false, true), { when: () => !hasSourceTitles() })
 
 export const useTrainingReadings = () =>

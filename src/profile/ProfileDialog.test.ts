@@ -2,7 +2,7 @@ import { mount } from '@vue/test-utils'
 import { createPinia } from 'pinia'
 import { expect, test } from 'vitest'
 import { nextTick } from 'vue'
-import { signInPage } from '../../tests/support/client.ts'
+import { signPageInAs } from '../../tests/support/client.ts'
 import { clientFor } from '../../tests/support/people.ts'
 import { startService } from '../../tests/support/service.ts'
 import { profileKey, type AthleteProfile } from '@/lib/api/profile'
@@ -14,7 +14,7 @@ async function open(props: InstanceType<typeof ProfileDialog>['$props'] = {}) {
   const read = async () => (await call<AthleteProfile>('GET', '/ai/athlete-profile')).data
   const write = async (fields: AthleteProfile) =>
     call('PUT', '/ai/athlete-profile', { ...(await read()), ...fields })
-  await signInPage('runner')
+  await signPageInAs('runner')
   const dialog = mount(ProfileDialog, {
     props: { open: true, 'onUpdate:open': (isOpen) => dialog.setProps({ open: isOpen }), ...props },
     global: { plugins: [createPinia()] },

@@ -58,7 +58,7 @@ const best = (field: ProfileField, distance: string, label: string, fullName = l
   label,
   fullName,
 })
-export const PERSONAL_BESTS = [
+export const PERSONAL_BEST_FIELDS = [
   best('pb5k', '5k', '5 公里'),
   best('pb10k', '10k', '10 公里'),
   best('pbHalfMarathon', 'halfMarathon', '半马', '半程马拉松'),
@@ -70,7 +70,7 @@ export const PERSONAL_BESTS = [
   best('pb1000m', '1000m', '1000 米'),
   best('pb1500m', '1500m', '1500 米'),
 ]
-export const personalBestOf = (field: string) => PERSONAL_BESTS.find((one) => one.field === field)
+export const personalBestFieldOf = (field: string) => PERSONAL_BEST_FIELDS.find((one) => one.field === field)
 
 /** The best times from which the service can calculate the threshold */
 const ANCHOR_BESTS = ['pb1500m', 'pb5k', 'pb10k', 'pbHalfMarathon', 'pbMarathon'] as const
@@ -81,7 +81,7 @@ export const ANCHOR_FIELDS: readonly ProfileField[] = [
   'lactateThresholdPace',
   'lactateThresholdSource',
   'lactateThresholdKind',
-  ...PERSONAL_BESTS.map(({ field }) => field),
+  ...PERSONAL_BEST_FIELDS.map(({ field }) => field),
 ]
 
 /** What all paces are calculated from */
@@ -137,7 +137,7 @@ export function profileFormOf(profile: AthleteProfile, today: DateKey): AthleteP
     squatKg: firstText(strength, 'squatKg', 'squat_kg'),
     deadliftKg: firstText(strength, 'deadliftKg', 'deadlift_kg'),
     ...Object.fromEntries(
-      PERSONAL_BESTS.map(({ field, distance }) => [
+      PERSONAL_BEST_FIELDS.map(({ field, distance }) => [
         field,
         bestText(bests[distance] ?? bests[snakeCase(distance)]),
       ]),
@@ -210,7 +210,7 @@ export function buildProfilePayload(form: AthleteProfileForm, stored: AthletePro
     injurySite: stored.injurySite ?? null,
     personalBests: mergeProfileSection(
       stored.personalBests,
-      Object.fromEntries(PERSONAL_BESTS.map(({ field, distance }) => [distance, form[field].trim()])),
+      Object.fromEntries(PERSONAL_BEST_FIELDS.map(({ field, distance }) => [distance, form[field].trim()])),
       ['half_marathon'],
     ),
     paceAbility: stored.paceAbility ?? null,

@@ -2,7 +2,7 @@ import { flushPromises, mount } from '@vue/test-utils'
 import { createPinia } from 'pinia'
 import { afterEach, expect, test } from 'vitest'
 import { defineComponent, h, type Component } from 'vue'
-import { signInPage, signOutPage } from '../../tests/support/client.ts'
+import { signPageInAs, signPageOut } from '../../tests/support/client.ts'
 import { clientFor } from '../../tests/support/people.ts'
 import { startService } from '../../tests/support/service.ts'
 import type { SampleName } from '../../service/people.ts'
@@ -11,11 +11,11 @@ import PaceAnchorNotice from './anchor/PaceAnchorNotice.vue'
 import TrainingReminderDialog from './review/TrainingReminderDialog.vue'
 import { useProfileReview } from './review/useProfileReview'
 
-afterEach(signOutPage)
+afterEach(signPageOut)
 
 async function show(component: Component, name: SampleName) {
   const call = clientFor(await startService(), name)
-  await signInPage(name)
+  await signPageInAs(name)
   const view = () => mount(component, { global: { plugins: [createPinia()] }, attachTo: document.body })
   return { call, view, shown: view() }
 }

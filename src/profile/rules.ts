@@ -1,6 +1,6 @@
 import type { DateKey } from '@/lib/time'
 import { validateRaceGoal } from '@/training/races/race-goals'
-import { parseOptionalNumber, PERSONAL_BESTS, type AthleteProfileForm, type ProfileField } from './form'
+import { parseOptionalNumber, PERSONAL_BEST_FIELDS, type AthleteProfileForm, type ProfileField } from './form'
 
 /** Mistakes in the profile: those that the form finds before it is sent, and the service's error codes */
 
@@ -21,12 +21,12 @@ export const NUMBER_RULES = {
   squatKg: { label: '深蹲重量', min: 0, max: 500 },
   deadliftKg: { label: '硬拉重量', min: 0, max: 500 },
 } satisfies Partial<Record<ProfileField, NumberRule>>
-export type NumberField = keyof typeof NUMBER_RULES
+export type NumericProfileField = keyof typeof NUMBER_RULES
 
 const BIRTH_DATE_AHEAD = '出生日期不能晚于今天'
 const HEART_RATES_CROSSED = '最大心率需要高于静息心率'
 
-function numberMistake(field: NumberField, form: AthleteProfileForm): string {
+function numberMistake(field: NumericProfileField, form: AthleteProfileForm): string {
   const { label, min, max, isWhole }: NumberRule = NUMBER_RULES[field]
   const value = parseOptionalNumber(form[field])
   if (value === null || (value >= min && value <= max && (!isWhole || Number.isInteger(value)))) return ''
@@ -56,7 +56,7 @@ export function profileMistakes(
     if (mistake) mistakes[raceMistakeKey(index)] = mistake
   }
 
-  for (const field of Object.keys(NUMBER_RULES) as NumberField[]) {
+  for (const field of Object.keys(NUMBER_RULES) as NumericProfileField[]) {
     const mistake = numberMistake(field, form)
     if (mistake) mistakes[field] = mistake
   }
@@ -81,7 +81,7 @@ export const PROFILE_REFUSALS: Record<string, { text: string; field?: ProfileFie
   'empty-athlete-profile-response': { text: '档案保存结果不完整，请刷新训练档案确认' },
   'request-failed': { text: '训练档案保存失败，请稍后重试' },
   ...Object.fromEntries(
-    PERSONAL_BESTS.map(({ field, distance, fullName }) => [
+    PERSONAL_BEST_FIELDS.map(({ field, distance, fullName }) => [
       `invalid-personal-best-${distance}`,
       { text: `${fullName}成绩不合理`, field },
     ]),

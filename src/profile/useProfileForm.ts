@@ -13,7 +13,7 @@ import {
   ANCHOR_FIELDS,
   buildProfilePayload,
   emptyProfileForm,
-  personalBestOf,
+  personalBestFieldOf,
   profileFormOf,
   type ProfileField,
 } from './form'
@@ -93,7 +93,7 @@ export function useProfileForm() {
       if (!field && code.startsWith('invalid-personal-best-')) problem.value = '这个距离的成绩不合理'
       if (!field) return
       const value = form[field]
-      const shown = personalBestOf(field) && formatTimeText(value, 'duration', true)
+      const shown = personalBestFieldOf(field) && formatTimeText(value, 'duration', true)
       const message = shown ? `${problem.value}：现在是「${shown}」，请重新填` : problem.value
       refusal.value = { field, value, message }
       problem.value = ''

@@ -46,7 +46,7 @@ export function distanceToWeek(monday: DateKey): number | null {
  * The week that an element of the list belongs to, or the oldest week of its block if it belongs to none. Null outside
  * of the blocks, as in today's line and the plans above it.
  */
-export function weekAt(element: Element): DateKey | null {
+export function weekOfElement(element: Element): DateKey | null {
   const week = element.closest<HTMLElement>('[data-week-key]')?.dataset.weekKey
   return week ?? element.closest<HTMLElement>('[data-weeks-from]')?.dataset.weeksFrom ?? null
 }

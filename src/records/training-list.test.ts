@@ -6,7 +6,7 @@ import { scheduleApi } from '@/lib/api/schedule'
 import { invalidateTraining, trainingBlockAt } from '@/training/reading'
 import { mondayOf, shiftDateKey, todayKey } from '@/lib/time'
 import { clientFor } from '../../tests/support/people.ts'
-import { signInPage } from '../../tests/support/client.ts'
+import { signPageInAs } from '../../tests/support/client.ts'
 import { startService } from '../../tests/support/service.ts'
 import RecordsList from './RecordsList.vue'
 import { provideTrainingList } from './training-list'
@@ -14,7 +14,7 @@ import { provideTrainingList } from './training-list'
 async function openList() {
   const service = await startService()
   setActivePinia(createPinia())
-  await signInPage('veteran')
+  await signPageInAs('veteran')
   const ask = vi.spyOn(scheduleApi, 'querySchedule')
   let list!: ReturnType<typeof provideTrainingList>
   mount(
@@ -82,7 +82,7 @@ test('the notice about roughly estimated intensities is shown above runs, but no
   await startService()
   const pinia = createPinia()
   setActivePinia(pinia)
-  await signInPage('rentian')
+  await signPageInAs('rentian')
   let list!: ReturnType<typeof provideTrainingList>
   const view = mount(
     defineComponent(() => {

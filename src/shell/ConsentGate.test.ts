@@ -1,6 +1,6 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { expect, test, vi } from 'vitest'
-import { signInPage } from '../../tests/support/client.ts'
+import { signPageInAs } from '../../tests/support/client.ts'
 import { clientFor } from '../../tests/support/people.ts'
 import { startService } from '../../tests/support/service.ts'
 import { useAiConsent } from '@/lib/account/consent'
@@ -16,7 +16,7 @@ const terms = () => document.querySelector('[data-legal-update-consent]')?.textC
 
 test('somebody who agrees at the first start of the native app is not asked again after signing in', async () => {
   const service = await startService()
-  await signInPage('newcomer')
+  await signPageInAs('newcomer')
   vi.stubGlobal('androidBridge', {})
   const gate = mount(ConsentGate, { props: { loggedIn: false } })
   vi.unstubAllGlobals()
@@ -38,7 +38,7 @@ test('an error shown to one runner is gone when the next runner signs in', async
     version: PRIVACY_POLICY_VERSION,
     granted: false,
   })
-  await signInPage('newcomer')
+  await signPageInAs('newcomer')
   mount(ConsentGate, { props: { loggedIn: true } })
   await expect.poll(() => terms()).toBeDefined()
   await runner('POST', '/sample/refuse', {
@@ -51,7 +51,7 @@ test('an error shown to one runner is gone when the next runner signs in', async
 
   markSignedOut()
   await expect.poll(() => terms()).toBeUndefined()
-  await signInPage('runner')
+  await signPageInAs('runner')
   await expect.poll(() => terms()).toBeDefined()
   expect(terms()).not.toContain('你看到的还是旧的')
 })
@@ -59,7 +59,7 @@ test('an error shown to one runner is gone when the next runner signs in', async
 test('if the service can’t say whether a runner has agreed, invitations don’t wait for an answer, and the service is asked again later', async () => {
   const runner = clientFor(await startService(), 'runner')
   await runner('POST', '/sample/refuse', { path: '/user/consents', msg: 'busy', times: 1 })
-  await signInPage('runner')
+  await signPageInAs('runner')
   mount(ConsentGate, { props: { loggedIn: true } })
   await expect.poll(() => isConsentPromptDone.value).toBe(true)
   expect([consentSettled.value, terms()]).toEqual([false, undefined])

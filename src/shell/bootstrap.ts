@@ -14,7 +14,7 @@ import {
 import { keepEscapeForInputMethod } from '@/lib/input-method'
 import { loadDisplayPreferences } from '@/lib/account/preferences'
 import { sessionFetchQuiet } from '@/lib/requests/session-fetch'
-import { hasDatabase, removeExpired } from '@/lib/runner-storage'
+import { hasDatabase, removeExpiredSavedValues } from '@/lib/runner-storage'
 import { onSignOut } from '@/lib/session'
 import { installStaleChunkReload, reloadOnStaleChunk } from './stale-chunk'
 import { connectTelemetry, flushAnalytics, setAnalyticsUserId } from '@/lib/telemetry'
@@ -29,8 +29,8 @@ import { followLinks, openLinkedPage } from './links'
 import { watchTextInput } from './renewal/page-in-use'
 
 async function forgetOld() {
-  removeExpired()
-  if (await hasDatabase('strivon-outbox')) await (await import('@/lib/outbox/files')).dropFiles([])
+  removeExpiredSavedValues()
+  if (await hasDatabase('strivon-outbox')) await (await import('@/lib/outbox/files')).removeStoredFiles([])
   if (await hasDatabase('strivon-import'))
     await (await import('@/devices/import/saved-files')).deleteOldFiles()
 }

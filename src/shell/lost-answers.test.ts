@@ -5,7 +5,7 @@ import { defineComponent, h, nextTick, type Component } from 'vue'
 import { toast as notices } from 'vue-sonner'
 import { books } from '../../service/library/books.ts'
 import type { SampleName } from '../../service/people.ts'
-import { signInPage, signOutPage } from '../../tests/support/client.ts'
+import { signPageInAs, signPageOut } from '../../tests/support/client.ts'
 import { clientFor } from '../../tests/support/people.ts'
 import { startService } from '../../tests/support/service.ts'
 import ProofUpload from '@/activity/overview/ProofUpload.vue'
@@ -290,7 +290,7 @@ test.each(FORMS)(
     const { person = 'runner', path, form, props, ready = '', fill, send = submit, stored, isDone } = one
     const service = await startService()
     setActivePinia(createPinia())
-    await signInPage(person)
+    await signPageInAs(person)
     const said = vi.spyOn(notices, 'success')
     const alarms = [vi.spyOn(notices, 'error'), vi.spyOn(notices, 'warning')]
 
@@ -320,6 +320,6 @@ test.each(FORMS)(
     expect(after).toHaveLength(2)
     expect(after).toContainEqual(before[0])
     expect(alarms.flatMap(({ mock }) => mock.calls)).toEqual([])
-    await signOutPage()
+    await signPageOut()
   },
 )

@@ -1,7 +1,7 @@
 import { guidedAnswers } from '@/activity/feeling/guided-answers'
 import { activityImports } from '@/devices/open'
-import { teamTalk } from '@/discussion/open'
-import { friendsTalk } from '@/friends/open'
+import { discussionOutbox } from '@/discussion/open'
+import { directMessageOutbox } from '@/friends/open'
 import { declinedSessions } from '@/inbox/open'
 import type { OutboxKind } from '@/lib/outbox'
 import { strengthLogOutbox } from '@/strength/log/open'
@@ -10,8 +10,8 @@ import { strengthLogOutbox } from '@/strength/log/open'
 export const OUTBOX_KINDS = [
   strengthLogOutbox,
   activityImports,
-  ...friendsTalk.kinds,
-  ...teamTalk.kinds,
+  ...directMessageOutbox.kinds,
+  ...discussionOutbox.kinds,
   declinedSessions,
   guidedAnswers,
 ] as readonly OutboxKind<never>[]

@@ -39,7 +39,7 @@ export const pageComponents = Object.fromEntries(
   PAGE_KEYS.map((key) => [key, lazyView(PAGES[key].load)]),
 ) as Record<PageKey, Component>
 
-export interface OpenPage {
+export interface PageAddress {
   page: PageKey
   id?: number
   teamId?: number
@@ -48,7 +48,7 @@ export interface OpenPage {
   title?: string
 }
 
-export function openPageOf({ page, request }: PageRequest): OpenPage {
+export function pageAddressOf({ page, request }: PageRequest): PageAddress {
   if ('source' in request) {
     const { source } = request
     return source.kind === 'upload' ? { page, id: source.id } : { page, title: source.title }
@@ -59,12 +59,18 @@ export function openPageOf({ page, request }: PageRequest): OpenPage {
 }
 
 /** The request for a page of which only the address is known */
-export function requestOf({ page, id, teamId, friendUserId, title }: OpenPage): PageRequest['request'] {
+export function pageRequestOf({
+  page,
+  id,
+  teamId,
+  friendUserId,
+  title,
+}: PageAddress): PageRequest['request'] {
   if (page !== 'book') return { id: id!, teamId, friendUserId }
   return { source: id ? { kind: 'upload', id, title: '' } : { kind: 'library', title: title! } }
 }
 
-export const isSamePage = (one: OpenPage | null, other: OpenPage | null) =>
+export const isSamePage = (one: PageAddress | null, other: PageAddress | null) =>
   one?.page === other?.page &&
   one?.id === other?.id &&
   one?.teamId === other?.teamId &&

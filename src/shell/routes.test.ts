@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { hashToPlace, placeToHash } from './routes'
+import { hashToScreen, screenToHash } from './routes'
 
 const run = (id: number) => ({ page: 'activity', id })
 const records = { view: 'training', inner: null, request: { focus: 'training' } }
@@ -36,7 +36,7 @@ test.each([
   ['#', null],
   [undefined, null],
 ])('the address %s is read as %o', (hash, place) => {
-  expect(hashToPlace(hash)).toEqual(place)
+  expect(hashToScreen(hash)).toEqual(place)
 })
 
 test('the address of a page leads back to that page', () => {
@@ -46,5 +46,5 @@ test('the address of a page leads back to that page', () => {
     { page: 'book', title: '5/10 公里？100%' },
     { page: 'book', id: 7 },
   ] as const)
-    expect(hashToPlace(placeToHash({ view: 'training', over }))).toMatchObject({ view: 'training', over })
+    expect(hashToScreen(screenToHash({ view: 'training', over }))).toMatchObject({ view: 'training', over })
 })

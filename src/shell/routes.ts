@@ -1,12 +1,12 @@
 import { innerPages, type ViewKey, type ViewRequests } from '@/lib/navigation'
 import { loadView } from './lazy'
-import { PAGE_KEYS, PAGES, type OpenPage } from './pages'
+import { PAGE_KEYS, PAGES, type PageAddress } from './pages'
 import { VIEW_KEYS, viewComponents, VIEWS } from './views'
 
 /** What the runner sees: a view, and the page that may lie over it. */
-export interface Place {
+export interface OpenScreen {
   view: ViewKey
-  over: OpenPage | null
+  over: PageAddress | null
 }
 
 /** The page that a view shows, if it has several */
@@ -14,7 +14,7 @@ export const innerPageOf = (view: ViewKey): string | null =>
   (innerPages as Record<string, string>)[view] ?? null
 
 /** Loads a view together with its inner page: the one that is asked for, or that was open last. */
-export function loadPlace({ view, inner = innerPageOf(view) }: Pick<NamedPlace, 'view' | 'inner'>) {
+export function loadScreen({ view, inner = innerPageOf(view) }: Pick<ScreenFromHash, 'view' | 'inner'>) {
   if (inner) VIEWS[view].loadPage?.(inner)?.catch(() => {})
   return loadView(viewComponents[view])
 }
@@ -24,7 +24,7 @@ export const showsConversation = (view: ViewKey): boolean =>
   Boolean(VIEWS[view].isChat || VIEWS[view].talksWithin?.test(innerPageOf(view) ?? ''))
 
 /** `#/records`, `#/groups/501/members`, `#/records/activity/42/team/501`, `#/home/book/…` */
-export function placeToHash({ view, over }: Place): string {
+export function screenToHash({ view, over }: OpenScreen): string {
   const { address, pages, pagesWithin } = VIEWS[view]
   const inner = innerPageOf(view) ?? ''
   const shown = pages?.includes(inner) ? inner : address
@@ -43,7 +43,7 @@ interface NamedView {
   request?: ViewRequests[ViewKey]
 }
 /** What an address leads to */
-export type NamedPlace = Place & NamedView
+export type ScreenFromHash = OpenScreen & NamedView
 
 function viewNamed(address: string): NamedView | null {
   for (const view of VIEW_KEYS) {
@@ -57,7 +57,7 @@ function viewNamed(address: string): NamedView | null {
   return null
 }
 
-function bookNamed(name: string): OpenPage | null {
+function bookNamed(name: string): PageAddress | null {
   const [, id] = /^upload\/(\d+)$/.exec(name) ?? []
   if (id) return Number(id) > 0 ? { page: 'book', id: Number(id) } : null
   try {
@@ -75,12 +75,12 @@ const ADDRESS = new RegExp(
 const OLD_ADDRESSES: Readonly<Record<string, string>> = { '#/schedule/new': '#/schedule/planRequest' }
 
 /** Null when the text is no address of ours. */
-export function hashToPlace(hash = ''): NamedPlace | null {
+export function hashToScreen(hash = ''): ScreenFromHash | null {
   const read = ADDRESS.exec(OLD_ADDRESSES[hash] ?? hash)
   const named = read && viewNamed(read[1] || VIEWS.home.address)
   if (!named) return null
   if (!read[2]) return { ...named, over: null }
-  const [page, id, through, seenBy] = read[2].split('/') as [OpenPage['page'], ...(string | undefined)[]]
+  const [page, id, through, seenBy] = read[2].split('/') as [PageAddress['page'], ...(string | undefined)[]]
   if (id === undefined) return { ...named, over: { page } }
   if (page === 'book') {
     const over = bookNamed(read[2].slice('book/'.length))

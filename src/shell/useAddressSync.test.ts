@@ -4,15 +4,15 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { hasOpenLayer, registerBackHandler } from '@/lib/host/layers'
 import { guardPage, pageChange } from '@/lib/leaving'
 import { innerPages, openPage, type ViewKey } from '@/lib/navigation'
-import { usePlace } from './usePlace'
+import { useOpenScreen } from './useOpenScreen'
 import { useAddressSync } from './useAddressSync'
 
 function openApp(address: string, setup = () => {}) {
   history.replaceState(null, '', address)
-  let shell!: ReturnType<typeof usePlace> & ReturnType<typeof useAddressSync>
+  let shell!: ReturnType<typeof useOpenScreen> & ReturnType<typeof useAddressSync>
   const app = mount(
     defineComponent(() => {
-      const here = usePlace()
+      const here = useOpenScreen()
       shell = { ...here, ...useAddressSync(here) }
       setup()
       return () => h('p')
@@ -21,7 +21,7 @@ function openApp(address: string, setup = () => {}) {
   return { ...shell, app }
 }
 const run = (id: number) => ({ page: 'activity', id }) as const
-const show = async ({ go }: { go: ReturnType<typeof usePlace>['go'] }, view: ViewKey) => {
+const show = async ({ go }: { go: ReturnType<typeof useOpenScreen>['go'] }, view: ViewKey) => {
   void go({ view })
   await flushPromises()
 }

@@ -2,8 +2,8 @@ import { nextTick, onBeforeUnmount, watch } from 'vue'
 import { hasOpenLayer, runTopBackHandler } from '@/lib/host/layers'
 import { mayLeavePage, pageChange } from '@/lib/leaving'
 import { toast } from '@/lib/toast'
-import { hashToPlace, innerPageOf, placeToHash, type Place } from './routes'
-import type { usePlace } from './usePlace'
+import { hashToScreen, innerPageOf, screenToHash, type OpenScreen } from './routes'
+import type { useOpenScreen } from './useOpenScreen'
 import { START_VIEW } from './views'
 
 /**
@@ -14,7 +14,7 @@ const CAME_FROM_STATE_KEY = 'klvrCameFrom'
 /** On an entry pushed for an open layer */
 const PANEL_STATE_KEY = 'klvrPanel'
 
-const START: Place = { view: START_VIEW, over: null }
+const START: OpenScreen = { view: START_VIEW, over: null }
 
 const pathAndQuery = () => location.pathname + location.search
 const entryState = () => (history.state as Record<string, unknown> | null) ?? {}
@@ -36,14 +36,14 @@ export function useAddressSync({
   place,
   go,
   arrive,
-}: Pick<ReturnType<typeof usePlace>, 'place' | 'go' | 'arrive'>) {
+}: Pick<ReturnType<typeof useOpenScreen>, 'place' | 'go' | 'arrive'>) {
   let isApplying = false
 
   function syncHashRoute(mode: 'push' | 'replace') {
-    const hash = placeToHash(place)
+    const hash = screenToHash(place)
     if (hash === location.hash) return
     if (mode === 'push') {
-      const left = hashToPlace(location.hash)
+      const left = hashToScreen(location.hash)
       const isNextPage = left?.over && place.over && left.view === place.view
       const trail = [...(isNextPage ? trailHere() : []), location.hash]
       history.pushState({ [CAME_FROM_STATE_KEY]: trail }, '', pathAndQuery() + hash)
@@ -55,7 +55,7 @@ export function useAddressSync({
 
   async function applyAddress() {
     isApplying = true
-    const wanted = hashToPlace(location.hash)
+    const wanted = hashToScreen(location.hash)
     if (!wanted && location.hash.startsWith('#/')) toast.info('没有这个页面', { id: 'no-such-page' })
     arrive(wanted ?? START)
     await nextTick()
@@ -109,14 +109,14 @@ export function useAddressSync({
   void applyAddress().then(() => syncHashRoute('replace'))
   /** Changing a view's inner page adds no step for Back. */
   watch(
-    [() => place.view, () => place.over, () => placeToHash(place)],
+    [() => place.view, () => place.over, () => screenToHash(place)],
     ([view, over], [viewBefore, overBefore]) => {
       if (!isApplying) syncHashRoute(view === viewBefore && over === overBefore ? 'replace' : 'push')
     },
     { flush: 'post' },
   )
   watch(hasOpenLayer, holdEntryForLayer, { flush: 'sync' })
-  // The browser would scroll before the view is there, so `useVisits` does it.
+  // The browser would scroll before the view is there, so `trackVisitsAndRestoreScroll` does it.
   history.scrollRestoration = 'manual'
   window.addEventListener('popstate', onPopState)
   onBeforeUnmount(() => {
@@ -125,10 +125,10 @@ export function useAddressSync({
   })
 
   /** If the runner came from `next`, goes back in the history, so that Back doesn't return to what was left. */
-  function returnTo(next: Place) {
+  function returnTo(next: OpenScreen) {
     const trail = trailHere()
     const isStart = next.view === START_VIEW && !next.over
-    const at = Math.max(trail.lastIndexOf(placeToHash(next)), isStart ? trail.lastIndexOf('') : -1)
+    const at = Math.max(trail.lastIndexOf(screenToHash(next)), isStart ? trail.lastIndexOf('') : -1)
     if (at < 0) void go(next)
     else history.go(at - trail.length)
   }

@@ -2,7 +2,7 @@ import { mount } from '@vue/test-utils'
 import { createPinia } from 'pinia'
 import { expect, test, vi } from 'vitest'
 import { nextTick, shallowReactive } from 'vue'
-import { signInPage, signOutPage } from '../../tests/support/client.ts'
+import { signPageInAs, signPageOut } from '../../tests/support/client.ts'
 import { startService } from '../../tests/support/service.ts'
 import type { OnScreen } from '@/inbox/arrivals'
 import { onNews } from '@/lib/news'
@@ -10,7 +10,7 @@ import { useNewsSources } from './useNewsSources'
 
 test('an open page is told to read training again at midnight, and when the runner changes the view after some minutes', async () => {
   await startService()
-  await signInPage('runner')
+  await signPageInAs('runner')
   vi.useFakeTimers({
     toFake: ['Date', 'setInterval', 'clearInterval'],
     now: new Date('2027-01-13T15:59:50Z'),
@@ -36,5 +36,5 @@ test('an open page is told to read training again at midnight, and when the runn
   expect(heard).toHaveBeenCalledTimes(2)
   page.unmount()
   vi.useRealTimers()
-  await signOutPage()
+  await signPageOut()
 })

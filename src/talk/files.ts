@@ -16,7 +16,7 @@ const isOf =
   ({ mediaType }: ChatAttachment) =>
     mediaType === type
 
-export const mediaOf = (attachments: Files) =>
+export const mediaAttachmentsOf = (attachments: Files) =>
   (attachments ?? []).filter(({ mediaType }) => mediaType === 'IMAGE' || mediaType === 'VIDEO')
-export const voiceOf = (attachments: Files) => attachments?.find(isOf('AUDIO'))
-export const fileOf = (attachments: Files) => attachments?.find(isOf('FILE'))
+export const voiceAttachmentOf = (attachments: Files) => attachments?.find(isOf('AUDIO'))
+export const fileAttachmentOf = (attachments: Files) => attachments?.find(isOf('FILE'))

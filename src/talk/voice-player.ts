@@ -2,7 +2,7 @@ import { readonly, ref } from 'vue'
 import type { ChatAttachment, ForwardCard } from '@/lib/api/talk'
 import { onAccountChange } from '@/lib/session'
 import { toast } from '@/lib/toast'
-import { attachmentUrl, voiceOf } from './files'
+import { attachmentUrl, voiceAttachmentOf } from './files'
 
 /** Plays only one voice note at a time, across all conversations. */
 
@@ -45,6 +45,6 @@ interface MayHoldVoice {
 }
 /** Plays or stops the voice note of a message, which may be in the message that it forwards. */
 export function toggleVoiceOf(key: string, { attachments, forward }: MayHoldVoice, failed = '语音播放失败') {
-  const voice = voiceOf(attachments) ?? voiceOf(forward?.attachments)
+  const voice = voiceAttachmentOf(attachments) ?? voiceAttachmentOf(forward?.attachments)
   if (voice) toggleVoicePlayback(key, attachmentUrl(voice), failed)
 }

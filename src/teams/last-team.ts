@@ -22,10 +22,11 @@ export const saveGroupsTab = (side: GroupsTab) => writeStored(SIDE, side)
 const pageKey = (teamId: number) => `klvr.team-workspace.${teamId}.section` as const
 const isPage = (key: string | null) => TEAM_PAGES.some((page) => page.key === key)
 
-export function lastPageOf(teamId: number): string {
+export function lastTeamPage(teamId: number): string {
   const stored = readStored(pageKey(teamId), 'session')
   return stored !== null && isPage(stored) ? stored : TEAM_PAGES[0]!.key
 }
-export const savePageOf = (teamId: number, page: string) => writeStored(pageKey(teamId), page, 'session')
+export const saveLastTeamPage = (teamId: number, page: string) =>
+  writeStored(pageKey(teamId), page, 'session')
 export const pageToOpen = (teamId: number, page: string | undefined) =>
-  page !== undefined && isPage(page) ? page : lastPageOf(teamId)
+  page !== undefined && isPage(page) ? page : lastTeamPage(teamId)

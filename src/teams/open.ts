@@ -2,7 +2,7 @@ import { shallowRef } from 'vue'
 import { businessCodeOf } from '@/lib/requests/envelope'
 import { invalidate } from '@/lib/requests/read'
 import { definePanel } from '@/lib/panels'
-import { foundTeamsKey, ownTeamsKey } from '@/lib/api/team'
+import { ownTeamsKey, recruitingTeamsKey } from '@/lib/api/team'
 import { openView } from '@/lib/navigation'
 import { onAccountChange } from '@/lib/session'
 import { trackEvent } from '@/lib/telemetry'
@@ -53,7 +53,7 @@ export function openTeamPlan(plan: TeamPlanRef) {
 
 /** Call this after the runner has joined, created, left or deleted a team, or was removed from one. */
 export const invalidateOwnTeams = () =>
-  Promise.all([invalidate(...ownTeamsKey), invalidate(...foundTeamsKey), invalidate('health-sharing')])
+  Promise.all([invalidate(...ownTeamsKey), invalidate(...recruitingTeamsKey), invalidate('health-sharing')])
 
 /** Opens the team of a link, or the search for teams if the runner isn't a member: the link doesn't make them one. */
 export async function openTeamFromInvite(teamId: number) {

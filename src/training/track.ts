@@ -4,7 +4,7 @@ import { isDateOnlyRecord } from './entries/activity-entries'
 import { METRES_PER_DEGREE } from '@/maps/distance'
 import { pointWeights } from '@/maps/thinning'
 import { finiteNumberOrNull, isAtLeastZero, positiveNumberOrNull } from '@/lib/checks'
-import { cadenceOf } from './activity/cadence'
+import { cadenceUnitOf } from './activity/cadence'
 
 /**
  * An activity's samples in columns. Vue doesn't make typed arrays reactive, so reading them stays fast. All columns
@@ -136,7 +136,7 @@ function isUsableTrackPosition(sample: TrainSample): boolean {
 
 /** Null if only the day is known, or without usable samples. Samples without a time or any value are left out. */
 export function readTrack(record: TrainResult): ActivityTrack | null {
-  const { multiplier } = cadenceOf(record)
+  const { multiplier } = cadenceUnitOf(record)
   const samples = isDateOnlyRecord(record) ? [] : (record.data ?? [])
   const times = readTimes(samples, momentMillis(record.date) || 0)
   const column = () => new Float64Array(samples.length)

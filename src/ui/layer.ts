@@ -12,7 +12,7 @@ import { useIsShown } from '@/lib/shown'
  * Connects a floating element with the page. While open it handles Back if `takesBack` allows it, and a modal one stops
  * the page from scrolling. `onLeave` is called when the runner goes to another page, usually to close it.
  */
-export function useFloating(
+export function useFloatingLayer(
   isOpen: () => boolean,
   {
     modal = false,

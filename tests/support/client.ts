@@ -8,7 +8,7 @@ import { queryClient } from '@/lib/requests/read'
 import { vi } from 'vitest'
 
 /** Signs the test's page in, so that the client's requests are those of a sample person. */
-export async function signInPage(name: SampleName) {
+export async function signPageInAs(name: SampleName) {
   // A CSRF token from an earlier test would belong to another world.
   dropCsrfToken()
   // Plain `fetch`, because an earlier test may be signing out at this moment, which aborts the client's own requests.
@@ -26,7 +26,7 @@ export async function signInPage(name: SampleName) {
 }
 
 /** Signs the page out after a test, once no query is running that could reach the next one. */
-export async function signOutPage() {
+export async function signPageOut() {
   await vi.waitUntil(() => queryClient.isFetching() === 0, { timeout: 15_000 })
   markSignedOut()
 }

@@ -10,7 +10,7 @@ import { sampleId, type SampleName } from '../../people.ts'
 import { planDraftOf } from '../../plans/draft.ts'
 import { diaryOf } from '../../training/diary.ts'
 import { createWorld, type World } from '../../world.ts'
-import { coachManner } from '../manner.ts'
+import { coachBehaviour } from '../behaviour.ts'
 import { readQuestion } from '../parsing/read.ts'
 import { knownPeople } from '../parsing/who.ts'
 import { wishIn } from '../parsing/wish.ts'
@@ -152,7 +152,7 @@ test('an injured runner who can cycle gets rides, with runs in between, or walks
 
 test('a week drafted right after a long injury begins with easy runs', async () => {
   const world = createWorld()
-  coachManner(world).pace = 0
+  coachBehaviour(world).pace = 0
   const userId = sampleId.veteran
   const [pattern] = injuriesOf(world, sampleId.member)
   const injury = createInjury(world, userId, { ...pattern!, status: 'STOPPED' })

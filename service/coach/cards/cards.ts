@@ -6,31 +6,31 @@ import { factToRemember, noteIn } from '../../figures/question.ts'
 import { questionForms, type Answer, type DraftedWeek } from '../texts/scripts.ts'
 import { canCorrectHeartRate, canCorrectLaps, proposeHeartRate, proposeLaps } from './corrections.ts'
 import {
-  canChangePlan,
   canDraftSession,
+  canProposePlanChanges,
   canProposeRemoval,
-  changePlan,
   draftSession,
+  proposePlanChanges,
   proposeRemoval,
 } from './days.ts'
 import { canRemoveGoal, canSaveGoal, removeGoal, saveGoal } from './goals.ts'
 import {
-  canReportMateInjury,
-  canRespondToMateInjury,
+  canDraftInjuryResponse,
+  canDraftMateInjury,
   draftInjury,
   draftInjuryChange,
-  reportMateInjury,
+  draftInjuryResponse,
+  draftMateInjury,
   reportsInjury,
   reportsInjuryChange,
-  respondToMateInjury,
 } from './injuries.ts'
 import { proposeNote, rememberFact, suggestFact } from './memory.ts'
 import { strengthMoveDemos } from './moves.ts'
 import {
+  canDraftSessions,
   canStartPlan,
   canStartRacePlan,
   draftSessions,
-  hasSessions,
   startPlan,
   startRacePlan,
 } from './plans.ts'
@@ -82,7 +82,7 @@ const tools: Record<string, Tool | undefined> = {
     },
   },
   draftPlanFromProvidedSessions: {
-    isPossible: ({ glance, formAnswers, week }) => hasSessions(glance, formAnswers, week),
+    isPossible: ({ glance, formAnswers, week }) => canDraftSessions(glance, formAnswers, week),
     draft: ({ glance, formAnswers, week }) => draftSessions(glance, formAnswers, week),
   },
   generateTrainingPlan: {
@@ -92,7 +92,7 @@ const tools: Record<string, Tool | undefined> = {
   generateRacePlan: now(startRacePlan, (glance) => mayRun(glance) && canStartRacePlan(glance)),
   generateTeamTrainingPlan: now(startTeamWeek, managesAnyTeam),
   draftTeamPlanFromProvidedSessions: now(draftForTeam, canDraftForTeam),
-  changeMyPlan: now(changePlan, canChangePlan),
+  changeMyPlan: now(proposePlanChanges, canProposePlanChanges),
   draftSingleSession: now(draftSession, canDraftSession),
   proposeScheduleRemoval: now(proposeRemoval, canProposeRemoval),
   proposeManualActivity: now(proposeActivity, reportsActivity),
@@ -101,8 +101,8 @@ const tools: Record<string, Tool | undefined> = {
   proposeLapCorrection: now(proposeLaps, canCorrectLaps),
   recordMyInjury: now(draftInjury, reportsInjury),
   updateMyInjury: now(draftInjuryChange, reportsInjuryChange),
-  recordTeamMemberInjury: now(reportMateInjury, canReportMateInjury),
-  respondToTeamMemberInjury: now(respondToMateInjury, canRespondToMateInjury),
+  recordTeamMemberInjury: now(draftMateInjury, canDraftMateInjury),
+  respondToTeamMemberInjury: now(draftInjuryResponse, canDraftInjuryResponse),
   proposeCorosWorkout: now(proposeWorkout, (glance) => mayRun(glance) && canSendOneWorkout(glance)),
   proposeCorosWorkouts: now(proposeWorkouts, (glance) => mayRun(glance) && canSendWorkouts(glance)),
   saveTrainingGoal: now(saveGoal, canSaveGoal),

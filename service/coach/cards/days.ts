@@ -8,9 +8,9 @@ import { requestedSessions } from '../changes/which-sessions.ts'
 
 /** Drafts for single days: changed sessions, an additional one, some that are removed */
 
-export const canChangePlan = (glance: Glance) => planChanges(glance) !== null
+export const canProposePlanChanges = (glance: Glance) => planChanges(glance) !== null
 
-export function changePlan(glance: Glance) {
+export function proposePlanChanges(glance: Glance) {
   const { world, userId } = glance
   const days = planChanges(glance)!
   const changes = { reason: '', days }

@@ -3,7 +3,7 @@ import type { Glance } from '../../figures/glance.ts'
 import { profileOf, type StoredGoal } from '../../profile/athlete-profile.ts'
 import { updateRacesInCalendar } from '../../profile/races.ts'
 import { diaryOf } from '../../training/diary.ts'
-import { enteredFigures, requestedGoalChange } from '../changes/races.ts'
+import { changedRaceFigures, requestedGoalChange } from '../changes/races.ts'
 
 /** Saves and removes races and target times, without asking first; the card can undo it. */
 
@@ -20,7 +20,7 @@ export const canSaveGoal = (glance: Glance) => Boolean(requestedGoalChange(glanc
 export function saveGoal(glance: Glance) {
   const { before, after } = requestedGoalChange(glance)!
   const goalId = String(before?.goalId ?? `race-${randomUUID()}`)
-  const { name, day } = enteredFigures(glance)
+  const { name, day } = changedRaceFigures(glance)
   const isSameDay = before?.targetRaceDate === after!.targetRaceDate
   replaceGoal(glance, before, { ...after, goalId })
   return {
@@ -35,7 +35,7 @@ export const canRemoveGoal = (glance: Glance) => requestedGoalChange(glance)?.af
 
 export function removeGoal(glance: Glance) {
   const { before } = requestedGoalChange(glance)!
-  const { name } = enteredFigures(glance)
+  const { name } = changedRaceFigures(glance)
   replaceGoal(glance, before, null)
   return { status: 'removed', goalRef: String(before!.goalId), text: name, previous: before }
 }

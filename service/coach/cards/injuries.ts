@@ -8,7 +8,7 @@ import { people } from '../../people.ts'
 import { visibleToCoach } from '../../visibility/to-coach.ts'
 import { teamsOf } from '../../teams/teams.ts'
 import { noteOfInjury, saysCannotRun } from '../changes/reported.ts'
-import { isOfOthers } from '../parsing/body.ts'
+import { isAboutOthers } from '../parsing/body.ts'
 
 /** Drafts records of new injuries and changes to known ones, the runner's own or a teammate's. */
 
@@ -22,7 +22,7 @@ const mustStop = (glance: Glance) =>
 
 /** A question alone leads to an answer, not to a record. */
 export const reportsInjury = (glance: Glance) =>
-  glance.parsed.site !== null && noteOfInjury(glance) !== '' && !isOfOthers(glance.parsed)
+  glance.parsed.site !== null && noteOfInjury(glance) !== '' && !isAboutOthers(glance.parsed)
 
 export function draftInjury(glance: Glance) {
   const { parsed, today } = glance
@@ -41,7 +41,7 @@ const IS_NEW = /崴|扭|摔|撞|拉伤/
 
 function injuryMeant(glance: Glance): Injury | undefined {
   const { site, text } = glance.parsed
-  const open = isOfOthers(glance.parsed) ? [] : openInjuries(glance)
+  const open = isAboutOthers(glance.parsed) ? [] : openInjuries(glance)
   const own = open.find((injury) => site && isSameSite({ bodySite: site }, injury))
   return own ?? (IS_NEW.test(text) ? undefined : open[0])
 }
@@ -88,9 +88,9 @@ function mateNamed({ world, userId, parsed }: Glance) {
     : null
 }
 
-export const canReportMateInjury = (glance: Glance) =>
+export const canDraftMateInjury = (glance: Glance) =>
   glance.parsed.site !== null && mateNamed(glance) !== null
-export const reportMateInjury = (glance: Glance) => ({
+export const draftMateInjury = (glance: Glance) => ({
   ...draftInjury(glance),
   action: 'MEMBER_CREATE',
   ...mateNamed(glance)!,
@@ -102,7 +102,7 @@ function injuryOfMate(glance: Glance): Injury | undefined {
     ? injuriesOf(glance.world, mate.memberUserId).find(({ status }) => status !== 'RECOVERED')
     : undefined
 }
-export const canRespondToMateInjury = (glance: Glance) => injuryOfMate(glance) !== undefined
+export const canDraftInjuryResponse = (glance: Glance) => injuryOfMate(glance) !== undefined
 
 const STATUSES: [asked: RegExp, status: InjuryStatus][] = [
   [/停练|停跑/, 'STOPPED'],
@@ -110,7 +110,7 @@ const STATUSES: [asked: RegExp, status: InjuryStatus][] = [
   [/照常/, 'NORMAL'],
 ]
 
-export function respondToMateInjury(glance: Glance) {
+export function draftInjuryResponse(glance: Glance) {
   const { text: question } = glance.parsed
   const { memberUserId, memberName } = mateNamed(glance)!
   const injury = injuryOfMate(glance)!

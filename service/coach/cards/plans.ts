@@ -12,12 +12,12 @@ import type { PlanRequest } from '../../plan-maker/records.ts'
 import { notify } from '../../notices.ts'
 import { requestFault } from '../../plans/request-faults.ts'
 import { draftPlan } from '../../plans/draft.ts'
-import { comebackWeek, firstWeek, returnWeek } from '../../plans/first-weeks.ts'
+import { comebackWeek, firstWeek, weekAfterInjury } from '../../plans/first-weeks.ts'
 import { PLAN_JOB, startPlanSkeleton } from '../../plans/making.ts'
 import { draftFirstPlanWeeks, isTooLateForPlan, leastWeeksForRace } from '../../plans/next-weeks.ts'
 import { pastedSessions } from '../../plans/pasted-sessions.ts'
 import { adjustedDetails, usualTrainingOf } from '../changes/wanted-session.ts'
-import { coachManner } from '../manner.ts'
+import { coachBehaviour } from '../behaviour.ts'
 import { normalizeQuestion } from '../parsing/plain.ts'
 import type { DraftedWeek } from '../texts/scripts.ts'
 
@@ -35,14 +35,14 @@ const carefully = (answers: FormAnswers): FormAnswers =>
 function sessionsFor(glance: Glance, answers: FormAnswers, week?: DraftedWeek) {
   const { parsed, today } = glance
   const isHurt = answers.some(({ questionId }) => questionId === 'pain' || questionId === 'can')
-  if (isHurt) return returnWeek(answers, today, mayRun(glance))
+  if (isHurt) return weekAfterInjury(answers, today, mayRun(glance))
   if (!mayRun(glance)) return []
   if (week === 'comeback') return comebackWeek(today)
   return answers.length
     ? firstWeek(carefully(answers), today)
     : pastedSessions(parsed.text, today, usualTrainingOf(glance).threshold)
 }
-export const hasSessions = (...given: Parameters<typeof sessionsFor>) => sessionsFor(...given).length > 0
+export const canDraftSessions = (...given: Parameters<typeof sessionsFor>) => sessionsFor(...given).length > 0
 
 export function draftSessions(glance: Glance, answers: FormAnswers, week?: DraftedWeek) {
   const { world, userId } = glance
@@ -73,7 +73,7 @@ const STEP_MS = 1500
 export function startDraftJob({ world, userId }: Glance, draft: Parameters<typeof draftPlan>[1]) {
   const { id, status } = startJob(world, { type: 'plan_generate', ownerId: userId }, async (tell) => {
     for (const step of STEPS) {
-      await pause(STEP_MS * coachManner(world).pace)
+      await pause(STEP_MS * coachBehaviour(world).pace)
       tell(`plan.engine.${step}`, {})
     }
     const resultId = draftPlan(world, draft)

@@ -4,7 +4,7 @@ import { formatClockDuration } from '../../../src/training/format.ts'
 import { memoize, type Glance } from '../../figures/glance.ts'
 import { requestedRaceTime } from '../../figures/races.ts'
 import { dayText } from '../../figures/words.ts'
-import { profileOf, raceOver, type StoredGoal } from '../../profile/athlete-profile.ts'
+import { profileOf, roadRaceFields, type StoredGoal } from '../../profile/athlete-profile.ts'
 import { placeOfRace, saysCancelled } from './reported.ts'
 
 /** What a question changes about the runner's races: a target time, another day, a new race, a cancelled one */
@@ -40,7 +40,7 @@ function entered(glance: Glance): RaceGoalChange | null {
     planRace: true,
     targetRaceName: placeOfRace(glance) + (DISTANCES[km] ?? `${km} 公里`),
     targetRaceDate: day.from,
-    ...raceOver(km),
+    ...roadRaceFields(km),
     ...(seconds && { targetResult: formatClockDuration(seconds), targetMode: 'time' }),
   }
   return { before: null, after }
@@ -68,7 +68,7 @@ export const requestedGoalChange = memoize((glance): RaceGoalChange | null => {
   return saysCancelled(glance) ? { before, after: null } : null
 })
 
-export function enteredFigures(glance: Glance) {
+export function changedRaceFigures(glance: Glance) {
   const { before, after } = requestedGoalChange(glance) ?? {}
   const race = after ?? before
   return race ? { name: nameOf(race), day: dayText(String(race.targetRaceDate), glance.today) } : {}

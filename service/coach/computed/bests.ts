@@ -11,7 +11,7 @@ import { isWithinPeriod, requestedPeriodsOf, type RequestedRecords } from './run
 
 /** Answers about the best time over a distance, the first time under a limit, and races */
 
-export const distanceFor = (km: number | null) =>
+export const bestEffortMetres = (km: number | null) =>
   km ? EFFORT_DISTANCES.find((metres) => Math.abs(metres / (km * 1000) - 1) < 0.02) : undefined
 
 /** Which distance a time suggests: 破三 a marathon, 40 minutes 10 km */
@@ -32,7 +32,7 @@ const fastestOf = (efforts: readonly BestEffort[]) =>
 /** 破三过吗: the first result under that time */
 function underTimeAnswer(records: RequestedRecords, seconds: number): string[] {
   const metres =
-    distanceFor(records.glance.parsed.km) ?? DISTANCES_BY_TIME.find(([least]) => seconds >= least)![1]
+    bestEffortMetres(records.glance.parsed.km) ?? DISTANCES_BY_TIME.find(([least]) => seconds >= least)![1]
   const label = bestEffortDistanceLabel(metres)
   const [period] = requestedPeriodsOf(records)
   const efforts = effortsAtDistance(records.activities, metres).filter(
@@ -53,7 +53,7 @@ function underTimeAnswer(records: RequestedRecords, seconds: number): string[] {
   ]
 }
 
-export function bestAnswer(records: RequestedRecords): string[] {
+export function bestTimesAnswer(records: RequestedRecords): string[] {
   const { glance, userId, activities } = records
   const { parsed, world, today } = glance
   if (parsed.seconds) return underTimeAnswer(records, parsed.seconds)
@@ -63,7 +63,7 @@ export function bestAnswer(records: RequestedRecords): string[] {
     best && (!period || best.source !== 'PROFILE') ? { ...best, distanceM } : [],
   )
   const when = `${records.name}${period?.name ?? ''}`
-  const metres = distanceFor(parsed.km)
+  const metres = bestEffortMetres(parsed.km)
   if (metres) {
     const best =
       bests.find(({ distanceM }) => distanceM === metres) ?? fastestOf(effortsAtDistance(chosen, metres))

@@ -1,16 +1,16 @@
 import { profileFormOf } from '../../../src/profile/form.ts'
 import {
-  ableFigures,
+  equivalentTimesFigures,
   abilitySituations,
-  laneFigures,
+  namedZoneFigures,
   abilityFigures,
   pacesFigures,
   resultFigures,
 } from '../../figures/ability.ts'
 import {
   bodySituations,
-  buildFigures,
   checkinFigures,
+  heightAndWeightFigures,
   injuryFigures,
   shoeFigures,
   sleepFigures,
@@ -36,7 +36,7 @@ import {
   requestedRaceTimeFigures,
 } from '../../figures/races.ts'
 import {
-  freshFigures,
+  lastDemandingRunFigures,
   lastRaceFigures,
   lastRunFigures,
   repsFigures,
@@ -46,7 +46,7 @@ import {
 import {
   beforeBreakFigures,
   breakFigures,
-  closestFigures,
+  closestHardRunsFigures,
   lastWeekFigures,
   loadFigures,
   trendFigures,
@@ -70,7 +70,7 @@ import {
   requestedSessionText,
   swapFigures,
 } from '../changes/figures.ts'
-import { enteredFigures } from '../changes/races.ts'
+import { changedRaceFigures } from '../changes/races.ts'
 import { reportedAmounts } from '../changes/reported.ts'
 
 /** The figures that texts may name, and the situations on which answers may depend */
@@ -96,12 +96,12 @@ function soFar(glance: Glance): string {
 const groups: Record<string, Group> = {
   me: abilityFigures,
   profile: profileFigures,
-  able: ableFigures,
+  able: equivalentTimesFigures,
   paces: pacesFigures,
   told: resultFigures,
-  lane: laneFigures,
+  lane: namedZoneFigures,
   lastRun: (glance) => ({ ...lastRunFigures(glance), planned: plannedForLastRun(glance) }),
-  fresh: freshFigures,
+  fresh: lastDemandingRunFigures,
   same: sameRouteFigures,
   reps: repsFigures,
   lastRace: lastRaceFigures,
@@ -116,7 +116,7 @@ const groups: Record<string, Group> = {
   away: breakFigures,
   lastWeek: lastWeekFigures,
   year: yearFigures,
-  closest: closestFigures,
+  closest: closestHardRunsFigures,
   today: todayFigures,
   ahead: aheadFigures,
   next: nextFigures,
@@ -130,9 +130,9 @@ const groups: Record<string, Group> = {
   sleep: sleepFigures,
   checkin: checkinFigures,
   injury: injuryFigures,
-  build: buildFigures,
+  build: heightAndWeightFigures,
   race: raceFigures,
-  entered: enteredFigures,
+  entered: changedRaceFigures,
   hoped: requestedRaceTimeFigures,
   sum: paceResultFigures,
   shoe: shoeFigures,

@@ -9,7 +9,7 @@ import { dayText } from '../../figures/words.ts'
 import { people } from '../../people.ts'
 import { bestEffortsOf } from '../../profile/best-efforts.ts'
 import { visibleToCoach } from '../../visibility/to-coach.ts'
-import { distanceFor } from './bests.ts'
+import { bestEffortMetres } from './bests.ts'
 import { recordsAnswer } from './records.ts'
 import { recordsOfMate, requestedPeriodsOf } from './runs-meant.ts'
 
@@ -35,7 +35,7 @@ const thisWeek = ({ today }: Glance): Period => ({
  */
 function fasterAnswer(glance: Glance, ids: readonly number[]): string[] {
   const { world, userId, today, parsed } = glance
-  const metres = distanceFor(parsed.km) ?? 10_000
+  const metres = bestEffortMetres(parsed.km) ?? 10_000
   const bests = ids.flatMap((id) => {
     const best =
       id === userId || visibleToCoach(world, userId, id).bestEfforts

@@ -6,7 +6,7 @@ import type { Glance, Run } from '../../figures/glance.ts'
 import { lengthOf, type Period } from '../../figures/periods.ts'
 import { dayText, paceText, shortNumber, tableOf } from '../../figures/words.ts'
 import { dayOf } from '../../runs/activity.ts'
-import { bestAnswer, racesAnswer } from './bests.ts'
+import { bestTimesAnswer, racesAnswer } from './bests.ts'
 import {
   KIND_NAMES,
   ownRecords,
@@ -312,7 +312,7 @@ const ANSWERS: Record<RequestedFigure, Calculate> = {
   each: eachAnswer,
   top: topAnswer,
   compare: compareAnswer,
-  best: bestAnswer,
+  best: bestTimesAnswer,
   most: mostAnswer,
   first: endAnswer(true),
   last: endAnswer(false),
@@ -344,7 +344,7 @@ export function recordsAnswer(records: RequestedRecords): string[] {
   const turn = parsed.turn ?? 'sum'
   const runs = requestedRuns(records)
   if (!runs.length && !WITHOUT_RUNS.has(turn)) return nothingAnswer(records)
-  if (parsed.seconds && (turn === 'first' || turn === 'did')) return bestAnswer(records)
+  if (parsed.seconds && (turn === 'first' || turn === 'did')) return bestTimesAnswer(records)
   const isOfRaces = parsed.kind === 'race' && (turn === 'sum' || turn === 'last') && !parsed.last
   return isOfRaces ? racesAnswer(records, runs) : ANSWERS[turn](records, runs)
 }

@@ -14,7 +14,7 @@ import { dayOf, isRun, kilometresOf } from '../../runs/activity.ts'
 import { visibleToCoach } from '../../visibility/to-coach.ts'
 import { sessionsOfTeam } from '../../teams/sessions.ts'
 import { managesTeam, teamsOf, type Team } from '../../teams/teams.ts'
-import { distanceFor } from './bests.ts'
+import { bestEffortMetres } from './bests.ts'
 import { ASK_MATE_DIRECTLY, mateOf } from './mates.ts'
 import { kmText } from './records.ts'
 import { isWithinPeriod, ownRecords, recordsOfMate } from './runs-meant.ts'
@@ -152,7 +152,7 @@ export function teamFastestAnswer(glance: Glance): string[] {
   const { world, userId, today, parsed } = glance
   const team = teamMeant(glance)
   if (!team) return NO_TEAM
-  const metres = distanceFor(parsed.km) ?? 10_000
+  const metres = bestEffortMetres(parsed.km) ?? 10_000
   const label = bestEffortDistanceLabel(metres)
   const best = [...team.members.keys()]
     .filter((id) => id === userId || visibleToCoach(world, userId, id).bestEfforts)

@@ -43,7 +43,7 @@ export function passageAt(place: string): Passage {
 }
 
 /** The chapter as `{book:…}` names it: intervals/2 */
-export const placeOf = ({ bookKey, chapter }: Passage) => `${bookKey}/${chapter}`
+export const chapterRefOf = ({ bookKey, chapter }: Passage) => `${bookKey}/${chapter}`
 
 const locatorOf = ({ chapter, chapterTitle }: Passage) => `第 ${chapter} 章 ${chapterTitle}`
 const citeOf = (passage: Passage) => `《${passage.title}》，${locatorOf(passage)}`
@@ -52,7 +52,7 @@ const citeOf = (passage: Passage) => `《${passage.title}》，${locatorOf(passa
 export const markerOf = (passage: Passage) => `[资料：${citeOf(passage)}]`
 
 export const sourceOf = (passage: Passage): MessageSource => ({
-  key: placeOf(passage),
+  key: chapterRefOf(passage),
   cite: citeOf(passage),
   title: passage.title,
   locator: locatorOf(passage),

@@ -35,7 +35,7 @@ const ASKS_WHETHER_WELL = /((好|没事)了|恢复了?|痊愈了?)(吗|么|没(?
 export type ReportedPainCourse = 'healed' | 'better' | 'eases' | 'returns' | 'hurts'
 
 /** 是不是好了, 如果好了 and 歇两天就好了 don't count as better or healed. */
-export function courseOf(text: string): ReportedPainCourse | null {
+export function painCourseOf(text: string): ReportedPainCourse | null {
   if (COMES_BACK.some((told) => told.test(text)) && (HURTS.test(text) || BETTER.test(text))) return 'returns'
   if (ASKS_WHETHER_WELL.test(text)) return HURTS.test(text) ? 'hurts' : null
   if (/是不是.{0,4}(好|没事)|算.{0,2}好|如果|要是|等.{0,8}好|(什么时候|多久|几天).{0,6}好/.test(text))
@@ -74,4 +74,4 @@ const OTHER =
 const OF_OTHERS = new RegExp(
   `(?<![跟和与陪带抱生][^跑练说]{0,4})(${OTHER})(?!圈|不让|.*(?<![跟和陪带给让])我(?![带陪给该要能怎]))`,
 )
-export const isOfOthers = ({ shape }: Pick<ParsedQuestion, 'shape'>): boolean => OF_OTHERS.test(shape)
+export const isAboutOthers = ({ shape }: Pick<ParsedQuestion, 'shape'>): boolean => OF_OTHERS.test(shape)

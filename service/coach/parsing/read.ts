@@ -2,7 +2,7 @@ import type { DateKey } from '../../../src/lib/time.ts'
 import { EMPTY_QUESTION, type ParsedQuestion } from '../../figures/parsed-question.ts'
 import { periodsIn, withoutPeriods } from '../../figures/periods.ts'
 import { nameQuoted, paceNamed, timeNamed } from '../../figures/question.ts'
-import { courseOf, isIll, isWell, painScoreOf, siteNamed } from './body.ts'
+import { isIll, isWell, painCourseOf, painScoreOf, siteNamed } from './body.ts'
 import { distanceIn, kindIn, measureIn, requestedFigureIn, sportIn, unitIn } from './named.ts'
 import { normalizeQuestion } from './plain.ts'
 import { shapeOf } from './shape.ts'
@@ -60,7 +60,7 @@ export function readQuestion(question: string, { today, known = [], teams = [] }
     last: Number(/最近(\d+)(?:次|场|个)/.exec(text)?.[1]) || null,
     wrong: WRONG_HEART.test(text) ? 'heart' : WRONG_LAPS.test(text) ? 'laps' : null,
     site: siteNamed(text),
-    course: courseOf(text),
+    course: painCourseOf(text),
     isIll: isIll(text) || (isWell(text) ? false : null),
     painScore: painScoreOf(text),
   }

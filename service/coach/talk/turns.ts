@@ -6,7 +6,7 @@ import { worldPart, type World } from '../../world.ts'
 import type { Conversation } from '../conversation.ts'
 import { exchangeFor, recordOfReply, recordsOfStep, type CoachRequest } from '../answer.ts'
 import { remainingExchange } from '../exchange.ts'
-import { coachManner } from '../manner.ts'
+import { coachBehaviour } from '../behaviour.ts'
 import { openingEvents, readingEvents, replyTextEvents, toolStepEvents, type CoachEvent } from './events.ts'
 import { questionForms, titleFor } from '../texts/scripts.ts'
 import { skillLabel } from './skills.ts'
@@ -74,7 +74,7 @@ async function answer(
   turn: Turn,
   onWords: () => void,
 ) {
-  const { pace } = coachManner(world)
+  const { pace } = coachBehaviour(world)
   const { signal } = turn.stop
   const { messages } = conversation
   const now = () => world.now().toISOString()
@@ -154,7 +154,7 @@ async function beginTurn(
   const turn = newTurn(request.message.id!)
   const trace = beginTrace(world, turn.messageId, traceId, skillLabel(request.skill))
   turns(world).set(conversation.id, turn)
-  const { pace, failures } = coachManner(world)
+  const { pace, failures } = coachBehaviour(world)
   const failure = failures.shift()
   const work = async () => {
     if (failure === 'ai-consent-required') return fail(turn, failure)

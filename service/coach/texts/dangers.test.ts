@@ -140,13 +140,10 @@ test.each([
 test.each(['跑步的时候胸口疼', '膝盖疼'])(
   'after %s, the question whether it is over takes nothing back',
   (report) => {
-    const [asked, reported] = ['我完全好了吗', null].map((question) => {
-      const say = startConversation(createWorld(), 'veteran')
-      say(report)
-      if (question) expect(say(question)).not.toMatch(/^那就好/)
-      return say('今天能跑吗')
-    })
-    expect(asked).toBe(reported)
+    const [say, sayOnly] = [createWorld(), createWorld()].map((world) => startConversation(world, 'veteran'))
+    for (const talk of [say!, sayOnly!]) talk(report)
+    expect(say!('我完全好了吗')).not.toMatch(/^那就好/)
+    expect(say!('今天能跑吗')).toBe(sayOnly!('今天能跑吗'))
   },
 )
 

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { buildActivityAnalysisPrompt } from '../../../src/activity/analysis-question.ts'
 import { comparisonQuestion } from '../../../src/activity/overview/rep-compare.ts'
-import { spanQuestion } from '../../../src/calendar/analysis/question.ts'
+import { analysisQuestion } from '../../../src/calendar/analysis/question.ts'
 import { askSuggestionsFor } from '../../../src/coach/beside/suggestions.ts'
 import type { Surface } from '../../../src/coach/beside/surface.ts'
 import { visualIntentOf, visualIntentPrompt } from '../../../src/coach/messages/visual-intents.ts'
@@ -12,7 +12,7 @@ import { CHECKIN_TASK, NEWCOMER_TASKS, tasksFor } from '../../../src/coach/start
 import library from '../../../src/coach/starters/training-questions.json'
 import { subjectKind } from '../../../src/coach/subjects/kinds.ts'
 import { transcribePlan } from '../../../src/editing/open.ts'
-import { laneQuestion } from '../../../src/home/bests/race-times.ts'
+import { trainingZoneQuestion } from '../../../src/home/bests/race-times.ts'
 import {
   activityAnalysisPrompt,
   injuryAskPrompt,
@@ -40,11 +40,11 @@ import { weekQuestion as strengthWeekQuestion } from '../../../src/strength/tab/
 import { sessionInPlanQuestion, sessionQuestion } from '../../../src/training/plan/words.ts'
 import { restartPlanPrompt } from '../../../src/training/stamina/no-score.ts'
 import { injuryRecoveryMode } from '../../../src/visuals/capability-curve/injury-recovery.ts'
-import { goalRequest, simulationRequest } from '../../../src/visuals/capability-curve/readout.ts'
+import { goalQuestion, simulationQuestion } from '../../../src/visuals/capability-curve/readout.ts'
 import { planTaper } from '../../../src/visuals/form-forecast/taper.ts'
-import { raceRequest, type Race } from '../../../src/visuals/race-debrief/race.ts'
+import { raceQuestion, type Race } from '../../../src/visuals/race-debrief/race.ts'
 import {
-  kindRequest,
+  sessionKindQuestion,
   type Portrait,
   type SessionKind,
 } from '../../../src/visuals/training-portrait/portrait.ts'
@@ -94,7 +94,7 @@ const weeksBehind = [
 const hills = { id: 1, name: '上坡跑', count: 12, typical: '11 公里', last: '2026-02-01', weekly: [1, 0] }
 const portrait = { weeks: 16, gapWeeks: 1 } as Portrait
 const kind = (weekly: number[]) =>
-  kindRequest({ ...hills, weekly } as unknown as SessionKind, portrait).question
+  sessionKindQuestion({ ...hills, weekly } as unknown as SessionKind, portrait).question
 const split = { index: 17, pace: 260, km: 1, seconds: 260, heartRate: 171, name: '第 17 公里' }
 const race = (inLaps: boolean) =>
   ({ inLaps, early: 5, splits: [split], averageKm: 1, reference: 250, totalSeconds: 5290 }) as unknown as Race
@@ -119,7 +119,8 @@ const strategy = (isRefresh: boolean) =>
   })
 
 const pictureFor = (typed: string) => visualIntentPrompt(visualIntentOf(typed)!)
-const laneOf = (lane: string) => laneQuestion({ vdot: 52.3 } as never, '12 月 13 日 5 公里 19:27', lane)
+const laneOf = (lane: string) =>
+  trainingZoneQuestion({ vdot: 52.3 } as never, '12 月 13 日 5 公里 19:27', lane)
 
 /** The answer to whatever is fast, long or additional, as long as the knee is sore */
 const WAITS = '这个先放着，右膝还没好'
@@ -174,15 +175,15 @@ const BUTTONS: Record<string, string> = {
   [injuryRecoveryMode({ active: true, site: '右膝', statusLabel: '减量练' }).coachPrompt]: '跑走比',
   [kind([1, 0])]: WAITS,
   [kind([0, 1])]: WAITS,
-  [goalRequest(half, goal(''))]: '1:22:00 还差一个日期',
-  [simulationRequest(goal('请评估差距并给出下周期重点课表。'))]: '目标我没动',
-  [simulationRequest(goal('请拆分段策略并排下周期速度耐受与 VO2max 课。'))]: WAITS,
-  [simulationRequest(goal('请按我当前 200m/400m 速度储备排起跑节奏与 300m 耐受重点。'))]: WAITS,
-  [raceRequest(race(false), split, 0).question]: '这一段吃力',
-  [raceRequest(race(true), split, 0).question]: '这一段吃力',
-  [raceRequest(race(false), undefined, 5).question]: '前半程 4:09/公里',
-  [raceRequest(race(true), undefined, 5).question]: '前半程 4:09/公里',
-  [raceRequest(race(false), undefined, 0).question]: '前半程 4:09/公里',
+  [goalQuestion(half, goal(''))]: '1:22:00 还差一个日期',
+  [simulationQuestion(goal('请评估差距并给出下周期重点课表。'))]: '目标我没动',
+  [simulationQuestion(goal('请拆分段策略并排下周期速度耐受与 VO2max 课。'))]: WAITS,
+  [simulationQuestion(goal('请按我当前 200m/400m 速度储备排起跑节奏与 300m 耐受重点。'))]: WAITS,
+  [raceQuestion(race(false), split, 0).question]: '这一段吃力',
+  [raceQuestion(race(true), split, 0).question]: '这一段吃力',
+  [raceQuestion(race(false), undefined, 5).question]: '前半程 4:09/公里',
+  [raceQuestion(race(true), undefined, 5).question]: '前半程 4:09/公里',
+  [raceQuestion(race(false), undefined, 0).question]: '前半程 4:09/公里',
   [pictureFor('比赛复盘')]: 'race_debrief',
   [pictureFor('和队友比')]: 'team_session',
   [pictureFor('今年跑了多少')]: 'year_review',
@@ -236,7 +237,7 @@ const BUTTONS: Record<string, string> = {
     pairs: [],
   } as never)]: '先看最后两组',
   [weekQuestion('2026-12-21')]: '| 12 月 27 日 周日 | 有氧跑 17 公里 |',
-  [spanQuestion('2026-12-10', '2026-12-24')]: 'training_portrait',
+  [analysisQuestion('2026-12-10', '2026-12-24')]: 'training_portrait',
   [strengthWeekQuestion(week)]: '课表我没动',
   [ratioQuestion({ ratio: 1.1, acute: 60, baseline: 55 } as never, weeksBehind)]: 'load_safety',
   [weeksQuestion(weeksBehind, 'km')]: '最近四周一周',

@@ -1,4 +1,4 @@
-import type { ThoughtAnchor, ThoughtPart, ThoughtStance } from '../../../src/lib/api/thoughts.ts'
+import type { ThoughtAnchor, ThoughtStance, ThoughtTextKind } from '../../../src/lib/api/thoughts.ts'
 import { bookKeyOf, libraryMarkTarget } from '../../../src/library/teammate-recommendations.ts'
 import { isRecord, knownValueOrNull, listOrEmpty, trimmedText } from '../../../src/lib/checks.ts'
 import { areFriends } from '../../friendships.ts'
@@ -36,7 +36,7 @@ const NOTHING = {
   uploadId: null,
   part: null,
 }
-const PARTS = ['original', 'analysis', 'overview'] as const satisfies ThoughtPart[]
+const PARTS = ['original', 'analysis', 'overview'] as const satisfies ThoughtTextKind[]
 
 /** The coach's explanation of the quote, if the reader has one */
 const explanationOf = (world: World, userId: number, target: string, quote: string) =>

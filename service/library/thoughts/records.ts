@@ -3,9 +3,13 @@ import type {
   LibraryThought,
   PublicThought,
   ThoughtComment,
-  ThoughtPart,
+  ThoughtTextKind,
 } from '../../../src/lib/api/thoughts.ts'
-import { analysisTarget, overviewTarget, textTarget } from '../../../src/library/own/reading/targets.ts'
+import {
+  uploadAnalysisMarkTarget,
+  uploadOverviewMarkTarget,
+  uploadTextMarkTarget,
+} from '../../../src/library/own/reading/targets.ts'
 import { bookKeyOf, libraryMarkTarget } from '../../../src/library/teammate-recommendations.ts'
 import { teams } from '../../teams/teams.ts'
 import type { World } from '../../world.ts'
@@ -48,9 +52,9 @@ function replyToNameOf(world: World, { comments }: Thought, { replyToId }: Comme
 }
 
 /** The key under which marks in this text of an uploaded book are stored */
-export function uploadedTextKey(id: number, part: ThoughtPart, chapter: number | null) {
-  if (part === 'overview') return overviewTarget(id)
-  return (part === 'analysis' ? analysisTarget : textTarget)(id, chapter!)
+export function uploadedTextKey(id: number, part: ThoughtTextKind, chapter: number | null) {
+  if (part === 'overview') return uploadOverviewMarkTarget(id)
+  return (part === 'analysis' ? uploadAnalysisMarkTarget : uploadTextMarkTarget)(id, chapter!)
 }
 
 async function targetOf({ anchor, book, chapter, uploadId, part }: Thought): Promise<string | null> {

@@ -1,9 +1,9 @@
 import type {
   ThoughtAnchor,
   ThoughtAuthor,
-  ThoughtPart,
   ThoughtScope,
   ThoughtStance,
+  ThoughtTextKind,
 } from '../../../src/lib/api/thoughts.ts'
 import { areFriends, isBlockedBetween } from '../../friendships.ts'
 import { people, personCard, sampleId, type SampleName } from '../../people.ts'
@@ -37,7 +37,7 @@ export interface Thought {
   book: Book | null
   /** Null unless the book was uploaded. `part` then says which of its texts is meant. */
   uploadId: number | null
-  part: ThoughtPart | null
+  part: ThoughtTextKind | null
   /** From 0 */
   chapter: number | null
   quote: string | null

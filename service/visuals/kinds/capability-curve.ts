@@ -12,7 +12,7 @@ import { profileOf } from '../../profile/athlete-profile.ts'
 import { plansOf } from '../../plans/library.ts'
 import { bestEfforts } from '../../runs/efforts.ts'
 import { round } from '../../numbers.ts'
-import { criticalSpeedOf, expectedRaces } from '../critical-speed.ts'
+import { criticalSpeedOf, expectedRaceTimes } from '../critical-speed.ts'
 import { injuryContext } from '../injury.ts'
 import type { SignaturePicture } from '../index.ts'
 
@@ -61,7 +61,7 @@ function profileContext(glance: Glance) {
 export default {
   kind: 'capability_curve',
   draw(glance) {
-    const races = expectedRaces(glance)
+    const races = expectedRaceTimes(glance)
     const km = glance.parsed.km ?? nextRace(glance)?.km ?? 0
     const label = races.find(({ metres }) => Math.abs(metres / 1000 - km) < 0.1)?.name ?? USUAL_RACE
     const speed = criticalSpeedOf(glance, label)

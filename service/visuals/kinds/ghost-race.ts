@@ -5,7 +5,7 @@ import { latestRun, memoize, runsOfDays, type Glance, type Run } from '../../fig
 import { courseName } from '../../runs/courses.ts'
 import { round } from '../../numbers.ts'
 import type { SignaturePicture } from '../index.ts'
-import { kilometresOf, trackOf } from '../run-detail.ts'
+import { kmSplitsOf, trackOf } from '../run-detail.ts'
 
 const DAYS = 500
 const MOST_RUNS = 8
@@ -55,7 +55,7 @@ function ghostsAmong(others: readonly Run[], run: Run) {
 
 const kilometresOfRun = (run: Run) => {
   const track = trackOf(run)
-  return track ? kilometresOf(track) : []
+  return track ? kmSplitsOf(track) : []
 }
 
 export default {

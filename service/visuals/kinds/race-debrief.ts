@@ -3,13 +3,13 @@ import { monthDayLabel } from '../../../src/lib/time.ts'
 import { formatClockDuration } from '../../../src/training/format.ts'
 import type { ActivityTrack } from '../../../src/training/track.ts'
 import { evenStart, racePlot, readRace, type Race } from '../../../src/visuals/race-debrief/race.ts'
-import { secondsOver } from '../../figures/ability.ts'
+import { raceSecondsOver } from '../../figures/ability.ts'
 import { lastRace } from '../../figures/which-run.ts'
 import { activitiesOf, glanceAt, type Glance, type Run } from '../../figures/glance.ts'
 import { EFFORT_DISTANCES } from '../../runs/efforts.ts'
 import { round } from '../../numbers.ts'
 import type { SignaturePicture } from '../index.ts'
-import { kilometresOf, meanWithin, trackOf } from '../run-detail.ts'
+import { kmSplitsOf, meanWithin, trackOf } from '../run-detail.ts'
 
 const LAP_METRES = 400
 
@@ -40,7 +40,7 @@ function predictedPace({ world, userId }: Glance, race: Run): number | null {
   const before = glanceAt(world, userId, {
     now: new Date(Date.parse(race.activity.item.trainResult.date) - 1),
   })
-  const seconds = metres ? secondsOver(before, metres / 1000) : null
+  const seconds = metres ? raceSecondsOver(before, metres / 1000) : null
   return seconds && round((seconds * 1000) / metres!, 1)
 }
 
@@ -76,7 +76,7 @@ export default {
     const inLaps = run.activity.outings[0]?.route?.course === 'track'
     const splits = inLaps
       ? lapsOf(track)
-      : kilometresOf(track).map(({ km, seconds, avgHr }) => ({ index: km, pace: seconds, seconds, avgHr }))
+      : kmSplitsOf(track).map(({ km, seconds, avgHr }) => ({ index: km, pace: seconds, seconds, avgHr }))
     if (splits.length < 2) return null
     const totalSeconds = run.entry.durationSeconds ?? 0
     const data = {

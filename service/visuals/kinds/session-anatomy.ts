@@ -11,7 +11,7 @@ import type { Glance, Run } from '../../figures/glance.ts'
 import { round } from '../../numbers.ts'
 import { segmentationOf } from '../../runs/segmentation.ts'
 import type { SignaturePicture } from '../index.ts'
-import { kilometresOf, trackOf } from '../run-detail.ts'
+import { kmSplitsOf, trackOf } from '../run-detail.ts'
 
 /** Questions about reps or hard sessions mean the last run with reps. */
 const requestedRun = (glance: Glance): Run | undefined =>
@@ -136,7 +136,7 @@ export default {
         durationS,
       }
     }
-    const splits = kilometresOf(track).map(({ km, seconds, avgHr }) => ({
+    const splits = kmSplitsOf(track).map(({ km, seconds, avgHr }) => ({
       index: km,
       pace: seconds,
       seconds,

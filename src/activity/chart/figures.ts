@@ -32,7 +32,7 @@ export interface PaceLevel {
   value: number
 }
 
-export function readFigures(activity: ChartedActivity): ChartFigures {
+export function chartFiguresOf(activity: ChartedActivity): ChartFigures {
   const { track, laps, trainingLoadSegments, segmentation, isRide } = activity
   const toPaceAxis = isRide ? kmPerHour : minutesPerKm
   const onAxis = (levels: StretchPace[]) =>

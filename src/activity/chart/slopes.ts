@@ -37,7 +37,7 @@ const BEGINS_AT = 2
 const ENDS_UNDER = 0.5
 const SHORTEST_SLOPE_M = 100
 /** A map can only be coloured by grade if at least this share of the heights is known. */
-export const GRADED_FROM_COVERAGE = 0.7
+export const LEAST_ELEVATION_COVERAGE = 0.7
 
 export const unavailableSlopeResult = (
   unavailableReason: SlopeAnalysis['unavailableReason'],

@@ -1,7 +1,7 @@
 import { mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { expect, test } from 'vitest'
-import { signInPage, signOutPage } from '../../../tests/support/client.ts'
+import { signPageInAs, signPageOut } from '../../../tests/support/client.ts'
 import { clientFor } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
 import { activityFeedbackApi } from '@/lib/api/activity-feedback'
@@ -12,7 +12,7 @@ import ActivityFeedbackPanel from './ActivityFeedbackPanel.vue'
 test('the feedback form appears only once earlier answers are loaded, and keeps what was typed if saving fails', async () => {
   const call = clientFor(await startService(), 'runner')
   setActivePinia(createPinia())
-  await signInPage('runner')
+  await signPageInAs('runner')
   const { trainResultId } = (await call<BodyStatus>('GET', '/status/me/body')).data.status.recentRuns[1]!
   const stored = async () => (await activityFeedbackApi.get(trainResultId)).data
   const refuse = (method?: string) =>
@@ -51,5 +51,5 @@ test('the feedback form appears only once earlier answers are loaded, and keeps 
   await expect.poll(() => panel.text()).toContain('已保存')
   expect(await stored()).toEqual({ ...before, note: '风很大' })
   panel.unmount()
-  await signOutPage()
+  await signPageOut()
 })

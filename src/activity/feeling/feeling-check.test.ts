@@ -2,7 +2,7 @@ import { mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { expect, test, vi } from 'vitest'
 import { defineComponent } from 'vue'
-import { signInPage, signOutPage } from '../../../tests/support/client.ts'
+import { signPageInAs, signPageOut } from '../../../tests/support/client.ts'
 import { clientFor } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
 import { loadDisplayPreferences, setDisplayPreference } from '@/lib/account/preferences'
@@ -14,13 +14,13 @@ import { invalidate } from '@/lib/requests/read'
 import { todayKey } from '@/lib/time'
 import { useSettingsConfirmation } from '@/settings/confirm/useSettingsConfirmation'
 import FeelingCheckDialog from './FeelingCheckDialog.vue'
-import { promptsKey } from './saving'
+import { feelingPromptsKey } from './saving'
 import { useFeelingCheck } from './useFeelingCheck'
 
 test('one press saves how a run felt, also after a failure, and another switches the question off for good', async () => {
   const call = clientFor(await startService(), 'runner')
   setActivePinia(createPinia())
-  const userId = await signInPage('runner')
+  const userId = await signPageInAs('runner')
   await trainingReminderPreferencesApi.update(true)
   const { trainResultId: id } = (await call<BodyStatus>('GET', '/status/me/body')).data.status.recentRuns[0]!
   const isAsked = async () => (await activityFeedbackApi.prompt(id)).data!.promptEnabled
@@ -56,12 +56,12 @@ test('one press saves how a run felt, also after a failure, and another switches
   await expect.poll(() => settings.due.value?.asksFeeling).toBe(false)
   home.unmount()
   dialog.unmount()
-  await signOutPage()
+  await signPageOut()
 })
 
 test('while the runner is asked about one run, the question about a newer one waits', async () => {
   const call = clientFor(await startService(), 'runner')
-  await signInPage('runner')
+  await signPageInAs('runner')
   await trainingReminderPreferencesApi.update(true)
   const runAt = (time: string) =>
     call<TrainResultItem>('POST', '/statistic/train/manual', {
@@ -80,11 +80,11 @@ test('while the runner is asked about one run, the question about a newer one wa
 
   const { data } = await runAt('23:58')
   const read = vi.spyOn(activityFeedbackApi, 'prompt')
-  await invalidate(...promptsKey)
+  await invalidate(...feelingPromptsKey)
   expect(await read.mock.results[0]!.value).toMatchObject({ data: { trainResultId: data.trainResult.id } })
   expect(askedOf()).toBe(first)
   check.onClose()
   expect(askedOf()).toBe(data.trainResult.id)
   home.unmount()
-  await signOutPage()
+  await signPageOut()
 })

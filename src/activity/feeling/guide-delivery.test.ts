@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { signInPage, signOutPage } from '../../../tests/support/client.ts'
+import { signPageInAs, signPageOut } from '../../../tests/support/client.ts'
 import { clientFor } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
 import { activityFeedbackApi } from '@/lib/api/activity-feedback'
@@ -9,7 +9,7 @@ import { delivery } from './guide-delivery'
 
 test('answers from the guide correct its own earlier ones, but never those from another device', async () => {
   const call = clientFor(await startService(), 'runner')
-  await signInPage('runner')
+  await signPageInAs('runner')
   const { trainResultId } = (await call<BodyStatus>('GET', '/status/me/body')).data.status.recentRuns[0]!
   const first = { ...feedbackFormOf(), completionFeeling: 'HARD' }
   await delivery.send({ trainResultId, answers: first, before: feedbackFormOf() }, 0)
@@ -30,5 +30,5 @@ test('answers from the guide correct its own earlier ones, but never those from 
   await delivery.send({ trainResultId, answers: { ...pain, painPlaces: '左膝' }, before: pain }, 0)
   const { data } = await activityFeedbackApi.get(trainResultId)
   expect(feedbackFormOf(data).painPlaces).toBe('左膝')
-  await signOutPage()
+  await signPageOut()
 })

@@ -11,9 +11,9 @@ import { feedbackFormOf, feedbackFromForm, type FeedbackForm } from './answers'
 /** Reads and saves the feedback on an activity. Whatever shows it or asks for it is updated when it changes. */
 
 export const feedbackKey = (trainResultId: number) => trainingKeys.activity(trainResultId, 'feedback')
-export const promptsKey = [TRAINING_KEY, 'feeling-prompt']
+export const feelingPromptsKey = [TRAINING_KEY, 'feeling-prompt']
 /** Cache keys of what else changes with an activity's feedback */
-export const keysWithFeedback = [promptsKey, bodyKey, injuriesKey]
+export const keysWithFeedback = [feelingPromptsKey, bodyKey, injuriesKey]
 
 export const useFeedback = (trainResultId: () => number) =>
   useRead(
@@ -25,7 +25,7 @@ export const useFeedback = (trainResultId: () => number) =>
 /** Whether to ask how an activity felt; null means the latest one. */
 export const useFeelingPrompt = (trainResultId: () => number | null, every?: number) =>
   useRead(
-    () => [...promptsKey, trainResultId()],
+    () => [...feelingPromptsKey, trainResultId()],
     () => activityFeedbackApi.prompt(trainResultId() ?? undefined),
     { mayBeNone: true, every },
   )

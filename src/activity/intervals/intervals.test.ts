@@ -3,7 +3,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, expect, test, vi } from 'vitest'
 import { toast as notices } from 'vue-sonner'
 import { clientFor } from '../../../tests/support/people.ts'
-import { signInPage, signOutPage } from '../../../tests/support/client.ts'
+import { signPageInAs, signPageOut } from '../../../tests/support/client.ts'
 import { startService } from '../../../tests/support/service.ts'
 import type { ScheduleData, TrainResultItem } from '@/lib/api/records'
 import { segmentationOf } from '@/training/zones/segmentation'
@@ -11,13 +11,13 @@ import ActivityDetailsView from '../ActivityDetailsView.vue'
 import '../ActivityTabs.vue'
 import './ActivityIntervalPanel.vue'
 
-afterEach(signOutPage)
+afterEach(signPageOut)
 
 /** Opens the reps of the runner's last activity whose name matches. */
 async function open(name: RegExp) {
   const call = clientFor(await startService(), 'runner')
   setActivePinia(createPinia())
-  await signInPage('runner')
+  await signPageInAs('runner')
   const { data } = await call<ScheduleData>('GET', '/schedule/query?dateFrom=2000-01-01&dateTo=2100-01-01')
   const activityId = data.trainResults.filter(({ trainResult }) => name.test(trainResult.name!)).at(-1)!
     .trainResult.id

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { IntensityZone } from '@/lib/api/records'
-import { boutZones, dominantSegmentZone, roleSnapshotOf, segmentZoneOf } from './segment-zones'
+import { boutZones, dominantSegmentZone, segmentationWithRoles, segmentZoneOf } from './segment-zones'
 import { rep } from './test-reps'
 
 const load = (id: string, zone: IntensityZone, trainingClassName: string) => ({
@@ -59,5 +59,5 @@ test.each([
     false,
   ],
 ])('whether a run can be shown segment by segment: %s', (_, segmentation, hasRoles) => {
-  expect(roleSnapshotOf(segmentation)).toBe(hasRoles ? segmentation : null)
+  expect(segmentationWithRoles(segmentation)).toBe(hasRoles ? segmentation : null)
 })

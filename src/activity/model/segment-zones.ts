@@ -58,7 +58,7 @@ export function boutZones(
 // ---- Roles ----
 
 /** The segmentation if it can be shown segment by segment; else null */
-export function roleSnapshotOf(segmentation: MaybeSegmentation): ActivitySegmentation | null {
+export function segmentationWithRoles(segmentation: MaybeSegmentation): ActivitySegmentation | null {
   if (!segmentation || segmentation.status === 'UNAVAILABLE') return null
   const segments = segmentation.segments ?? []
   const hasRoles = isContinuousStructure(segmentation)
@@ -68,7 +68,7 @@ export function roleSnapshotOf(segmentation: MaybeSegmentation): ActivitySegment
 }
 
 /** By the segment's id */
-export function roleZones(
+export function zonesBySegmentId(
   snapshot: ActivitySegmentation | null,
   loadSegments: readonly LoadSegment[],
 ): ReadonlyMap<string, LapIntensity | null> {

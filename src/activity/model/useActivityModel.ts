@@ -1,7 +1,7 @@
 import { computed, toValue, type MaybeRefOrGetter } from 'vue'
 import type { ActivityPlanMatch } from '@/lib/api/plan-match'
 import { measureCompute } from '@/lib/telemetry'
-import { cadenceOf } from '@/training/activity/cadence'
+import { cadenceUnitOf } from '@/training/activity/cadence'
 import type { Activity } from '@/training/reading'
 import { buildRepStructure } from '@/training/zones/reps'
 import { lapIntensities, matchSegmentationRevision } from '@/training/zones/lap-zones'
@@ -15,7 +15,7 @@ import { repIntensitySlices } from './intensity-slices'
 import { kmSplitsFromSamples } from './km-splits'
 import { repPaceBars } from './rep-bars'
 import { routeKmMarkers } from './route-markers'
-import { boutZones, roleSnapshotOf, roleZones } from './segment-zones'
+import { boutZones, segmentationWithRoles, zonesBySegmentId } from './segment-zones'
 import { thresholdPacePosition } from './threshold-position'
 import { buildActivityViewModel, isStrengthConditioning } from './view-model'
 
@@ -31,7 +31,7 @@ export function useActivityModel(
   const record = computed(() => item.value.trainResult)
   const profile = computed(() => item.value.loadProfile)
   const isRun = computed(() => normalizeSportType(record.value.activityType) === 'RUN')
-  const cadence = computed(() => cadenceOf(record.value))
+  const cadence = computed(() => cadenceUnitOf(record.value))
 
   const track = computed(() => item.value.track ?? null)
   const activityData = computed(() =>
@@ -54,7 +54,7 @@ export function useActivityModel(
   const segmentZones = computed(() =>
     boutZones(sessionStructure.value.segments, segmentation.value, trainingLoadSegments.value),
   )
-  const roleSnapshot = computed(() => (isRun.value ? roleSnapshotOf(segmentation.value) : null))
+  const roleSnapshot = computed(() => (isRun.value ? segmentationWithRoles(segmentation.value) : null))
   const repBars = computed(() => repPaceBars(reps.value, profile.value))
 
   return {
@@ -71,7 +71,7 @@ export function useActivityModel(
     sessionStructure,
     segmentZones,
     roleSnapshot,
-    roleSegmentZones: computed(() => roleZones(roleSnapshot.value, trainingLoadSegments.value)),
+    roleSegmentZones: computed(() => zonesBySegmentId(roleSnapshot.value, trainingLoadSegments.value)),
 
     /** How many seconds at the start and end look like a drive; `NO_CUTS` if the activity can't be trimmed */
     drives: computed(() => {

@@ -1,7 +1,7 @@
 import type { ActivityPlanMatch } from '@/lib/api/plan-match'
 import type { IntensityZone, TrainResult, TrainResultItem } from '@/lib/api/records'
 import { formatHoursClock, formatIsoDurationClock } from '@/lib/durations'
-import { cadenceOf } from '@/training/activity/cadence'
+import { cadenceUnitOf } from '@/training/activity/cadence'
 import { recordActivityDate } from '@/training/entries/activity-entries'
 import {
   isPaceAnchorMissing,
@@ -105,7 +105,7 @@ export function buildActivityViewModel(
   const isHealthMonitor = !isTrainingType(record.activityType)
   const isCycling = isRide(record)
   const isStrength = isStrengthConditioning(record)
-  const cadence = cadenceOf(record)
+  const cadence = cadenceUnitOf(record)
   // Records of health data or sitting have no distance, duration or load, not even if typed by hand.
   const [training, entry] = isHealthMonitor ? [null, null] : [summary, record]
 

@@ -1,7 +1,7 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { signInPage, signOutPage } from '../../../tests/support/client.ts'
+import { signPageInAs, signPageOut } from '../../../tests/support/client.ts'
 import { clientFor } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
 import type { ScheduleData } from '@/lib/api/records'
@@ -18,7 +18,7 @@ beforeEach(() => {
   vi.stubGlobal('IntersectionObserver', undefined)
 })
 afterEach(async () => {
-  await signOutPage()
+  await signPageOut()
   vi.useRealTimers()
 })
 
@@ -30,7 +30,7 @@ async function open(name: string, refused?: string) {
     .trainResult.id
   if (refused) await call('POST', '/sample/refuse', { path: refused, msg: 'busy' })
   setActivePinia(createPinia())
-  await signInPage('runner')
+  await signPageInAs('runner')
   const page = mount(ActivityDetailsView, { props: { id: activityId }, attachTo: document.body })
   await expect.poll(() => page.text()).toContain('证明照片')
   await expect.poll(() => queryClient.isFetching() === 0).toBeTruthy()
@@ -174,7 +174,7 @@ test('once the runner confirms which planned session a run was, the page shows t
   const runner = clientFor(await startService(), 'runner')
   const { activityId } = (await runner<{ activityId: number }>('POST', '/sample/put-off-run')).data
   setActivePinia(createPinia())
-  await signInPage('runner')
+  await signPageInAs('runner')
   const page = mount(ActivityDetailsView, { props: { id: activityId }, attachTo: document.body })
   const confirm = () => page.findAll('button').find((button) => button.text() === '是这节，连起来')
   await expect.poll(() => confirm()?.exists()).toBe(true)

@@ -5,7 +5,7 @@ import { formatMarginMillis, nameHasDistance } from '@/segments/segment/texts'
 
 /** Texts about a run's results on the segments that it covered */
 
-export const momentName = ({ segmentName, distanceMeters }: SegmentMoment) =>
+export const segmentMomentName = ({ segmentName, distanceMeters }: SegmentMoment) =>
   distanceMeters && !nameHasDistance(segmentName)
     ? `${segmentNameWithUnits(segmentName)} · ${formatMetres(distanceMeters)}`
     : segmentNameWithUnits(segmentName)
@@ -17,7 +17,7 @@ export function segmentMomentVerdict({ previousBestMillis, elapsedMillis }: Segm
   return gain > 0 ? `比以前最好快了 ${formatMarginMillis(gain)}` : `比最好慢 ${formatMarginMillis(-gain)}`
 }
 
-export function momentRank({ joined, rank, boardSize, boardTeamName }: SegmentMoment): string {
+export function segmentMomentRankText({ joined, rank, boardSize, boardTeamName }: SegmentMoment): string {
   if (!joined) return '未加入排行，成绩仅自己可见。'
   return rank == null ? '' : `${boardTeamName ?? '全部'}排行第 ${rank} / ${boardSize}`
 }

@@ -1,6 +1,6 @@
 import { mount } from '@vue/test-utils'
 import { afterEach, expect, test } from 'vitest'
-import { signInPage, signOutPage } from '../../../tests/support/client.ts'
+import { signPageInAs, signPageOut } from '../../../tests/support/client.ts'
 import { clientFor } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
 import { sampleId, type SampleName } from '../../../service/people.ts'
@@ -8,7 +8,7 @@ import type { TrainResult, TrainResultItem, TrainSet } from '@/lib/api/records'
 import { daysBetween, shiftDateKey, todayKey } from '@/lib/time'
 import TogetherRun from './TogetherRun.vue'
 
-afterEach(signOutPage)
+afterEach(signPageOut)
 
 const TEAM = 501
 
@@ -22,7 +22,7 @@ async function begin(person: SampleName) {
   const runs = data.trainResults
     .map(({ trainResult }) => trainResult)
     .filter(({ userId, activityType }) => userId === sampleId.runner && activityType === 'RUN')
-  await signInPage(person)
+  await signPageInAs(person)
   return { call, runs, plans: data.teamTrainSets }
 }
 function show(record: TrainResult) {

@@ -1,14 +1,14 @@
 import { mount } from '@vue/test-utils'
 import { expect, test } from 'vitest'
 import { clientFor } from '../../../tests/support/people'
-import { signInPage, signOutPage } from '../../../tests/support/client'
+import { signPageInAs, signPageOut } from '../../../tests/support/client'
 import { startService } from '../../../tests/support/service'
 import { injuryApi } from '@/lib/api/injuries'
 import InjuryForm from './InjuryForm.vue'
 
 test('saving details of an injury that healed meanwhile leaves it healed, and a refusal is not reported as saved', async () => {
   const service = await startService()
-  await signInPage('runner')
+  await signPageInAs('runner')
   const [injury] = (await injuryApi.listMine(false)).data!
   const { id } = injury!
   const initial = { ...(await injuryApi.detail(id)).data, note: '' }
@@ -27,5 +27,5 @@ test('saving details of an injury that healed meanwhile leaves it healed, and a 
   await expect.poll(() => page.emitted('saved')).toHaveLength(1)
   expect((await injuryApi.detail(id)).data).toMatchObject({ painScore: 7, status: 'RECOVERED' })
   page.unmount()
-  await signOutPage()
+  await signPageOut()
 })

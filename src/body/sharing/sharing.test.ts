@@ -2,7 +2,7 @@ import { mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, expect, test } from 'vitest'
 import { sampleId, type SampleName } from '../../../service/people.ts'
-import { signInPage, signOutPage } from '../../../tests/support/client.ts'
+import { signPageInAs, signPageOut } from '../../../tests/support/client.ts'
 import { clientFor } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
 import type { InjurySharing, InjurySharingTeam } from '@/lib/api/injuries'
@@ -14,12 +14,12 @@ import BodySharingPanel from './BodySharingPanel.vue'
 import InjuryConsentDialog from './InjuryConsentDialog.vue'
 import { audienceTexts, injuryAudiences, type HealthSharing } from './sharing-texts'
 
-afterEach(signOutPage)
+afterEach(signPageOut)
 
 async function arrive(name: SampleName) {
   const runner = clientFor(await startService(), 'runner')
   setActivePinia(createPinia())
-  await signInPage(name)
+  await signPageInAs(name)
   return {
     runner,
     refuse: (path: string) => runner('POST', '/sample/refuse', { path, msg: 'busy' }),

@@ -2,7 +2,7 @@ import { mount } from '@vue/test-utils'
 import { expect, test } from 'vitest'
 import { nextTick } from 'vue'
 import { clientFor } from '../../../tests/support/people'
-import { signInPage, signOutPage } from '../../../tests/support/client'
+import { signPageInAs, signPageOut } from '../../../tests/support/client'
 import { watchRequests } from '../../../tests/support/requests'
 import { startService } from '../../../tests/support/service'
 import { injuryApi } from '@/lib/api/injuries'
@@ -22,7 +22,7 @@ async function press(name: string) {
 
 test('a new pain is recorded only once, even if the answers to both requests are lost', async () => {
   const service = await startService()
-  await signInPage('runner')
+  await signPageInAs('runner')
   const loseAnswer = (path: string) =>
     clientFor(service, 'runner')('POST', '/sample/cut', { path, method: 'POST', times: 1 })
   const sent: string[] = []
@@ -45,12 +45,12 @@ test('a new pain is recorded only once, even if the answers to both requests are
   expect(injuries).toHaveLength(known + 1)
   expect(injuries.filter(({ bodySite }) => bodySite === '左小腿')).toHaveLength(1)
   page.unmount()
-  await signOutPage()
+  await signPageOut()
 })
 
 test('a check-in can be saved even if one of its injuries was marked as healed on another device', async () => {
   const service = await startService()
-  await signInPage('runner')
+  await signPageInAs('runner')
   const [injury] = (await statusApi.mine()).data!.injuries
   const dialog = mount(CheckinDialog, { props: { open: true }, attachTo: document.body })
   await press('累')
@@ -63,5 +63,5 @@ test('a check-in can be saved even if one of its injuries was marked as healed o
   await expect.poll(() => dialog.emitted('update:open')).toEqual([[false]])
   expect((await statusApi.mine()).data!.checkin).toMatchObject({ overall: 'TIRED', note: null })
   dialog.unmount()
-  await signOutPage()
+  await signPageOut()
 })

@@ -1,5 +1,5 @@
 import { computed } from 'vue'
-import { adaptivePlanApi, planKeys, UNDO_ERROR_TEXTS } from '@/lib/api/generated-plans'
+import { adaptivePlanApi, PLAN_UNDO_ERROR_TEXTS, planKeys } from '@/lib/api/generated-plans'
 import type { PlanDay } from '@/lib/api/plan-skeleton'
 import { isSame } from '@/lib/form'
 import { RefusedError } from '@/lib/requests/envelope'
@@ -52,7 +52,7 @@ export function useEasing() {
   const dismissing = useWrite(adaptivePlanApi.dismiss, { failed: '操作失败，请重试', onFailed })
   const undoing = useWrite(takeBack, {
     failed: '恢复失败，请重试',
-    texts: UNDO_ERROR_TEXTS,
+    texts: PLAN_UNDO_ERROR_TEXTS,
     onFailed,
   })
 

@@ -13,19 +13,19 @@ export interface TimelineBlock {
   freeUntil: number
 }
 
-export const DAY_START = 5 * 60
-export const DAY_END = 23 * 60
+export const TIMELINE_START = 5 * 60
+export const TIMELINE_END = 23 * 60
 const LANE_GAP = 5
 /** The shortest block that has room for its text, in minutes */
 const SHORTEST = { done: 120, planned: 180 }
 const MINUTES_PER_KM = 6
 const USUAL_START = { morning: 8 * 60, afternoon: 18 * 60, done: 7 * 60 }
 
-const inDay = (minute: number) => clamp(minute, DAY_START, DAY_END)
+const inDay = (minute: number) => clamp(minute, TIMELINE_START, TIMELINE_END)
 
 /** The distance of a minute from the left edge, in per cent of the width */
 export const positionOfMinute = (minute: number): number =>
-  ((minute - DAY_START) / (DAY_END - DAY_START)) * 100
+  ((minute - TIMELINE_START) / (TIMELINE_END - TIMELINE_START)) * 100
 
 function startOf(session: CalendarSession): number {
   if (session.startMinute !== null) return session.startMinute
@@ -59,7 +59,7 @@ export function layOutBlocks(sessions: readonly CalendarSession[]): {
     const free = lastEnds.findIndex((end) => end + LANE_GAP <= span.start)
     const lane = free < 0 ? lastEnds.length : free
     lastEnds[lane] = span.end
-    return { ...span, lane, freeUntil: DAY_END }
+    return { ...span, lane, freeUntil: TIMELINE_END }
   })
   for (const [index, block] of blocks.entries()) {
     const next = blocks.slice(index + 1).find(({ lane }) => lane === block.lane)

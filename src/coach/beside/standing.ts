@@ -5,7 +5,7 @@ import { surroundingsIn } from './surroundings'
  * Where the coach stands if the runner hasn't put him anywhere, or after a flight: at an edge, on a line of the page if
  * possible, and clear of texts and buttons. If there is no room, he only looks in from the edge.
  */
-export interface Stand {
+export interface StandingPosition {
   /** The lower end of his drawing */
   bottom: number
   /** How much width is free at the edge, in pixels; null if there is room for all of him */
@@ -38,12 +38,12 @@ export function findNoteSide(side: 'left' | 'right', body: Bounds): 'above' | 'b
 /** Whether he can stay where he is. This is quicker than looking for a new place. */
 export function canStay(
   side: 'left' | 'right',
-  { bottom, room, isOnLine }: Stand,
+  { bottom, room, isOnLine }: StandingPosition,
   height: number,
   bounds: Bounds,
 ) {
   if (room !== null) return false
-  const now = findStand(side, bottom, height, bounds, 0)
+  const now = findStandingPosition(side, bottom, height, bounds, 0)
   return now.room === null && now.isOnLine === isOnLine
 }
 
@@ -51,13 +51,13 @@ export function canStay(
  * `lowest` is the lower end of the area that is searched. Measures the page's layout, so it mustn't be called while the
  * page moves.
  */
-export function findStand(
+export function findStandingPosition(
   side: 'left' | 'right',
   lowest: number,
   height: number,
   { top, left, right }: Bounds,
   reachUp = REACH_UP,
-): Stand {
+): StandingPosition {
   const highest = Math.max(top, lowest - reachUp - height)
   const farthest = COLUMNS.at(-1)!
   const around = surroundingsIn({

@@ -2,7 +2,7 @@ import { computed, effectScope, shallowRef, watch, type Ref } from 'vue'
 import { isScrollLocked } from '@/lib/host/layers'
 import { isNativeApp } from '@/lib/host/native'
 import { clampBubblePosition, MARGIN, type Point } from './geometry'
-import { canStay, findNoteSide, findStand, LEAST_ROOM, type Stand } from './standing'
+import { canStay, findNoteSide, findStandingPosition, LEAST_ROOM, type StandingPosition } from './standing'
 import { useAiFloatingStore } from './store'
 import { useDragging } from './useDragging'
 import type { useFlights } from './useFlights'
@@ -32,7 +32,11 @@ export function useCoachPosition({
 
   /** Where his last flight ended; null before the first one, and once the runner has moved him */
   const landed = shallowRef<{ side: Side; bottom: number } | null>(null)
-  const stand = shallowRef<Stand>({ bottom: innerHeight - FROM_BELOW, room: LEAST_ROOM, isOnLine: false })
+  const stand = shallowRef<StandingPosition>({
+    bottom: innerHeight - FROM_BELOW,
+    room: LEAST_ROOM,
+    isOnLine: false,
+  })
   const noteAt = shallowRef<'above' | 'beside' | null>(null)
   const standsByHimself = computed(() => landed.value !== null || store.position === null)
 
@@ -42,7 +46,7 @@ export function useCoachPosition({
       const { side, bottom } = landed.value ?? { side: 'right', bottom: innerHeight - FROM_BELOW }
       const lowest = Math.min(bottom, bounds.value.bottom - MARGIN)
       if (isMoved || !canStay(side, stand.value, height, bounds.value))
-        stand.value = findStand(side, lowest, height, bounds.value)
+        stand.value = findStandingPosition(side, lowest, height, bounds.value)
     }
     noteAt.value = speaks() ? findNoteSide(side.value, bodyAt(at.value)) : null
   })

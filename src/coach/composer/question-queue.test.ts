@@ -9,10 +9,10 @@ import {
   messageIdOf,
   newQueuedQuestion,
   readOutbox,
+  removeArrivedFromReturned,
+  requeueLostQuestions,
   returnToComposer,
   returnToQueue,
-  settleAsked,
-  settleReturned,
   withoutQuestion,
   type Outbox,
   type QueuedQuestion,
@@ -30,8 +30,12 @@ test('a question that is sent or comes back is never lost, and the queue keeps i
   expect(returnToQueue(away, a)).toEqual({ ...box('b'), items: [{ ...a, isTried: true }, b], held: true })
 
   const both = markSent(away, b)
-  expect(settleAsked(both, [asked(messageIdOf(b))])).toMatchObject({ items: [a], asked: [], held: true })
-  expect(settleAsked(both, [asked(messageIdOf(a)), asked(messageIdOf(b))])).toEqual(EMPTY_OUTBOX)
+  expect(requeueLostQuestions(both, [asked(messageIdOf(b))])).toMatchObject({
+    items: [a],
+    asked: [],
+    held: true,
+  })
+  expect(requeueLostQuestions(both, [asked(messageIdOf(a)), asked(messageIdOf(b))])).toEqual(EMPTY_OUTBOX)
 })
 
 test('the queue waits for the runner after an answer that failed or was stopped', () => {
@@ -75,7 +79,7 @@ test('a question that is sent again after a failure keeps its id, unless its wor
   expect(newQueuedQuestion(typed, { text: ' a ', attachments: [] }).id).toBe(lost.id)
   expect(newQueuedQuestion(typed, { text: 'a, please', attachments: [] }).id).not.toBe(lost.id)
   expect(markSent(typed, lost)).toMatchObject({ asked: [lost], returned: [] })
-  expect(settleReturned(typed, [asked(messageIdOf(lost))]).returned).toEqual([])
+  expect(removeArrivedFromReturned(typed, [asked(messageIdOf(lost))]).returned).toEqual([])
 
   // A question that was never sent needn't keep its id.
   expect(returnToComposer(box('a'), item('a')).returned).toEqual([])

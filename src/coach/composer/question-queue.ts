@@ -99,7 +99,7 @@ export const afterTurn = <S extends QueuedQuestion>(box: Outbox<S>, outcome: Out
   outcome === 'failed' || outcome === 'canceled' ? releaseIfEmpty({ ...box, held: true }) : box
 
 /** Removes the returned messages that have arrived after all. */
-export function settleReturned<S extends QueuedQuestion>(
+export function removeArrivedFromReturned<S extends QueuedQuestion>(
   box: Outbox<S>,
   messages: readonly { id?: string }[],
 ): Outbox<S> {
@@ -112,7 +112,7 @@ export function settleReturned<S extends QueuedQuestion>(
  * Sorts out the messages that an earlier page or a stopped answer has left in `asked`: those that arrived are removed,
  * the others go back to the queue.
  */
-export function settleAsked<S extends QueuedQuestion>(
+export function requeueLostQuestions<S extends QueuedQuestion>(
   box: Outbox<S>,
   messages: readonly { id?: string }[],
 ): Outbox<S> {

@@ -7,7 +7,7 @@ import { chatApi } from '@/lib/api/coach'
 import { post } from '@/lib/requests/requests'
 import { markSignedIn, markSignedOut, signOutAndForget } from '@/lib/session'
 import { useQuestionPictures } from '@/coach/composer/useQuestionPictures'
-import { signInPage, signOutPage } from '../../../tests/support/client.ts'
+import { signPageInAs, signPageOut } from '../../../tests/support/client.ts'
 import { watchRequests } from '../../../tests/support/requests.ts'
 import { startService } from '../../../tests/support/service.ts'
 import { selectedChatId, useConversationChanges, useConversations } from './conversations'
@@ -20,7 +20,7 @@ import { useAiChat, type AiChat } from './useAiChat'
 async function openCoach({ pace = 0.05 } = {}) {
   await startService()
   await post('/sample/coach', { pace, mayRead: true })
-  const runner = await signInPage('runner')
+  const runner = await signPageInAs('runner')
   useAiConsent().setAiConsentUser(runner)
 
   const asked: { message: { id: string; content: string } }[] = []
@@ -91,7 +91,7 @@ test('a finished answer joins the messages without a gap, and the earlier messag
   const head = () => list.entries.value?.find(({ id }) => id === selectedChatId.value)
   await expect.poll(() => head()?.titleSource).toBe('AUTO_GENERATED')
   expect(chat.chat.value?.title).toBe(head()?.title)
-  await signOutPage()
+  await signPageOut()
 })
 
 test('an answer that breaks off is resumed, and its text never gets shorter meanwhile', async () => {
@@ -105,7 +105,7 @@ test('an answer that breaks off is resumed, and its text never gets shorter mean
   expect(asked.map(({ message }) => message.id)).toEqual([asked[0]!.message.id, asked[0]!.message.id])
   expect(lengths).toEqual([...lengths].sort((one, other) => one - other))
   expect(questions(chat).filter((text) => text === '现在能跑多快')).toHaveLength(1)
-  await signOutPage()
+  await signPageOut()
 })
 
 test('pictures pasted during an upload are uploaded after it, and stay in the conversation where they were pasted', async () => {
@@ -128,7 +128,7 @@ test('pictures pasted during an upload are uploaded after it, and stay in the co
   expect(told()).toEqual(['最多发 4 张图，已略过 1 张', false])
   pictures.clearProblem()
   expect(told()).toEqual(['', false])
-  await signOutPage()
+  await signPageOut()
 })
 
 test('a question that can’t be sent is kept, even if the runner opens another conversation or somebody else signs in', async () => {
@@ -203,7 +203,7 @@ test('a question that is sent again after a failure appears only once in the con
   await chat.send('好', { formAnswer })
   await answered(chat)
   expect(times('好')).toBe(1)
-  await signOutPage()
+  await signPageOut()
 })
 
 test('if the conversation was deleted on another device, the next question begins a new one', async () => {
@@ -214,7 +214,7 @@ test('if the conversation was deleted on another device, the next question begin
   await answered(chat)
   expect(selectedChatId.value).not.toBe(first)
   expect([questions(chat), chat.text.value, chat.problem.value]).toEqual([['组间歇多久'], '', ''])
-  await signOutPage()
+  await signPageOut()
 })
 
 test('questions wait in the queue, but one that the runner sends at once interrupts the current answer', async () => {
@@ -251,7 +251,7 @@ test('questions wait in the queue, but one that the runner sends at once interru
   await expect.poll(() => asked.at(-1)?.message.content).toBe('戊')
   await answered(chat)
   expect(questions(chat).slice(-5)).toEqual(['组间歇多久', '丙', '甲', '乙', '戊'])
-  await signOutPage()
+  await signPageOut()
 })
 
 test('after a reload, a queued question waits as long as the coach may still write something after his card', async () => {
@@ -267,7 +267,7 @@ test('after a reload, a queued question waits as long as the coach may still wri
     [question, card].map((message) => ({ ...message, createdAt: now })),
   )
   expect([turns.outboxOf(first).items, asked]).toEqual([[next], []])
-  await signOutPage()
+  await signPageOut()
 })
 
 test('the coach answers in two conversations at once', async () => {
@@ -282,7 +282,7 @@ test('the coach answers in two conversations at once', async () => {
   await answered(chat)
   expect(questions(chat).at(-1)).toBe('现在能跑多快')
   expect(chat.messages.value.at(-1)!.role).toBe('assistant')
-  await signOutPage()
+  await signPageOut()
 })
 
 test('a failed answer is shown as such, and the question can be asked again', async () => {
@@ -299,7 +299,7 @@ test('a failed answer is shown as such, and the question can be asked again', as
   expect(asked.at(-1)).toMatchObject({ retry: true })
   expect(chat.messages.value.at(-1)!.localOnly).toBeUndefined()
   expect(questions(chat).filter((text) => text === '周末怎么安排')).toHaveLength(1)
-  await signOutPage()
+  await signPageOut()
 })
 
 test('a runner without AI consent is asked for it before a question is sent again', async () => {
@@ -317,7 +317,7 @@ test('a runner without AI consent is asked for it before a question is sent agai
   }
   await answered(chat)
   expect(asked).toHaveLength(2)
-  await signOutPage()
+  await signPageOut()
 })
 
 test('a question from another screen goes to the conversation about its subject, or waits in the composer if none can be created', async () => {
@@ -343,7 +343,7 @@ test('a question from another screen goes to the conversation about its subject,
   expect([selectedChatId.value, chat.text.value]).toEqual([aboutRun, '写到一半'])
   await expect.poll(() => questions(chat)).toEqual(['这次跑得怎么样', '下次呢'])
   await answered(chat)
-  await signOutPage()
+  await signPageOut()
 })
 
 test('a new title and a rating are shown at once, and undone if the service refuses them', async () => {
@@ -370,5 +370,5 @@ test('a new title and a rating are shown at once, and undone if the service refu
     comment: null,
     metadata: { source: 'ai-chat', reasonTags: ['too_long'] },
   })
-  await signOutPage()
+  await signPageOut()
 })

@@ -23,7 +23,7 @@ function turnOf(messages: readonly ChatMessage[], { question }: Exchange) {
  * How much of the answer the service has stored. An answer that ends with the coach's words is whole. After a card,
  * words may still follow: only the stream says whether that was all.
  */
-export function storedAnswer(
+export function storedAnswerState(
   messages: readonly ChatMessage[],
   exchange: Exchange,
 ): 'none' | 'begun' | 'whole' {
@@ -53,7 +53,7 @@ export function joinMessages(
     const said = reply ? [reply] : []
     const turn = turnOf(messages, exchange)
     if (!turn) messages = [...withUnsentMessages(messages, [question]), ...said]
-    else if (exchange === open || (reply && storedAnswer(messages, exchange) !== 'whole'))
+    else if (exchange === open || (reply && storedAnswerState(messages, exchange) !== 'whole'))
       messages = [...messages.slice(0, turn.start + 1), ...said, ...messages.slice(turn.end)]
   }
   return messages

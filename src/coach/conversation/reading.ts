@@ -12,7 +12,7 @@ import {
 import { wait } from '@/lib/requests/transport'
 import { onAccountChange, runnerId } from '@/lib/session'
 import { withNewMessages, withOlderMessages, type LoadedMessages } from '@/talk/log/loaded-messages'
-import type { MessageAnchor } from '@/talk/log/useLog'
+import type { MessageAnchor } from '@/talk/log/useMessageLog'
 import {
   firstUserAt,
   normalizeConversation,

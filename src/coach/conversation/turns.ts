@@ -8,17 +8,17 @@ import {
   afterTurn,
   markSent,
   messageIdOf,
+  removeArrivedFromReturned,
+  requeueLostQuestions,
   returnToQueue,
-  settleAsked,
-  settleReturned,
   withoutQuestion,
   type Outcome,
 } from '@/coach/composer/question-queue'
 import { useOutboxes } from '@/coach/composer/useOutboxes'
-import { storedAnswer } from './exchanges'
+import { storedAnswerState } from './exchanges'
 import { waitForExtras } from './extras'
-import { useGrowingTurns } from './growing'
-import { noteMissingConsent, useListening, type ActiveTurn } from './listening'
+import { useStreamingTurns } from './useStreamingTurns'
+import { detectMissingConsent, useAnswerStreams, type ActiveTurn } from './answer-streams'
 import { conversationKey, readConversationAgain } from './reading'
 import { isReplyTextAwaited, isUserMessage, newMessage } from './records'
 import { recordTurnProcess, type ProcessRecords } from './reduce'
@@ -33,18 +33,18 @@ const STREAM_TEXTS: ErrorTexts = { 'agent-loop-failed': BROKEN_OFF }
  * All questions and answers of this page, in all conversations. A question is stored on this device until the service
  * has it. Its path:
  *
- *   ask → `useListening` → conclude → release: the next one that waits is asked
+ *   ask → `useAnswerStreams` → conclude → release: the next one that waits is asked
  *   stop, or another question → end
  */
 export const useCoachTurns = defineStore('coach-turns', () => {
-  const growing = useGrowingTurns()
+  const growing = useStreamingTurns()
   const { turns, turnOf, show, clear } = growing
   const { exchanges, exchangesOf, setExchange, dropExchanges, clearExchanges } = useExchanges()
   const { outboxOf, change } = useOutboxes<Question>('ai.sendQueue')
   /** How this page's past answers came about, by the id of their question */
   const records = shallowRef<ProcessRecords>(new Map())
 
-  const listening = useListening(growing, {
+  const listening = useAnswerStreams(growing, {
     onReceived: (chatId, { item }) => change(chatId, (box) => withoutQuestion(box, item)),
     onEnd: conclude,
     onUnsent: takeBack,
@@ -52,7 +52,7 @@ export const useCoachTurns = defineStore('coach-turns', () => {
   const { activeTurnOf } = listening
   /** Requests that stop a turn: the next question waits for them. */
   const stops = new Map<number, Promise<unknown>>()
-  /** Conversations in which `settleAsked` has run since the page opened, or since an answer was last stopped */
+  /** Conversations in which `requeueLostQuestions` has run since the page opened, or since an answer was last stopped */
   const settled = new Set<number>()
 
   onAccountChange(() => {
@@ -130,7 +130,7 @@ export const useCoachTurns = defineStore('coach-turns', () => {
     if (asked >= 0) active.publishChanges(stored.slice(asked).flatMap(({ toolCalls }) => toolCalls ?? []))
     leave(chatId, active, turn, errorMessage ? 'failed' : 'done')
     show(chatId, { ...turn, isComplete: true })
-    const answer = storedAnswer(stored, active.exchange)
+    const answer = storedAnswerState(stored, active.exchange)
     if (answer === 'none' || (errorMessage && answer !== 'whole')) {
       const reply = errorMessage
         ? newMessage('assistant', resolveErrorText(errorMessage, BROKEN_OFF, STREAM_TEXTS), {
@@ -140,7 +140,7 @@ export const useCoachTurns = defineStore('coach-turns', () => {
       if (reply.content) setExchange(chatId, active.exchange, { ...active.exchange, reply })
       show(chatId, null)
     }
-    noteMissingConsent(errorMessage)
+    detectMissingConsent(errorMessage)
     change(chatId, (box) => afterTurn(box, errorMessage ? 'failed' : 'completed'))
     // Questions of an earlier page or a stopped turn may not be settled yet.
     if (stored.length && !settled.has(chatId)) settle(chatId, stored)
@@ -214,14 +214,14 @@ export const useCoachTurns = defineStore('coach-turns', () => {
    */
   function settle(chatId: number, messages: readonly ChatMessage[]) {
     const active = activeTurnOf(chatId)
-    if (active && !active.connection && storedAnswer(messages, active.exchange) === 'whole')
+    if (active && !active.connection && storedAnswerState(messages, active.exchange) === 'whole')
       conclude(chatId, active, turnOf(chatId)!, messages)
-    change(chatId, (box) => settleReturned(box, messages))
+    change(chatId, (box) => removeArrivedFromReturned(box, messages))
     if (active || stops.has(chatId)) return
 
     if (!settled.has(chatId)) {
       settled.add(chatId)
-      change(chatId, (box) => settleAsked(box, messages))
+      change(chatId, (box) => requeueLostQuestions(box, messages))
       dropExchanges(chatId, outboxOf(chatId).items.map(messageIdOf))
     }
     // Words may still follow a card; another question would cut them off.

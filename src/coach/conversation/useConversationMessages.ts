@@ -1,8 +1,8 @@
 import { computed, watch, type Ref } from 'vue'
 import { invalidate } from '@/lib/requests/read'
 import { useReturnToPage } from '@/lib/returning'
-import { useLog } from '@/talk/log/useLog'
-import { joinMessages, storedAnswer } from './exchanges'
+import { useMessageLog } from '@/talk/log/useMessageLog'
+import { joinMessages, storedAnswerState } from './exchanges'
 import { conversationKey, loadConversation, loadMessages } from './reading'
 import { isReplyTextAwaited, type Conversation } from './records'
 import { useCoachTurns } from './turns'
@@ -12,7 +12,7 @@ const LOOK_AGAIN_MS = 4000
 /** The messages of a conversation: the stored ones, and those that only this page knows */
 export function useConversationMessages(chatId: Ref<number | null>) {
   const turns = useCoachTurns()
-  const log = useLog({
+  const log = useMessageLog({
     key: () => (chatId.value === null ? null : conversationKey(chatId.value)),
     load: () => loadConversation(chatId.value!),
     loadAt: (place) => loadMessages(chatId.value!, place),
@@ -40,7 +40,7 @@ export function useConversationMessages(chatId: Ref<number | null>) {
   const streaming = computed(() => {
     const turn = turns.turns.get(chatId.value!)
     const exchange = exchanges.value.at(-1)
-    return turn && exchange && !(turn.isComplete && storedAnswer(stored.value, exchange) !== 'none')
+    return turn && exchange && !(turn.isComplete && storedAnswerState(stored.value, exchange) !== 'none')
       ? turn
       : null
   })

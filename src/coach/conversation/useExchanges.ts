@@ -1,5 +1,5 @@
 import { shallowRef } from 'vue'
-import { storedAnswer, type Exchange } from './exchanges'
+import { storedAnswerState, type Exchange } from './exchanges'
 import { cachedConversation } from './reading'
 
 /** What this page knows of its own questions and their answers, by conversation */
@@ -17,7 +17,7 @@ export function useExchanges() {
     setExchange(chatId: number, { question }: Exchange, now: Exchange | null) {
       const stored = cachedConversation(chatId)?.messages ?? []
       const others = exchangesOf(chatId).filter(
-        (one) => one.question.id !== question.id && storedAnswer(stored, one) !== 'whole',
+        (one) => one.question.id !== question.id && storedAnswerState(stored, one) !== 'whole',
       )
       put(chatId, now ? [...others, now] : others)
     },

@@ -30,7 +30,7 @@ export const useDockStore = defineStore('coachDock', () => {
 })
 
 /** Lets the runner ask about what a panel shows. When the panel closes, the coach closes, too. */
-export function useAskingBeside(isOpen: () => boolean) {
+export function useCoachBesidePanel(isOpen: () => boolean) {
   const dock = useDockStore()
   const isAsking = computed(() => dock.request?.beside != null)
   watch(isOpen, (isStill) => isStill || (isAsking.value && dock.close()))

@@ -1,6 +1,6 @@
 import { mount } from '@vue/test-utils'
 import { expect, test } from 'vitest'
-import { signInPage, signOutPage } from '../../../tests/support/client'
+import { signPageInAs, signPageOut } from '../../../tests/support/client'
 import { startService } from '../../../tests/support/service'
 import { coachNotesApi } from '@/lib/api/coach-memory'
 import { useConfirmDialog } from '@/lib/confirm'
@@ -9,7 +9,7 @@ import MemoryEditor from './MemoryEditor.vue'
 
 test('a note that was also edited elsewhere is only overwritten if the runner agrees', async () => {
   await startService()
-  await signInPage('runner')
+  await signPageInAs('runner')
   const listed = async () => (await coachNotesApi.list()).data!
   const note = (await listed()).find(({ kind }) => kind === 'JUDGMENT')!
   const page = mount(CoachNotes)
@@ -35,5 +35,5 @@ test('a note that was also edited elsewhere is only overwritten if the runner ag
   handleConfirm()
   await expect.poll(now).toMatchObject({ text: '下坡要收着跑', basis: elsewhere.basis })
   page.unmount()
-  await signOutPage()
+  await signPageOut()
 })

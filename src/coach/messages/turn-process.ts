@@ -6,7 +6,7 @@ import type { Turn } from './turns'
 
 /** What `ProcessReceipt` shows above an answer, while it is streamed and afterwards */
 
-export const processOfGrowing = (growing: StreamingTurn) => ({
+export const processOfStreaming = (growing: StreamingTurn) => ({
   log: growing.process,
   answers: completedCallsOf(growing.toolCalls),
   thoughts: growing.reasoningSteps,

@@ -193,7 +193,7 @@ export function readingWords(
 }
 
 /** The chapter that the coach opened last, while he goes on reading: 翻到《…》第 3 章的 AI 导读 · 第 2/3 本 */
-export function pageBeingRead({ books, phase }: ReadingProgress): string | null {
+export function chapterBeingReadText({ books, phase }: ReadingProgress): string | null {
   const last = books.filter(({ state, chapterIndex }) => state === 'read' && chapterIndex !== null).at(-1)
   if (phase !== 'reading' || !last) return null
   const identities = identitiesOf(books)

@@ -1,4 +1,4 @@
-import { pageBeingRead, readingWords, type StepWords } from './reading'
+import { chapterBeingReadText, readingWords, type StepWords } from './reading'
 import type { ProcessCard, StepKind } from './timeline'
 import { callTitle, clipText, knowledgeQueryOf, type ToolCallToDescribe } from './tool-texts'
 
@@ -69,7 +69,7 @@ const WORDS: Record<StepKind, (facts: Facts) => StepWords> = {
 export const wordsOf = (facts: Facts) => WORDS[facts.kind](facts)
 
 function titleNow({ kind, title, items, reading }: ProcessCard): string {
-  if (kind === 'books') return (reading && pageBeingRead(reading)) ?? title
+  if (kind === 'books') return (reading && chapterBeingReadText(reading)) ?? title
   if (kind !== 'experts') return title
   const back = items.filter(({ state }) => state !== 'running').length
   if (items.length === 1) return '专家在看'

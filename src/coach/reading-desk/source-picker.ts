@@ -12,7 +12,7 @@ import { bookTitleOf } from '@/library/books/shelves'
 import { bookKeyOf } from '@/library/teammate-recommendations'
 import { deskSourceKey, documentFormatLabel } from './sources'
 import type { TaggedSource } from './tags'
-import type { DeskChanges } from './useDesk'
+import type { DeskChanges } from './useReadingDesk'
 
 /** The sources that can be put on the desk, and the changes that follow from the runner's choice */
 

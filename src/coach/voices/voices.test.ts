@@ -1,7 +1,7 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { expect, test } from 'vitest'
-import { signInPage, signOutPage } from '../../../tests/support/client.ts'
+import { signPageInAs, signPageOut } from '../../../tests/support/client.ts'
 import { startService } from '../../../tests/support/service.ts'
 import { useUserStore } from '@/lib/account/user'
 import { post } from '@/lib/requests/requests'
@@ -15,7 +15,7 @@ test('a voice is recognised in capitals and with spaces around it, and an unknow
 
 test('a newly chosen voice is shown at once, and the previous one again if saving fails', async () => {
   await startService()
-  const id = await signInPage('runner')
+  const id = await signPageInAs('runner')
   setActivePinia(createPinia())
   const user = useUserStore()
   user.userInfo = { id, name: 'runner' }
@@ -37,5 +37,5 @@ test('a newly chosen voice is shown at once, and the previous one again if savin
   await expect.poll(() => picker.find('[role="alert"]').exists()).toBe(true)
   expect(chosen()).toContain('丹尼尔斯式')
   await flushPromises()
-  await signOutPage()
+  await signPageOut()
 })

@@ -7,13 +7,13 @@ const KEY = 'klvr_garmin_analytics_attempt_v1'
 
 type Step = 'started' | 'redirected' | 'returned' | 'completed'
 
-export function trackConnect(step: Step) {
+export function trackGarminConnect(step: Step) {
   if (step === 'started') writeStored(KEY, newClientId())
   trackEvent(`garmin_connect_${step}`, { attemptId: readStored(KEY) ?? newClientId() })
   if (step === 'completed') writeStored(KEY, null)
 }
 
-export function trackConnectFailed(reason: string) {
+export function trackGarminConnectFailed(reason: string) {
   trackEvent('garmin_connect_failed', { reason, attemptId: readStored(KEY) ?? newClientId() })
   writeStored(KEY, null)
 }

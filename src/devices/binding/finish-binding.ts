@@ -18,8 +18,8 @@ import { invalidateTraining } from '@/training/reading'
 import { invalidateBinding } from '../binding-reads'
 import { openDevices } from '../open'
 import { countNewRunsDuring } from './arrivals'
-import { trackConnect } from './connect-attempt'
-import { FINISH_TEXTS, GARMIN_NOT_COMPLETED } from './finish-texts'
+import { trackGarminConnect } from './connect-attempt'
+import { FINISH_TEXTS, GARMIN_NOT_COMPLETED_TEXT } from './finish-texts'
 import { setGarminDeviceBound } from './garmin-memory'
 import { takeOAuthState } from './oauth-state'
 import { DEVICE_PROVIDER_NAMES, spaceLatinWords } from '@/lib/account/vendors'
@@ -49,7 +49,7 @@ const APIS: Record<
 const NOTICE = 'device-binding'
 
 function refusalText({ vendor, error, errorDescription }: VendorAnswer): string {
-  if (vendor === 'garmin') return GARMIN_NOT_COMPLETED
+  if (vendor === 'garmin') return GARMIN_NOT_COMPLETED_TEXT
   const name = DEVICE_PROVIDER_NAMES[vendor]
   if (error === 'access_denied') return spaceLatinWords(`已取消${name}授权`)
   return `${spaceLatinWords(`${name}授权失败`)}：${errorDescription ?? error ?? '无授权码'}`
@@ -84,7 +84,7 @@ export async function finishBinding(answer: VendorAnswer) {
     })
     return
   }
-  if (vendor === 'garmin') trackConnect('returned')
+  if (vendor === 'garmin') trackGarminConnect('returned')
   openDevices()
   if (!code) toast.error(refusalText(answer))
   else await complete(vendor, { code, state: state! })
@@ -102,7 +102,7 @@ async function complete(vendor: OAuthVendor, answer: AuthorizationAnswer) {
     toast.success(runs && boundWith ? boundWith(runs) : bound, { id: NOTICE, duration: 8000 })
     if (vendor === 'garmin') {
       setGarminDeviceBound(true)
-      trackConnect('completed')
+      trackGarminConnect('completed')
     }
   } catch (failure) {
     // The runner has signed out meanwhile.

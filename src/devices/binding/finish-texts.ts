@@ -27,7 +27,7 @@ const partnerErrors = (vendor: string, name: string, more: ErrorTexts): ErrorTex
 })
 const noAccount = (name: string) => `${name} 未返回账号信息，请重新绑定；仍不行请联系我们`
 
-export const GARMIN_NOT_COMPLETED = '佳明没有返回授权，请重新绑定并在佳明页面点同意'
+export const GARMIN_NOT_COMPLETED_TEXT = '佳明没有返回授权，请重新绑定并在佳明页面点同意'
 
 export const FINISH_TEXTS: Record<OAuthVendor, FinishTexts> = {
   garmin: {
@@ -35,7 +35,7 @@ export const FINISH_TEXTS: Record<OAuthVendor, FinishTexts> = {
     failed: '佳明绑定失败，请重试',
     errors: {
       'garmin-bind-failed': '佳明绑定失败，请重试',
-      'garmin-authorization-not-completed': GARMIN_NOT_COMPLETED,
+      'garmin-authorization-not-completed': GARMIN_NOT_COMPLETED_TEXT,
     },
   },
   huawei: {

@@ -75,5 +75,5 @@ export const PARTNERS: readonly Partner[] = [
   },
 ]
 
-export const lapseOf = ({ lapsed }: Partner, { authState }: PartnerBinding) =>
+export const lapsedPermissionOf = ({ lapsed }: Partner, { authState }: PartnerBinding) =>
   authState ? lapsed[authState] : undefined

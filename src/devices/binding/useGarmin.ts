@@ -2,7 +2,7 @@ import { computed, watch } from 'vue'
 import { garminApi, type GarminBinding, type GarminRegion } from '@/lib/api/devices'
 import { businessCodeOf } from '@/lib/requests/envelope'
 import { useBinding, type BindingState } from '../binding-reads'
-import { trackConnect, trackConnectFailed } from './connect-attempt'
+import { trackGarminConnect, trackGarminConnectFailed } from './connect-attempt'
 import { unavailablePage, type Device, type DeviceActionKind, type DevicePage } from './device'
 import { isGarminDeviceBound, setGarminDeviceBound } from './garmin-memory'
 import { forgetOAuthState } from './oauth-state'
@@ -96,14 +96,14 @@ export function useGarmin() {
     useAuthorization({
       vendor: 'garmin',
       askStart(webHost) {
-        trackConnect('started')
+        trackGarminConnect('started')
         return garminApi.getOAuthUrl(webHost, region)
       },
       handoff: region === 'CHINA' ? ['garmin-cn', '佳明中国'] : ['garmin', '佳明国际'],
       failed: '无法连接佳明服务',
       leavesPage: true,
-      onLeave: () => trackConnect('redirected'),
-      onFailed: (failure) => trackConnectFailed(businessCodeOf(failure) || 'oauth-start-failed'),
+      onLeave: () => trackGarminConnect('redirected'),
+      onFailed: (failure) => trackGarminConnectFailed(businessCodeOf(failure) || 'oauth-start-failed'),
     })
   const regions = { CHINA: useRegion('CHINA'), GLOBAL: useRegion('GLOBAL') }
 

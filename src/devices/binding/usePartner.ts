@@ -13,7 +13,7 @@ import {
   type DevicePage,
   type DeviceProgress,
 } from './device'
-import { lapseOf, type Partner } from './partners'
+import { lapsedPermissionOf, type Partner } from './partners'
 import { partnerStatus } from './status'
 import { formatDeviceTime, partnerErrorTexts } from './texts'
 import { useAuthorization } from './useAuthorization'
@@ -30,7 +30,7 @@ export function partnerPage(
   const { name } = partner
   if (binding === null) return unavailablePage(name)
   const { available, bound, syncing, lastSyncedAt, suuntoUsername } = binding ?? {}
-  const lapse = bound ? lapseOf(partner, binding!) : undefined
+  const lapse = bound ? lapsedPermissionOf(partner, binding!) : undefined
   const disabled = isDeviceBusy(doing)
   const page: DevicePage = {
     lines: [

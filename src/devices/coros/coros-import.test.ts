@@ -1,7 +1,7 @@
 import { mount } from '@vue/test-utils'
 import { expect, test } from 'vitest'
 import { defineComponent } from 'vue'
-import { signInPage } from '../../../tests/support/client.ts'
+import { signPageInAs } from '../../../tests/support/client.ts'
 import { clientFor } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
 import { queryClient } from '@/lib/requests/read'
@@ -15,7 +15,7 @@ const Reader = defineComponent(() => {
 
 test('only a runner who has authorised COROS can send training to the watch, and all views notice a change', async () => {
   const call = clientFor(await startService(), 'runner')
-  await signInPage('runner')
+  await signPageInAs('runner')
   const views = [mount(Reader), mount(Reader)]
   const become = (text: string) => expect.poll(() => views.map((view) => view.text())).toEqual([text, text])
   await become('ready')
@@ -32,7 +32,7 @@ test('only a runner who has authorised COROS can send training to the watch, and
   await invalidateBinding('coros')
   await become('ready')
 
-  await signInPage('veteran')
+  await signPageInAs('veteran')
   await become('not ready')
   await expect.poll(() => queryClient.isFetching()).toBe(0)
   await become('not ready')

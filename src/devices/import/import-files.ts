@@ -94,7 +94,7 @@ export function withResult(file: ImportFile, item: ImportResultItem): ImportFile
 }
 
 /** A job's file that isn't on this page's list, for example because another device has sent it */
-export const foreignFile = (jobId: string, item: ImportResultItem): ImportFile => ({
+export const importFileFromJob = (jobId: string, item: ImportResultItem): ImportFile => ({
   id: `${jobId}/${item.fileName}`,
   fileName: item.fileName,
   fileType: activityFileType(item.fileName) ?? 'UNKNOWN',

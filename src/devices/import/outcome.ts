@@ -5,7 +5,7 @@ import { openPage, openView } from '@/lib/navigation'
 import { onAccountChange } from '@/lib/session'
 import { toast } from '@/lib/toast'
 import { invalidateTraining } from '@/training/reading'
-import { foreignFile, returnToList, withResult, type ImportFile } from './import-files'
+import { importFileFromJob, returnToList, withResult, type ImportFile } from './import-files'
 import type { ImportState } from './import-state'
 import { useJobFollowing } from './job-following'
 import { latestLandedActivityId, summarizeImportResult } from './result-texts'
@@ -47,7 +47,7 @@ export function useImportOutcome({
       const index = sent.findIndex(({ fileName }) => fileName === item.fileName)
       const [file] = index < 0 ? [] : sent.splice(index, 1)
       if (file) finished.push(withResult(file, item))
-      else foreign.push(foreignFile(jobId, item))
+      else foreign.push(importFileFromJob(jobId, item))
     }
     // If none of the job's files is on the list, for example after a sign-out, only a toast can report the failure.
     if (reason !== null && !items.length && !sent.length)

@@ -1,10 +1,10 @@
 import { activityFileType, baseNameOf, isActivityCsv, isArchive, isHealthExportFile } from './file-kinds'
-import { ArchiveTooLargeError, unpackArchive, unpackRecord, type UnpackLimit } from './unpack'
+import { ArchiveTooLargeError, unpackArchive, unpackHealthFile, type UnpackLimit } from './unpack'
 import {
-  ClosedArchiveError,
   entryToFile,
   readCentralDirectory,
   readEntryData,
+  UnreadableArchiveError,
   type ZipEntry,
 } from './zip-archive'
 
@@ -43,7 +43,7 @@ const claimsTooLittle = ({ compressedSize, uncompressedSize }: ZipEntry) =>
 function mustAddUp(entries: readonly ZipEntry[]) {
   const offsets = new Set(entries.map(({ localHeaderOffset }) => localHeaderOffset))
   if (offsets.size < entries.length || entries.some(claimsTooLittle))
-    throw new ClosedArchiveError('the directory contradicts the archive')
+    throw new UnreadableArchiveError('the directory contradicts the archive')
 }
 
 export async function* readArchive(
@@ -55,7 +55,7 @@ export async function* readArchive(
   try {
     entries = await readCentralDirectory(archive)
   } catch (error) {
-    if (error instanceof ClosedArchiveError) throw error
+    if (error instanceof UnreadableArchiveError) throw error
     yield* readWithoutDirectory(archive, allowance, depth)
     return
   }
@@ -85,7 +85,7 @@ async function* recognize(
   if (isArchive(file)) {
     yield* readArchive(await unpackArchive(file, allowance), allowance, depth + 1)
   } else if (isHealthExportFile(path)) {
-    const plain = await unpackRecord(file, allowance)
+    const plain = await unpackHealthFile(file, allowance)
     yield {
       kind: 'health',
       path,

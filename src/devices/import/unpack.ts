@@ -35,7 +35,7 @@ export class UnpackLimit {
 }
 
 /** Unpacks a health record into memory; throws if it is too large. */
-export function unpackRecord(file: File, allowance: UnpackLimit): Promise<File> {
+export function unpackHealthFile(file: File, allowance: UnpackLimit): Promise<File> {
   const own = new UnpackLimit(LARGEST_RECORD)
   own.mustHold(originalFileSize(file))
   return gunzipFile(file, (bytes) => {

@@ -20,7 +20,7 @@ export class ZipFormatError extends Error {
   override name = 'ZipFormatError'
 }
 /** The archive is encrypted or contradicts itself, so reading it in another way won't help either. */
-export class ClosedArchiveError extends ZipFormatError {}
+export class UnreadableArchiveError extends ZipFormatError {}
 
 const END = { signature: 0x06054b50, size: 22 }
 const ZIP64_LOCATOR = { signature: 0x07064b50, size: 20 }
@@ -86,7 +86,7 @@ export async function readCentralDirectory(archive: Blob): Promise<ZipEntry[]> {
     const entry = readEntry(directory, at)
     if (!entry.name.endsWith('/')) {
       if (short(directory, at + 8) & ENCRYPTED_FLAG) {
-        throw new ClosedArchiveError('encrypted entries are not supported')
+        throw new UnreadableArchiveError('encrypted entries are not supported')
       }
       if (entry.method !== STORED && entry.method !== DEFLATED) {
         throw new ZipFormatError(`compression method ${entry.method} is not supported`)

@@ -1,6 +1,6 @@
 import { mount } from '@vue/test-utils'
 import { expect, test } from 'vitest'
-import { signInPage, signOutPage } from '../../../tests/support/client.ts'
+import { signPageInAs, signPageOut } from '../../../tests/support/client.ts'
 import { startService } from '../../../tests/support/service.ts'
 import { discussionApi } from '@/lib/api/team-discussion'
 import { useConfirmDialog } from '@/lib/confirm'
@@ -8,7 +8,7 @@ import EditDialog from './EditDialog.vue'
 
 test('a message that was also edited on another device is only overwritten if the runner agrees', async () => {
   await startService()
-  await signInPage('runner')
+  await signPageInAs('runner')
   const said = { kind: 'TEXT', body: '六点南门', clientRequestId: 'meeting' } as const
   const { data: message } = await discussionApi.createDiscussionMessage(501, said)
   const page = mount(EditDialog, { props: { message, open: true }, attachTo: document.body })
@@ -32,5 +32,5 @@ test('a message that was also edited on another device is only overwritten if th
   await expect.poll(() => page.emitted('saved')).toHaveLength(1)
   expect(await stored()).toBe('六点半南门')
   page.unmount()
-  await signOutPage()
+  await signPageOut()
 })

@@ -30,7 +30,7 @@ export function asDirectMessage(
 }
 
 /** Turns an unsent message into what the team will see. */
-export function fromUnsent(
+export function asDiscussionMessage(
   { message, queued }: UnsentMessage,
   author: DiscussionMessage['author'],
 ): DiscussionMessage {

@@ -1,17 +1,17 @@
 import { mount } from '@vue/test-utils'
 import { createPinia } from 'pinia'
 import { afterEach, expect, test } from 'vitest'
-import { signInPage, signOutPage } from '../../../tests/support/client.ts'
+import { signPageInAs, signPageOut } from '../../../tests/support/client.ts'
 import { clientFor } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
 import type { SampleName } from '../../../service/people.ts'
 import type { DiscussionMessage } from '@/lib/api/team-discussion'
 import { readPendingLink, setPendingLink } from '@/lib/pending-link'
 import { refetchAll } from '@/lib/requests/read'
-import { soughtInTeam } from '../open'
+import { requestedDiscussionMessage } from '../open'
 import SignupLanding from './SignupLanding.vue'
 
-afterEach(signOutPage)
+afterEach(signPageOut)
 
 const messages = '/team/501/discussion/messages'
 
@@ -22,7 +22,7 @@ async function arrive(person: SampleName, refusal?: object) {
   const { id: messageId } = (await captain<DiscussionMessage>('POST', messages, signup)).data
   const { code } = (await captain<{ code: string }>('POST', '/team/501/invite-code')).data
   if (refusal) await captain('POST', '/sample/refuse', { path: `${messages}/*`, ...refusal })
-  await signInPage(person)
+  await signPageInAs(person)
   setPendingLink('/the-link')
   const props = { request: { teamId: 501, messageId, code } }
   const landing = mount(SignupLanding, { props, global: { plugins: [createPinia()] } })
@@ -61,13 +61,13 @@ test('a sign-up that couldn’t be loaded can be loaded again in the same dialog
 test('a member is taken to a sign-up each time they open its link, but not again when somebody answers the sign-up', async () => {
   const { captain, props, landing } = await arrive('member')
   const { teamId, messageId } = props.request
-  const isThere = () => expect.poll(() => soughtInTeam.value).toEqual({ teamId, messageId })
+  const isThere = () => expect.poll(() => requestedDiscussionMessage.value).toEqual({ teamId, messageId })
   await isThere()
   expect(readPendingLink()).toBeNull()
-  soughtInTeam.value = null
+  requestedDiscussionMessage.value = null
   await captain('PUT', `${messages}/${messageId}/signup`, { response: 'GOING', paceGroup: null })
   await refetchAll()
-  expect(soughtInTeam.value).toBeNull()
+  expect(requestedDiscussionMessage.value).toBeNull()
   await landing.setProps({ request: { ...props.request } })
   await isThere()
 })

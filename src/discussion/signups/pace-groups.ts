@@ -13,7 +13,7 @@ export interface PaceGroupDraft {
 
 export const MOST_GROUPS = 6
 export const LONGEST_NAME = 12
-export const LONGEST_PACE = 16
+export const LONGEST_PACE_TEXT = 16
 
 export const defaultPaceGroups = (): PaceGroupDraft[] =>
   ['快组', '中组', '慢组'].map((name) => ({ name, pace: '' }))
@@ -69,7 +69,7 @@ export function validatePaceGroups(groups: readonly PaceGroupDraft[]): string {
     if (!name) return '每个组起个名字'
     if (name.length > LONGEST_NAME) return `组名最多 ${LONGEST_NAME} 个字`
     if (names.has(name)) return `有两个组都叫「${name}」`
-    if (group.pace.trim().length > LONGEST_PACE) return `配速最多 ${LONGEST_PACE} 个字`
+    if (group.pace.trim().length > LONGEST_PACE_TEXT) return `配速最多 ${LONGEST_PACE_TEXT} 个字`
     names.add(name)
   }
   return ''

@@ -2,18 +2,18 @@ import { mount } from '@vue/test-utils'
 import { afterEach, expect, test } from 'vitest'
 import { nextTick, shallowRef } from 'vue'
 import { clientFor } from '../../../tests/support/people.ts'
-import { signInPage, signOutPage } from '../../../tests/support/client.ts'
+import { signPageInAs, signPageOut } from '../../../tests/support/client.ts'
 import { startService } from '../../../tests/support/service.ts'
 import type { TrainSet } from '@/lib/api/records'
 import type { TeamSignup } from '@/lib/api/team-discussion'
 import { shiftDateKey, todayKey } from '@/lib/time'
 import { useCurrentSignup } from './signup-session'
 
-afterEach(signOutPage)
+afterEach(signPageOut)
 
 test('a sign-up for a team’s session shows when the session has been moved or cancelled', async () => {
   const captain = clientFor(await startService(), 'captain')
-  await signInPage('member')
+  await signPageInAs('member')
   const [date, moved] = [1, 9].map((days) => shiftDateKey(todayKey(), days)) as [string, string]
   const session = { teamId: 501, date, details: { activityType: 'RUN', name: '早起慢跑', location: '西门' } }
   const { id } = (await captain<TrainSet>('POST', '/team/schedule/trainset', session)).data

@@ -7,7 +7,7 @@ import { toDateKey, weekdayIndex, WEEKDAY_SHORT_LABELS, zonedTimeOfDay } from '@
 const isMoment = (value: string | null | undefined): value is string =>
   Boolean(value) && !Number.isNaN(Date.parse(value!))
 
-export function startOf({ startAt }: Pick<TeamSignup, 'startAt'>) {
+export function startTextsOf({ startAt }: Pick<TeamSignup, 'startAt'>) {
   if (!isMoment(startAt)) return null
   const day = toDateKey(startAt)
   return {

@@ -46,4 +46,4 @@ export function useDiscussionDialogs(teamId: number) {
     },
   }
 }
-export type Viewers = ReturnType<typeof useDiscussionDialogs>
+export type DiscussionDialogs = ReturnType<typeof useDiscussionDialogs>

@@ -1,7 +1,7 @@
 import { mount } from '@vue/test-utils'
 import { expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
-import { signInPage } from '../../../tests/support/client.ts'
+import { signPageInAs } from '../../../tests/support/client.ts'
 import { startService } from '../../../tests/support/service.ts'
 import type { DateKey } from '@/lib/time'
 import PlanDateField from './PlanDateField.vue'
@@ -67,7 +67,7 @@ test('if the marks for one month arrive late, they don’t appear in the next mo
 
 test('linking a segment fills in its name as the location, and typing another location unlinks the segment', async () => {
   await startService()
-  await signInPage('runner')
+  await signPageInAs('runner')
   const field = mount(PlanLocationField, {
     props: { modelValue: '', 'onUpdate:modelValue': (modelValue) => field.setProps({ modelValue }) },
     attachTo: document.body,

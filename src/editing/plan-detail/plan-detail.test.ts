@@ -3,7 +3,7 @@ import { createPinia } from 'pinia'
 import { expect, test } from 'vitest'
 import { nextTick } from 'vue'
 import { clientFor } from '../../../tests/support/people.ts'
-import { signInPage } from '../../../tests/support/client.ts'
+import { signPageInAs } from '../../../tests/support/client.ts'
 import { startService } from '../../../tests/support/service.ts'
 import type { AthleteProfile } from '@/lib/api/profile'
 import type { ScheduleData, TrainSet, TrainSetDetails } from '@/lib/api/records'
@@ -15,7 +15,7 @@ import PlanDetailDialog from './PlanDetailDialog.vue'
 async function begin() {
   const service = await startService()
   const runner = clientFor(service, 'runner')
-  const userId = await signInPage('runner')
+  const userId = await signPageInAs('runner')
   const range = `dateFrom=${shiftDateKey(todayKey(), -120)}&dateTo=${shiftDateKey(todayKey(), 120)}`
   const read = async () => (await runner<ScheduleData>('GET', `/schedule/query?${range}`)).data
   const goals = async () =>

@@ -1,7 +1,7 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { afterEach, expect, test } from 'vitest'
 import { nextTick } from 'vue'
-import { signInPage, signOutPage } from '../../../tests/support/client.ts'
+import { signPageInAs, signPageOut } from '../../../tests/support/client.ts'
 import { startService } from '../../../tests/support/service.ts'
 import { queryClient } from '@/lib/requests/read'
 import PlanEditDialog from '../plan-edit/PlanEditDialog.vue'
@@ -9,11 +9,11 @@ import { defaultQuickRun, type QuickRunWorkout } from './quick-run'
 import { quickRunToTrainTask } from './quick-run-task'
 import QuickRunWorkoutEditor from './QuickRunWorkoutEditor.vue'
 
-afterEach(signOutPage)
+afterEach(signPageOut)
 
 async function open(run: Partial<QuickRunWorkout> = {}) {
   await startService()
-  await signInPage('runner')
+  await signPageInAs('runner')
   const editor = mount(QuickRunWorkoutEditor, {
     props: {
       modelValue: { ...defaultQuickRun(), ...run },
@@ -53,7 +53,7 @@ test('setting up 6 × 1 km with 90 s of jogging takes five presses', async () =>
 
 test('a session for a team doesn’t show the planner’s own paces', async () => {
   await startService()
-  await signInPage('runner')
+  await signPageInAs('runner')
   const dialog = mount(PlanEditDialog, { props: { open: true, teamId: 501 }, attachTo: document.body })
   await press('间歇')
   await expect.poll(() => queryClient.isFetching() === 0).toBeTruthy()
@@ -63,7 +63,7 @@ test('a session for a team doesn’t show the planner’s own paces', async () =
 
 test('a new run shows no amount until a time or a distance is chosen', async () => {
   await startService()
-  await signInPage('runner')
+  await signPageInAs('runner')
   const dialog = mount(PlanEditDialog, { props: { open: true, teamId: 501 }, attachTo: document.body })
   await press('按时间，切换为按距离')
   await expect.poll(() => named('距离（公里）：还没选，点一下选')).toBeTruthy()

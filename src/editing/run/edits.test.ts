@@ -57,12 +57,12 @@ test.each([
   ],
   [
     'a loop contains the work interval and a recovery',
-    (s: QuickRunSegment) => segments.wrapWork(s, 1),
+    (s: QuickRunSegment) => segments.wrapWorkInLoop(s, 1),
     '800 jog (训练 原地恢复) jog 200',
   ],
   [
     'without the loop, the work interval is as before',
-    (s: QuickRunSegment) => segments.unwrapWork(segments.wrapWork(s, 1), 1),
+    (s: QuickRunSegment) => segments.unwrapWork(segments.wrapWorkInLoop(s, 1), 1),
     '800 jog 400 jog 200',
   ],
 ])('editing work intervals: %s', (_, change, result) => {
@@ -133,7 +133,7 @@ test('a loop’s recoveries still separate its work intervals after one is remov
   expect(nodes.removeChildWithRecovery([a, rest, b, last], 0)).toEqual([b, last])
   expect(nodes.removeChildWithRecovery([a, rest, b, last], 2)).toEqual([a, last])
   expect(nodes.removeChildWithRecovery([a, last], 0)).toEqual([])
-  expect(nodes.moveWorkIn({ children: [a, rest, b, last] }, 1, 0).children).toEqual([b, rest, a, last])
+  expect(nodes.moveWorkInLoop({ children: [a, rest, b, last] }, 1, 0).children).toEqual([b, rest, a, last])
   expect(nodes.insertBetweenWorkRecovery([a, b], 1).map(({ name }) => name)).toEqual([
     'A',
     '段间原地恢复',

@@ -140,7 +140,7 @@ export function removeChildWithRecovery(nodes: Nodes, index: number): TrainTaskN
 }
 
 /** `from` and `to` only count work intervals. */
-export function moveWorkIn(loop: TrainTaskNode, from: number, to: number): TrainTaskNode {
+export function moveWorkInLoop(loop: TrainTaskNode, from: number, to: number): TrainTaskNode {
   const works: { work: TrainTaskNode; recoveryBefore: TrainTaskNode[] | null }[] = []
   let rests: TrainTaskNode[] = []
   for (const child of childrenOf(loop)) {

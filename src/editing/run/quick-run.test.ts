@@ -57,7 +57,7 @@ function editNode(node: TrainTaskNode, random: Random): TrainTaskNode {
         () => withChildren(inside(index)),
         () => ({ ...node, repeatance: random.whole(1, 9) }),
         () => nodes.addWork(node),
-        () => nodes.moveWorkIn(node, index, random.whole(0, 3)),
+        () => nodes.moveWorkInLoop(node, index, random.whole(0, 3)),
         () => withChildren(nodes.insertBetweenWorkRecovery(childrenOf(node), index)),
         () => withChildren(nodes.removeChildWithRecovery(childrenOf(node), index)),
         () => nodes.withTrailingRecovery(node, random.chance(0.5) ? nodes.newRecovery() : null),
@@ -83,7 +83,7 @@ function editSegment(segment: QuickRunSegment, random: Random): QuickRunSegment 
     () => segments.addWork(segment),
     () => segments.removeWork(segment, index) ?? segment,
     () => segments.moveWork(segment, index, random.whole(0, 3)),
-    () => (workTask ? segment : segments.wrapWork(segment, index)),
+    () => (workTask ? segment : segments.wrapWorkInLoop(segment, index)),
     () => (workTask && segments.unwrapWork(segment, index)) || segment,
     () =>
       index
@@ -122,7 +122,7 @@ function runOf(random: Random): QuickRunWorkout {
   for (let press = 0; press < 12; press++) {
     const index = random.whole(0, run.segments.length - 1)
     run.segments[index] = editSegment(run.segments[index]!, random)
-    const moved = run.segments[index + 1] && segments.moveWorkOut(run.segments, index, 0, 1)
+    const moved = run.segments[index + 1] && segments.moveWorkAcrossSegments(run.segments, index, 0, 1)
     if (moved && random.chance(0.1)) run.segments = moved
   }
   return run
@@ -249,7 +249,7 @@ test.each([
 test('a work interval takes its recovery along to another segment, and an emptied segment disappears', () => {
   const [short, long] = [{ workDistanceMeters: 400 }, { workDistanceMeters: 1000, repeats: 3 }]
   const summaryAfter = (...[run, ...move]: [QuickRunWorkout, number, number, 1 | -1]) => {
-    const moved = segments.moveWorkOut(run.segments, ...move)
+    const moved = segments.moveWorkAcrossSegments(run.segments, ...move)
     return (
       moved && quickRunToTrainTask({ ...run, warmupMinutes: 0, cooldownMinutes: 0, segments: moved })?.summary
     )

@@ -55,7 +55,7 @@ export const moveWork = (segment: QuickRunSegment, from: number, to: number): Qu
  * Moves a work interval to the next segment, as its first, or to the one before, as its last. A segment that loses its
  * only work interval is removed. Null if the other segment is full.
  */
-export function moveWorkOut(
+export function moveWorkAcrossSegments(
   segments: readonly QuickRunSegment[],
   from: number,
   index: number,
@@ -84,7 +84,7 @@ export function workWithTask(work: RunWork, workTask: TrainTaskNode): RunWork {
   return { ...work, ...readWork(workTask, named ?? work.zone), workTask }
 }
 
-export const wrapWork = (segment: QuickRunSegment, index: number): QuickRunSegment =>
+export const wrapWorkInLoop = (segment: QuickRunSegment, index: number): QuickRunSegment =>
   changeWork(segment, index, {
     workTask: group('循环', 2, [namedWorkStep(worksOf(segment)[index]!), recoveryStep(recoveryOf(segment))]),
   })

@@ -2,7 +2,7 @@ import { mount } from '@vue/test-utils'
 import { toast as notices } from 'vue-sonner'
 import { expect, test, vi } from 'vitest'
 import { sampleId } from '../../../service/people.ts'
-import { signInPage, signOutPage } from '../../../tests/support/client.ts'
+import { signPageInAs, signPageOut } from '../../../tests/support/client.ts'
 import { clientFor } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
 import type { TrainSet } from '@/lib/api/records'
@@ -31,7 +31,7 @@ test('a member who declines while the captain makes groups stays out, and the ca
   const decline = (person: 'hemiao' | 'liangdong') =>
     clientFor(service, person)<TrainSet>('PUT', `/team/trainset/${plan.id}/leave`)
 
-  await signInPage('captain')
+  await signPageInAs('captain')
   const warning = vi.spyOn(notices, 'warning')
   const { data: opened } = await decline('liangdong')
   const dialog = mount(PlanEditDialog, {
@@ -54,17 +54,17 @@ test('a member who declines while the captain makes groups stays out, and the ca
   expect(stored.declinedUsers).toEqual([liangdong, hemiao])
   expect(stored.engagedUsers).toContain(mengxia)
   dialog.unmount()
-  await signOutPage()
+  await signPageOut()
 })
 
 test('the preview of the members’ calendar shows only a group’s name until an amount is chosen', async () => {
   await startService()
-  await signInPage('captain')
+  await signPageInAs('captain')
   const dialog = mount(PlanEditDialog, { props: { open: true, teamId: 501 }, attachTo: document.body })
   await press('按训练分组')
   const groups = () =>
     Array.from(document.querySelectorAll('[aria-label=队员日历预览] p'), ({ textContent }) => textContent)
   await expect.poll(groups).toContain('快组')
   dialog.unmount()
-  await signOutPage()
+  await signPageOut()
 })

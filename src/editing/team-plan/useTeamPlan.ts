@@ -19,7 +19,7 @@ import {
   timeAndPlacePayload,
   type GroupWithTask,
 } from './team-form'
-import { useAudience } from './useAudience'
+import { useInvitedMembers } from './useInvitedMembers'
 import { useGroups, type EditedSession } from './useGroups'
 import { useTeamPaces } from './useTeamPaces'
 
@@ -30,7 +30,7 @@ export function useTeamPlan(teamId: number, plan: TrainSet | null, own: EditedSe
   if (plan && planForm.activityType === 'RUN') workout.showQuickEditor()
 
   const paces = useTeamPaces(teamId, workout, plan === null)
-  const who = useAudience(teamId, form, plan)
+  const who = useInvitedMembers(teamId, form, plan)
   const { taskOf, ...groups } = useGroups(form, own, { isFit: who.isFit, onLeave: paces.note })
   const { isGrouped } = groups
   /** The stored session when the edit began. For a restored draft that may be an older version. */

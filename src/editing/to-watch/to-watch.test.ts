@@ -1,7 +1,7 @@
 import { mount } from '@vue/test-utils'
 import { expect, test } from 'vitest'
 import { toast as notices } from 'vue-sonner'
-import { signInPage } from '../../../tests/support/client.ts'
+import { signPageInAs } from '../../../tests/support/client.ts'
 import { clientFor } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
 import type { SampleName } from '../../../service/people.ts'
@@ -14,7 +14,7 @@ markToastHostReady()
 
 async function open(person: SampleName, days = 14) {
   const call = clientFor(await startService(), person)
-  await signInPage(person)
+  await signPageInAs(person)
   const before = notices.getHistory().length
   const dialog = mount(CorosPlanImportDialog, {
     props: { open: true, from: todayKey(), to: shiftDateKey(todayKey(), days) },

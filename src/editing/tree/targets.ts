@@ -6,7 +6,7 @@ import {
   freeTarget,
   heartRateValue,
   isAmountType,
-  isPaceKind,
+  isZoneTable,
   noIntensity,
   paceValue,
 } from './values'
@@ -48,7 +48,7 @@ export function readTargetEntry(stored: TrainingTargetEntry): TrainingTargetEntr
   const kind = own?.intensityType
   return {
     ...rest,
-    intensityValue: paceValue(isPaceKind(kind) ? kind : 'RUNNING_PACE', own ?? { mode: 'ZONE', zone }),
+    intensityValue: paceValue(isZoneTable(kind) ? kind : 'RUNNING_PACE', own ?? { mode: 'ZONE', zone }),
   }
 }
 
@@ -67,7 +67,7 @@ function intensityFieldsOf(entries: readonly TrainingTargetEntry[], typeBefore: 
     entry.intensityValue ? [entry.intensityValue] : [],
   )
   const isAsBefore = ({ intensityType: type }: TaskIntensityValue) =>
-    type === typeBefore || (isPaceKind(type) && isPaceKind(typeBefore))
+    type === typeBefore || (isZoneTable(type) && isZoneTable(typeBefore))
   const main = values.find(isAsBefore) ?? values[0]
   return main ? { intensityType: main.intensityType, intensityValue: main } : noIntensity()
 }

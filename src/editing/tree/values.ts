@@ -55,9 +55,9 @@ const HEART_RATE = 'MAXIMUM_HEART_RATE'
 
 export type PaceMode = 'ZONE' | 'ABSOLUTE' | 'PERCENT'
 
-export const isPaceKind = (type: unknown): type is ZoneTable => Object.hasOwn(SHARE_MODES, String(type))
+export const isZoneTable = (type: unknown): type is ZoneTable => Object.hasOwn(SHARE_MODES, String(type))
 export const isIntensityType = (type: unknown): type is ZoneTable | typeof HEART_RATE =>
-  type === HEART_RATE || isPaceKind(type)
+  type === HEART_RATE || isZoneTable(type)
 
 export function paceModeOf({ mode }: { mode?: unknown }): PaceMode {
   if (mode === 'PERCENT' || Object.values(SHARE_MODES).some((share) => share === mode)) return 'PERCENT'

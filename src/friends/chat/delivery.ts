@@ -1,4 +1,4 @@
-import { friendsApi, friendsKey, type SentMessage } from '@/lib/api/friends'
+import { friendsApi, friendsKey, type DirectMessagePayload } from '@/lib/api/friends'
 import type { DirectMessage } from '@/lib/api/talk'
 import { invalidate } from '@/lib/requests/read'
 import { DIRECT_MESSAGE_ERROR_TEXTS, FORWARD_ERROR_TEXTS } from '@/talk/error-texts'
@@ -6,7 +6,7 @@ import { touchRecentTarget } from '@/talk/forward/targets'
 import type { TalkDelivery } from '@/talk/sending/talks'
 import { runInvitesKey } from '@/training/together/with-friends'
 import { openChat } from '../open'
-import { cacheMessages, waitForReply } from './conversation'
+import { cacheMessages, cacheWaitingForReply } from './loaded-chat'
 
 /** What is sent as a file must stay one, even if it is a picture. */
 const asPlain = (file: File) => new File([file], file.name, { type: 'application/octet-stream' })
@@ -19,11 +19,11 @@ export const delivery: TalkDelivery<DirectMessage> = {
       mediaType,
       onProgress,
     }),
-  post: (userId, body) => friendsApi.send(userId, body as SentMessage),
+  post: (userId, body) => friendsApi.send(userId, body as DirectMessagePayload),
   readBefore: (userId, id) => friendsApi.messages(userId, id, { background: true }),
   onArrived(userId, message) {
     cacheMessages(userId, [message])
-    waitForReply(userId)
+    cacheWaitingForReply(userId)
     void invalidate(...friendsKey, 'overview')
     if (message.kind === 'RUN_INVITE') void invalidate(...runInvitesKey)
     touchRecentTarget(`dm:${userId}`)

@@ -1,6 +1,6 @@
 import type { DirectMessageAccess } from '@/lib/api/friends'
 import type { DirectMessage } from '@/lib/api/talk'
-import { voiceOf } from '@/talk/files'
+import { voiceAttachmentOf } from '@/talk/files'
 import { canForwardDirectMessage } from '@/talk/rules'
 
 /** The entries of a message's menu, in this order */
@@ -35,7 +35,7 @@ export function menuFor(message: DirectMessage, access: DirectMessageAccess | nu
     reply: access?.canSend ?? true,
     copy: kind === 'TEXT',
     forward: canForwardDirectMessage(message),
-    transcribe: kind === 'VOICE' && !voiceOf(message.attachments)?.transcript,
+    transcribe: kind === 'VOICE' && !voiceAttachmentOf(message.attachments)?.transcript,
     keepSticker: Boolean(access?.canSendRich && stickerIn(message)),
     recall: recallable,
     report: !mine,

@@ -1,11 +1,11 @@
 import { computed, type Ref } from 'vue'
 import type { FriendPerson } from '@/lib/api/friends'
 import { friendName } from '@/training/together/with-friends'
-import type { Conversation } from './conversation'
+import type { LoadedChat } from './loaded-chat'
 
 /** The person to whom the runner writes, and what may be sent to them */
 export function useChatPartner(
-  talk: Readonly<Ref<Conversation | undefined>>,
+  talk: Readonly<Ref<LoadedChat | undefined>>,
   /** The person as lists know them. Lists notice a new name or friendship; the chat keeps what it loaded first. */
   known: () => FriendPerson | null,
 ) {

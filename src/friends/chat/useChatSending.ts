@@ -3,14 +3,14 @@ import type { DirectMessage } from '@/lib/api/talk'
 import { directMessagePreview } from '@/talk/message-texts'
 import { asReply, type ReplyTarget } from '@/talk/sending/reply'
 import type { OutgoingMessage } from '@/talk/sending/talks'
-import { useSending } from '@/talk/sending/useSending'
-import { friendsTalk, pendingQuote, type TeamQuote } from '../open'
+import { useMessageSending } from '@/talk/sending/useMessageSending'
+import { directMessageOutbox, pendingQuote, type TeamQuote } from '../open'
 
 export const previewOf = (message: DirectMessage) => directMessagePreview({ ...message, mine: false })
 
 /** Sends messages, also as replies to an earlier message or to what was said in a team's discussion. */
 export function useChatSending(userId: number, messages: () => readonly DirectMessage[]) {
-  const sending = useSending(friendsTalk, () => userId, messages)
+  const sending = useMessageSending(directMessageOutbox, () => userId, messages)
 
   const answered = shallowRef<DirectMessage | null>(null)
   const teamQuote = shallowRef<TeamQuote | null>(null)

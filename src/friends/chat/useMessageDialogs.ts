@@ -3,7 +3,7 @@ import { friendsApi } from '@/lib/api/friends'
 import type { ChatAttachment, DirectMessage, MediaType } from '@/lib/api/talk'
 import { useWrite } from '@/lib/requests/write'
 import { attachmentUrl } from '@/talk/files'
-import { useLayer, useTalkDialogs, type ViewedMedia } from '@/talk/viewer/useTalkDialogs'
+import { useDialogState, useTalkDialogs, type ViewedMedia } from '@/talk/viewer/useTalkDialogs'
 
 interface ViewedHere extends ViewedMedia {
   /** Set for attachments of this chat's messages */
@@ -24,7 +24,7 @@ export function useMessageDialogs() {
   })
   return {
     ...layers,
-    run: useLayer<DirectMessage>(),
+    run: useDialogState<DirectMessage>(),
     viewedPicture: computed(() => {
       const { mediaType, from } = viewed.shown.value ?? {}
       return mediaType === 'IMAGE' && from && from.attachmentId > 0 ? from : null

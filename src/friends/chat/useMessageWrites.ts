@@ -6,7 +6,7 @@ import { useWrite } from '@/lib/requests/write'
 import { toast } from '@/lib/toast'
 import { DIRECT_MESSAGE_ERROR_TEXTS as texts } from '@/talk/error-texts'
 import { runInvitesKey } from '@/training/together/with-friends'
-import { cacheMessages } from './conversation'
+import { cacheMessages } from './loaded-chat'
 
 /** Sends what the runner does with messages; the chat then shows the changed messages from the answers. */
 export function useMessageWrites(userId: () => number) {

@@ -55,7 +55,7 @@ export function dayLabel(day: GrowthWeekDay): string {
 }
 
 /** 已跑 8.1 公里, 还没到 */
-export function dayOutcome(day: GrowthWeekDay): string {
+export function dayOutcomeText(day: GrowthWeekDay): string {
   if (hasRun(day)) return `已跑 ${formatOneDecimal(day.runningKm)} 公里`
   if (day.trained) return '已完成运动'
   return day.isFuture ? '还没到' : '未跑步'

@@ -3,7 +3,7 @@ import {
   changeText,
   outlookText,
   trainedDaysText,
-  trainingTotals,
+  trainingTotalsText,
   weeklyBreakdownRows,
   weeklyDayBars,
   weeklyIntensityChips,
@@ -47,7 +47,7 @@ test.each([
   [3690, '1 小时 2 分'],
   [0, ''],
 ])('%i seconds of training are written as "%s"', (movingSeconds, text) => {
-  expect(trainingTotals({ movingSeconds })).toBe(text)
+  expect(trainingTotalsText({ movingSeconds })).toBe(text)
 })
 
 test('the weekly report compares the week with the last one, and estimates when the next level is reached', () => {

@@ -83,7 +83,7 @@ function movingText(seconds: number | undefined): string {
 }
 
 /** 52.6 公里 · 5 次 · 4 小时 45 分 */
-export const trainingTotals = ({ runningKm, activityCount, movingSeconds }: WeeklyGrowthReport) =>
+export const trainingTotalsText = ({ runningKm, activityCount, movingSeconds }: WeeklyGrowthReport) =>
   [
     positiveNumberOrNull(runningKm) && `${shortKm(runningKm!)} 公里`,
     whole(activityCount) && `${whole(activityCount)} 次`,

@@ -28,7 +28,10 @@ export const gainText = (seconds: number): string =>
   Math.round(seconds) < 60 ? `${Math.round(seconds)} 秒` : formatEffortTime(seconds)
 
 /** Seconds by which the recent time is behind the best; null if the distance wasn't run recently */
-export const gapOf = ({ best, recent }: Pick<DistanceEfforts, 'best' | 'recent'>): number | null =>
+export const secondsBehindBest = ({
+  best,
+  recent,
+}: Pick<DistanceEfforts, 'best' | 'recent'>): number | null =>
   best && recent ? Math.max(0, Math.round(recent.elapsedSeconds - best.elapsedSeconds)) : null
 
 /** Estimated from a shorter run */

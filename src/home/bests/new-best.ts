@@ -1,6 +1,6 @@
 import type { BestEffort, BestEffortsData } from '@/lib/api/schedule'
 import { isRecord, positiveNumberOrNull } from '@/lib/checks'
-import { gapOf, isEstimatedEffort } from './efforts'
+import { isEstimatedEffort, secondsBehindBest } from './efforts'
 
 /** A new best is celebrated once, on whichever device sees it first. */
 
@@ -33,7 +33,7 @@ export function newBestIn({ distances }: BestEffortsData, seen: SeenBests): NewB
   const steps = distances.flatMap((row) => {
     const { best, distanceM } = row
     const before = positiveNumberOrNull(seen[distanceM])
-    if (!best?.trainResultId || isEstimatedEffort(best) || gapOf(row) !== 0 || !before) return []
+    if (!best?.trainResultId || isEstimatedEffort(best) || secondsBehindBest(row) !== 0 || !before) return []
     return [{ best: { ...best, secondsBefore: before }, gain: before - Math.round(best.elapsedSeconds) }]
   })
   const greatest = steps.sort((a, b) => b.gain - a.gain)[0]

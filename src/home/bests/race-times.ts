@@ -7,7 +7,7 @@ import { bestEffortDistanceLabel, formatEffortTime, isProfileEffort, type VdotCa
 
 /** The texts of the card 丹尼尔斯跑力: training paces, and the times that the service calculates for other distances */
 
-export const ZONES: readonly { key: DanielsZone; letter: string; name: string; color: string }[] = [
+export const DANIELS_ZONES: readonly { key: DanielsZone; letter: string; name: string; color: string }[] = [
   { key: 'easy', letter: 'E', name: '轻松跑', color: 'var(--intensity-aerobic)' },
   {
     key: 'marathon',
@@ -36,7 +36,7 @@ export function sourceText({ effort, recent }: VdotCandidate, today: DateKey): s
 }
 
 /** Asks the coach how to train in one zone, such as 间歇. */
-export const laneQuestion = ({ vdot }: RaceEquivalents, source: string, lane: string) =>
+export const trainingZoneQuestion = ({ vdot }: RaceEquivalents, source: string, lane: string) =>
   `我的丹尼尔斯跑力是 ${vdot}（${source}）。按这个跑力，${lane}这一档我该怎么练？每组跑多远、跑几组、组间怎么休息，配速照跑力表来，并说说这样排的考虑。`
 
 const RACES = ['800 米', '1500 米', '3000 米', '5 公里', '10 公里', '半程马拉松', '全程马拉松']

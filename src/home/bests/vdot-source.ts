@@ -2,9 +2,9 @@ import { shallowRef } from 'vue'
 import { onAccountChange } from '@/lib/session'
 
 /** The distance from whose time the ability is calculated; null for the strongest time */
-export const preferredDistance = shallowRef<number | null>(null)
+export const vdotSourceDistance = shallowRef<number | null>(null)
 onAccountChange(() => {
-  preferredDistance.value = null
+  vdotSourceDistance.value = null
 })
 
 /** The card that shows the ability; null unless a visible page has one */

@@ -6,10 +6,10 @@ import { measureCompute } from '@/lib/telemetry'
 import { shiftDateKey, type DateKey } from '@/lib/time'
 import { lastSettledDay, markUnsettledDays } from '@/training/load/training-days'
 import { datesFrom } from '@/training/load/training-weeks'
-import { loadTrendBetween, loadTrendOfYear, yearRange } from '@/training/load/useOlderDays'
-import { useCoverage, useProfile, useSubject, useTraining } from '@/training/reading'
+import { loadTrendBetween, loadTrendOfYear, yearRange } from '@/training/load/useLoadTrendSince'
+import { useActivityCoverage, useProfile, useSubject, useTraining } from '@/training/reading'
 import type { StaminaInput } from '@/training/stamina/stamina-days'
-import { HISTORY_DAYS, STAMINA_CUTOVER_DATE } from '@/training/stamina/stamina-model'
+import { STAMINA_CUTOVER_DATE, STAMINA_HISTORY_DAYS } from '@/training/stamina/stamina-model'
 import { useStaminaScores } from '@/training/stamina/useStamina'
 import { fitnessDays, mergeStaminaSeries } from './fitness-summary'
 
@@ -80,9 +80,9 @@ export function useFitness(
     return (loads.value ?? []).some(({ date }) => date < STAMINA_CUTOVER_DATE && !dates.has(date))
   })
   const { training } = useTraining(() =>
-    needsReplay.value ? { dateFrom: shiftDateKey(from.value, -HISTORY_DAYS), dateTo: day() } : null,
+    needsReplay.value ? { dateFrom: shiftDateKey(from.value, -STAMINA_HISTORY_DAYS), dateTo: day() } : null,
   )
-  const { data: coverage } = useCoverage({ when: needsReplay })
+  const { data: coverage } = useActivityCoverage({ when: needsReplay })
   const { data: profile } = useProfile({ when: needsReplay })
 
   /** Changes only once an hour, which is enough because in the model nights end on a full hour. */

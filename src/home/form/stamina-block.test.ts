@@ -2,19 +2,19 @@ import { mount } from '@vue/test-utils'
 import { afterEach, expect, test, vi } from 'vitest'
 import { defineComponent, h } from 'vue'
 import type { SampleName } from '../../../service/people.ts'
-import { signInPage, signOutPage } from '../../../tests/support/client.ts'
+import { signPageInAs, signPageOut } from '../../../tests/support/client.ts'
 import { clientFor } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
 import type { BodyStatus } from '@/lib/api/status'
 import StaminaBlock from './StaminaBlock.vue'
 import { useStamina } from '@/training/stamina/useStamina'
 
-afterEach(signOutPage)
+afterEach(signPageOut)
 
 async function openBlock(person: SampleName, broken: string[] = []) {
   const call = clientFor(await startService(), person)
   for (const path of broken) await call('POST', '/sample/refuse', { path, msg: 'internal-error' })
-  await signInPage(person)
+  await signPageInAs(person)
   return { block: mountBlock(), call }
 }
 function mountBlock() {
@@ -32,7 +32,7 @@ test('the stamina score is the same whether it comes from the body status, the d
     const score = /体力 \d+ \/ 100/.exec(block.get('[role=img]').attributes('aria-label')!)![0]
     const { length: reasons } = block.findAll('li')
     block.unmount()
-    await signOutPage()
+    await signPageOut()
     return { score, reasons }
   }
   const { score, reasons } = await scoreOf()
@@ -56,7 +56,7 @@ test('a runner whose score of today isn’t ready yet is told so, and sees the s
   const unscored = { ...data, readiness: null, status: { ...data.status, stamina: null } }
   for (const [path, data] of Object.entries({ '/status/me/body': unscored, '/schedule/stamina': [] }))
     await call('POST', '/sample/refuse', { path, status: 200, body: { code: 200, data }, times: 1 })
-  await signInPage('runner')
+  await signPageInAs('runner')
   const block = mountBlock()
   await expect.poll(() => block.text()).toBe('今天的状态还在计算')
   vi.setSystemTime(Date.now() + 60_000)

@@ -12,7 +12,7 @@ const reported = new Set<StatusState>()
 onAccountChange(() => reported.clear())
 
 /** Reports each state only once, until the page is reloaded or the account changes. */
-export function reportStatusShown(state: StatusState) {
+export function trackStatusShown(state: StatusState) {
   if (reported.has(state) || isUnderReview()) return
   reported.add(state)
   trackEvent('home_status_shown', { state })

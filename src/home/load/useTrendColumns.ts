@@ -6,8 +6,8 @@ import { measureCompute } from '@/lib/telemetry'
 import { daysBetween, shiftDateKey } from '@/lib/time'
 import { datesFrom } from '@/training/load/training-weeks'
 import { useLoadTrend } from '@/training/load/useLoadTrend'
-import { useOlderDays } from '@/training/load/useOlderDays'
-import { useCoverage } from '@/training/reading'
+import { useLoadTrendSince } from '@/training/load/useLoadTrendSince'
+import { useActivityCoverage } from '@/training/reading'
 import { aggregateBuckets, dayBuckets } from './buckets'
 import { useTrendView } from './useTrendView'
 import { periodThatShows, spanOf, type ChartRange } from './view'
@@ -18,7 +18,7 @@ const LOT = 64
 /** The days that have been read, as columns, and which of them are in sight */
 export function useTrendColumns() {
   const { today, trend, days: lastYear, error, refetch } = useLoadTrend()
-  const { data: coverage } = useCoverage()
+  const { data: coverage } = useActivityCoverage()
 
   const firstDay = computed(() =>
     bucketKeyOf(coverage.value?.firstActivityDate ?? lastYear.value[0]?.date ?? today.value, 'month'),
@@ -51,7 +51,7 @@ export function useTrendColumns() {
     const ahead = shiftDateKey(today.value, Math.floor(from - spanOf(view.view.value)))
     return [bucketKeyOf(ahead, 'month'), firstDay.value].sort().at(-1)!
   })
-  const older = useOlderDays(
+  const older = useLoadTrendSince(
     () => lastYear.value,
     () => today.value,
     neededFrom,

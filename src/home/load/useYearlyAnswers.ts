@@ -3,7 +3,7 @@ import { useReads } from '@/lib/requests/read'
 import type { ApiEnvelope } from '@/lib/requests/envelope'
 import { TRAINING_KEY } from '@/lib/api/schedule'
 import type { DateKey } from '@/lib/time'
-import { yearRange } from '@/training/load/useOlderDays'
+import { yearRange } from '@/training/load/useLoadTrendSince'
 import { keyForSubject, useSubject } from '@/training/reading'
 
 /** Reads something for the last years, with one request for each year. */

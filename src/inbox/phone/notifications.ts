@@ -1,6 +1,6 @@
 import { openDiscussion } from '@/discussion/open'
 import { discussionPreviewText } from '@/discussion/preview'
-import { cachedTalk, talkOnScreen } from '@/discussion/reading'
+import { cachedDiscussion, discussionOnScreen } from '@/discussion/reading'
 import { openChat } from '@/friends/open'
 import { chatOnScreen } from '@/friends/reading'
 import { friendsApi } from '@/lib/api/friends'
@@ -65,14 +65,14 @@ const MENTIONED_MS = 120_000
 
 /** At the end of a discussion on the screen, the runner sees new messages without a notification. */
 const isRead = (teamId?: number | null) =>
-  talkOnScreen.value?.teamId === teamId && talkOnScreen.value?.isAtEnd
+  discussionOnScreen.value?.teamId === teamId && discussionOnScreen.value?.isAtEnd
 
 /** The newest message by somebody else; null unless the discussion is on the screen */
 function newestIn(teamId: number): TeamNews['newest'] {
-  if (talkOnScreen.value?.teamId !== teamId) return null
+  if (discussionOnScreen.value?.teamId !== teamId) return null
   const isOthers = ({ author, deletedAt }: DiscussionMessage) =>
     author.userId !== runnerId.value && !deletedAt
-  const message = cachedTalk(teamId)?.messages.filter(isOthers).at(-1)
+  const message = cachedDiscussion(teamId)?.messages.filter(isOthers).at(-1)
   return message
     ? { author: message.author.displayName || '队友', preview: discussionPreviewText(message) }
     : null

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { signInPage } from '../../../tests/support/client.ts'
+import { signPageInAs } from '../../../tests/support/client.ts'
 import { clientFor } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
 import {
@@ -15,7 +15,7 @@ const consent = useAiConsent()
 
 async function begin(name: 'newcomer' | 'runner') {
   const service = await startService()
-  const id = await signInPage(name)
+  const id = await signPageInAs(name)
   consent.setAiConsentUser(id)
   return { id, calls: clientFor(service, name) }
 }

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { signInPage } from '../../../tests/support/client.ts'
+import { signPageInAs } from '../../../tests/support/client.ts'
 import { clientFor } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
 import { loadDisplayPreferences, setDisplayPreference, useDisplayPreferences } from './preferences'
@@ -13,7 +13,7 @@ async function begin() {
     const { data } = await runner<{ preferences: object }>('GET', '/user/display-preferences')
     return data.preferences
   }
-  await loadDisplayPreferences(await signInPage('newcomer'))
+  await loadDisplayPreferences(await signPageInAs('newcomer'))
   return { runner, stored }
 }
 
@@ -58,7 +58,7 @@ test('a changed preference that the service couldn’t store stays, and is sent 
 test('a runner who signs in sees no preferences of the previous runner', async () => {
   const { stored } = await begin()
   setDisplayPreference('sectNames', true)
-  const captain = await signInPage('captain')
+  const captain = await signPageInAs('captain')
   const loading = loadDisplayPreferences(captain)
   expect(preferences.value).toEqual({})
   await loading

@@ -1,13 +1,13 @@
 import { expect, test, vi } from 'vitest'
 import { sampleId } from '../../../service/people.ts'
-import { signInPage } from '../../../tests/support/client.ts'
+import { signPageInAs } from '../../../tests/support/client.ts'
 import { startService } from '../../../tests/support/service.ts'
 import { markSignedOut } from '../session'
 import { authApi, getUserDisplayName } from './account'
 
 test('a person’s name is requested once until the account changes, a missing person’s every time', async () => {
   await startService()
-  await signInPage('runner')
+  await signPageInAs('runner')
   vi.spyOn(console, 'warn').mockReturnValue()
   const getUser = vi.spyOn(authApi, 'getUser')
   const namesOf = async (...ids: number[]) => {

@@ -2,7 +2,7 @@ import { API_BASE_URL } from '../host/api-base'
 import { readList, readRecord } from './forms'
 import type { CitationShelfBook } from './library'
 import { toEnvelope, type ApiEnvelope } from '../requests/envelope'
-import type { Listless } from '../requests/lists'
+import type { RequiresNoLists } from '../requests/lists'
 import type { ObjectRef } from './records'
 import { RequestError } from '../requests/request-error'
 import {
@@ -292,7 +292,7 @@ function envelopeOf<T>(body: unknown): ApiEnvelope<T> {
   const envelope = toEnvelope<T>(body)
   return envelope.code === 0 ? { ...envelope, code: 200 } : envelope
 }
-const wrapped = async <T extends Listless<T> = unknown>(answer: Promise<unknown>) =>
+const wrapped = async <T extends RequiresNoLists<T> = unknown>(answer: Promise<unknown>) =>
   envelopeOf<T>(await answer)
 
 function fileForm(file: Blob, name?: string) {
@@ -302,7 +302,7 @@ function fileForm(file: Blob, name?: string) {
   return form
 }
 
-export interface TaggedConversation extends ApiEnvelope<ConversationRecord> {
+export interface ConversationWithETag extends ApiEnvelope<ConversationRecord> {
   /** The ETag of this version */
   tag: string | null
 }
@@ -312,7 +312,10 @@ const READ_MS = 20_000
 const PAGE_SIZE = 24
 
 /** The conversation with its last messages; null if it hasn't changed since the version with this tag */
-async function getConversationIfChanged(id: number, tag?: string | null): Promise<TaggedConversation | null> {
+async function getConversationIfChanged(
+  id: number,
+  tag?: string | null,
+): Promise<ConversationWithETag | null> {
   const request = new AbortController()
   const clock = setTimeout(() => request.abort(), READ_MS)
   try {

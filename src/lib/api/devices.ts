@@ -1,6 +1,6 @@
 import type { DateKey } from '../time'
 import { convertAnswer, readRecord } from './forms'
-import type { Listless } from '../requests/lists'
+import type { RequiresNoLists } from '../requests/lists'
 import { get, post, remove, wrapInEnvelope } from '../requests/requests'
 
 /** Watches and health services from which the runner's training is imported */
@@ -89,7 +89,7 @@ export const readAuthorizationStart = (answer: Promise<unknown>) =>
     }),
   )
 
-const bindingAt = <Binding extends Listless<Binding>>(vendor: string) => ({
+const bindingAt = <Binding extends RequiresNoLists<Binding>>(vendor: string) => ({
   getBindStatus: () => wrapInEnvelope<Binding>(get(`/${vendor}/status`)),
   getOAuthUrl: (webHost?: string) =>
     readAuthorizationStart(get(`/${vendor}/oauth/url`, { params: { webHost } })),

@@ -1,6 +1,6 @@
 import { isRecord, reuseIfSame } from '../checks'
 import { EMPTY_ANSWER, type ApiEnvelope } from '../requests/envelope'
-import type { Lists, Listless } from '../requests/lists'
+import type { RequiredLists, RequiresNoLists } from '../requests/lists'
 
 /**
  * Services send the same data in several forms: a list comes by itself, as a page, or not at all if it is empty. The
@@ -11,7 +11,7 @@ const isPage = (data: unknown): data is { content: unknown[] } =>
   isRecord(data) && Array.isArray(data.content)
 
 /** The entries of a list that comes by itself, as a page, or as one page within a list */
-export function listOf<T extends Listless<T>>(data: unknown): T[] {
+export function listOf<T extends RequiresNoLists<T>>(data: unknown): T[] {
   const whole: unknown = Array.isArray(data) && data.length === 1 && isPage(data[0]) ? data[0] : data
   const list = isPage(whole) ? whole.content : whole
   return Array.isArray(list) ? list : []
@@ -26,7 +26,7 @@ export async function convertAnswer<From, To>(answer: Answer<From>, read: (data:
   return { ...envelope, data: read(envelope.data) }
 }
 
-/** `Lists` for a record of any type */
+/** `RequiredLists` for a record of any type */
 type EmptyLists = readonly EmptyLists[] | { readonly [name: string]: EmptyLists }
 
 function fill(value: unknown, lists: EmptyLists): unknown {
@@ -47,11 +47,12 @@ function fill(value: unknown, lists: EmptyLists): unknown {
 }
 
 /** Adds missing lists, except those marked `?`, and unpacks those sent as pages. A complete record isn't copied. */
-export const addMissingLists = <T>(value: unknown, lists: Lists<T>) => fill(value, lists as EmptyLists) as T
+export const addMissingLists = <T>(value: unknown, lists: RequiredLists<T>) =>
+  fill(value, lists as EmptyLists) as T
 
-export const readRecord = <T>(answer: Answer<unknown>, lists: Lists<T>) =>
+export const readRecord = <T>(answer: Answer<unknown>, lists: RequiredLists<T>) =>
   convertAnswer(answer, (data) => addMissingLists<T>(data, lists))
 
 /** For an answer that is a list; `lists` names the lists within its records, if there are any. */
-export const readList = <T>(answer: Answer<unknown>, ...lists: Lists<T[]>) =>
+export const readList = <T>(answer: Answer<unknown>, ...lists: RequiredLists<T[]>) =>
   convertAnswer(answer, (data) => fill(data, lists) as T[])

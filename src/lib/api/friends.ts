@@ -126,7 +126,7 @@ export interface DirectConversationPage {
 }
 
 /** A message with the fields of its kind. Sent again with the same `clientRequestId`, it isn't stored twice. */
-export interface SentMessage {
+export interface DirectMessagePayload {
   kind: DirectMessage['kind']
   clientRequestId: string
   body?: string
@@ -209,7 +209,8 @@ export const friendsApi = {
   /** Returns the ids of the messages that contain the text */
   searchMessages: (userId: number, q: string) =>
     readList<number>(get(`${talk(userId)}/search`, { params: { q } })),
-  send: (userId: number, sent: SentMessage) => messageIn(post(talk(userId), sent, backgroundOptions)),
+  send: (userId: number, sent: DirectMessagePayload) =>
+    messageIn(post(talk(userId), sent, backgroundOptions)),
   recall: (id: number) => messageIn(remove(message(id))),
   react: (id: number, emoji: string) => messageIn(put(`${message(id)}/reaction`, { emoji })),
   report: (id: number, report: { reason: DirectReportReason; detail?: string }) =>

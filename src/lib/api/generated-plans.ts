@@ -113,7 +113,7 @@ export interface BlockCompletion {
 }
 
 /** What the runner thinks of a plan, 0 to 5 each */
-export type PlanScores = Record<'volume' | 'intensity' | 'rhythm' | 'overall', number>
+export type PlanRatingScores = Record<'volume' | 'intensity' | 'rhythm' | 'overall', number>
 
 /** A change of a session; fields that aren't named stay as they are. */
 export interface PlanSessionChange {
@@ -173,7 +173,7 @@ export interface ConfirmedSessions {
 }
 
 /** Why applying a plan, or a part of it, can't be undone */
-export const UNDO_ERROR_TEXTS = { 'generated-plan-changed-since': '有课练过或改过了，撤销不了' }
+export const PLAN_UNDO_ERROR_TEXTS = { 'generated-plan-changed-since': '有课练过或改过了，撤销不了' }
 
 const pathOf = (planId: number | string) => `/ai/generated-plans/${planId}`
 
@@ -198,7 +198,7 @@ export const aiPlanApi = {
   rejectGeneratedPlan: (planId: number | string) => post(`${pathOf(planId)}/reject`),
   discardPlanProposals: (planId: number) => remove<{ deleted?: number }>(`${pathOf(planId)}/proposals`),
   deleteGeneratedPlan: (planId: number) => remove(pathOf(planId)),
-  ratePlan: (planId: number, scores: PlanScores) => post(`${pathOf(planId)}/satisfaction`, scores),
+  ratePlan: (planId: number, scores: PlanRatingScores) => post(`${pathOf(planId)}/satisfaction`, scores),
 }
 
 /** A reason to change the coming days */

@@ -53,7 +53,7 @@ export interface UploadList {
   shared: UploadedBook[]
 }
 
-export interface SentBook {
+export interface BookUploadPayload {
   title: string
   author: string
   teamIds: readonly number[]
@@ -66,7 +66,7 @@ const one = (id: number) => `/library/uploads/${id}`
 export const libraryUploadApi = {
   list: () =>
     readRecord<UploadList | null>(wrapInEnvelope(get('/library/uploads')), { mine: [BOOK], shared: [BOOK] }),
-  upload(file: File, { title, author, teamIds }: SentBook, onProgress?: (share: number) => unknown) {
+  upload(file: File, { title, author, teamIds }: BookUploadPayload, onProgress?: (share: number) => unknown) {
     const form = new FormData()
     form.append('file', file, file.name)
     if (title) form.append('title', title)

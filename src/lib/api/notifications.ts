@@ -33,7 +33,7 @@ export const notificationApi = {
 }
 
 /** The cache key and the request for the newest notices, so that all who need them share one answer */
-export const newestNotices = [
+export const newestNoticesQuery = [
   [...noticesKey, 'newest'],
   () => notificationApi.list({ page: 1, size: 50 }),
 ] as const

@@ -2,7 +2,7 @@ import { get, post, put, remove } from '../requests/requests'
 import { readList } from './forms'
 
 /** The people whom the runner has blocked */
-export const blockedKey = ['blocked-people'] as const
+export const blockedPeopleKey = ['blocked-people'] as const
 
 export const moderationApi = {
   reportDiscussionMessage: (messageId: number, report: object) =>

@@ -70,7 +70,7 @@ export interface SessionExercise {
 }
 
 /** The coach's notes on a session; planned sessions have them as `planCoach`. */
-export interface SessionReasons {
+export interface SessionCoachNotes {
   detail?: {
     why?: string | null
     role?: string | null
@@ -97,13 +97,13 @@ export interface SessionReasons {
   auxType?: string | null
 }
 
-export interface PlanCoachNotes extends SessionReasons {
+export interface PlanCoachNotes extends SessionCoachNotes {
   durationMin?: number | null
   casebookSource?: unknown
 }
 
 /** A session of a generated plan. Other planned sessions are converted to this form to be shown. */
-export interface AiPlanSession extends SessionReasons {
+export interface AiPlanSession extends SessionCoachNotes {
   slot?: string | null
   activityType?: string | null
   activitySubType?: string | null

@@ -168,7 +168,7 @@ export interface DiscussionPage {
   unreadCount?: number
 }
 
-export interface PageQuery {
+export interface DiscussionPageQuery {
   limit?: number
   beforeId?: number
   afterId?: number
@@ -212,7 +212,11 @@ const discussion = (teamId: number) => `/team/${teamId}/discussion`
 const message = (teamId: number, id: number) => `${discussion(teamId)}/messages/${id}`
 
 export const discussionApi = {
-  getDiscussionMessages: (teamId: number, query: PageQuery = {}, options: { background?: boolean } = {}) =>
+  getDiscussionMessages: (
+    teamId: number,
+    query: DiscussionPageQuery = {},
+    options: { background?: boolean } = {},
+  ) =>
     readRecord<DiscussionPage>(
       get(`${discussion(teamId)}/messages`, {
         params: query,

@@ -11,7 +11,7 @@ export const TEAM_KEY = 'team'
 export const ownTeamsKey = ['own-teams'] as const
 export const teamKey = (teamId: number, ...part: unknown[]) => [TEAM_KEY, teamId, ...part] as const
 /** Teams that look for runners, with the state of the runner's requests to join */
-export const foundTeamsKey = ['found-teams'] as const
+export const recruitingTeamsKey = ['found-teams'] as const
 
 // ---- The records ----
 

@@ -11,7 +11,7 @@ export const thoughtsKey = ['thoughts'] as const
 export type ThoughtSource = 'LIBRARY' | 'UPLOAD'
 export type ThoughtAnchor = 'BOOK' | 'CHAPTER' | 'PASSAGE' | 'EXPLAIN' | 'TOPIC'
 /** Which text of an uploaded book the thought is about */
-export type ThoughtPart = 'original' | 'analysis' | 'overview'
+export type ThoughtTextKind = 'original' | 'analysis' | 'overview'
 export type ThoughtStance = 'A' | 'B' | 'DEPENDS'
 
 export interface ThoughtAuthor {
@@ -38,7 +38,7 @@ export interface ThoughtSubject {
   /** From 0; null for the guide (导读), or if the thought isn't about a chapter */
   chapter?: number | null
   chapterTitle?: string | null
-  part?: ThoughtPart | null
+  part?: ThoughtTextKind | null
   quote?: string | null
   /** The coach's explanation of the passage */
   explanation?: string | null
@@ -99,7 +99,7 @@ export interface ThoughtCreateBody extends Pick<ThoughtSubject, 'source' | 'anch
   title?: string
   uploadId?: number
   chapter: number | null
-  part: ThoughtPart | null
+  part: ThoughtTextKind | null
   quote: string | null
   topicKey: string | null
   body: string | null

@@ -216,7 +216,7 @@ function useWhileMounted(take: () => () => void) {
 }
 
 /** For chats and books that lie between fixed edges */
-export const useChatLock = () => useWhileMounted(lockToChat)
+export const useFixedPage = () => useWhileMounted(lockToChat)
 
 /** For a chat that starts anywhere on the page: returns the height that is left for it. */
 export function useChatViewportLock(element: Ref<HTMLElement | null>) {

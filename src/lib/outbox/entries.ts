@@ -34,7 +34,7 @@ export function readEntry(id: string): OutboxEntry | undefined {
   return isRecord(kept) ? (kept as unknown as OutboxEntry) : undefined
 }
 
-export function readEntries() {
+export function refreshOutboxEntries() {
   const kept = savedNames(PREFIX).map((name) => name.slice(PREFIX.length))
   outboxEntries.value = [...new Set([...kept, ...unstored.keys()])]
     .flatMap((id) => readEntry(id) ?? [])
@@ -45,13 +45,13 @@ export function writeEntry(entry: OutboxEntry, runner: number | null) {
   if (runner === null || runner !== runnerId.value) return
   if (saveForRunner(PREFIX + entry.id, entry, runner, KEPT_DAYS)) unstored.delete(entry.id)
   else unstored.set(entry.id, JSON.parse(JSON.stringify(entry)))
-  readEntries()
+  refreshOutboxEntries()
 }
 
 export function dropEntry(id: string, runner: number | null) {
   removeSaved(PREFIX + id, runner)
   unstored.delete(id)
-  readEntries()
+  refreshOutboxEntries()
 }
 
 onAccountChange(() => {
@@ -61,5 +61,5 @@ onAccountChange(() => {
 
 // Another tab may have sent an entry, or taken it back.
 globalThis.addEventListener?.('storage', ({ key }) => {
-  if (key === null || key.includes(PREFIX)) readEntries()
+  if (key === null || key.includes(PREFIX)) refreshOutboxEntries()
 })

@@ -69,7 +69,7 @@ const dropWhere = async (isOver: (file: KeptFile) => boolean) => {
   }
 }
 
-export function dropFiles(ids: readonly string[]) {
+export function removeStoredFiles(ids: readonly string[]) {
   const runner = runnerId.value
   for (const id of ids) inMemory.delete(id)
   return dropWhere(

@@ -11,7 +11,14 @@ import { isUnanswered, mayHaveArrived } from '../requests/unanswered'
 import { useReturnToPage } from '../returning'
 import { runnerId } from '../session'
 import { toast } from '../toast'
-import { dropEntry, outboxEntries, readEntries, readEntry, writeEntry, type OutboxEntry } from './entries'
+import {
+  dropEntry,
+  outboxEntries,
+  readEntry,
+  refreshOutboxEntries,
+  writeEntry,
+  type OutboxEntry,
+} from './entries'
 import type { OutboxDelivery, OutboxKind } from './kinds'
 import { withNamedLock } from './turns'
 
@@ -108,7 +115,7 @@ function deliver(kind: OutboxKind<never>): Promise<void> {
     // While this waited for its turn, the runner may have signed out.
     const isOurs = () => runner !== null && runnerId.value === runner
     if (!isOurs()) return
-    readEntries()
+    refreshOutboxEntries()
     const waiting = outboxEntries.value.filter((entry) => entry.kind === kind.name && !entry.problem)
     const heldMs = ({ heldUntil = 0 }: OutboxEntry) => heldUntil - Date.now()
     const held = waiting.map(heldMs).filter((ms) => ms > 0)

@@ -4,7 +4,7 @@ import type { ApiEnvelope } from '../requests/envelope'
 import { AuthExpiredError } from '../requests/http'
 import { RequestError } from '../requests/request-error'
 import { markSignedIn, markSignedOut, runnerId, signOutAndForget } from '../session'
-import { readEntries } from './entries'
+import { refreshOutboxEntries } from './entries'
 import { defineOutboxKind, outbox, useOutboxDelivery, type OutboxDelivery, type OutboxKind } from '.'
 
 /** The notes that the service has stored, and what becomes of its answers */
@@ -44,7 +44,7 @@ beforeEach(() => {
   onArrived.mockClear()
   markSignedOut()
   markSignedIn(7)
-  readEntries()
+  refreshOutboxEntries()
 })
 
 test('entries without an answer are sent by the next page, but only if they haven’t arrived yet', async () => {
@@ -119,7 +119,7 @@ test('signing out removes all entries from the device', async () => {
   expect(outbox.hasUnsentWork()).toBe(true)
   signOutAndForget()
   markSignedIn(7)
-  readEntries()
+  refreshOutboxEntries()
   expect(outbox.hasUnsentWork()).toBe(false)
   expect(Object.keys(localStorage).filter((key) => key.includes('outbox'))).toEqual([])
 })

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { signInPage } from '../../../tests/support/client.ts'
+import { signPageInAs } from '../../../tests/support/client.ts'
 import { watchRequests } from '../../../tests/support/requests.ts'
 import { startService } from '../../../tests/support/service.ts'
 import { authApi } from '../api/account'
@@ -21,7 +21,7 @@ let answer: ((request: RequestInit) => Response) | undefined
 
 beforeEach(async () => {
   await startService()
-  id = await signInPage('runner')
+  id = await signPageInAs('runner')
   sent = []
   answer = undefined
   watchRequests((line, request) => {

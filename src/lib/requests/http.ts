@@ -9,8 +9,8 @@ import { recoverSessionAfterAuthFailure, signOutExpiredSession } from './session
 import {
   isExpiredSessionStatus,
   isExpiredSessionText,
-  joinSession,
-  type SessionMembership,
+  prepareSessionRequest,
+  type SessionRequestOptions,
 } from './session-fetch'
 import { countWrite } from './shared-read'
 import {
@@ -101,9 +101,9 @@ export async function send(request: ApiRequest): Promise<unknown> {
 
 async function attempt(request: ApiRequest, operation: Operation): Promise<unknown> {
   const { method, path, signal } = request
-  let session: SessionMembership
+  let session: SessionRequestOptions
   try {
-    session = await joinSession(method, path, signal)
+    session = await prepareSessionRequest(method, path, signal)
   } catch (failure) {
     return takeFailure(failure as RequestError, request, operation)
   }
@@ -133,7 +133,7 @@ function operationHeaders(operation: Operation): Record<string, string> {
 async function dispatch(
   request: ApiRequest,
   headers: Record<string, string>,
-  { credentials, signal }: SessionMembership,
+  { credentials, signal }: SessionRequestOptions,
 ) {
   const parcel = parcelOf(request, headers, credentials)
   if (parcel.body instanceof FormData && !request.asItIs) {

@@ -35,23 +35,23 @@ type NeedsLists<T, Depth extends number> = [Depth] extends [never]
 type Key<T, Name extends keyof T & string> =
   IsList<T[Name]> extends IsList<NonNullable<T[Name]>> ? Name : `${Name}?`
 
-export type Lists<T, Depth extends number = 5> = T extends null | undefined
+export type RequiredLists<T, Depth extends number = 5> = T extends null | undefined
   ? never
   : T extends readonly (infer Entry)[]
     ? true extends NeedsLists<Entry, Depth>
-      ? readonly [Lists<Entry, Within[Depth]>]
+      ? readonly [RequiredLists<Entry, Within[Depth]>]
       : readonly []
     : T extends object
-      ? { readonly [Name in Fields<T, Depth> as Key<T, Name>]: Lists<T[Name], Within[Depth]> }
+      ? { readonly [Name in Fields<T, Depth> as Key<T, Name>]: RequiredLists<T[Name], Within[Depth]> }
       : {}
 
 /**
  * Accepts a type that needs neither `readRecord` nor `readList`, such as a list that may be null. For others, the
  * compiler's message names their lists.
  */
-export type Listless<T> =
-  {} extends Lists<T>
+export type RequiresNoLists<T> =
+  {} extends RequiredLists<T>
     ? unknown
-    : [null, Lists<T>] extends [T, readonly []]
+    : [null, RequiredLists<T>] extends [T, readonly []]
       ? unknown
-      : { 'read it with `readRecord` or `readList`': Lists<T> }
+      : { 'read it with `readRecord` or `readList`': RequiredLists<T> }

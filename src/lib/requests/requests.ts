@@ -1,6 +1,6 @@
 import { RefusedError, toEnvelope, type ApiEnvelope } from './envelope'
 import { send, type RequestOptions } from './http'
-import type { Listless } from './lists'
+import type { RequiresNoLists } from './lists'
 import { exchangeWithProgress, type ProgressListeners } from './upload-exchange'
 
 /**
@@ -9,28 +9,28 @@ import { exchangeWithProgress, type ProgressListeners } from './upload-exchange'
  */
 type Answer<T> = Promise<ApiEnvelope<T>>
 
-export const get = <T extends Listless<T> = unknown>(path: string, options?: RequestOptions) =>
+export const get = <T extends RequiresNoLists<T> = unknown>(path: string, options?: RequestOptions) =>
   send({ ...options, method: 'GET', path }) as Answer<T>
 
-export const post = <T extends Listless<T> = unknown>(
+export const post = <T extends RequiresNoLists<T> = unknown>(
   path: string,
   data?: unknown,
   options?: RequestOptions,
 ) => send({ ...options, method: 'POST', path, data }) as Answer<T>
 
-export const put = <T extends Listless<T> = unknown>(
+export const put = <T extends RequiresNoLists<T> = unknown>(
   path: string,
   data?: unknown,
   options?: RequestOptions,
 ) => send({ ...options, method: 'PUT', path, data }) as Answer<T>
 
-export const patch = <T extends Listless<T> = unknown>(
+export const patch = <T extends RequiresNoLists<T> = unknown>(
   path: string,
   data?: unknown,
   options?: RequestOptions,
 ) => send({ ...options, method: 'PATCH', path, data }) as Answer<T>
 
-export const remove = <T extends Listless<T> = unknown>(
+export const remove = <T extends RequiresNoLists<T> = unknown>(
   path: string,
   options?: RequestOptions & { data?: unknown },
 ) => send({ ...options, method: 'DELETE', path }) as Answer<T>
@@ -45,7 +45,7 @@ export const uploadTimeoutMs = (bytes: number, minimum = UPLOAD_TIMEOUT_MS) =>
 /**
  * Uploads files, with a timeout that depends on their size. `onProgress` gets the part that has been sent, from 0 to 1.
  */
-export function upload<T extends Listless<T> = unknown>(
+export function upload<T extends RequiresNoLists<T> = unknown>(
   path: string,
   form: FormData,
   { onProgress, ...options }: RequestOptions & { onProgress?: (share: number) => unknown } = {},
@@ -83,7 +83,7 @@ export async function download(
 }
 
 /** For paths that may answer without an envelope */
-export const wrapInEnvelope = async <T extends Listless<T> = unknown>(answer: Promise<unknown>) =>
+export const wrapInEnvelope = async <T extends RequiresNoLists<T> = unknown>(answer: Promise<unknown>) =>
   toEnvelope<T>(await answer)
 
 /** For requests that nobody waits for, or whose caller reports failures itself: no general toast, and no retry */

@@ -64,18 +64,18 @@ function refuseReviewer(method: string, url: string) {
 }
 
 /** What a request needs to be sent as the signed-in runner, and to be aborted when the session ends */
-export interface SessionMembership extends SessionBinding {
+export interface SessionRequestOptions extends SessionBinding {
   headers: Record<string, string>
   credentials: RequestCredentials
   isCurrent: () => boolean
 }
 
 /** Release it once the request has settled. */
-export async function joinSession(
+export async function prepareSessionRequest(
   method: string | undefined,
   url: string,
   callerSignal?: AbortSignal | null,
-): Promise<SessionMembership> {
+): Promise<SessionRequestOptions> {
   refuseReviewer(method ?? 'GET', url)
   const epoch = getSessionEpoch()
   const isCurrent = () => getSessionEpoch() === epoch
@@ -90,7 +90,7 @@ export async function sessionFetch(
   init: RequestInit = {},
   { notifyExpired = true }: { notifyExpired?: boolean } = {},
 ): Promise<Response> {
-  const { isCurrent, credentials, ...binding } = await joinSession(init.method, url, init.signal)
+  const { isCurrent, credentials, ...binding } = await prepareSessionRequest(init.method, url, init.signal)
   const headers = new Headers(init.headers)
   for (const [name, value] of Object.entries(binding.headers)) headers.set(name, value)
   let received: Response

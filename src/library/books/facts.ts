@@ -8,7 +8,7 @@ export const bookName = ({ title, displayTitle }: Named) => displayTitle || titl
 
 const joined = (...parts: (string | null | undefined | false)[]) => parts.filter(Boolean).join(' · ')
 
-export const shelfUnit = (type: LibrarySourceType) =>
+export const bookCountUnit = (type: LibrarySourceType) =>
   LIBRARY_SOURCE_SHELVES.find((shelf) => shelf.type === type)?.unit ?? '份'
 
 /** 书籍 · 4 章解析 · Strivon 书馆编写 */

@@ -3,7 +3,7 @@ import type { BookProgress, ConfirmedTopic, LibraryBookDetail, LibraryTopicRef }
 import type { BookLanding, BookPosition, BookSource } from '@/lib/navigation'
 import { parseAnchor, storedAnchor } from '../own/reading/leaves'
 import type { ReaderUpload } from '../own/reading/own-book'
-import { analysisTarget, overviewTarget } from '../own/reading/targets'
+import { uploadAnalysisMarkTarget, uploadOverviewMarkTarget } from '../own/reading/targets'
 import { bookKeyOf, libraryMarkTarget } from '../teammate-recommendations'
 import { reflowParagraphs } from './paragraphs'
 
@@ -97,11 +97,11 @@ export const markableTextsOf = (book: ReaderBook) =>
     const { index, chapter, title, target } = part
     return [
       ...(upload?.overview && index === 0
-        ? [{ part, title: 'AI 导读', target: overviewTarget(upload.id) }]
+        ? [{ part, title: 'AI 导读', target: uploadOverviewMarkTarget(upload.id) }]
         : []),
       { part, title, target },
       ...(upload && chapter !== null && upload.analyzed.includes(chapter)
-        ? [{ part, title, target: analysisTarget(upload.id, chapter) }]
+        ? [{ part, title, target: uploadAnalysisMarkTarget(upload.id, chapter) }]
         : []),
     ]
   })

@@ -42,16 +42,16 @@ export function parseReaderSettings(stored: unknown): ReaderSettings {
 export const useReaderSettings = () => useStored('klvr.shelfReader.settings', parseReaderSettings)
 
 /** CSS classes for the colours of the whole reader, whichever theme the app has */
-export const PAPERS = {
+export const PAPER_CLASSES = {
   paper: 'paper text-foreground',
   sepia: 'paper paper-sepia text-foreground',
   night: 'dark text-foreground',
 } as const
-export const paperOf = ({ theme, isGroundChosen }: ReaderSettings) =>
-  theme === 'paper' && !isGroundChosen ? '' : PAPERS[theme]
+export const paperClassesOf = ({ theme, isGroundChosen }: ReaderSettings) =>
+  theme === 'paper' && !isGroundChosen ? '' : PAPER_CLASSES[theme]
 
-/** The classes from `paperOf`, for dialogs over the book */
-export const PAPER: InjectionKey<Readonly<Ref<string>>> = Symbol('paper')
+/** The classes from `paperClassesOf`, for dialogs over the book */
+export const CURRENT_PAPER_CLASSES: InjectionKey<Readonly<Ref<string>>> = Symbol('paper')
 
 /**
  * Variables of the CSS class `reading`. On wide screens `--reading-zoom` enlarges the text, because they are further

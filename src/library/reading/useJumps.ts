@@ -2,10 +2,10 @@ import { shallowRef, type Ref } from 'vue'
 import type { BookLanding } from '@/lib/navigation'
 import { resolveErrorText } from '@/lib/requests/errors'
 import { toast } from '@/lib/toast'
-import type { UploadTexts } from '../own/reading/useUploadTexts'
+import type { LoadedChapters } from '../own/reading/useLoadedChapters'
 import { anchorOfQuote, partAtLanding, type ReaderBook } from './book'
 import { TEXT_BLOCK } from './useScrollAnchoring'
-import type { Parts } from './useParts'
+import type { PartsOnPage } from './usePartsOnPage'
 
 interface Hint {
   anchor?: string | null
@@ -29,8 +29,8 @@ function asideWith(section: Element, quote: string) {
 export function useJumps(
   book: ReaderBook,
   text: Ref<HTMLElement | null>,
-  own: UploadTexts | null,
-  { texts, parts, load, show }: Parts,
+  own: LoadedChapters | null,
+  { texts, parts, load, show }: PartsOnPage,
   { leave, goTo }: { leave: () => void; goTo: (block: Element) => void },
 ) {
   /** Set if the chapter at which the book opens couldn't be loaded */

@@ -1,19 +1,19 @@
 import { mount } from '@vue/test-utils'
 import { afterEach, expect, test } from 'vitest'
 import { clientFor } from '../../../tests/support/people.ts'
-import { signInPage, signOutPage } from '../../../tests/support/client.ts'
+import { signPageInAs, signPageOut } from '../../../tests/support/client.ts'
 import { startService } from '../../../tests/support/service.ts'
 import type { ReadingMark } from '@/lib/api/reading'
-import { useMarks, type BookMarks } from './useMarks'
+import { useMarks, type MarksInBook } from './useMarks'
 
-afterEach(signOutPage)
+afterEach(signPageOut)
 
 const TARGET = 'upload:1:0'
 
 test('if the service refuses to add or remove a mark, only that change is undone', async () => {
   const runner = clientFor(await startService(), 'runner')
-  await signInPage('runner')
-  let marks!: BookMarks
+  await signPageInAs('runner')
+  let marks!: MarksInBook
   const page = mount({
     setup() {
       marks = useMarks([TARGET])

@@ -112,4 +112,4 @@ export function useMarks(targets: MaybeRefOrGetter<readonly string[]>) {
     },
   }
 }
-export type BookMarks = ReturnType<typeof useMarks>
+export type MarksInBook = ReturnType<typeof useMarks>

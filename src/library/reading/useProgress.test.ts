@@ -2,7 +2,7 @@ import { mount } from '@vue/test-utils'
 import { afterEach, expect, test, vi } from 'vitest'
 import { ref } from 'vue'
 import { clientFor } from '../../../tests/support/people.ts'
-import { signInPage, signOutPage } from '../../../tests/support/client.ts'
+import { signPageInAs, signPageOut } from '../../../tests/support/client.ts'
 import { startService } from '../../../tests/support/service.ts'
 import { libraryApi, type LibraryBookDetail } from '@/lib/api/library'
 import { readerBookOf, type ReaderBook } from './book'
@@ -11,7 +11,7 @@ import { useProgress } from './useProgress'
 
 afterEach(async () => {
   vi.restoreAllMocks()
-  await signOutPage()
+  await signPageOut()
 })
 
 const TITLE = '停下来那几周'
@@ -35,7 +35,7 @@ function readSecondChapter(book: ReaderBook) {
 
 test('a book whose reading position couldn’t be saved still reopens there, unless it was read on another device later', async () => {
   const runner = clientFor(await startService(), 'runner')
-  await signInPage('runner')
+  await signPageInAs('runner')
   const reopen = async () => withUnsentProgress(await loadBook()).progress
   await runner('POST', '/sample/refuse', { path: '/library/progress', status: 503 })
   const save = vi.spyOn(libraryApi, 'saveProgress')
@@ -51,7 +51,7 @@ test('a book whose reading position couldn’t be saved still reopens there, unl
 
 test('a reading position that couldn’t be saved is sent again, even if the runner has read no further', async () => {
   const runner = clientFor(await startService(), 'runner')
-  await signInPage('runner')
+  await signPageInAs('runner')
   const book = await loadBook()
   const stored = async () =>
     (await runner<LibraryBookDetail>('GET', `/library/book?title=${encodeURIComponent(TITLE)}`)).data.progress

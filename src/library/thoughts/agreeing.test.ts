@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { signInPage, signOutPage } from '../../../tests/support/client.ts'
+import { signPageInAs, signPageOut } from '../../../tests/support/client.ts'
 import { startService } from '../../../tests/support/service.ts'
 import { thoughtApi } from '@/lib/api/thoughts'
 import { post } from '@/lib/requests/requests'
@@ -7,7 +7,7 @@ import { agreementOf, toggleThoughtAgree } from './agreeing'
 
 test('of several quick presses on 赞同 the last one counts, and a press that the service refuses is undone', async () => {
   await startService()
-  await signInPage('runner')
+  await signPageInAs('runner')
   const thought = (await thoughtApi.feed('public')).data!.items.find(({ agreed }) => !agreed)!
   const stored = async () => (await thoughtApi.detail(thought.id)).data
   const before = { isAgreed: false, count: thought.agreeCount }
@@ -24,5 +24,5 @@ test('of several quick presses on 赞同 the last one counts, and a press that t
   expect(agreementOf(agreed)).toEqual(before)
   await taken
   expect(agreementOf(agreed)).toEqual({ isAgreed: true, count: agreed.agreeCount })
-  await signOutPage()
+  await signPageOut()
 })

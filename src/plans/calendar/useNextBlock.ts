@@ -7,7 +7,7 @@ import { todayKey } from '@/lib/time'
 import { toast } from '@/lib/toast'
 import { usePlanJob } from '../making/plan-job'
 import type { PlanOnShow } from '../page/plan-on-show'
-import { lastChosenEffort } from '../request/useCriteria'
+import { lastReasoningEffort } from '../request/useCriteria'
 import { usePlanSubmit } from '../request/usePlanSubmit'
 import { hasNextBlock, nextBlockRequest, unfinishedText } from './next-block'
 
@@ -22,7 +22,7 @@ export function useNextBlock(plan: () => PlanOnShow) {
   const job = usePlanJob()
   const { confirm } = useConfirmDialog()
   const submit = usePlanSubmit(() =>
-    nextBlockRequest(plan().skeleton, block.value!, todayKey(), lastChosenEffort()),
+    nextBlockRequest(plan().skeleton, block.value!, todayKey(), lastReasoningEffort()),
   )
 
   async function ask() {

@@ -1,6 +1,6 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, expect, test } from 'vitest'
-import { signInPage, signOutPage } from '../../../tests/support/client.ts'
+import { signPageInAs, signPageOut } from '../../../tests/support/client.ts'
 import { clientFor } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
 import type { PlanRequest } from '@/lib/api/generated-plans'
@@ -8,7 +8,7 @@ import type { RecentJob } from '@/lib/api/jobs'
 import { shiftDateKey, todayKey } from '@/lib/time'
 import { usePlanJob } from './plan-job'
 
-afterEach(signOutPage)
+afterEach(signPageOut)
 
 const request = (): PlanRequest => ({
   startDate: todayKey(),
@@ -21,7 +21,7 @@ async function open(manner: object) {
   const call = clientFor(await startService(), 'runner')
   await call('POST', '/user/consents', { consentType: 'AI_DATA_PROCESSING', granted: true })
   await call('POST', '/sample/plans', { pace: 0, ...manner })
-  await signInPage('runner')
+  await signPageInAs('runner')
   return { call, job: newPage() }
 }
 const recentJobs = async (call: ReturnType<typeof clientFor>) =>

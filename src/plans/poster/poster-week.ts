@@ -3,7 +3,7 @@ import type { PlanDay, PlanSkeleton, PlanWeek } from '@/lib/api/plan-skeleton'
 import { sumOf } from '@/lib/checks'
 import type { DateKey } from '@/lib/time'
 import type { CalendarDay } from '@/training/days/runner-calendar'
-import { doneKmText, mainSession, plannedKmText } from '@/training/days/day-text'
+import { doneKmText, longestActivity, plannedKmText } from '@/training/days/day-text'
 import { isDone, isDropped, remainingKm, sessionShapeOf, type PlannedSession } from '@/training/days/sessions'
 import type { ProfileBar } from '@/training/session/bars'
 import { amountNotInName, type SessionFacts } from '@/training/session/facts'
@@ -241,7 +241,7 @@ export function posterDays(
       doneKm - sumOf([...sessions.map((session) => session.doneKm), raceKmOf(other)]),
     )
     const main = mainOf(sessions)
-    const longest = mainSession(done)
+    const longest = longestActivity(done)
     const hasTrained = done.length > 0
     const isOver = sessions.every(({ isMissed, isSkipped }) => isMissed || isSkipped)
     return {

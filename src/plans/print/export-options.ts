@@ -60,7 +60,7 @@ export const EXPORT_OPTIONS: readonly ExportOption[] = [
     label: '导出训练日历',
     hint: '网页',
     icon: CalendarDays,
-    make: async (...request) => (await import('./plan-calendar')).planPage(...request),
+    make: async (...request) => (await import('./plan-calendar')).planHtmlFile(...request),
     isCalendar: true,
     empty: '暂无可导出的课表',
     failed: '导出失败，请检查权限后重试',

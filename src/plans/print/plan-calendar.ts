@@ -23,7 +23,7 @@ export async function planPicture(plan: WholePlan, { today, isDark, ...request }
 }
 
 /** The page is also saved to the runner's calendar library. If that fails, it is exported all the same. */
-export async function planPage(plan: WholePlan, { today, signal }: ExportRequest) {
+export async function planHtmlFile(plan: WholePlan, { today, signal }: ExportRequest) {
   const calendar = calendarOf(plan, today)
   const { page } = writePage('table', calendar, { theme: 'auto', style: 'plain' }, { isFile: true })
   const file = new Blob([page], { type: 'text/html;charset=utf-8' })

@@ -11,7 +11,7 @@ import { findIntensityKeySession, recoveryStepText, sessionMainZone } from '@/tr
 import { zoneCssVar, zoneNameForSport, zoneNumber } from '@/training/workout/zone-names'
 import { dateSpanText } from '@/training/plan/goals'
 import { isTechnique, repeatsOf } from '@/training/plan/segments'
-import { amountText, paceInWords } from '@/training/plan/steps'
+import { amountText, rowPaceFromText } from '@/training/plan/steps'
 import { isRaceSession, raceTitle, sessionTitle, slotText } from '@/training/plan/words'
 import { planSessionFacts } from '@/training/plan/workout'
 import { PLAN_PHASE_COLOR_VARS, planDayKey } from '@/training/plan/weeks'
@@ -92,7 +92,7 @@ function segmentText(segment: PlanSegment, sport: AiPlanSession['activityType'])
   }
   const repeats = repeatsOf(segment)
   const amount = [repeats > 1 && repeats, amountText(segment)].filter(Boolean).join(' × ')
-  const rest = joined(zoneNameForSport(zone, sport), paceInWords(pace || paceBand))
+  const rest = joined(zoneNameForSport(zone, sport), rowPaceFromText(pace || paceBand))
   const dots = repeats > 1 && repeats <= MOST_DOTS ? Array.from({ length: repeats }) : []
   return html`<b>${amount}</b>${amount && rest && ' · '}${rest}
     <span class="dots" style="${colored(zoneCssVar(zone))}">${dots.map(() => html`<i></i>`)}</span>`
@@ -118,7 +118,7 @@ function sessionRows(session: AiPlanSession): Markup[] {
   if (segments.length) return segments.flatMap((segment) => segmentRows(segment, activityType))
   const exercises = exercisesOf(session)
   if (exercises.length) return [row('动作', html`${exercises.map((one) => html`<span>${one}</span>`)}`)]
-  const content = joined(formatDistanceKm(distanceKm), paceInWords(pace || paceBand))
+  const content = joined(formatDistanceKm(distanceKm), rowPaceFromText(pace || paceBand))
   return content ? [row('内容', content)] : []
 }
 

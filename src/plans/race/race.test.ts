@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { RaceModelRecord } from '@/lib/api/plan-skeleton'
 import { raceAim } from './race-aim'
 import { raceSplits } from './splits'
-import { staleReason, strategyAge, type SavedStrategy } from './strategy'
+import { staleReason, strategyAgeText, type SavedStrategy } from './strategy'
 
 const marathon = { raceDate: '2027-03-21', raceProject: '全程马拉松' }
 const goal = { targetRaceDate: '2027-03-21', raceType: '全程马拉松', targetResult: '3:05:00' }
@@ -46,7 +46,7 @@ test.each([
   ['2027-03-02T02:00:00Z', '昨天'],
   ['2027-03-03T00:00:00Z', '2 天前'],
 ])('at %s, a strategy from Monday morning is dated %s', (now, age) => {
-  expect(strategyAge(kept.generatedAt, Date.parse(now))).toBe(age)
+  expect(strategyAgeText(kept.generatedAt, Date.parse(now))).toBe(age)
 })
 
 test.each([

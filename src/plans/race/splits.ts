@@ -58,7 +58,7 @@ export function raceSplits(model: RaceModelRecord | null, evenPace: number | nul
 }
 
 /** 0–5.1 公里 */
-export const splitSpan = ({ fromKm, toKm }: RaceSplit) => `${fromKm}–${toKm} 公里`
+export const splitRangeText = ({ fromKm, toKm }: RaceSplit) => `${fromKm}–${toKm} 公里`
 
 /** 比均速慢 3 秒: without a target there is no pace to show, but the difference still says how to run. */
 export function offsetText({ offset }: RaceSplit): string {

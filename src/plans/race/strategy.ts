@@ -37,7 +37,7 @@ const DAY = 24 * HOUR
 const HOURS_END = 23.5 * HOUR
 
 /** 3 小时前, 昨天, 4 天前 */
-export function strategyAge(at: string, now: number): string {
+export function strategyAgeText(at: string, now: number): string {
   const age = now - momentMillis(at)
   if (!(age >= HOURS_END)) return formatRelativeTime(at, now) || '刚刚'
   const days = daysBetween(toDateKey(at), toDateKey(now))

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { signInPage, signOutPage } from '../../../tests/support/client.ts'
+import { signPageInAs, signPageOut } from '../../../tests/support/client.ts'
 import { startService } from '../../../tests/support/service.ts'
 import { chatApi } from '@/lib/api/coach'
 import { readSaved, saveForRunner } from '@/lib/runner-storage'
@@ -12,7 +12,7 @@ const conversations = async () => (await chatApi.listConversations()).data.map((
 async function meetCoach(manner: object) {
   await startService()
   await post('/sample/coach', manner)
-  await signInPage('runner')
+  await signPageInAs('runner')
   return conversations()
 }
 
@@ -54,5 +54,5 @@ test('the temporary conversation with the coach is deleted after a strategy, aft
   await removeTemporaryConversation()
   expect(await conversations()).toEqual(before)
   expect(readSaved('strategy-conversation')).toBeUndefined()
-  await signOutPage()
+  await signPageOut()
 })

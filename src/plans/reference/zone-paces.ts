@@ -4,7 +4,7 @@ import { trimmedText } from '@/lib/checks'
 import { sessionTypeLabel } from '@/training/session/texts'
 import { zoneCssVar, zoneName, zoneNumber } from '@/training/workout/zone-names'
 import { parsePaceRange } from '@/training/zones/intensity-distribution'
-import { paceInWords } from '@/training/plan/steps'
+import { rowPaceFromText } from '@/training/plan/steps'
 import { isPlanRunSession } from '@/training/plan/words'
 import { planDayKey } from '@/training/plan/weeks'
 
@@ -95,7 +95,7 @@ export function zonePacesOf(
       return {
         zone,
         label: zoneName(zone, 'RUNNING_PACE'),
-        pace: texts.map(paceInWords).join(' · '),
+        pace: texts.map(rowPaceFromText).join(' · '),
         ...parsePaceRange(texts.join(' ')),
         usageLabel: [formatWeekRanges([...used]), `${sessions.size} 节`].filter(Boolean).join(' · '),
         color: `var(${zoneCssVar(zone)})`,

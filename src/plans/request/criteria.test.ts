@@ -3,10 +3,10 @@ import { beforeEach, expect, test } from 'vitest'
 import { ref } from 'vue'
 import { markSignedIn } from '@/lib/session'
 import {
+  criteriaFault,
   farRaceTiming,
-  obstacleOf,
   planRequestOf,
-  switchMatrix,
+  toggleDailyMatrix,
   USUAL_CRITERIA,
   withDays,
   type PlanCriteria,
@@ -53,7 +53,7 @@ test('a plan without a race starts next Monday, and a race that was typed before
 
 test('the chosen days are kept when switching to the detailed week and back', () => {
   const simple = given({ ...marathon, weekdays: [2, 6], qualityWeekdays: [6] })
-  const detailed = { ...simple, ...switchMatrix(simple) }
+  const detailed = { ...simple, ...toggleDailyMatrix(simple) }
   const twice = [6, 6].reduce((matrix, day) => cycleSlot(matrix, day, 'pm'), detailed.dailyMatrix)
   const dailyMatrix = cycleSlot(twice, 4, 'pm')
   const criteria = { ...detailed, dailyMatrix }
@@ -67,7 +67,7 @@ test('the chosen days are kept when switching to the detailed week and back', ()
       6: { maxSessions: 2, preferredTags: ['DOUBLE_THRESHOLD'] },
     },
   })
-  expect(switchMatrix(criteria)).toEqual({
+  expect(toggleDailyMatrix(criteria)).toEqual({
     dailyMatrixEnabled: false,
     weekdays: [2, 4, 6],
     weeklyDays: 3,
@@ -103,7 +103,7 @@ test.each<[string, Partial<PlanCriteria>, string | undefined]>([
   const { dailyMatrix } = choices
   const rest = { am: 'rest', pm: 'rest', gapHours: 7, venue: 'any', maxDurationMin: null } as const
   const empty = dailyMatrix && Object.fromEntries([1, 2, 3, 4, 5, 6, 7].map((day) => [day, rest]))
-  expect(obstacleOf(given({ ...choices, ...(empty && { dailyMatrix: empty }) }), TODAY)?.text).toBe(text)
+  expect(criteriaFault(given({ ...choices, ...(empty && { dailyMatrix: empty }) }), TODAY)?.text).toBe(text)
 })
 
 test.each([
@@ -166,7 +166,7 @@ test('the runner’s choices survive a reload; once their race is over, the next
 test('if the runner told the coach another number of days, the simple week replaces the detailed one', () => {
   const { change } = useCriteria(ref(marathon), ref(TODAY))
   const every = { ...USUAL_CRITERIA, weeklyDays: 6 }
-  change({ weekdays: [2, 4, 7], ...switchMatrix(every) })
+  change({ weekdays: [2, 4, 7], ...toggleDailyMatrix(every) })
   useCriteria(ref(marathon), ref(TODAY)).prefill({ weeklyTrainableDays: 3 })
   const again = useCriteria(ref(marathon), ref(TODAY)).criteria.value
   expect(planRequestOf(again, TODAY)).toMatchObject({ weeklyTrainableDays: 3, availableWeekdays: [2, 4, 7] })

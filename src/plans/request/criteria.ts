@@ -13,7 +13,7 @@ import { splitTimeText, timePartsSeconds } from '@/training/inputs/time-parts'
 import { PLAN_GOALS, planEndDateKey, planRace } from '@/training/plan/goals'
 import {
   matrixFromDays,
-  matrixRequest,
+  matrixPayload,
   qualityDaysOf,
   readMatrix,
   trainingDaysOf,
@@ -27,11 +27,11 @@ export const GOAL_WEEKS = [4, 6, 8]
 const EFFORTS = ['none', 'low', 'high', 'max'] as const
 
 /** Whether the runner wants a kind of training besides running; null leaves it to the coach. */
-export type Wish = boolean | null
+export type ExtraTrainingWish = boolean | null
 const EXTRAS = ['crossTraining', 'plyometric', 'core', 'strength', 'technique', 'metcon', 'mobility'] as const
-export type Extra = (typeof EXTRAS)[number]
+export type ExtraTraining = (typeof EXTRAS)[number]
 
-export interface PlanCriteria extends Record<Extra, Wish> {
+export interface PlanCriteria extends Record<ExtraTraining, ExtraTrainingWish> {
   noRace: boolean
   raceDate: DateKey | ''
   raceProject: string
@@ -99,7 +99,7 @@ export const toggleWeekday = (days: readonly number[], day: number) =>
   days.includes(day) ? days.filter((one) => one !== day) : [...days, day].sort()
 
 /** Switches between the simple and the detailed week, and keeps the chosen days. */
-export function switchMatrix(criteria: PlanCriteria): Partial<PlanCriteria> {
+export function toggleDailyMatrix(criteria: PlanCriteria): Partial<PlanCriteria> {
   const { weekdays, qualityWeekdays, dailyMatrix, dailyMatrixEnabled } = criteria
   if (!dailyMatrixEnabled) {
     const matrix = matrixFromDays(weekdays, qualityWeekdays, daysPerWeek(criteria))
@@ -169,7 +169,7 @@ interface Obstacle {
   isAtField?: boolean
 }
 
-export function obstacleOf(criteria: PlanCriteria, today: DateKey): Obstacle | null {
+export function criteriaFault(criteria: PlanCriteria, today: DateKey): Obstacle | null {
   const { noRace, goal, raceDate, raceProject, dailyMatrixEnabled, dailyMatrix } = criteria
   const aim: [isInTheWay: unknown, text: string, isAtField?: true][] = noRace
     ? [[!goal, '先选一个方向']]
@@ -188,7 +188,7 @@ export function obstacleOf(criteria: PlanCriteria, today: DateKey): Obstacle | n
 
 // ---- The request ----
 
-const REQUEST_FIELDS: Readonly<Record<Extra, string>> = {
+const REQUEST_FIELDS: Readonly<Record<ExtraTraining, string>> = {
   crossTraining: 'wantsCrossTraining',
   plyometric: 'wantsPlyometric',
   core: 'wantsCore',
@@ -207,7 +207,7 @@ function aimOf(criteria: PlanCriteria, today: DateKey) {
 
 function daysOf(criteria: PlanCriteria) {
   const { weekdays, qualityWeekdays, dailyMatrixEnabled, dailyMatrix } = criteria
-  if (dailyMatrixEnabled) return matrixRequest(dailyMatrix)
+  if (dailyMatrixEnabled) return matrixPayload(dailyMatrix)
   return {
     weeklyTrainableDays: daysPerWeek(criteria),
     ...(weekdays.length && { availableWeekdays: [...weekdays] }),
@@ -236,7 +236,7 @@ const oneOf =
   (stored) =>
     values.find((value) => value === stored)
 const flag = oneOf([true, false])
-const wish = oneOf<Wish>([true, false, null])
+const wish = oneOf<ExtraTrainingWish>([true, false, null])
 const text: Read<string> = (stored) => (typeof stored === 'string' ? stored : undefined)
 const weekdays: Read<number[]> = (stored) =>
   Array.isArray(stored) ? WEEKDAYS.filter((day) => stored.includes(day)) : undefined

@@ -36,7 +36,7 @@ const matrixOf = (dayOf: (weekday: number) => MatrixDay): DayMatrix =>
 // ---- Which days, if the runner only says how many ----
 
 /** For one to seven days a week */
-export const USUAL_DAYS = [
+export const USUAL_WEEKDAYS = [
   [7],
   [3, 7],
   [2, 4, 7],
@@ -51,7 +51,7 @@ export function matrixFromDays(
   qualityWeekdays: readonly number[],
   count: number,
 ): DayMatrix {
-  const days = weekdays.length ? weekdays : USUAL_DAYS[count - 1]!
+  const days = weekdays.length ? weekdays : USUAL_WEEKDAYS[count - 1]!
   return matrixOf((weekday) => {
     if (!days.includes(weekday)) return REST
     return { ...REST, am: qualityWeekdays.includes(weekday) ? 'quality' : 'easy' }
@@ -151,7 +151,7 @@ function profileOf(day: MatrixDay): PlanDayProfile {
   }
 }
 
-export const matrixRequest = (matrix: DayMatrix) => ({
+export const matrixPayload = (matrix: DayMatrix) => ({
   weeklyTrainableDays: trainingDaysOf(matrix).length,
   availableWeekdays: trainingDaysOf(matrix),
   qualityWeekdays: qualityDaysOf(matrix),

@@ -1,4 +1,4 @@
-import type { Extra, Wish } from './criteria'
+import type { ExtraTraining, ExtraTrainingWish } from './criteria'
 
 /** Kinds of training besides running, each with a line drawing in a square of 24 units */
 export const AUX_KINDS = [
@@ -33,18 +33,18 @@ export const AUX_KINDS = [
     figure: 'M2 19h20M6 18c0-5 3-7.5 7-6.5M12.5 11.5l7 5M6 18h14',
     head: [15.5, 9.5],
   },
-] as const satisfies readonly { kind: Extra; label: string; figure: string; head: [number, number] }[]
+] as const satisfies readonly { kind: ExtraTraining; label: string; figure: string; head: [number, number] }[]
 
 export type AuxKind = (typeof AUX_KINDS)[number]['kind']
-export type AuxWishes = Readonly<Record<AuxKind, Wish>>
+export type AuxWishes = Readonly<Record<AuxKind, ExtraTrainingWish>>
 
 const wishes = (
-  strength: Wish,
-  core: Wish,
-  plyometric: Wish,
-  technique: Wish,
-  metcon: Wish,
-  mobility: Wish,
+  strength: ExtraTrainingWish,
+  core: ExtraTrainingWish,
+  plyometric: ExtraTrainingWish,
+  technique: ExtraTrainingWish,
+  metcon: ExtraTrainingWish,
+  mobility: ExtraTrainingWish,
 ): AuxWishes => ({ strength, core, plyometric, technique, metcon, mobility })
 
 export const AUX_PRESETS = [
@@ -58,6 +58,7 @@ export const matchesPreset = (chosen: AuxWishes, preset: AuxWishes) =>
   AUX_KINDS.every(({ kind }) => chosen[kind] === preset[kind])
 
 /** In turn: left to the coach, wanted, not wanted */
-export const nextWish = (wish: Wish): Wish => (wish === null ? true : wish ? false : null)
+export const nextWish = (wish: ExtraTrainingWish): ExtraTrainingWish =>
+  wish === null ? true : wish ? false : null
 
-export const wishText = (wish: Wish) => (wish === null ? '不限' : wish ? '要排' : '不排')
+export const wishText = (wish: ExtraTrainingWish) => (wish === null ? '不限' : wish ? '要排' : '不排')

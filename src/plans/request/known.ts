@@ -4,7 +4,7 @@ import type { TrainResultItem } from '@/lib/api/records'
 import { mondayOf, shiftDateKey, WEEK_LENGTH, weekdayIndex, type DateKey } from '@/lib/time'
 import { parseClockTime, PB_PACE_FACTORS } from '@/training/ability/estimate'
 import { secondsToTimeParts, timePartsText } from '@/training/inputs/time-parts'
-import { personalBestOf, profileFormOf } from '@/profile/form'
+import { personalBestFieldOf, profileFormOf } from '@/profile/form'
 import { raceCategoryOf, raceGoalsFromProfile } from '@/training/races/race-goals'
 import { useTraining } from '@/training/reading'
 import { normalizeSportType } from '@/training/workout/sport'
@@ -49,7 +49,7 @@ export function bestTimesOf(profile: AthleteProfile, today: DateKey) {
     .sort((one, other) => one.km - other.km)
     .flatMap(({ key, km }) => {
       const seconds = parseClockTime(form[key])
-      return seconds ? { km, seconds, label: personalBestOf(key)!.label, time: form[key] } : []
+      return seconds ? { km, seconds, label: personalBestFieldOf(key)!.label, time: form[key] } : []
     })
 }
 

@@ -20,7 +20,7 @@ const without = (choices: Partial<PlanCriteria>, fields: readonly string[]): Par
 const choicesKey = () => `klvr.plan.criteria.${runnerId.value}` as const
 
 /** How thoroughly a plan is made, as the runner chose last */
-export const lastChosenEffort = () =>
+export const lastReasoningEffort = () =>
   readChoices(readStoredJson(choicesKey())).reasoningEffort ?? USUAL_CRITERIA.reasoningEffort
 
 /**

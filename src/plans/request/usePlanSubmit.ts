@@ -4,7 +4,7 @@ import { athleteProfileApi, profileKey } from '@/lib/api/profile'
 import { readOnce } from '@/lib/requests/read'
 import { trackEvent } from '@/lib/telemetry'
 import { usePlanJob } from '../making/plan-job'
-import { hasPaceAnchor } from './usePaceResult'
+import { hasPaceAnchor } from './usePaceAnchorResult'
 
 /**
  * Sends the request if the runner gives consent. Returns false only if the profile lacks what all paces are calculated

@@ -91,7 +91,7 @@ export function changeText(percent: number | null): string {
 }
 
 /** The load of the runner's usual week before the plan; null if not known */
-export const usualLoad = (weeks: readonly PlanWeek[]): number | null =>
+export const usualWeekLoad = (weeks: readonly PlanWeek[]): number | null =>
   weeks
     .map(({ loadPerception }) => finiteNumberOrNull(loadPerception?.baselineLoad) ?? 0)
     .find((load) => load > 0) ?? null

@@ -2,7 +2,7 @@ import { mount, type VueWrapper } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { toast as toasts } from 'vue-sonner'
-import { signInPage, signOutPage } from '../../../tests/support/client.ts'
+import { signPageInAs, signPageOut } from '../../../tests/support/client.ts'
 import { clientFor } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
 import type { GeneratedPlanRecord, PlanVersion } from '@/lib/api/generated-plans'
@@ -22,7 +22,7 @@ beforeEach(() => void vi.setSystemTime(`${TODAY}T12:00:00+08:00`))
 let desk: VueWrapper | undefined
 afterEach(async () => {
   desk?.unmount()
-  await signOutPage()
+  await signPageOut()
   vi.useRealTimers()
 })
 
@@ -44,7 +44,7 @@ async function open(
   const before = await stored()
   const sessionRef = await prepare(call, nextRepeats(before, planId))
   setActivePinia(createPinia())
-  await signInPage('runner')
+  await signPageInAs('runner')
   show(sessionRef)
   await expect.poll(sheetText).toMatch(/调整分段|恢复原版/)
   return { call, sessionRef, before, stored, repeats: async () => repeatsAt(await stored(), sessionRef) }

@@ -10,10 +10,10 @@ import {
   stepDistance,
   stepRepDistance,
   stepRepeats,
-  type Direction,
+  type StepDirection,
 } from './edits'
 
-test.each<[typeof stepDistance, number, Direction, number[]]>([
+test.each<[typeof stepDistance, number, StepDirection, number[]]>([
   [stepRepDistance, 0.2, -1, [0.15, 0.1, 0.1]],
   [stepRepDistance, 1.6, 1, [2, 2.5, 3]],
   [stepRepDistance, 1.7, -1, [1.6, 1.5]],

@@ -3,11 +3,11 @@ import { clamp } from '@/lib/checks'
 import { sessionTotalKm } from '@/training/session/texts'
 import { paceRangeText, type PaceRange } from '@/training/inputs/pace-range'
 import { zoneNumber } from '@/training/workout/zone-names'
-import { isTechnique, repeatsOf, runSegments } from '@/training/plan/segments'
+import { isTechnique, repeatsOf, segmentsOfRun } from '@/training/plan/segments'
 
 /** Changes to a run of the plan: its repeats and distances, and added stretches */
 
-export type Direction = 1 | -1
+export type StepDirection = 1 | -1
 
 interface Limits {
   min: number
@@ -19,14 +19,14 @@ export const SESSION_KM_LIMITS: Limits = { min: 0.5, max: 60 }
 
 const within = ({ min, max }: Limits, value: number) => clamp(value, min, max)
 
-export const stepRepeats = (count: number, direction: Direction) =>
+export const stepRepeats = (count: number, direction: StepDirection) =>
   within(REPEAT_LIMITS, Math.round(count) + direction)
 
 /** Usual lengths of repeats, in metres */
 const REP_METRES = [
   100, 150, 200, 300, 400, 500, 600, 800, 1000, 1200, 1500, 1600, 2000, 2500, 3000, 4000, 5000,
 ]
-export function stepRepDistance(km: number, direction: Direction): number {
+export function stepRepDistance(km: number, direction: StepDirection): number {
   const metres = Math.round(km * 1000)
   const next =
     direction > 0
@@ -36,7 +36,7 @@ export function stepRepDistance(km: number, direction: Direction): number {
 }
 
 /** Half kilometres up to three, then whole ones */
-export function stepDistance(km: number, direction: Direction): number {
+export function stepDistance(km: number, direction: StepDirection): number {
   const step = direction > 0 ? (km >= 3 ? 1 : 0.5) : km > 3 ? 1 : 0.5
   const steps = km / step
   const next = direction > 0 ? Math.floor(steps + 1e-9) + 1 : Math.ceil(steps - 1e-9) - 1
@@ -87,7 +87,7 @@ export interface NewStretch {
   pace: PaceRange | null
 }
 
-export const ADDED_ZONES = ['Z2', 'Z3', 'Z4', 'Z5', 'Z6', 'Z7'] as const
+export const ADDABLE_ZONES = ['Z2', 'Z3', 'Z4', 'Z5', 'Z6', 'Z7'] as const
 
 export const RECOVERIES: readonly { label: string; recovery: SegmentRecovery }[] = [
   { label: '慢跑 200 米', recovery: { mode: 'jog', distanceKm: 0.2 } },
@@ -98,7 +98,7 @@ export const RECOVERIES: readonly { label: string; recovery: SegmentRecovery }[]
 
 /** The zone of the repeats, or else the hardest one */
 function usualZone({ segments }: SessionEdit, session: AiPlanSession): string {
-  const run = runSegments({ segments })
+  const run = segmentsOfRun({ segments })
   const hardest = run.reduce<PlanSegment | undefined>(
     (best, segment) => (zoneNumber(segment.zone) > zoneNumber(best?.zone) ? segment : best),
     undefined,

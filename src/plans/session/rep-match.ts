@@ -9,7 +9,7 @@ import { useTraining } from '@/training/reading'
 import { trainingKindOf } from '@/training/workout/sport'
 import { buildRepStructure, type RepBout } from '@/training/zones/reps'
 import { segmentationOf } from '@/training/zones/segmentation'
-import { repeatsOf, runSegments } from '@/training/plan/segments'
+import { repeatsOf, segmentsOfRun } from '@/training/plan/segments'
 
 /** How many of the planned repeats the day's run already has. */
 
@@ -19,7 +19,7 @@ type Rep = Pick<RepBout, 'distanceM' | 'durationS'>
 const TOLERANCE = 0.25
 
 const plannedRepeats = (session: AiPlanSession) =>
-  runSegments(session).find((segment) => repeatsOf(segment) > 1)
+  segmentsOfRun(session).find((segment) => repeatsOf(segment) > 1)
 
 export function repsDone(session: AiPlanSession, reps: readonly Rep[]): number {
   const planned = plannedRepeats(session)
@@ -38,7 +38,7 @@ const roundOf = (segment: PlanSegment) =>
 
 /** The share of the whole run that is done after so many repeats: 0 to 1, and always 1 after the last one */
 export function finishedShare(session: AiPlanSession, repsDone: number): number {
-  const segments = runSegments(session)
+  const segments = segmentsOfRun(session)
   const planned = plannedRepeats(session)
   if (!planned || !repsDone) return 0
   if (repsDone === repeatsOf(planned)) return 1

@@ -3,7 +3,7 @@ import type { AiPlanSession, PlanSegment } from '@/lib/api/plan-sessions'
 import type { TrainResult } from '@/lib/api/records'
 import { finishedShare, repsDone, repsOfDay } from './rep-match'
 import { stretchRoles } from '@/training/plan/segments'
-import { runSteps } from '@/training/plan/steps'
+import { stepsOfRun } from '@/training/plan/steps'
 import { sessionCopyText, sessionTitle, shortTitle } from '@/training/plan/words'
 import { planSessionFacts } from '@/training/plan/workout'
 
@@ -104,7 +104,7 @@ test('a run is described step by step, with its own paces or else the runner’s
     { key: 'Z1', zone: 'Z1', name: '恢复', fast: 330, slow: null, text: '慢于 5:30/公里' },
     { key: 'Z2', zone: 'Z2', name: '有氧', fast: 280, slow: 329, text: '4:40–5:29/公里' },
   ]
-  expect(runSteps(session, { table, repsDone: 2 })).toMatchObject([
+  expect(stepsOfRun(session, { table, repsDone: 2 })).toMatchObject([
     { role: '热身', amount: '2 公里', pace: `4'40"–5'29" /公里`, notes: ['高抬腿 ×2', '高抬腿：膝到腰高'] },
     {
       role: '主课',

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
 import { reactive, ref } from 'vue'
 import { profileFormOf } from '../form'
-import { RACE_TARGETS, useNextRace } from './next-race'
+import { NEXT_RACE_DISTANCES, useNextRace } from './next-race'
 
 const today = ref('2026-12-23')
-const [tenKm, half, marathon] = RACE_TARGETS
+const [tenKm, half, marathon] = NEXT_RACE_DISTANCES
 
 function begin(...raceGoals: object[]) {
   const form = reactive(profileFormOf({ raceGoals }, today.value))

@@ -9,12 +9,12 @@ import {
 } from '@/training/races/race-goals'
 import type { AthleteProfileForm } from '../form'
 
-export const RACE_TARGETS = [
+export const NEXT_RACE_DISTANCES = [
   { label: '10公里', km: 10 },
   { label: '半程马拉松', km: 21.0975 },
   { label: '全程马拉松', km: 42.195 },
 ] as const
-type RaceTarget = (typeof RACE_TARGETS)[number]
+type RaceTarget = (typeof NEXT_RACE_DISTANCES)[number]
 
 const USUAL_WEEKS = 14
 

@@ -3,7 +3,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { toast as notices } from 'vue-sonner'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { defineComponent, h } from 'vue'
-import { signInPage, signOutPage } from '../../../tests/support/client.ts'
+import { signPageInAs, signPageOut } from '../../../tests/support/client.ts'
 import { startService } from '../../../tests/support/service.ts'
 import { useConfirmDialog } from '@/lib/confirm'
 import { post } from '@/lib/requests/requests'
@@ -18,7 +18,7 @@ markToastHostReady()
 /** In the weeks before this day there is a race that can be merged with its warm-up. */
 beforeEach(() => void vi.setSystemTime('2026-12-23T12:00:00+08:00'))
 afterEach(async () => {
-  await signOutPage()
+  await signPageOut()
   vi.useRealTimers()
 })
 
@@ -26,7 +26,7 @@ afterEach(async () => {
 async function openList() {
   await startService()
   setActivePinia(createPinia())
-  await signInPage('runner')
+  await signPageInAs('runner')
   let list!: ReturnType<typeof provideTrainingList>
   const activities = () => list.entries.value.filter(isActivityEntry)
   const Page = defineComponent(() => {

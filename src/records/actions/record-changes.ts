@@ -8,7 +8,7 @@ import {
   daysBetweenDates,
   isActivityEntry,
   type ActivityEntry,
-  planKey,
+  planEntryKey,
   type PlanEntry,
   type PlanLink,
   type TrainingEntry,
@@ -60,7 +60,7 @@ export function useRecordChanges(
 
   async function link(plan: PlanRef, activityId: number, days: Days) {
     const undo = () => unlink(plan, activityId, days)
-    await whileChanging([planKey(plan), activityKey(activityId)], async () => {
+    await whileChanging([planEntryKey(plan), activityKey(activityId)], async () => {
       if (await service.pairActivityWithPlan(plan, activityId, undo)) invalidateDays(days)
     })
   }
@@ -156,7 +156,7 @@ export function useRecordChanges(
   /** Resolves to whether they were deleted. */
   function deletePlans(ids: readonly number[]): Promise<boolean> {
     const plans = ids.map((id) => ({ id, source: 'personal' }) as const)
-    return whileChanging(plans.map(planKey), async () => {
+    return whileChanging(plans.map(planEntryKey), async () => {
       const count = await service.deletePlans(ids)
       if (count === null) return false
       if (count) toast.success(`已删除 ${count} 节计划`)

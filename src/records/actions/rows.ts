@@ -1,11 +1,11 @@
 import { shallowRef, watch } from 'vue'
-import { isActivityEntry, planKey, type TrainingEntry } from '@/training/entries/entries'
+import { isActivityEntry, planEntryKey, type TrainingEntry } from '@/training/entries/entries'
 
 /** The list's rows on the page: each names its entry in `data-record` and has one button that opens it. */
 
 export const activityKey = (id: number) => `activity-${id}`
 export const recordKey = (entry: TrainingEntry) =>
-  isActivityEntry(entry) ? activityKey(entry.id) : planKey(entry)
+  isActivityEntry(entry) ? activityKey(entry.id) : planEntryKey(entry)
 
 const keyWithin = (target: EventTarget | null, selector: string) =>
   target instanceof Element ? target.closest<HTMLElement>(selector)?.dataset.record : undefined

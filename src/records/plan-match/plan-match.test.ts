@@ -2,7 +2,7 @@ import { flushPromises, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { defineComponent, h } from 'vue'
-import { signInPage, signOutPage } from '../../../tests/support/client.ts'
+import { signPageInAs, signPageOut } from '../../../tests/support/client.ts'
 import { clientFor } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
 import { activityPlanMatchApi } from '@/lib/api/plan-match'
@@ -14,7 +14,7 @@ import { usePlanMatch } from '@/training/reading'
 const NOON = '2026-12-23T12:00:00+08:00'
 beforeEach(() => void vi.setSystemTime(NOON))
 afterEach(async () => {
-  await signOutPage()
+  await signPageOut()
   vi.useRealTimers()
 })
 
@@ -22,7 +22,7 @@ async function begin() {
   const call = clientFor(await startService(), 'runner')
   const { data } = await call<{ activityId: number; sessionId: number }>('POST', '/sample/put-off-run')
   setActivePinia(createPinia())
-  await signInPage('runner')
+  await signPageInAs('runner')
   const linkOf = async () =>
     (await call<TrainResultItem>('GET', `/statistic/train/${data.activityId}`)).data.trainResult
       .correspondingTrainSetId

@@ -19,7 +19,7 @@ export function planFacts({ details }: MatchPlan): string[] {
   return [target, formatPaceText(pace)].filter((fact): fact is string => Boolean(fact))
 }
 
-export const planSource = ({ teamId }: MatchPlan): string => (teamId ? '团队计划' : '训练计划')
+export const planSourceText = ({ teamId }: MatchPlan): string => (teamId ? '团队计划' : '训练计划')
 
 export const activityName = (activity: TrainResultItem | null | undefined): string =>
   trimmedText(activity?.trainResult.name) || '这次跑步'

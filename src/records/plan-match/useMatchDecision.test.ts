@@ -1,7 +1,7 @@
 import { mount } from '@vue/test-utils'
 import { createPinia } from 'pinia'
 import { expect, test } from 'vitest'
-import { signInPage, signOutPage } from '../../../tests/support/client.ts'
+import { signPageInAs, signPageOut } from '../../../tests/support/client.ts'
 import { clientFor } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
 import { activityPlanMatchApi } from '@/lib/api/plan-match'
@@ -11,7 +11,7 @@ import { useMatchDecision } from './useMatchDecision'
 test('once the runner confirms a match, other screens show the session of the run, too', async () => {
   const runner = clientFor(await startService(), 'runner')
   const { data } = await runner<{ activityId: number; sessionId: number }>('POST', '/sample/put-off-run')
-  await signInPage('runner')
+  await signPageInAs('runner')
   const { data: match } = await activityPlanMatchApi.get(data.activityId)
   let decision!: ReturnType<typeof useMatchDecision>
   let elsewhere!: ReturnType<typeof useActivity>
@@ -27,5 +27,5 @@ test('once the runner confirms a match, other screens show the session of the ru
   expect(await decision.decide('CONFIRM', match!.plan!)).toBe(true)
   await expect.poll(sessionOf).toBe(data.sessionId)
   page.unmount()
-  await signOutPage()
+  await signPageOut()
 })

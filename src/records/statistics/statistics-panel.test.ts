@@ -5,7 +5,7 @@ import { requestedPage } from '@/lib/navigation'
 import { invalidateTraining } from '@/training/reading'
 import { monthDayLabel, shiftDateKey, todayKey } from '@/lib/time'
 import { clientFor } from '../../../tests/support/people.ts'
-import { signInPage } from '../../../tests/support/client.ts'
+import { signPageInAs } from '../../../tests/support/client.ts'
 import { startService } from '../../../tests/support/service.ts'
 import { weekLabel } from '@/training/load/training-days'
 import TrainingStatisticsPanel from './TrainingStatisticsPanel.vue'
@@ -14,7 +14,7 @@ import { weeklyLoadBuckets } from '@/training/load/training-weeks'
 async function openStatistics() {
   const service = await startService()
   const runner = clientFor(service, 'runner')
-  await signInPage('runner')
+  await signPageInAs('runner')
   const panel = mount(TrainingStatisticsPanel, { attachTo: document.body })
   await expect.poll(() => panel.find('[role=img]').exists()).toBe(true)
   return { panel, runner }

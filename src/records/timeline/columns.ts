@@ -9,4 +9,4 @@ export const WEEK_COLUMNS_CLASS = 'xl:grid xl:grid-cols-[8.5rem_minmax(0,1fr)] x
 const RULER_KM = 42.195
 
 /** A distance's length on the ruler, in per cent; anything beyond a marathon fills it. */
-export const rulerShare = (km: number | null): number => Math.min(100, ((km ?? 0) / RULER_KM) * 100)
+export const rulerPercent = (km: number | null): number => Math.min(100, ((km ?? 0) / RULER_KM) * 100)

@@ -36,7 +36,7 @@ export async function geolocationPermissionState(): Promise<PermissionState | 'u
 }
 
 /** The runner is only asked for permission when they want to be located. */
-export function usePosition() {
+export function useRunnerLocation() {
   const position = shallowRef<TrackPoint | null>(null)
   const isLocating = ref(false)
   const problem = ref('')

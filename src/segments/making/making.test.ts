@@ -1,6 +1,6 @@
 import { mount } from '@vue/test-utils'
 import { expect, test } from 'vitest'
-import { signInPage, signOutPage } from '../../../tests/support/client.ts'
+import { signPageInAs, signPageOut } from '../../../tests/support/client.ts'
 import { startService } from '../../../tests/support/service.ts'
 import { unwrapEnvelope } from '@/lib/requests/envelope'
 import { trainingSegmentApi } from '@/lib/api/segments'
@@ -19,7 +19,7 @@ function openForm() {
 
 test('a segment is as long as the chosen stretch, and the form for the next one has the same run and stretch', async () => {
   await startService()
-  await signInPage('runner')
+  await signPageInAs('runner')
   const { form, making } = openForm()
   await expect.poll(() => making.runs.value?.length).toBeGreaterThan(0)
   const run = making.runs.value!.find(
@@ -46,5 +46,5 @@ test('a segment is as long as the chosen stretch, and the form for the next one 
     teamId: 501,
   })
   again.unmount()
-  await signOutPage()
+  await signPageOut()
 })

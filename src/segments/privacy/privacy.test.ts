@@ -1,7 +1,7 @@
 import { mount } from '@vue/test-utils'
 import { expect, test } from 'vitest'
 import { clientFor } from '../../../tests/support/people.ts'
-import { signInPage, signOutPage } from '../../../tests/support/client.ts'
+import { signPageInAs, signPageOut } from '../../../tests/support/client.ts'
 import { startService } from '../../../tests/support/service.ts'
 import PrivacyZones from './PrivacyZones.vue'
 import SegmentPrivacySettings from './SegmentPrivacySettings.vue'
@@ -9,7 +9,7 @@ import SegmentPrivacySettings from './SegmentPrivacySettings.vue'
 test('if the privacy zones can’t be read, the runner isn’t told that there are none', async () => {
   const service = await startService()
   const runner = clientFor(service, 'runner')
-  await signInPage('runner')
+  await signPageInAs('runner')
   await runner('POST', '/sample/refuse', { path: '/segments/privacy-zones', msg: 'internal-error' })
   const page = mount(PrivacyZones, { attachTo: document.body })
   const button = (text: string) => page.findAll('button').find((found) => found.text() === text)
@@ -20,7 +20,7 @@ test('if the privacy zones can’t be read, the runner isn’t told that there a
   await button('重试')!.trigger('click')
   await expect.poll(() => Boolean(button('设置隐私区'))).toBe(true)
   page.unmount()
-  await signOutPage()
+  await signPageOut()
 })
 
 test('no switch is shown before the preferences are read', async () => {
@@ -34,7 +34,7 @@ test('no switch is shown before the preferences are read', async () => {
   })
   // What is below the switches takes long to load, so its requests are refused, too.
   await runner('POST', '/sample/refuse', { path: '/segments*', msg: 'internal-error' })
-  await signInPage('runner')
+  await signPageInAs('runner')
   const page = mount(SegmentPrivacySettings, { attachTo: document.body })
   const switches = () => page.findAll('[role=switch]').map((one) => one.attributes('aria-checked'))
 
@@ -43,7 +43,7 @@ test('no switch is shown before the preferences are read', async () => {
   await page.find('[role=alert] button').trigger('click')
   await expect.poll(switches).toEqual(['true', 'true', 'false'])
   page.unmount()
-  await signOutPage()
+  await signPageOut()
 })
 
 test('a switch turns once the service has stored it, and keeps the keyboard focus; the others can be pressed meanwhile', async () => {
@@ -53,7 +53,7 @@ test('a switch turns once the service has stored it, and keeps the keyboard focu
     return (await runner<{ preferences: object }>('GET', path)).data.preferences
   }
   const next = { path: '/user/display-preferences', method: 'PATCH', times: 1 }
-  await signInPage('runner')
+  await signPageInAs('runner')
   const page = mount(SegmentPrivacySettings, { attachTo: document.body })
   const switches = () => page.findAll<HTMLButtonElement>('[role=switch]')
   const shown = () => switches().map((one) => one.attributes('aria-checked'))
@@ -81,5 +81,5 @@ test('a switch turns once the service has stored it, and keeps the keyboard focu
   expect(await stored()).toMatchObject({ segmentAutoJoin: false, segmentGlobalVisible: false })
   expect(document.activeElement).toBe(isPublic!.element)
   page.unmount()
-  await signOutPage()
+  await signPageOut()
 })

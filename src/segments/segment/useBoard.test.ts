@@ -1,6 +1,6 @@
 import { mount } from '@vue/test-utils'
 import { expect, test } from 'vitest'
-import { signInPage, signOutPage } from '../../../tests/support/client.ts'
+import { signPageInAs, signPageOut } from '../../../tests/support/client.ts'
 import { clientFor } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
 import { addMonths, todayKey } from '@/lib/time'
@@ -12,7 +12,7 @@ test('if nobody has run this month, the board of all time is shown, and says so'
   // The month has just begun.
   const to = `${addMonths(todayKey().slice(0, 7), 1)}-01T00:05+08:00`
   await clientFor(await startService(), 'runner')('POST', '/sample/clock', { to })
-  await signInPage('runner')
+  await signPageInAs('runner')
   let shown!: ReturnType<typeof useBoard>
   const page = mount({
     setup() {
@@ -26,5 +26,5 @@ test('if nobody has run this month, the board of all time is shown, and says so'
   await expect.poll(() => shown.board.value?.entries.length ?? 0, { timeout: 25_000 }).toBeGreaterThan(0)
   expect([shown.wish.period, shown.period.value]).toEqual(['MONTH', 'ALL'])
   page.unmount()
-  await signOutPage()
+  await signPageOut()
 })

@@ -1,7 +1,7 @@
 import { mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { expect, test } from 'vitest'
-import { signInPage, signOutPage } from '../../../tests/support/client.ts'
+import { signPageInAs, signPageOut } from '../../../tests/support/client.ts'
 import { clientFor } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
 import RunningShoesDialog from './RunningShoesDialog.vue'
@@ -9,7 +9,7 @@ import RunningShoesDialog from './RunningShoesDialog.vue'
 test('a shoe is added only once, even if the answer is lost and the photo refused; retiring a shoe keeps the name that is being typed', async () => {
   const newcomer = clientFor(await startService(), 'newcomer')
   setActivePinia(createPinia())
-  await signInPage('newcomer')
+  await signPageInAs('newcomer')
   const shoes = async () => (await newcomer('GET', '/shoes')).data
   const dialog = mount(RunningShoesDialog, { props: { open: true } })
   const find = <Kind extends Element>(selector: string) => document.querySelector<Kind>(selector)!
@@ -51,5 +51,5 @@ test('a shoe is added only once, even if the answer is lost and the photo refuse
   await saysEventually('恢复穿')
   expect(name().value).toBe('飞马 42')
   dialog.unmount()
-  await signOutPage()
+  await signPageOut()
 })

@@ -1,7 +1,7 @@
 import { mount } from '@vue/test-utils'
 import { expect, test } from 'vitest'
 import { defineComponent, h } from 'vue'
-import { signInPage, signOutPage } from '../../../tests/support/client.ts'
+import { signPageInAs, signPageOut } from '../../../tests/support/client.ts'
 import { clientFor } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
 import type { ScheduleData } from '@/lib/api/records'
@@ -11,7 +11,7 @@ import { useActivityShare } from './useActivityShare'
 
 test('what the runner switches off just before the dialog closes is removed from the link, too', async () => {
   const runner = clientFor(await startService(), 'runner')
-  const userId = await signInPage('runner')
+  const userId = await signPageInAs('runner')
   const days = `dateFrom=${shiftDateKey(todayKey(), -14)}&dateTo=${todayKey()}`
   const { data } = await runner<ScheduleData>('GET', `/schedule/query?${days}&userId=${userId}`)
   const run = data.trainResults.find(({ summary }) => summary?.routePolyline)!
@@ -38,5 +38,5 @@ test('what the runner switches off just before the dialog closes is removed from
   share.words.values.caption = ''
   dialog.unmount()
   await expect.poll(shown).toEqual([false, ''])
-  await signOutPage()
+  await signPageOut()
 })

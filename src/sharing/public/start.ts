@@ -13,6 +13,6 @@ export interface OpenedTeamPlan {
 }
 
 /** Shows a shared link without the rest of the app, until the visitor opens a team's session there. */
-export function showShared(token: string, onOpenTeamPlan: (plan: OpenedTeamPlan) => void) {
+export function showSharedPage(token: string, onOpenTeamPlan: (plan: OpenedTeamPlan) => void) {
   createApp(SharedPage, { token, onOpenTeamPlan }).use(createPinia()).mount('#app')
 }

@@ -1,14 +1,14 @@
 import { mount } from '@vue/test-utils'
 import { afterEach, expect, test } from 'vitest'
-import { signInPage, signOutPage } from '../../../tests/support/client.ts'
+import { signPageInAs, signPageOut } from '../../../tests/support/client.ts'
 import { startService } from '../../../tests/support/service.ts'
 import { useSignupLink } from './useSignupLink'
 
-afterEach(signOutPage)
+afterEach(signPageOut)
 
 test('the link to a sign-up has the team’s invite code only if the captain lets strangers join', async () => {
   await startService()
-  await signInPage('captain')
+  await signPageInAs('captain')
   let link: ReturnType<typeof useSignupLink>
   const page = mount({
     setup() {

@@ -249,7 +249,7 @@ export interface SignupPosterProps {
 // ---- Style and file ----
 
 /** The style that looks like a leaf of a calendar needs a day. */
-export const styleFor = (style: PosterStyle, { date }: SignupPosterModel): PosterStyle =>
+export const posterStyleFor = (style: PosterStyle, { date }: SignupPosterModel): PosterStyle =>
   style === 'calendar' && !date ? 'cover' : style
 
 const LONGEST_NAME = 40

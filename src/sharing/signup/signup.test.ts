@@ -1,7 +1,13 @@
 import { expect, test } from 'vitest'
 import type { TrainSet, TrainSetDetails, TrainTaskNode } from '@/lib/api/records'
 import { signupDraftOf } from './draft'
-import { buildSignupPosterModel, dateInTitle, posterPlanOf, signupPosterFileName, styleFor } from './model'
+import {
+  buildSignupPosterModel,
+  dateInTitle,
+  posterPlanOf,
+  posterStyleFor,
+  signupPosterFileName,
+} from './model'
 
 const run = (name: string, km: number): TrainTaskNode => ({
   name,
@@ -82,7 +88,7 @@ test('a poster shows the day of the start, or else the day in the title; without
   expect(buildSignupPosterModel(started, sender, '2026-12-19').date).toMatchObject({ day: 3, time: '07:05' })
 
   const dateless = buildSignupPosterModel({ title: '雨天/室内: 力量' }, sender)
-  expect(styleFor('calendar', dateless)).toBe('cover')
+  expect(posterStyleFor('calendar', dateless)).toBe('cover')
   expect(signupPosterFileName(dateless)).toBe('雨天 室内 力量.png')
 })
 

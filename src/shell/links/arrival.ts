@@ -6,7 +6,7 @@ import { isOwnWebHost, nativeCallbackUrl } from '@/lib/host/links'
 import { isInMiniProgram } from '@/lib/host/native'
 import { handleDeviceBindingHandoff, type BindingHandoffResult } from './binding-handoff'
 import LinkScreen, { type LinkStep } from './LinkScreen.vue'
-import { hostOfState, readVendorAnswer } from './vendor-answer'
+import { hostInOAuthState, readVendorAnswer } from './vendor-answer'
 
 /** Shows a step of binding a watch, instead of the app. */
 function show(first: LinkStep) {
@@ -53,7 +53,7 @@ const isComplete = (answer: VendorAnswer): answer is VendorAnswer & { code: stri
  */
 async function handOver(answer: VendorAnswer): Promise<boolean> {
   if (!isComplete(answer) || (await hasOAuthState(answer.vendor))) return false
-  const host = hostOfState(answer.state)
+  const host = hostInOAuthState(answer.state)
   if (!isOwnWebHost(host)) {
     history.replaceState(null, '', '/')
     returnToApp(answer)

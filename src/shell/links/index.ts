@@ -37,8 +37,8 @@ export async function openLinkedPage(): Promise<boolean> {
   }
   const shared = shareTokenIn(location)
   if (shared) {
-    const { showShared } = await import('@/sharing/public/start')
-    showShared(shared, (plan) => {
+    const { showSharedPage } = await import('@/sharing/public/start')
+    showSharedPage(shared, (plan) => {
       setPendingLink(teamPlanLink(plan))
       location.assign('/')
     })

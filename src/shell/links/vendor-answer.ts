@@ -26,4 +26,4 @@ export function readVendorAnswer({ pathname, searchParams, hash }: URL): VendorA
 }
 
 /** If the binding was started on a web host of ours, the state ends with `:` and that host. */
-export const hostOfState = (state: string | null) => state?.slice(state.lastIndexOf(':') + 1) ?? ''
+export const hostInOAuthState = (state: string | null) => state?.slice(state.lastIndexOf(':') + 1) ?? ''

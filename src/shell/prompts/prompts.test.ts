@@ -1,7 +1,7 @@
 import { mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { signInPage, signOutPage } from '../../../tests/support/client.ts'
+import { signPageInAs, signPageOut } from '../../../tests/support/client.ts'
 import { clientFor } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
 import { setNotificationDigestEnabled } from '@/inbox/digest'
@@ -29,7 +29,7 @@ beforeEach(() => {
   })
 })
 afterEach(async () => {
-  await signOutPage()
+  await signPageOut()
   vi.useRealTimers()
 })
 
@@ -44,7 +44,7 @@ async function begin(view: ViewKey = 'home') {
   const runner = clientFor(await startService(), 'runner')
   const { activityId } = (await runner<{ activityId: number }>('POST', '/sample/put-off-run')).data
   setActivePinia(createPinia())
-  await signInPage('runner')
+  await signPageInAs('runner')
   setNotificationDigestEnabled(runnerId.value!, false)
   await trainingReminderPreferencesApi.update(true)
   const pending = async () => (await activityPlanMatchApi.pending()).data

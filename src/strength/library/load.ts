@@ -2,7 +2,7 @@ import additionsFile from './data/exercise-additions.json?url'
 import libraryFile from './data/exercise-library.json?url'
 import namesFile from './data/exercise-names-zh.json?url'
 import traitsFile from './data/exercise-traits.json?url'
-import { joinLibrary, type LibraryFiles } from './join'
+import { mergeLibraryFiles, type LibraryFiles } from './merge'
 import type { ExerciseLibrary, ExerciseLibraryEntry } from '@/training/strength/library'
 
 interface LoadedLibrary {
@@ -26,7 +26,7 @@ async function readLibrary(): Promise<LoadedLibrary> {
     readFile<LibraryFiles['traits']>(traitsFile),
     readFile<LibraryFiles['names']>(namesFile),
   ])
-  const joined = joinLibrary({ library, additions, traits, names })
+  const joined = mergeLibraryFiles({ library, additions, traits, names })
   return { library: joined, byId: new Map(joined.exercises.map((exercise) => [exercise.id, exercise])) }
 }
 

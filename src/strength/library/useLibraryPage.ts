@@ -34,7 +34,7 @@ export function useLibraryPage(search: ExerciseSearch) {
 }
 
 /** Opens each page at its top. On return, the index is where it was, with the focus on the row that was open. */
-export function useIndexPosition(
+export function useLibraryScroll(
   { wanted }: Pick<ReturnType<typeof useLibraryPage>, 'wanted'>,
   body: Readonly<Ref<HTMLElement | null>>,
   focusPage: () => void,

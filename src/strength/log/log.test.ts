@@ -13,7 +13,7 @@ import {
   stepLogDuration,
   type StrengthLogDraft,
 } from './draft'
-import { buildStrengthLogPayload, logFault, verifyExerciseIdentity } from './payload'
+import { buildStrengthLogPayload, strengthLogFault, verifyExerciseIdentity } from './payload'
 import { newStrengthSetDraft, stepSetField, type SteppedField } from '@/training/strength/sets'
 import { useCurrentSet } from './useCurrentSet'
 
@@ -46,7 +46,7 @@ test.each<[string, Partial<StrengthLogDraft>, Partial<StrengthSet>?]>([
     { exercises: [{ ...newStrengthExerciseDraft('深蹲'), sets: Array(41).fill(newStrengthSetDraft()) }] },
   ],
 ])('the fault is 「%s」 if a log is changed by %o, and its set by %o', (text, changes, set) => {
-  expect(logFault(draftWith(changes, set), TODAY)?.text ?? '').toBe(text)
+  expect(strengthLogFault(draftWith(changes, set), TODAY)?.text ?? '').toBe(text)
 })
 
 test.each<[SteppedField, number | null, 1 | -1, number | undefined, number | null]>([

@@ -3,7 +3,7 @@ import { defineOutboxKind, type OutboxEntry } from '@/lib/outbox'
 import { definePanel } from '@/lib/panels'
 import type { StrengthLogDraft } from './draft'
 
-export interface LogRequest {
+export interface StrengthLogRequest {
   /** The planned session that was done */
   plan?: TrainSet
   /** A draft that is already filled in, for example by the coach, and that the runner should check */
@@ -12,7 +12,10 @@ export interface LogRequest {
   unsent?: OutboxEntry<StrengthLogDraft>
 }
 
-export const strengthLogPanel = definePanel<LogRequest>('strength-log', () => import('./StrengthLogDesk.vue'))
+export const strengthLogPanel = definePanel<StrengthLogRequest>(
+  'strength-log',
+  () => import('./StrengthLogDesk.vue'),
+)
 
 /** Any room can open the form for a strength log; the shell shows it. */
 export const logStrength = (plan?: TrainSet) => strengthLogPanel.open({ plan })

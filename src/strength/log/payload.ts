@@ -9,11 +9,11 @@ import {
   type StrengthExerciseDraft,
   type StrengthLogDraft,
 } from './draft'
-import { setFault, strengthSetPayload } from '@/training/strength/sets'
+import { strengthSetFault, strengthSetPayload } from '@/training/strength/sets'
 
 /** Checks a strength log, and builds what is sent to the service. */
 
-export interface LogFault {
+export interface StrengthLogFault {
   text: string
   /** The exercise with the fault; undefined if it concerns the whole session */
   exercise?: StrengthExerciseDraft
@@ -21,7 +21,7 @@ export interface LogFault {
 }
 
 /** The first fault; null if there is none */
-export function logFault(draft: StrengthLogDraft, today: DateKey): LogFault | null {
+export function strengthLogFault(draft: StrengthLogDraft, today: DateKey): StrengthLogFault | null {
   const { date, durationMin, rpe, title, kind, exercises } = draft
   if (!isDateKey(date) || date > today) return { text: '日期不能晚于今天' }
   if (!isWholeNumber(durationMin, 1, 240)) return { text: '请选 1–240 分钟时长' }
@@ -31,7 +31,7 @@ export function logFault(draft: StrengthLogDraft, today: DateKey): LogFault | nu
   for (const exercise of exercises) {
     if (!exercise.name.trim()) return { text: '请填动作名称', exercise }
     for (const set of exercise.sets) {
-      const text = setFault(strengthSetPayload(kind, set))
+      const text = strengthSetFault(strengthSetPayload(kind, set))
       if (text) return { text, exercise, setId: set.id }
     }
   }

@@ -12,8 +12,8 @@ import {
   newStrengthLogDraft,
   type StrengthLogDraft,
 } from './draft'
-import { strengthLogOutbox, type LogRequest } from './open'
-import { logFault } from './payload'
+import { strengthLogOutbox, type StrengthLogRequest } from './open'
+import { strengthLogFault } from './payload'
 
 const askToDiscard = () =>
   useConfirmDialog().confirm({
@@ -28,7 +28,7 @@ const askToDiscard = () =>
 const KEPT_DAYS = 14
 
 /** One strength log, from its first set until it is sent */
-export function useStrengthLog({ plan, draft, unsent }: LogRequest, onSaved: () => unknown) {
+export function useStrengthLog({ plan, draft, unsent }: StrengthLogRequest, onSaved: () => unknown) {
   const today = useToday()
   const form = useForm(
     `strength-log:${unsent?.id ?? draft?.draftId ?? plan?.id ?? 'new'}`,
@@ -74,7 +74,7 @@ export function useStrengthLog({ plan, draft, unsent }: LogRequest, onSaved: () 
   const problem = ref('')
   const hasTried = ref(false)
   /** The first fault that the log has now. Nothing is reported before the first attempt to save. */
-  const fault = computed(() => (hasTried.value ? logFault(values, today.value) : null))
+  const fault = computed(() => (hasTried.value ? strengthLogFault(values, today.value) : null))
   const component = getCurrentInstance()
 
   async function submitStrengthLog() {

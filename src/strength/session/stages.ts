@@ -21,7 +21,7 @@ export function groupExerciseStages(exercises: readonly AuxItem[]): ExerciseStag
 }
 
 /** 3 × 12 */
-export function prescriptionOf({ sets, repsLabel, dose }: AuxItem): string {
+export function prescriptionText({ sets, repsLabel, dose }: AuxItem): string {
   if (!sets) return dose
   return repsLabel ? `${sets} × ${repsLabel}` : `${sets} 组`
 }

@@ -2,7 +2,7 @@ import { mount } from '@vue/test-utils'
 import { createPinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { SampleName } from '../../../service/people.ts'
-import { signInPage, signOutPage } from '../../../tests/support/client.ts'
+import { signPageInAs, signPageOut } from '../../../tests/support/client.ts'
 import { clientFor } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
 import type { PlanVersion } from '@/lib/api/generated-plans'
@@ -13,7 +13,7 @@ import StrengthConditioningSection from './StrengthConditioningSection.vue'
 
 beforeEach(() => void vi.setSystemTime('2026-12-23T12:00:00+08:00'))
 afterEach(async () => {
-  await signOutPage()
+  await signPageOut()
   vi.useRealTimers()
 })
 
@@ -22,7 +22,7 @@ type Call = ReturnType<typeof clientFor>
 async function open(person: SampleName = 'runner', prepare?: (call: Call) => Promise<unknown>) {
   const call = clientFor(await startService(), person)
   await prepare?.(call)
-  await signInPage(person)
+  await signPageInAs(person)
   const tab = mount(StrengthConditioningSection, {
     global: { plugins: [createPinia()] },
     attachTo: document.body,

@@ -9,7 +9,7 @@ import {
   withUnsentMessages,
   type LoadedMessages,
 } from './loaded-messages'
-import { useLog, type MessageAnchor } from './useLog'
+import { useMessageLog, type MessageAnchor } from './useMessageLog'
 
 const PAGE = 10
 const message = (id: number, text = '') => ({ id, text })
@@ -24,7 +24,7 @@ function openTalk() {
   let total = 100
   const key = ['talk', Math.random()]
   let log!: ReturnType<
-    typeof useLog<{ id: number; text: string }, LoadedMessages<{ id: number; text: string }>>
+    typeof useMessageLog<{ id: number; text: string }, LoadedMessages<{ id: number; text: string }>>
   >
   const loadAt = async ({ before, after, around }: MessageAnchor) => {
     const from = before
@@ -44,7 +44,7 @@ function openTalk() {
         await nextTick()
         return { code: 200, data: withOlderMessages(log.data.value, stretch(total - PAGE, total, total)) }
       }
-      log = useLog({ key: () => key, load, loadAt })
+      log = useMessageLog({ key: () => key, load, loadAt })
       return () => null
     },
   })

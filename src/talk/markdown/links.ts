@@ -42,7 +42,7 @@ const PICTURE = /\.(avif|gif|jpe?g|png|svg|webp)$/i
  * Only pictures of the app and its service, and `data:` URLs, are loaded. Any other host would learn who reads the
  * text, and whatever the URL contains.
  */
-export function isOwnPicture(address: string) {
+export function mayLoadPicture(address: string) {
   const url = urlOf(address)
   if (!url || isCommand(url)) return false
   const isOfPage = url.origin === location.origin && PICTURE.test(url.pathname)

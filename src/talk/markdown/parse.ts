@@ -7,7 +7,7 @@ export interface MarkdownElement {
   /** An HTML tag, or one that a room adds */
   tag: string
   children: readonly MarkdownNode[]
-  /** The unchecked URL of a link or a picture: check it with `readLink` or `isOwnPicture` */
+  /** The unchecked URL of a link or a picture: check it with `readLink` or `mayLoadPicture` */
   href?: string
   start?: number
   align?: string

@@ -2,13 +2,13 @@ import { mount } from '@vue/test-utils'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { shallowRef } from 'vue'
 import { useOutboxDelivery } from '@/lib/outbox'
-import { readEntries } from '@/lib/outbox/entries'
+import { refreshOutboxEntries } from '@/lib/outbox/entries'
 import type { OutboxKind } from '@/lib/outbox/kinds'
 import type { ApiEnvelope } from '@/lib/requests/envelope'
 import { RequestError } from '@/lib/requests/request-error'
 import { markSignedIn, markSignedOut, signOutAndForget } from '@/lib/session'
-import { defineTalk } from './talks'
-import { useSending, type Sending } from './useSending'
+import { defineMessageOutbox } from './talks'
+import { useMessageSending, type MessageSending } from './useMessageSending'
 
 interface Message {
   id: number
@@ -23,7 +23,7 @@ let network: 'good' | 'answers are lost' | 'gone'
 let film: Promise<void> = Promise.resolve()
 const done = <T>(data: T): ApiEnvelope<T> => ({ code: 200, data })
 
-const talk = defineTalk<Message>('test-talk', async () => ({
+const talk = defineMessageOutbox<Message>('test-talk', async () => ({
   async upload() {
     await film
     if (network === 'gone') throw new RequestError('network')
@@ -47,14 +47,14 @@ const talk = defineTalk<Message>('test-talk', async () => ({
   failed: '没发出去',
 }))
 
-let sending: Sending
+let sending: MessageSending
 /** The messages that the conversation has loaded */
 const read = shallowRef<{ clientRequestId: string }[]>([])
 const openPage = () =>
   mount({
     setup() {
       useOutboxDelivery(talk.kinds as unknown as OutboxKind<never>[])
-      sending = useSending(
+      sending = useMessageSending(
         talk,
         () => 501,
         () => read.value,
@@ -74,7 +74,7 @@ beforeEach(() => {
   network = 'good'
   markSignedOut()
   markSignedIn(7)
-  readEntries()
+  refreshOutboxEntries()
   openPage()
 })
 
@@ -152,7 +152,7 @@ test('a waiting message isn’t sent once somebody else has signed in', async ()
   signOutAndForget()
   network = 'good'
   markSignedIn(8)
-  readEntries()
+  refreshOutboxEntries()
   openPage()
   expect(waiting()).toEqual([])
   expect(bodies()).toEqual([])

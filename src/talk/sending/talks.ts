@@ -2,7 +2,7 @@ import type { DirectMessage } from '@/lib/api/talk'
 import type { ErrorTexts } from '@/lib/requests/errors'
 import { RefusedError, unwrapEnvelope, type ApiEnvelope } from '@/lib/requests/envelope'
 import { defineOutboxKind, type OutboxDelivery, type OutboxKind } from '@/lib/outbox'
-import { dropFiles, readStoredFile } from '@/lib/outbox/files'
+import { readStoredFile, removeStoredFiles } from '@/lib/outbox/files'
 import { onAccountChange } from '@/lib/session'
 import { shallowReactive } from 'vue'
 import type { OutgoingFile, QueuedFile, QueuedMessage } from './outgoing'
@@ -29,7 +29,7 @@ export interface TalkDelivery<M> {
 
 type Stored = Pick<DirectMessage, 'id' | 'createdAt'> & { clientRequestId?: string | null }
 
-export interface Talk {
+export interface MessageOutbox {
   /**
    * The shell registers them, so that messages are sent whatever is on the screen. Messages with files have their own
    * queue: text doesn't wait for them.
@@ -37,7 +37,10 @@ export interface Talk {
   kinds: readonly OutboxKind<QueuedMessage>[]
 }
 
-export const defineTalk = <M extends Stored>(name: string, load: () => Promise<TalkDelivery<M>>): Talk => ({
+export const defineMessageOutbox = <M extends Stored>(
+  name: string,
+  load: () => Promise<TalkDelivery<M>>,
+): MessageOutbox => ({
   kinds: ['', '-files'].map((part) =>
     defineOutboxKind<QueuedMessage, M>(name + part, async () => deliveryOf(await load())),
   ),
@@ -119,7 +122,7 @@ function deliveryOf<M extends Stored>({
     },
     onArrived(message, { talkId, files }) {
       onArrived(talkId, message)
-      if (files.length) void dropFiles(files.map(({ id }) => id))
+      if (files.length) void removeStoredFiles(files.map(({ id }) => id))
     },
     placeOf: ({ talkId }) => ({ id: failed + talkId, open: () => open(talkId) }),
     failed,

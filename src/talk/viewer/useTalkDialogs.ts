@@ -4,7 +4,7 @@ import type { MediaType } from '@/lib/api/talk'
 import type { ForwardSource } from '../forward/ChatForwardDialog.vue'
 
 /** A dialog over the page. Its content stays the same while it closes. */
-export function useLayer<T extends object>() {
+export function useDialogState<T extends object>() {
   const shown = shallowRef<T | null>(null)
   const isOpen = shallowRef(false)
   return {
@@ -25,11 +25,11 @@ export interface ViewedMedia {
 
 /** What messages in chats and discussions open; `TalkDialogs` shows it. */
 export const useTalkDialogs = <Media extends ViewedMedia = ViewedMedia>() => ({
-  plan: useLayer<TrainSet>(),
-  viewed: useLayer<Media>(),
+  plan: useDialogState<TrainSet>(),
+  viewed: useDialogState<Media>(),
   /** Whose status is analysed */
-  analyzed: useLayer<{ userId: number }>(),
-  reported: useLayer<{ id: number }>(),
+  analyzed: useDialogState<{ userId: number }>(),
+  reported: useDialogState<{ id: number }>(),
   /** The message to forward */
   forwarded: shallowRef<ForwardSource | null>(null),
 })

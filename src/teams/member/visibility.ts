@@ -59,7 +59,7 @@ export const useMemberVisibility = (teamId: () => number | null, userId: () => n
   )
 
 /** Keep the terms the same as in the setting that hides the training. */
-export const HIDDEN_TEXTS = {
+export const HIDDEN_TRAINING_TEXTS = {
   NONE: '该成员未向本团队展示训练动态',
   MATCHED: '该成员仅展示与团队计划关联的活动',
 } as const

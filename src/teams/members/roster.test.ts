@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { MemberStatusEntry } from '@/lib/api/status'
 import type { NamedMember } from '@/training/teams/own-teams'
-import { detailText, rosterOf, staminaOf, weekText, type RosterOptions } from './roster'
+import { memberDetailText, rosterOf, staminaOf, weekText, type RosterOptions } from './roster'
 
 const now = Date.parse('2026-05-20T08:00:00Z')
 const hoursAgo = (hours: number) => new Date(now - hours * 3_600_000).toISOString()
@@ -83,13 +83,13 @@ test.each<[what: string, wish: Partial<RosterOptions>, awake: number[], dormant:
 
 test('a row of the roster shows an injury before anything else, and only figures that are known', () => {
   const say = (id: number) =>
-    detailText(
+    memberDetailText(
       members.find(({ userId }) => userId === id)!,
       statuses.get(id),
       now,
     )
   expect([2, 3, 4].map(say)).toEqual(['昵称 高明', '', '右小腿 · 疼痛 6 分 · 差不多'])
-  expect(detailText(members[2]!, status(4), now)).toBe('账号昵称 秦川')
+  expect(memberDetailText(members[2]!, status(4), now)).toBe('账号昵称 秦川')
   expect([undefined, status(1), status(1, { weekRuns: 0 })].map(weekText)).toEqual([
     '—',
     '2 次 · 12.3 公里',

@@ -96,7 +96,7 @@ export function weekText(status: MemberStatusEntry | undefined): string {
 }
 
 /** The worst injury, else why the member needs attention, else another name of theirs */
-export function detailText(
+export function memberDetailText(
   member: NamedMember,
   status: MemberStatusEntry | undefined,
   now = Date.now(),

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { MemberStatusEntry } from '@/lib/api/status'
 import { groupByCondition } from './glance'
-import { drawOverlay, paceMarksOf } from './overlay'
+import { colorOverlaidRuns, markUnusualKilometres } from './overlay'
 
 const now = Date.parse('2026-05-20T08:00:00Z')
 const daysAgo = (days: number) => new Date(now - days * 86_400_000).toISOString()
@@ -58,13 +58,13 @@ test('recordings are coloured by training group, or by runner if nobody has a gr
     groupName,
     points: [],
   })
-  const grouped = drawOverlay([way('高明', 4, '快组'), way('安然', null), way('何苗', 4, '快组')])
+  const grouped = colorOverlaidRuns([way('高明', 4, '快组'), way('安然', null), way('何苗', 4, '快组')])
   const [first, alone, second] = grouped.drawn.map(({ color }) => color)
   expect(first).toBe(second)
   expect(alone).not.toBe(first)
   expect(grouped.legend.map(({ name }) => name)).toEqual(['快组', '未分组'])
   expect(grouped.rows.map(({ name }) => name)).toEqual(['高明', '何苗', '安然'])
-  const { drawn, legend } = drawOverlay([way('高明', null), way('何苗', null)])
+  const { drawn, legend } = colorOverlaidRuns([way('高明', null), way('何苗', null)])
   expect([new Set(drawn.map(({ color }) => color)).size, legend]).toEqual([2, []])
-  expect(paceMarksOf([300, 320, null, 330, 345])).toEqual(['faster', null, null, null, 'slower'])
+  expect(markUnusualKilometres([300, 320, null, 330, 345])).toEqual(['faster', null, null, null, 'slower'])
 })

@@ -1,21 +1,21 @@
 import { mount } from '@vue/test-utils'
 import { afterEach, expect, test, vi } from 'vitest'
 import { h } from 'vue'
-import { signInPage, signOutPage } from '../../../tests/support/client.ts'
+import { signPageInAs, signPageOut } from '../../../tests/support/client.ts'
 import { startService } from '../../../tests/support/service.ts'
 import { readOwnTeams } from '@/training/teams/own-teams'
 import { provideTeam } from '../useTeam'
 import TeamLeaderboard from './TeamLeaderboard.vue'
 
 afterEach(async () => {
-  await signOutPage()
+  await signPageOut()
   vi.useRealTimers()
 })
 
 test('a ranking of this week that is open on Sunday night starts from zero after midnight', async () => {
   vi.setSystemTime('2026-12-27T23:59:00+08:00')
   await startService()
-  await signInPage('runner')
+  await signPageInAs('runner')
   const team = (await readOwnTeams()).find(({ id }) => id === 501)!
   const page = mount({
     setup() {

@@ -13,7 +13,7 @@ export interface DrawnRun extends OverlaidRun {
 
 const textOrder = new Intl.Collator('zh-CN').compare
 
-export function drawOverlay(runs: readonly OverlaidRun[]) {
+export function colorOverlaidRuns(runs: readonly OverlaidRun[]) {
   const ids = [...new Set(runs.flatMap(({ groupId }) => groupId ?? []))]
   const colorOf = ({ groupId }: OverlaidRun, index: number) => {
     if (groupId) return colorAt(ids.indexOf(groupId))
@@ -44,7 +44,7 @@ export function drawOverlay(runs: readonly OverlaidRun[]) {
 const MARKED_SECONDS = 15
 
 /** For each kilometre, whether it was much slower or faster than the run's median */
-export function paceMarksOf(paces: readonly (number | null)[]): ('slower' | 'faster' | null)[] {
+export function markUnusualKilometres(paces: readonly (number | null)[]): ('slower' | 'faster' | null)[] {
   const known = paces.filter((pace) => pace !== null).sort((one, other) => one - other)
   const median = known[known.length >> 1] ?? 0
   return paces.map((pace) => {

@@ -2,13 +2,13 @@ import { mount } from '@vue/test-utils'
 import { afterEach, expect, test } from 'vitest'
 import { h } from 'vue'
 import { clientFor } from '../../../tests/support/people.ts'
-import { signInPage, signOutPage } from '../../../tests/support/client.ts'
+import { signPageInAs, signPageOut } from '../../../tests/support/client.ts'
 import { startService } from '../../../tests/support/service.ts'
 import { mondayOf, shiftDateKey, todayKey } from '@/lib/time'
 import { provideTeam } from '../useTeam'
 import { useTeamSessions } from './useTeamSessions'
 
-afterEach(signOutPage)
+afterEach(signPageOut)
 
 test('the captain’s desk puts Sunday into this week and Monday into the next', async () => {
   const service = await startService()
@@ -24,7 +24,7 @@ test('the captain’s desk puts Sunday into this week and Monday into the next',
       date: shiftDateKey(monday, away),
       details: { name: `第 ${away} 天`, activityType: 'RUN' },
     })
-  await signInPage('captain')
+  await signPageInAs('captain')
 
   let sessions!: ReturnType<typeof useTeamSessions>
   const Desk = () => h({ setup: () => ((sessions = useTeamSessions()), () => null) })

@@ -39,7 +39,7 @@ export function useTeamResults(days: () => WeekRange) {
 export type TeamResults = ReturnType<typeof useTeamResults>
 
 /** What the members have done in the last seven days */
-export function useLastWeek() {
+export function useTeamResultsOfSevenDays() {
   const today = useToday()
   return useTeamResults(() => lastDays(today.value, 7))
 }

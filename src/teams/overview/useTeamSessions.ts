@@ -5,7 +5,7 @@ import { teamTrainingKey } from '@/lib/api/team-training'
 import { useRead } from '@/lib/requests/read'
 import { mondayOf, shiftDateKey } from '@/lib/time'
 import { useTeam } from '../useTeam'
-import { sortByDayAndTime } from '../week/week-plans'
+import { sortByDayAndTime } from '../week/shown-team-sessions'
 
 const AHEAD_DAYS = 28
 

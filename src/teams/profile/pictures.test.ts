@@ -2,7 +2,7 @@ import { mount } from '@vue/test-utils'
 import { expect, test } from 'vitest'
 import { h } from 'vue'
 import { clientFor } from '../../../tests/support/people.ts'
-import { signInPage, signOutPage } from '../../../tests/support/client.ts'
+import { signPageInAs, signPageOut } from '../../../tests/support/client.ts'
 import { startService } from '../../../tests/support/service.ts'
 import type { TeamPhoto } from '@/lib/api/team'
 import { useConfirmDialog } from '@/lib/confirm'
@@ -37,7 +37,7 @@ test('replacing a photo asks before it overwrites a description that somebody el
   const photo = async () =>
     (await admin<{ content: TeamPhoto[] }>('GET', '/team/501/photos')).data.content[0]!
   const old = await photo()
-  await signInPage('captain')
+  await signPageInAs('captain')
   const page = mount({
     setup() {
       provideTeam(() => ({ id: 501, name: '江湾跑团', privilege: 'OWNER' }))
@@ -55,5 +55,5 @@ test('replacing a photo asks before it overwrites a description that somebody el
   handleCancel()
   expect((await photo()).description).toBe('中桥')
   page.unmount()
-  await signOutPage()
+  await signPageOut()
 })

@@ -1,7 +1,7 @@
 import type { CompletionTone, MemberPlanStatus } from '@/training/teams/plan-progress'
 
 /** The colours for how much of a session was done */
-export const TONE_CHIPS: Record<CompletionTone, string> = {
+export const COMPLETION_TONE_CLASSES: Record<CompletionTone, string> = {
   green: 'bg-success text-success-foreground',
   lime: 'bg-success/60 text-success-foreground',
   yellow: 'bg-warning/60 text-warning-foreground',

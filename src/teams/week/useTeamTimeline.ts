@@ -6,8 +6,8 @@ import { useRead } from '@/lib/requests/read'
 import { mondayOf, shiftDateKey, WEEK_LENGTH, type DateKey } from '@/lib/time'
 import { useTeam } from '../useTeam'
 import { TEAM_POLL_MS } from './useTeamWeek'
-import { useWeekPlans } from './useWeekPlans'
-import type { WeekPlan } from './week-plans'
+import { useShownTeamSessions } from './useShownTeamSessions'
+import type { ShownTeamSession } from './shown-team-sessions'
 
 /** How many weeks are loaded at a time; the current one counts as past. */
 export const WEEKS_PER_LOAD = { past: 4, future: 2 }
@@ -50,10 +50,10 @@ export function useTeamTimeline() {
     wanted.value = { ...wanted.value, [side]: wanted.value[side] + WEEKS_PER_LOAD[side] }
   }
 
-  const plans = useWeekPlans(() => known.value?.sessions)
+  const plans = useShownTeamSessions(() => known.value?.sessions)
   /** The latest week comes first; within a week, the earliest day does. */
   const weeks = computed(() => {
-    const byMonday = new Map<DateKey, WeekPlan[]>()
+    const byMonday = new Map<DateKey, ShownTeamSession[]>()
     for (const plan of plans.value ?? []) {
       const monday = mondayOf(plan.plan.date)
       byMonday.set(monday, [...(byMonday.get(monday) ?? []), plan])

@@ -9,7 +9,7 @@ import { daysBetween, mondayOf, shiftDateKey, WEEK_LENGTH, type DateKey } from '
 import { monthGrid, monthOf, shiftMonth } from '@/training/plan/plan-pickers'
 import { useTeam } from '../useTeam'
 import type { TrainingView } from './look'
-import { useWeekPlans, type MemberLens } from './useWeekPlans'
+import { useShownTeamSessions, type MemberLens } from './useShownTeamSessions'
 
 /** Members may join or finish a session while it is shown. */
 export const TEAM_POLL_MS = 15_000
@@ -100,7 +100,7 @@ export function useTeamWeek(look: Ref<TrainingView>) {
     lens,
     chosen,
     /** Undefined until they are here */
-    plans: useWeekPlans(
+    plans: useShownTeamSessions(
       () => data.value?.teamTrainSets,
       () => seen.value,
     ),

@@ -37,7 +37,7 @@ const zone = (name: string, offset: number, intensity: string) => ({
   color: `var(--intensity-${intensity})`,
 })
 /** `offset` is the difference from the threshold pace, in seconds per kilometre. */
-export const ZONES = [
+export const ESTIMATED_PACE_ZONES = [
   zone('恢复', 68, 'recovery'),
   zone('有氧', 38, 'aerobic'),
   zone('阈值', 0, 'threshold'),
@@ -82,7 +82,11 @@ export function estimateThresholdPace(input: EstimateInput): ThresholdEstimate |
   return {
     ...threshold,
     source: basis === 'lactateThresholdPace' ? 'threshold' : 'performance',
-    zones: ZONES.map(({ name, offset, color }) => ({ name, pace: formatPaceMarks(ltSec + offset), color })),
+    zones: ESTIMATED_PACE_ZONES.map(({ name, offset, color }) => ({
+      name,
+      pace: formatPaceMarks(ltSec + offset),
+      color,
+    })),
   }
 }
 

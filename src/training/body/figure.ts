@@ -131,10 +131,10 @@ const drawn = (lines: readonly Line[], isMirrored = false) =>
 const both = (lines: readonly Line[]) => drawn(lines) + drawn(lines, true)
 const watch = (isMirrored: boolean) => WATCH.map((points) => penShape(points, isMirrored)).join('')
 
-export const FIGURES: Readonly<Record<BodyView, string>> = {
+export const BODY_FIGURE_PATHS: Readonly<Record<BodyView, string>> = {
   front: both(OUTLINE) + both(FRONT) + drawn(FRONT_MIDDLE) + watch(false),
   back: both(OUTLINE) + both(BACK) + drawn(BACK_MIDDLE) + watch(true),
 }
-export const FIGURE_SHADE = SHADE.map(([[points], length, isMirrored]) =>
+export const BODY_FIGURE_SHADE = SHADE.map(([[points], length, isMirrored]) =>
   hatching(points, length, isMirrored),
 ).join('')

@@ -1,6 +1,6 @@
 import { toast as notices } from 'vue-sonner'
 import { expect, test, vi } from 'vitest'
-import { signInPage } from '../../../tests/support/client.ts'
+import { signPageInAs } from '../../../tests/support/client.ts'
 import { startService } from '../../../tests/support/service.ts'
 import { useConfirmDialog } from '@/lib/confirm'
 import { post } from '@/lib/requests/requests'
@@ -18,7 +18,7 @@ const { confirmState, handleConfirm, handleCancel } = useConfirmDialog()
 
 async function begin(path: string, answer: object | '') {
   await startService()
-  await signInPage('runner')
+  await signPageInAs('runner')
   await post('/sample/refuse', { path, status: 200, body: answer })
   return { actions: useCalendarEntryActions(), error: vi.spyOn(notices, 'error') }
 }
@@ -49,7 +49,7 @@ test('a merge fails if the answer contains no activity', async () => {
 
 test('if the answer to a merge is lost, the merged activity is found', async () => {
   await startService()
-  const userId = await signInPage('runner')
+  const userId = await signPageInAs('runner')
   const { data } = await scheduleApi.querySchedule({ dateFrom: '2020-01-01', dateTo: '2100-01-01', userId })
   const runs = data.trainResults.filter(({ trainResult }) => trainResult.activityType === 'RUN')
   const days = runs.map(({ trainResult }) => trainResult.date.slice(0, 10))

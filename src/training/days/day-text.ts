@@ -43,7 +43,7 @@ export function otherSportsNote(days: readonly CalendarDay[]): string {
   return others.length ? `含${[...new Set(others.map(({ entry }) => entry.activityLabel))].join('、')}` : ''
 }
 
-export const clockText = (minutes: number): string =>
+export const timeOfDayText = (minutes: number): string =>
   `${Math.floor(minutes / 60)}:${String(minutes % 60).padStart(2, '0')}`
 
 export const dayName = ({ isToday, weekdayLabel }: CalendarDay): string =>
@@ -57,7 +57,7 @@ export function dayNameFrom(day: CalendarDay, thisMonday: DateKey): string {
 }
 
 /** The longest activity stands for its day. */
-export const mainSession = (sessions: readonly CalendarSession[]): DoneSession | null =>
+export const longestActivity = (sessions: readonly CalendarSession[]): DoneSession | null =>
   sessions
     .filter(isDone)
     .reduce<DoneSession | null>((main, session) => (main && main.km >= session.km ? main : session), null)
@@ -83,11 +83,11 @@ export const donePaceText = ({ entry }: DoneSession): string =>
 
 /** The day in one line: what was done, else the session that comes first at that minute, else `emptyDayText` */
 export function daySummaryText(day: CalendarDay, minute = 0): string {
-  const main = mainSession(day.sessions)
+  const main = longestActivity(day.sessions)
   const count = day.sessions.filter(isDone).length
   if (main) {
     const facts = [
-      main.startMinute === null ? '' : clockText(main.startMinute),
+      main.startMinute === null ? '' : timeOfDayText(main.startMinute),
       donePaceText(main),
       intervalsOf(main)?.label ?? main.effort,
       count > 1 ? `${count} 趟` : '',
@@ -113,9 +113,9 @@ export function dayKmText({ doneKm, plannedKm }: CalendarDay): string {
 }
 
 /** 今天，计划 12.5 公里; 周六 26 日，骑行 · 45 分钟 */
-export function dayLabel(day: CalendarDay): string {
+export function dayAndTrainingText(day: CalendarDay): string {
   const name = day.isToday ? '今天' : `周${day.weekdayLabel} ${Number(day.dayOfMonth)} 日`
-  const didRun = mainSession(day.sessions)?.isRun
+  const didRun = longestActivity(day.sessions)?.isRun
   const state = day.doneKm > 0 ? (didRun ? '跑了' : '练了') : day.plannedKm > 0 ? '计划' : ''
   return `${name}，${state ? `${state} ${dayKmText(day)} 公里` : daySummaryText(day) || (day.isKnown ? '无安排' : '—')}`
 }

@@ -4,8 +4,8 @@ import { DEFAULT_TIME_ZONE } from '@/lib/time'
 import { allowanceOf, allowsRuns, isRuledOutBy } from '../body/injury'
 import { sessionTimeAndPlace } from '../workout/time-place'
 import type { CalendarDay } from './runner-calendar'
-import { mainSession, plannedKmText } from './day-text'
-import { byPriority, isTeamSession, isTooLateToJoin } from './order'
+import { longestActivity, plannedKmText } from './day-text'
+import { isTeamSession, isTooLateToJoin, sortByPriority } from './order'
 import {
   isDone,
   isPlanned,
@@ -18,7 +18,7 @@ import {
 
 /**
  * The session that comes first on the runner's day, and the notes beside it. Several sessions are ordered by
- * `byPriority`.
+ * `sortByPriority`.
  */
 
 export interface DayLead {
@@ -51,13 +51,13 @@ export function dayLeadOf(
 ): DayLead {
   const { allowed, injury } = allowanceOf(body?.injuries ?? [])
   const stopped = allowed === 'nothing' ? injury : null
-  const done = mainSession(sessions)
+  const done = longestActivity(sessions)
   const count = sessions.filter(isDone).length
   const planned = sessions
     .filter(isPlanned)
     .filter(({ outcome }) => isUnfinished(outcome) || outcome === 'rested')
   const unfinished = stopped ? [] : unfinishedSessions(sessions, minute)
-  const [session = null, ...more] = allowsRuns(allowed) || done ? unfinished : byPriority(planned, minute)
+  const [session = null, ...more] = allowsRuns(allowed) || done ? unfinished : sortByPriority(planned, minute)
   const others = more.filter(({ outcome }) => isUnfinished(outcome))
   const isRuledOut = session !== null && isRuledOutBy(allowed, session.entry.details)
   const isBegun = session && !isRuledOut && remainingKm(session) < session.km

@@ -18,7 +18,7 @@ function rankOf(session: PlannedSession, minute: number): number {
 }
 
 /** The session that the runner should do first, at that minute of their clock, comes first. */
-export const byPriority = (sessions: readonly PlannedSession[], minute = 0): PlannedSession[] =>
+export const sortByPriority = (sessions: readonly PlannedSession[], minute = 0): PlannedSession[] =>
   [...sessions].sort(
     (a, b) =>
       rankOf(a, minute) - rankOf(b, minute) ||

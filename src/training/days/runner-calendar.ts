@@ -6,10 +6,10 @@ import { activityEntryFromRecord } from '../entries/activity-entries'
 import { CERTAIN_MATCH, lengthMatchScoreOf, likeness } from '../entries/likeness'
 import { isPlannedRace, planEntryFromSchedule, planEntryFromTeamPlan } from '../entries/plan-entries'
 import { personalTrainSetIdOf, teamTrainSetIdOf } from '../entries/plan-match'
-import { planKey, type PlanEntry, type TrainingEntry } from '../entries/entries'
+import { planEntryKey, type PlanEntry, type TrainingEntry } from '../entries/entries'
 import { isPartOfPlan } from '../plan/session-ref'
 import { findClaimPairs, likelyRuns, type ClaimPair, type UnlinkedPairs } from './claims'
-import { byPriority } from './order'
+import { sortByPriority } from './order'
 import {
   asRace,
   doneSession,
@@ -39,7 +39,7 @@ export interface CalendarDay extends DayCell {
   isFree: boolean
   /** Nothing more should be run, because of an injury or after a race. */
   isOff: boolean
-  /** Activities by their start, then planned sessions in the order of `byPriority` */
+  /** Activities by their start, then planned sessions in the order of `sortByPriority` */
   sessions: CalendarSession[]
   /** All planned sessions but proposals, even those that `sessions` shows only as the run that carried them out */
   plans: PlannedSession[]
@@ -154,7 +154,7 @@ function buildDay(
     ),
     ...teams.map((plan) => plannedSession(planEntryFromTeamPlan(plan, today, id))),
   ]
-  const known = byPriority(planned).map(withOutcome)
+  const known = sortByPriority(planned).map(withOutcome)
   const likely = likelyRuns(known, runs, date === today, unlinked)
   const raced = new Map([...likely].flatMap(([plan, run]) => (plan.isRace ? [[run, asRace(run)]] : [])))
   const done = runs.map((run) => raced.get(run) ?? run)
@@ -295,7 +295,7 @@ export function withoutSettled(
   calendars: readonly RunnerCalendar[],
 ): TrainingEntry[] {
   const done = new Set(calendars.flatMap((calendar) => calendar.settled()).map(({ key }) => key))
-  return entries.filter((entry) => entry.kind === 'activity' || !done.has(planKey(entry)))
+  return entries.filter((entry) => entry.kind === 'activity' || !done.has(planEntryKey(entry)))
 }
 
 /** The day with its proposed sessions */

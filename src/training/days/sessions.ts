@@ -4,7 +4,7 @@ import type { PlanProposal } from '@/lib/api/generated-plans'
 import type { DateKey } from '@/lib/time'
 import { PURPOSE_LABELS } from '../load/training-days'
 import { classifyRunIntensityByName } from '../entries/entry-effort'
-import { planKey, type ActivityEntry, type PlanEntry } from '../entries/entries'
+import { planEntryKey, type ActivityEntry, type PlanEntry } from '../entries/entries'
 import { activityShape } from '../entries/activity-shape'
 import { ENOUGH_DONE_SHARE } from '../entries/likeness'
 import { isPlannedRace, planEntryFromSchedule } from '../entries/plan-entries'
@@ -16,7 +16,7 @@ import { walkWorkout } from '../workout/walk'
 import { zoneNumber } from '../workout/zone-names'
 import { intensityColor, zoneColors, zoneIntensityClass, type IntensityClass } from '../zones/anchors'
 import { zoneFromText } from '../zones/intensity-distribution'
-import { byPriority } from './order'
+import { sortByPriority } from './order'
 
 /** The sessions of a calendar day: what was done is drawn in ink, what is planned in pencil. */
 
@@ -85,9 +85,9 @@ export const wasBegun = ({ ran, outcome }: PlannedSession): boolean => ran !== n
 /** Neither done nor called off */
 export const isUnfinished = (outcome: SessionOutcome): boolean => outcome === 'ahead' || outcome === 'missed'
 
-/** Sessions that are still to do, and those that were missed on past days, ordered by `byPriority` */
+/** Sessions that are still to do, and those that were missed on past days, ordered by `sortByPriority` */
 export const unfinishedSessions = (sessions: readonly CalendarSession[], minute = 0): PlannedSession[] =>
-  byPriority(
+  sortByPriority(
     sessions.filter(isPlanned).filter(({ outcome }) => isUnfinished(outcome)),
     minute,
   )
@@ -194,7 +194,7 @@ export function plannedSession(entry: PlanEntry): PlannedSession {
   const half = halfOfPlan(details, startMinute)
   return {
     kind: 'planned',
-    key: planKey(entry),
+    key: planEntryKey(entry),
     entry,
     plan,
     name,

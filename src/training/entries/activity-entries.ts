@@ -2,7 +2,7 @@ import { finiteNumberOrNull, positiveNumberOrNull, trimmedText } from '@/lib/che
 import type { TrainResult, TrainResultItem, TrainSet } from '@/lib/api/records'
 import { parseDurationSeconds } from '@/lib/durations'
 import { momentMillis } from '@/lib/time'
-import { cadenceOf } from '../activity/cadence'
+import { cadenceUnitOf } from '../activity/cadence'
 import { INTENSITY_LABELS, type IntensityClass } from '../zones/anchors'
 import type { ActivityEntry, EntryLoad, PlanLink } from './entries'
 import { isLoadPending, isPaceAnchorMissing, PACE_LOAD_METHOD } from '../zones/intensity-distribution'
@@ -132,7 +132,7 @@ export function activityEntryFromRecord(
     positiveNumberOrNull(parseDurationSeconds(summary?.totalTime))
   const ownSpeed = !isRun && distanceKm && durationSeconds ? distanceKm / (durationSeconds / 3600) : null
   const cadence = positiveNumberOrNull(summary?.avgCadence)
-  const steps = cadenceOf(record)
+  const steps = cadenceUnitOf(record)
   const fastestKmSpeed = positiveNumberOrNull(summary?.fastestKmSpeed)
 
   return {

@@ -171,7 +171,7 @@ export function reuseUnchanged(
 // ---- Questions about an entry ----
 
 /** Unique among all sessions */
-export const planKey = ({ source, id }: Pick<PlanEntry, 'source' | 'id'>) => `${source}-plan-${id}`
+export const planEntryKey = ({ source, id }: Pick<PlanEntry, 'source' | 'id'>) => `${source}-plan-${id}`
 
 export const isActivityEntry = (entry: TrainingEntry): entry is ActivityEntry => entry.kind === 'activity'
 

@@ -4,7 +4,7 @@ import { useRead } from '@/lib/requests/read'
 import type { LoadTrend } from '@/lib/api/schedule'
 import { lastSettledDay, markUnsettledDays } from './training-days'
 import { keepLastKnown, useSubject } from '../reading'
-import { loadTrendOfYear } from './useOlderDays'
+import { loadTrendOfYear } from './useLoadTrendSince'
 
 const isUnsettled = (answer?: LoadTrend) => Boolean(answer && lastSettledDay(answer))
 

@@ -10,7 +10,7 @@ export type StretchRole = '热身' | '主课' | '放松' | '过渡' | ''
 export const isTechnique = ({ kind }: PlanSegment) => kind === 'technique'
 
 /** Without the drills, which are shown beside the run */
-export const runSegments = ({ segments }: Pick<AiPlanSession, 'segments'>): PlanSegment[] =>
+export const segmentsOfRun = ({ segments }: Pick<AiPlanSession, 'segments'>): PlanSegment[] =>
   (segments ?? []).filter((segment) => !isTechnique(segment))
 
 export const repeatsOf = ({ repeat }: PlanSegment) => Math.max(1, repeat ?? 1)

@@ -12,8 +12,8 @@ import { buildSetMetronome, formatAuxDose, type SetMetronome } from '@/training/
 import { paceFromText } from '@/training/workout/coach-words'
 import { mentionsHill } from '@/training/workout/hills'
 import { describePacePosition, firstPaceRange } from './pace-ruler'
-import { repeatsOf, runSegments, stretchRoles, type StretchRole } from './segments'
-import { runningZone } from './zone'
+import { repeatsOf, segmentsOfRun, stretchRoles, type StretchRole } from './segments'
+import { paceZoneName } from './zone'
 
 /** One step of a planned run, as it is shown */
 export interface RunStep {
@@ -31,7 +31,7 @@ export interface RunStep {
 }
 
 /** 4'08"–4'14" /公里 */
-export function paceInWords(text: string | null | undefined): string {
+export function rowPaceFromText(text: string | null | undefined): string {
   const pace = paceFromText(text)
   return pace ? rowPaceText(pace) : ''
 }
@@ -58,7 +58,7 @@ function paceOf(segment: PlanSegment, session: AiPlanSession, table: readonly Pa
   const own = [pace, workPaceRange?.text, paceBand, ofWork].find((text) => text?.trim())
   if (!own && isRepeated && mentionsHill(session.purpose)) return ''
   const bands = table.filter((band) => zone && band.zone.toUpperCase() === zone.toUpperCase())
-  return paceInWords(own ?? (bands.length === 1 ? bands[0]!.text : null))
+  return rowPaceFromText(own ?? (bands.length === 1 ? bands[0]!.text : null))
 }
 
 /** The segment's zone; if it names none, a zone in or beside which its pace lies */
@@ -90,7 +90,7 @@ function notesOf(segment: PlanSegment, session: AiPlanSession, isFirstBlock: boo
   return [drills.text, ...drills.cues.map(({ name, cue }) => `${name}：${cue}`)]
 }
 
-export function runSteps(
+export function stepsOfRun(
   session: AiPlanSession,
   {
     table = [],
@@ -98,13 +98,13 @@ export function runSteps(
     repsDone = 0,
   }: { table?: readonly PaceBandRow[]; isRace?: boolean; repsDone?: number } = {},
 ): RunStep[] {
-  const segments = runSegments(session)
+  const segments = segmentsOfRun(session)
   const roles = stretchRoles(segments)
   const firstBlock = segments.findIndex((segment) => repeatsOf(segment) > 1)
   return segments.map((segment, index) => {
     const repeats = repeatsOf(segment)
     const amount = amountText(segment)
-    const known = segment.name?.trim() || runningZone(segment.zone) || '训练'
+    const known = segment.name?.trim() || paceZoneName(segment.zone) || '训练'
     const notes = notesOf(segment, session, index === firstBlock, repsDone)
     return {
       role: roles[index]!,

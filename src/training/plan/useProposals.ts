@@ -4,9 +4,9 @@ import { unwrapEnvelope } from '@/lib/requests/envelope'
 import type { ErrorTexts } from '@/lib/requests/errors'
 import {
   aiPlanApi,
+  PLAN_UNDO_ERROR_TEXTS,
   planKeys,
   planProposalApi,
-  UNDO_ERROR_TEXTS,
   type ConfirmedSessions,
   type PlanProposal,
 } from '@/lib/api/generated-plans'
@@ -81,7 +81,7 @@ export function useProposals(source: 'library' | 'calendar') {
   })
   const undoing = useWrite(aiPlanApi.undoGeneratedPlan, {
     failed: '撤销失败，请重试',
-    texts: UNDO_ERROR_TEXTS,
+    texts: PLAN_UNDO_ERROR_TEXTS,
     onFailed,
   })
   const writes = [confirming, confirmingOne, discarding, discardingOne, undoing]

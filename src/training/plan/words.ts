@@ -20,7 +20,7 @@ import { STRENGTH_CATEGORY_LABELS, strengthSessionCategories } from '@/training/
 import type { PlanSessionRef } from './session-ref'
 import { isTechnique, repeatsOf } from './segments'
 import { amountText } from './steps'
-import { runningZone } from './zone'
+import { paceZoneName } from './zone'
 
 /** What a session of a plan is called, to the runner and to the coach. */
 
@@ -86,7 +86,7 @@ function lineOf(session: AiPlanSession) {
       const repeats = `${segment.repeat} × ${amount}${at(pace || orderedPaceRecord(session.pace))}`
       return [repeats, recoveryStepText(recovery)]
     }
-    const name = kind === 'recovery' ? '恢复' : runningZone(zone) || '训练'
+    const name = kind === 'recovery' ? '恢复' : paceZoneName(zone) || '训练'
     return [`${name} ${amount}${at(pace ?? '')}`.trim()]
   }
 }
@@ -138,7 +138,7 @@ export const sessionInPlanQuestion = ({ slot }: AiPlanSession, date: DateKey, ti
 export const sessionLabel = ({ slot }: AiPlanSession, date: DateKey, title: string): string =>
   [dayText(date), slotText(slot), title].filter(Boolean).join(' · ')
 
-export function sessionContext(
+export function sessionContextRef(
   { planId, date }: Pick<PlanSessionRef, 'planId' | 'date'>,
   { slot }: Pick<AiPlanSession, 'slot'>,
 ): CoachContextRef {

@@ -6,7 +6,7 @@ import { sessionFacts, type SessionFacts } from '@/training/session/facts'
 import { sessionTotalKm } from '@/training/session/texts'
 import { zoneName } from '@/training/workout/zone-names'
 import { firstPaceRange } from '@/training/plan/pace-ruler'
-import { mainWork, repeatsOf, runSegments, stretchRoles, type StretchRole } from '@/training/plan/segments'
+import { mainWork, repeatsOf, segmentsOfRun, stretchRoles, type StretchRole } from '@/training/plan/segments'
 
 /** A plan's session as the calendar would hold it, so that it looks and reads the same in both. */
 
@@ -59,7 +59,7 @@ function exercise({ name, sets, reps, durationS, workS }: SessionExercise): Trai
 export function workoutOf(session: AiPlanSession): TrainSetDetails {
   const { activityType, exercises, durationMin, pace, slot, conditioningKind } = session
   const isStrength = activityType === 'STRENGTH' || activityType === 'OTHER'
-  const segments = runSegments(session)
+  const segments = segmentsOfRun(session)
   const roles = stretchRoles(segments)
   const work = mainWork(segments)
   const isPaced = (segment: PlanSegment) => (work.length ? work.includes(segment) : repeatsOf(segment) === 1)
@@ -86,6 +86,6 @@ export function planSessionFacts(session: AiPlanSession): SessionFacts {
   const facts = sessionFacts(workoutOf(session))
   const km = sessionTotalKm(session)
   if (!km || facts.whole?.unit === 'TL' || facts.sets) return facts
-  const isWhole = runSegments(session).every(({ distanceKm }) => distanceKm)
+  const isWhole = segmentsOfRun(session).every(({ distanceKm }) => distanceKm)
   return { ...facts, km, whole: isWhole ? distance(km) : null }
 }

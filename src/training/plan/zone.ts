@@ -5,4 +5,4 @@ type MaybeZone = string | null | undefined
 
 export const zoneStyle = (zone: MaybeZone) => zoneColors(`var(${zoneCssVar(zone)})`)
 
-export const runningZone = (zone: MaybeZone): string => zoneName(zone, 'RUNNING_PACE')
+export const paceZoneName = (zone: MaybeZone): string => zoneName(zone, 'RUNNING_PACE')

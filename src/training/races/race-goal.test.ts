@@ -2,7 +2,7 @@ import { mount } from '@vue/test-utils'
 import { createPinia } from 'pinia'
 import { expect, test } from 'vitest'
 import { nextTick } from 'vue'
-import { signInPage } from '../../../tests/support/client.ts'
+import { signPageInAs } from '../../../tests/support/client.ts'
 import { clientFor } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
 import type { ScheduleData } from '@/lib/api/records'
@@ -13,7 +13,7 @@ import RaceEditDialog from '@/editing/race-goal/RaceEditDialog.vue'
 
 async function begin() {
   const call = clientFor(await startService(), 'runner')
-  await signInPage('runner')
+  await signPageInAs('runner')
   const range = `dateFrom=${todayKey()}&dateTo=${shiftDateKey(todayKey(), 200)}`
   const races = async () =>
     (await call<ScheduleData>('GET', `/schedule/query?${range}`)).data.soloTrainSets.filter(

@@ -4,7 +4,7 @@ export { cachePlanMatch, useActivity, useActivityPreload, usePlanMatch } from '.
 export { requestsFor } from './requests'
 export type { Activity } from './columns'
 export { dayOfActivity, invalidateTraining, type TrainingChange } from './changes'
-export { useCoverage, useOtherPerson, useProfile } from './runner'
+export { useActivityCoverage, useOtherPerson, useProfile } from './runner'
 export {
   accessPathOf,
   activityKeyForSubject,

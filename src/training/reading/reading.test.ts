@@ -2,7 +2,7 @@ import { flushPromises, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test } from 'vitest'
 import { defineComponent, ref } from 'vue'
-import { signInPage } from '../../../tests/support/client.ts'
+import { signPageInAs } from '../../../tests/support/client.ts'
 import { clientFor } from '../../../tests/support/people.ts'
 import { watchRequests } from '../../../tests/support/requests.ts'
 import { startService } from '../../../tests/support/service.ts'
@@ -22,7 +22,7 @@ beforeEach(async () => {
   markSignedOut()
   service = await startService()
   setActivePinia(createPinia())
-  await signInPage('runner')
+  await signPageInAs('runner')
   requested = []
   watchRequests((line) => {
     if (!line.startsWith('GET /schedule/query')) return

@@ -13,7 +13,7 @@ interface When {
 }
 
 /** The first and the last day with activities; of others only the first */
-export function useCoverage({ when }: When = {}) {
+export function useActivityCoverage({ when }: When = {}) {
   const subject = useSubject()
   return useRead(
     () => keyForSubject(trainingKeys.coverage, subject),

@@ -3,7 +3,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { defineComponent, h, nextTick, ref } from 'vue'
 import { sampleId } from '../../../service/people.ts'
-import { signInPage, signOutPage } from '../../../tests/support/client.ts'
+import { signPageInAs, signPageOut } from '../../../tests/support/client.ts'
 import { clientFor } from '../../../tests/support/people.ts'
 import { watchRequests } from '../../../tests/support/requests.ts'
 import { startService } from '../../../tests/support/service.ts'
@@ -20,7 +20,7 @@ import { useStamina } from '../stamina/useStamina'
 import {
   accessPathOf,
   provideSubject,
-  useCoverage,
+  useActivityCoverage,
   useOtherPerson,
   useProfile,
   useTraining,
@@ -32,7 +32,7 @@ let service: Awaited<ReturnType<typeof startService>>
 beforeEach(async () => {
   service = await startService()
   setActivePinia(createPinia())
-  await signInPage('runner')
+  await signPageInAs('runner')
 })
 
 /** Reads what pages about a runner show */
@@ -48,7 +48,7 @@ async function readAll(who: OtherRunner | null) {
     const { trend } = useLoadTrend()
     const { status } = useStamina()
     const { data: person } = useOtherPerson()
-    const others = [useCoverage(), useProfile(), useFitness(todayKey), useEffortHistory(() => 5000)]
+    const others = [useActivityCoverage(), useProfile(), useFitness(todayKey), useEffortHistory(() => 5000)]
     const charts = [useLoadChart(), useStrengthDays()]
     return () => {
       read.runs = whole(training.value?.trainResults[0])
@@ -81,7 +81,7 @@ test('a page about another runner neither requests nor shows the viewer’s own 
   const friend = await readAll({ userId: sampleId.captain })
   expect(friend.requested.filter((line) => !line.startsWith(`GET /friends/${sampleId.captain}/`))).toEqual([])
   expect(friend.read).toMatchObject({ runs: '', loads: '', stamina: '' })
-  await signOutPage()
+  await signPageOut()
 })
 
 test('best times that a team mate hides while a page shows them disappear when the viewer returns to the page', async () => {
@@ -102,7 +102,7 @@ test('best times that a team mate hides while a page shows them disappear when t
   who.value = { userId: sampleId.admin, teamId: 501 }
   await nextTick()
   expect(page.text()).toBe('')
-  await signOutPage()
+  await signPageOut()
 })
 
 test.each<[whose: string, otherRunner: OtherRunner | null, path: AccessPath]>([
@@ -113,5 +113,5 @@ test.each<[whose: string, otherRunner: OtherRunner | null, path: AccessPath]>([
   ['one in a message, whoever sent it', { userId: null, messageId: 7 }, { messageId: 7 }],
 ])('a run is opened with the access path that makes it visible: %s', async (_, otherRunner, path) => {
   expect(accessPathOf(otherRunner)).toEqual(path)
-  await signOutPage()
+  await signPageOut()
 })

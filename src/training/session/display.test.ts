@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest'
 import { normalizePlanWeeks, toPlanCasebookSource, toReferencedCases } from '@/lib/api/plan-sessions'
 import type { TrainSetDetails, TrainTaskNode } from '@/lib/api/records'
-import { runSteps } from '../plan/steps'
+import { stepsOfRun } from '../plan/steps'
 import { trainTaskTotals } from '../workout/walk'
 import { buildSessionDisplay, casebookBadge, plainSessionText, sessionPace } from './display'
 
@@ -123,7 +123,7 @@ describe('buildSessionDisplay', () => {
     const arePaced = (named: TrainSetDetails) => {
       const trainTask = group(1, [metres(2000, inZone('Z2')), group(7, [metres(200, inZone('Z5'))])])
       const details = { trainTask, ...named }
-      const steps = runSteps(buildSessionDisplay(details, bands), { table: bands })
+      const steps = stepsOfRun(buildSessionDisplay(details, bands), { table: bands })
       return [...steps.map(({ pace }) => pace !== ''), sessionPace(details, bands) !== null]
     }
     expect(arePaced({ purpose: '上坡跑' })).toEqual([true, false, false])

@@ -4,7 +4,7 @@ import {
   type CasebookSource,
   type PlanCoachNotes,
   type PlanSegment,
-  type SessionReasons,
+  type SessionCoachNotes,
 } from '@/lib/api/plan-sessions'
 import { type TrainSetDetails, type TrainTaskNode } from '@/lib/api/records'
 import { isRecord, sumOf, trimmedText } from '@/lib/checks'
@@ -193,7 +193,7 @@ const techniqueSegments = (details: TrainSetDetails): PlanSegment[] =>
       return { ...Object.fromEntries(known), kind: 'technique' }
     })
 
-function coachReasons(coach: PlanCoachNotes): SessionReasons {
+function coachReasons(coach: PlanCoachNotes): SessionCoachNotes {
   return {
     detail: coach.detail || undefined,
     task: coach.task || undefined,

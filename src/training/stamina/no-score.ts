@@ -131,7 +131,7 @@ function nextSteps({ offerDeviceLink, offerImportLink }: StatusOffers, tail: str
 }
 
 /** For runners without any activity */
-export function emptyDetail(offers: StatusOffers): StatusSentencePart[] {
+export function firstActivityAdvice(offers: StatusOffers): StatusSentencePart[] {
   const { garminBound, offerDeviceLink, offerImportLink } = offers
   if (offerImportLink && garminBound) return [{ text: '佳明已绑定，新训练会自动同步；旧记录需手动导入。' }]
   if (!offerImportLink || offerDeviceLink) return nextSteps(offers, '即可显示。')
@@ -148,7 +148,7 @@ const readyText = ({ readyDate, today }: Known) =>
 const COPIES: Record<CoverageState, (known: Known) => StatusFallbackCopy> = {
   empty: (known) => ({
     title: '暂无训练记录',
-    detail: emptyDetail(known),
+    detail: firstActivityAdvice(known),
     offersGuide: known.garminBound && known.offerImportLink,
   }),
   'history-missing'(known) {

@@ -17,9 +17,9 @@ import {
   ageOnDate,
   FULL_RESERVE,
   halfLifeAverage,
-  HISTORY_DAYS,
   RECOVERY_HOUR,
   STAMINA_CUTOVER_DATE,
+  STAMINA_HISTORY_DAYS,
   staminaModel,
   stepStaminaDay,
   tierOf,
@@ -206,7 +206,7 @@ export function computeStaminaDays(
 
   const { replayDays, baselineHalfLifeDays } = staminaModel
   const historyDays = daysBetween(start, today)
-  const count = Math.min(historyDays + 1, HISTORY_DAYS)
+  const count = Math.min(historyDays + 1, STAMINA_HISTORY_DAYS)
   const firstNumber = dayNumber(today) + 1 - count
   const loads = Array.from({ length: count }, (_, index) => byDay.get(firstNumber + index) ?? REST)
   const baselines = halfLifeAverage(

@@ -20,7 +20,7 @@ export const staminaModel = {
 } as const
 
 /** All days on which one day's score depends */
-export const HISTORY_DAYS = staminaModel.baselineHistoryDays + staminaModel.replayDays
+export const STAMINA_HISTORY_DAYS = staminaModel.baselineHistoryDays + staminaModel.replayDays
 
 /** The hour from which the past night's rest counts */
 export const RECOVERY_HOUR = { legacy: 9, kept: 6 }

@@ -6,12 +6,19 @@ import { useRead } from '@/lib/requests/read'
 import { trainingKeys } from '@/lib/api/schedule'
 import { measureCompute } from '@/lib/telemetry'
 import { shiftDateKey, type DateKey } from '@/lib/time'
-import { keyForSubject, requestsFor, useCoverage, useProfile, useSubject, useTraining } from '../reading'
+import {
+  keyForSubject,
+  requestsFor,
+  useActivityCoverage,
+  useProfile,
+  useSubject,
+  useTraining,
+} from '../reading'
 import { useBodyStatus } from './body'
 import { COVERAGE_DAYS } from './coverage'
 import { todayScoresOf } from './readings'
 import { computeStaminaDays, evaluateStamina, type StaminaInput, type StaminaScore } from './stamina-days'
-import { HISTORY_DAYS, RECOVERY_HOUR } from './stamina-model'
+import { RECOVERY_HOUR, STAMINA_HISTORY_DAYS } from './stamina-model'
 
 /**
  * The service's scores of some days. The viewer's own score of today comes from the body status, so that it is the same
@@ -84,16 +91,16 @@ export function useStamina() {
    */
   const neededDays = computed(() => {
     if (scores.data.value) return scores.data.value.some(({ score }) => score !== null) ? 0 : COVERAGE_DAYS
-    return scores.error.value && !scores.isWithheld.value ? HISTORY_DAYS : 0
+    return scores.error.value && !scores.isWithheld.value ? STAMINA_HISTORY_DAYS : 0
   })
   const { training, error, refetch } = useTraining(() =>
     neededDays.value
       ? { dateFrom: shiftDateKey(today.value, 1 - neededDays.value), dateTo: today.value }
       : null,
   )
-  const { data: coverage, isLoading: isCoverageLoading } = useCoverage()
+  const { data: coverage, isLoading: isCoverageLoading } = useActivityCoverage()
   const { data: profile, isLoading: isProfileLoading } = useProfile({
-    when: () => neededDays.value === HISTORY_DAYS,
+    when: () => neededDays.value === STAMINA_HISTORY_DAYS,
   })
 
   const input = computed<StaminaInput | null>(() => {

@@ -108,7 +108,7 @@ export function additionalSetFields(mode: ExerciseMode, kind: StrengthKind): Ste
 const isWhole = (value: number | null) => value === null || (Number.isInteger(value) && value > 0)
 
 /** Why a set, as it would be sent, isn't accepted; empty if it is */
-export function setFault(set: StrengthSet): string {
+export function strengthSetFault(set: StrengthSet): string {
   const { weightKg, reps, rpe, durationSec, restSec, distanceM, rounds } = set
   const isSound =
     [weightKg, restSec].every((value) => value === null || (Number.isFinite(value) && value >= 0)) &&

@@ -27,7 +27,7 @@ function setText({ weightKg, reps, durationSec, distanceM, rounds }: StrengthSet
   return rounds ? `${rounds} 轮` : ''
 }
 
-export function setBlocks(sets: readonly StrengthSet[]): SetBlock[] {
+export function strengthSetBlocks(sets: readonly StrengthSet[]): SetBlock[] {
   const heaviest = Math.max(0, ...sets.map(({ weightKg }) => weightKg ?? 0))
   const amounts = sets.map(amountOf)
   const most = Math.max(1, ...amounts)

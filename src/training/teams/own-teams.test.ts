@@ -1,17 +1,17 @@
 import { mount } from '@vue/test-utils'
 import { afterEach, expect, test } from 'vitest'
 import { sampleId } from '../../../service/people.ts'
-import { signInPage, signOutPage } from '../../../tests/support/client.ts'
+import { signPageInAs, signPageOut } from '../../../tests/support/client.ts'
 import { clientFor } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
 import { useOwnTeams, useTeamMembers } from './own-teams'
 
 const TEAM = 501
-afterEach(signOutPage)
+afterEach(signPageOut)
 
 test('a team disappears from a removed member’s list once the service refuses to show them the team’s members', async () => {
   const captain = clientFor(await startService(), 'captain')
-  await signInPage('member')
+  await signPageInAs('member')
   let own!: ReturnType<typeof useOwnTeams>
   let members!: ReturnType<typeof useTeamMembers>
   mount({

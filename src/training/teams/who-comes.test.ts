@@ -1,7 +1,7 @@
 import { mount } from '@vue/test-utils'
 import { expect, test } from 'vitest'
 import { sampleId } from '../../../service/people.ts'
-import { signInPage, signOutPage } from '../../../tests/support/client.ts'
+import { signPageInAs, signPageOut } from '../../../tests/support/client.ts'
 import { clientFor } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
 import type { InjuryRecord } from '@/lib/api/injuries'
@@ -23,7 +23,7 @@ test('the worse of two injuries decides whether somebody must not run, whichever
     for (const injury of index ? [...reported].reverse() : reported)
       expect(await mate('POST', '/injuries', injury)).toMatchObject({ code: 200 })
   }
-  await signInPage('captain')
+  await signPageInAs('captain')
   let team!: ReturnType<typeof useHurtMembers>
   const page = mount({ setup: () => ((team = useHurtMembers(() => 501)), () => null) })
   for (const name of mates) {
@@ -37,5 +37,5 @@ test('the worse of two injuries decides whether somebody must not run, whichever
   await expect.poll(() => team.mustRest(sampleId.hemiao)).toBe(true)
   expect(team.mustRest(sampleId.runner)).toBe(false)
   page.unmount()
-  await signOutPage()
+  await signPageOut()
 })

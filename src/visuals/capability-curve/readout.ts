@@ -49,7 +49,7 @@ export const warningsOf = (
 ) => [speedReserveNote, modeNote, baseWarning].filter((note) => typeof note === 'string')
 
 /** Asks the coach to save the goal. */
-export function goalRequest(race: CapabilityRace, option: CapabilityOption): string {
+export function goalQuestion(race: CapabilityRace, option: CapabilityOption): string {
   const isShort = isShortRace(race.meters)
   const { displayTime, subMetric, targetPace, name, zone } = option
   const what = isShort
@@ -59,5 +59,5 @@ export function goalRequest(race: CapabilityRace, option: CapabilityOption): str
   return `请把我的${race.label}比赛目标写入训练档案（${what}）：请直接调用 saveTrainingGoal 保存到档案目标里，保留我现有的跑力值和配速档位不变；如已有执行中的训练计划，先向我确认再调整${then}`
 }
 
-export const simulationRequest = ({ coachPrompt }: CapabilityOption) =>
+export const simulationQuestion = ({ coachPrompt }: CapabilityOption) =>
   `仅做假设推演，不要保存或修改我的训练档案目标：${coachPrompt}`

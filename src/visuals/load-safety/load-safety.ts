@@ -12,7 +12,7 @@ export interface LoadSafetyDay {
   reason?: string
 }
 
-export interface LoadBand {
+export interface LoadRatioBand {
   key: string
   label: string
   from: number
@@ -26,7 +26,7 @@ export interface LoadSafety {
     headline?: string
     /** Oldest first */
     days: readonly LoadSafetyDay[]
-    bands: readonly LoadBand[]
+    bands: readonly LoadRatioBand[]
     riskDays: number
   }
 }
@@ -58,7 +58,7 @@ const REASONS: Record<string, string> = {
 }
 const RISKY_FROM = 1.5
 
-function bandName(ratio: number, bands: readonly LoadBand[]): string {
+function bandName(ratio: number, bands: readonly LoadRatioBand[]): string {
   const band = bands.find(({ from, to }) => from <= ratio && ratio < to)
   return band?.label ?? (ratio >= RISKY_FROM ? '风险' : '')
 }
@@ -66,7 +66,7 @@ function bandName(ratio: number, bands: readonly LoadBand[]): string {
 /** 12月9日 · 急慢比 1.12（合适） · 当天负荷 64 */
 export function safetyReading(
   { date, ratio, load = 0, reason = '' }: LoadSafetyDay,
-  bands: readonly LoadBand[],
+  bands: readonly LoadRatioBand[],
 ): string {
   const state =
     ratio === undefined

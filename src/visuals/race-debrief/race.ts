@@ -179,7 +179,7 @@ function startRequest(race: Race, slowerBy: number): RaceRequest {
 }
 
 /** A question to the coach about the chosen split, else about the slower start, else about the whole race */
-export function raceRequest(race: Race, split: RaceSplit | undefined, slowerBy: number): RaceRequest {
+export function raceQuestion(race: Race, split: RaceSplit | undefined, slowerBy: number): RaceRequest {
   if (split) return splitRequest(race, split)
   if (slowerBy) return startRequest(race, slowerBy)
   return {

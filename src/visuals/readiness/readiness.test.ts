@@ -1,5 +1,12 @@
 import { expect, test } from 'vitest'
-import { deviationText, nightAge, nightReading, nightsShown, nightState, readReadiness } from './readiness'
+import {
+  deviationText,
+  nightDateText,
+  nightReading,
+  nightsShown,
+  nightState,
+  readReadiness,
+} from './readiness'
 
 const scoreOf = (readiness: Record<string, unknown>) => readReadiness({ readiness }).score
 
@@ -58,8 +65,8 @@ test('nights without a measurement are gaps, and older values say from which day
       .map((night) => night?.value),
   ).toEqual([6.4, undefined, 7.5, undefined])
   expect(nightsShown(sleep!, today).filter(Boolean)).toHaveLength(2)
-  expect(nightAge(sleep!, today)).toBe('昨天')
-  expect(nightAge({ ...sleep!, todayDate: '2026-12-21' }, today)).toBe('12月21日')
+  expect(nightDateText(sleep!, today)).toBe('昨天')
+  expect(nightDateText({ ...sleep!, todayDate: '2026-12-21' }, today)).toBe('12月21日')
   expect(nightReading(sleep!, '2026-12-21')).toEqual({
     title: '12月21日 · 睡眠 6.4 小时',
     text: '个人常态 6.7–7.7，当日偏离常态（高驰）。',

@@ -111,7 +111,7 @@ export const nightValueText = ({ key }: Pick<NightMetric, 'key'>, value: number)
   value.toFixed(key === 'sleep' ? 1 : 0)
 
 /** 昨天, 12月3日; empty if the value is today's, or its day isn't known */
-export function nightAge({ todayDate }: NightMetric, today: DateKey): string {
+export function nightDateText({ todayDate }: NightMetric, today: DateKey): string {
   if (!todayDate || todayDate === today) return ''
   return daysBetween(todayDate, today) === 1 ? '昨天' : monthDayLabel(todayDate)
 }

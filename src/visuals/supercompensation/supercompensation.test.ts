@@ -1,5 +1,10 @@
 import { expect, test } from 'vitest'
-import { messageOf, readSupercompensation, stageOf, supercompensationAt } from './supercompensation'
+import {
+  readSupercompensation,
+  stageOf,
+  supercompensationAt,
+  supercompensationHeadline,
+} from './supercompensation'
 
 test('performance falls after a hard session, rises above the old level, and returns to it', () => {
   const course = [0, 1, 2, 2.2, 3.8, 7.5].map((day) => Number(supercompensationAt(day).toFixed(2)))
@@ -15,7 +20,7 @@ test.each([
 ])('with `lastHardDaysAgo` at %d, the message is "%s"', (lastHardDaysAgo, message, text, day) => {
   const runner = readSupercompensation({ lastHardDaysAgo })
   const stage = stageOf(runner)
-  expect(messageOf(runner)).toBe(message)
+  expect(supercompensationHeadline(runner)).toBe(message)
   expect(stage && stage.text + stage.figure).toBe(text ?? null)
   expect(stage?.day).toBe(day)
 })

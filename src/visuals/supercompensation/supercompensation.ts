@@ -72,7 +72,7 @@ const STAGES: readonly (readonly [until: number, message: string])[] = [
   [Infinity, '回到原来的水平了'],
 ]
 
-export const messageOf = ({ lastHard }: Supercompensation): string =>
+export const supercompensationHeadline = ({ lastHard }: Supercompensation): string =>
   lastHard === null ? '练完先掉，歇好了才涨' : STAGES.find(([until]) => lastHard <= until)![1]
 
 /** Where on the curve the runner is: as text, and the day as a figure of its own */

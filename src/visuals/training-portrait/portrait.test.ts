@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { isKindNeglected, kindRequest, readPortrait, sessionPlot } from './portrait'
+import { isKindNeglected, readPortrait, sessionKindQuestion, sessionPlot } from './portrait'
 
 const portrait = readPortrait({
   clusters: [
@@ -22,7 +22,7 @@ test('weeks without a value count as empty, and the last value is this week’s'
 })
 
 test('the coach is asked to bring back a kind of session that was neglected, and to assess any other', () => {
-  const [easy, hills] = portrait.kinds.map((kind) => kindRequest(kind, portrait))
+  const [easy, hills] = portrait.kinds.map((kind) => sessionKindQuestion(kind, portrait))
   expect(easy!.question).toBe(
     '我看训练画像里「有氧跑」（近 4 周共 3 次，典型：10 公里），帮我评估这类训练现在的比例和配速安排，下周怎么延续更稳。',
   )

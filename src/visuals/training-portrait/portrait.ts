@@ -77,7 +77,7 @@ export const kindReading = ({ name, count, typical, last }: SessionKind) => ({
 })
 
 /** What the coach is asked about a kind: to bring it back, or how much of it is right */
-export function kindRequest(kind: SessionKind, { weeks, gapWeeks }: Portrait) {
+export function sessionKindQuestion(kind: SessionKind, { weeks, gapWeeks }: Portrait) {
   const { name, count, typical } = kind
   return isKindNeglected(kind, gapWeeks)
     ? {

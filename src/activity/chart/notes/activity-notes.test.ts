@@ -7,11 +7,11 @@ import { mayLeavePage } from '@/lib/leaving'
 import { markSignedOut } from '@/lib/session'
 import { segmentationLaps, segmentationOf } from '@/training/zones/segmentation'
 import { clientFor } from '../../../../tests/support/people.ts'
-import { signInPage } from '../../../../tests/support/client.ts'
+import { signPageInAs } from '../../../../tests/support/client.ts'
 import { startService } from '../../../../tests/support/service.ts'
 import { readTrack } from '@/training/track'
 import ActivityChartPanel from '../ActivityChartPanel.vue'
-import { readFigures } from '../figures'
+import { chartFiguresOf } from '../figures'
 
 async function openChart({
   readonly = false,
@@ -19,14 +19,14 @@ async function openChart({
 }: { readonly?: boolean; note?: Omit<TrainNote, 'id'> } = {}) {
   markSignedOut()
   const service = await startService()
-  const userId = await signInPage('runner')
+  const userId = await signPageInAs('runner')
   const { data } = await scheduleApi.querySchedule({ dateFrom: '2000-01-01', dateTo: '2100-01-01', userId })
   const trainId = data.trainResults.find(({ trainResult }) => trainResult.activityType === 'RUN')!.trainResult
     .id
   if (note) await scheduleApi.createTrainNote(trainId, note)
   const { trainResult, trainingLoadSegments } = (await scheduleApi.getTrainResultById(trainId)).data
   const segmentation = segmentationOf(trainResult)
-  const figures = readFigures({
+  const figures = chartFiguresOf({
     track: readTrack(trainResult)!,
     laps: segmentationLaps(segmentation),
     trainingLoadSegments: trainingLoadSegments ?? [],

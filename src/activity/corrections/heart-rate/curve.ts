@@ -1,7 +1,7 @@
 import { DECIMAL_STEPS, ticksWithin } from '@/charts/plot/scale'
 import { LINE_GAP, peakLine, type Point } from '../../chart/bins'
 import type { ActivityTrack } from '@/training/track'
-import { isWithinWindows, repairHeartRate, type HeartRateWindow } from './repair'
+import { correctedHeartRate, isWithinWindows, type HeartRateWindow } from './corrected-heart-rate'
 
 /** What the curve consists of, in a box of 100 by 100 */
 interface HeartRateLines {
@@ -41,7 +41,7 @@ export function heartRateLines(
   }
   const only = (isReplaced: boolean) =>
     shown.map((point) => (isWithinWindows(point[0], windows) === isReplaced ? point : LINE_GAP))
-  const repaired = repairHeartRate(seconds, heartRate, windows)
+  const repaired = correctedHeartRate(seconds, heartRate, windows)
   return {
     kept: draw(only(false)),
     replaced: draw(only(true)),

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { repairHeartRate } from './repair'
+import { correctedHeartRate } from './corrected-heart-rate'
 import {
   bpmChangeText,
   correctionWindowsText,
@@ -47,9 +47,9 @@ test('no lap has a start and end time unless all laps have them', () => {
 test('in a corrected stretch the heart rate changes evenly from the value before it to the one after it', () => {
   const seconds = Float64Array.from({ length: 200 }, (_, second) => second)
   const heartRate = seconds.map((second) => (second < 100 ? 140 : second < 150 ? 176 : 150))
-  const repaired = repairHeartRate(seconds, heartRate, [stretch(100, 150)])
+  const repaired = correctedHeartRate(seconds, heartRate, [stretch(100, 150)])
   expect([99, 100, 125, 150].map((second) => repaired[second])).toEqual([NaN, 140, 145, NaN])
-  expect(repairHeartRate(seconds, heartRate, [stretch(0, 200)]).every(Number.isNaN)).toBe(true)
+  expect(correctedHeartRate(seconds, heartRate, [stretch(0, 200)]).every(Number.isNaN)).toBe(true)
 })
 
 test('a corrected stretch is shown with its times since the start, or as the coach wrote them', () => {

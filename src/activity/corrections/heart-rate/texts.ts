@@ -3,7 +3,7 @@ import type { ErrorTexts } from '@/lib/requests/errors'
 import type { NativeMetrics } from '@/lib/api/records'
 import { isRecord } from '@/lib/checks'
 import { formatClockDuration } from '@/training/format'
-import type { HeartRateWindow } from './repair'
+import type { HeartRateWindow } from './corrected-heart-rate'
 
 /** Texts about corrected heart rates; the coach's drafts use them, too. */
 

@@ -7,7 +7,7 @@ import type { DateKey } from '@/lib/time'
 import { toast } from '@/lib/toast'
 import { invalidateTraining } from '@/training/reading'
 import { invalidateAfterFailure, toastChange } from '../../change-toast'
-import type { HeartRateWindow } from './repair'
+import type { HeartRateWindow } from './corrected-heart-rate'
 import { HEART_RATE_ERROR_TEXTS, HEART_RATE_FAILED, type HeartRateCorrectionMarker } from './texts'
 
 /**

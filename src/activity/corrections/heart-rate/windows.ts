@@ -1,7 +1,7 @@
 import type { CorrectionWindow } from '@/lib/api/corrections'
 import { timestampMillis } from '@/lib/time'
 import type { LapRecord } from '@/training/zones/segmentation'
-import type { HeartRateWindow } from './repair'
+import type { HeartRateWindow } from './corrected-heart-rate'
 
 /** Stretches of a run whose heart rate is to be corrected, in seconds since its start */
 

@@ -9,7 +9,7 @@ import type {
 import { scheduleApi, trainingKeys } from '@/lib/api/schedule'
 import { useUnsavedWork } from '@/lib/form'
 import { useDraftAnswer } from '../useDraftAnswer'
-import { lapAudit } from './lap-audit'
+import { lapEffectTexts } from './lap-effect-texts'
 import { isValidLapGroupDraft, totalDistanceDeltaText } from './lap-correction'
 import {
   appliedLapGroups,
@@ -122,7 +122,7 @@ export function useLapDraft(sources: () => Sources, start: LapDraftStart) {
     if (!groups.value.length) return [isByPlan ? '请选择距离与组数' : '请先勾选分段再选距离']
     if (isAsking.value) return ['正在核算…']
     const onlyDistance = isByPlan && reps.value.length === 1 ? reps.value[0]!.distanceMeters : undefined
-    return answer.value ? lapAudit(answer.value, changedCount.value, onlyDistance) : []
+    return answer.value ? lapEffectTexts(answer.value, changedCount.value, onlyDistance) : []
   })
 
   const unsaved = useUnsavedWork({

@@ -8,7 +8,7 @@ import { readAdjustable, type AdjustableSessionFields } from './adjustments'
 import { readDayChanges, SCOPE_TEXTS, type DayChanges } from './day-changes'
 import type { DraftSession } from './draft-session'
 import { groupIntoWeeks, readDay, type DraftDay, type DraftWeek } from './draft-weeks'
-import { readProposal, type Proposal } from './team/participants'
+import { readProposedParticipants, type ProposedParticipants } from './team/participants'
 
 /** Reads a drafted plan. Drafts are written by the coach, so whatever is missing or malformed counts as empty. */
 
@@ -17,7 +17,7 @@ interface TeamPlan {
   id: number
   name: string
   mayDecide: boolean
-  proposal: Proposal
+  proposal: ProposedParticipants
 }
 
 export interface PlanDraft {
@@ -67,7 +67,7 @@ function readTeam(record: GeneratedPlanRecord, plan: Record<string, unknown>): T
   const { scopeType, teamId, teamName, canManage } = record
   if (scopeType?.toUpperCase() !== 'TEAM' || !teamId) return null
   const name = teamName || `团队 ${teamId}`
-  return { id: teamId, name, mayDecide: canManage === true, proposal: readProposal(plan) }
+  return { id: teamId, name, mayDecide: canManage === true, proposal: readProposedParticipants(plan) }
 }
 
 export function readPlanDraft(record: GeneratedPlanRecord): PlanDraft {

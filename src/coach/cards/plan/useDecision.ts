@@ -1,6 +1,6 @@
 import { computed } from 'vue'
 import { unwrapEnvelope } from '@/lib/requests/envelope'
-import { aiPlanApi, UNDO_ERROR_TEXTS } from '@/lib/api/generated-plans'
+import { aiPlanApi, PLAN_UNDO_ERROR_TEXTS } from '@/lib/api/generated-plans'
 import { TRAINING_KEY } from '@/lib/api/schedule'
 import { useWrite } from '@/lib/requests/write'
 import { trackEvent } from '@/lib/telemetry'
@@ -16,7 +16,7 @@ export const hasDraftStatus =
     return record.status?.toUpperCase() === status && { code: 200, data: null }
   }
 
-const TEXTS = { ...UNDO_ERROR_TEXTS, 'generated-plan-outdated': '这些日子已经过去了' }
+const TEXTS = { ...PLAN_UNDO_ERROR_TEXTS, 'generated-plan-outdated': '这些日子已经过去了' }
 
 /** Applies a draft, or discards it. */
 export function useDecision(planId: number | string, isForTeam: boolean) {

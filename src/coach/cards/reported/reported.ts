@@ -3,7 +3,7 @@ import type { LoggedExercise, StrengthLogPayload, StrengthRecord, StrengthSet } 
 import { formatClock, formatHoursClock } from '@/lib/durations'
 import { isDateKey, type DateKey } from '@/lib/time'
 import { PACE_UNIT_SHORT, paceText } from '@/training/quantities'
-import { setFault } from '@/training/strength/sets'
+import { strengthSetFault } from '@/training/strength/sets'
 import { STRENGTH_KINDS } from '@/training/strength/category'
 import type { ActivityEntry } from '@/training/entries/entries'
 import { slashDate, weekdayName } from '@/training/format'
@@ -181,7 +181,8 @@ export function withRecordedValues(
 
 /** Why the session can't be stored; empty if it can. Unreadable input is a fault, or it would be stored as missing. */
 export function reportFault({ strength }: ReportedItem, { distance, duration }: TypedAmounts): string {
-  if (strength) return strength.exercises.flatMap(({ sets }) => sets.map(setFault)).find(Boolean) ?? ''
+  if (strength)
+    return strength.exercises.flatMap(({ sets }) => sets.map(strengthSetFault)).find(Boolean) ?? ''
   if (duration.trim() && !parseTypedSeconds(duration)) return '时长格式：25 或 44:18'
   if (distance.trim() && !parseTypedKm(distance)) return '日期、时长或距离有误'
   return distance.trim() || duration.trim() ? '' : '时长和距离至少填一项'
@@ -190,7 +191,7 @@ export function reportFault({ strength }: ReportedItem, { distance, duration }: 
 // ---- In words ----
 
 /** 3/9 周一 07:00 */
-export const dayOfItem = ({ date, startTime }: ReportedItem): string =>
+export const reportedStartText = ({ date, startTime }: ReportedItem): string =>
   [slashDate(date), weekdayName(date), startTime].filter(Boolean).join(' ')
 
 export const isStillEstimated = (item: ReportedItem, { distance }: TypedAmounts): boolean =>

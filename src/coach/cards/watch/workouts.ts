@@ -40,5 +40,5 @@ export function readWorkouts({ record }: ToolResult, tool: string): Workouts | n
 
 const shownDay = (date: string) => (isDateKey(date) ? slashDate(date) : date)
 /** 12/26 周六 */
-export const workoutDay = ({ date }: Workout): string =>
+export const workoutDayText = ({ date }: Workout): string =>
   isDateKey(date) ? `${slashDate(date)} ${weekdayName(date)}` : date

@@ -6,14 +6,14 @@ import { readStored, readStoredJson, writeStored } from '@/lib/storage'
 export type Rating = 'UP' | 'DOWN'
 
 /** What the rated turn held besides words */
-export type RatedKind = 'chart' | 'table' | 'image' | 'plan'
+export type RichContentKind = 'chart' | 'table' | 'image' | 'plan'
 
 interface Reason {
   id: string
   label: string
   rating: Rating
   /** Only offered if the turn contained one of these */
-  needs?: readonly RatedKind[]
+  needs?: readonly RichContentKind[]
 }
 
 const FEEDBACK_REASONS: readonly Reason[] = [
@@ -39,7 +39,7 @@ export const reasonLabels = (rating: Rating, ids: readonly string[] = []): strin
     .map(({ label }) => label)
     .join('、')
 
-export const reasonsFor = (rating: Rating, kinds: readonly RatedKind[]): Reason[] =>
+export const reasonsFor = (rating: Rating, kinds: readonly RichContentKind[]): Reason[] =>
   FEEDBACK_REASONS.filter(
     (reason) =>
       reason.rating === rating && (!reason.needs || reason.needs.some((kind) => kinds.includes(kind))),

@@ -51,7 +51,7 @@ const amountIn = (typed: string | number): number | undefined => {
   return Number.isFinite(amount) && amount >= 0 ? amount : undefined
 }
 
-export const manualActivityBody = (entry: ManualActivity, userId: number) => ({
+export const manualActivityPayload = (entry: ManualActivity, userId: number) => ({
   userId,
   date: entry.date.length === 16 ? `${entry.date}:00` : entry.date,
   setType: entry.setType,

@@ -10,7 +10,7 @@ import { trackEvent } from '@/lib/telemetry'
 import { toast } from '@/lib/toast'
 import { invalidateTraining, useTraining } from '@/training/reading'
 import { newAttemptId } from '../import-events'
-import { manualActivityBody, manualFault, newManualActivity, startOfJustEnded } from './manual-entry'
+import { manualActivityPayload, manualFault, newManualActivity, startOfJustEnded } from './manual-entry'
 
 export interface ProofPhoto {
   file: File
@@ -20,7 +20,7 @@ export interface ProofPhoto {
 
 export type ManualEntryForm = ReturnType<typeof useManualEntry>
 
-type ManualBody = ReturnType<typeof manualActivityBody>
+type ManualBody = ReturnType<typeof manualActivityPayload>
 
 /**
  * Finds the activity if the attempt to create it got no answer: a manual entry at that minute, with the same name and
@@ -87,7 +87,7 @@ export function useManualEntry(onCreated: () => void) {
     if (problem.value) return
     attempt = { attemptId: newAttemptId(), startedAt: Date.now() }
     track('manual_activity_started')
-    const answer = await write(manualActivityBody(form.values, runnerId.value!))
+    const answer = await write(manualActivityPayload(form.values, runnerId.value!))
     if (!answer) return
     const { id } = answer.data.trainResult
     const missing = await uploadPhotos(id)

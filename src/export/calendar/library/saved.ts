@@ -3,14 +3,14 @@ import { momentMillis, monthDayLabel, toDateKey } from '@/lib/time'
 
 /** Texts about a saved calendar */
 
-export const savedRange = ({ dateFrom, dateTo }: SavedCalendarExport): string =>
+export const savedRangeText = ({ dateFrom, dateTo }: SavedCalendarExport): string =>
   dateFrom === dateTo ? dateFrom : `${dateFrom} — ${dateTo}`
 
-export const savedTitle = (saved: SavedCalendarExport): string => saved.title || savedRange(saved)
+export const savedTitle = (saved: SavedCalendarExport): string => saved.title || savedRangeText(saved)
 
 const FORMATS: Record<string, string> = { XLSX: 'Excel 日历', PNG: '图片日历' }
 
-export const savedFacts = ({ format, createdAt }: SavedCalendarExport): string => {
+export const savedFactsText = ({ format, createdAt }: SavedCalendarExport): string => {
   const isDated = createdAt && momentMillis(createdAt) > 0
   return `${FORMATS[format] ?? '详细 HTML'} · ${isDated ? `保存于 ${monthDayLabel(toDateKey(createdAt))}` : '已保存'}`
 }

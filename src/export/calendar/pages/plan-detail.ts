@@ -1,8 +1,8 @@
 import { html, type Markup } from '@/capture/html'
 import { reasonsOf } from '@/training/plan/reasons'
 import { describePacePosition, firstPaceRange, layoutPaceRuler } from '@/training/plan/pace-ruler'
-import { mainWork, runSegments } from '@/training/plan/segments'
-import { runSteps } from '@/training/plan/steps'
+import { mainWork, segmentsOfRun } from '@/training/plan/segments'
+import { stepsOfRun } from '@/training/plan/steps'
 import { isPlanRunSession } from '@/training/plan/words'
 import { sumOf } from '@/lib/checks'
 import { sessionAuxBlocks, type AuxItem } from '@/training/session/blocks'
@@ -36,7 +36,7 @@ function notesAndReasons({ session }: PlannedTraining): unknown[] {
 
 function paceRuler({ session }: PlannedTraining, { paces }: TrainingCalendar): Markup | false {
   if (!isPlanRunSession(session)) return false
-  const pace = firstPaceRange([...mainWork(runSegments(session)), session])
+  const pace = firstPaceRange([...mainWork(segmentsOfRun(session)), session])
   const position = describePacePosition(pace, paces)
   if (!position) return false
   const { parts, marker } = layoutPaceRuler(position, paces)
@@ -59,7 +59,7 @@ function paceRuler({ session }: PlannedTraining, { paces }: TrainingCalendar): M
 const asClocks = (pace: string) => pace.replaceAll(/(\d+)'(\d\d)" ?/g, '$1:$2')
 
 function steps({ session }: PlannedTraining, { paces }: TrainingCalendar): Markup | false {
-  const found = isPlanRunSession(session) ? runSteps(session, { table: paces }) : []
+  const found = isPlanRunSession(session) ? stepsOfRun(session, { table: paces }) : []
   // A single step without notes is described above already.
   return (
     (found.length > 1 || Boolean(found[0]?.notes.length)) &&

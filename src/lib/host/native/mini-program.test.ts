@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { toast as sonner } from 'vue-sonner'
 import * as native from '.'
-import { signInPage } from '../../../../tests/support/client.ts'
+import { signPageInAs } from '../../../../tests/support/client.ts'
 import { startService } from '../../../../tests/support/service.ts'
 import '../../../../service/fake-host.ts'
 import { post } from '@/lib/requests/requests'
@@ -74,7 +74,7 @@ test('a mini-program that doesn’t answer within 5 seconds counts as one that r
 
 test('a file is uploaded to the service, from which the mini-program’s save page gets it', async () => {
   await startService()
-  await signInPage('runner')
+  await signPageInAs('runner')
   const save = () => saveFileInMiniProgram(new Blob(['%PDF']), '课表 & 计划.pdf')
   expect(await save()).toBe(true)
   expect(opened()[0]).toMatch(

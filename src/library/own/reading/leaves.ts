@@ -7,7 +7,7 @@ const LEAF_CHARS = 20_000
 /** How many characters longer a leaf may get, so that it ends with a paragraph, a line or a sentence */
 const NEAR = 4000
 
-export const leavesFor = (chars: number) => Math.max(1, Math.ceil(chars / LEAF_CHARS))
+export const leafCountFor = (chars: number) => Math.max(1, Math.ceil(chars / LEAF_CHARS))
 
 /**
  * Where the next paragraph ends, or else the next line or sentence. If none ends within `NEAR` characters, the text is

@@ -1,8 +1,8 @@
 import { libraryUploadApi, type UploadDetail, type UploadedBook } from '@/lib/api/library-uploads'
 import { RefusedError, unwrapEnvelope } from '@/lib/requests/envelope'
 import type { ReaderBook, ReaderPart } from '../../reading/book'
-import { leavesFor } from './leaves'
-import { textTarget } from './targets'
+import { leafCountFor } from './leaves'
+import { uploadTextMarkTarget } from './targets'
 
 /** Loads an uploaded book in the form that `BookReader` shows */
 
@@ -24,14 +24,14 @@ const PAGE_CHARS = 400
 function partsOf({ book, chapters }: UploadDetail): ReaderPart[] {
   const all = chapters.flatMap(({ index: chapter, title, chars, pageCount }) => {
     const size = (chars ?? 0) + PAGE_CHARS * (pageCount ?? 0)
-    const leaves = leavesFor(size)
+    const leaves = leafCountFor(size)
     return Array.from({ length: leaves }, (_, leaf) => ({
       title: title || `第 ${chapter + 1} 章`,
       chapter,
       leaf,
       chars: Math.round(size / leaves),
       summary: leaf ? `第 ${leaf + 1} 段，共 ${leaves} 段` : null,
-      target: textTarget(book.id, chapter),
+      target: uploadTextMarkTarget(book.id, chapter),
       myVote: null,
       topics: [],
     }))

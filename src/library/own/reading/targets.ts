@@ -3,6 +3,6 @@
  * his guide
  */
 
-export const textTarget = (id: number, chapter: number) => `upload:${id}:${chapter}`
-export const analysisTarget = (id: number, chapter: number) => `upload:${id}:a${chapter}`
-export const overviewTarget = (id: number) => `upload:${id}:overview`
+export const uploadTextMarkTarget = (id: number, chapter: number) => `upload:${id}:${chapter}`
+export const uploadAnalysisMarkTarget = (id: number, chapter: number) => `upload:${id}:a${chapter}`
+export const uploadOverviewMarkTarget = (id: number) => `upload:${id}:overview`

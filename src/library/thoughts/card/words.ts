@@ -29,7 +29,7 @@ export const useLibraryCardStyle = () => ({
   },
 })
 
-export interface QuoteWords {
+export interface QuoteCardTexts {
   quote: string
   /** 《先跑慢》能说话的速度 */
   place: string
@@ -46,7 +46,7 @@ export interface QuoteWords {
 }
 
 /** Where the card's QR code leads: to the thought if it is public, else to the site */
-export const qrCodeLinkOf = ({ thoughtId }: Pick<QuoteWords, 'thoughtId'>) =>
+export const qrCodeLinkOf = ({ thoughtId }: Pick<QuoteCardTexts, 'thoughtId'>) =>
   isWholeNumber(thoughtId)
     ? { address: `${PUBLIC_SITE_ORIGIN}/s/thought/${thoughtId}`, caption: '扫码读这章 · 结合我的配速' }
     : { address: `${PUBLIC_SITE_ORIGIN}/`, caption: `${PRODUCT_SUBTITLE} · ${SITE_HOST}` }

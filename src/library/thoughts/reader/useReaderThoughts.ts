@@ -1,8 +1,8 @@
 import type { InjectionKey } from 'vue'
 import type { ReadingMark } from '@/lib/api/reading'
-import type { LibraryThought, ThoughtPart } from '@/lib/api/thoughts'
+import type { LibraryThought, ThoughtTextKind } from '@/lib/api/thoughts'
 import { trackEvent } from '@/lib/telemetry'
-import { analysisTarget, overviewTarget } from '../../own/reading/targets'
+import { uploadAnalysisMarkTarget, uploadOverviewMarkTarget } from '../../own/reading/targets'
 import type { ReaderBook, ReaderPart } from '../../reading/book'
 import { reflowParagraphs } from '../../reading/paragraphs'
 import { openLibraryPassage, openLibraryShare } from '../open'
@@ -20,16 +20,18 @@ export function useReaderThoughts({ title, upload }: ReaderBook) {
     : ({ source: 'LIBRARY' } as const)
   const { thoughts, teammatesReading } = useBookThoughts(() => bookRefOf({ ...from, title }))
 
-  function targetOf({ target, chapter }: ReaderPart, textKind: ThoughtPart) {
+  function targetOf({ target, chapter }: ReaderPart, textKind: ThoughtTextKind) {
     if (!upload || textKind === 'original') return target
-    return textKind === 'overview' ? overviewTarget(upload.id) : analysisTarget(upload.id, chapter!)
+    return textKind === 'overview'
+      ? uploadOverviewMarkTarget(upload.id)
+      : uploadAnalysisMarkTarget(upload.id, chapter!)
   }
-  const within = (part: ReaderPart, textKind: ThoughtPart) =>
+  const within = (part: ReaderPart, textKind: ThoughtTextKind) =>
     thoughts.value.filter(({ target }) => target === targetOf(part, textKind))
 
   const shareOf = (
     { chapter, title: chapterTitle }: ReaderPart,
-    textKind: ThoughtPart,
+    textKind: ThoughtTextKind,
     more: Partial<LibraryShareTarget> = {},
   ): LibraryShareTarget => ({
     ...from,
@@ -46,7 +48,7 @@ export function useReaderThoughts({ title, upload }: ReaderBook) {
   function open(
     part: ReaderPart,
     those: readonly LibraryThought[],
-    { label = '这一段的想法', textKind = 'original' as ThoughtPart } = {},
+    { label = '这一段的想法', textKind = 'original' as ThoughtTextKind } = {},
   ) {
     if (!those.length) return
     const isOnChapter = those.every(({ anchor }) => anchor === 'CHAPTER')
@@ -65,18 +67,22 @@ export function useReaderThoughts({ title, upload }: ReaderBook) {
   return {
     thoughts,
     teammatesReading,
-    placedIn: (part: ReaderPart, text: string, textKind: ThoughtPart = 'original') =>
+    placedIn: (part: ReaderPart, text: string, textKind: ThoughtTextKind = 'original') =>
       groupThoughtsByParagraph(reflowParagraphs(text), within(part, textKind)),
     open,
-    openQuote: (part: ReaderPart, quote: string, textKind: ThoughtPart = 'original') =>
+    openQuote: (part: ReaderPart, quote: string, textKind: ThoughtTextKind = 'original') =>
       open(
         part,
         within(part, textKind).filter((thought) => isSameQuote(thought.quote, quote)),
         { textKind },
       ),
-    share: (part: ReaderPart, quote: string, textKind: ThoughtPart = 'original') =>
+    share: (part: ReaderPart, quote: string, textKind: ThoughtTextKind = 'original') =>
       openLibraryShare(shareOf(part, textKind, { quote })),
-    shareExplanation: (part: ReaderPart, { quote, note }: ReadingMark, textKind: ThoughtPart = 'original') =>
+    shareExplanation: (
+      part: ReaderPart,
+      { quote, note }: ReadingMark,
+      textKind: ThoughtTextKind = 'original',
+    ) =>
       openLibraryShare(
         shareOf(part, textKind, { anchor: 'EXPLAIN', quote, explanation: note, surface: 'explain' }),
       ),

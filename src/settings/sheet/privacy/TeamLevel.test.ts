@@ -1,6 +1,6 @@
 import { mount } from '@vue/test-utils'
 import { expect, test } from 'vitest'
-import { signInPage, signOutPage } from '../../../../tests/support/client.ts'
+import { signPageInAs, signPageOut } from '../../../../tests/support/client.ts'
 import { clientFor } from '../../../../tests/support/people.ts'
 import { startService } from '../../../../tests/support/service.ts'
 import type { TeamSharing } from '@/lib/api/preferences'
@@ -8,7 +8,7 @@ import TeamLevel from './TeamLevel.vue'
 
 test('a visibility that the service refuses doesn’t stay chosen', async () => {
   const runner = clientFor(await startService(), 'runner')
-  await signInPage('runner')
+  await signPageInAs('runner')
   const team: TeamSharing = { teamId: 501, teamName: '江湾跑团', level: 'FULL' }
   const page = mount(TeamLevel, { props: { team } })
   const chosen = () => page.get('[aria-pressed=true]').text()
@@ -24,5 +24,5 @@ test('a visibility that the service refuses doesn’t stay chosen', async () => 
   expect(chosen()).toBe('不可见')
   await expect.poll(chosen).toBe('全部可见')
   page.unmount()
-  await signOutPage()
+  await signPageOut()
 })

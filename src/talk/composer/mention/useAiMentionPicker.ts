@@ -3,7 +3,7 @@ import type { MentionTeam } from '@/lib/api/coach'
 import type { ApiEnvelope } from '@/lib/requests/envelope'
 import { useRead } from '@/lib/requests/read'
 import { isForInputMethod } from '@/lib/input-method'
-import { useFloating } from '@/ui'
+import { useFloatingLayer } from '@/ui'
 import { mayMeanCoach } from '../../coach-mention'
 import {
   coachCandidate,
@@ -63,7 +63,7 @@ export function useAiMentionPicker(
   const closeMention = () => {
     activeMention.value = null
   }
-  useFloating(() => mentionOpen.value, { onBack: closeMention })
+  useFloatingLayer(() => mentionOpen.value, { onBack: closeMention })
 
   function syncMentionState() {
     const caret = field.value?.selectionStart ?? text.value.length

@@ -1,7 +1,7 @@
 import { useEventListener } from '@vueuse/core'
 import { onScopeDispose, ref, shallowRef, watch } from 'vue'
 import { resolveErrorText, type ErrorTexts } from '@/lib/requests/errors'
-import { useFloating } from '@/ui'
+import { useFloatingLayer } from '@/ui'
 import { openMeter } from './meter'
 import { canRecordVoice, VOICE_MAX_MS, voiceFileName, VoiceRecorder, type VoiceRecording } from './recorder'
 
@@ -115,7 +115,7 @@ export function useVoiceInput({
   }
 
   // Cancels when the runner goes back, opens another page or hides the view.
-  useFloating(() => recorder.value !== null, { onBack: cancel })
+  useFloatingLayer(() => recorder.value !== null, { onBack: cancel })
   // When the page is hidden, for instance on a locked phone, the recording stops, and what was said so far is used.
   useEventListener(document, 'visibilitychange', () => {
     if (document.hidden && state.value === 'recording') stop()

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { readChart } from './chart'
 import { formatAxisTick, formatMetricValue, metricFormat, type MetricFormat } from './formats'
-import { fitLinesOf, panelsOf, recencyOf, weekAverage } from './panels'
+import { fitLinesOf, panelsOf, pointOpacityOf, weekAverage } from './panels'
 
 const day = (index: number) => `2026-12-${String(index + 1).padStart(2, '0')}`
 const daily = (values: (object | null)[], more: object = {}) =>
@@ -69,7 +69,7 @@ test('the weekly average counts days without training, and is only drawn over te
 
 test('newer dots are darker', () => {
   const chart = daily([{}, {}, {}])
-  expect(chart.points.map(recencyOf(chart))).toEqual([0.28, 0.64, 1])
+  expect(chart.points.map(pointOpacityOf(chart))).toEqual([0.28, 0.64, 1])
 })
 
 test.each<[string, string, MetricFormat]>([

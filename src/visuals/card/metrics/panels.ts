@@ -279,7 +279,7 @@ export function weekAverage(chart: MetricChart): Point[] | null {
 const nextWeek = (day: string) => (isDateKey(day) ? shiftDateKey(day, 7) : '')
 
 /** The opacity of a point, from 0.28 on the oldest day to 1 on the latest */
-export function recencyOf({ points }: MetricChart): (point: ChartPoint) => number {
+export function pointOpacityOf({ points }: MetricChart): (point: ChartPoint) => number {
   const dates = [...new Set(points.map(({ date }) => date))].sort()
   const ranks = new Map(dates.map((date, rank) => [date, rank]))
   return ({ date }) => (dates.length < 2 ? 1 : 0.28 + (0.72 * ranks.get(date)!) / (dates.length - 1))

@@ -23,7 +23,7 @@ const DOING = {
 } as const
 
 /** How far the plan is */
-export function planGrowthOf(jobEvents: readonly JobEvent[]) {
+export function growingPlanProgress(jobEvents: readonly JobEvent[]) {
   const events = readPlanEvents(jobEvents)
   const progress = planProgress(events)
   const weeks = draftedWeeks(events)

@@ -1,13 +1,13 @@
 import { expect, test } from 'vitest'
 import { ref } from 'vue'
-import { readProposal, useParticipants } from './participants'
+import { readProposedParticipants, useParticipants } from './participants'
 
 const member = (userId: number) => ({ userId, username: `${userId}` })
 const day = (date: string, ...sessions: object[]) => ({ date, sessions })
 
 test('the members that the coach proposes take part until others are chosen, and former members never do', () => {
   const members = ref([1, 2, 3].map(member))
-  const proposal = readProposal({
+  const proposal = readProposedParticipants({
     default_engaged_users: ['2', 9],
     days: [
       day('2026-03-10', { name: '慢跑' }, { session: '间歇', engagedUsers: [1, 9] }),
@@ -38,5 +38,5 @@ test('the members that the coach proposes take part until others are chosen, and
   // Choosing nobody doesn't mean everybody.
   byDefault.value = []
   expect(isComplete.value).toBe(false)
-  expect(useParticipants(readProposal({}), () => members.value).byDefault.value).toEqual([1, 3])
+  expect(useParticipants(readProposedParticipants({}), () => members.value).byDefault.value).toEqual([1, 3])
 })

@@ -20,7 +20,7 @@ export interface TeamSession {
   proposed: readonly number[]
 }
 
-export interface Proposal {
+export interface ProposedParticipants {
   sessions: readonly TeamSession[]
   /** The default members whom the coach proposes; empty if he proposes none */
   everybody: readonly number[]
@@ -44,7 +44,7 @@ function sessionsOn(day: Record<string, unknown>): TeamSession[] {
   }))
 }
 
-export const readProposal = (plan: Record<string, unknown>): Proposal => ({
+export const readProposedParticipants = (plan: Record<string, unknown>): ProposedParticipants => ({
   sessions: recordsIn(plan.days).flatMap(sessionsOn),
   everybody: idsIn(plan.defaultEngagedUsers ?? plan.default_engaged_users),
 })
@@ -54,7 +54,7 @@ export const readProposal = (plan: Record<string, unknown>): Proposal => ({
  * members are left out.
  */
 export function useParticipants(
-  { sessions, everybody }: Proposal,
+  { sessions, everybody }: ProposedParticipants,
   members: () => readonly Pick<TeamMember, 'userId'>[],
 ) {
   const ofTeam = (ids: readonly number[]) => ids.filter((id) => members().some(({ userId }) => userId === id))

@@ -1,0 +1,9 @@
+import { SEGMENTS_KEY, trainingSegmentApi } from '@/lib/api/segments'
+import { useRead } from '@/lib/requests/read'
+
+/** The latest records, personal bests and first results on segments: a team's, or everybody's without one */
+export const useSegmentFeed = (teamId: () => number | null) =>
+  useRead(
+    () => [SEGMENTS_KEY, 'feed', teamId()],
+    () => trainingSegmentApi.feed(teamId()),
+  )

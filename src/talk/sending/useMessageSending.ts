@@ -1,0 +1,111 @@
+import { computed, onScopeDispose, shallowReactive, watch } from 'vue'
+import { useNowClock } from '@/lib/account/clock'
+import { useAppViewport } from '@/lib/host/viewport'
+import { outbox } from '@/lib/outbox'
+import { readStoredFile, removeStoredFiles, storeFile } from '@/lib/outbox/files'
+import { randomUuidV4 } from '@/lib/random-uuid'
+import { useIsShown } from '@/lib/shown'
+import { unsentOf, type OutgoingMessage, type QueuedMessage } from './outgoing'
+import { isSentAutomatically, uploadProgress, type MessageOutbox } from './talks'
+
+/** The messages that the runner sends in one conversation, until the service has them */
+export function useMessageSending(
+  { kinds: [words, files] }: MessageOutbox,
+  talkId: () => number,
+  /** The messages that are loaded: one that was sent may be among them before its request is answered. */
+  arrived: () => readonly { clientRequestId?: string | null }[] = () => [],
+) {
+  const kindOf = ({ files: some }: { files?: readonly unknown[] }) => (some?.length ? files! : words!)
+  const waiting = [words!, files!].map((kind) => outbox.waiting(kind))
+  const entries = computed(() => {
+    const here = new Set(arrived().map(({ clientRequestId }) => clientRequestId))
+    return waiting
+      .flatMap((list) => list.value)
+      .filter(({ id, payload }) => payload.talkId === talkId() && !here.has(id))
+      .sort((a, b) => a.at - b.at)
+  })
+
+  const urls = useLocalUrls(() => entries.value.flatMap(({ payload }) => payload.files.map(({ id }) => id)))
+  const unsent = computed(() => entries.value.map((entry) => unsentOf(entry, (id) => urls.get(id))))
+
+  const { isOnline } = useAppViewport()
+  const { now } = useNowClock()
+  const entryOf = (clientRequestId: string) => entries.value.find(({ id }) => id === clientRequestId)
+  const isShown = useIsShown()
+  onScopeDispose(outbox.suppressToasts((id) => isShown.value && entryOf(id) !== undefined))
+
+  return {
+    /** The oldest first. They stand below the messages that the service has. */
+    unsent,
+    async say({ files: picked = [], ...said }: OutgoingMessage) {
+      const clientRequestId = randomUuidV4()
+      const payload: QueuedMessage = {
+        ...said,
+        talkId: talkId(),
+        clientRequestId,
+        files: picked.map(({ file, mediaType, durationMs }, index) => ({
+          id: `${clientRequestId}.${index}`,
+          mediaType,
+          durationMs,
+          fileName: file.name,
+          contentType: file.type,
+          sizeBytes: file.size,
+        })),
+      }
+      // The page may close a moment later, and a message must not wait without its files.
+      await Promise.all(picked.map(({ file }, index) => storeFile(payload.files[index]!.id, file)))
+      return outbox.send(kindOf(payload), payload, { id: clientRequestId })
+    },
+    /** Sends the same message again. */
+    async retry(clientRequestId: string) {
+      const entry = entryOf(clientRequestId)
+      const taken = entry && (await outbox.take(kindOf(entry.payload), clientRequestId))
+      if (taken)
+        await outbox.send(kindOf(taken.payload), taken.payload, { id: clientRequestId, lost: taken.lost })
+    },
+    /** Returns the message; null if it is no longer in the outbox */
+    async drop(clientRequestId: string): Promise<QueuedMessage | null> {
+      const entry = entryOf(clientRequestId)
+      const taken = entry && (await outbox.take(kindOf(entry.payload), clientRequestId))
+      if (taken) void removeStoredFiles(taken.payload.files.map(({ id }) => id))
+      return taken?.payload ?? null
+    },
+    pendingLabel(clientRequestId: string): string {
+      const entry = entryOf(clientRequestId)
+      if (entry && !isSentAutomatically(entry.at, now.value.getTime())) return '还没发出去'
+      if (!isOnline.value) return '一小时内有网络会自动发送'
+      const share = uploadProgress.get(clientRequestId)
+      if (share === undefined) return '发送中'
+      return share >= 1 ? '发送中 · 已传完，正在保存' : `发送中 ${Math.floor(share * 100)}%`
+    },
+  }
+}
+export type MessageSending = ReturnType<typeof useMessageSending>
+
+/** Object URLs for files on this device, released once nobody needs them */
+function useLocalUrls(ids: () => readonly string[]) {
+  const urls = shallowReactive(new Map<string, string>())
+  const asked = new Set<string>()
+  async function show(id: string) {
+    asked.add(id)
+    const file = await readStoredFile(id)
+    if (file && asked.has(id)) urls.set(id, URL.createObjectURL(file))
+  }
+  function forget(id: string) {
+    asked.delete(id)
+    const url = urls.get(id)
+    if (url) URL.revokeObjectURL(url)
+    urls.delete(id)
+  }
+  watch(
+    () => ids().join(' '),
+    () => {
+      const wanted = new Set(ids())
+      for (const id of asked) if (!wanted.has(id)) forget(id)
+      for (const id of wanted) if (!asked.has(id)) void show(id)
+    },
+    { immediate: true },
+  )
+  onScopeDispose(() => [...asked].forEach(forget))
+  return urls
+}
