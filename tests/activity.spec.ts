@@ -76,6 +76,23 @@ test('the first screen compares a run with its plan, and each tab keeps its scro
   await expect.poll(top).toBe(900)
 })
 
+test('another run opens at its top, and the list keeps its scroll position', async ({ page }) => {
+  await openAppAs(page, 'runner', '/#/records')
+  const runs = page.locator('[data-run]')
+  const top = () => page.evaluate(() => scrollY)
+  await runs.nth(3).scrollIntoViewIfNeeded()
+  const listTop = await top()
+  for (const index of [3, 4]) {
+    await runs.nth(index).getByRole('button').first().click()
+    await expect(page.getByRole('button', { name: '返回上一页' })).toBeVisible()
+    await expect.poll(top).toBe(0)
+    await page.mouse.wheel(0, 600)
+    await expect.poll(top).toBe(600)
+    await page.goBack()
+    await expect.poll(top).toBe(listTop)
+  }
+})
+
 test('a trail run of many hours opens, and its page scrolls when the mouse is over the map', async ({
   page,
 }) => {

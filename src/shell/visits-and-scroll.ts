@@ -3,18 +3,17 @@ import { pageScrollY } from '@/lib/host/layers'
 import { flushViewComputeSummaries, trackEvent } from '@/lib/telemetry'
 import { beginViewLoad } from '@/lib/telemetry/view-load'
 
-/** Restores how far each view, or kind of page, was scrolled, and reports the visits to the telemetry. */
-export function trackVisitsAndRestoreScroll(shown: Readonly<Ref<string>>) {
-  const scrolls = new Map<string, number>()
+/**
+ * Reports visits to the telemetry by the name of the view or kind of page, and restores how far each single view or page
+ * was scrolled.
+ */
+export function trackVisitsAndRestoreScroll(shown: Readonly<Ref<string>>, screenKey: Readonly<Ref<string>>) {
   let enteredAt = 0
   const sinceEntered = () => Math.round(performance.now() - enteredAt)
   watch(
     shown,
     async (entered, left) => {
-      if (left) {
-        scrolls.set(left, pageScrollY())
-        trackEvent('view_left', { view: left, durationMs: sinceEntered() })
-      }
+      if (left) trackEvent('view_left', { view: left, durationMs: sinceEntered() })
       enteredAt = performance.now()
       flushViewComputeSummaries()
       beginViewLoad(entered)
@@ -24,8 +23,11 @@ export function trackVisitsAndRestoreScroll(shown: Readonly<Ref<string>>) {
     },
     { immediate: true },
   )
+
+  const scrolls = new Map<string, number>()
+  watch(screenKey, (_, left) => scrolls.set(left, pageScrollY()))
   // Once the view has been rendered. If it was asked for a certain day, it scrolls there afterwards.
-  watch(shown, (entered) => window.scrollTo({ top: scrolls.get(entered) ?? 0, behavior: 'instant' }), {
+  watch(screenKey, (entered) => window.scrollTo({ top: scrolls.get(entered) ?? 0, behavior: 'instant' }), {
     flush: 'post',
   })
 }

@@ -10,7 +10,7 @@ export function useMissedMessages(
   const missed = shallowRef<{ from: number; count: number } | null>(null)
   watch(firstNewId, (from) => {
     const { unreadCount = 0 } = talk.value ?? {}
-    if (from && unreadCount >= MANY) missed.value = { from, count: unreadCount }
+    if (from) missed.value = unreadCount >= MANY ? { from, count: unreadCount } : null
   })
   return missed
 }

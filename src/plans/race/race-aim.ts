@@ -20,9 +20,9 @@ export interface RaceAim {
   time: number | null
 }
 
-/** Whether the goal is for this distance, which runners may have rounded: 21 for 21.0975 km */
+/** Whether the goal is for this distance, which runners may have rounded: 42 for 42.195 km */
 export const isForDistance = (goal: RaceGoalForm, km: number) =>
-  Math.abs((raceGoalDistanceKm(goal) ?? 0) - km) < 0.11
+  Math.abs((raceGoalDistanceKm(goal) ?? 0) / km - 1) < 0.006
 /** In seconds; 0 if the goal has no target */
 export const targetSecondsFor = (goal: RaceGoalForm, km: number) =>
   targetResultSeconds(goal) * (goal.targetMode === 'pace' ? km : 1)

@@ -17,6 +17,7 @@ test.each([
     11_100,
   ],
   ['without a target in the plan, the runner’s goal is used', {}, [goal], 11_100 / 42.195, 11_100],
+  ['a goal with a rounded distance counts', {}, [{ ...goal, raceType: '42公里' }], 11_100 / 42.195, 11_100],
   ['if plan and goal differ, the plan’s target is used', { targetPaceSecPerKm: 270 }, [goal], 270, 11_400],
   ['a goal for another day is ignored', {}, [{ ...goal, targetRaceDate: '2027-03-14' }], null, null],
   ['a goal for another distance is ignored', {}, [{ ...goal, raceType: '半程马拉松' }], null, null],
