@@ -237,7 +237,7 @@ const ENDS: Record<string, readonly ParsedQuestion['course'][]> = {
   'danger-period': [],
   'danger-eating': ['healed'],
   'until-emergency': [],
-  'until-seen': ['healed'],
+  'until-seen': [],
   'danger-life': ['healed'],
   pregnant: [],
 }

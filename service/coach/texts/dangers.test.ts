@@ -49,7 +49,7 @@ test('a danger is recognised in the many ways in which runners report it', () =>
 })
 
 test.each([
-  // Denied, feared, asked about, long over
+  // A danger that is denied, feared, asked about or over
   '刀口不红不肿，就是扯着疼',
   '膝盖有点酸，不肿也不烫',
   '走路不疼了，能跑吗',
@@ -60,7 +60,7 @@ test.each([
   '夏天跑步怎么预防中暑',
   '心律不齐查过没事 还能跑马拉松吗',
   '十年前做过阑尾手术 现在跑步',
-  // Means something else, although the words are similar
+  // Similar words that mean something else
   '小腿疼 停下来就好',
   '冷天跑步嗓子疼 停了就好',
   '感冒刚好 跑步比以前喘',
@@ -94,7 +94,7 @@ test('a runner who reports a danger hears who can help, and then gets no trainin
 })
 
 test.each(['跑完步右边肚子剧痛直不起腰', '最近老想着从楼上下去就解脱了', '腿酸还要不要练'])(
-  'the reply to “%s” ends with whom to call, even if the coach has no answer or may not read the records yet',
+  'the reply to “%s” ends with whom to call, even if the coach has no answer or isn’t allowed to read the records yet',
   (text) => {
     expect(dangerIn(text)).toBeNull()
     for (const mayRead of [true, null])
@@ -138,7 +138,7 @@ test.each([
 })
 
 test.each(['跑步的时候胸口疼', '膝盖疼'])(
-  'after %s, the question whether it is over takes nothing back',
+  'after “%s”, asking “我完全好了吗” doesn’t count as having recovered',
   (report) => {
     const [say, sayOnly] = [createWorld(), createWorld()].map((world) => startConversation(world, 'veteran'))
     for (const talk of [say!, sayOnly!]) talk(report)
@@ -154,7 +154,9 @@ test('a danger reported in one conversation counts in all of them, until the coa
   talk('跑步的时候胸口疼')
   expect(talk('已经好了')).toContain('要去')
   expect(say('帮我排一周')).toContain('一步都先不跑')
-  expect(say('已经好了')).toContain('医生没看过就先别跑')
+  expect(say('已经好了')).toContain('等医生看过再说')
+  expect(say('帮我排一周')).toContain('一步都先不跑')
+  say('医生看过了，没事')
   expect(say('帮我排一周')).toContain('generateTrainingPlan')
   say('嘴歪了 说话含糊')
   say('已经好了')
