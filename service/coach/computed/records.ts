@@ -18,7 +18,7 @@ import {
   type RequestedRecords,
 } from './runs-meant.ts'
 
-/** Answers with figures from the records: any time, any sport, any measure */
+/** Calculates answers from the training records of the runner, a teammate or a friend. */
 
 // ---- Amounts in words ----
 
@@ -28,7 +28,7 @@ const total = (runs: readonly Run[], valueOf: (run: Run) => number) => sumOf(run
 
 export const kmText = (km: number) => `${km >= 100 ? Math.round(km) : shortNumber(km)}公里`
 
-/** 55 分钟, 3 小时 20 分 */
+/** 55分钟, 3小时20分 */
 function timeText(seconds: number): string {
   const minutes = Math.round(seconds / 60)
   if (minutes < 60) return `${minutes}分钟`
@@ -37,9 +37,11 @@ function timeText(seconds: number): string {
 }
 
 /** The average heart rate, weighted by how long each run took */
-function heartOf(runs: readonly Run[]): number {
+function heartText(runs: readonly Run[]): string {
   const known = runs.filter(({ entry }) => entry.heartRate)
-  return Math.round(total(known, (run) => run.entry.heartRate! * secondsOf(run)) / total(known, secondsOf))
+  if (!known.length) return '没有心率记录'
+  const beats = total(known, (run) => run.entry.heartRate! * secondsOf(run))
+  return `平均心率${Math.round(beats / total(known, secondsOf))}`
 }
 
 const amountOf = (runs: readonly Run[], { glance }: RequestedRecords) =>
@@ -49,12 +51,12 @@ const measured: Record<Measure, (runs: readonly Run[], records: RequestedRecords
   km: amountOf,
   time: (runs) => timeText(total(runs, secondsOf)),
   pace: (runs) => `平均${paceText(total(runs, secondsOf) / total(runs, kmOf))}`,
-  heart: (runs) => `平均心率${heartOf(runs)}`,
+  heart: heartText,
   climb: (runs) => `爬升${Math.round(total(runs, ({ entry }) => entry.elevationMeters ?? 0))}米`,
   energy: (runs) => `消耗${Math.round(total(runs, ({ entry }) => entry.calories ?? 0))}大卡`,
 }
 
-/** 10.2 公里，55 分钟，平均 5:20/公里，心率 148 */
+/** 10.2公里，55分钟，平均5:20/公里，心率148 */
 function inFacts({ entry }: Run, { glance }: RequestedRecords): string {
   const facts = [
     entry.distanceKm && kmText(entry.distanceKm),
@@ -78,7 +80,7 @@ type Calculate = (records: RequestedRecords, runs: readonly Run[]) => string[]
 
 // ---- How much, how often ----
 
-/** The longest run and, over more than three weeks, the weekly average */
+/** What may follow a total or a count: the weekly average and the longest run */
 function beside(runs: readonly Run[], records: RequestedRecords): string[] {
   const { parsed, today } = records.glance
   if (sportOf(parsed) === 'STRENGTH' || runs.length < 2) return []
@@ -217,7 +219,7 @@ const eachAnswer: Calculate = (records, runs) => {
 
 // ---- Comparing two periods ----
 
-/** What a period is compared with: a past week, month or year with the present one, others with the time before them */
+/** The period to compare with: for a past week, month or year the current one, otherwise the one before */
 function otherOf({ from, to, of }: Period, today: DateKey): Period {
   if (to < today) {
     const since = {
