@@ -43,22 +43,20 @@ const ONLY_KNOWLEDGE_SKILL = 'library'
 const readsRecords = ({ reads = [], tells }: Script) =>
   tells !== undefined || reads.some(({ tool }) => tool !== KNOWLEDGE)
 
-/** Questions that tell the coach to look at the records, as the app's own buttons do: 结合我最近的训练, 按我近六周 */
+/** Questions that tell the coach to look at the records: 结合我最近的训练, 按我近六周 */
 const INVITES = /结合|按这个跑力|(按|看|查|用|和|对照|比较|分析|总结|找出)(我|近|最近|本周|活动|\d)/
 
 interface Plan extends Pick<ReplyContext, 'script' | 'more' | 'answers' | 'formAnswers' | 'mayRead'> {}
 
-/**
- * The tools that the coach may use in front of others: they show neither the body nor the plan. Without knowing these
- * two he can't advise anybody to run.
- */
+/** The tools that the coach may use in front of others: they show neither the body nor the plan. */
 const OPEN_TOOLS = new Set(['listTrainingActivities', KNOWLEDGE])
 
-/** In front of others he speaks only of the runs that they may see, and gives general advice. */
+/** In front of others he gives no answers that need private records, change anything or lead to running. */
 function planInTheOpen({ script, more, parsed }: Meaning): Plan {
   const { reads = [], tells, runs = script.strains, does, needsRecords, isOfBody } = script
   const isOfRuns = tells ?? (reads.length > 0 && reads.every(({ tool }) => OPEN_TOOLS.has(tool)))
-  const isPrivate = runs || does || tells === 'teamHurt' || parsed.mates.length || (needsRecords && !isOfRuns)
+  const isAboutMates = tells === 'teamHurt' || script.id === 'invited' || parsed.mates.length > 0
+  const isPrivate = runs || does || isAboutMates || (needsRecords && !isOfRuns)
   if (isPrivate) return { script: scriptWithId('ask-alone'), mayRead: true }
   return { script, more, mayRead: Boolean(isOfRuns) && !isOfBody }
 }
@@ -78,7 +76,7 @@ function planFor(conversation: Conversation, request: Request, glance: Glance, m
   const { script, more } = meant
   if (isOpen) return planInTheOpen(meant)
   const ofSubject = contextRef && !more && !script.hears ? subjectAnswer(glance, contextRef, script) : null
-  // Without `reads` and `chart`, because these would show the runner's own records.
+  // `reads` and `chart` would show the runner's own runs instead of the subject.
   if (ofSubject)
     return {
       script: { ...script, reads: [], chart: undefined },
@@ -96,7 +94,7 @@ function planFor(conversation: Conversation, request: Request, glance: Glance, m
   const isInvited =
     contextRef !== null || INVITES.test(glance.parsed.text) || coachBehaviour(glance.world).mayRead
   const mayRead = conversation.mayRead ?? (isInvited || null)
-  // A runner who should see a doctor hears that at once, before any question.
+  // A runner who should see a doctor hears that at once, before the coach asks for permission.
   if (mayRead === null && !script.hears)
     return { script: scriptWithId('may-i-look'), formAnswers: answers, mayRead: true }
   if (!mayRead && script.needsRecords)
@@ -162,7 +160,7 @@ function draw({ mayRead }: Plan, { script, card }: Reply, glance: Glance): Step[
 
 const FRESH_MESSAGES = 40
 
-/** Leaves out what was just asked, and questions that would now get another script's answer, such as a warning. */
+/** Leaves out what was asked recently, and questions that would now get another script's answer, such as a warning. */
 function nextBlock({ next = [] }: Script, { messages }: Conversation, replying: ReplyContext): string {
   const asked = messages
     .slice(-FRESH_MESSAGES)
@@ -178,7 +176,7 @@ function nextBlock({ next = [] }: Script, { messages }: Conversation, replying: 
 
 // ---- Question cards ----
 
-/** A question card that he sent since the runner's last message */
+/** A question card that he sent after the runner's previous message */
 function openCard({ messages, cards }: Conversation, messageId: string) {
   const before = messages.filter(({ id }) => id !== messageId)
   const since = before.slice(before.map(({ role }) => role).lastIndexOf('USER') + 1)
@@ -194,9 +192,9 @@ function typedAnswer(conversation: Conversation, { message, formAnswer }: Reques
   return answers.length ? { cardId: cardId!, answers } : formAnswer
 }
 
-// ---- All of it ----
+// ---- The whole exchange ----
 
-/** Says whom to call, once in each answer about the body: he can't tell a pulled muscle from an appendicitis. */
+/** Adds whom to call, once in each answer about the body: the coach can't tell a pulled muscle from appendicitis. */
 const withWhomToCall = (text: string, ...scripts: readonly Script[]): string =>
   scripts.some(({ isOfBody }) => isOfBody) && !text.includes('打 120')
     ? [text, ...scriptWithId('whom-to-call').answers[0]!.say].join('\n\n')
@@ -215,7 +213,7 @@ function exchangeFromBooks(conversation: Conversation, desk: DeskReading, text: 
 
 const ONE_AT_A_TIME = '\n\n一次改一处，这份点了，再说下一处。'
 
-/** In characters. Several experts may answer longer questions, which are mostly the app's own. */
+/** In characters. For longer questions, several experts may look at the records. */
 const LARGE = 40
 
 export function exchangeFor(
@@ -292,7 +290,7 @@ export function exchangeFor(
   }
 }
 
-// ---- As it is stored ----
+// ---- What is stored ----
 
 /** A step as messages: the calls of its tools, and their results */
 export const recordsOfStep = (world: World, { calls }: Step, createdAt: string): MessageRecord[] => [

@@ -8,7 +8,7 @@ import {
 } from '../../src/lib/time.ts'
 import { dayText, numberIn } from './words.ts'
 
-/** The periods that a question names: a day, a week, a month, a year, or everything from one to another */
+/** The periods that a question names: a day, a week, a month, a year, or several days in a row */
 
 export interface Period {
   from: DateKey
@@ -16,6 +16,8 @@ export interface Period {
   /** As people say it: 昨天, 上上周, 9 月, 去年 */
   name: string
   of: 'day' | 'week' | 'month' | 'year' | 'days'
+  /** A weekday without its week: 周五, not 下周五 */
+  isAnyWeek?: true
 }
 
 /** Whether the question is about what was done or what is planned. This decides which 周三 is meant. */
@@ -55,7 +57,7 @@ function yearIn({ year, short, near }: Groups, today: DateKey): number | null {
   return near ? Number(today.slice(0, 4)) - YEARS_AGO[near]! : null
 }
 
-/** The year that the question names, else the nearest in the direction of `toward` */
+/** The year that the question names; otherwise that of the last or the next such period, depending on `toward` */
 function nearestYear(groups: Groups, today: DateKey, toward: PastOrFuture, from: string, to = from): number {
   const named = yearIn(groups, today)
   if (named !== null) return named
@@ -86,7 +88,7 @@ const MOON_FEASTS: Record<string, [month: number, day: number, lasts: number]> =
 const moon = new Intl.DateTimeFormat('en-u-ca-chinese', { month: 'numeric', day: 'numeric', timeZone: 'UTC' })
 
 function moonDay(year: number, month: number, date: number): DateKey {
-  // Lunar month 8, for example, begins within a month after 20 August, so the search starts on that day.
+  // Lunar month 8, for example, always begins after 20 August, so the search starts on that day.
   let key = dateOf(year, month, 20)
   while (moon.format(new Date(`${key}T12:00:00Z`)) !== `${month}/${date}`) key = shiftDateKey(key, 1)
   return key
@@ -143,7 +145,7 @@ const NEAR_DAYS: Record<string, number> = {
   后天: 2,
 }
 
-/** The nearest such weekday: today, or in the six days after or before it */
+/** The last or the next such weekday, depending on `toward`; it may be today. */
 function nearestWeekday(weekday: number, today: DateKey, toward: PastOrFuture): DateKey {
   const ahead = (weekday - weekdayIndex(today) + 7) % 7
   return shiftDateKey(today, toward === 'past' && ahead ? ahead - 7 : ahead)
@@ -268,7 +270,7 @@ const READERS: readonly Reader[] = [
     ({ side, count, unit }, today, toward) => {
       const length = count === '半' ? UNIT_DAYS[unit!]! / 2 : numberIn(count) * UNIT_DAYS[unit!]!
       const isAhead = /接下来|未来|后/.test(side!) || (side === '这' && toward === 'future')
-      // A period of more than four weeks begins on a Monday, as in the app's charts.
+      // If more than four past weeks are named, they begin on a Monday, as in the app's weekly charts.
       if (unit === '周' && !isAhead && length > 28)
         return days(shiftDateKey(mondayOf(today), 7 - length), today)
       return isAhead
@@ -286,7 +288,10 @@ const READERS: readonly Reader[] = [
   ],
   [
     /周(?<weekday>一(?![共起直样般定些])|[二三四五六日天])/g,
-    ({ weekday }, today, toward) => day(nearestWeekday(weekdayNumber(weekday!), today, toward)),
+    ({ weekday }, today, toward) => ({
+      ...day(nearestWeekday(weekdayNumber(weekday!), today, toward)),
+      isAnyWeek: true,
+    }),
   ],
   [
     /(?<![\d第月:：])(?<date>[12]?\d|3[01])号(?![线码楼])/g,
@@ -320,8 +325,8 @@ export function periodsIn(question: string, today: DateKey, toward: PastOrFuture
 }
 
 /**
- * Weekdays named after a week are days of that week: in 下周出差，周二到周四都跑不了, 周二 is next week's, and 下周 isn't a period of its
- * own.
+ * Weekdays that follow a named week are days of that week: in 下周出差，周二到周四都跑不了, 周二 is next week's, and 下周 isn't a period
+ * of its own.
  */
 function inNamedWeek(found: readonly Named[], question: string, today: DateKey): Named[] {
   const week = found.find(({ of }) => of === 'week')

@@ -29,12 +29,12 @@ function tableIn(text: string): { header: string; rows: Row[] } {
   }
 }
 
-/** 2024/5/1 07:30 becomes 2024-05-01T07:30:00, by the runner's clock; null without a date */
+/** 2024/5/1 07:30 becomes 2024-05-01T07:30:00, in the runner's time zone; null without a date */
 const localMoment = (text: string) => {
   const [, year, month, day, time = '00:00:00'] =
-    /^(\d{4})[-/.](\d{1,2})[-/.](\d{1,2})(?:[T ](\d{2}:\d{2}(?::\d{2})?))?/.exec(text) ?? []
+    /^(\d{4})[-/.](\d{1,2})[-/.](\d{1,2})(?:[T ](\d{1,2}:\d{2}(?::\d{2})?))?/.exec(text) ?? []
   const date = [year, month?.padStart(2, '0'), day?.padStart(2, '0')].join('-')
-  return isDateKey(date) ? `${date}T${time.padEnd(8, ':00')}` : null
+  return isDateKey(date) ? `${date}T${time.padStart(time.length > 5 ? 8 : 5, '0').padEnd(8, ':00')}` : null
 }
 
 /**
@@ -61,8 +61,8 @@ export function readActivityList(text: string): (RecordedRun | null)[] | null {
 }
 
 /**
- * Reads samples with their times, or laps without a date, for which the runner has to give the day. A string says what
- * is wrong with the day; null if the file can't be read.
+ * Reads samples with their times, or laps; laps have no date, so the runner has to give the day. Returns an error code
+ * if the day is missing or invalid, null if the file can't be read.
  */
 export function readCsv(text: string, day?: string): RecordedRun | string | null {
   const { rows } = tableIn(text)

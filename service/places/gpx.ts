@@ -1,6 +1,6 @@
 import type { Position } from '../runs/city.ts'
 
-/** Reads the course of a race from a GPX file, without times. */
+/** Reads the course of a race from a GPX file. Times are ignored. */
 
 export interface CoursePoint {
   position: Position

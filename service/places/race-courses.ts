@@ -27,7 +27,7 @@ const SHORTEST_KM = 1
 
 // ---- From the file to its slopes ----
 
-/** Slopes are measured over so many metres. */
+/** Slopes are measured over this many metres. */
 const WINDOW = 500
 const SLOPE = 0.02
 
@@ -89,7 +89,7 @@ function courseFrom(id: number, raceName: string, points: readonly CoursePoint[]
 
 const STEPS = 1400
 
-/** The sample runner already has the course of the race for which she trains. */
+/** The sample runner already has the course of her next race. */
 function sampleCourses(world: World): StoredCourse[] {
   const today = todayOf(world, sampleId.runner)
   const race = diaryOf(world, sampleId.runner).trainSets.find(

@@ -10,7 +10,7 @@ import { diaryOf } from '../training/diary.ts'
 import { worldPart, type World } from '../world.ts'
 import { analysisOf, type StoredAnalysis } from './analysis.ts'
 
-/** The routes that somebody runs again and again: a course, and the distance in whole kilometres */
+/** Routes that somebody runs again and again. A route is a course and a distance in whole kilometres. */
 
 export interface RunRoute {
   key: string
@@ -125,17 +125,17 @@ const SAME_BEATS = 5
 
 function readingFor(runs: readonly RouteRun[]): NonNullable<RouteDetail['ai']['result']> {
   const easy = runs.filter((run) => run.easy && run.beatsPerKm)
-  const change = easy.length > 1 ? easy.at(-1)!.beatsPerKm! - easy[0]!.beatsPerKm! : 0
-  const headline =
-    Math.abs(change) <= SAME_BEATS
-      ? '同样的路，心脏付出的差不多'
-      : change < 0
-        ? '同样的路，跑得比以前省力'
-        : '同样的路，最近跑得更费力'
+  const [first, last] = [easy[0]?.beatsPerKm, easy.at(-1)?.beatsPerKm]
+  const change = easy.length > 1 ? last! - first! : null
+  const headline = () => {
+    if (change === null) return '轻松跑太少，还比不出来'
+    if (Math.abs(change) <= SAME_BEATS) return '同样的路，心脏付出的差不多'
+    return change < 0 ? '同样的路，跑得比以前省力' : '同样的路，最近跑得更费力'
+  }
   return {
-    headline,
+    headline: headline(),
     observations: [
-      `轻松跑从每公里 ${easy[0]?.beatsPerKm ?? '—'} 下到 ${easy.at(-1)?.beatsPerKm ?? '—'} 下`,
+      ...(change === null ? [] : [`轻松跑从每公里 ${first} 下到 ${last} 下`]),
       `一共 ${runs.length} 次，其中 ${easy.length} 次是轻松跑`,
     ],
     caveat: '天热、没睡好都会让心跳多出来，看几次的走势，别看一次。',

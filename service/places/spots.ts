@@ -97,7 +97,7 @@ export function spotsOf(world: World, userId: number): TrainingSpot[] {
     ...routes.filter((route) => !isLong(route)).slice(0, MOST_WAYS),
     ...routes.filter(isLong).slice(0, MOST_WAYS),
   ]
-  // First the best spot for each kind of hard or long run, then the others, with the most frequent ones first.
+  // First the best spot for each kind of hard or long run, then the others by how often they were run.
   const first = FIRST.flatMap((purpose) => spotsFor(byRuns(known), purpose)[0]?.spot ?? [])
   return [...new Set([...first, ...byRuns(known)])]
 }

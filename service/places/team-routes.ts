@@ -12,8 +12,8 @@ import type { World } from '../world.ts'
 import { climbOf, groupByRoute, routeName, routeOfRun } from './run-routes.ts'
 
 /**
- * Where a team runs, as far as its members share it. Both ends of each line are left out, so that it doesn't show where
- * anybody lives.
+ * Where a team runs, as far as its members share it. Both ends of each line are left out, because they could show where
+ * somebody lives.
  */
 
 const HIDDEN_METRES = 300
@@ -24,7 +24,7 @@ function lineOf(activity: Activity): string | null {
   const route = routeOfRun(activity)
   if (!route) return null
   const { point } = routeReader(route)
-  /** The distance at which a run has first got away from `start`. Laps and hills can stay near it for long. */
+  /** Follows the route from `start` until it gets away from there. Laps and hills can stay near for long. */
   function leaving(start: number, step: number): number {
     const [along, across] = point(start)
     const isNear = ([x, y]: Spot) => Math.hypot(x - along, y - across) < HIDDEN_METRES

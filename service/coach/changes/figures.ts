@@ -13,7 +13,7 @@ import { kmOf } from './resized.ts'
 import { asksGentle, wantsOtherSport } from './wanted-session.ts'
 import { freeDayForSession, requestedDays, requestedSessions, sessionAskedAbout } from './which-sessions.ts'
 
-/** Figures for what the coach says about the plan. Those of a draft are read from it, so that they fit its card. */
+/** Figures for what the coach says about the plan. Those about a draft come from the draft, so they fit its card. */
 
 const sessionOf = (details: TrainSetDetails, { today }: Glance): PlannedSession =>
   plannedSession(planEntryFromSchedule({ id: 0, date: today, details }, today))
@@ -73,7 +73,7 @@ export function swapFigures(glance: Glance) {
   return one && other ? { one: dayText(one, glance.today), other: dayText(other, glance.today) } : {}
 }
 
-/** Empty unless the question names a single day, other than that of the next session after today */
+/** Empty if the question names no day, several, or the day of the next session after today */
 export function dayFigures(glance: Glance) {
   const { today } = glance
   const [day, another] = requestedDays(glance)
@@ -83,7 +83,7 @@ export function dayFigures(glance: Glance) {
   return session ? { name, session } : { free: name }
 }
 
-/** For questions from the training portrait: the kind, a day for one more, and the figures in 近 16 周共 32 次 */
+/** For questions from the training portrait: the kind's name, a day for one more, and the figures in 近 16 周共 32 次 */
 export function kindFigures(glance: Glance) {
   const [, weeks, count] = /近\s*(\d+)\s*周共\s*(\d+)\s*次/.exec(glance.parsed.text) ?? []
   const day = freeDayForSession(glance)
@@ -96,7 +96,7 @@ export function requestedSessionText(glance: Glance): string | undefined {
   return session ? sessionText(session) : undefined
 }
 
-/** Whether a hard session ends up on the day before or after another one */
+/** Whether a hard session ends up on the day before or after another hard one */
 function movesBesideHard(glance: Glance): boolean {
   const days = planChanges(glance) ?? []
   const isFast = (details: TrainSetDetails) => isHard(sessionOf(details, glance))
@@ -117,7 +117,7 @@ export const changeSituations = {
       .some(({ session }) => isHard(session)),
   movesBesideHard,
   trades: (glance: Glance) => Boolean(takenBy(glance)),
-  /** The session goes to another day than the wanted one, which has a run already. */
+  /** The session goes to another day, because the requested one already has a run. */
   movesElsewhere(glance: Glance) {
     const [move] = plannedMoves(glance)
     const wanted = move && requestedDayFor(glance, move.day)

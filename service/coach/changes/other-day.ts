@@ -10,9 +10,9 @@ import { requestedSessions } from './which-sessions.ts'
 const REACH = [1, -1, 2, -2, 3, -3]
 
 /**
- * After today, and at most three days away. A hard session needs easy days around it, any other one a day without a
- * run, and neither goes to the eve of a long run. If there is no such day, it is the nearest one without a race, a hard
- * or a long session.
+ * A day after today, at most three days from the old one. A hard session needs easy days around it, any other one a day
+ * without a run, and neither goes to the eve of a long run. If there is no such day, the session goes to the nearest
+ * one without a race, a hard or a long session.
  */
 function newDayFor(glance: Glance, { day, session }: DatedSession): DateKey | undefined {
   const on = (date: DateKey) => unfinishedOn(glance, date).filter((plan) => plan !== session)
@@ -28,8 +28,8 @@ function newDayFor(glance: Glance, { day, session }: DatedSession): DateKey | un
 }
 
 /**
- * 周五 means the next Friday, or that of the session's own week if the session is more than three days later or every
- * week is to change. 下周 means the same weekday of next week.
+ * 周五 means the next Friday. If the session is more than three days after that, or if every week is to change, it means
+ * the Friday of the session's week. 下周 means the same weekday of next week.
  */
 export function requestedDayFor({ parsed, today }: Glance, from: DateKey): DateKey | undefined {
   const { to, byDays, isWeekly } = parsed.wish ?? {}
@@ -37,7 +37,8 @@ export function requestedDayFor({ parsed, today }: Glance, from: DateKey): DateK
   if (!to) return undefined
   if (to.of === 'week') return shiftDateKey(to.from, weekdayIndex(from))
   const ofWeek = shiftDateKey(mondayOf(from), weekdayIndex(to.from))
-  return isWeekly || (daysBetween(to.from, from) > 3 && ofWeek > today) ? ofWeek : to.from
+  const isFarther = to.isAnyWeek && daysBetween(to.from, from) > 3 && ofWeek > today
+  return isWeekly || isFarther ? ofWeek : to.from
 }
 
 /** Whether another run would come in exchange, to today or to a day on which the runner is busy */

@@ -77,6 +77,13 @@ test.each<[question: string, days: string[]]>([
       '周五 上坡 7 × 300 米（共 9.9 公里） → 4 × 2500 米（共 15.1 公里）',
     ],
   ],
+  [
+    '把下周日的长距离挪到明天',
+    [
+      '周二 有氧跑 + 6 × 100 米（共 9 公里） → 长距离 30 公里',
+      '周日 长距离 30 公里 → 有氧跑 + 6 × 100 米（共 9 公里）',
+    ],
+  ],
   ['少跑两组', ['周三 4 × 2500 米（共 15.1 公里） → 2 × 2500 米（共 9.7 公里）']],
   [
     '关键课配速放慢5秒',
@@ -127,7 +134,7 @@ test.each([
   '如果我把目标改成3小时，来得及吗',
   '早上没吃饭能跑30公里吗',
   '把昵称改成小李',
-])('“%s” asks for no change, so nothing is drafted or saved', (question) => {
+])('“%s” asks for no change to the plan or the goals, so nothing is drafted or saved', (question) => {
   const shown = /changeMyPlan|draft|generate|propose|TrainingGoal/
   expect(startConversation(createWorld(), 'runner')(question)).not.toMatch(shown)
 })
@@ -148,7 +155,7 @@ test('the coach notices when a change puts two hard sessions on neighbouring day
   expect(isSaid('move', '周三的课挪到周二')).toBe(false)
 })
 
-test('a runner who mustn’t run gets no new or earlier run from the coach, but can put one off or swim instead', () => {
+test('a runner who mustn’t run can’t swap a session for an easy run or move one to an earlier day, but can put one off or swim instead', () => {
   const own = createWorld()
   injuriesOf(own, sampleId.runner).find(({ status }) => status !== 'RECOVERED')!.status = 'STOPPED'
   const changed = (question: string) => cardOf(question, own).length

@@ -41,7 +41,7 @@ const LEAST_KM = 2
 const A_TENTH: Amount = { value: 10, unit: 'percent', isBy: true }
 
 /**
- * 本周跑量降 10%: the runs without repeats share the change by their length; the longest takes what rounding leaves.
+ * 本周跑量降 10%: the runs without repeats change in proportion to their length; the longest takes what rounding leaves.
  * Hard runs never become longer.
  */
 function resizeWhole(days: DraftedDays, runs: readonly DatedSession[], size: SizeChange) {
@@ -61,7 +61,7 @@ function resizeWhole(days: DraftedDays, runs: readonly DatedSession[], size: Siz
 }
 
 /**
- * Changes a single run by the given amount. Of several runs it changes the total, unless the amount is meant for each.
+ * Changes a single run by the given amount. For several runs, their total changes, unless the amount is meant for each.
  */
 function resize(glance: Glance, days: DraftedDays) {
   const size = sizeOf(glance)
@@ -73,7 +73,7 @@ function resize(glance: Glance, days: DraftedDays) {
   for (const due of hard.length ? hard : runs) {
     const left =
       unit === 'secondsPerKm' || size.pace ? due.session : adjustedSession(glance, due.session).session
-    // If an injury or a race makes this run easier anyway, it becomes that easier run.
+    // If this run is made easier anyway, for example because of an injury, it becomes that easier run.
     const made = left && left !== due.session ? left.plan.details : resizedSession(detailsOf(due), size)
     if (made) days.replace(due.day, detailsOf(due), made)
   }
@@ -91,7 +91,7 @@ function move(glance: Glance, days: DraftedDays) {
   }
 }
 
-/** Strength training on the day of a run stays. A new session that had to be made easier only replaces a hard one. */
+/** Replaces only the runs, if there are any. A new session that had to be made easier only replaces a hard one. */
 function replace(glance: Glance, days: DraftedDays) {
   const wanted = glance.parsed.wish?.session
   if (!wanted) return

@@ -12,7 +12,7 @@ import { placeOfRace, saysCancelled } from './reported.ts'
 const kmOf = (goal: StoredGoal) => raceGoalDistanceKm(raceGoalFormRow(goal)) ?? 0
 const nameOf = (goal: StoredGoal) => String(goal.targetRaceName ?? goal.raceType)
 
-/** Among the coming races over this distance, the one on a day that the question names, else the next */
+/** The coming race on a day that the question names, else the next. With `km`, only races of that distance count. */
 function raceMeant({ world, userId, today, parsed }: Glance, km: number | null): StoredGoal | undefined {
   const isNamed = (day: DateKey) => parsed.ahead.some(({ from, to }) => day >= from && day <= to)
   const ahead = profileOf(world, userId)

@@ -94,7 +94,7 @@ export function reportedStrength({ parsed }: Glance) {
 
 // ---- Injuries ----
 
-/** 左小腿拉伤 for 帮我记个伤：左小腿拉伤，前天开始的: the draft has its own line for the day. Questions are left out, too. */
+/** 帮我记个伤：左小腿拉伤，前天开始的 becomes 左小腿拉伤: the draft shows the day separately. Questions are left out, too. */
 export const noteOfInjury = ({ parsed }: Glance): string =>
   partsOf(parsed.text.replace(/^(帮我|请)?((替|给).{1,12})?(记|补)[^：:，,]{0,6}[：:]/, ''))
     .map((part) =>

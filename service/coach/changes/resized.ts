@@ -44,7 +44,7 @@ function withKm(task: TrainTaskNode, more: number): TrainTaskNode {
   return task.children ? { ...task, children: steps.map((step) => (step === longest ? sized : step)) } : sized
 }
 
-/** @param more kilometres, negative if the run becomes shorter; interval sessions get more or fewer repeats. */
+/** @param more in kilometres, negative if the run becomes shorter. Interval sessions get more or fewer repeats. */
 export function lengthenedSession(details: TrainSetDetails, more: number): TrainSetDetails {
   const repeats = repeatsIn(details)
   if (repeats) {

@@ -71,7 +71,7 @@ function nameOf({ kind, name, parts }: Session, { km, minutes, pace }: WantedSes
   return `${pace ? '匀速跑' : '轻松跑'} ${km ? `${km} 公里` : `${minutes} 分钟`}`
 }
 
-/** 换成 800 米 leaves as many repeats as there were. */
+/** 换成 800 米 keeps the number of repeats. */
 export function sessionFrom(glance: Glance, wanted: WantedSession, repsBefore?: number): TrainSetDetails {
   const { sport, minutes, metres, kind } = wanted
   const { weekKm, threshold } = usualTrainingOf(glance)
@@ -85,7 +85,7 @@ export function sessionFrom(glance: Glance, wanted: WantedSession, repsBefore?: 
   return sessionDetails({ ...made, name: nameOf(made, full) }, threshold, 0)
 }
 
-/** Made easier if an injury or a race requires it; unchanged if these would rule it out */
+/** Made easier if the runner's body or a race requires it; unchanged if these would rule it out */
 export function adjustedDetails(glance: Glance, { date, details }: DraftedSession): TrainSetDetails {
   const session = plannedSession(planEntryFromSchedule({ id: 0, date, details }, glance.today))
   return adjustedSession(glance, session).session?.plan.details ?? details

@@ -12,7 +12,7 @@ import { isHard, ownPlannedAhead, plannedAhead, unfinishedOn, type DatedSession 
 // ---- Days ----
 
 /**
- * The days that a question means, from today on. If it names the only days left for running, the rest of their week is
+ * The days that a question means, from today on. If it names the only days for running, the other days of that week are
  * meant.
  */
 export const requestedDays = memoize(({ parsed, today }): DateKey[] => {
@@ -24,7 +24,7 @@ export const requestedDays = memoize(({ parsed, today }): DateKey[] => {
 })
 
 /**
- * For an additional session: the first day after today without a run, and without a hard session on the day before or
+ * For an additional session: the first of the next seven days that has no run, and no hard session on the day before or
  * after. If the question names days, only these count.
  */
 export function freeDayForSession(glance: Glance): DateKey | undefined {
@@ -89,7 +89,7 @@ function chosenFrom(dues: readonly DatedSession[], glance: Glance): DatedSession
   return periods.length || isAll || wish?.isWeekly ? found : found.slice(0, 1)
 }
 
-/** 推迟一天, 少跑两组: if nothing is named, the next session is meant. */
+/** 推迟一天, 少跑两组: if nothing is named, the next session is meant, or for 组 the next one with repeats. */
 const OF_ONE: readonly WishAction[] = ['move', 'less', 'more', 'replace']
 
 function nextOne({ parsed }: Glance, dues: readonly DatedSession[]): DatedSession[] {
@@ -100,7 +100,7 @@ function nextOne({ parsed }: Glance, dues: readonly DatedSession[]): DatedSessio
   return dues.filter(({ session }) => !hasSets || isRepeats(session)).slice(0, 1)
 }
 
-/** The sessions that a question wants to change: only the runner's own, and no races */
+/** The sessions that a question wants to change, leaving out team sessions and races */
 export const requestedSessions = memoize((glance): DatedSession[] => {
   const own = ownPlannedAhead(glance).filter(({ session }) => !session.isRace)
   const chosen = chosenFrom(own, glance)
