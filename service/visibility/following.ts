@@ -10,7 +10,7 @@ import { canSeeActivity, visibilityFor } from './visibility.ts'
 const lastIdOf = (world: World, userId: number) =>
   Math.max(0, ...diaryOf(world, userId).activities.map(({ item }) => item.trainResult.id))
 
-/** By follower, then by followed teammate: the highest activity id that needs no notice any more */
+/** By follower, then by followed teammate: activities up to this id need no notice any more */
 const following = worldPart('following', (world) => {
   const { runner, captain, weilai, member, rentian } = sampleId
   const followed = [captain, weilai, member, rentian].map((id) => [id, lastIdOf(world, id)] as const)
@@ -27,7 +27,7 @@ export function follow(world: World, userId: number, other: number) {
 export const unfollow = (world: World, userId: number, other: number) =>
   void following(world).get(userId)?.delete(other)
 
-/** Adds the notices about new activities. Call it before somebody's notices are counted. */
+/** Adds the notices about activities that are new since the last call. */
 export function notifyFollower(world: World, userId: number) {
   for (const [other, lastId] of following(world).get(userId) ?? []) {
     const [team] = commonTeams(world, userId, other)

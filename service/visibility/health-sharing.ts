@@ -5,7 +5,7 @@ import { worldPart, type World } from '../world.ts'
 
 /** What people let their teams see of their health */
 interface Sharing {
-  /** The summary, for all teams */
+  /** Whether all teams see the summary */
   summary: boolean
   /** The teams that also see every night's values, as long as `summary` is on */
   nights: Set<number>
@@ -37,7 +37,7 @@ export function sharingOf(world: World, userId: number): Sharing {
   return own
 }
 
-/** Somebody who comes back to a team is asked again. */
+/** Otherwise somebody who rejoins the team would share as before, without being asked. */
 export function endSharing(world: World, userId: number, teamId: number) {
   const { nights, injuries } = sharingOf(world, userId)
   nights.delete(teamId)

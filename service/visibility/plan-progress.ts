@@ -28,7 +28,7 @@ import { canSeeActivity, isHiddenFrom, visibilityFor, type Visibility } from './
 const guestsOf = ({ id }: TrainSet): number[] =>
   TEAM_SESSIONS.find((written) => written.id === id)?.guests.map((person) => sampleId[person]) ?? []
 
-/** The unlinked run that the runner's own calendar takes for this session */
+/** The run that clearly was this session, though it isn't linked; empty if there is none */
 function likelyFor(world: World, session: TrainSet, userId: number): Activity[] {
   const diary = diaryOf(world, userId)
   const today = todayOf(world, userId)
@@ -36,9 +36,8 @@ function likelyFor(world: World, session: TrainSet, userId: number): Activity[] 
   const schedule = scheduleBetween(diary, date, date)
   if (!schedule.trainResults.length || !session.engagedUsers?.includes(userId)) return []
   const teamTrainSets = sessionsInCalendar(world, userId, { from: date, to: date, today })
-  const { plans } = runnerCalendar({ ...schedule, teamTrainSets }, today, { id: userId, joined: '' }).day(
-    date,
-  )
+  const runner = { id: userId, joined: '', unlinked: diary.unlinked }
+  const { plans } = runnerCalendar({ ...schedule, teamTrainSets }, today, runner).day(date)
   const own = plans.find(({ entry, plan }) => entry.source === 'team' && plan.id === session.id)
   const run = own?.outcome === 'likely' && activityWithId(diary, own.ran!.entry.id)
   return run ? [run] : []

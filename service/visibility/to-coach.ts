@@ -14,7 +14,7 @@ const NOTHING: Visibility = {
   bestEfforts: false,
 }
 
-/** Like `visibilityFor`, but nothing of other people who haven't agreed to the use of AI */
+/** Like `visibilityFor`, but hides everything of other people who haven't agreed to the use of AI */
 export const visibleToCoach = (...asked: Parameters<typeof visibilityFor>): Visibility => {
   const [world, viewerId, ownerId] = asked
   const isOpen = viewerId === ownerId || hasAgreed(world, ownerId, 'AI_DATA_PROCESSING')

@@ -2,7 +2,7 @@ import type { TeamSharing, TeamSharingLevel } from '../../src/lib/api/preference
 import { teamsOf } from '../teams/teams.ts'
 import { worldPart, type World } from '../world.ts'
 
-/** How much of their training people share with a team, by the ids of both; `FULL` if they never chose */
+/** How much of their training people share with a team, by user id and team id; `FULL` if they never chose */
 const levels = worldPart('team-sharing-levels', () => new Map<string, TeamSharingLevel>())
 
 const LEVELS: readonly unknown[] = ['FULL', 'MATCHED', 'NONE'] satisfies TeamSharingLevel[]

@@ -58,7 +58,7 @@ test('teammates see the health figures that a runner shares, and strangers see n
   expect(await body(member)).toMatchObject({ msg: 'status-not-shared', data: null })
 })
 
-test('a team sees an injury that is shared with it, its managers can respond, and only the runner can delete it', async () => {
+test('a team sees an injury that is shared with it, the captain and the admins he allows can respond, and only the runner can delete it', async () => {
   const { runner, captain, admin, member, stranger } = await begin()
   const { data: injuries } = await runner<InjuryRecord[]>('GET', '/injuries')
   const injury = `/injuries/${injuries[0]!.id}`
@@ -69,7 +69,7 @@ test('a team sees an injury that is shared with it, its managers can respond, an
     msg: 'injury-view-only',
   })
   expect(await captain('POST', `${injury}/notes`, { text: '慢慢来' })).toMatchObject({ code: 200 })
-  // What the captain writes into the form is stored as a note of his, and the runner is notified.
+  // A note that the captain enters in the form doesn't replace the runner's, and the runner is notified.
   const rewritten = await captain<InjuryRecord>('PUT', injury, { ...injuries[0], note: '这周只骑车' })
   expect(rewritten.data.note).toBe(injuries[0]!.note)
   expect(rewritten.data.events!.at(-1)).toMatchObject({
@@ -155,7 +155,7 @@ test('a runner who comes back to a team doesn’t share injuries with it until t
     expect(await mate('GET', injuries)).toMatchObject({ msg: 'health-not-shared' })
 })
 
-test('teammates see no private runs, and the runner chooses whether they see all others or only those of the team’s sessions', async () => {
+test('a runner can show teammates all runs except private ones, or only those of the team’s sessions', async () => {
   const { world, runner } = await begin()
   const { activities } = diaryOf(world, sampleId.runner)
   const [first] = activities as [Activity]
@@ -175,7 +175,7 @@ test('teammates see no private runs, and the runner chooses whether they see all
   expect(seen('member')).toEqual([...shared, ofPlan])
   await runner('PUT', `/user/team-sharing/${RIVER}`, { level: 'MATCHED' })
   expect(seen('member')).toEqual([ofPlan])
-  // A run for the runner's other team isn't shown to this one.
+  // This team doesn't see a run that is linked to another team's session.
   trainResult.correspondingTeamTrainSetId = 11
   expect([seen('member'), seen('friend')]).toEqual([[], [...shared, ofPlan]])
   expect(seen('stranger')).toEqual([])

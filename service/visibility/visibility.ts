@@ -27,7 +27,7 @@ export interface Visibility {
   bestEfforts: boolean
 }
 
-/** For `through`: without a team, somebody is only seen as a friend. */
+/** For `through`: only what the person shares with friends */
 export const AS_FRIEND: readonly Team[] = []
 
 /**
@@ -72,7 +72,7 @@ export function visibilityFor(
   }
 }
 
-/** Nobody else sees a runner's private activities. */
+/** Only the runner sees their own private activities. */
 export const isHiddenFrom = ({ isOwn }: Visibility, { item }: Activity): boolean =>
   !isOwn && item.trainResult.visibility === 'PRIVATE'
 

@@ -110,5 +110,5 @@ export function evidenceText(
   const values = evidence.map(
     ({ date, value }) => `${slashDate(date)} ${metric ? metricValueText(metric, value) : value}`,
   )
-  return `${providerName(provider)} · ${values.join('、')}`
+  return [providerName(provider), values.join('、')].filter(Boolean).join(' · ')
 }
