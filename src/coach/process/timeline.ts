@@ -39,7 +39,7 @@ export interface ProcessTimeline {
   title: string
   /** Steps besides thinking */
   doneCount: number
-  /** The newest entry's time, heartbeats included; like `answerAt`, in ms since the turn began */
+  /** When the last entry was added or went on, heartbeats included; like `answerAt`, in ms since the turn began */
   lastSignalAt: number
   answerAt: number | null
   hasHeartbeat: boolean
@@ -83,7 +83,7 @@ const EXPERT_STATES = {
 } as const
 
 interface TimelineOptions {
-  /** False if the times are meaningless: after a break, and if only the messages are left */
+  /** False if the times are meaningless: the stream was resumed, or only the stored messages are left */
   isTimed?: boolean
   /** The complete results, because the log shortens long ones */
   answers?: readonly CompletedToolCall[]
@@ -175,7 +175,7 @@ export function buildProcessTimeline(
     cards,
     title: titleOf(cards, answerAt !== null),
     doneCount: cards.filter(({ kind }) => kind !== 'think').length,
-    lastSignalAt: Math.max(0, ...log.map(({ at }) => at)),
+    lastSignalAt: Math.max(0, ...log.map((entry) => ('lastAt' in entry ? entry.lastAt : entry.at))),
     answerAt,
     hasHeartbeat: signals.length < log.length,
     isTimed,
