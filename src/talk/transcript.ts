@@ -47,9 +47,15 @@ export const isRoomyMessage = (message: Omit<TranscriptMessage, 'id' | 'createdA
 
 const dayLabel = (day: DateKey) => `${monthDayLabel(day)}${chatWeekday(day)}`
 
+/** A nudge shows neither name nor avatar, so it begins no group. */
 const belongTogether = (one: TranscriptMessage | undefined, next: TranscriptMessage | undefined) =>
   Boolean(
-    one && next && one.author?.userId === next.author?.userId && isSoonAfter(one.createdAt, next.createdAt),
+    one &&
+    next &&
+    one.kind !== 'POKE' &&
+    next.kind !== 'POKE' &&
+    one.author?.userId === next.author?.userId &&
+    isSoonAfter(one.createdAt, next.createdAt),
   )
 
 const positionOf = (joinsBefore: boolean, joinsNext: boolean): GroupPosition =>

@@ -23,7 +23,7 @@ const TEXTS: ErrorTexts = {
 interface Options {
   /** Where the composer is. Its unsent text is stored under this name. */
   composer: 'page' | 'floating' | 'beside'
-  /** The subject of a conversation that begins here */
+  /** The subject of a new conversation, unless `takeQuestion` begins it */
   contextRef?: () => CoachContextRef | null
   /** The message for failures that have no text of their own */
   failed?: string
@@ -33,7 +33,7 @@ interface Options {
 
 /**
  * One conversation with the coach, for the coach page, the floating coach or the coach beside a page. If `chatId` is
- * null, the first question finds or begins a conversation and sets `chatId`.
+ * null, the first question or picture finds or begins a conversation and sets `chatId`.
  */
 export function useAiChat(
   chatId: Ref<number | null>,
@@ -85,8 +85,8 @@ export function useAiChat(
 
   let lastTaken = 0
   /**
-   * Sends a question from another screen: in a conversation about its subject if one is found, otherwise in a new one.
-   * If none can be created, the question goes into the composer, before what was typed there.
+   * Sends a question from elsewhere in the app: in a conversation about its subject if one is found, otherwise in an
+   * empty one. If none can be created, the question goes into the composer, before what was typed there.
    */
   async function takeQuestion(
     question: string,
@@ -96,7 +96,7 @@ export function useAiChat(
     const taken = (lastTaken += 1)
     const words = question.trim()
     if (!words) return
-    // The long text of a preset question is only shown if it can't be sent.
+    // The long text of a preset question appears in the composer only if it can't be sent.
     if (!isPresetQuestion(words)) text.value = joinTexts(words, text.value)
     const subject = chat.value?.contextRef
     const isHere = about && subject && isSameSubject(about, subject)
@@ -107,7 +107,10 @@ export function useAiChat(
       return
     }
     chatId.value = id
-    await sendOrQueue(words, options)
+    const isTaken = await sendOrQueue(words, options)
+    // Another question is being sent, or the queue is full.
+    if (!isTaken && (isSending.value || isAnswering.value) && !text.value.includes(words))
+      text.value = joinTexts(words, text.value)
   }
 
   const sendOrQueue = async (words: string, options?: TurnOptions) =>

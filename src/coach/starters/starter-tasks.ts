@@ -10,7 +10,7 @@ export interface StarterTask {
   description: string
   /** What the coach is asked */
   send: string
-  /** The answer leads to a run, so the task isn't offered to runners who must rest. */
+  /** The answer suggests running, so the task isn't offered to runners who mustn't run. */
   plansRun?: true
 }
 

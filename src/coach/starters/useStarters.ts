@@ -37,7 +37,7 @@ export function useStarters() {
   })
 
   const standing = computed(() => {
-    if (error.value) return 'unread'
+    if (error.value || coverage.error.value) return 'unread'
     if (count.value) return 'running'
     if (count.value === undefined || !coverage.isFetched.value) return 'loading'
     return lastDate.value ? 'away' : 'new'
