@@ -26,7 +26,7 @@ export function effortTrend(efforts: readonly BestEffort[], today: DateKey) {
     effort,
   })
   const points = shown.map(pointOf)
-  const steps = pbProgression(efforts).map(pointOf)
+  const steps = pbProgression(shown).map(pointOf)
 
   return {
     points,
@@ -49,7 +49,7 @@ export function effortTrend(efforts: readonly BestEffort[], today: DateKey) {
 
 const REACH = 32
 
-/** The point under the mouse or finger; null if none is within `REACH` pixels */
+/** The point nearest to the mouse or finger; null if none is within `REACH` pixels */
 export function nearestPoint(
   points: readonly EffortPoint[],
   { x, y }: LanePlot,
