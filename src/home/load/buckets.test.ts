@@ -36,7 +36,7 @@ const days = [
 const byDay = dayBuckets(days, WEDNESDAY)
 const byWeek = aggregateBuckets(byDay, 'week')
 
-test('the weeks in the load chart have the same sums as the weeks in the records, and know their last day so far', () => {
+test('the weeks in the load chart have the same sums as the weeks in the records, and the current one’s last day so far is today', () => {
   const records = weeklyLoadBuckets(days, WEDNESDAY, 3)
   expect(byWeek.map(({ km, minutes, load }) => [km ?? 0, minutes ?? 0, load ?? 0])).toEqual(
     records.map(({ km, minutes, load }) => [km, minutes, load]),
@@ -53,7 +53,7 @@ test('the weeks in the load chart have the same sums as the weeks in the records
   ])
 })
 
-test('an empty column says why it is empty', () => {
+test('an empty column says why it is empty, unless its day is still to come', () => {
   expect(byWeek.map(absenceText)).toEqual(['无训练记录', '', ''])
   expect([byDay[0]!, byDay[10]!, byDay.at(-1)!].map(absenceText)).toEqual(['休息', '没有数据', ''])
 })

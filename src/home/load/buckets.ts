@@ -39,7 +39,7 @@ export interface TrendBucket {
   restDays: number
   unknownDays: number
   activityCount: number
-  /** Null if no day has a value; so are `km` and `minutes` */
+  /** `load`, `km` and `minutes` are null if no day has a value. */
   load: number | null
   km: number | null
   minutes: number | null

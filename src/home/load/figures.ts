@@ -48,7 +48,7 @@ export function ratioDeltaText(ratio: number | null): string {
   return delta > 0 ? `比基线高 ${delta}%` : `比基线低 ${-delta}%`
 }
 
-/** 近期比基线高 12%, for one intensity on the last day of these columns, today at the latest; empty if it isn't known */
+/** 近期比基线高 12%: one intensity on the last day of these columns, today at the latest; empty if unknown */
 export function bandDeltaText(buckets: readonly TrendBucket[], wanted: LoadBand): string {
   const ratios = buckets.filter(({ last }) => last).at(-1)?.last?.axisRatios
   const { ratioKey } = LOAD_BANDS.find(({ key }) => key === wanted)!
@@ -132,7 +132,7 @@ const AMOUNTS = {
   duration: { total: '总时长', unit: '小时', per: 60 },
 }
 
-/** The sum and the average of the columns in sight */
+/** For the columns in sight: the total, the average week or month, and the days with a run */
 export function amountStats(
   metric: 'distance' | 'duration',
   buckets: readonly TrendBucket[],

@@ -18,7 +18,6 @@ export function useLoadChart() {
   const { today, older, lastDay, lastYear, buckets, placeAt } = columns
 
   const metric = ref<Metric>('load')
-  /** The intensities that stand out */
   const highlighted = shallowRef<ReadonlySet<LoadBand>>(new Set())
   watch(metric, () => {
     highlighted.value = new Set()
@@ -32,7 +31,7 @@ export function useLoadChart() {
     () => (metric.value === 'halves' ? years() : 0),
   )
   const showsFeelings = ref(false)
-  /** Other runners' feelings can't be read. */
+  /** For other runners nothing is read, because `readFeelings` only returns the viewer's own answers. */
   const feedback = useYearlyAnswers('feelings', readFeelings, today, () =>
     subject.isOwn.value ? (showsFeelings.value ? years() : 1) : 0,
   )

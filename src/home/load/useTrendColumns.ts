@@ -15,7 +15,7 @@ import { periodThatShows, spanOf, type ChartRange } from './view'
 /** Columns are added to the drawing in lots of this size, so that a moving chart is rarely redrawn. */
 const LOT = 64
 
-/** The days that have been read, as columns, and which of them are in sight */
+/** The days of the load trend as columns, and which of them are in sight */
 export function useTrendColumns() {
   const { today, trend, days: lastYear, error, refetch } = useLoadTrend()
   const { data: coverage } = useActivityCoverage()
@@ -35,7 +35,7 @@ export function useTrendColumns() {
     to: daysBetween(today.value, lastDay.value) + 1,
   }))
 
-  /** Runners whose last training is long ago first see a period that includes it, not an empty month. */
+  /** If the year's last load is 30 or more days old, a longer period is shown first, not an empty month. */
   whenever(
     () => lastYear.value.length,
     () => {
@@ -45,7 +45,7 @@ export function useTrendColumns() {
     { immediate: true, once: true },
   )
 
-  /** The first day to load: as many days before the view as it shows, in whole months */
+  /** The first of a month, at least the view's width before the view, but no earlier than `firstDay` */
   const neededFrom = computed(() => {
     const { from } = view.view.value
     const ahead = shiftDateKey(today.value, Math.floor(from - spanOf(view.view.value)))
@@ -101,7 +101,7 @@ export function useTrendColumns() {
     ),
     buckets,
     placeAt,
-    /** Begins one column earlier, so that the lines come in from beyond the edge. */
+    /** Includes the column before the view, so that lines continue beyond the edge. */
     drawn: computed(() => buckets.value.slice(Math.max(0, firstDrawn.value - 1), lastDrawn.value)),
     inSight: computed(() => {
       const { from, to } = view.settled.value

@@ -15,7 +15,7 @@ export function useTrendCursor({
   /** Under the mouse */
   const pointed = shallowRef<TrendBucket | null>(null)
   const chosen = shallowRef<TrendBucket | null>(null)
-  /** The column chosen at this granularity or, without one, the current week or month; days must be chosen. */
+  /** The column chosen at this granularity. Without one, the current week or month; null if the columns are days. */
   const selected = computed(() => {
     if (chosen.value?.granularity === granularity.value) {
       return buckets.value[placeAt(daysBetween(today.value, chosen.value.dateFrom))] ?? null

@@ -50,7 +50,7 @@ export function useTrendView(today: Readonly<Ref<DateKey>>, bounds: () => ChartR
     frame = requestAnimationFrame(step)
   }
 
-  /** Follows a finger or a wheel until `stop` or `fling`. */
+  /** Follows a pointer or a wheel until `stop` or `fling` is called. */
   function follow(wanted: ChartRange) {
     cancelAnimationFrame(frame)
     isMoving.value = true
@@ -60,7 +60,7 @@ export function useTrendView(today: Readonly<Ref<DateKey>>, bounds: () => ChartR
     period.value = null
     granularity.value = granularityFor(spanOf(view.value), granularity.value)
   }
-  /** Goes on at the speed with which the finger left the chart, in days per millisecond, and slows down. */
+  /** Continues at `speed`, in days per millisecond, and slows down. */
   function fling(speed: number) {
     const by = (speed * FLING_MS) / 3
     if (Math.abs(by) < spanOf(view.value) / 50) return stop()

@@ -6,7 +6,7 @@ import type { DateKey } from '@/lib/time'
 import { yearRange } from '@/training/load/useLoadTrendSince'
 import { keyForSubject, useSubject } from '@/training/reading'
 
-/** Reads something for the last years, with one request for each year. */
+/** Reads something for the last `count` years, with one request for each year. */
 export function useYearlyAnswers<T>(
   kind: string,
   load: (from: DateKey, to: DateKey) => Promise<ApiEnvelope<T>>,

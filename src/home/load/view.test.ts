@@ -14,13 +14,18 @@ test.each([
   [7, 'day', { from: -6, to: 5 }],
   [90, 'week', { from: -86, to: 5 }],
   [365, 'month', { from: -356, to: 9 }],
-] as const)('a period of %i days by %s ends with the current week or month', (days, granularity, view) => {
-  expect(periodView(days, granularity, WEDNESDAY)).toEqual(view)
-})
+] as const)(
+  'a period of %i days grouped by %s ends with the current week or month',
+  (days, granularity, view) => {
+    expect(periodView(days, granularity, WEDNESDAY)).toEqual(view)
+  },
+)
 
 test('the period shown first includes the runner’s last training, even if that was months ago', () => {
   const firstPeriod = (day: string) => periodThatShows(day, WEDNESDAY)
-  expect(['2026-12-22', '2026-10-25', '2025-12-30'].map(firstPeriod)).toEqual([30, 90, 365])
+  expect(['2026-12-22', '2026-10-25', '2026-09-25', '2026-01-02'].map(firstPeriod)).toEqual([
+    30, 90, 180, 365,
+  ])
 })
 
 test('another grouping keeps the period, or takes the nearest one with a readable number of columns', () => {

@@ -35,7 +35,7 @@ export function reconcilePresetDays(granularity: Granularity, days: number): num
   return fitting.sort((a, b) => Math.abs(a - days) - Math.abs(b - days))[0]!
 }
 
-/** Columns that get too narrow are joined to weeks, then months; if they get too wide, they are split again. */
+/** Columns that get too narrow are joined into weeks, then months; if they get too wide, they are split again. */
 export function granularityFor(days: number, current: Granularity): Granularity {
   const index = GRANULARITIES.findIndex(({ value }) => value === current)
   const count = countIn(days, current)
@@ -52,9 +52,11 @@ export function periodView(days: number, granularity: Granularity, today: DateKe
   return { from: daysBetween(today, first), to: daysBetween(today, end) }
 }
 
-/** A month or, if that is too short to show the day, the shortest period that does; at most a year */
+/** The shortest period, of a month or more, whose columns include this day; a year if none does */
 export const periodThatShows = (day: DateKey, today: DateKey): number =>
-  PERIODS.map(({ value }) => value).find((days) => days > Math.max(7, daysBetween(day, today))) ?? 365
+  PERIODS.slice(1).find(
+    ({ value, granularity }) => periodView(value, granularity, today).from <= daysBetween(today, day),
+  )?.value ?? 365
 
 /** Moves a view into its bounds, as wide as before if they allow it, but at least `FEWEST_BUCKETS` days. */
 export function clampToBounds({ from, to }: ChartRange, bounds: ChartRange): ChartRange {

@@ -6,7 +6,7 @@ import { intensityColor } from '@/training/zones/anchors'
 import { bucketMetricValue, type Metric, type TrendBucket } from '../buckets'
 import { halvesOf, type HalfDays } from '../half-days'
 
-/** The columns and lines as SVG paths in days and amounts, so that a moving chart only moves them. */
+/** The columns and lines as SVG paths in days and amounts, so that a moving chart needn't draw them again. */
 
 export const blockOf = ({ from, to }: TrendBucket, low: number, high: number): Block => ({
   ...columnSpan(from, to),
@@ -32,8 +32,8 @@ function halfInk(buckets: readonly TrendBucket[], halfDays: HalfDays): ColoredPa
   ]
 }
 /**
- * Each column is divided by intensity, the easiest at the bottom; load that isn't known by intensity has a colour of
- * its own.
+ * Each column is divided by intensity, the easiest at the bottom. A column whose load isn't known by intensity has a
+ * colour of its own.
  */
 export function loadPaths(buckets: readonly TrendBucket[], metric: Metric): ColoredPath[] {
   const paths = LOAD_BANDS.map(() => '')
@@ -103,7 +103,7 @@ export const unknownDots = (buckets: readonly TrendBucket[], halfDays: HalfDays)
 
 // ---- The scale ----
 
-/** Up to four round values, the last of them at least `highest`. Time is in minutes, but labelled in hours. */
+/** Up to four round values, the greatest at least `highest`. Time is in minutes, but labelled in hours. */
 export function scaleFor(highest: number, metric: Metric): Scale {
   const isMirrored = metric === 'halves'
   const unit = metric === 'duration' ? 60 : 1

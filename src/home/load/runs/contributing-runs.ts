@@ -9,11 +9,11 @@ import { intensityMix, LOAD_BANDS, type LoadBand } from '@/training/zones/load-b
 import type { Metric, TrendBucket } from '../buckets'
 import type { LoadChart } from '../useLoadChart'
 
-/** Which runs explain a column of the chart. */
+/** Which activities explain a column of the chart */
 
 export interface ContributingRun {
   activity: ActivityEntry
-  /** Its share of what the column shows, from 0 to 1 */
+  /** Its share of the column, or of the chosen intensities, from 0 to 1 */
   share: number
   /** Its main intensities */
   mix: ReturnType<typeof intensityMix>
@@ -21,7 +21,7 @@ export interface ContributingRun {
 
 /**
  * The greatest share first. If intensities are chosen, only their load counts. The shares add up to less than 100 % if
- * the service assigns some of the load to no run.
+ * the service assigns some of the load to no activity.
  */
 export function contributingRuns(
   activities: readonly ActivityEntry[],
@@ -39,7 +39,7 @@ export function contributingRuns(
 
   const isLoad = metric !== 'distance' && metric !== 'duration'
   const weightOf = (activity: ActivityEntry, own: readonly LoadsByBand[]) => {
-    // The service may count the load of a run at night towards another day.
+    // The service may count a night run's load towards another day.
     if (isLoad) return sumOf(own.map(loadIn))
     if (!isIn(activity)) return 0
     return (metric === 'duration' ? activity.durationSeconds : activity.isRun && activity.distanceKm) || 0
@@ -57,7 +57,9 @@ export function contributingRuns(
     .sort((a, b) => b.share - a.share || b.activity.startedAt - a.activity.startedAt)
 }
 
-/** The runs of each of these columns, which must be sorted by date; `runs` is undefined until all have been read. */
+/**
+ * The activities that explain each column. `buckets` must be sorted by date; `runs` is undefined until all is loaded.
+ */
 export function useContributingRuns(chart: () => LoadChart, buckets: () => readonly TrendBucket[]) {
   const { training, error, refetch } = useTraining(() => {
     const [first, last] = [buckets()[0], buckets().at(-1)]
