@@ -1,5 +1,5 @@
 import { shallowRef } from 'vue'
-import { friendsApi, friendsKey } from '@/lib/api/friends'
+import { friendsApi } from '@/lib/api/friends'
 import type { ChatAttachment, DirectMessage, InviteResponse } from '@/lib/api/talk'
 import { invalidate } from '@/lib/requests/read'
 import { useWrite } from '@/lib/requests/write'
@@ -8,7 +8,7 @@ import { DIRECT_MESSAGE_ERROR_TEXTS as texts } from '@/talk/error-texts'
 import { runInvitesKey } from '@/training/together/with-friends'
 import { cacheMessages } from './loaded-chat'
 
-/** Sends what the runner does with messages; the chat then shows the changed messages from the answers. */
+/** Sends what the runner does with messages, and shows the changed messages that the service returns. */
 export function useMessageWrites(userId: () => number) {
   async function showAnswer(write: Promise<{ data: DirectMessage } | null>) {
     const whose = userId()
@@ -22,7 +22,7 @@ export function useMessageWrites(userId: () => number) {
   const answering = useWrite(friendsApi.respondInvite, { failed: '回复失败，稍后再试', texts })
   const transcribing = useWrite(friendsApi.transcribe, { failed: '语音转文字失败', texts })
   const submitting = useWrite(friendsApi.submitToKb, { failed: '提交失败，稍后再试', texts })
-  const touches = () => [[...friendsKey, 'stickers']]
+  const touches = () => [['stickers']]
   const favoring = useWrite(friendsApi.favoriteSticker, { failed: '添加失败，稍后再试', texts, touches })
   const keeping = useWrite(friendsApi.favoriteSticker, { failed: '没添加上', texts, touches })
 
@@ -61,7 +61,7 @@ export function useMessageWrites(userId: () => number) {
     async keepSticker({ id }: DirectMessage, attachmentId?: number) {
       if (await favoring.write(id, attachmentId)) toast.success('已存至「我的表情」')
     },
-    /** Keeps the enlarged picture as a sticker. The message's menu does so only with its first picture. */
+    /** Keeps the enlarged picture as a sticker. The message's menu can only keep the first one. */
     async keepPicture({ message, attachmentId }: { message: DirectMessage; attachmentId: number }) {
       if (await keeping.write(message.id, attachmentId)) toast.success('已添加到「我的表情」')
     },

@@ -18,14 +18,15 @@ export function useLinkedReference(talk: string) {
     },
     { immediate: true },
   )
+  /** A plan or activity that could replace the linked one: the runner decides which of them to keep. */
+  const offered = shallowRef<DiscussionReference | null>(null)
   function link(to: DiscussionReference | null) {
     reference.value = to
+    offered.value = null
     if (to) saveForRunner(keptName, to)
     else removeSaved(keptName)
   }
 
-  /** Another plan or activity that was brought while one is linked: the runner decides which one stays. */
-  const offered = shallowRef<DiscussionReference | null>(null)
   return {
     reference,
     link,
@@ -34,9 +35,6 @@ export function useLinkedReference(talk: string) {
       if (reference.value && !isSame(reference.value, to)) offered.value = to
       else link(to)
     },
-    takeOffered() {
-      link(offered.value)
-      offered.value = null
-    },
+    takeOffered: () => link(offered.value),
   }
 }
