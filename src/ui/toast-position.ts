@@ -1,8 +1,8 @@
 import { computed, shallowReactive, watch, type Ref } from 'vue'
 
 /**
- * Where toasts appear. They outlive the page that shows them. While a dialog is open, they are below or above it if
- * there is room, and otherwise above its footer, if it has one.
+ * Where toasts appear. While a dialog is open, they are below or above it if there is room, and otherwise above its
+ * footer, if it has one.
  */
 
 const GAP = 12
@@ -21,8 +21,8 @@ const keyboardHeight = () =>
   Number.parseFloat(document.documentElement.style.getPropertyValue('--app-keyboard-height')) || 0
 
 /**
- * For a fixed element, `offsetTop` is where it ends up, without its opening animation. Others scroll with the page,
- * which only their current position takes into account.
+ * For a fixed element, `offsetTop` is where it ends up, without its opening animation. Other elements scroll with the
+ * page, so their current position counts.
  */
 const topOf = (element: HTMLElement) =>
   element.offsetParent ? element.getBoundingClientRect().top : element.offsetTop
@@ -38,10 +38,10 @@ function offsetBeside(dialog: HTMLElement): number | null {
   return foot && innerHeight - top - foot.offsetTop + GAP
 }
 
-/** Keeps toasts off the dialog's buttons until the returned function is called. */
+/** Positions toasts for an open dialog or bar until the returned function is called. */
 export function keepToastsOffButtons(dialog: HTMLElement, offsetOf = offsetBeside): () => void {
-  // In a hidden view the dialog has no height.
-  const measure = () => offsets.set(dialog, dialog.offsetHeight ? offsetOf(dialog) : null)
+  // In a hidden view the dialog has no height, and doesn't count.
+  const measure = () => (dialog.offsetHeight ? offsets.set(dialog, offsetOf(dialog)) : offsets.delete(dialog))
   const sizes = typeof ResizeObserver === 'undefined' ? null : new ResizeObserver(measure)
   // The area above the buttons can change its height in a dialog that keeps its size.
   for (const part of [dialog, ...dialog.children]) sizes?.observe(part)
