@@ -34,7 +34,7 @@ if (!values.at) {
 const base = values.at ?? `http://127.0.0.1:${server.httpServer.address().port}`
 const browser = await chromium.launch({ executablePath: findChromium() })
 
-/** Counts requests and their sizes until it is stopped */
+/** Counts requests and the sizes of their answers until `stop` is called. */
 function listenTo(context) {
   const counts = { requests: 0, scripts: 0, answers: 0 }
   const spans = []
@@ -61,14 +61,14 @@ function listenTo(context) {
   }
 }
 
-/** Does an action once, in a newly opened app */
+/** Measures an action once, in a new browser context. */
 async function measure({ name, as: person, from, viewport = PHONE, slowed = 1, begin, ready, go }) {
   const context = await browser.newContext({
     baseURL: base,
     viewport,
     locale: 'zh-CN',
     timezoneId: 'Asia/Shanghai',
-    // The service worker would download the whole program in the background.
+    // The service worker would download all files for offline use in the background.
     serviceWorkers: 'block',
   })
   await noteChanges(context)

@@ -1,7 +1,7 @@
 /**
  * Makes the three font files of a first visit from npm packages: Inter for text, and for titles a serif font in two
- * files, Chinese and Latin. The Chinese one contains only the characters of the fixed titles in the source and the most
- * frequent ones; rare characters, as in names, are loaded when needed.
+ * files, Chinese and Latin. The Chinese one contains only the most frequent characters and those of the fixed titles in
+ * the source.
  */
 
 import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises'

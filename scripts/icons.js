@@ -12,7 +12,7 @@ const mark = (color) =>
   `<path d="M3 14h5v7H3zM9.5 8.5h5V21h-5z" fill="${color}"/>` +
   `<path d="M16.7 3.7h3.6v16.6h-3.6zM16.7 8.3l3.6-3.6M16.7 11.6l3.6-3.6M16.7 14.9l3.6-3.6M16.7 18.2l3.6-3.6" fill="none" stroke="${color}" stroke-width="1.3"/>`
 
-/** The logo on a green tile; `share` is its part of the tile's width. */
+/** The logo on a green tile; it takes up `share` of the tile's width. */
 function tile({ share, radius = 0 }) {
   const scale = (512 * share) / 18
   const offset = 256 - 12 * scale

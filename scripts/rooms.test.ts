@@ -8,7 +8,7 @@ const { FLOORS, GROUND, SERVICE } = (await import(/* @vite-ignore */ config)) as
 const foldersOf = (path: string) =>
   readdirSync(path, { withFileTypes: true }).flatMap((entry) => (entry.isDirectory() ? entry.name : []))
 
-test("the linter's import order lists every folder of the client and the service", () => {
+test("the linter's import order lists every room of the client and the service", () => {
   expect(FLOORS!.flat().sort()).toEqual(foldersOf('src').sort())
   expect(GROUND!.flat().filter(Boolean).sort()).toEqual(foldersOf('src/lib').sort())
   expect(SERVICE!.flat().sort()).toEqual(

@@ -1,6 +1,6 @@
 /**
- * Draws the stickers that come with the app, in ink with a white rim, so that they can be seen on any background. The
- * pictures are committed in `public/stickers/`. Run this after changing one: `node scripts/stickers.js`.
+ * Draws the stickers that come with the app. Their white rim makes them visible on any background. The pictures are
+ * committed in `public/stickers/`. Run this after changing a drawing: `node scripts/stickers.js`.
  */
 
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'

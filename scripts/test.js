@@ -30,7 +30,7 @@ const port = String(await freePort())
 const build = runQuietly('node', ['scripts/build.js'], { env: { WITH_KIT: '1' } })
 const checks = runQuietly('node', ['scripts/check.js'])
 const units = runToolQuietly('vitest', ['run', '--reporter=dot'])
-/** Journeys need most of the machine, so they wait for the build and the unit tests. */
+/** Journeys need the build, and also most of the machine, so they wait for the unit tests, too. */
 const journeys = Promise.all([build, units, otherBrowsers]).then(([{ code }]) =>
   code === 0
     ? runToolQuietly('playwright', ['test', '--reporter=dot'], {

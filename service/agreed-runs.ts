@@ -2,7 +2,8 @@ import type { RunInvite } from '../src/lib/api/friends.ts'
 import type { World } from './world.ts'
 
 /**
- * Invitations between friends to run together. Their routes provide them, so that rules lower down can ask for them.
+ * Invitations between friends to run together. `routes/friends.ts` provides them, because `coach/` can't import from
+ * `friends/`.
  */
 
 type InvitesOf = (world: World, userId: number) => RunInvite[]

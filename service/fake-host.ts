@@ -1,22 +1,22 @@
 /**
  * Imitates the phone app or mini-program around the page, for trying and testing: `?fake-host=ios`, `android` or
- * `mini-program` in the address switches it on for the tab, `?fake-host=` off. It takes the place of the real host, below
- * the client's native bridge, and runs before the client. It is never part of a build. Journeys control it:
+ * `mini-program` in the address switches it on for the tab, `?fake-host=` off. It imitates the host itself, not the
+ * client's native bridge, and runs before the client. It is never part of a build. Tests control it:
  *
  *   await page.evaluate(() => fakeHost.calls)                    // [{ to: 'Clipboard', what: 'write', options: … }]
- *   await page.evaluate(() => fakeHost.raise('backButton'))      // appUrlOpen { url }, appStateChange { isActive },
- *                                                                // keyboardWillShow { keyboardHeight }, keyboardWillHide
+ *   await page.evaluate(() => fakeHost.raise('backButton'))      // or appUrlOpen { url }, appStateChange { isActive },
+ *                                                                // keyboardWillShow { keyboardHeight } and others
  *   await page.evaluate(() => (fakeHost.answers.FilePicker.pickImages = () => Promise.reject('permission denied')))
  *
  * A fake phone also installs the web bundles that the local service publishes (`service/routes/product-site.ts`): each is
- * this same page with another version number, or one that doesn't start.
+ * this same page with another version number, and some don't start.
  */
 
 type Answers = Record<string, (options: any) => unknown> // oxlint-disable-line typescript/no-explicit-any -- each its own
 
 export interface FakeHost {
   kind: 'ios' | 'android' | 'mini-program'
-  /** Calls from the page to its host, oldest first */
+  /** Calls from the page to its host, except those about listeners; oldest first */
   calls: { to: string; what: string; options?: unknown }[]
   raise(event: string, data?: unknown): void
   answers: Record<string, Answers>
@@ -44,7 +44,7 @@ const notifications = stored('notifications')
 const launchUrl = stored('launch-url')
 const done = () => undefined
 
-/** The local service answers for the product's website. */
+/** The local service answers in place of the product's website. */
 const fetchPublished = (url: string, options?: RequestInit) =>
   fetch(url.replace(/^https?:\/\/[^/]+(?=\/(app-web|downloads)\/)/, '/api/sample/site'), options)
 
@@ -78,10 +78,7 @@ async function downloadBundle({ url, version, checksum }: Record<'url' | 'versio
   return bundle
 }
 
-/**
- * Runs at each start of the page. A bundle that was started before and never reported success is replaced by the last
- * working one.
- */
+/** Starts the chosen bundle. If it was started before and never reported success, the last working one replaces it. */
 function startBundle() {
   const { held, running, proven, isTried } = readBundles()
   if (running !== proven && isTried) {
@@ -172,7 +169,7 @@ async function ask(to: string, what: string, options?: unknown) {
   return host.answers[to]?.[what]?.(options)
 }
 
-/** Adds what the native app puts into the page before its first script. */
+/** Adds what the native app adds to the page before the first script runs. */
 function imitatePhone(kind: 'ios' | 'android') {
   host.answers = phoneAnswers
   const bridge = kind === 'android' ? { androidBridge: {} } : { webkit: { messageHandlers: { bridge: {} } } }

@@ -13,7 +13,7 @@ interface StoredFile {
 /** Pictures and other files, by object name */
 export const files = worldPart('files', () => new Map<string, StoredFile>())
 
-/** Stores an upload; `caseName` says what it belongs to, such as `avatar`. */
+/** Stores an upload; `caseName` says what it is for, such as `avatar`. */
 export const storeFile = async (world: World, caseName: string, file: Blob): Promise<ObjectRef> =>
   storeBytes(world, caseName, await file.arrayBuffer(), file.type)
 
@@ -31,7 +31,7 @@ export function deleteFile(world: World, object: ObjectRef | null) {
 const IMAGE_TYPES = ['image/jpeg', 'image/png', 'image/webp', 'image/gif']
 const LARGEST_FILE = 30 * 2 ** 20
 
-/** The picture in a multipart body's part `file`, or an error code */
+/** The picture in the field `file` of a multipart body, or an error code */
 export async function uploadedPicture(c: ServiceContext): Promise<Blob | string> {
   const { file } = await c.req.parseBody()
   if (!file || typeof file === 'string') return 'invalid-request'

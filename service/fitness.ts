@@ -82,7 +82,7 @@ export const stepsPerMinuteAt = lineThrough(
   [20, 192],
 )
 
-/** The runner's paces as the client receives them, from the threshold pace in seconds per kilometre. */
+/** Calculates a runner's paces from the threshold pace, all in seconds per kilometre. */
 export function loadProfile(threshold: number): LoadProfile {
   const pace = (share: number) => Math.round(threshold * share * 10) / 10
   return {
@@ -98,7 +98,7 @@ export function loadProfile(threshold: number): LoadProfile {
   }
 }
 
-/** How sure the service is of the threshold pace of a runner with years of records */
+/** How sure the service is of the threshold pace, for a runner with years of records */
 export const thresholdState = (threshold: number): LoadProfile => ({
   capability_state: {
     has_anchor: true,

@@ -20,7 +20,7 @@ const idsOf = ([one, other]: readonly string[]) => [
   sampleId[other as SampleName],
 ]
 
-/** Friends can't see a runner's training until the runner allows it. */
+/** By default, being friends isn't enough to see each other's training. */
 const DEFAULT_SETTINGS: FriendSettings = { searchable: true, friendsCanSeeTraining: false, pokeSuffix: '' }
 const SAMPLE_SETTINGS: Partial<Record<SampleName, Partial<FriendSettings>>> = {
   friend: { friendsCanSeeTraining: true, pokeSuffix: '的听诊器' },
@@ -41,7 +41,7 @@ const friendRecords = worldPart('friendships', (world) => ({
     { from: sampleId.hemiao, to: sampleId.runner, message: '我是周三总跟在你后面的那个 😄' },
     { from: sampleId.runner, to: sampleId.gaoming, message: null },
   ] as Request[],
-  /** The names that people give their friends. The key is `${who named} ${who is named}`. */
+  /** The names that people give their friends. The key is `${userId} ${friendId}`. */
   remarks: new Map<string, string>(),
   /** The people whom each person has blocked */
   blocked: new Map<number, Set<number>>(),
@@ -158,8 +158,8 @@ export const canFriendSeeTraining = (world: World, ownerId: number, viewerId: nu
   areFriends(world, ownerId, viewerId) && friendSettings(world, ownerId).friendsCanSeeTraining
 
 /**
- * May `userId` find the other person and send a request? Not if one has blocked the other. Otherwise yes, if the person
- * is searchable, or if a team, a friendship or a request connects the two.
+ * May `userId` find `other` and send a request? Never if one has blocked the other; otherwise if `other` is searchable,
+ * or if a team, a friendship or a request connects the two.
  */
 export const isFoundBy = (world: World, other: number, userId: number): boolean =>
   other !== userId &&

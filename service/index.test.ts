@@ -79,7 +79,7 @@ test('an unknown address gets a 404 as JSON, which isn’t cached and runs no sc
   expect(await answer.json()).toMatchObject({ code: 404, msg: 'not-found' })
 })
 
-test('a request body that is too large is refused, and visitors have a lower limit', async () => {
+test('a request body of 1 MiB is refused from visitors, but accepted from a signed-in runner', async () => {
   const service = await startOwnService()
   const body = (bytes: number) => JSON.stringify({ events: [], filling: 'x'.repeat(bytes) })
   const visit = (content: BodyInit) =>

@@ -14,12 +14,15 @@ import { createWorld, worldNamed, type World } from './world.ts'
 
 const routeFiles = import.meta.glob<{ default: Routes }>('./routes/*.ts', { eager: true })
 
-/** An answer may contain what people wrote or uploaded. Nothing in it runs if somebody opens it as a page. */
+/**
+ * Answers may contain what people wrote or uploaded. With this policy, none of it runs if somebody opens an answer as a
+ * page.
+ */
 const NOTHING_RUNS = "default-src 'none'; frame-ancestors 'none'"
 
 /**
- * Creates a service that always uses `world`, or without it the one that the visitor's cookie names. Requests without
- * cookies can name theirs in the header `X-Sample-World`.
+ * Creates a service that always uses `world`. If none is given, the cookie `sample-world` names the world for each
+ * request, or if that is missing, the header `X-Sample-World`.
  */
 export function createService({ world }: { world?: World } = {}): Hono<ServiceEnv> {
   const api = new Hono<ServiceEnv>().basePath('/api')
@@ -38,7 +41,7 @@ export function createService({ world }: { world?: World } = {}): Hono<ServiceEn
   for (const path of Object.keys(routeFiles).sort()) routeFiles[path]!.default(api)
   api.notFound((c) => fail(c, 404, 'not-found'))
   api.onError(async (error, c) => {
-    // Many routes take fields from the body without checking it. If it isn't an object, the error counts as the
+    // Many routes take fields from the body without checking that it is an object. If it isn't, the error counts as the
     // caller's fault.
     const isReading = c.req.method === 'GET'
     if (!isReading && !isRecord(await c.req.json().catch(() => null))) return fail(c, 400, 'invalid-request')
@@ -49,7 +52,7 @@ export function createService({ world }: { world?: World } = {}): Hono<ServiceEn
 }
 
 const shared = createService()
-/** Answers the page's requests, with a world for each value of the cookie */
+/** Answers the page's requests. */
 export const sharedService = (request: Request) => shared.fetch(request)
 
 /** Generates in advance what all worlds share, so that the first request doesn't have to wait for it. */

@@ -6,10 +6,10 @@ import { worldPart } from './world.ts'
 
 /** A fault that a test or a developer injects; `routes/sample.ts` describes how. */
 export interface Fault {
-  /** As the client writes it, `/team/12/members`; `*` stands for anything. */
+  /** As the client writes it, without `/api`: `/team/12/members`; `*` stands for anything. */
   path: string
   method?: string
-  /** How often it happens; if missing, until `/sample/behave` is called */
+  /** How many times it happens; without a number, it lasts until `/sample/behave` is called. */
   times?: number
   delay?: number
   refusal?: { status?: number; msg?: string; body?: unknown }

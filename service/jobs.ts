@@ -40,11 +40,11 @@ export function changeJob(job: Job, changes: Partial<Job>) {
 const lastJobs = new WeakMap<World, Map<string, Promise<unknown>>>()
 
 interface Work extends Pick<Job, 'type' | 'ownerId'> {
-  /** Waits for other people's jobs that were there first */
+  /** Waits for other people's jobs that were queued earlier */
   waitForTurn?: (job: Job) => Promise<unknown>
 }
 
-/** If `work` throws an error, the runner gets its `cause`. */
+/** If `work` throws an error, the client receives its message and its `cause`. */
 export function startJob(
   world: World,
   { waitForTurn, ...given }: Work,

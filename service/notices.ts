@@ -22,8 +22,8 @@ export function inboxOf(world: World, userId: number): Inbox {
 }
 
 /**
- * Nobody gets a notice about what they did themselves. Titles use plain words; the client puts them into the terms that
- * the runner has chosen.
+ * Nobody gets a notice about what they did themselves. Titles use plain terms; the client replaces them for runners who
+ * chose the themed ones.
  */
 export function notify(world: World, userId: number, notice: Notice) {
   if (notice.senderId === userId) return
@@ -32,7 +32,7 @@ export function notify(world: World, userId: number, notice: Notice) {
   inboxOf(world, userId).notices.push({ ...notice, id, isRead: false, createdAt, sortAt: createdAt })
 }
 
-/** Invitations and requests wait for their answer, however old they are. */
+/** Team invitations and join requests wait for an answer, however old they are. */
 const ASKING = ['TEAM_INVITATION', 'TEAM_JOIN_REQUEST', 'TRAIN']
 const awaitsAnswer = ({ type, isRead }: AppNotification) => !isRead && ASKING.includes(type)
 
@@ -42,7 +42,7 @@ export function dropNotices(world: World, isOver: (notice: AppNotification) => b
     inbox.notices = inbox.notices.filter((notice) => !isOver(notice))
 }
 
-/** Those that wait for an answer come first, then all others; both with the newest first. */
+/** Notices that wait for an answer come first, then all others; both with the newest first. */
 export function noticesOf(world: World, userId: number): AppNotification[] {
   const now = world.now().toISOString()
   return inboxOf(world, userId)
@@ -59,7 +59,7 @@ export function markAllNoticesRead(world: World, userId: number) {
   for (const notice of noticesOf(world, userId)) notice.isRead ||= !awaitsAnswer(notice)
 }
 
-/** Somebody has answered the question, so it is marked as read in every inbox. */
+/** Marks an invitation or a join request as read in every inbox, because it is settled. */
 export function markQuestionAnswered(
   world: World,
   type: string,

@@ -15,7 +15,7 @@ interface OtherForm {
   at: string
   /** Lists that are sent as pages: the whole answer, or these fields */
   asPages?: true | readonly string[]
-  /** The answer is a page; only its list is sent. */
+  /** Instead of a page, only its list is sent. */
   asList?: true
   /** Query parameters that have no effect: without paging, everything is sent. */
   ignored?: readonly string[]
@@ -35,7 +35,7 @@ const OTHER_FORMS: readonly OtherForm[] = [
   { at: '/status/me/body', missing: ['readiness', 'stamina'] },
 ]
 
-/** Values that the client doesn't know yet */
+/** Replacements that the client doesn't know yet, by field and value */
 const NEW_VALUES: Readonly<Record<string, Readonly<Record<string, string>>>> = {
   activityType: { RIDE: 'SNOWSHOE' },
   type: { TEAM_SEGMENT: 'TEAM_WEATHER' },
@@ -45,7 +45,7 @@ const NEW_VALUES: Readonly<Record<string, Readonly<Record<string, string>>>> = {
 
 const isEmptyList = (value: unknown) => Array.isArray(value) && !value.length
 
-/** Leaves out fields that are null, an empty list or named in `missing`, and replaces some values by new ones. */
+/** Leaves out fields that are null, an empty list or named in `missing`, and replaces the values in `NEW_VALUES`. */
 function simplified(value: unknown, missing: readonly string[]): unknown {
   if (Array.isArray(value)) return value.map((entry) => simplified(entry, missing))
   if (!isRecord(value)) return value

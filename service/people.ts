@@ -95,7 +95,7 @@ export const timeZoneOf = (world: World, userId: number) =>
 export const todayOf = (world: World, userId: number): DateKey =>
   toDateKey(world.now(), timeZoneOf(world, userId))
 
-/** Finds somebody by account name or e-mail address, as for signing in. */
+/** Finds somebody by account name or e-mail address. */
 export function personNamed(world: World, nameOrEmail: string): Person | undefined {
   const wanted = nameOrEmail.trim().toLowerCase()
   return [...people(world).values()].find(
@@ -124,7 +124,7 @@ export function addPerson(world: World, details: Pick<Person, 'name' | 'nickname
 /** Ids are never reused, or a new account would get what a deleted one has left behind. */
 const nextId = worldPart('next-person-id', () => ({ id: FIRST_ID + Object.keys(cast).length }))
 
-/** What others may know of a person. */
+/** The part of a person's record that others get */
 export const personCard = ({ id, name, nickname, gender, avatarObject }: Person) => ({
   id,
   name,

@@ -26,6 +26,6 @@ export const ok = <T>(c: ServiceContext, data: T = null as T) =>
 /** A refusal that the client reads from the envelope: HTTP 200 with another code. */
 export const refuse = (c: ServiceContext, msg: string, code = 400) => c.json({ code, msg, data: null })
 
-/** A refusal under an HTTP status of its own. */
+/** A refusal with an HTTP status of its own. */
 export const fail = (c: ServiceContext, status: ContentfulStatusCode, msg = '') =>
   c.json({ code: status, msg, data: null }, status)

@@ -41,7 +41,7 @@ function linkToRecord(world: World, userId: number, type: string, content: Conte
   return true
 }
 
-/** `{message …}` is the id of the message with that sign-up. */
+/** `{message next-long}` is the id of the message with the sign-up of that name. */
 const valueOf = (world: World, inside: string) =>
   inside.startsWith('message ') ? signupMessageId(world, inside.slice(8)) : placeholderValue(world, inside)
 

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { people } from './people.ts'
 import { worldPart, type World } from './world.ts'
 
-/** What a runner shows to anybody who has the link, as it was when the link was made or last updated */
+/** What a runner shows to anybody who has the link; `snapshot` is from when the link was made or last updated. */
 export interface Share {
   token: string
   kind: string

@@ -7,8 +7,8 @@ import { people, type Person } from './people.ts'
 import { worldPart, type World } from './world.ts'
 
 /**
- * Browsers hold their session in a cookie that no script can read; scripts only know its id. The native app sends its
- * token in a header, and its cookies are ignored.
+ * Browsers keep the token in a cookie that no script can read; scripts only know the session's id. The native app sends
+ * the token in a header, and its cookies are ignored.
  */
 interface Session {
   id: string
@@ -38,7 +38,7 @@ export function startSignInSession(world: World, userId: number): Session {
 const sessionsWhere = (world: World, { userId, id }: { userId?: number; id?: string | null }) =>
   [...sessions(world).values()].filter((session) => session.userId === userId || session.id === id)
 
-/** Whether somebody uses the app as this person; then the sample world sends no more replies in their name. */
+/** Whether somebody uses the app as this person. If so, the sample world doesn't reply in their name. */
 export const isSignedIn = (world: World, userId: number): boolean =>
   sessionsWhere(world, { userId }).some(({ endsAt }) => endsAt > world.now().getTime())
 
@@ -71,8 +71,8 @@ export function grantSignInSession(
 ) {
   session.endsAt = c.get('world').now().getTime() + LIFETIME
   if (usesBearer(c)) return { token: session.token, sessionId: null, userInfo: person }
-  // If the world's clock was moved, the cookie has no end: a browser whose clock was moved, too, could take it for
-  // expired.
+  // If the world's clock was moved, the cookie has no expiry date: a browser whose clock was moved, too, could take it
+  // for expired.
   const lasts = c.get('world').clockOffset === 0 && { maxAge: LIFETIME / 1000 }
   setCookie(c, SESSION_COOKIE, session.token, { ...cookieOptions(c), ...lasts })
   return { token: null, sessionId: session.id, userInfo: person }
@@ -124,7 +124,7 @@ function isFromElsewhere(c: ServiceContext): boolean {
   return origin !== undefined && origin.replace(/^https?:\/\//, '') !== new URL(c.req.url).host
 }
 
-/** Finds out who is calling. Refuses forged writes, and tabs whose session isn't the browser's any more. */
+/** Finds out who is calling. Refuses forged requests, and tabs whose session isn't the browser's any more. */
 export const identifyCaller = createMiddleware<ServiceEnv>(async (c, next) => {
   const session = currentSession(c)
   c.set('userId', session?.userId ?? null)
@@ -141,7 +141,7 @@ export const identifyCaller = createMiddleware<ServiceEnv>(async (c, next) => {
 /** Marks a route that can be called without signing in. */
 export const publicRoute = createMiddleware<ServiceEnv>((_, next) => next())
 
-/** Also true for the sample world's switches, and for unknown addresses, so that everybody gets a 404 there. */
+/** Also true for `/api/sample/…`, and for unknown addresses, so that these answer everybody with a 404. */
 function isOpen(c: ServiceContext): boolean {
   const [route, ...others] = matchedRoutes(c).filter(({ method }) => method !== 'ALL')
   if (!route || c.req.path.startsWith('/api/sample/')) return true

@@ -34,8 +34,8 @@ const KEPT_MS = 150_000
 const DEFAULT_WORLD = 'default'
 
 /**
- * Creates the world if there is none. If there are too many, deletes the one that was unused for the longest time, but
- * not within `KEPT_MS` of its last request.
+ * Creates the world if it doesn't exist yet. If there are too many worlds, deletes the one that was unused for the
+ * longest time, but not within `KEPT_MS` of its last request.
  */
 export function worldNamed(name: string): World {
   const world = worlds.get(name) ?? createWorld()
@@ -50,7 +50,7 @@ export function worldNamed(name: string): World {
 
 /**
  * Declares data that each world has of its own, and returns its getter. The data is created on first use, so that a
- * world costs only what is needed of it.
+ * world never creates what it doesn't need.
  */
 export function worldPart<T>(name: string, make: (world: World) => T): (world: World) => T {
   return (world) => {

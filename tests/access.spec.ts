@@ -59,7 +59,7 @@ test('a new password signs out the other devices, but not this one', async ({ pa
   await expect(page.getByRole('heading', { name: /林越/ })).toBeVisible()
 })
 
-test('the mailed code still counts after a wrong digit, and after closing the panel', async ({ page }) => {
+test('a mailed code is still accepted after a wrong digit, and after closing the panel', async ({ page }) => {
   await openAppAs(page, 'runner')
   await openMenu(page, '安全设置')
   let panel = await unlock(page)
@@ -95,7 +95,9 @@ test('the mailed code still counts after a wrong digit, and after closing the pa
   await expect(panel.getByText('未绑定')).toBeVisible()
 })
 
-test('if answers get lost, the mailed code still counts, and the new address is shown', async ({ page }) => {
+test('if answers get lost, the mailed code is still accepted, and the new address is shown', async ({
+  page,
+}) => {
   await openAppAs(page, 'runner')
   await openMenu(page, '安全设置')
   const panel = await unlock(page)

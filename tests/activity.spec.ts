@@ -2,7 +2,7 @@ import type { Locator, Page } from '@playwright/test'
 import type { SampleName } from '../service/people.ts'
 import { accessibilityFaultsOn, dayAgo, expect, openAppAs, test, trainingOf } from './support/journey.ts'
 
-/** A person's latest activity with a matching name that is at least `leastDaysAgo` days old */
+/** A person's latest activity that has a matching name and is at least `leastDaysAgo` days old */
 async function latestRun(page: Page, person: SampleName, name: RegExp, leastDaysAgo = 1) {
   const { trainResults } = await trainingOf(page, person, dayAgo(400), dayAgo(leastDaysAgo))
   return trainResults.filter(({ trainResult }) => name.test(trainResult.name ?? '')).at(-1)!.trainResult
@@ -93,7 +93,7 @@ test('another run opens at its top, and the list keeps its scroll position', asy
   }
 })
 
-test('a trail run of many hours opens, and its page scrolls when the mouse is over the map', async ({
+test('a trail run of many hours opens, and the mouse wheel scrolls its page even over the map', async ({
   page,
 }) => {
   await openAppAs(page, 'veteran', '/#/records')
@@ -113,7 +113,7 @@ test('a trail run of many hours fits a small phone with the largest text', async
   await openAppAs(page, 'veteran', '/#/records')
   const run = await latestRun(page, 'veteran', /越野/)
   await page.goto(`/#/records/activity/${run.id}`)
-  // Ten hours of samples take their time on a busy machine.
+  // So many samples take their time on a busy machine.
   await expect(page.getByText('每 4 公里配速')).toBeVisible({ timeout: 20_000 })
   await page.locator('[data-block=details]').scrollIntoViewIfNeeded()
   await expect(page.getByRole('heading', { name: '明细' })).toBeVisible()
@@ -123,7 +123,7 @@ test('a trail run of many hours fits a small phone with the largest text', async
 test('a health recording from a watch can’t be shared', async ({ page }) => {
   await openAppAs(page, 'runner', '/#/records')
   const { id } = await latestRun(page, 'runner', /跑/)
-  // The sample watches record nothing but training.
+  // No sample activity is a health recording.
   await page.route(`**/api/statistic/train/${id}*`, async (route) => {
     const response = await route.fetch()
     const body = (await response.text()).replaceAll('"activityType":"RUN"', '"activityType":"HEALTH_MONITOR"')
@@ -135,7 +135,7 @@ test('a health recording from a watch can’t be shared', async ({ page }) => {
   await expect(page.getByRole('menuitem', { name: '分享' })).toHaveCount(0)
 })
 
-test('an unsaved note on a chart stays while the runner reads on, presses Escape and turns the tablet', async ({
+test('an unsaved note on a chart stays while the runner moves the cursor, presses Escape and turns the tablet', async ({
   page,
 }) => {
   await page.setViewportSize({ width: 1100, height: 820 })

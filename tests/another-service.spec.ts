@@ -5,7 +5,7 @@ import type { SampleName } from '../service/people.ts'
 /** Texts that a view shows if something couldn't be loaded */
 const MISSING = /失败|没加载出来|没能显示|暂时无法/
 
-/** Addresses, each with a text that only appears once the view has its data */
+/** Addresses, each with a text that the loaded view shows */
 type Views = Readonly<Record<string, string>>
 
 async function lookAt(page: Page, views: Views) {
@@ -72,7 +72,7 @@ test('if the service sends its answers in other forms, a new runner sees what to
   await expect(page.locator('[data-today]').getByRole('button', { name: /6×1000m/ })).toBeVisible()
 })
 
-test('new groups, sign-ups, status cards, books and thoughts are shown even if the service omits empty lists', async ({
+test('training groups, sign-ups, status cards, books and thoughts are shown even if the service omits their empty lists', async ({
   page,
 }) => {
   await arriveElsewhere(page, 'captain')

@@ -63,7 +63,7 @@ test.describe('with the app’s own prompts', () => {
     await panel
       .getByLabel('选择文件')
       .setInputFiles({ name: 'race.fit', mimeType: 'application/octet-stream', buffer })
-    // The app must know the new best, and that no other device has celebrated it, or it would show another prompt.
+    // Until the app knows the new best, and that no other device has celebrated it, it may show another prompt.
     let isNews: Promise<boolean> | false = false
     const isKnown = page.waitForResponse((answer) => {
       if (answer.url().includes('/best-efforts'))

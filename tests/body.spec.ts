@@ -14,7 +14,7 @@ test('a check-in takes four presses', async ({ page }) => {
   await expect(page.getByRole('tabpanel')).toContainText('刚刚打卡 很好')
 })
 
-test('a runner who checks in as injured is asked where it hurts, and saves the check-in and the injury at once', async ({
+test('a runner who checks in as injured is asked where it hurts, and saves the check-in and the injury together', async ({
   page,
 }) => {
   await openAppAs(page, 'veteran')

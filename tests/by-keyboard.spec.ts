@@ -26,7 +26,9 @@ test.describe('with a mouse and a keyboard', () => {
   })
 })
 
-test('somebody who tabs backwards always sees the focused element', async ({ page }) => {
+test('somebody who tabs backwards through the statistics or a run always sees the focused element', async ({
+  page,
+}) => {
   await openAppAs(page, 'runner')
   const run = await runWithRoute(page)
   for (const address of ['/#/statistics', `/#/records/activity/${run.id}`]) {

@@ -43,7 +43,7 @@ async function take(page: Page, way: '保存图片' | '导出 Excel' | '导出 H
   return { name: file.suggestedFilename(), path: await file.path() }
 }
 
-test('a runner exports two months of training as a table, a page, pictures and text, each as in its preview', async ({
+test('a runner exports two months of training as a table, a page and pictures that match their previews, and finds them again in the library', async ({
   page,
   context,
 }) => {
@@ -101,7 +101,7 @@ test('a runner exports two months of training as a table, a page, pictures and t
   await expect(page.frameLocator('iframe').locator('h1')).toHaveText('两个月')
 })
 
-test('an export stopped halfway leaves nothing behind', async ({ page }) => {
+test('an export that is stopped halfway leaves nothing behind', async ({ page }) => {
   await openAppAs(page, 'runner', '/#/calendar')
   const downloads: string[] = []
   page.on('download', (file) => downloads.push(file.suggestedFilename()))

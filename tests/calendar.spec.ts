@@ -27,13 +27,13 @@ async function showWeekOf(page: Page, date: string) {
   // A strip that is still moving would slip away from the pointer.
   await expect(page.locator('[data-moving]')).toHaveCount(0)
 }
-/** On a phone, sessions can only be pressed once their day is open. */
+/** On a phone, sessions can only be pressed once their day is unfolded. */
 async function unfold(page: Page, date: string) {
   const closed = day(page, date).getByRole('button', { name: /，展开$/ })
   if (await closed.count()) await closed.click()
 }
 
-/** The runner's last run that is linked to a planned session of the same day */
+/** The runner's latest run that is linked to a planned session of the same day */
 async function lastPlannedRun(page: Page) {
   const { trainResults, soloTrainSets } = await trainingOf(
     page,
@@ -49,7 +49,7 @@ async function lastPlannedRun(page: Page) {
   return pairs.at(-1)!
 }
 
-/** On a phone, the month is below the days, and is only drawn when it comes near the screen. */
+/** On a phone, the month is below the days, and is only drawn once it is on the screen. */
 const scrollToMonth = (page: Page) => page.evaluate(() => scrollTo(0, document.body.scrollHeight))
 
 for (const [size, settings] of SIZES) {
@@ -262,7 +262,7 @@ test('the days appear even if the service doesn’t answer about proposals and i
     await page.request.post('/api/sample/delay', { data: { path, ms: 60_000 } })
   }
   await open(page)
-  // Otherwise, the days would only have waited until the requests were cancelled.
+  // Both requests are still unanswered: the days didn't wait for them to be cancelled.
   for (const path of hanging) expect(failed).not.toContain(`/api${path}`)
 })
 

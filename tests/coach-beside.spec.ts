@@ -82,7 +82,7 @@ test('the coach’s panel covers nothing of the run beside it, and the run leads
         .filter(isLost)
         .map(({ outerHTML }) => outerHTML.slice(0, 80))
     })
-  // The tab has another name for runs without repeats.
+  // The name of the second tab depends on the run.
   for (const tab of ['统计', /间歇训练|分段/, '状态', '概述']) {
     await page.getByRole('tab', { name: tab }).click()
     await expect.poll(lost).toEqual([])
@@ -149,7 +149,7 @@ test('an answer that arrives while the panel is closed can be read later, also o
   await expect(lastTurn(page)).toContainText('今天适合练什么')
   await coach(page, '收起Orv教练').click()
   await expect(coach(page, '训练助手正在回答')).toBeVisible()
-  // The closed panel's button shows that he is thinking.
+  // The closed panel's button shows that the coach is thinking.
   await expect(coach(page, '训练助手正在回答').locator('[data-mood=think]')).toBeVisible()
   await page.getByRole('button', { name: '训练', exact: true }).click()
   await coach(page, '训练助手已回复').click()
@@ -169,7 +169,7 @@ test('an answer that arrives while the panel is closed can be read later, also o
 })
 
 for (const viewport of [{ width: 390, height: 844 }, WIDE]) {
-  test(`the coach’s button covers no figures or buttons on a screen of ${viewport.width} px`, async ({
+  test(`the coach’s button covers no figures or buttons in the records on a screen ${viewport.width} px wide`, async ({
     page,
   }) => {
     await page.setViewportSize(viewport)
@@ -181,7 +181,7 @@ for (const viewport of [{ width: 390, height: 844 }, WIDE]) {
         const bird = document.querySelector('[data-coach-bubble]')!
         const { left, top, bottom } = bird.querySelector('svg')!.getBoundingClientRect()
         const isHidden = (figure: Element) => {
-          // The box of a heading is as wide as the page.
+          // Measure the text, because the box of a heading is as wide as the page.
           const words = document.createRange()
           words.selectNodeContents(figure)
           const box = words.getBoundingClientRect()

@@ -97,7 +97,7 @@ test('sessions that a runner typed go into the calendar, and the old ones on the
   expect(await planned()).toHaveLength(3)
 })
 
-test('a plan that takes a while is there after a reload', async ({ page }) => {
+test('a plan that is still being written appears after a reload, and can be discarded', async ({ page }) => {
   await openConversation(page, ['组间歇多久'], { person: 'veteran', pace: 0.1 })
   await page.request.post('/api/sample/coach', { data: { pace: 2 } })
   await composer(page).fill('帮我排一周')
@@ -160,14 +160,14 @@ for (const viewport of [
   { width: 390, height: 844 },
   { width: 1280, height: 800 },
 ]) {
-  test(`a conversation with fifty questions and several kinds of cards can be read on a screen of ${viewport.width} px`, async ({
+  test(`a conversation with fifty questions and several kinds of cards can be read on a screen ${viewport.width} px wide`, async ({
     page,
   }) => {
     await page.setViewportSize(viewport)
     const questions = Array.from({ length: 45 }, (_, place) => KINDS[place % KINDS.length]!)
     await openConversation(page, [...questions, WRITTEN, ...KINDS.slice(0, 4)])
     await expect(lastTurn(page).getByRole('region', { name: '教练提问' })).toBeInViewport()
-    // Earlier messages are only drawn when somebody scrolls to them.
+    // Earlier messages are only drawn once somebody scrolls near them.
     await page.mouse.move(viewport.width / 2, 300)
     await expect(async () => {
       await page.mouse.wheel(0, -600)

@@ -42,7 +42,7 @@ test('a session that the coach moves is in the calendar on its new day, until th
     const { soloTrainSets } = await trainingOf(page, 'runner', dayAgo(0), dayAgo(-14))
     return soloTrainSets.map(({ date, details }) => `${date} ${details!.name}`).sort()
   }
-  // Next week's, because on a Sunday no day is left in this one.
+  // Next week's long run, because on a Sunday no day is left in this week.
   await ask(page, '把下周日的长距离换一天')
   const before = await plannedNames()
   const card = draft(page, '改课表里的 2 天')
@@ -67,7 +67,7 @@ test('a session that the coach moves is in the calendar on its new day, until th
   await expect(card).toContainText('待确认，还没写进课表')
   expect(await plannedNames()).toEqual(before)
 
-  // If the days are restored on the plan's page, the draft isn't applied any more either.
+  // Restoring the days on the plan's page also takes back the draft.
   await press(page, '应用到课表')
   await page.getByRole('alertdialog').getByRole('button', { name: '应用到课表' }).click()
   await expect(card).toContainText('已应用')
@@ -138,7 +138,7 @@ test('an injury is stored once, even if the answer gets lost and the runner save
   await expect(card).toContainText('左跟腱')
   const injuries = () => dataOf<InjuryRecord[]>(page, '/injuries?includeRecovered=false')
   const before = (await injuries()).length
-  // The service stores it, but neither its answer nor any later list of injuries arrives.
+  // The service stores the injury, but neither its answer nor any later list of injuries arrives.
   let isAway = false
   await page.route(/\/api\/injuries(\?.*)?$/, async (route) => {
     if (route.request().method() === 'POST') {
@@ -203,7 +203,7 @@ test('a removed race can be restored, unless the runner has entered it again', a
   await expect(undo).toBeVisible()
   expect(await goals()).not.toContainEqual(race)
 
-  // If the profile can't be read, the race may still be in it.
+  // While the profile can't be read, the race may have been restored already, so there is no undo.
   await page.request.post('/api/sample/refuse', { data: { path: PROFILE, status: 503 } })
   await reload()
   await expect(lastTurn(page)).toContainText('已移除目标')
@@ -260,14 +260,14 @@ test('reported strength training is stored once, and can be stored again after i
   await expect(page.getByText('实际完成的逐组记录')).toBeVisible()
   await page.goBack()
 
-  // Deleted elsewhere, the record is a draft again.
+  // After the record was deleted elsewhere, the card is a draft again.
   const [log] = await logs()
   await callAs(page, 'runner', 'DELETE', `/statistic/train/${log!.trainResultId}`)
   await page.reload()
   await expect(card.getByRole('button', { name: '记入训练记录' })).toBeEnabled()
 })
 
-test('sets that the runner edits are stored as edited, and the card shows them', async ({ page }) => {
+test('the card shows the sets and the duration as the runner has edited them', async ({ page }) => {
   await ask(page, '昨晚练了力量，深蹲 4 组 8 次 60 公斤，提踵 3 组 15 次，一共 45 分钟')
   // Otherwise the duration that a watch recorded that evening would count instead of the runner's own.
   const { trainResults } = await trainingOf(page, 'runner', dayAgo(1), dayAgo(1))
@@ -276,7 +276,7 @@ test('sets that the runner edits are stored as edited, and the card shows them',
       await callAs(page, 'runner', 'DELETE', `/statistic/train/${trainResult.id}`)
   await press(page, '编辑')
   const form = page.getByRole('dialog', { name: '记力量与体能' })
-  // The last log of this exercise had a weight. The reported sets have none, so an added set mustn't have one either.
+  // Earlier logs of this exercise have weights. The reported sets have none, so an added set mustn't have one either.
   await form.getByRole('button', { name: '再加一组' }).click()
   await form.getByRole('button', { name: '60分' }).click()
   await form.getByRole('button', { name: '保存记录' }).click()
@@ -321,7 +321,7 @@ test('a session is only deleted after a confirmation, and the card shows what be
   await expect(card).toContainText(`待删 ${count - 1} 节`)
   await expect(card).toContainText('已删除')
 
-  // Sessions that disappeared elsewhere may have been moved or replaced.
+  // The card can't tell whether sessions that are gone were deleted, moved or replaced elsewhere.
   const { soloTrainSets } = await trainingOf(page, 'runner', dayAgo(0), dayAgo(-13))
   for (const { id } of soloTrainSets) await callAs(page, 'runner', 'DELETE', `/schedule/trainset/${id}`)
   await page.reload()
@@ -460,7 +460,7 @@ test('the captain chooses who takes part, and only those members have the sessio
   expect(await namesFor('member')).toEqual([])
 })
 
-test('injuries can be recorded with the keyboard alone, a teammate’s too', async ({ page }) => {
+test('a runner’s own injury and a teammate’s can be recorded with the keyboard alone', async ({ page }) => {
   const injuries = async () => (await callAs(page, 'member', 'GET', '/injuries')).data as InjuryRecord[]
   const pressKey = async (name: string) => {
     await lastTurn(page).getByRole('button', { name, exact: true }).focus()

@@ -48,7 +48,7 @@ test('each question gets the picture that answers it', async ({ page }) => {
     if (picture === 'year_review' && dayAgo(0).endsWith('-01-01')) continue
     const answer = page.getByRole('article').filter({ hasText: question })
     const drawn = answer.locator(`[data-visual=${picture}]`)
-    // A picture is only drawn once it is in view, and the conversation moves while it loads.
+    // A picture is only drawn once it is in view, and the conversation moves while pictures load.
     await expect(async () => {
       await answer.scrollIntoViewIfNeeded({ timeout: 1000 })
       await expect(drawn.getByRole('heading').first()).toBeVisible({ timeout: 1000 })
@@ -90,7 +90,9 @@ test('a chart tells its story, stops at the beat that the runner chooses, and op
   await expect(large).toBeHidden()
 })
 
-test('a picture that is drawn by code arrives after the answer, and can be enlarged', async ({ page }) => {
+test('a picture that the coach draws with code appears in his answer, and can be enlarged', async ({
+  page,
+}) => {
   const answer = await openAnswer(page, '我一般几点跑步', 0.5)
   await expect(answer.getByRole('img', { name: /^一天 24 小时/ }).locator('svg')).toBeVisible()
   await answer.getByRole('button', { name: '放大查看' }).click()

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import { expect, openAppAs, test } from './support/journey.ts'
 
-/** Remembers the text in the middle of the conversation. The result measures how far down the screen that text is. */
+/** Picks the text in the middle of the conversation; the returned function measures how far down the screen it is. */
 async function positionOfMiddleText(page: Page) {
   const words = await page.evaluateHandle(() => {
     const { top, left, width, height } = document.querySelector('[data-coach-area]')!.getBoundingClientRect()
@@ -23,7 +23,7 @@ test('a long conversation opens at its end, and text that a runner reads further
   await expect.poll(toEnd).toBeLessThan(2)
   expect(await turns.count()).toBeLessThan(40)
 
-  // Earlier turns are added above, but the text only moves as far as the wheel does.
+  // Earlier turns are added above, but the text only moves as far as the wheel scrolls.
   await area.hover()
   for (let count = await turns.count(), scrolled = 0; scrolled < 24; scrolled += 1) {
     const top = await positionOfMiddleText(page)
@@ -53,7 +53,7 @@ test('a long conversation opens at its end, and text that a runner reads further
   await expect(newest).toBeHidden()
 })
 
-test('whatever the coach stores is marked as stored, and one remembered fact can be undone without the other', async ({
+test('facts and goals that the coach stores are marked as stored, and one remembered fact can be undone without the other', async ({
   page,
 }) => {
   await openAppAs(page, 'runner')

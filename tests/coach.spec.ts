@@ -58,7 +58,10 @@ test('an answer can be stopped halfway and continued', async ({ page }) => {
   await expect(lastTurn(page).getByRole('button', { name: '复制回复' })).toBeVisible()
 })
 
-test('an answer that breaks off without a network is completed afterwards', async ({ page, context }) => {
+test('if the network fails during an answer, the answer is completed later, and a question asked meanwhile is sent', async ({
+  page,
+  context,
+}) => {
   await openCoach(page, { pace: 0.4 })
   await ask(page, '组间歇多久')
   await expect(lastTurn(page)).toContainText('两三分钟')

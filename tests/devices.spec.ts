@@ -56,7 +56,7 @@ test('a sync in the background reports its end, even if the dialog was closed', 
   await expect(notice(vendor, /Suunto 同步完成，已导入 \d+ 条新活动/)).toBeVisible({ timeout: 15_000 })
 })
 
-test('if a runner refuses the vendor’s permission, the watch isn’t bound, and the app says why', async ({
+test('if a runner refuses permission on the vendor’s page, the watch isn’t bound, and the app says why', async ({
   page,
 }) => {
   await openAppAs(page, 'runner', '/#/records')
@@ -92,7 +92,9 @@ test('a vendor’s answer that is opened in another browser changes nothing ther
   await expect(row(elsewhere, 'garmin')).toContainText('未绑定')
 })
 
-test('a forged answer doesn’t use up the expected one, which counts once', async ({ page }) => {
+test('a forged answer doesn’t use up the vendor’s real one, which is accepted only once', async ({
+  page,
+}) => {
   const answer = await awaitedAnswer(page)
   await page.goto(answer.replace(/state=[^&]+/, 'state=forged:localhost'))
   await expect(notice(page, '佳明授权状态校验失败，请重新绑定')).toBeVisible()

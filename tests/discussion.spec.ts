@@ -12,7 +12,7 @@ async function write(page: Page, text: string) {
   await line(page).fill(text)
   await line(page).press('Enter')
 }
-/** No sample person writes in between. */
+/** Keeps the sample people from writing in between. */
 const silence = (page: Page) => page.request.post('/api/sample/talk', { data: { answers: false } })
 const unread = async (page: Page, person: 'runner' | 'member') => {
   const { data } = await callAs(page, person, 'GET', '/team/discussion/unread-summary')
@@ -27,7 +27,7 @@ const turn = (page: Page, state: 'hidden' | 'visible') =>
   }, state)
 /** Longer than new messages take to be loaded */
 const LOOK_MS = 7000
-/** Somebody else's message appears when new ones are loaded next. */
+/** Other people's messages only appear when new ones are loaded next. */
 const SOON = { timeout: 15_000 }
 
 const PICTURE = Buffer.from(
@@ -133,7 +133,7 @@ test('a runner asks the coach about a run in the discussion, and finds his answe
   await expect(answer).toBeVisible()
 })
 
-test('a runner who returns starts at the first unread message, and messages count as read only once they are seen', async ({
+test('a runner who returns to the discussion starts at the first unread message, and messages count as read only once they are seen', async ({
   page,
 }) => {
   await openAppAs(page, 'runner', '/#/home')
@@ -155,7 +155,7 @@ test('a runner who returns starts at the first unread message, and messages coun
   await expect(message(page, '59 公里')).toBeInViewport()
   await expect.poll(() => unread(page, 'runner')).toBe(0)
 
-  // Behind another tab nothing counts as read, although the discussion is at its end.
+  // Behind another tab nothing counts as read, although the discussion is scrolled to its end.
   await turn(page, 'hidden')
   await say('谁的水壶')
   await page.waitForTimeout(LOOK_MS)
@@ -166,7 +166,7 @@ test('a runner who returns starts at the first unread message, and messages coun
   await expect.poll(() => unread(page, 'runner')).toBe(0)
 })
 
-test('messages written offline arrive once, and others never see one that was deleted before they looked', async ({
+test('messages arrive once despite a failing network, and others never see one that was deleted before they looked', async ({
   page,
   browser,
 }) => {
@@ -201,7 +201,7 @@ test('messages written offline arrive once, and others never see one that was de
   await expect(message(elsewhere, '写错了')).toHaveCount(0)
 })
 
-test('a runner asks the coach in the discussion, and the whole team can read his answer', async ({
+test('a runner asks the coach in the discussion, and teammates can read his answer', async ({
   page,
   browser,
 }) => {

@@ -10,7 +10,7 @@ import { daysBetween, mondayOf, todayKey } from '../src/lib/time.ts'
 import { callAs, dayAgo, expect, openAppAs, runWithRoute, test, trainingOf } from './support/journey.ts'
 
 /**
- * While a form is open here, the phone changes the same record. Nothing that was typed is lost, and nobody is asked.
+ * While a form is open here, the phone changes the same record. Both changes are kept, and the app asks nothing.
  */
 
 interface Edited<T> {

@@ -55,7 +55,7 @@ test('a new runner gets paces from a 10 km time, binds a watch, and then sees th
   await expect(page.locator('[data-day]', { hasText: /\d+\.\d/ })).not.toHaveCount(0)
 })
 
-test('without a watch, the home view leads to the first run, and after that to a plan for the week', async ({
+test('for a new runner without a watch, the home view shows the first run, and that the week has no plan yet', async ({
   page,
 }) => {
   await openAppAs(page, 'newcomer')

@@ -186,7 +186,9 @@ const WAITING: (FormCase & Partial<Record<'reopen', FormCase['open']>>)[] = [
 ]
 
 for (const { what, address, open, reopen = open, field, text } of WAITING) {
-  test(`unsaved text is there again after a reload, without a question: ${what}`, async ({ page }) => {
+  test(`unsaved text is there again after a reload, and the app asks nothing about it: ${what}`, async ({
+    page,
+  }) => {
     await openAppAs(page, 'runner', address)
     await open(page)
     await field(page).fill(text)
@@ -234,7 +236,7 @@ test('Back during a slow save neither leaves the view nor stops the save', async
   await expect(page.locator('[data-today]').getByRole('button', { name: /河边慢跑/ })).toHaveCount(1)
 })
 
-test('if the answer to saving a session is lost, the app looks for the session; if it can’t, it asks before saving again', async ({
+test('if the answer to saving a session is lost, the app looks for the session; if that fails, too, it asks before saving again', async ({
   page,
 }) => {
   await openAppAs(page, 'newcomer', '/#/records')

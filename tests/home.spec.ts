@@ -30,7 +30,7 @@ async function wakeForIntervals(page: Page) {
   return intervals.details!.name!
 }
 
-test('home shows today’s session, which leads to the calendar, and the seven days of the week', async ({
+test('home shows the seven days of the week and today’s session, which leads to the calendar', async ({
   page,
 }) => {
   const name = await wakeForIntervals(page)
@@ -146,7 +146,7 @@ test('home says that a runner has stopped training because of an injury, and doe
   await injury.getByRole('button', { name: '关闭' }).click()
   await expect(page.getByRole('button', { name: /^停练.*右膝.*第 \d+ 天/ })).toBeVisible()
 
-  // An injured runner without a plan isn't asked to plan a week.
+  // This runner has stopped training, too.
   await openAppAs(page, 'member')
   await expect(page.getByRole('button', { name: /^停练.*右小腿/ })).toBeVisible()
   await page.waitForLoadState('networkidle')
@@ -158,7 +158,7 @@ test('a new order of the blocks on home also applies on another device', async (
   await openAppAs(page, 'runner')
   const block = (name: string) =>
     page.locator('[data-block]').filter({ has: page.getByRole('toolbar', { name }) })
-  // The tab 数据 stays mounted, but must not react.
+  // The tab 数据 stays mounted, but its blocks must not become movable.
   for (const name of ['数据', '今日开练']) await page.getByRole('tab', { name }).click()
   await page.getByRole('button', { name: '自定义版面' }).click()
   const isKept = page.waitForResponse((answer) => answer.request().method() === 'PATCH' && answer.ok())
@@ -176,7 +176,7 @@ test('a new order of the blocks on home also applies on another device', async (
   await expect.poll(() => order(elsewhere)).toEqual(['today', 'ai', 'body', 'form'])
 })
 
-test('a term’s popup says that it is loading or that the network is gone, and explains the term once the network is back', async ({
+test('a term’s popup says that it is loading or couldn’t be loaded, and explains the term if it is opened again with a network', async ({
   page,
   context,
 }) => {

@@ -64,7 +64,7 @@ test('Android’s Back closes what is open, then returns to home, then leaves th
   await expect(page.getByRole('menuitem', { name: '退出登录' })).toBeHidden()
 
   await page.getByRole('button', { name: '训练', exact: true }).click()
-  // Not the latest run: the app may ask at any moment how that one felt, and Back would close the question.
+  // Not the latest run: its page may ask how it felt, and Back would only close the question.
   await page.locator('[data-record^="activity-"]').nth(4).getByRole('button', { name: /，/ }).click()
   const run = page.getByRole('button', { name: '返回上一页' })
   await expect(run).toBeVisible()

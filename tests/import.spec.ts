@@ -30,7 +30,7 @@ test('a runner imports a run from a file, and opens it', async ({ page }) => {
   await expect(page.getByText('8.00').first()).toBeVisible()
 })
 
-test('if a runner presses upload without a network, the run is imported once there is one', async ({
+test('a run that is uploaded without a network is imported once the network is back', async ({
   page,
   context,
 }) => {
@@ -50,13 +50,13 @@ test('if a runner presses upload without a network, the run is imported once the
   expect(trainResults).toHaveLength(1)
 })
 
-/** Delays all answers about import jobs; otherwise the first job would be finished before the page is left. */
+/** Delays all answers about the progress of jobs, so that the page is left before it knows the result. */
 const holdBackJobs = (page: Page) =>
   page.request.post('/api/sample/delay', { data: { path: '/jobs/*', ms: 60_000 } })
 const releaseJobs = (page: Page) => page.request.post('/api/sample/behave')
 
 const signOut = async (page: Page) => {
-  // The header hides while the page scrolls down.
+  // Scrolling up brings back the header.
   await page.mouse.wheel(0, -400)
   await page.getByRole('button', { name: 'menu', exact: true }).click()
   await page.getByRole('menuitem', { name: '退出登录' }).click()
@@ -67,7 +67,7 @@ const ways: Record<string, (page: Page) => Promise<unknown>> = {
     await releaseJobs(page)
     await page.reload()
   },
-  async 'an expired session'(page) {
+  async 'an expired sign-in'(page) {
     await page.request.post('/api/sample/expire-sessions', { data: { person: 'runner' } })
     await page.reload()
     await expect(page.getByLabel('密码', { exact: true })).toBeVisible()
@@ -126,7 +126,7 @@ const filesKept = (page: Page) =>
     return answerOf(database.transaction('files').objectStore('files').count())
   })
 
-test('a runner who signs out is asked about files that aren’t uploaded yet, and leaves none on the device', async ({
+test('a runner who signs out is asked about files that aren’t uploaded yet, and signing out anyway removes them from the device', async ({
   page,
 }) => {
   await openAppAs(page, 'runner', '/#/records')
@@ -199,7 +199,7 @@ test('a sign-out doesn’t ask about files that were removed from the list while
   await expect(page.getByLabel('密码', { exact: true })).toBeVisible()
 })
 
-test('a runner enters a treadmill run by hand, with a photo', async ({ page }) => {
+test('a runner enters a run by hand, with a photo', async ({ page }) => {
   await openAppAs(page, 'runner', '/#/records')
   const panel = await openPanel(page)
   await panel.getByRole('tab', { name: '手动录入' }).click()

@@ -31,7 +31,7 @@ test('a runner can still accept an old invitation to a team after marking over a
   await openInbox(page)
   await inbox(page).getByRole('button', { name: '全部已读' }).click()
 
-  // On another device, too, only the invitation still counts.
+  // On another device, too, only the invitation still counts as unread.
   const elsewhere = await pageElsewhere(browser, page)
   await openAppAs(elsewhere, 'stranger')
   await expect(bell(elsewhere)).toHaveText('1')
@@ -141,7 +141,7 @@ const WAYS_TO_GO: Record<string, (page: Page) => Promise<unknown>> = {
   },
 }
 for (const [way, go] of Object.entries(WAYS_TO_GO))
-  test(`declining a session takes only that runner off the list, even if the runner ${way} right away`, async ({
+  test(`a runner who declines a team’s session is removed from it, and nobody else is, even if the runner ${way} right away`, async ({
     page,
     browser,
   }) => {
@@ -157,7 +157,7 @@ for (const [way, go] of Object.entries(WAYS_TO_GO))
       return teamTrainSets.find((one: { details: { name: string } }) => one.details.name === session.name)
         .engagedUsers
     }
-    // The journey's own page must stay open, because the next journey begins in it.
+    // The journey's own page stays open, because the next journey begins in it.
     const app = await page.context().newPage()
     await openAppAs(app, 'runner')
     await openInbox(app)

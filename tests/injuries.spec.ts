@@ -73,7 +73,7 @@ test('a check-in appears in the injury’s history, even if the history was open
   await expect(checkins).toHaveCount(1)
 })
 
-test('pain that is reported after a run can be recorded as an injury, kept private, and deleted again', async ({
+test('pain that is reported after a run can be recorded as a private injury, and stays reported if the injury is deleted', async ({
   page,
 }) => {
   await openAppAs(page, 'runner')
@@ -97,7 +97,7 @@ test('pain that is reported after a run can be recorded as an injury, kept priva
   await expect(page.getByText('左跟腱疼痛影响训练')).toBeVisible()
 })
 
-test('an injury is recorded only once, though the service’s answer was lost', async ({ page }) => {
+test('an injury is recorded only once, even if the service’s answer is lost', async ({ page }) => {
   await openAppAs(page, 'runner')
   await openBook(page)
   await button(page, '左小腿').click()

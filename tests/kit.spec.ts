@@ -18,7 +18,7 @@ test('dialogs and menus close one by one from the top, and a toast above them ca
   await question.getByRole('button', { name: '删除' }).click()
   await expect(sheet.getByLabel('名字')).toHaveValue('')
 
-  // Three layers: the sheet, a second dialog, and a toast with a button above both.
+  // Three layers: the sheet, a second dialog and, above both, a toast with a button.
   await sheet.getByRole('button', { name: '换一双' }).click()
   const second = page.getByRole('dialog', { name: '换一双' })
   await expect(second).toBeFocused()
@@ -94,7 +94,7 @@ for (const colorScheme of ['light', 'dark'] as const) {
   })
 }
 
-test('a saved poster looks the same from a phone in the light theme and from a desktop in the dark theme', async ({
+test('a poster looks the same whether it is saved on a phone in the light theme or on a desktop in the dark theme', async ({
   page,
 }) => {
   await page.goto('/kit#posters')

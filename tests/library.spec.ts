@@ -70,7 +70,7 @@ test('a reader looks at the shelves of a section, and browses the books of one s
   expect(await accessibilityFaultsOn(page)).toEqual([])
 
   const shelf = aisle.getByRole('region', { name: '马拉松 · 半马' })
-  // The shelves stay visible under the book's dialog, but `getByRole` doesn't find anything in them then.
+  // While a book is open, `getByRole` finds nothing on the shelves behind it.
   const spine = page.locator('[role=dialog] button[aria-label^="三十二公里以后，"]')
   await spine.click()
   await expect(spine).toHaveAttribute('aria-expanded', 'true')

@@ -32,7 +32,7 @@ test('a run that arrives while the app is in the background appears on home with
   await expect(heading).not.toHaveText(before!, { timeout: 1000 })
 })
 
-test('the app asks before a runner leaves an unsaved correction, whichever way they leave', async ({
+test('the app asks before a runner leaves an unsaved correction by the browser’s Back, another address or the page’s own button', async ({
   page,
 }) => {
   await openAppAs(page, 'runner', '/#/records')

@@ -156,7 +156,7 @@ test.describe('a review', () => {
     await expect.poll(async () => (await week.boundingBox())!.y).toBeLessThan(300)
   })
 
-  test('offers only what can be read, and sends no changes', async ({ page }) => {
+  test('shows the app read-only, and sends no changes', async ({ page }) => {
     await page.setViewportSize({ width: 390, height: 844 })
     const written: string[] = []
     page.on('request', (request) => {
@@ -177,7 +177,7 @@ test.describe('a review', () => {
     await expect(page.getByRole('button', { name: /新建|隐私|周报/ })).toHaveCount(0)
     await bar.getByRole('button', { name: '主页' }).click()
     await expect(page.getByRole('tab', { name: '今日开练' })).toBeVisible()
-    // Reviewers have no calendar.
+    // Reviewers have no calendar, so the week leads to the records.
     await page.getByRole('button', { name: /^本周，/ }).click()
     await expect(page.getByRole('tab', { name: '记录' })).toHaveAttribute('aria-selected', 'true')
     await page.waitForLoadState('networkidle')
@@ -217,7 +217,7 @@ test('an old web view gets the functions and styles that it lacks, and a current
   expect(old.legacySheets).toBe(html.match(/<link rel="stylesheet"[^>]* href="\/assets\//g)!.length)
 })
 
-test('the page looks the same with the stylesheets for old web views, which have no cascade layers', async ({
+test('the sign-in field looks the same with the stylesheets for old web views, which have no cascade layers', async ({
   page,
 }) => {
   await page.goto('/')
@@ -318,6 +318,6 @@ test('the legal pages open at their own addresses, and without a questionnaire t
   await page.goto('/privacy-policy')
   await expect(page.getByRole('heading', { name: '隐私政策' })).toBeVisible()
   await page.goto('/survey/')
-  // This build has no questionnaire, so the landing page appears.
+  // This build has no questionnaire.
   await expect(signInField(page)).toBeVisible()
 })

@@ -72,7 +72,7 @@ test('a segment can’t start in a privacy zone: the form says why, and keeps wh
 }) => {
   await openAppAs(page, 'runner', '/#/segments')
   const { run } = await runToCut(page)
-  // The runner's home is where the run starts.
+  // The zone surrounds the start of the run.
   await callAs(page, 'runner', 'POST', '/segments/privacy-zones', {
     ...(await startOf(page, run.trainResult.id)),
     radiusMeters: 500,
@@ -100,7 +100,7 @@ async function startOf(page: Page, trainResultId: number) {
 
 test('for intervals, the coach suggests the stadium', async ({ page }) => {
   await openAppAs(page, 'runner', '/')
-  // The next planned session with repeats
+  // The next planned session with reps
   const { soloTrainSets } = await trainingOf(page, 'runner', dayAgo(0), dayAgo(-21))
   const session = soloTrainSets.find(({ details }) => /^\d+ × \d+ 米/.test(details?.name ?? ''))!
   await page.request.post('/api/sample/clock', { data: { to: `${session.date}T07:00:00+08:00` } })

@@ -18,7 +18,7 @@ const waiting = (page: Page) => page.getByRole('region', { name: /^待确认 \d+
 
 async function unfold(page: Page, date: string) {
   const closed = day(page, date).getByRole('button', { name: /，展开$/ })
-  // Tapped on the left, because other buttons in the row do something else.
+  // Tapped on the left, where no other button lies over it
   if (await closed.count()) await closed.tap({ position: { x: 20, y: 20 } })
 }
 /** The runner's own sessions of the next three weeks, as they are in the calendar */
@@ -52,7 +52,7 @@ test('in the calendar, a runner confirms a week of a plan and undoes that, confi
   await expect(proposal).toBeVisible()
   expect(await accessibilityFaultsOn(page)).toEqual([])
   const title = (await waiting(page).getByRole('heading').textContent())!
-  // A session that the phone adds meanwhile isn't part of the plan.
+  // The undo must keep a session that was added on another device meanwhile.
   const written = { date, details: { name: '手机上加的', activityType: 'RUN' } }
   await callAs(page, 'weilai', 'POST', '/schedule/trainset', written)
   await press(page, /^确认这一周/)
@@ -94,7 +94,7 @@ test('in the calendar, a runner confirms a week of a plan and undoes that, confi
   await expect(day(page, date)).toContainText('江边慢跑')
 })
 
-test('a repeat removed in the calendar is removed from the plan, too, and restoring the session in the plan restores it in the calendar', async ({
+test('a rep that is removed in the calendar is also removed from the plan, and restoring the session in the plan restores it in the calendar', async ({
   page,
 }) => {
   await openAppAs(page, 'runner', '/#/records')
@@ -134,7 +134,7 @@ test('easier sessions are suggested, accepted and undone', async ({ page }) => {
   const changed = page.getByRole('button', { name: /^微调：/ }).first()
   const generate = bar.getByRole('button', { name: '生成微调建议' })
   await expect(generate.or(changed).first()).toBeVisible()
-  // If today is concerned, the suggestions are there already.
+  // If today's session should be easier, the suggestions are there already.
   if (await generate.isVisible()) await generate.tap()
   // Until the runner decides, the planned session can still be read.
   const date = await page.locator('[data-day]').filter({ has: changed }).first().getAttribute('data-day')

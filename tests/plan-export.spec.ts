@@ -47,7 +47,9 @@ test('a runner prints a plan of two blocks with a page for each week, and saves 
   expect(days[0]!.summary).toMatch(/[\d.]+km/)
 })
 
-test('a runner exports a plan as a picture and as a web page, and can subscribe to it', async ({ page }) => {
+test('a runner exports a plan as a picture and as a web page, and opens the dialog for subscribing to it', async ({
+  page,
+}) => {
   await openAppAs(page, 'runner', '/#/plan')
   const picture = await take(page, '分享课表')
   await expect(page.getByText('图片已下载')).toBeVisible()

@@ -6,7 +6,7 @@ const FORM = '/#/records/planRequest'
 const making = (page: Page) => page.locator('[data-plan-making]')
 const drafted = (page: Page) => page.locator('[data-plan-live-weeks]')
 
-/** Asks for a plan on another device. */
+/** Requests a plan from another device. */
 async function askForPlan(page: Page, manner: object, wishes: object = {}) {
   await callAs(page, 'runner', 'POST', '/sample/plans', manner)
   await callAs(page, 'runner', 'POST', '/ai/plan-skeletons/jobs', {
@@ -56,7 +56,7 @@ test('a plan is made even if the runner leaves the page or loses the connection,
   }
 })
 
-test('a runner whose plan can’t be made reads what to change, and one who cancels a plan can try again', async ({
+test('a runner whose plan can’t be made reads what to change, and one who cancels a plan reads that they can try again', async ({
   page,
 }) => {
   await openAppAs(page, 'runner')

@@ -34,7 +34,7 @@ test('the plan page shows the current plan, and another version of the plan can 
   await page.getByRole('combobox', { name: '版本' }).tap()
   await page.getByRole('option').last().tap()
   await expect(plan(page).getByRole('button', { name: '放进日历 · 第 1–12 周' }).first()).toBeVisible()
-  // The week that was chosen stays.
+  // The chosen week stays.
   await page.getByRole('tab', { name: '本周课表' }).tap()
   await expect(next).toBeVisible()
 
@@ -84,7 +84,7 @@ test('the next block of a plan is made, and a plan whose race is over is opened 
   await press(page, /生成下一阶段/)
   await press(page, '继续生成')
   await expect(plan(page)).toContainText('已排 1–18 周')
-  // A knee that hurts now doesn't make the weeks in two months any shorter.
+  // A knee that hurts now doesn't reduce the distance of later weeks.
   await expect(plan(page).getByRole('button', { name: /^第 13 周，计划 [78]\d/ })).toBeVisible()
   await expect(plan(page).getByRole('button', { name: '放进日历 · 第 13–18 周' }).first()).toBeVisible()
 

@@ -5,7 +5,7 @@ const press = (page: Page, name: string | RegExp) => page.getByRole('button', { 
 const sheet = (page: Page, name: string | RegExp) => page.getByRole('dialog', { name })
 const close = (page: Page) => page.getByRole('dialog').getByRole('button', { name: '关闭' }).tap()
 
-test('the plan shows the days until the race and the paces to run it at; the coach’s strategy stays, but isn’t listed as a conversation', async ({
+test('the plan shows the days until the race and the paces to run it at; the coach’s race strategy is saved, but isn’t listed as a conversation', async ({
   page,
 }) => {
   await openAppAs(page, 'runner', '/#/plan')

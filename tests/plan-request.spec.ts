@@ -61,8 +61,7 @@ test('a new runner gets a first plan without having to go back to an earlier ste
   const profile = await (await page.request.get('/api/ai/athlete-profile')).json()
   expect(profile.data.personalBests).toMatchObject({ '5k': '30:15' })
 
-  // After one more press the plan waits in the calendar, which home shows, too. Once its first week is confirmed, home
-  // shows that week.
+  // After one more press, home says that the plan waits to be confirmed, and later shows the confirmed week.
   await press(page, /^放进日历/)
   await page.getByRole('navigation').getByText('主页').tap()
   await expect(page.getByRole('heading', { name: /^\d+ 天待确认$/ })).toBeVisible()

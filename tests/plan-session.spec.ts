@@ -12,7 +12,7 @@ const hasRepeats = ({ sessions }: PlanDay) =>
     ({ sessionRole, segments }) => sessionRole === 'KEY' && segments?.some(({ repeat }) => (repeat ?? 1) > 1),
   )
 
-/** The next day, after today, with repeats in a key session, and how many weeks away it is */
+/** The next day after today that has a key session with reps, and how many weeks away that day is */
 async function nextRepeats(page: Page) {
   const asked = async <T>(path: string) => (await callAs(page, 'runner', 'GET', path)).data as T
   const [{ id }] = await asked<[PlanVersion]>('/ai/plan-skeletons')
@@ -24,7 +24,7 @@ async function nextRepeats(page: Page) {
   return { found, weeksAway: next - now }
 }
 
-test('a repeat added to a planned session is still there after a reload, and once saved it is in the calendar, too', async ({
+test('a rep that is added to a planned session is still there after a reload, and once saved, it is in the calendar, too', async ({
   page,
 }) => {
   await openAppAs(page, 'runner', '/#/plan')

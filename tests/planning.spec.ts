@@ -133,7 +133,9 @@ for (const [size, settings] of SIZES) {
   })
 }
 
-test('next week can be planned on a phone, and a session moved to another day and back', async ({ page }) => {
+test('next week can be planned on a phone, and a session can be moved to another day and back', async ({
+  page,
+}) => {
   await begin(page)
   await page.getByRole('tab', { name: '日历' }).tap()
   await page.getByRole('button', { name: '往后七天' }).tap()

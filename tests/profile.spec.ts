@@ -98,7 +98,7 @@ test.describe('on a desktop', () => {
     await expect(profile.getByRole('button', { name: /^心率/ })).toContainText('静息 47')
     await expect(minutes).toHaveValue('18')
 
-    // A change that was taken back isn't asked about.
+    // Escape doesn't ask about a change that was taken back.
     await minutes.fill('17')
     await minutes.fill('18')
     await page.keyboard.press('Escape')

@@ -37,7 +37,7 @@ test('the coach answers from two books on the reading desk, and one of them can 
   await cited.click()
   const source = page.getByRole('dialog')
 
-  // A passage that is marked there is still marked the next time.
+  // A passage that was highlighted in the source stays highlighted.
   const passage = source.locator('[data-anchor="0"]')
   await passage.selectText()
   await source.getByRole('button', { name: '高亮', exact: true }).click()
@@ -54,7 +54,7 @@ test('the coach answers from two books on the reading desk, and one of them can 
   await expect(desk(page).getByRole('listitem')).toHaveCount(2)
 })
 
-test('a question about a chapter leads to the coach, and 回书里 back to the same chapter', async ({
+test('a question about a chapter leads to the coach, and 回书里 leads back to the same chapter', async ({
   page,
 }) => {
   await openCoach(page)

@@ -155,9 +155,7 @@ test('the list of chapters shows the current one, also after a look at another t
   await expect(last).toBeInViewport()
 })
 
-test('a book in the dark app shows 夜间 as its background until the runner chooses another', async ({
-  page,
-}) => {
+test('in the dark theme, a book’s background is 夜间 until the runner chooses another', async ({ page }) => {
   await page.emulateMedia({ colorScheme: 'dark' })
   await openAppAs(page, 'runner', ADDRESS)
   await page.getByRole('button', { name: '字号和背景' }).focus()
@@ -188,7 +186,7 @@ test('a book read to its end counts as finished, and 回去 closes it', async ({
     .toBe(100)
 })
 
-test('a book closed at a chapter’s end opens at the next one', async ({ page }) => {
+test('a book that is closed at the end of a chapter reopens at the next chapter', async ({ page }) => {
   await openAppAs(page, 'runner', ADDRESS)
   const contents = await openContents(page)
   await contents.getByRole('button', { name: '歇多久算够' }).click()

@@ -32,7 +32,7 @@ test.describe('on a desktop', () => {
     await expect(row.locator('[data-open]')).toBeFocused()
   })
 
-  /** Unlinks a run of the last days from its plan. */
+  /** Unlinks the latest run before today that is linked to a planned session. */
   async function unlinkRun(page: Page) {
     const { trainResults } = await trainingOf(page, 'runner', dayAgo(9), dayAgo(1))
     const { trainResult } = trainResults.filter(({ trainResult: run }) => run.correspondingTrainSetId).at(-1)!
@@ -46,7 +46,7 @@ test.describe('on a desktop', () => {
     return { record, plan, name: trainResult.name! }
   }
 
-  test('a run is linked with its plan from the menu', async ({ page }) => {
+  test('a run is linked to its planned session from the menu', async ({ page }) => {
     await openAppAs(page, 'runner', '/#/records')
     const { record, plan } = await unlinkRun(page)
     await openMenuOf(page, record)
@@ -62,7 +62,7 @@ test.describe('on a desktop', () => {
     await expect(page.getByRole('dialog', { name: '训练计划详情' })).toBeVisible()
   })
 
-  test('a run is linked with its plan by dragging the plan onto it', async ({ page }) => {
+  test('a run is linked to its planned session by dragging the session onto the run', async ({ page }) => {
     await openAppAs(page, 'runner', '/#/records')
     const { record, plan } = await unlinkRun(page)
     // On the left, because a toast lies over the middle
@@ -97,7 +97,7 @@ test.describe('on a desktop', () => {
     await expect(second).toBeVisible()
   })
 
-  test('deleting a record asks first', async ({ page }) => {
+  test('a record is only deleted after the runner has confirmed it', async ({ page }) => {
     await openAppAs(page, 'runner', '/#/records')
     const record = records(page).first()
     const key = await record.getAttribute('data-record')
@@ -117,7 +117,7 @@ test.describe('on a desktop', () => {
   })
 })
 
-test('the first screen shows the next session, today and the latest run; later plans unfold above them', async ({
+test('the first screen shows the next session, today and the latest run; later sessions unfold above them', async ({
   page,
 }) => {
   await openAppAs(page, 'runner', '/#/records')

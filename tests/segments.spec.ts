@@ -24,7 +24,7 @@ test('a runner opens the board of a segment from a run, and chooses a team and a
   await expect(moment).toContainText('比以前最好快了')
   await moment.getByRole('button', { name: '看排行' }).click()
 
-  // From a run, the board of all runners opens. Strangers have no names on it.
+  // From a run, the board of all runners opens. Strangers' names are masked on it.
   await expect(rows(page).filter({ hasText: '不是队友' }).first()).toBeVisible()
   await board(page).getByRole('tab', { name: '江湾跑团' }).click()
   await board(page).getByRole('button', { name: '历史' }).click()

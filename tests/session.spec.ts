@@ -169,7 +169,7 @@ test('a sign-in that expires during several requests leads to a single notice', 
   await expect(notices(page).filter({ hasText: '登录已过期，请重新登录' })).toHaveCount(1)
 })
 
-test('nobody uses the app before agreeing to the current terms', async ({ page }) => {
+test('nobody can use the app before agreeing to the current terms', async ({ page }) => {
   await sample(page, 'sign-in', { person: 'newcomer' })
   await page.goto('/#/home')
   const terms = page.getByRole('dialog', { name: '服务协议和隐私政策有更新' })

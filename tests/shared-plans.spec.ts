@@ -31,7 +31,7 @@ test('a stranger opens the link to a team’s session, registers, copies the ses
   await context.grantPermissions(['clipboard-read', 'clipboard-write'])
   const title = '南门间歇'
   await openAppAs(page, 'captain')
-  // For today, the captain plans a copy of an earlier session that has groups.
+  // For today, the captain plans a copy of another session that has groups.
   const query = new URLSearchParams({ teamId: '501', dateFrom: dayAgo(28), dateTo: dayAgo(-14) })
   const { data } = await callAs(page, 'captain', 'GET', `/team/schedule/query?${query}`)
   const { details } = (data.teamTrainSets as TrainSet[]).find((one) => one.details!.teamPlanGroups)!
@@ -60,7 +60,7 @@ test('a stranger opens the link to a team’s session, registers, copies the ses
   await expect(stranger.getByText(`跑步 · ${title}`).first()).toBeVisible()
   await expect(stranger.getByText('江湾跑团 · 团队活动')).toBeVisible()
   expect(await accessibilityFaultsOn(stranger)).toEqual([])
-  // The answers name nobody who runs the session, and without an account they have no invite code.
+  // Without an account, the answers contain neither the participants' names nor an invite code.
   expect(answers.join()).not.toMatch(/assignments|engagedUsers|inviteCode":"|何苗/)
 
   await button(stranger, '加入个人计划').click()

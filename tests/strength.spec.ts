@@ -117,7 +117,7 @@ test('a strength log that couldn’t be sent before the app was closed is sent o
   await context.setOffline(true)
   await fillInSession(page)
   await button(page, '保存记录').tap()
-  // The plan had more exercises than were done.
+  // The planned session has more exercises than were done.
   for (let undone = 3; undone; undone--) {
     await expect(form(page).getByRole('alert')).toHaveText('每组至少填一项完成量')
     await button(page, '删除动作').tap()

@@ -48,7 +48,9 @@ test('a captain sees at once who is injured, and can write to the member about t
   expect(JSON.stringify(record.events)).toContain('周日跟慢组')
 })
 
-test('a teammate’s page shows what the teammate shares, and no figures of the viewer', async ({ page }) => {
+test('a teammate’s page shows what the teammate shares, and doesn’t read the viewer’s own records', async ({
+  page,
+}) => {
   await openAppAs(page, 'member', `/#/groups/${TEAM}/members`)
   const swum = { date: `${dayAgo(200)}T07:00`, activityType: 'SWIM', distanceKm: 2 }
   await callAs(page, 'captain', 'POST', '/statistic/train/manual', swum)
@@ -127,7 +129,7 @@ test('the routes of runners who ran together are on one map, and the page of suc
   await expect(group.last().getByRole('button', { name: /^查看.+这次的训练$/ })).toHaveCount(people - 1)
 })
 
-test('the coach says what a teammate shares, and the runner can stop following that teammate', async ({
+test('the coach says how often a teammate ran this week, and the runner can stop following that teammate', async ({
   page,
 }) => {
   await page.request.post('/api/sample/coach', { data: { pace: 0 } })

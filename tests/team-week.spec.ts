@@ -268,7 +268,7 @@ test('a member links their own run to the team’s session, in the team’s week
   await expect(opened(page, /^江边慢跑/).getByRole('button', { name: '梁栋训练预览' })).toBeVisible(POLLED)
 })
 
-test('a new session starts in the week that is shown, and can be copied into the captain’s own calendar', async ({
+test('a new session is planned for the week that is shown, and can be copied into the captain’s own calendar', async ({
   page,
 }) => {
   await openAppAs(page, 'captain', WEEK)

@@ -126,7 +126,7 @@ test('an invitation is still there after the terms were declined, and another ac
   await expect(dialog(page, '用邀请码加入团队')).toContainText('江湾跑团')
 })
 
-test('somebody who is invited by name can accept on the teams page, unless the invitation was withdrawn', async ({
+test('a runner can accept an invitation to a team on the teams page, unless it was withdrawn', async ({
   page,
 }) => {
   await openAppAs(page, 'stranger')
@@ -164,7 +164,7 @@ test('members and settings that fail to load aren’t shown as empty, and can’
   await expect(requests.getByLabel('招新宣传')).toHaveValue(/二十来个人/)
 })
 
-test('with the largest font size, names stay visible and nothing is wider than the smallest phone', async ({
+test('with the largest font size, a member’s name stays visible, and the team search and the segments fit a phone 360 px wide', async ({
   page,
 }) => {
   await page.setViewportSize({ width: 360, height: 740 })

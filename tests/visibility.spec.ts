@@ -57,7 +57,7 @@ test('training that a teammate hides disappears from the page and from the servi
   const { trainResult, address } = await openReps(page)
   const his = await pageElsewhere(browser, page)
   await openAppAs(his, 'captain', address)
-  // The captain himself sees it like any other run.
+  // The captain himself sees it like any other of his runs.
   await expect(actions(his)).toBeVisible()
   await his.getByRole('button', { name: '返回上一页' }).click()
   await his.getByRole('button', { name: '个人设置' }).click()

@@ -23,7 +23,7 @@ const test = base.extend<{ phone: Awaited<ReturnType<typeof openWebKit>> }>({
 })
 test.skip(!hasWebKit, 'There is no WebKit here.')
 
-/** The texts in an element that can be seen, because nothing covers their middle */
+/** The visible texts in an element: those whose middle isn't covered */
 const inSight = (place: string) =>
   [...document.querySelectorAll(`${place} *`)]
     .filter((element) => {
@@ -35,14 +35,14 @@ const inSight = (place: string) =>
     .map(({ textContent }) => textContent?.trim())
     .join(' ')
 
-/** Not the latest run, because the app asks how that one felt. */
+/** Not the latest run, because its page may ask how it felt */
 async function earlierRunWithRoute(dateFrom: string, dateTo: string) {
   const answer = await fetch(`/api/schedule/query?${new URLSearchParams({ dateFrom, dateTo })}`)
   const { trainResults }: ScheduleData = (await answer.json()).data
   return trainResults.find(({ summary }) => summary?.routePolyline)!.trainResult.id
 }
 
-test('an iPhone shows a run’s figures, copies a link that takes a moment to create, and saves a complete poster', async ({
+test('WebKit, which iPhones use, shows a run’s figures, copies a link that takes a moment to create, and saves a complete poster', async ({
   phone,
   page,
   baseURL,

@@ -1,8 +1,8 @@
-/** Opening a run, and reading its curves */
+/** Opening a run, and moving the mouse over its curves */
 
 const EVERYTHING = '/api/schedule/query?dateFrom=2000-01-01&dateTo=2100-01-01'
 
-/** The longest run, or the latest one of usual length */
+/** The longest run, or the latest one between 7 and 9 km */
 async function chooseRun(request, isLongest) {
   const { data } = await (await request.get(EVERYTHING)).json()
   const runs = data.trainResults.filter(({ trainResult }) => trainResult.activityType === 'RUN')

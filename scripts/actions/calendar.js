@@ -1,4 +1,4 @@
-/** The calendar: opening it, one step, and five quick steps */
+/** Opening the calendar, and moving it by one week or quickly by five */
 
 const LOOK_MS = 300
 

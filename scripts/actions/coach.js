@@ -22,7 +22,7 @@ async function readBack(page) {
 async function leaveAfter(page, doing) {
   await openTalk(page)
   await doing?.(page)
-  // Let the coach's drawings finish before the runner leaves.
+  // Let pictures in the conversation load and finish their animations first.
   await page.waitForLoadState('networkidle')
   await page.waitForTimeout(2000)
   await goTo(page, '#/home')

@@ -3,7 +3,8 @@
 const COMES_TO_REST_MS = 3000
 
 /**
- * Returns the total and the longest task in milliseconds, from the start of `act` until `rest` milliseconds after it.
+ * Returns the time of all tasks together and of the longest one, in milliseconds, from the start of `act` until `rest`
+ * milliseconds after its end.
  */
 export async function workDuring(page, act, rest = COMES_TO_REST_MS) {
   const browser = page.context().browser()

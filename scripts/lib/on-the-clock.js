@@ -1,6 +1,6 @@
 /** Measures how long a runner waits: from an action until no more data arrives and the page stops changing. */
 
-/** Shorter pauses are waits for the next answer or frame. */
+/** In shorter pauses, the page only waits for the next answer or frame. */
 const PAUSE_MS = 400
 
 /** Makes every document of the context record the times at which it changes */

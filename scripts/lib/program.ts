@@ -6,14 +6,14 @@ import { build, type Rolldown } from 'vite'
 
 const root = fileURLToPath(new URL('../..', import.meta.url))
 
-/** Bundles a module with everything that it imports from the project, so that plain Node runs it at full speed. */
+/** Bundles a module with everything that it imports from the project, so that plain Node can run it. */
 export async function buildProgram(entry: string): Promise<string> {
   const { output } = (await build({
     root,
     configFile: false,
     logLevel: 'warn',
     publicDir: false,
-    // Some modules import components, which are removed again as unused code.
+    // Some modules import Vue components, which are then removed as unused code.
     plugins: [vue()],
     resolve: { alias: { '@': join(root, 'src') } },
     build: {
@@ -23,7 +23,7 @@ export async function buildProgram(entry: string): Promise<string> {
       rolldownOptions: { checks: { pluginTimings: false }, output: { codeSplitting: false } },
     },
   })) as Rolldown.RolldownOutput
-  // Inside `node_modules`, so that package imports resolve; with the process id, because several runs may be active.
+  // Inside `node_modules`, so that package imports resolve. The process id keeps simultaneous builds apart.
   const folder = join(root, 'node_modules/.cache/programs')
   const file = join(folder, `${process.pid}-${entry.replaceAll(/\W/g, '-')}.mjs`)
   mkdirSync(folder, { recursive: true })

@@ -36,7 +36,7 @@ export const runQuietly = (command, args, { env = {} } = {}) =>
     child.on('close', (code) => resolve({ code, output, seconds: (performance.now() - startedAt) / 1000 }))
   })
 
-/** Installs packages if they are missing or older than the lock file, and updates the fonts if titles have changed. */
+/** Installs packages if they are missing or outdated, and updates the fonts if titles need other characters. */
 export function prepare() {
   const installed = join(root, 'node_modules/.package-lock.json')
   const lock = join(root, 'package-lock.json')
@@ -57,8 +57,8 @@ const install = (packages, options) =>
   run('apt-get', ['install', '-y', '-qq', ...packages], { quiet: true, env: UNASKED, ...options })
 
 /**
- * The browser for screenshots and measurements: `CHROMIUM` or one on the path. Installs the browser and a Chinese font
- * if they are missing.
+ * A Chromium browser: the one in `CHROMIUM`, or one on the path. Installs the browser and a Chinese font if they are
+ * missing.
  */
 export function findChromium() {
   const found = chromiumHere()

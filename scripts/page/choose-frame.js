@@ -1,4 +1,4 @@
-/* Shows the prepared first frame at once; src/shell/first-frame.ts takes over when the program has loaded. */
+/* Shows the prepared first frame at once; src/shell/first-frame.ts takes over when the app has loaded. */
 ;(function () {
   var isInShell =
     window.androidBridge ||
@@ -9,7 +9,7 @@
     isForRunner = localStorage.getItem('strivon:opens-for') === 'runner'
     locale = localStorage.getItem('klvr.landingLocale') || locale
   } catch {}
-  // These pages look different, and so does the landing page in the native app and in mini-programs.
+  // These pages look different from the frames, and so does the landing page in the native app and in mini-programs.
   if (
     /^\/+(s|ai|bind|(app\/)?(oauth|device))\b|[?&](review|klvr_mp|share)\b/.test(
       location.pathname + location.search,
@@ -35,7 +35,7 @@
     if (new RegExp(offer.dataset.notOn).test(navigator.userAgent)) offer.remove()
   })
 
-  // Presses before the program has loaded are stored here and carried out later.
+  // Presses before the app has loaded are stored here and repeated later.
   place.pressed = []
   place.addEventListener('click', function (event) {
     var button = event.target.closest('button')

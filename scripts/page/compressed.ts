@@ -10,8 +10,8 @@ const TYPES: Record<string, string> = { '.js': 'text/javascript', '.css': 'text/
 const compress = promisify(gzip)
 
 /**
- * Serves the program compressed and with long-lived caching, as web hosts do, so that measurements on slow phones are
- * realistic.
+ * Serves the built scripts and style sheets compressed and with long-lived caching, as web hosts do, so that measured
+ * loading times are realistic.
  */
 export function compressedFiles(): Plugin {
   const kept = new Map<string, Promise<Buffer>>()

@@ -21,7 +21,7 @@ const scriptsIn = (html: string) =>
     ([, code]) => `'sha256-${createHash('sha256').update(code!).digest('base64')}'`,
   )
 
-/** What the page may run, load and request. It keeps texts by the coach or other runners from being run as scripts. */
+/** What the page may run, load and request, so that no text by the coach or another runner is run as a script */
 function policyOf(html: string, settings: Settings): string {
   const service = originsIn(settings.VITE_API_BASE)
   const map = originsIn([settings.VITE_MAP_SDK_URL, settings.VITE_MAP_ORIGINS].join(' '))
@@ -29,7 +29,6 @@ function policyOf(html: string, settings: Settings): string {
   const miniProgram = originsIn(settings.VITE_MINI_PROGRAM_SDK_URL || MINI_PROGRAM_SDK_URL)
   const rules = {
     'default-src': [OWN, ...service, ...map],
-    // If a page for printing gets inline scripts, their hashes must be added here.
     'script-src': [OWN, ...scriptsIn(html), ...map, ...miniProgram],
     'worker-src': [OWN, 'blob:'],
     'connect-src': [OWN, ...service, ...map, ...originsIn(settings.VITE_MAP_BACKGROUND_URL)],
@@ -48,7 +47,7 @@ function policyOf(html: string, settings: Settings): string {
     .join('; ')
 }
 
-/** Writes the policy into each built page, once all inline scripts are in it. */
+/** Writes the policy into each built page, after the plugins that add inline scripts. */
 export function contentPolicy(): Plugin {
   let settings: Settings = {}
   return {

@@ -1,7 +1,7 @@
 /**
- * Renders what the client shows before it has any data: its own components in a simulated browser whose requests are
- * never answered. It needs a process of its own, because it puts that browser into the global scope. Writes all frames
- * by name into the given file.
+ * Renders what the client shows before it has any data, in a simulated browser whose requests are never answered, and
+ * writes all frames by name into the given file. This needs a process of its own, because the browser's globals become
+ * those of the process.
  */
 
 import { writeFileSync } from 'node:fs'
@@ -118,7 +118,7 @@ const { START_VIEW, TABS, VIEWS } = await import('../../src/shell/views.ts')
 const { default: SignedIn } = await import('../../src/shell/SignedIn.vue')
 runnerId.value = 1
 const views = [...new Set([START_VIEW, ...TABS.map(({ key }) => key)])].map((key) => VIEWS[key])
-/** Pages with their own first frame; all others share that of their tab. */
+/** Pages with their own first frame; the others in a tab share one. */
 const OWN = new Set(['calendar', 'plan'])
 const places = views.flatMap(({ address, pages = [] }) => [
   [address, ...pages.filter((page) => !OWN.has(page))],

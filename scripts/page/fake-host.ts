@@ -8,7 +8,7 @@ import { transformWithOxc, type Connect, type Plugin } from 'vite'
 
 const script = fileURLToPath(new URL('../../service/fake-host.ts', import.meta.url))
 
-/** In development the script is loaded only in tabs that simulate a host, and before the page's own program. */
+/** In development the script is loaded only in tabs that simulate a host, and before the page's own scripts. */
 const LOADER = `if (/[?&]fake-host=/.test(location.search) || sessionStorage.getItem('fake-host.kind')) document.write('<script type="module" src="/fake-host.js"><\\/script>')`
 
 const SCRIPT = '<script type="module" src="/fake-host.js"></script>'
@@ -19,8 +19,7 @@ const serveScript: Connect.SimpleHandleFunction = async (_request, response) => 
 }
 
 /**
- * The HTML file for an address: its own, or the client's `index.html`, which handles the address itself. Null for
- * requests that aren't for a page.
+ * The HTML file for an address, or the client's `index.html` if there is none. Null for requests that aren't for a page
  */
 function builtPage(folder: string, { method, url = '/', headers }: IncomingMessage): string | null {
   const { pathname } = new URL(url, 'http://localhost')

@@ -8,7 +8,7 @@ import { build } from 'vite'
 import { pageTags } from './page-tags.ts'
 
 const root = fileURLToPath(new URL('../..', import.meta.url))
-/** Inserted into the page, where it runs before the program */
+/** Inserted into the page, where it runs before the app's code */
 const CHOICE = join(root, 'scripts/page/choose-frame.js')
 const outDir = join(root, 'node_modules/.cache/first-frames')
 

@@ -63,7 +63,7 @@ function structuredData({ copy, site, links }: Texts): string {
   return JSON.stringify({ '@context': 'https://schema.org', '@graph': graph }).replaceAll('<', '\\u003c')
 }
 
-/** Writes the landing page's texts into the built page, for everything that doesn't run scripts. */
+/** Writes the landing page's texts into the built page, for browsers and search engines that don't run scripts. */
 export const landingTexts = () =>
   pageTags('strivon-landing-texts', async (mode) => {
     const texts = await readTexts(mode)

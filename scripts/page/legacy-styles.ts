@@ -1,11 +1,11 @@
 import { parse } from 'postcss'
 import type { Plugin } from 'vite'
 
-/** Chrome supports `translate` and `scale` as separate properties since version 104. */
+/** Chrome before version 104 doesn't support `translate` and `scale` as separate properties. */
 const MOVED =
   'translate(var(--tw-translate-x, 0), var(--tw-translate-y, 0)) scale(var(--tw-scale-x, 1), var(--tw-scale-y, 1))'
 
-/** Chrome supports `color-mix` since version 111; the first of the two colours is close enough. */
+/** Chrome before version 111 doesn't support `color-mix`; the first of the two colours is close enough. */
 function firstColors(value: string): string {
   const start = value.indexOf('color-mix(')
   if (start < 0) return value

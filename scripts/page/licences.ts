@@ -9,7 +9,7 @@ const OTHERS = {
   tailwindcss: 'tailwindcss/LICENSE',
 }
 
-/** Writes the licences of everything in the build into `licences/`. */
+/** Writes the licences of the packages in the build into `licences/`. */
 export function licences(): Plugin {
   let root = ''
   return {

@@ -2,8 +2,8 @@ import vue from '@vitejs/plugin-vue'
 import { build, type AliasOptions, type Rolldown } from 'vite'
 
 /**
- * What is loaded together when somebody opens a part of the app. For all parts below `home`, the modules of `home` are
- * already there.
+ * What is loaded together when somebody opens a part of the app. For all parts after `home` in this list, the modules
+ * of `home` are already loaded.
  */
 const OPENINGS = {
   page: ['main.ts', 'shell/ConsentGate.vue'],
@@ -75,7 +75,7 @@ export async function roomFiles(alias: AliasOptions, input: string[]) {
   })
   const { output } = built as Rolldown.RolldownOutput
   const files = joinFiles(filesByNeed(output.filter((file) => file.type === 'chunk')))
-  // A group also takes what its modules import. So the groups that most rooms need come first.
+  // A group also takes what its modules import. So the more rooms need a group, the earlier it comes.
   return [...files]
     .sort((one, other) => rank(other) - rank(one))
     .map(({ openings, modules }, place, { length }) => {
@@ -132,8 +132,8 @@ function filesByNeed(chunks: readonly Rolldown.OutputChunk[]): Together[] {
 }
 
 /**
- * Leaves out openings at which the module is already loaded. The landing page has at most two files: its own, and that
- * of `page`, with the modules that other openings need, too.
+ * Leaves out openings at which the module is already loaded. The landing page has at most two files, because modules
+ * that it shares with other openings go into the file of `page`.
  */
 function placeFor(openings: readonly Opening[]): readonly Opening[] {
   const has = (opening: Opening) => openings.includes(opening)
@@ -145,11 +145,11 @@ function placeFor(openings: readonly Opening[]): readonly Opening[] {
   return has('home') ? ['home'] : openings
 }
 
-/** Never joined with other files, because these would delay the first visit and home */
+/** Files that are never joined with others, because that would delay the first visit and home */
 const isStart = ({ openings }: Together) =>
   (['page', 'landing', 'home'] as const).some((start) => openings.has(start))
 
-/** Joins the two files that gain most, again and again until joining no longer helps. */
+/** Joins the two files for which that saves most, and repeats this until it saves nothing more. */
 function joinFiles(files: readonly Together[]): readonly Together[] {
   let most = 0
   let joined = files

@@ -80,7 +80,7 @@ test('an avatar is stored, and served only with its access key', async () => {
   }
 })
 
-test('after a runner has deleted their account, their links no longer work, and everything still works for others', async () => {
+test('after a runner has deleted their account, their links no longer work, and segments, discussions and friends still load for others', async () => {
   const service = await startOwnService()
   const [phone, tablet, captain] = [
     clientFor(service, 'runner'),
@@ -98,7 +98,6 @@ test('after a runner has deleted their account, their links no longer work, and 
   expect(await captain('POST', '/login/name', { name: 'runner', password: currentPassword })).toMatchObject({
     msg: 'user-not-found',
   })
-  // Nothing fails for the people who stay.
   for (const path of [
     '/segments',
     '/segments/1/leaderboard?teamId=501',
@@ -111,7 +110,6 @@ test('after a runner has deleted their account, their links no longer work, and 
     expect([path, await captain('GET', path)]).toMatchObject([path, { code: 200 }])
   const friend = clientFor(service, 'member')
   expect(await friend('GET', `/direct-messages/${sampleId.runner}`)).not.toMatchObject({ code: 500 })
-  // The runner's calendar feed and shared links no longer work.
   expect(await captain('GET', `/calendar/${feed.token}.ics`)).toMatchObject({ status: 404 })
   expect(await captain('GET', `/share-links/${shared.shareToken}`)).toMatchObject({ msg: 'share-not-found' })
 })
@@ -136,7 +134,7 @@ test('a runner who changes their password stays signed in on this device, and is
   expect(await answer.json()).toMatchObject({ code: 200 })
 })
 
-test('a new e-mail address or QQ number is only accepted with the code that was sent to it', async () => {
+test('a new e-mail address or QQ number that nobody else uses is accepted with the code that was sent to it', async () => {
   vi.spyOn(console, 'info').mockImplementation(() => {})
   const service = await startOwnService()
   const [runner, friend] = [clientFor(service, 'runner'), clientFor(service, 'friend')]

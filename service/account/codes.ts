@@ -23,7 +23,7 @@ export const sentCodes = worldPart('codes', () => [] as SentCode[])
 const codesFor = (world: World, purpose: string, address: string) =>
   sentCodes(world).filter((sent) => sent.purpose === purpose && sent.address === address)
 
-/** Sends a code. Returns why it can't, or null. */
+/** Sends a code and returns null, or returns why it is too soon for another one. */
 export function sendCode(world: World, purpose: string, address: string): string | null {
   const now = world.now().getTime()
   const earlier = codesFor(world, purpose, address)

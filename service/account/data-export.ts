@@ -22,7 +22,7 @@ type File = [name: string, content: string | Uint8Array<ArrayBuffer>]
 
 const ALL_DAYS = 'dateFrom=1970-01-01&dateTo=9999-12-31'
 
-/** The requests whose answers are exported, each by the name of its file */
+/** Requests whose answers are exported, by the names of their files */
 const RECORDS = {
   设置: '/user/display-preferences',
   同意记录: '/user/consents',

@@ -3,10 +3,10 @@ import type { QqBotBinding, QqBotCode } from '../../src/lib/api/connections.ts'
 import { people } from '../people.ts'
 import { worldPart, type World } from '../world.ts'
 
-/** How a runner is linked to the team's QQ bot, which accepts trainings from them. */
+/** A runner's link to the QQ account from which a team's bot accepts their trainings */
 interface Link {
   code?: QqBotCode
-  /** The QQ account that sent the code, and where */
+  /** The QQ account that sent the code, and the team in whose group it did */
   attempt?: { id: string; qqNumber: string; teamName: string }
   qqNumber?: string
 }
@@ -31,7 +31,7 @@ export function qqBotOf(world: World, userId: number): QqBotBinding {
   }
 }
 
-/** A QQ account that waits for confirmation stays until somebody sends the new code to the bot. */
+/** A QQ account that waits for confirmation is only replaced when somebody sends the new code to the bot. */
 export function makeBindingCode(world: World, userId: number): QqBotCode | string {
   const link = linkOf(world, userId)
   if (link.qqNumber) return 'qq-personal-already-bound'

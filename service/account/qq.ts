@@ -9,7 +9,7 @@ export const qqBindingOf = (world: World, userId: number) => ({
   verified: qqNumbers(world).has(userId),
 })
 
-/** Why this person can't have the number; null if they can */
+/** Why the number can't be bound to this person; null if it can */
 export function qqNumberFault(world: World, userId: number, qqNumber: string): string | null {
   if (!/^[1-9]\d{4,11}$/.test(qqNumber)) return 'invalid-qq-number'
   const everyone = people(world)

@@ -1,7 +1,4 @@
-/**
- * Writes CSV tables with millions of rows directly as bytes: a string for each number and row would take five times as
- * long.
- */
+/** Writes CSV tables directly as bytes, at least twice as fast as with a string for each number and row. */
 
 const [COMMA, LINE_END, POINT, MINUS, ZERO] = [...',\n.-0'].map((sign) => sign.charCodeAt(0)) as [
   number,
@@ -16,7 +13,7 @@ const FINEST = 10 ** PLACES
 /** The most bytes that a value takes, with its comma */
 const LONGEST = 32
 
-/** `columns` are fields with their names. Values are numbers or plain ASCII; a missing one leaves its cell empty. */
+/** `columns` are fields with their headings. Values are numbers or plain ASCII; a missing one leaves its cell empty. */
 export function csvOf<Field extends string>(
   columns: readonly (readonly [field: Field, name: string])[],
   records: readonly Partial<Record<Field, string | number | null>>[],

@@ -7,7 +7,7 @@ import { injuriesOf } from './injuries.ts'
 import { staminaScores } from './stamina.ts'
 import { sharedBodyOf } from './status.ts'
 
-/** The coach's analysis of a runner's last weeks, for those who may see them */
+/** The coach's analysis of a runner's last weeks */
 
 const PAIN_DAYS = 30
 const STAMINA_DAYS = 14

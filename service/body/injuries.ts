@@ -160,7 +160,7 @@ const injuries = worldPart('injuries', (world) => {
 export const isPainScore = (value: unknown): boolean =>
   value === null || (Number.isInteger(value) && Number(value) >= 0 && Number(value) <= 10)
 
-/** All injuries of a runner, the newest first; those with status `RECOVERED` are history. */
+/** All injuries of a runner, including healed ones, the newest first */
 export const injuriesOf = (world: World, userId: number): Injury[] =>
   injuries(world)
     .all.filter((injury) => injury.userId === userId)
@@ -267,7 +267,7 @@ function notifyConcerned(
       tell(responder, `${nameOf(userId)} ${bodySite}：${injuryStatusLabel(now)}`)
 }
 
-/** If somebody else edits the injury, their note goes into its history, and the runner's own note stays. */
+/** If somebody else edits the injury, their note goes into its history, and the runner's note stays. */
 export function rewriteInjury(
   world: World,
   injury: Injury,
@@ -322,7 +322,7 @@ export const runsWithPainAnswer = (
       : []
   })
 
-/** Runs on which this site hurt, and after each of them at most three without pain */
+/** Runs during the injury on which this site hurt, and after each of them at most three without pain */
 function painReportsOf(world: World, injury: Injury, visibility: Visibility): InjuryPainReport[] {
   const until = injury.recoveredOn ?? todayOf(world, injury.userId)
   let painless = 3
@@ -345,7 +345,7 @@ function painReportsOf(world: World, injury: Injury, visibility: Visibility): In
     }))
 }
 
-// ---- As the client receives it ----
+// ---- The record that the client receives ----
 
 export function injuryRecord(world: World, injury: Injury, viewerId: number): InjuryRecord {
   const visibility = visibilityFor(world, viewerId, injury.userId)

@@ -20,7 +20,7 @@ export function suggestionAfter(world: World, userId: number, activityId: number
     injuryId: id,
     bodySite,
   })
-  // Only a run on a later day than the stop is a return to running.
+  // A run on the day on which training was stopped isn't a return to running.
   const { timezone } = people(world).get(userId)!
   const wasStoppedBefore = ({ status, events }: Injury) => {
     const stop = events.filter(({ toStatus }) => toStatus === 'STOPPED').at(-1)

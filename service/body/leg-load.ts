@@ -19,7 +19,7 @@ const RECENT_DAYS = 2
 /** With fewer weeks of runs, nobody knows what the legs are used to. */
 const FEWEST_WEEKS = 3
 
-/** Everything faster than the threshold */
+/** The load from running faster than threshold pace */
 const fastLoad = ({ bandLoads }: Activity) => sumOf(bandLoads.slice(2))
 const metresDown = ({ item }: Activity) => item.trainResult.totalElevationLossMeters ?? 0
 

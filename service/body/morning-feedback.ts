@@ -9,7 +9,7 @@ import type { World } from '../world.ts'
 
 const DAYS_FELT = 3
 
-/** How somebody felt in the morning, on about three days of four. The load of the days before shows in it. */
+/** How somebody felt in the morning, on about three of four days: more tired after hard training */
 export function morningFeedback(world: World, userId: number, from: DateKey, to: DateKey): DailyFeedback[] {
   const { activities } = diaryOf(world, userId)
   const days = dailyLoadsUntil(activities, todayOf(world, userId), shiftDateKey(from, -DAYS_FELT))

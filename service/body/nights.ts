@@ -4,7 +4,7 @@ import { randomOn } from '../random.ts'
 import type { Diary } from '../training/diary.ts'
 import { dailyLoadsUntil } from '../training/loads.ts'
 
-/** What a watch measures while its runner sleeps. A hard day shows in the night after it. */
+/** What a watch measures while a runner sleeps. A hard day affects the following night. */
 export interface Night {
   /** The morning after the night */
   date: DateKey

@@ -8,7 +8,7 @@ import { diaryOf } from '../training/diary.ts'
 import { nightsUntil, type Night } from './nights.ts'
 import { round } from '../numbers.ts'
 
-/** Somebody's nights as measured by their watches, compared to what is usual for them */
+/** A runner's nights as measured by watches, compared with this runner's usual nights */
 
 type Measure = Exclude<keyof Night, 'date'>
 
@@ -32,7 +32,7 @@ const delivers = (provider: string, measure: Measure) => DELIVERED[provider]?.in
 const GETTING_UP = 7
 const SPAN_DAYS = 28
 const CALIBRATION_DAYS = 14
-/** How many days ago a watch that needs a new login sent its last night */
+/** How many days ago a watch that now needs a new login last sent a night */
 const LOCKED_OUT_DAYS = 9
 
 /** The watch that a runner has chosen for a metric, and since when */

@@ -68,7 +68,7 @@ test('a break from running ends on the day on which the runner reports less pain
   expect(injuryBreaksOf(world, sampleId.runner)).toContainEqual({ from, to })
 })
 
-test('nobody gets a notice about their own check-in', async () => {
+test('a runner gets no notice about their own check-in', async () => {
   const { world } = await startOwnService()
   const before = noticesOf(world, sampleId.runner).length
   const told = [{ injuryId: injuriesOf(world, sampleId.runner)[0]!.id, painScore: 2, trend: 'SAME' as const }]

@@ -27,7 +27,7 @@ import { legLoad } from './leg-load.ts'
 import { recoveryOf } from './recovery.ts'
 import { staminaScores } from './stamina.ts'
 
-/** The state of somebody's body: their check-ins, and what follows from their runs and nights */
+/** The state of somebody's body: their check-ins and injuries, and what follows from their runs and nights */
 
 interface Checkin {
   overall: CheckinOverall
@@ -47,7 +47,7 @@ export const checkinsByRunner = worldPart('body-checkins', (world) => {
   ])
 })
 
-/** The latest check-in, unless it said HURT and all injuries have healed since */
+/** The latest check-in. One that said HURT doesn't count if the last injury has healed since. */
 export function latestCheckin(world: World, userId: number): Checkin | null {
   const said = checkinsByRunner(world).get(userId) ?? null
   if (said?.overall !== 'HURT') return said
@@ -94,7 +94,7 @@ function recentRunsOf(world: World, runs: readonly Activity[]): RunFeedback[] {
 export const bodyStatusOf = (world: World, userId: number): BodyStatus =>
   visibleBody(world, userId, visibilityFor(world, userId, userId))
 
-/** Null if the viewer may not see the status at all. With `teams`, only what is shared with these teams counts. */
+/** Null if the runner doesn't share their status with the viewer. With `teams`, only what they share there counts. */
 export function sharedBodyOf(
   world: World,
   viewerId: number,

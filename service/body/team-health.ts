@@ -52,7 +52,7 @@ export function membersToInvite(world: World, team: Team, viewerId: number) {
 
 const RECENT_DAYS = 7
 
-/** Has the runner reported the injury, a note or more pain since somebody else last responded? */
+/** Has the runner reported the injury, written a note or felt worse since somebody else last responded? */
 function awaitsAnswer({ userId, events }: Injury): boolean {
   const [last] = [...events]
     .reverse()
@@ -81,8 +81,8 @@ function nextRaceOf(world: World, userId: number) {
 
 export function teamInjuries(world: World, team: Team, viewerId: number): TeamInjuryBoard {
   const memberCount = team.members.size
-  // The captain decides whether admins may respond to injuries; if not, they don't see this list. Other members see
-  // what is shared with the whole team.
+  // Admins see this list only if the captain lets them respond to injuries. Other members see what is shared with the
+  // whole team.
   if (managesTeam(team, viewerId) && !mayRespondToInjuries(team, viewerId))
     return { canView: false, sharedMemberCount: 0, memberCount, items: [], recentlyRecovered: [] }
   const sharing = [...team.members.keys()].filter(

@@ -2,7 +2,7 @@ import { worldPart } from '../world.ts'
 
 /** How the coach behaves in this world; `routes/coach-sample.ts` tells how to change it. */
 export const coachBehaviour = worldPart('coach-manner', () => ({
-  /** 1 as people speak, 0 at once */
+  /** How long he takes: 1 is as people speak, 0 is at once */
   pace: 1,
   /** Whether he reads the records without asking first */
   mayRead: false,
@@ -10,6 +10,6 @@ export const coachBehaviour = worldPart('coach-manner', () => ({
   hears: '上次间歇跑得怎么样',
   /** The errors with which the next answers end, in order */
   failures: [] as string[],
-  /** How many of the next connections send nothing more after the first event */
+  /** How many of the next answer streams send nothing after their first event */
   silences: 0,
 }))

@@ -17,7 +17,7 @@ import { isRun } from '../runs/activity.ts'
 import { startSignInSession } from '../sign-in-sessions.ts'
 import { diaryOf } from '../training/diary.ts'
 
-/** Talks to the coach over the network, as the client does. */
+// These tests talk to the coach over the network, as the client does.
 
 const ALL = '/langchain/conversations'
 

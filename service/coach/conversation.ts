@@ -31,7 +31,7 @@ export interface Conversation {
   mayRead: boolean | null
   /** The coach's question cards by their ids, each with the question that led to it */
   cards: Map<string, { form: string; question: string }>
-  /** Counts the answers that the same script gives in a row, from 0 */
+  /** Counts up while questions lead to the same script, so that its answers can take turns */
   turn: number
   /** General advice about a recent topic, which can become a note */
   principle: string | null

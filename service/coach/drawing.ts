@@ -28,7 +28,7 @@ export function pictureFor(glance: Glance, { chart }: Pick<Script, 'chart'>) {
 
 interface Job {
   userId: number
-  /** In real time, not in the sample world's */
+  /** By the real clock, not the sample world's */
   readyAt: number
   result: string
 }
@@ -36,7 +36,7 @@ interface Job {
 const jobs = worldPart('coach-drawings', () => new Map<string, Job>())
 const TAKES_MS = 6000
 
-/** The picture, or the id of the job that will have it */
+/** The picture, or for a slow one the id of the job that will have it; null if there is none */
 export function handOverPicture(
   glance: Glance,
   script: Pick<Script, 'chart'>,
@@ -61,10 +61,7 @@ export function drawingWithId(world: World, userId: number, jobId: string) {
     : { status: 'running', result: null }
 }
 
-/**
- * The picture in a tool's result, if there is one. Callers can't wait for slow pictures, so these are returned at once,
- * too.
- */
+/** The picture in a tool's result, if there is one. Slow pictures are returned at once, too. */
 export function pictureIn(world: World, handedOver: string): object | null {
   const result: unknown = JSON.parse(handedOver)
   if (!isRecord(result)) return null

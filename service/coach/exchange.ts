@@ -15,15 +15,15 @@ export interface Exchange {
   text: string
   /** The sources of the answer */
   passages: readonly Passage[]
-  /** The question is long, so experts look at the records. */
+  /** The question is long and needs several searches, so experts do them. */
   isLarge: boolean
   /** What he reads on the desk, if anything */
   desk: DeskReading | null
 }
 
 /**
- * What is left of an answer that was stopped. It begins with the interrupted paragraph, so that no table or sentence
- * starts in the middle.
+ * What is left of an answer that was stopped, from the beginning of the interrupted paragraph, so that no table or
+ * sentence starts in the middle
  */
 export const remainingExchange = (exchange: Exchange, stepsDone: number, said: string): Exchange => ({
   ...exchange,

@@ -108,14 +108,14 @@ test.each<[name: SampleName, talk: [question: string, answer: string][]]>([
       ['他没事了', '心内科'],
     ],
   ],
-])('the coach answers %s with what was said before in mind: %j', (name, talk) => {
+])('the coach takes into account what %s said before: %j', (name, talk) => {
   const ask = startConversation(createWorld(), name)
   expect(talk.map(([question]) => ask(question))).toEqual(
     talk.map(([, answer]) => expect.stringContaining(answer)),
   )
 })
 
-test('a complaint rules out running only if it is the runner’s own, and only for as many days as it needs', () => {
+test('a complaint rules out running only if it is the runner’s own, and for a time that depends on the complaint', () => {
   const days = {
     跟朋友跑步的时候胸口疼: 99,
     '我妈让我问一下 我最近胸闷': 99,

@@ -21,14 +21,14 @@ import { dangerIn, isDangerDenied, isMedicallyCleared, withoutHypotheticals } fr
 import { scriptForExactText, scriptWithId, type FollowUp, type Script } from './texts/scripts.ts'
 
 /**
- * Finds out what a message means. It may be a danger, a question whose exact text is known, or a follow-up question;
- * otherwise the most similar script counts.
+ * Finds out what a message means. Dangers, questions whose exact text is known and follow-up questions come first, then
+ * similar wording.
  */
 
 export interface Meaning {
   parsed: ParsedQuestion
   script: Script
-  /** A short follow-up question, whose answer is given instead of the script's own */
+  /** A follow-up question whose answer is given instead of the script's */
   more?: FollowUp | null
   /** The message varies the previous question: 那半马呢, 哪次最累 */
   goesOn?: boolean
@@ -54,13 +54,13 @@ const OF_ONE: readonly WishAction[] = ['free', 'move', 'less', 'more', 'replace'
 const LATE_DAYS = 14
 
 /**
- * Checks whether the script that was found by the wording really fits. If not, another one answers: for example because
- * the question is about an earlier time or a team, or asks for no change.
+ * Checks whether the script that was found by the wording really fits. Another one answers if, for example, the question
+ * is about an earlier time or a team, or asks for no change.
  */
 function settled(parsed: ParsedQuestion, script: Script, { today }: Asker): Meaning {
   if (script.tells === 'records' && isAboutPlan(parsed, today))
     return { parsed, script: scriptWithId('planned') }
-  // A script about the last weeks says nothing of an earlier time.
+  // A script about the last weeks doesn't answer questions about an earlier time.
   const { past } = parsed
   if (script.ofLate && past.length && past.every(({ to }) => to < shiftDateKey(today, -LATE_DAYS)))
     return {
@@ -92,7 +92,7 @@ function followUpTo(before: NonNullable<PreviousQuestion>, named: ParsedQuestion
   const script = scriptWithId(before.script)
   const { wish } = before.parsed
   if (wish) return { parsed: reviseWish({ ...before.parsed, wish }, named, today), script }
-  // 今天练什么, 那明天呢: a written answer only fits the day that was asked about.
+  // 那明天呢 after 今天练什么: a written answer only fits the day that was asked about.
   const isAhead = named.ahead.some(({ from }) => from > today)
   const other = !script.tells && !script.ofRun && isAhead ? scriptWithId('planned') : script
   return { parsed: fillFromPrevious(before.parsed, named), script: other, goesOn: true }
@@ -185,7 +185,7 @@ function meaningAlone(said: string, asker: Asker, before: PreviousQuestion): Mea
   if (named.isIll && comesSecond) return { parsed: named, script: scriptWithId('ill') }
   if (named.site && named.course && comesSecond && !named.mates.length) {
     const script = scriptWithId('pain')
-    // 我妈膝盖疼: the runner's own injuries say nothing of hers, so the advice is general.
+    // 我妈膝盖疼: the runner's injuries say nothing about hers, so the advice is general.
     const isTheirs = isHurt(named) && isAboutOthers(named)
     return {
       parsed: named,
@@ -203,7 +203,7 @@ function meaningAlone(said: string, asker: Asker, before: PreviousQuestion): Mea
 /** No danger, but the dizzy person shouldn't run any more that day, even if they feel well again. */
 const DIZZY = { script: 'headache', words: /头晕|发晕|有点晕|晕(了|乎)/ }
 
-/** 他吐了, 吐了 and 还要做什么 are still about that person; 感冒了能跑吗 is about the runner. */
+/** After somebody else's danger, 他吐了, 吐了 and 还要做什么 are about that person, 感冒了能跑吗 is about the runner. */
 function isStillOfThem({ parsed, script }: Meaning, danger: string) {
   if (isAboutOthers(parsed)) return script.isOfBody || script.leadsOut
   if (/我|跑|感冒/.test(parsed.text)) return false
@@ -256,7 +256,7 @@ const GRAVITY = [
 const graver = (one: string | null, other: string | null) =>
   GRAVITY.indexOf(one ?? '') > GRAVITY.indexOf(other ?? '') ? one : other
 
-/** 赛前能喝酒吗 only asks. */
+/** 喝多了 reports something, 赛前能喝酒吗 only asks. */
 const HAS_TAKEN = /[喝吃].{0,3}[了完多大醉]/
 
 const DAY = 24 * 3600_000
@@ -279,7 +279,7 @@ export function complaintAfter(
   const { text, course } = parsed
   const isOwn = !isAboutOthers(parsed)
   const reported = isOwn ? withoutHypotheticals(text) : ''
-  // That somebody else is well says nothing of the runner.
+  // That somebody else is well says nothing about the runner.
   const isOver = isOwn && (course === 'better' || course === 'healed')
   const ends = ENDS[known.danger ?? '']
   const isGone =

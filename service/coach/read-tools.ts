@@ -23,7 +23,7 @@ import type { Passage } from './desk/passages.ts'
 
 export interface ReadContext {
   glance: Glance
-  /** The run that the answer is about */
+  /** The run that he looks up */
   run: Run | undefined
   /** What he wants to know, if the script says it, else empty */
   purpose: string
@@ -34,12 +34,12 @@ export interface ReadContext {
 interface ReadTool {
   /** What he looks for if the script doesn't say it: 先看…, 再看… */
   aim: string
-  /** The expert who looks at it if the question is long */
+  /** The expert who does this search if the exchange `isLarge` */
   expert: string
   settings?: (reading: ReadContext) => object
   /** The result; if it is undefined, the call is left out. */
   find: (reading: ReadContext) => unknown
-  /** What he reports during a longer search */
+  /** What he reports while he searches */
   progress?: (reading: ReadContext) => string[]
 }
 
@@ -83,7 +83,7 @@ const summaryOf = (run: Run) => {
   }
 }
 
-/** A run as lists contain it */
+/** The short form of a run, for lists */
 const briefOf = (run: Run) => {
   const { id, name, date, distanceKm, avgPaceSecPerKm, avgBpm } = summaryOf(run)
   return { id, name, date, distanceKm, avgPaceSecPerKm, avgBpm }

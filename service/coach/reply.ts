@@ -24,7 +24,7 @@ export interface ReplyContext extends Pick<Meaning, 'script' | 'more'> {
   formAnswers?: readonly FormAnswerEntry[]
   /** The answer may use the runner's records. */
   mayRead: boolean
-  /** How often in a row this script has answered before */
+  /** Counts up while questions lead to the same script, so that its answers can take turns */
   turn?: number
   /** General advice about a recent topic, for a note */
   principle?: string | null
@@ -38,7 +38,7 @@ export interface Reply {
   text: string
   passages: Passage[]
   card: ReturnType<typeof draftCard>
-  /** The run that the answer is about */
+  /** The run that he looks up for the answer */
   run: Run | undefined
 }
 
@@ -102,12 +102,12 @@ const warningFor = ({ complaint }: Glance): string | null =>
 
 const NEEDS_A_DOCTOR = new Set(['until-seen', 'until-emergency', 'danger-life'])
 
-/** The script that a runner who mustn't run, or not hard, hears instead; null if the answer can be given as it is */
+/** The script to use instead if the runner mustn't run, or mustn't run hard; null if the answer can be given as it is */
 function instead(
   { script, more, glance, mayRead, answers, formAnswers }: ReplyContext,
   { answer: { when = [] }, card }: ReturnType<typeof choose>,
 ): Script | null {
-  // Answers about a conversation's subject never lead to running, those after a question card may.
+  // Answers about a conversation's subject never lead to running, but those after a question card may.
   if (answers && !formAnswers) return null
   const warning = warningFor(glance)
   // Ill runners still get an answer about their illness, and the changes that they want because of it.

@@ -11,7 +11,7 @@ import { activityWithId, diaryOf } from '../training/diary.ts'
 import type { World } from '../world.ts'
 import { dayText } from '../figures/words.ts'
 
-/** What a conversation is about, as the client shows it above the messages */
+/** What a conversation is about, as the client shows it */
 type Subject = Required<Pick<CoachContextRef, 'available' | 'self' | 'subjectName' | 'label'>>
 
 const GONE: Subject = { available: false, self: false, subjectName: null, label: null }
@@ -67,7 +67,7 @@ export function withSubject(
   const today = todayOf(world, viewerId)
   const week = { from: mondayOf(planDate), to: shiftDateKey(mondayOf(planDate), 6) }
   const isThisWeek = ({ of, from }: Period) => of === 'week' && mondayOf(from) === mondayOf(today)
-  // On a session's page, 这周 is the week of that session.
+  // In a conversation about a session, 这周 is the week of that session.
   if (parsed.ahead.length)
     return { ...parsed, ahead: parsed.ahead.map((one) => (isThisWeek(one) ? { ...one, ...week } : one)) }
   const day = {

@@ -23,7 +23,7 @@ export function correctLaps(
   diary: Diary,
   activity: Activity,
   { acknowledgedTotalDistance, acknowledgedLapNumbers, ...spec }: LapCorrectionSpec & Acknowledged,
-  /** If the coach drafted it: the id of his draft, which the correction keeps */
+  /** The id of the coach's draft, if he made one; the correction keeps it. */
   draftId?: number,
 ): LapCorrectionRecord | string {
   const preview = previewLaps(activity, spec)

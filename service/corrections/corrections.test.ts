@@ -147,7 +147,7 @@ test.each<[code: string, path: string, body: object | ((end: number, secondLap: 
     'heart-rate-corrections',
     (end) => ({ windows: [{ fromSecond: 0, toSecond: end + 1 }] }),
   ],
-])('a correction that can’t be made is refused with %s', async (code, path, body) => {
+])('a correction that can’t be made as requested is refused with %s', async (code, path, body) => {
   const id = latest('8 × 400 米')
   const end = (await activity(id)).trainResult.data!.length - 1
   const { originalLaps } = await lapState(id)

@@ -51,7 +51,7 @@ function windowsIn(activity: Activity, requested: unknown): CorrectionWindow[] |
     : 'heart-rate-correction-invalid-window'
 }
 
-/** The windows to correct, including those already in force, with a preview; or the error code */
+/** The windows to correct, including those corrected already, with a preview; or the error code */
 export function previewHeartRate(activity: Activity, requested: unknown) {
   if (!isRun(activity)) return 'heart-rate-correction-not-running'
   if (!activity.outings.length) return 'heart-rate-correction-no-heart-rate'

@@ -22,17 +22,18 @@ import { correctionsOf, recordingBeforeLaps } from './correct.ts'
 /** Corrected lap distances: what the service suggests, and what a correction would change */
 
 /**
- * The runner has to confirm a lap's distance that changes by more than this share; above `MOST_DEVIATION` it is refused.
+ * If a lap's distance changes by more than this share, the runner has to confirm it; above `MOST_DEVIATION`, the
+ * correction is refused.
  */
 const CONFIRM_ABOVE = 0.05
 const MOST_DEVIATION = 0.1
-/** From this average deviation on, a correction is suggested. */
+/** From this average deviation on, the correction is offered prominently. */
 const SUGGEST_FROM = 0.015
 
 const lapsBefore = (activity: Activity): Stretch[] =>
   activity.outings.length ? lapsOf(recordingBeforeLaps(activity).pieces) : []
 
-/** Changes with the laps and their correction, so that a correction made for the old ones can be refused. */
+/** Differs once the laps or their correction have changed, so that a correction of the old laps can be refused. */
 const fingerprintOf = (activity: Activity, laps: readonly Stretch[]) =>
   createHash('sha256')
     .update(

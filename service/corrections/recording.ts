@@ -80,7 +80,7 @@ export function trimRecording(
   })
   const { startS, startM, lap } = kept[0]!
   const { first: next, end } = spanOf(recording, startS, keepToSeconds)
-  // Includes the sample at the very start; after a pause there is none.
+  // Includes the sample at the very start; after a pause there may be none.
   const first = recording.seconds[next - 1] === startS ? next - 1 : next
   const samples = recording.samples.slice(first, end)
   return {

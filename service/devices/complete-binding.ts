@@ -17,8 +17,8 @@ const FIRST_DAYS: Record<Vendor, number> = {
 }
 
 /**
- * Binds the vendor, and returns how many past runs came at once. Partners deliver theirs little by little, some vendors
- * none.
+ * Binds the vendor, and returns how many past runs were imported at once: none from partners, whose runs come one by
+ * one, and none from Garmin.
  */
 export function completeBinding(world: World, permission: Authorization): number {
   const { userId, vendor } = permission

@@ -9,7 +9,7 @@ import { worldPart, type World } from '../world.ts'
 type SendResult = Pick<CorosImportItem, 'status' | 'reason'>
 
 interface Imports {
-  /** By session id. A result only counts while the session is the same as when it was sent (`sentAs`). */
+  /** By session id. A result is only reported while the session is the same as when it was sent (`sentAs`). */
   results: Map<number, SendResult & { sentAs: string }>
   /** Still to be sent, in this order */
   queue: TrainSet[]

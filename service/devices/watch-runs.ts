@@ -8,7 +8,7 @@ import { removeActivity } from '../training/linking.ts'
 import { SAMPLE_RUNNERS } from '../runs/runners.ts'
 import { worldPart, type World } from '../world.ts'
 
-/** The runs stored on a watch come into the diary of the runner who binds it: at once, or one after the other. */
+/** Adds the runs stored on a watch to the diary of the runner who bound it: at once, or one after the other. */
 
 /** Each sample watch has some months of runs. */
 const WATCH_LIFE = { ...SAMPLE_RUNNERS.member!, weeks: 16, restsFor: 0 }
@@ -93,7 +93,7 @@ export function isSyncing(world: World, userId: number, vendor: string): boolean
   return false
 }
 
-/** Removes all runs that came from a watch, and returns those that were still in the diary. */
+/** Removes all runs that came from this vendor's watch, and returns those that were still in the diary. */
 export function removeSyncedRuns(world: World, userId: number, vendor: string) {
   const diary = diaryOf(world, userId)
   const ids = [...(syncedRuns(world).get(keyOf(userId, vendor))?.keys() ?? [])]

@@ -19,7 +19,7 @@ export function addDueMessages(world: World) {
   sendDueReplies(world)
 }
 
-/** Lets in members only, and first adds the sample messages that are due. */
+/** Lets in members only, and adds the sample messages that are due before the request is answered. */
 export const forMembers = createMiddleware<ServiceEnv>((c, next) =>
   membersOnly(c, () => {
     addDueMessages(c.get('world'))

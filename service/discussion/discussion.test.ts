@@ -9,7 +9,7 @@ import { diaryOf } from '../training/diary.ts'
 const DAY = 86_400_000
 const talk = '/team/501/discussion'
 
-test('the sample messages are in order and complete, whatever the day of the week', async () => {
+test('on every day of the week, the sample messages are in order and have no unfilled placeholders', async () => {
   const service = await startOwnService()
   for (let day = 0; day < 7; day += 1) {
     service.world.parts.clear()

@@ -42,14 +42,14 @@ export interface Message extends Cards {
   /** The number of its last change; the changes of all messages are counted together. */
   change: number
   /**
-   * Only in sample messages: adds figures and cards when somebody first reads the message. False if it turns out to say
-   * nothing; then it isn't shown.
+   * Only in sample messages: adds figures and cards when somebody first reads the message. Returns false if there is
+   * nothing to say, so that the message isn't shown.
    */
   complete?: (message: Message) => boolean
 }
 
 export interface TeamDiscussion {
-  /** As they came; ids ascend with time. */
+  /** In the order in which they were added, with ascending ids */
   messages: Message[]
   /** By person, the id of the last message that they have read */
   read: Map<number, number>
@@ -75,7 +75,7 @@ export function markMessageChanged(world: World, message: Message) {
   return message
 }
 
-/** Marks a message as changed because what it shows was changed elsewhere, and with it the messages that quote it. */
+/** Marks a message as changed, and all that quote it, because something that it shows was changed elsewhere. */
 export function markMessageAndQuotesChanged(world: World, message: Message) {
   markMessageChanged(world, message)
   for (const answer of discussionOf(world, message.teamId).messages)
@@ -147,7 +147,7 @@ export function saveDiscussionUpload(
   return { ...attachment, teamId }
 }
 
-/** The sender's uploaded files in the order of `ids`; null if one isn't among them */
+/** The files that the sender uploaded for this team, in the order of `ids`; null if an id isn't one of theirs */
 export function uploadsOf(
   world: World,
   teamId: number,

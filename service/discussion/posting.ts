@@ -194,8 +194,8 @@ export function postToDiscussion(world: World, team: Team, userId: number, field
 }
 
 /**
- * Deletes a message and the notices about it. If it was a sign-up that isn't over, those who are expected get a notice
- * that it is gone, unless it was for a session: the session itself stays.
+ * Deletes a message and the notices about it. If it was a sign-up that isn't over, the people who were expected get
+ * a notice. A session's sign-up is deleted without one, because the session itself stays.
  */
 export function withdrawMessage(world: World, team: Team, message: Message, userId: number) {
   Object.assign(message, { deletedAt: world.now().toISOString(), pinnedAt: null })

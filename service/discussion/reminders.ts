@@ -8,8 +8,8 @@ import { discussionOf, type Message } from './messages.ts'
 import { signupState } from './signups.ts'
 
 /**
- * In the last hour before the team meets, everybody who is expected gets a reminder. Nobody whose injuries
- * forbid running is reminded of a session.
+ * In the last hour before the team meets, everybody who is expected gets a reminder. For a team's session, people whose
+ * injuries forbid running are left out.
  */
 
 const MINUTE = 60_000

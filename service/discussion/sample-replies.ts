@@ -18,7 +18,7 @@ const replies = samples.replies.map(({ id, asks, on, answers }) => ({
   answers: answers as unknown as readonly (readonly Words[])[],
 }))
 
-/** Given only every third time, because no group replies to everything */
+/** These replies are only given every third time, because no group replies to everything. */
 const SELDOM = ['question', 'fallback']
 const EVERY = 3
 
@@ -37,7 +37,7 @@ function cardIn({ kind, attachments, reference }: Message): string | null {
   return attachments.some(({ mediaType }) => mediaType === 'IMAGE') ? 'photo' : (CARDS[kind] ?? null)
 }
 
-/** How often each reply was due, so that its variants take turns */
+/** How often each reply or person was due, so that their texts take turns */
 const turns = worldPart('discussion-answers', () => new Map<string, number>())
 function nextTurn(world: World, of: string): number {
   const turn = turns(world).get(of) ?? 0

@@ -70,7 +70,7 @@ function sampleSignup(world: World, teamId: number, name: keyof typeof samples.s
   }
 }
 
-/** The people whom a text mentions: an at sign, and the beginning of their name */
+/** The people whom a text mentions with an at sign and the beginning of their name */
 const calledIn = (text: string): Set<number> =>
   new Set(
     [...text.matchAll(/@([^\s@，。,.!！?？:：]+)/g)].flatMap(([, name]) =>

@@ -14,7 +14,7 @@ const inGroups = (...variants: ReturnType<typeof variant>[]) => ({
 })
 const GROUPS = inGroups(variant('a', '快组'), variant('b', '中组'), variant('c', '慢组'))
 
-/** On a Tuesday, the captain asks the team who comes to Sunday's session. Three members are on its list. */
+/** On a Tuesday, the captain asks the team who comes to Sunday's session. Three members are on the session's list. */
 async function begin(details: TrainSetDetails = {}) {
   const service = await startOwnService()
   const at = (moment: string) => {
@@ -61,7 +61,7 @@ async function begin(details: TrainSetDetails = {}) {
     card,
     messageId,
     find,
-    /** Sends a change as the session's editor does, with everything else as it is now. */
+    /** Changes part of the session, and sends the rest as it is now. */
     async edit({ details: changes, ...more }: Partial<TrainSet>) {
       const { date, details: now, engagedUsers } = await find()
       const body = { date, engagedUsers, details: { ...now, ...changes }, ...more }
@@ -111,7 +111,7 @@ const MOVES: [string, Partial<TrainSet>, object, string][] = [
   ],
 ]
 test.each(MOVES)(
-  'a session that is moved %s changes wherever it is shown, and members on its list are notified',
+  'when a session is moved %s, its sign-up and the links to it show that, and a member on its list is notified',
   async (_, change, told, text) => {
     const { as, ask, card, messageId, id, edit, answer, seenBy, toldTo } = await begin()
     await answer('member', 'GOING')
@@ -129,8 +129,8 @@ test.each(MOVES)(
     expect(signup).toMatchObject({ ...told, mine: 'GOING', goingCount: 1, declinedCount: 1, closed: false })
     expect(await toldTo('member', 'TEAM_PLAN_CHANGED')).toEqual([text])
     expect(await toldTo('hemiao', 'TEAM_PLAN_CHANGED')).toEqual([])
-    // Discussions on the screen get the change, also in messages that quote the sign-up. Asking again who comes finds
-    // the same message.
+    // Discussions on the screen get the change, also in messages that quote the sign-up. Somebody who asks again who
+    // comes gets the existing message.
     const { data: news } = await as('member')<DiscussionPage>(
       'GET',
       `${talk}/messages?updatedSince=${talked.cursor}`,
@@ -175,7 +175,7 @@ test('members on the list are reminded an hour before the session, and again if 
   expect(await reminded()).toHaveLength(2)
 })
 
-test('a withdrawn session takes no answers, members on its list are notified, and links to it no longer show when and where it was to be', async () => {
+test('a withdrawn session takes no answers, members on its list are notified, and links to it no longer show when and where it was to take place', async () => {
   const { at, as, id, card, withdraw, answer, seenBy, toldTo } = await begin()
   await answer('member', 'GOING')
   await answer('hemiao', 'DECLINED')
@@ -260,7 +260,7 @@ test.each([
     '没有中组了，重新选一组',
   ],
 ])(
-  'when a session %s, a member who is left without one is notified of further changes until they decline',
+  'when a session %s, a member who is left without a group is notified of further changes until they decline',
   async (_, before, change, why) => {
     const { as, id, edit, withdraw, toldTo } = await begin(before)
     await edit(change)

@@ -23,7 +23,7 @@ interface TypedSignup {
   note: string | null
   groups: Pick<SignupPaceGroup, 'id' | 'name' | 'pace'>[]
   nextGroupId: number
-  /** By person, in the order in which they first answered */
+  /** By person, in the order in which they answered; a changed answer keeps its position. */
   answers: Map<number, { response: SignupResponse; group: number | null }>
 }
 /** A sign-up for one of the team's sessions, from which everything else is read */
@@ -199,7 +199,7 @@ export function changeGroups(
   const { expected, groupOf, groups: known, isWithdrawn } = signupState(world, team, signup)
   if (isWithdrawn) return 'signup-withdrawn'
   const groups = groupsIn(listOrEmpty(wanted))
-  // If the card shows no groups, the session has none, or groups that don't fit on a card: they can't be changed here.
+  // A session's card shows no groups if there are none or they don't fit on it. In both cases, none can be set here.
   const isWhole = !isOfSession(signup) || known.length > 0
   if (!isWhole || !areGroups(groups, 2)) return 'signup-groups-invalid'
   const kept = new Set(groups.map(({ id }) => id))

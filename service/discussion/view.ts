@@ -161,8 +161,8 @@ const hasChanged = changeDetector()
 const NOBODY = 0
 
 /**
- * Marks messages as changed if the session or sign-up that they show has changed or is over, or if their run was hidden
- * or shown again.
+ * Marks messages as changed if the session or sign-up that they show has changed, or if their run was hidden or shown
+ * again.
  */
 export function markChangedDiscussionCards(world: World, team: Team) {
   const [anybody = 0] = team.members.keys()

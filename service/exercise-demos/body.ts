@@ -52,16 +52,16 @@ export interface FreeLeg {
   hip: number
   knee?: number
   aside?: number
-  /** By which the toes are pointed; below zero they are pulled up */
+  /** How far the toes are pointed; below zero they are pulled up */
   point?: number
-  /** By which knee and toes turn outward */
+  /** How far knee and toes turn outward */
   open?: number
 }
 /** A leg whose ankle is at a given point, such as a kneeling one. */
 export interface PlacedLeg {
   ankle: Vec
   toes: Vec
-  /** Where the knee points; by default to the front of the pelvis */
+  /** The direction of the knee; by default that of the pelvis */
   knee?: Vec
 }
 export type Leg = StandingLeg | FreeLeg | PlacedLeg
@@ -71,7 +71,7 @@ export interface PlacedArm {
   hand: Vec
   /** `hand` is measured from the middle of the shoulders, in the chest's own directions */
   onChest?: boolean
-  /** Where the elbow points, as seen from the chest: forward, up, and outward on both sides */
+  /** The direction of the elbow, relative to the chest: forward, up and outward */
   elbow?: Vec
   /** Where the fingers point, if the palm lies flat */
   flat?: Vec
@@ -81,10 +81,10 @@ export interface FreeArm {
   swing: number
   aside?: number
   elbow?: number
-  /** By which the forearm turns inward around the upper arm */
+  /** How far the forearm turns inward around the upper arm */
   inward?: number
 }
-/** An arm that props the body up, straight below its shoulder. */
+/** An arm that props the body up, with its hand or elbow straight below the shoulder */
 export interface ProppedArm {
   prop: 'hand' | 'elbow'
   /** Where the fingers point */

@@ -1,12 +1,12 @@
 import { add, cosOfDegrees, scale, sinOfDegrees, type Vec } from './space.ts'
 
-/** From where a move is seen: degrees by which the figure is turned towards us, and by which we look down on it. */
+/** The view of a move: the degrees by which the figure is turned towards us, and by which we look down on it */
 export interface Camera {
   turn: number
   above: number
 }
 
-/** Coordinates to the right, down, and towards us */
+/** The same point or direction in the picture: to the right, down, and towards us */
 export function project([x, y, z]: Vec, { turn, above }: Camera): Vec {
   const near = x * sinOfDegrees(turn) + z * cosOfDegrees(turn)
   return [

@@ -1,4 +1,4 @@
-/** A point in metres, or a direction: forward, up, and to the figure's right. */
+/** A point in metres, or a direction. The scene's axes point forward, up, and to the right of a standing figure. */
 export type Vec = readonly [number, number, number]
 
 export const add = (...all: Vec[]): Vec =>
@@ -37,7 +37,7 @@ export const upright: Frame = { forward: [1, 0, 0], up: [0, 1, 0], right: [0, 0,
 export const inFrame = (frame: Frame, [x, y, z]: Vec): Vec =>
   add(scale(frame.forward, x), scale(frame.up, y), scale(frame.right, z))
 
-/** Degrees. The part is first rolled about its own length, then leaned forward, tilted right, and turned right. */
+/** In degrees. The part is first rolled about its own length, then leaned forward, tilted right, and turned right. */
 export interface Rotation {
   roll?: number
   lean?: number

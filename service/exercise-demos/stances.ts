@@ -28,7 +28,7 @@ export const sameOnBothSides = <T>(one: T): Pair<T> => [one, one]
 
 const mirror = ([x, y, z]: Vec): Vec => [x, y, -z]
 
-/** Both hands at mirrored points; `place` is the right one's. */
+/** Both hands at mirrored points; `place` is that of the right hand. */
 export const mirroredHands = (place: Vec, rest: Partial<PlacedArm> = {}): Pair<PlacedArm> => [
   { ...rest, hand: place },
   { ...rest, hand: mirror(place) },
@@ -44,7 +44,7 @@ export const wideStance = feetApart(0.13, { out: 16 })
 export const hangingArm: FreeArm = { swing: 4, elbow: 14, aside: 9 }
 const onHips: PlacedArm = { hand: [0.07, -0.42, 0.155], onChest: true, elbow: [-0.5, 0, 1] }
 export const handsOnHips = mirroredHands(onHips.hand, onHips)
-/** As in running: the first arm in front, and the second behind. */
+/** The right arm in front and the left one behind, as in running */
 export const runningArms = (much = 1): Pair<FreeArm> => [
   { swing: 42 * much, elbow: 95, inward: 15 },
   { swing: -48 * much, elbow: 85, aside: 8 },
@@ -58,7 +58,7 @@ export interface Standing extends Rotation {
   head?: Rotation
   /** By how much the hips are lower than on straight legs */
   sink?: number
-  /** Moves the hips from where the weight is balanced */
+  /** Moves the hips away from where the weight is balanced */
   shift?: Vec
 }
 
@@ -111,7 +111,7 @@ export function stand(how: Standing = {}): Pose {
   return pose(add(hips, shift))
 }
 
-/** The same pose elsewhere: in the air, on a box, or further on. Hands at a fixed point stay there. */
+/** The same pose elsewhere, such as in the air or on a box. Hands at a fixed point stay there. */
 export function movedPose(pose: Pose, by: Vec): Pose {
   const carry = (leg: Leg): Leg => {
     if (stands(leg)) return { ...leg, foot: add(leg.foot, by) }
@@ -173,13 +173,13 @@ export const kneeling = (apart = 0.09, tucked = false): Pair<PlacedLeg> => {
   return [shin(1), shin(-1)]
 }
 
-/** The hands of a pose, so that they can stay where they are in another one */
+/** Where a pose has its hands, so that another pose can keep them there */
 export const handsOf = (pose: Pose): Pair<PlacedArm> => {
   const [right, left] = bodyOf(pose).arms.map(({ wrist, fingers }) => ({ hand: wrist, flat: fingers }))
   return [right!, left!]
 }
 
-/** On the left side, chest towards us, head to the right, propped on the left arm. */
+/** Propped on the left arm, chest towards us, head to the right */
 export function sidePlank({
   arm = 'elbow',
   top = onHips,
@@ -188,7 +188,7 @@ export function sidePlank({
 }: {
   arm?: 'elbow' | 'hand'
   top?: Arm
-  /** By how much the shoulders are lower, since the chest turns on the arm */
+  /** How much lower the shoulders are because the chest is turned */
   lower?: number
   legs?: Pair<Leg>
   spine?: Rotation
@@ -209,7 +209,7 @@ export function sidePlank({
   }
 }
 
-/** On the left side, chest towards us, head to the right. */
+/** Lying on the left side, chest towards us, head to the right */
 export const sideLying = (rest: Omit<Pose, 'hips'>): Pose => ({
   hips: [0, 0.165, 0],
   lean: 87,
@@ -217,7 +217,7 @@ export const sideLying = (rest: Omit<Pose, 'hips'>): Pose => ({
   ...rest,
 })
 
-/** Four frames: the start, on the way, there, and on the way back. */
+/** Four frames: at the start, halfway, at the goal, and on the way back */
 export const framesOfMove = (at: (share: number) => Pose): Pose[] => [0, 0.5, 1, 0.45].map(at)
 export const interpolate = (from: number, to: number, share: number) => from + (to - from) * share
 /** Both hands on their way between two points, measured from the middle of the shoulders */

@@ -4,20 +4,20 @@ import { add, cosOfDegrees, pointBetween, scale, sinOfDegrees, subtract, type Ve
 
 export type Tone = 'iron' | 'steel' | 'wood' | 'woodTop' | 'woodSide' | 'band' | 'ball' | 'mat' | 'pen'
 
-/** One area of the picture, such as a piece of equipment or a face of it */
+/** One area of the picture, such as a ball or one side of a box */
 export interface Shape {
   rings: Ball[][]
   tone: Tone
-  /** Drawn behind or in front of the whole figure; otherwise the distance decides. */
+  /** Drawn behind or in front of the whole figure; by default the distance decides. */
   layer?: 'behind' | 'before'
 }
-/** What is drawn besides the body, such as equipment. `frame` is the index of the pose. */
+/** Something drawn besides the body, such as a barbell or an arrow. `frame` is the index of the pose. */
 export type Thing = (body: Body, frame: number) => Shape[]
 
 export const ballsAlong = (points: Vec[], size: number): Ball[][] =>
   points.map((point) => [ball(point, size)])
 
-/** A box with a top and two sides; `at` is the middle of its base. */
+/** A box, drawn as a top and two sides; `at` is the middle of its base. */
 export function box(at: Vec, [long, high, wide]: Vec): Thing {
   const corner = (x: number, y: number, z: number) =>
     ball(add(at, [(x * long) / 2, y * high, (z * wide) / 2]), 0.006)
@@ -54,7 +54,7 @@ export const band =
   (from: (body: Body) => Vec, to: (body: Body) => Vec): Thing =>
   (body) => [{ rings: ballsAlong([from(body), to(body)], 0.012), tone: 'band' }]
 
-/** A loop of band around both legs, at a share of the way from knee to ankle. */
+/** A band around both legs, at a share of the way from knee to ankle */
 export const legBand =
   (share: number): Thing =>
   ({ legs: [right, left] }) => {
@@ -109,7 +109,7 @@ export const rope =
     return curve(points, 0.009, 6, 'band')
   }
 
-/** A cable that runs from a pulley to a bar or handle in both hands. */
+/** A cable that runs from a pulley to a bar in both hands */
 export const machine = (pulley: Vec): Thing => {
   const frame = verticalPole([pulley[0] + 0.1, 0, pulley[2]], Math.max(pulley[1], 1.2) + 0.05)
   return (body, index) => {

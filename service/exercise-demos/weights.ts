@@ -48,7 +48,7 @@ const kettlebellAt = (grip: Vec, way: Vec): Shape[] => {
   return [{ rings: [...handle, part(0.13, 0.01, 0.085), part(0.15, 0, 0.085)], tone: 'iron' }]
 }
 const down: Vec = [0, -1, 0]
-/** A kettlebell in both hands. It points along the arms unless `way` is given. */
+/** A kettlebell in both hands. It points where the fingers do unless `way` is given. */
 export const kettlebell =
   (way?: Vec): Thing =>
   ({ arms: [right, left] }) =>
@@ -59,7 +59,7 @@ export const kettlebellIn =
   ({ arms }) =>
     kettlebellAt(arms[index].grip, way)
 
-/** A medicine ball between the hands. `flying` says where it is in frames in which it was thrown. */
+/** A medicine ball between the hands. `flying` gives its position in frames after it was thrown. */
 export const medicineBall =
   (flying: Record<number, Vec> = {}, size = 0.12): Thing =>
   ({ arms: [right, left] }, frame) => {

@@ -42,7 +42,7 @@ const RACES: [name: string, km: number][] = [
   ['全马', 42.195],
 ]
 
-/** Seconds for a race; null for an unusual distance, or if no time is known */
+/** In seconds; null if the distance isn't in `RACES`, or if no time is known */
 export function raceSecondsOver(glance: Glance, km: number): number | null {
   const name = RACES.find(([, known]) => Math.abs(known - km) < 0.1)?.[0]
   return parseClockTime(name && timesOver(glance).get(name))
@@ -57,7 +57,7 @@ const pacesIn = (known: RaceEquivalents | null, zone: DanielsZone): number[] =>
     (clock) => parseClockTime(clock) ?? [],
   )
 
-/** Seconds per kilometre, the faster first; one value for all but easy runs */
+/** In seconds per kilometre: the fastest and slowest for easy runs, one for other zones; empty if unknown */
 const pacesOf = (glance: Glance, zone: DanielsZone): number[] => pacesIn(recentEquivalents(glance), zone)
 
 /** 4:45–5:17/公里 */
@@ -87,7 +87,7 @@ export function forecastOver(glance: Glance, km: number): number | null {
 
 export const thresholdToday = (glance: Glance) => threshold(glance) ?? pacesOf(glance, 'threshold')[0]
 
-/** Null if the profile lacks the resting or maximum heart rate, or if no pace is known */
+/** Null unless `pace`, the threshold pace, and the resting and maximum heart rates are known */
 function heartRateFor(glance: Glance, pace: number | null | undefined): number | null {
   const { restingHeartRate, maxHeartRate, weightKg } = profile(glance)
   const atThreshold = thresholdToday(glance)
@@ -190,7 +190,7 @@ export function resultFigures({ parsed: { km, seconds } }: Glance) {
 
 // ---- Situations ----
 
-/** In seconds per kilometre; a difference up to this isn't clear. */
+/** In seconds per kilometre; only a larger difference counts. */
 const CLEARLY_FASTER = 5
 const isTooFast = (glance: Glance, pace: number | null | undefined) =>
   Boolean(pace) && !isNewRunner(glance) && pace! < (pacesOf(glance, 'easy')[0] ?? 0) - CLEARLY_FASTER
@@ -198,9 +198,9 @@ const isTooFast = (glance: Glance, pace: number | null | undefined) =>
 export const abilitySituations = {
   tooFast: (glance: Glance) => isTooFast(glance, runInQuestion(glance)?.entry.paceSecondsPerKm),
   easyTooFast: (glance: Glance) => isTooFast(glance, usualEasyPace(glance)),
-  /** Clearly faster than the interval pace that the best recent run suggests */
+  /** The repetitions were clearly faster than the interval pace that the best recent run suggests. */
   fastReps: (glance: Glance) =>
     (repsPace(glance) ?? Infinity) < (pacesOf(glance, 'interval')[0] ?? 0) - CLEARLY_FASTER,
-  /** The heart rate was no higher than on an easy run, or wasn't recorded. */
+  /** The heart rate was no higher than on an easy run, or isn't known. */
   calm: (glance: Glance) => (runInQuestion(glance)?.entry.heartRate ?? 0) <= (easyHeartRate(glance) ?? 0),
 }

@@ -65,11 +65,11 @@ test.each<[string, ...Parameters<typeof adjustedText>]>([
   // A plan that leads to the race already includes the easy days.
   ['照旧', { ...hard, planRaceDate: shiftDateKey(today, 3) }, 'all', 3],
 ])(
-  'the result is “%s” for the planned session %o if the allowed training is “%s” (days until a race, if any: %s)',
+  'adjusting gives “%s” for the planned session %o if the allowed training is “%s” (days until a race, if any: %s)',
   (text, ...morning) => expect(adjustedText(...morning)).toBe(text),
 )
 
-test('a race that the runner skipped no longer counts, while a run over the marathon distance counts as a race even if none was planned', () => {
+test('a race that the runner skipped no longer counts, while an unplanned run as long as a marathon counts as a race', () => {
   const soloTrainSets = [-1, 2].map((days, index) =>
     plan(index + 1, { date: shiftDateKey(today, days), details: race }),
   )

@@ -17,8 +17,8 @@ import { calendarAt } from './glance-calendar.ts'
 import { memoize, type Glance } from './glance.ts'
 
 /**
- * Makes planned sessions easier or drops them, because of injuries and the like or because of a race around that time.
- * Most reasons no longer count once the runner has chosen to keep to the plan despite them.
+ * Makes planned sessions easier or drops them, because of the runner's body or a race around that time. Most reasons
+ * don't count while the runner keeps to the plan despite them.
  */
 
 const HARD = new Set(
@@ -43,19 +43,19 @@ export interface Race {
   name: string
   km: number
   isOver: boolean
-  /** The key of the runner's answer in `answers`, if they were offered easy days because of it */
+  /** The key of the runner's answer in `answers`, if they were offered easy days because of the race */
   about: string
 }
 
-/** How many days before and after a race are easy, if it is longer than `above` kilometres */
+/** The easy days before and after a race longer than `above` kilometres; the first row that fits counts. */
 const EASY_DAYS = [
   { above: 30, before: 7, after: 14 },
   { above: 15, before: 7, after: 3 },
   { above: 0, before: 3, after: 1 },
 ]
 /**
- * From so many days before a race until the easy days after it are over, all training runs are short, and the only
- * strength training is for core and mobility.
+ * From this many days before a race until the end of the easy days after it, training runs are short, and strength
+ * training is only for core and mobility.
  */
 const LAST_DAYS = 2
 const SHORT_RUN_KM = 5
@@ -69,8 +69,8 @@ export function easyDaysAround({ date, km }: Race): { from: DateKey; to: DateKey
 const MARATHON_FROM_KM = 40
 
 /**
- * The runner's own races that are still to come or were run, and other runs as long as a marathon. Skipped races need no
- * easy days.
+ * The runner's own races that are still to come or were run, and other runs as long as a marathon. Races that weren't
+ * run need no easy days.
  */
 export function racesOf({ source, day }: RunnerCalendar): Race[] {
   const entered = [...new Set(source.soloTrainSets.filter(isPlannedRace).map(({ date }) => date))]
@@ -79,7 +79,7 @@ export function racesOf({ source, day }: RunnerCalendar): Race[] {
     .map(({ plan: { id, date }, name, km, outcome, ran }) => ({
       date,
       name,
-      // If the runner has linked the run, it was the whole race, even if the watch stopped early.
+      // A linked run was the whole race, even if the watch stopped early.
       km: outcome === 'likely' ? Math.min(km, ran!.km) : km,
       isOver: outcome !== 'ahead',
       about: `race ${id} ${date}`,
@@ -95,8 +95,8 @@ export function racesOf({ source, day }: RunnerCalendar): Race[] {
 }
 
 /**
- * The race for which the session's day should be easy. The plan's own race doesn't count, because the plan already
- * includes the easy days.
+ * The race because of which the session's day should be easy. The race for which the plan was made doesn't count,
+ * because the plan already includes the easy days.
  */
 function raceNear({ plan: { date, details } }: PlannedSession, races: readonly Race[]): Race | null {
   const near = races.filter((race) => {
@@ -133,7 +133,7 @@ export interface Circumstances {
   allowed: AllowedTraining
   /** The longest run allowed on that day */
   longestKm?: number
-  /** Cuts long runs more; by default if `allowed` isn't `all` */
+  /** Shortens long runs more; by default true unless `allowed` is `all` */
   isHurt?: boolean
   /** From `racesOf` */
   races?: readonly Race[]
@@ -142,7 +142,7 @@ export interface Circumstances {
 export interface AdjustedSession {
   /** The planned session itself if nothing changes, an easier one, or null if it is dropped */
   session: PlannedSession | null
-  /** The race that may be why it was changed or dropped */
+  /** The race that may be the reason why the session was changed or dropped */
   race: Race | null
 }
 
@@ -178,7 +178,7 @@ export const races = memoize((glance) =>
 export const isAfterRace = (glance: Glance, day: DateKey): boolean =>
   races(glance).some((race) => race.isOver && day >= race.date && day <= easyDaysAround(race).to)
 
-/** Why today is easier than planned; the text only makes sense if it is. */
+/** Why today is easier than planned. The text makes no sense on other days. */
 export function whyEasy(glance: Glance): string {
   const signal = reasonsForLessTraining(glance).find((reason) => reason.signal)?.signal
   if (signal) return signal.detail

@@ -32,12 +32,12 @@ import { dayText, tableOf } from './words.ts'
 
 /** The runner's body and shoes: sleep, check-ins, injuries, and how much training the body allows */
 
-/** Does the glance show today? Check-ins and measurements can't be looked up for earlier days. */
+/** Does the glance show today? The latest check-in and last night's sleep are only known for today. */
 export const isGlanceOfToday = ({ world, userId, today }: Glance) => today === todayOf(world, userId)
 
 // ---- Sleep ----
 
-/** Null if last night's sleep isn't known */
+/** Null if last night's sleep isn't known, or if the glance is at an earlier day */
 const lastNight = memoize((glance) => {
   const { world, userId, today } = glance
   if (!isGlanceOfToday(glance)) return null
@@ -67,7 +67,7 @@ export function checkinFigures(glance: Glance) {
 
 // ---- Injuries ----
 
-/** Those that haven't healed; the worst comes first. */
+/** Injuries that haven't healed, the worst first; none if other people can read the answer */
 export const openInjuries = memoize(({ world, userId, today, isOpen }) => {
   const open = (isOpen ? [] : injuriesOf(world, userId)).filter(
     ({ startedOn, recoveredOn }) => startedOn <= today && (!recoveredOn || recoveredOn > today),
@@ -85,7 +85,7 @@ export interface Signal {
   detail: string
   /** The key of the runner's answer. After an answer, the same offer usually isn't repeated for a while. */
   about: string
-  /** If the runner keeps to the plan, they aren't asked again before that day. */
+  /** If the runner keeps to the plan, they aren't asked again for this reason before that day. */
   until?: DateKey
 }
 
@@ -95,7 +95,7 @@ interface Reason {
   to?: DateKey
   /** On these days the longest allowed run grows from day to day. */
   growing?: { from: DateKey; to: DateKey }
-  /** Missing for what the runner only told the coach, because the rest of the app doesn't mention that */
+  /** Missing for what the runner only told the coach */
   signal?: Signal
 }
 
@@ -117,7 +117,7 @@ function ofInjuries(glance: Glance): Reason | null {
   }
 }
 
-/** The most days with less training after an illness, a danger or a rest; after a long break there are more. */
+/** At most this many days with less training follow an illness, a danger or an injury; more follow a long break. */
 export const LONGEST_EASING_DAYS = 7
 
 /** How long the advice 先歇两天 applies */
@@ -154,7 +154,7 @@ function ofCheckin(glance: Glance): Reason | null {
   }
 }
 
-/** From start to end of each injury that healed after 减量练, unless the runner has trained hard since it began */
+/** The start and end of each injury that went from 减量练 to healed, unless the runner has run hard since it began */
 const easedUntilHealed = (glance: Glance) =>
   injuriesOf(glance.world, glance.userId)
     .filter(({ events }) =>
@@ -188,11 +188,11 @@ function ofBreak(glance: Glance): Reason | null {
   }
 }
 
-/** Whether a break still rules out hard training. The length of runs stays limited for some days more. */
+/** Whether a break still rules out hard training. The length of runs stays limited for some more days. */
 const isEasyAfterBreak = (glance: Glance) => (ofBreak(glance)?.to ?? '') >= glance.today
 
 /**
- * After some days without the usual training, the runner trains less for as many days, but at most
+ * After an injury has kept the runner from their usual training, they train less for as many days, but at most
  * `LONGEST_EASING_DAYS`.
  */
 function ofRest(glance: Glance): Reason | null {
@@ -223,8 +223,8 @@ function ofRest(glance: Glance): Reason | null {
 }
 
 /**
- * A reason no longer counts if the runner keeps to the plan despite it. Exceptions: a reason that forbids all training,
- * and an injury with which they mustn't run today.
+ * A reason doesn't count while the runner keeps to the plan despite it. Exceptions: a reason that forbids all training,
+ * and, for today only, an injury that forbids running.
  */
 function asAnswered(glance: Glance, reason: Reason): Reason[] {
   const { allowed, signal } = reason
@@ -239,7 +239,7 @@ export const reasonsForLessTraining = memoize((glance) =>
   REASONS.flatMap((reason) => reason(glance) ?? []).flatMap((reason) => asAnswered(glance, reason)),
 )
 
-/** Does a check-in, a healed injury or a break explain why sessions were left out? Then none counts as missed. */
+/** Does a check-in, an earlier injury or a break explain why sessions were left out? Then none counts as missed. */
 export const isMissedTrainingExplained = (glance: Glance): boolean =>
   Boolean(ofCheckin(glance) ?? ofRest(glance)) || isEasyAfterBreak(glance)
 
@@ -247,7 +247,7 @@ export const isMissedTrainingExplained = (glance: Glance): boolean =>
 const DAYS_AHEAD = 7
 export const lastPredictableDay = (today: DateKey): DateKey => shiftDateKey(today, DAYS_AHEAD)
 
-/** `no-run` only rules out today's runs; on the days after, it means less training. */
+/** `no-run` only applies to today; for the days after, it becomes `less`. */
 export function allowedOn(glance: Glance, day = glance.today): AllowedTraining {
   const { today } = glance
   const those = reasonsForLessTraining(glance).filter(
@@ -259,7 +259,7 @@ export function allowedOn(glance: Glance, day = glance.today): AllowedTraining {
 const isStopped = (glance: Glance): boolean => !allowsRuns(allowedOn(glance))
 
 const FIRST_RUN_KM = 8
-/** The longest run allowed after a break, an illness or a danger: a kilometre more each day; otherwise Infinity */
+/** In kilometres. After a break, an illness or a danger, the limit grows by one each day; otherwise it is Infinity. */
 export const longestKmOn = (glance: Glance, day: DateKey): number =>
   Math.min(
     ...reasonsForLessTraining(glance).flatMap(({ growing }) =>
@@ -351,9 +351,9 @@ export const bodySituations = {
     /炭|烧碳|煤(?!气灶)|(一家|全家|家里).{0,4}都.{0,2}晕/.test(parsed.text),
   tookMedicine: ({ parsed }: Glance) => /布洛芬|退烧药|退热|对乙酰|吃了?药/.test(parsed.text),
   feelsBetter: ({ parsed }: Glance) => parsed.course === 'better' || parsed.course === 'healed',
-  /** Better, but not yet good */
+  /** Better, but not yet well */
   eases: ({ parsed }: Glance) => parsed.course === 'eases',
-  /** Only gone for a while, or back again */
+  /** The pain is only gone for a while, or is back. */
   comesBack: ({ parsed }: Glance) => parsed.course === 'returns',
   slim(glance: Glance) {
     const { height, weight } = build(glance) ?? {}

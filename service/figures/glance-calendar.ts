@@ -10,7 +10,7 @@ import { activitiesOfDays, memoize } from './glance.ts'
 const DAYS_BACK = 21
 export const DAYS_AHEAD = 28
 
-/** Leaves out activities that began after the moment of the glance. */
+/** Leaves out activities that the glance doesn't include, such as later ones. Their sessions count as unfinished. */
 export const calendarAt = memoize((glance) => {
   const { world, userId, today } = glance
   const [from, to] = [shiftDateKey(today, -DAYS_BACK), shiftDateKey(today, DAYS_AHEAD)]

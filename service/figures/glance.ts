@@ -18,7 +18,7 @@ export interface Glance {
   activityId: number | null
   /** What the runner has complained of to the coach, as far as it still counts */
   complaint: Complaint | null
-  /** A passage that the coach's last answer quoted in part, and where it is from */
+  /** A passage that the coach's last answer cited without quoting it in full, and where it is from */
   cited: { text: string; place: string } | null
   /** Other people can read the answer, so it uses no private records. */
   isOpen: boolean
@@ -26,7 +26,7 @@ export interface Glance {
 
 export interface Complaint {
   isIll: boolean
-  /** 左脚踝; null if nothing hurts */
+  /** 左脚踝; null if nothing hurts, or if the runner didn't say where */
   site: string | null
   /** From 0 to 10, if the runner has said it */
   painScore: number | null
@@ -108,7 +108,7 @@ export function activitiesOfDays(glance: Glance, days: number): Activity[] {
 export const runsOfDays = (glance: Glance, days: number): Run[] =>
   activitiesOfDays(glance, days).filter(isRun).map(runOf)
 
-/** The newest that fits */
+/** The newest run that fits */
 export function latestRun(glance: Glance, fits: (run: Run) => boolean = () => true): Run | undefined {
   const activities = activitiesOf(glance)
   const found = activities[lastIndex(activities, (activity) => isRun(activity) && fits(runOf(activity)))]

@@ -14,7 +14,7 @@ const PARTS: readonly [until: number, name: string][] = [
   [24, '晚上'],
 ]
 
-/** How many runs began in each hour; null while there are too few to tell. */
+/** How many runs began in each hour of the day; null if there are too few to tell */
 export const startHours = memoize((glance) => {
   const { timezone } = people(glance.world).get(glance.userId)!
   const counts = Array.from({ length: 24 }, () => 0)

@@ -5,7 +5,7 @@ import { kilometresOf } from '../runs/activity.ts'
 import { glanceAt, runsOfDays } from './glance.ts'
 import { halvesOf } from './runs.ts'
 
-test('if the watch kept recording in the car, the halves of the run leave out the drive, but its distance includes it', () => {
+test('if the watch kept recording in the car, the halves of the run leave out the drive, but the run’s distance includes it', () => {
   const runs = runsOfDays(glanceAt(createWorld(), sampleId.runner), 21)
   const paceGap = (run: (typeof runs)[number]) => {
     const { first, second } = halvesOf(run)!

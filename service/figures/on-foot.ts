@@ -1,10 +1,7 @@
 import { isRun, joinedPieces, type Activity } from '../runs/activity.ts'
 import { FASTEST_RUN, type Piece } from '../runs/outing.ts'
 
-/**
- * The part of a recording that was run on foot, in case the watch wasn't stopped before the drive home. Only `halvesOf`
- * uses it; everywhere else the run includes the drive until the runner trims it.
- */
+/** The part of a recording that was run on foot, because some runners only stop their watch after the drive home */
 
 const LEAST_DRIVEN_SECONDS = 60
 /** This share of the time without movement counts as driving, because cars stop at traffic lights. */
@@ -12,7 +9,7 @@ const STANDING = 0.1
 
 const isTooFast = ({ metres, seconds }: Piece) => metres > seconds * FASTEST_RUN
 
-/** The index of the first piece of the drive at the end; the number of pieces if there was none */
+/** The index of the first piece of the drive at the end; the number of pieces if there was no drive */
 function driveStart(pieces: readonly Piece[]): number {
   let [lead, most, end] = [0, LEAST_DRIVEN_SECONDS, pieces.length]
   for (let index = pieces.length - 1; index >= 0; index--) {

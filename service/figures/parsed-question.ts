@@ -1,23 +1,23 @@
 import type { Period } from './periods.ts'
 
 /**
- * What a question says. `coach/parsing` parses it once, and most answers only use this record. Null or an empty list
- * means that the question doesn't say it. A follow-up question then usually takes it from the previous one.
+ * What a question says, as `coach/parsing` reads it. Null or an empty list means that the question doesn't say it; a
+ * follow-up question then usually takes it from the previous one.
  */
 export interface ParsedQuestion {
-  /** The question in normalised spelling. Used where the runner's own words matter, such as reports of training */
+  /** The question in normalised spelling */
   text: string
-  /** The same with placeholders for days, distances, people and so on, to find a script: see `parsing/shape.ts` */
+  /** The same with placeholders for days, distances, people and so on: see `coach/parsing/shape.ts` */
   shape: string
 
   // ---- When, whose, what ----
   /**
-   * The periods that it names, parsed twice because 周三 may be the last or the next one: `past` is for questions about
-   * what was done, `ahead` for those about the plan.
+   * Periods that the question names, parsed twice because 周三 may be the last or the next one: `past` is for questions
+   * about what was done, `ahead` for those about the plan.
    */
   past: readonly Period[]
   ahead: readonly Period[]
-  /** Teammates and friends, the last named first */
+  /** User ids of teammates and friends; whoever is named last comes first. */
   mates: readonly number[]
   /** The question is about the runner's team, or about one of the team's sessions. */
   isOfTeam: boolean | null
@@ -25,11 +25,11 @@ export interface ParsedQuestion {
   name: string | null
   sport: Sport | null
   kind: RunKind | null
-  /** A distance, also from 半马 or 破三 */
+  /** In kilometres, also for 半马 or 破三 */
   km: number | null
   /** 3:20, 一个小时, 破三 */
   seconds: number | null
-  /** 5 分半配速, in seconds a kilometre */
+  /** 5 分半配速, in seconds per kilometre */
   pace: number | null
 
   // ---- A figure ----
@@ -39,7 +39,7 @@ export interface ParsedQuestion {
   unit: Unit | null
   /** 最少, 最短, 最慢 */
   isLeast: boolean | null
-  /** 历年, 都: each of them, not only the last */
+  /** 历年, 都: all of them, not only one */
   isAll: boolean | null
   /** 10 公里以上 */
   isAtLeast: boolean | null
@@ -72,7 +72,7 @@ export type RequestedFigure =
   | 'count'
   /** 跑了没有 */
   | 'did'
-  /** Days without training, and days in a row with it */
+  /** Days without training, and days in a row with training */
   | 'rest'
   | 'streak'
   /** 平均每周, 每个月 */
@@ -103,12 +103,12 @@ export type WishAction =
   | 'more'
   /** Makes training easier, because it is too much */
   | 'ease'
-  /** Another session in its place, or one more */
+  /** Replaces a session, or adds one */
   | 'replace'
   | 'add'
   /** Makes a plan from the beginning */
   | 'make'
-  /** Sets a target time, adds a race that was entered, or changes one that is cancelled or moved */
+  /** Sets a target time, adds a race that the runner has entered, or changes a race that is cancelled or moved */
   | 'goal'
   | 'enter'
   | 'race'
@@ -121,7 +121,7 @@ export interface Wish {
   does: WishAction
   /** The new day: 挪到周五 */
   to: Period | null
-  /** Or by how many days, negative for earlier ones: 往后推一天 */
+  /** By how many days the session moves if `to` is null, negative for earlier ones: 往后推一天 */
   byDays: number | null
   /** 减到 20 公里, 少两组, 降 10% */
   amount: Amount | null
@@ -131,7 +131,7 @@ export interface Wish {
   isWeekly: boolean
   /** 下周只能跑周二和周四: the change applies to all days except those that are named. */
   others: boolean
-  /** 周五加班: the runner has no time on the day that becomes free, so nothing else is moved there. */
+  /** 周五加班: the runner has no time on the day that becomes free, so no other run is moved there. */
   isBusy: boolean
 }
 

@@ -5,7 +5,7 @@ import type { Glance } from './glance.ts'
 /** What runners answered when they were offered less training than planned */
 
 interface Answer {
-  /** The answer counts until the day before. */
+  /** The first day on which the answer no longer counts */
   until: DateKey
   /** The runner trains as planned, despite the reason for the offer. */
   keepsPlan: boolean

@@ -21,7 +21,7 @@ import { dateText, dayText, shortNumber, tableOf } from './words.ts'
 
 /** The planned sessions, before and after they are adjusted to the body and to races */
 
-/** The day's unfinished sessions, the most important first */
+/** The day's unfinished sessions, by priority */
 export function unfinishedOn(glance: Glance, day: DateKey): PlannedSession[] {
   const { sessions } = calendarAt(glance).day(day)
   if (day !== glance.today) return unfinishedSessions(sessions)
@@ -52,11 +52,11 @@ export interface DatedSession {
 type SessionsOn = (glance: Glance, day: DateKey) => PlannedSession[]
 const datedSessions = (on: SessionsOn, glance: Glance, days: readonly DateKey[]): DatedSession[] =>
   days.flatMap((day) => on(glance, day).map((session) => ({ day, session })))
-/** The unfinished sessions of the next four weeks, as planned. Changes to the plan start from these. */
+/** The unfinished sessions of the next four weeks, as planned */
 export const plannedAhead = memoize((glance) =>
   datedSessions(unfinishedOn, glance, datesFrom(glance.today, DAYS_AHEAD)),
 )
-/** The sessions of the next four weeks after adjustments. These are what the runner is told. */
+/** The unfinished sessions of the next four weeks, after adjustments */
 export const adjustedAhead = memoize((glance) =>
   datedSessions(adjustedOn, glance, datesFrom(glance.today, DAYS_AHEAD)),
 )
@@ -65,8 +65,8 @@ export const isOfTeam = ({ session }: DatedSession): boolean => session.entry.so
 export const ownPlannedAhead = memoize((glance) => plannedAhead(glance).filter((due) => !isOfTeam(due)))
 
 /**
- * 长距离 26 公里. The distance is left out for races and other sports, and if the name has a number, as in 6 × 1000 米; a run
- * that was only partly done becomes 长距离剩下的 18 公里.
+ * 长距离 26 公里, or 长距离剩下的 18 公里 if part of it was done. The amount is left out for races and other sports, and if the name
+ * has a number, as in 6 × 1000 米.
  */
 export function sessionText(session: PlannedSession): string {
   const { name, target, isRun, isRace, km } = session
@@ -155,7 +155,7 @@ export const aheadFigures = (glance: Glance) => ({
 
 // ---- Behind ----
 
-/** The session to which the run in question is linked */
+/** The session to which the run in question is linked, unless it is a team's */
 function planOfLastRun(glance: Glance): PlannedSession | undefined {
   const planId = runInQuestion(glance)?.activity.item.trainResult.correspondingTrainSetId
   const plan = planId && diaryOf(glance.world, glance.userId).trainSets.find(({ id }) => id === planId)
@@ -179,13 +179,13 @@ export const planSituations = {
     const session = todays(glance)
     return session !== undefined && session.isRun && !session.isRace && !isHard(session)
   },
-  /** No hard training today: the body allows less, a race was just run, or the session was made easier or dropped. */
+  /** No hard training today: the body allows less, a race was just run, or today's session was eased or dropped. */
   easyDays(glance: Glance) {
     const [planned] = unfinishedOn(glance, glance.today)
     return allowedOn(glance) === 'less' || isAfterRace(glance, glance.today) || todays(glance) !== planned
   },
   restToday: (glance: Glance) => !todays(glance) && !runsOfDays(glance, 1).length,
-  /** A run of this week was left out, and no unplanned run made up for it. */
+  /** A run that was planned for this week was left out, and no unplanned run made up for it. */
   missed(glance: Glance) {
     const days = datesFrom(mondayOf(glance.today)).filter((day) => day < glance.today)
     const waiting = days

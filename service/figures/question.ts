@@ -2,12 +2,12 @@ import { todayKey, type DateKey } from '../../src/lib/time.ts'
 import { periodsIn, type PastOrFuture } from './periods.ts'
 import { numberIn } from './words.ts'
 
-/** What a text names: days, amounts, times. */
+/** Finds what a text names, such as days, amounts and times. */
 
-/** 星期三 and 礼拜三 are typed too. */
+/** 星期三 and 礼拜三 become 周三. */
 const ofWeek = (text: string) => text.replaceAll(/星期|礼拜/g, '周')
 
-/** In the order in which they are named */
+/** Single days, in the order in which they are named */
 export const daysNamed = (question: string, today: DateKey, toward: PastOrFuture): DateKey[] =>
   periodsIn(ofWeek(question), today, toward).flatMap(({ from, of }) => (of === 'day' ? from : []))
 
@@ -16,7 +16,7 @@ export const withoutDays = (text: string): string =>
     .filter(({ of }) => of === 'day')
     .reduceRight((rest, { at, end }) => rest.slice(0, at) + rest.slice(end), ofWeek(text))
 
-/** 「江湾公园晨跑」 */
+/** The first text in 「」 */
 export const nameQuoted = (question: string): string | null => /「([^」]+)」/.exec(question)?.[1] ?? null
 
 /** 8 公里, 40 分钟 */
@@ -69,7 +69,7 @@ export function paceNamed(question: string): number | null {
   return minutes ? Number(minutes) * 60 + (rest[0] === '半' ? 30 : Number(rest[0] ?? 0)) : null
 }
 
-/** The text after 【存为教练笔记】; null if it only asks to save what was said before */
+/** The note that follows 【存为教练笔记】; null if none does, as in 【存为教练笔记】请整理 */
 export function noteIn(question: string): string | null {
   const text = question.replace(/^.*?教练笔记】?[：:\s]*/, '').trim()
   return text && !/^(请|帮|把|存|整理)/.test(text) ? text : null

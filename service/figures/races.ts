@@ -41,7 +41,7 @@ export const nextRace = memoize((glance) => {
   }
 })
 
-/** 这场 10 公里 for one without a name */
+/** 这场 10 公里 for a race without a name */
 function nameOf({ targetRaceName, raceType }: RaceGoalForm): string {
   const distance = localizeUnits(raceType)
   return targetRaceName || `这场${/^\d/.test(distance) ? ' ' : ''}${distance}`
@@ -56,15 +56,15 @@ const RECORD = 150
 const isPossible = (seconds: number, km: number) => seconds / km < WALKING && seconds / km > RECORD
 
 /**
- * The target time in the question, and the forecast for the same distance. If the question names no distance, it is
- * usually that of the next race.
+ * The target time or pace in the question, and the forecast for the same distance. If the question names no distance,
+ * that of the next race is usually meant.
  */
 export const requestedRaceTime = memoize((glance) => {
   const { parsed } = glance
   const wanted = parsed.seconds ?? (parsed.pace ?? 0) * (parsed.km ?? nextRace(glance)?.km ?? 0)
   if (!wanted) return null
-  // Takes a distance for which the time is possible: 3 hours are for a marathon, even if the next race is a half, and
-  // 44 minutes never are.
+  // Takes the first distance for which the time is possible: 3 hours mean a marathon, and 44 minutes 10 km, even if the
+  // next race is a half marathon.
   const km =
     parsed.km ?? [nextRace(glance)?.km, MARATHON, 21.0975, 10, 5].find((km) => km && isPossible(wanted, km))
   const forecast = km && forecastOver(glance, km)
@@ -187,7 +187,7 @@ export function paceResultFigures({ parsed: { pace, km, seconds } }: Glance) {
 
 // ---- Situations ----
 
-/** The number of days before a race in which it is too late to get fitter */
+/** How many days before a race it is too late to get fitter */
 const lastDays = (km: number) => (km > 30 ? 14 : km > 15 ? 10 : 7)
 const CLEARLY_FASTER = 0.98
 

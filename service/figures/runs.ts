@@ -26,7 +26,7 @@ interface Half {
   heartRate: number | null
 }
 
-/** Until then, the heart rate is still rising. */
+/** Over these first metres, the heart rate is still rising. */
 const WARMED_UP_METRES = 1000
 
 function stretch(pieces: readonly Piece[], from: number, to: number): Half {

@@ -32,7 +32,7 @@ const EIGHT_WEEKS = 56
 const kmOf = (runs: readonly Run[]) => sumOf(runs.map(({ activity }) => kilometresOf(activity)))
 const longestOf = (runs: readonly Run[]) => Math.max(0, ...runs.map(({ entry }) => entry.distanceKm ?? 0))
 
-/** The days from the first record until today, both included; 0 if there is none */
+/** The days from the first activity until today, both included; 0 if there is no activity */
 export const daysSinceFirstActivity = memoize((glance) => {
   const [first] = activitiesOf(glance)
   return first ? daysBetween(dayOf(first), glance.today) + 1 : 0
@@ -49,7 +49,7 @@ export function weekFigures(glance: Glance) {
   return { km: shortNumber(kmOf(runs)), runs: runs.length, hard: runs.filter(isHard).length }
 }
 
-/** Seconds per kilometre of the easy runs, on average */
+/** Seconds per kilometre of the last four weeks' easy runs, on average */
 export const usualEasyPace = memoize((glance) => {
   const paces = runsOfMonth(glance)
     .filter(isEasy)
@@ -82,7 +82,7 @@ const loads = memoize((glance) => {
 })
 const loadRatio = memoize((glance) => latestLoadRatio(markUnsettledDays(loads(glance))).ratio)
 
-/** For each day the recent and the usual load, and their ratio */
+/** For each of the last 21 days, the recent and the usual load, and their ratio */
 export const dailyLoads = (glance: Glance) =>
   loads(glance).days.map((day) => ({
     date: day.date,
@@ -109,7 +109,7 @@ const easyFlatRunsOf = (runs: readonly Run[]): Run[] =>
       run.entry.intensity === 'aerobic' && run.entry.heartRate && run.activity.outings.length && isFlat(run),
   )
 
-/** Those of the last ten weeks */
+/** The easy, flat runs of the last ten weeks */
 export const easyFlatRuns = memoize((glance) => easyFlatRunsOf(runsOfDays(glance, EIGHT_WEEKS + 14)))
 
 /** Seconds per kilometre at the usual heart rate of easy runs, two months ago and now */
@@ -117,7 +117,7 @@ const trend = memoize((glance) => {
   const easy = easyFlatRuns(glance)
   const usual = medianOf(easy.map(({ entry }) => entry.heartRate!)) ?? 0
   const paceBetween = (from: number, to: number) => {
-    // Converted to the usual heart rate: the number of heartbeats per kilometre stays the same.
+    // Converted to the usual heart rate, with the same number of heartbeats per kilometre
     const paces = easy
       .filter(({ day }) => daysBetween(day, glance.today) >= from && daysBetween(day, glance.today) < to)
       .map(({ entry }) => (entry.paceSecondsPerKm! * entry.heartRate!) / usual)
@@ -134,7 +134,7 @@ export const trendFigures = (glance: Glance) => ({
 // ---- Breaks ----
 
 const BREAK_DAYS = 14
-/** How many days a break counts after it has ended */
+/** For how many days after its end a break still counts */
 export const DAYS_AFTER_BREAK = 21
 
 /** The last break, if it still lasts or ended at most `DAYS_AFTER_BREAK` days ago */
@@ -202,7 +202,10 @@ const HOURS_APART = 48
 
 const startOf = ({ activity }: Run) => momentMillis(activity.item.trainResult.date) / 3_600_000
 
-/** The hard runs of the last four weeks, each with the one before and the hours between; the closest first */
+/**
+ * Each hard run of the last four weeks with the one before it, and the hours between their starts; the closest pair
+ * first
+ */
 const hardPairs = memoize((glance) => {
   const hard = runsOfMonth(glance).filter(isHard)
   return hard
@@ -218,7 +221,7 @@ export function closestHardRunsFigures(glance: Glance) {
   return { first, second, hours: Math.round(pair.hours) }
 }
 
-/** False for runners with less than four weeks of records, or without a run in the last four */
+/** False for new runners, and for those without a run in the last four weeks */
 const ofMonth = (test: (runs: readonly Run[], glance: Glance) => boolean) => (glance: Glance) => {
   const runs = runsOfMonth(glance)
   return !isNewRunner(glance) && runs.length > 0 && test(runs, glance)
@@ -230,7 +233,7 @@ export const weekSituations = {
   back: (glance: Glance) => lastBreak(glance)?.isOver === true,
   heavy: (glance: Glance) => (loadRatio(glance) ?? 1) > 1.3,
   light: (glance: Glance) => (loadRatio(glance) ?? 1) < 0.8,
-  /** With the load page's own text, so that the coach agrees with it */
+  /** Uses the badge of the load page, so that the coach agrees with that page. */
   aboveUsual: (glance: Glance) => ratioBadge(loadRatio(glance)) === '偏高',
   fewLong: ofMonth((runs) => !runs.some(isLong)),
   fewHard: ofMonth((runs) => runs.filter(isHard).length <= 1),

@@ -14,7 +14,7 @@ import type { ParsedQuestion, RunKind } from './parsed-question.ts'
 import { latestRun, memoize, runsOfDays, type Glance, type Run } from './glance.ts'
 import { dayText } from './words.ts'
 
-/** Which run a question is about, and of what kind runs are */
+/** Which run a question is about, and which kind of run it is */
 
 // ---- Kinds of runs ----
 
@@ -25,11 +25,9 @@ export const isRace = ({ entry }: Run) => isRaceRun(entry)
 export const isHard = (run: Run) => isRace(run) || HARD.has(classifyRunIntensityByName(run.entry))
 export const isEasy = (run: Run) => !isHard(run)
 
-/**
- * A few strides after a run or before a race aren't a session of repetitions, and neither are long blocks: these are a
- * tempo run.
- */
+/** In total. Less is only a few strides, after a run or before a race. */
 const LEAST_WORK_METRES = 1500
+/** A run with longer blocks is a tempo run. */
 const LONGEST_REP_METRES = 3000
 
 const knownReps = new WeakMap<Activity, RepBout[]>()
@@ -91,7 +89,7 @@ export const isLong = ({ entry }: Run) => (entry.durationSeconds ?? 0) > LONG_SE
 
 /** The watch seems to have recorded the step rate as the heart rate. */
 export const hasWrongHeartRate = ({ activity }: Run) => Boolean(heartRateState(activity).suspected?.length)
-/** The watch seems to have measured the laps wrong. */
+/** The watch seems to have recorded wrong lap distances. */
 export const hasWrongLaps = ({ activity }: Run, { world, userId }: Glance) =>
   lapCorrectionState(diaryOf(world, userId), activity).prominent === true
 
@@ -117,8 +115,8 @@ export const IS_OF_KIND: Record<RunKind, (run: Run) => boolean> = {
 }
 
 /**
- * The run that the question means by its day, name or kind, or that the conversation is about; otherwise the main run of
- * the latest day with one
+ * The run that the question means by its day, name or kind, or that the conversation is about; otherwise the main run
+ * of the last day with a run
  */
 export const runInQuestion = memoize((glance): Run | undefined => {
   const { parsed, activityId } = glance
@@ -142,7 +140,7 @@ export const lastReps = memoize((glance) => {
   return last && repsOf(last).length ? last : latestRun(glance, (run) => repsOf(run).length > 0)
 })
 
-/** 上次半马 isn't the 10 km race after it. */
+/** 上次半马 means the last race of about that length, even if a 10 km race came later. */
 const SAME_LENGTH = 0.05
 const isAsLong = ({ entry }: Run, km: number) => Math.abs((entry.distanceKm ?? 0) - km) < km * SAME_LENGTH
 

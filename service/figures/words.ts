@@ -25,7 +25,7 @@ const NEAR_DAYS: Record<number, string> = { [-1]: '昨天', 0: '今天', 1: '明
 
 const HALF_YEAR = 182
 
-/** 昨天, 周三 within a week, 12 月 3 日; with the year only if it is another one and at least half a year away */
+/** 昨天, 周三 within a week, 12 月 3 日; with the year only if that differs and the day is at least half a year away */
 export function dayText(day: DateKey, today: DateKey): string {
   const distance = daysBetween(today, day)
   if (Math.abs(distance) < 7) return NEAR_DAYS[distance] ?? weekdayName(day)

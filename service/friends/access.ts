@@ -5,8 +5,8 @@ import type { World } from '../world.ts'
 import { messagesBetween } from './messages.ts'
 
 /**
- * Friends may send anything, teammates only text and questions to the coach, unless one has blocked the other. Until a
- * teammate has replied, they get only one message.
+ * Friends may send anything, teammates only text and questions to the coach, unless one has blocked the other. A
+ * teammate who hasn't written anything yet gets only one message.
  */
 export function messageAccessOf(world: World, userId: number, other: number): DirectMessageAccess {
   if (areFriends(world, userId, other))

@@ -15,7 +15,7 @@ import { lastRunTogether } from './together.ts'
 
 const PAGE_SIZE = 40
 
-/** Two people whose access is `NONE` don't see their earlier messages, either. */
+/** Between two people whose access is `NONE`, earlier messages are hidden, too. */
 const readable = (world: World, userId: number, other: number): StoredMessage[] =>
   messageAccessOf(world, userId, other).level === 'NONE' ? [] : messagesBetween(world, userId, other)
 
@@ -41,7 +41,7 @@ export function conversationPage(
   }
 }
 
-/** Asking for what came after `since` means that everything up to it was on the screen, so it counts as read. */
+/** `since` is how far the runner has seen the chat, so messages up to it count as read. */
 export function conversationNews(
   world: World,
   userId: number,

@@ -79,7 +79,7 @@ test('a friend’s profile compares both runners’ weeks only if both share the
   expect(await profile()).toMatchObject({ comparisonAvailable: true, myWeekKm: expect.any(Number) })
 })
 
-test('a message sent twice is stored once, and counts as read when the friend has it on the screen', async () => {
+test('a message sent twice is stored once, and doesn’t count as read until it has arrived in the friend’s open chat', async () => {
   const { as, runner: own } = await begin()
   const other = as('friend')
   const wanted = text('到桥头了')

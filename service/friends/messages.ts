@@ -57,8 +57,8 @@ export interface StoredMessage extends Carried {
   /** The session that it shares */
   planId?: number
   /**
-   * All changes to messages are numbered; this is the number of the latest one to this message. Clients ask for
-   * messages with a higher number than they know.
+   * All changes to messages are numbered; this is the number of this message's latest change. Clients ask for messages
+   * with a higher number than they know.
    */
   revision: number
 }
@@ -94,7 +94,7 @@ export function changeMessage(
   return Object.assign(message, changes, { revision: ++store(world).revision })
 }
 
-/** Marks a message as changed because what it shows was changed elsewhere, and with it the messages that quote it. */
+/** Marks a message and the replies to it as changed, because what it shows was changed elsewhere. */
 function changeShown(world: World, message: StoredMessage) {
   changeMessage(world, message)
   for (const answer of messagesBetween(world, message.from, message.to))
@@ -112,7 +112,7 @@ const isBetween = ({ from, to }: StoredMessage, one: number, other: number) =>
 export const messagesBetween = (world: World, one: number, other: number): StoredMessage[] =>
   store(world).all.filter((message) => isBetween(message, one, other))
 
-/** By the id that the sender gave it */
+/** Finds a message by the id that the sender's client gave it. */
 export const messageWithRequestId = (
   world: World,
   from: number,
@@ -144,7 +144,7 @@ export const invitesOf = (world: World, userId: number): StoredMessage[] =>
 export const isUnreadBy = (userId: number) => (message: StoredMessage) =>
   message.to === userId && !message.readAt && !message.isRecalled
 
-/** Marks messages to `userId` up to `revision` as read. True if that leaves none unread, and there were any. */
+/** Marks messages to `userId` up to `revision` as read. True if some were unread before and none is now. */
 export function markReadUpTo(world: World, userId: number, other: number, revision: number) {
   const readAt = world.now().toISOString()
   const unread = messagesBetween(world, userId, other).filter(isUnreadBy(userId))
@@ -173,7 +173,7 @@ interface Found {
   activity: Activity
 }
 
-/** Whether the run's owner has sent it to the other person, and the two are still friends */
+/** Whether the run's owner has sent it to the other person without recalling it, and the two are still friends */
 export const isRunSharedInChat = (world: World, one: number, other: number, { ownerId, activity }: Found) =>
   areFriends(world, one, other) &&
   messagesBetween(world, one, other).some(
@@ -181,10 +181,7 @@ export const isRunSharedInChat = (world: World, one: number, other: number, { ow
       said.from === ownerId && !said.isRecalled && said.activity?.activityId === activity.item.trainResult.id,
   )
 
-/**
- * The run that a message shows, as a whole or in part; null if it is gone, or if its owner doesn't let this person see
- * it
- */
+/** The run that a message shows, as a whole or in part; null if there is none, or if this person can't see it */
 export function runInMessage(world: World, userId: number, message: StoredMessage): Activity | null {
   const { from, to } = message
   const found = findActivity(world, runIdIn(message))
@@ -212,7 +209,7 @@ function planFor(world: World, viewerId: number, planId: number): SharedPlanSumm
 
 const hasChanged = changeDetector()
 
-/** Marks messages as changed if the session that they show was changed, or if their run was hidden or shown again. */
+/** Marks messages as changed if the session or run that they show now looks different to one of the two. */
 export function markChangedChatCards(world: World, one: number, other: number) {
   for (const message of messagesBetween(world, one, other)) {
     const { from, to, planId } = message
@@ -223,7 +220,7 @@ export function markChangedChatCards(world: World, one: number, other: number) {
   }
 }
 
-/** Without the message to which it replies, because previews don't show that */
+/** A message without the one that it replies to, because previews don't show that one */
 function shown(world: World, viewerId: number, message: StoredMessage): DirectMessage {
   const { id, from, to, kind, body, clientRequestId, createdAt, readAt, isRecalled, reactions } = message
   const bare = { id, senderId: from, recipientId: to, kind, createdAt, readAt }

@@ -98,7 +98,7 @@ function weekKilometres(world: World, userId: number, activities: readonly Activ
 export function friendProfile(world: World, userId: number, other: number): FriendProfile {
   const person = friendPerson(world, userId, other)
   const trainingVisible = canFriendSeeTraining(world, other, userId)
-  // Runners can only compare themselves with a friend if they share their own training, too.
+  // To compare themselves with a friend, runners must share their own training, too.
   const comparisonAvailable = trainingVisible && friendSettings(world, userId).friendsCanSeeTraining
   if (!trainingVisible) return { person, trainingVisible, comparisonAvailable }
   const visibility = visibilityFor(world, userId, other, AS_FRIEND)
@@ -117,7 +117,7 @@ export function friendProfile(world: World, userId: number, other: number): Frie
 
 // ---- Invitations to run ----
 
-/** Invitations for the future or the last 24 hours, between people who are still friends */
+/** Invitations to runs in the future or the last 24 hours, between people who are still friends */
 export function runInvites(world: World, userId: number): RunInvite[] {
   const since = new Date(world.now().getTime() - 24 * 3_600_000).toISOString()
   return invitesOf(world, userId)

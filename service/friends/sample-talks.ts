@@ -22,7 +22,7 @@ interface Line {
   from: SampleName
   text?: string
   reactions?: Record<string, SampleName[]>
-  /** A name and a day: that person's longest activity on it */
+  /** A name and a day: that person's longest activity of the day */
   run?: string
   photo?: string
   sticker?: string
@@ -78,8 +78,8 @@ function messagesFor(world: World, line: Line): Omit<NewMessage, 'from' | 'to'>[
 }
 
 /**
- * Call it before a conversation or a list of them is read. Messages with a future date are sent when their time comes,
- * unless their writer is signed in.
+ * Call this before a conversation or the list of conversations is read. Messages with a future date are sent when their
+ * time comes, unless their writer is signed in.
  */
 export const startSampleTalks = worldPart('written-direct-messages', (world) => {
   const now = world.now().toISOString()

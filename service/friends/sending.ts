@@ -37,7 +37,7 @@ interface Submission {
   body: string
 }
 type Content = Omit<NewMessage, 'from' | 'to' | 'kind'>
-/** What the message contains, or an error code */
+/** Returns what the message contains, or an error code */
 type Maker = (submission: Submission) => Content | string
 
 const LONGEST_TEXT = 1000
@@ -118,8 +118,8 @@ const MAKERS: Partial<Record<MessageKind, Maker>> = {
 }
 
 /**
- * The message that this one answers: an earlier one between the two, or one of a team's discussion. Null if it answers
- * none, undefined if the other message can't be found.
+ * What this message replies to: an earlier one between the two, or one of a team's discussion. Null if it isn't a
+ * reply, undefined if the other message can't be found.
  */
 function answersOf(
   { world, from, to, sent }: Submission,

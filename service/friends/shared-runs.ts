@@ -3,8 +3,8 @@ import type { World } from '../world.ts'
 import { isRunSharedInChat } from './messages.ts'
 
 /**
- * The run, if one person may send it to the other: their own, one that both can see, or one that its owner sent in
- * their chat, but never a private one
+ * The run, if `from` may send it to `to`: `from`'s own run, one that both can see, or one that `to` has sent in this
+ * chat, but never a private one
  */
 export function runToShare(world: World, from: number, to: number, id: unknown) {
   const found = findActivity(world, id)

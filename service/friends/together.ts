@@ -11,8 +11,8 @@ import { diaryOf } from '../training/diary.ts'
 import type { World } from '../world.ts'
 
 /**
- * Two people have run together if both trained in the same session of their team. Only these two learn of it, each only
- * if they may see the other's run.
+ * Two people have run together if both trained in the same session of their team. Each of them learns of it only if
+ * they may see the other's run.
  */
 
 const DAYS = 30
@@ -23,7 +23,7 @@ function runFor(world: World, userId: number, sessionId: number, day: DateKey): 
   )
   const own = runs.find(({ item }) => item.trainResult.correspondingTeamTrainSetId === sessionId)
   if (own) return own
-  // If a session had guests, who aren't on its list, the longest run of that day counts.
+  // If a session had guests, whose runs aren't linked to it, the longest run of that day counts.
   const hasGuests = TEAM_SESSIONS.some(({ id, guests }) => id === sessionId && guests.length > 0)
   return hasGuests ? runs.sort((a, b) => kilometresOf(b) - kilometresOf(a))[0] : undefined
 }

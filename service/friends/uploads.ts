@@ -12,7 +12,7 @@ const uploads = worldPart(
 export const saveChatUpload = (world: World, ownerId: number, about: ChatAttachment) =>
   void uploads(world).set(about.id, { ownerId, about })
 
-/** In the order in which they were asked for; null if there are none, or if one isn't the sender's */
+/** In the order of `ids`; null if there are none, or if `ownerId` hasn't uploaded one of them */
 export function uploadsOf(world: World, ownerId: number, ids: unknown): ChatAttachment[] | null {
   const wanted = listOrEmpty(ids)
   const found = wanted.flatMap((id) => {

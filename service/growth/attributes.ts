@@ -11,7 +11,7 @@ import { feedbackByActivity } from '../training/feedback.ts'
 import { notesOn } from '../training/notes.ts'
 import type { World } from '../world.ts'
 
-/** Scores from 0 to 100, calculated from a runner's records; null without such records */
+/** Each score is from 0 to 100, or null without the records from which it is calculated. */
 
 const percent = (share: number) => round(clamp(share, 0, 1) * 100)
 
@@ -43,7 +43,7 @@ function speed(glance: Glance): number | null {
   return times.length ? percent((SLOW - Math.min(...times)) / (SLOW - FAST)) : null
 }
 
-/** The side of the runner's usual range on which a value is good */
+/** The side of the runner's usual range on which a value still counts as good */
 const GOOD_SIDE: Record<string, string> = { sleep: 'ABOVE', hrv: 'ABOVE', 'resting-heart-rate': 'BELOW' }
 
 function recovery({ world, userId }: Glance): number | null {

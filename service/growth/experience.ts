@@ -23,7 +23,7 @@ import { notesOn } from '../training/notes.ts'
 import { worldPart, type World } from '../world.ts'
 import { followsPlan, milestonesOf } from './milestones.ts'
 
-/** What a runner's days have earned, by the rules that the client shows. */
+/** The experience that a runner has earned, by the rules that the client shows */
 
 const WEEKS_BEFORE = 4
 const USUAL_TARGET = 5
@@ -33,7 +33,7 @@ export const growthRecords = worldPart('growth', (world) => ({
   began: shiftDateKey(mondayOf(toDateKey(world.now())), -WEEK_LENGTH * WEEKS_BEFORE),
   /** How many days a week each runner wants to train */
   targets: new Map<number, number>(),
-  /** The first activity after a break, once the runner has read the notice about it */
+  /** The last comeback whose notice each runner has read, as the id of its first activity */
   seenComebacks: new Map<number, number>(),
 }))
 export const targetOf = (world: World, userId: number) =>
@@ -50,7 +50,10 @@ export const isOneTimeReward = ({ key }: EarnedPoints) => key in ONE_TIME_EARNIN
 
 const idOf = ({ item }: Activity) => item.trainResult.id
 
-/** What the runner did on `day` that earns points, and how often, as far as the records show */
+/**
+ * How often the runner did what earns points. Feedback and notes count on the day of their activity, and only the
+ * latest check-in is known.
+ */
 export function countDeedsOn(
   { world, userId }: Glance,
   day: DateKey,

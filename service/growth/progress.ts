@@ -41,7 +41,7 @@ const LEAST_BREAK_DAYS = 4
 const FROZEN_DAYS = 7
 const FRESH_DAYS = 2
 
-/** Null unless the latest training ended a break, is recent, and the runner hasn't read the notice about it */
+/** The runner's return after a break, if it is recent and they haven't read the notice about it; otherwise null */
 function comebackOf(glance: Glance) {
   const days = [...growthOf(glance).byDay]
   const [last, before] = [days.at(-1), days.at(-2)]

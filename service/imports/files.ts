@@ -10,8 +10,8 @@ import { readTcx } from './tcx.ts'
 const LARGEST_CONTENT = 128 * 2 ** 20
 
 /**
- * A file may be gzipped, which only its first bytes show. Unpacking stops at the size limit, whatever length the file
- * claims. A string is the reason why there is no content.
+ * The content of a file, or an error code. Only its first bytes show whether a file is gzipped. Unpacking stops at the
+ * size limit, whatever length the file claims.
  */
 export async function contentOf(file: File): Promise<Uint8Array | string> {
   const bytes = new Uint8Array(await file.arrayBuffer())
@@ -34,7 +34,7 @@ function readRun(type: string, bytes: Uint8Array, notes: FileNotes, day?: string
   return notes.activityType ? readCsv(text, day) : 'activity-type-required'
 }
 
-/** Imports one activity, with the details that the runner has entered. A string is the reason if that fails. */
+/** Imports one activity, with the details that the runner has entered, or returns an error code. */
 export async function importRun(
   diary: Diary,
   file: File,

@@ -8,7 +8,7 @@ const KINDS: [RegExp, string][] = [
   [/maxmet|fitnessage/i, 'userMetrics'],
 ]
 
-/** Counts the health records in an account's export, and doesn't store them. */
+/** Counts the health records in a Garmin export, and doesn't store them. */
 export async function importHealth(files: readonly File[]): Promise<HealthImportResult> {
   const wellness: Record<string, { imported: number }> = {}
   const results: { fileName: string; status: string }[] = []

@@ -20,7 +20,7 @@ export interface RecordedRun {
   subSport?: string
   name?: string
   kilocalories?: number
-  /** Empty if the file has none, like a list of activities */
+  /** Empty if the file has none, as in a list of activities */
   samples: RecordedSample[]
   /** Seconds after the start at which laps end */
   lapEnds?: number[]
@@ -38,13 +38,13 @@ const SAME_START_MS = 60_000
 const SAME_DISTANCE = 0.01
 const STOPPED_SECONDS = 10
 
-/** The activities as they were before corrections and merges */
+/** The recordings of which an activity consists, as they were before corrections and merges */
 const recordingsOf = (activity: Activity): Activity[] =>
   activity.parts?.flatMap(recordingsOf) ?? [activity.corrections?.original ?? activity]
 
 /**
- * A run that starts within a minute of a known one is a duplicate. But if its distance differs, it replaces the known
- * one, unless that was corrected or merged.
+ * A run that starts within a minute of a known one is a duplicate. But if their distances differ by more than 1 %, it
+ * replaces the known one, unless that was corrected or merged.
  */
 export function addRecordedRun(
   diary: Diary,
@@ -117,7 +117,7 @@ const AROUND = 10
 /** Metres per second; anything slower counts as standing still. */
 const STANDING = 0.4
 
-/** Some files have distances only; the speeds are calculated from them. */
+/** If a file has no speeds, they are calculated from the distances. */
 function withSpeeds(samples: readonly RecordedSample[]): readonly RecordedSample[] {
   if (samples.some(({ enhancedSpeed }) => enhancedSpeed)) return samples
   const last = samples.length - 1
@@ -179,7 +179,7 @@ function addTrack(
   return addActivity(diary, activity)
 }
 
-/** The track cut at every kilometre, lap and stop. */
+/** Cuts the track at every kilometre, lap end and stop. */
 function piecesOf(run: RecordedRun, sport: 'RUN' | 'RIDE', threshold: number, body: Body): Piece[] {
   const { samples, lapEnds = [] } = run
   const pieces: Piece[] = []

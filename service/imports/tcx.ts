@@ -8,7 +8,7 @@ const all = (xml: string, tag: string) =>
 const first = (xml: string, tag: string) => all(xml, tag)[0]
 const number = (text: string | undefined) => (text?.trim() ? Number(text) : undefined)
 
-/** A string is the reason why the file can't be imported. Null if it has no activity with a time. */
+/** Returns an error code if the file has several activities, null if it has none with a start time. */
 export function readTcx(xml: string): RecordedRun | string | null {
   if (xml.includes('<MultiSportSession')) return 'tcx-multisport-unsupported'
   const activities = all(xml, 'Activity')

@@ -77,8 +77,8 @@ export function chapterAt(place: string) {
 const bare = (text: string) => text.replaceAll(/\s+/g, '').toLowerCase()
 
 /**
- * The titles of chapters that contain the text in their title, or that explain the term which beginners mean by it.
- * Empty if only the book itself matches, null if nothing does.
+ * The titles of chapters whose title contains the text, or that explain the term which beginners mean by it. Empty if
+ * only the book itself matches, null if nothing does.
  */
 export function matchingChapters(book: Book, text: string): string[] | null {
   const sought = bare(text)
@@ -105,7 +105,7 @@ export const summaryOf = (book: Book): LibraryBookSummary => {
   }
 }
 
-/** Finds a term by a word that beginners type for it. The term's own name isn't such a word. */
+/** Finds a term by a word that beginners type for it, but not by its own name. */
 export const termForPhrase = (text: string) =>
   terms.find(
     ({ name, phrases }) => bare(name) !== bare(text) && phrases.some((one) => bare(one) === bare(text)),

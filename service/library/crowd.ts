@@ -41,7 +41,7 @@ export function confirmedTopicsAt(world: World, book: Book, chapter: number | nu
     .filter(({ users }) => users > 0)
 }
 
-/** Readers aren't asked about chapters that explain no term, or about which they have already answered. */
+/** Readers are only asked about chapters that explain a term, and not again once they have answered. */
 export function crowdTagAt(world: World, userId: number, book: Book, chapter: number | null): CrowdTagRecord {
   const [main] = termsAt(book, chapter)
   const known = answers(world).get(placeOf(book, chapter))?.get(userId)
@@ -51,7 +51,7 @@ export function crowdTagAt(world: World, userId: number, book: Book, chapter: nu
   return { ask: { name: main.name }, choices, confirmed, myAnswer: null }
 }
 
-/** Stores an answer. A string is the reason why it was refused. */
+/** Stores an answer, or returns an error code. */
 export function answerCrowdTag(
   world: World,
   userId: number,

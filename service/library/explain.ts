@@ -26,8 +26,8 @@ const inOneLine = ({ book, chapter }: Passage) =>
 const MOST_REASONS = 2
 
 /**
- * What the chapter's key passage says after the quoted sentences, or else at its beginning. The guide uses that of
- * chapter 1.
+ * Sentences of the chapter's key passage: those after the quoted ones, or the first ones if none is quoted. The guide
+ * uses the passage of chapter 1.
  */
 function reasonsOf({ book, chapter, quote }: Passage): string {
   const core = passages.find((one) => one.book === book.id && one.chapter === (chapter ?? 0) + 1)?.text ?? ''
@@ -49,11 +49,11 @@ export function explanationOf(passage: Passage): string {
 
 // ---- For one runner ----
 
-/** What the coach knows of the runner. What isn't known is missing. */
+/** What the coach knows of the runner; unknown values are left out. */
 export interface RunnerTraining {
   /** The pace that easy runs should have */
   easyPace?: string
-  /** The pace that they had in the last four weeks */
+  /** The average pace of easy runs in the last four weeks */
   ranEasy?: string
   runsTooFast: boolean
   thresholdPace?: string
@@ -78,7 +78,7 @@ const hard = ({ hardRuns, thresholdPace }: RunnerTraining) =>
   hardRuns &&
   `你现在一周${hardRuns === 1 ? '一' : ` ${hardRuns} `}堂快的课${thresholdPace ? `，阈值在 ${thresholdPace}` : ''}。够了，把质量跑出来，不用再加。`
 
-/** By book: the part of the runner's training with which its explanations begin. For other books, the easy runs. */
+/** The part of the runner's training with which explanations of these books begin; for other books, the easy runs */
 const CONCERNS: Record<string, (training: RunnerTraining) => string | number | undefined> = {
   intervals: hard,
   strength: hard,

@@ -1,7 +1,7 @@
 import type { ReadingMark } from '../../src/lib/api/reading.ts'
 import { worldPart, type World } from '../world.ts'
 
-/** What each runner marked, in which text */
+/** The passages that each runner has marked, by text */
 
 const marks = worldPart('reading-marks', () => new Map<number, Map<string, ReadingMark[]>>())
 
@@ -18,7 +18,7 @@ export const marksIn = (world: World, userId: number, target: string) =>
 const without = (list: readonly ReadingMark[], { kind, quote }: ReadingMark) =>
   list.filter((mark) => mark.kind !== kind || mark.quote !== quote)
 
-/** Marking the same words in the same way again replaces the mark. */
+/** A new mark replaces one of the same kind on the same words. */
 export function addMark(world: World, userId: number, target: string, mark: ReadingMark) {
   textsMarkedBy(world, userId).set(target, [...without(marksIn(world, userId, target), mark), mark])
   return mark

@@ -5,7 +5,7 @@ import { bookWithKey, type Book } from './books.ts'
 import { textsMarkedBy } from './marks.ts'
 import { uploadAsBook, uploadFor } from './own/uploads.ts'
 
-/** The passages that a runner marked in books, as they can be put on the reading desk */
+/** The passages that a runner marked in books and can put on the reading desk */
 
 export interface DeskMark extends OwnMark {
   book: Book
@@ -27,7 +27,7 @@ function idOf(world: World, ...place: (string | number)[]): number {
 
 type Text = Pick<DeskMark, 'book' | 'chapter' | 'uploadId'>
 
-/** Null if it isn't a book's text, or the runner can't read it any more */
+/** Null if `target` doesn't belong to a book that the runner can still read */
 async function textAt(world: World, userId: number, target: string): Promise<Text | null> {
   const [, key, place] = /^library:([^:]+):(overview|\d+)$/.exec(target) ?? []
   const [, id, analysisPrefix, chapter] = /^upload:(\d+):(?:overview|(a?)(\d+))$/.exec(target) ?? []
@@ -40,7 +40,7 @@ async function textAt(world: World, userId: number, target: string): Promise<Tex
   return book ? { book, chapter: place === 'overview' ? null : Number(place), uploadId: null } : null
 }
 
-/** Each passage once, with the coach's explanation as its note. Grouped by text, newer ones first. */
+/** Each passage once, with the coach's explanation, if any, as its note. Grouped by text, roughly the newest first. */
 export async function ownMarksOf(world: World, userId: number): Promise<DeskMark[]> {
   const passages = new Map<number, DeskMark>()
   for (const [target, marks] of textsMarkedBy(world, userId)) {

@@ -13,7 +13,7 @@ import { bookTitled, books, summaryOf, topicsAt, type Book } from './books.ts'
 /** A runner's shelf, how far they have read each book, and their votes */
 
 interface Shelf {
-  /** Titles, the newest last */
+  /** Titles */
   added: Set<string>
   progress: Map<string, BookProgress>
   /** By title and chapter */
@@ -37,7 +37,7 @@ const shelves = worldPart('bookshelves', (world) => {
     ]),
     votes: new Map(),
   }
-  /** Books that others have begun. Runners only see how many people read a book. */
+  /** Another runner's shelf, so that these books have more readers */
   const begun = (...titles: string[]): Shelf => ({
     added: new Set(),
     progress: new Map(titles.map((title, place) => [title, read(1, 30, place + 1)])),
@@ -136,7 +136,7 @@ export function voteOnBook(
 
 // ---- The training bookshelf: what the coach cited, what was added, what was begun ----
 
-/** `cited` tells how often the coach quoted a book, by title. */
+/** `cited`: how often the coach has quoted each book, by title */
 export function trainingShelf(
   world: World,
   userId: number,

@@ -35,7 +35,7 @@ export function createPicture(side: number, ground: Ground) {
     }
   }
 
-  /** A line that is thinner than a pixel becomes fainter instead. */
+  /** A line thinner than a pixel is drawn one pixel wide, but fainter. */
   function stroke(line: Line, colour: Colour, width: number) {
     const reach = Math.max(width, 1) / 2 + 0.5
     for (const [index, [toX, toY]] of line.slice(1).entries()) {
@@ -57,7 +57,7 @@ export function createPicture(side: number, ground: Ground) {
   function toPng(): Uint8Array<ArrayBuffer> {
     const rows = Buffer.alloc(side * (side * 3 + 1))
     for (let y = 0; y < side; y++) {
-      // Each row begins with its filter type, which stays 0 for none.
+      // Each row begins with its filter type, which stays 0 (none).
       for (let at = 0; at < side * 3; at++) rows[y * (side * 3 + 1) + 1 + at] = pixels[y * side * 3 + at]!
     }
     const head = Buffer.alloc(13)

@@ -17,12 +17,12 @@ import {
 } from '../runs/city.ts'
 import { encodePolyline } from '../runs/courses.ts'
 
-/** The city's map, drawn from the same data as everybody's runs */
+/** The city's map, with the river, paths, hill and track of the sample runs */
 
 const BANK = EMBANKMENT - 45
 const RIVER_END = 11_000
 
-/** Streets along the river and across it; the blocks between are uneven, as in a town that grew. */
+/** Streets along the river and at right angles to it; the blocks between them are uneven, as in a town that grew. */
 const ALONG = {
   south: [-3650, -3050, -2500, -2050, -1600, -1250, -900, -520],
   north: [470, 700, 1400, 1850, 2450, 3150, 3700],
@@ -33,7 +33,7 @@ const ACROSS = [
 ]
 const AVENUES = new Set<number>([...BRIDGES, -1600, 1400])
 
-/** An ellipse around a closed path, larger by `room` metres, or smaller if it is negative */
+/** An ellipse `room` metres outside a closed path, or inside it if `room` is negative */
 function ellipseAround(path: Spot[], room: number) {
   const extents = [0, 1].map((axis) => {
     const values = path.map((spot) => spot[axis]!)

@@ -40,7 +40,7 @@ function survey() {
 }
 let city: ReturnType<typeof survey> | undefined
 
-/** A value between 0 and 1 that is the same everywhere in a unit square */
+/** A pseudo-random value between 0 and 1, the same everywhere in a unit square */
 function grain(x: number, y: number): number {
   const mixed = Math.imul(Math.floor(x) ^ Math.imul(Math.floor(y), 0x27_d4_eb_2d), 0x16_56_67_b1)
   return ((mixed ^ (mixed >>> 15)) >>> 8) / 2 ** 24
@@ -78,7 +78,7 @@ export function drawSatelliteTile(column: number, row: number, zoom: number) {
   const metre = (TILE_SIZE * 2 ** zoom) / METRES_AROUND_THE_WORLD
   const [left, top] = [column * TILE_SIZE, row * TILE_SIZE]
   const here = (line: Line): Line => line.map(([x, y]) => [x * 2 ** zoom - left, y * 2 ** zoom - top])
-  /** Details fade once houses are smaller than a few pixels. */
+  /** Details fade once houses are less than 8 pixels deep. */
   const detail = Math.min(1, (metre * DEPTH) / 8)
   const ground =
     (look: (east: number, south: number) => Colour): Ground =>

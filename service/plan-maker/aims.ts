@@ -16,7 +16,7 @@ export interface Aim {
   longestMinutes: number
   /** The share of a usual week's kilometres: in the race week (without the race), in the week before it, and so on */
   taper: number[]
-  /** The share of a long run that is at race pace, for long races */
+  /** Of a long run that includes race pace, the share at that pace; only for long races */
   longRace?: number
 }
 

@@ -9,18 +9,18 @@ import type { Arc, PlanRequest, PlanRunner } from './records.ts'
 /** The whole way to a race or goal: its weeks, phases, lighter weeks and kilometres */
 
 export const LONGEST_BLOCK_WEEKS = 12
-/** Fewer loading weeks are a single phase: the race-specific one, or without a race the first one. */
+/** Fewer loading weeks form a single phase: 转化 before a race, otherwise 累积. */
 const FEWEST_FOR_TWO_PHASES = 4
 const EARLY_SHARE = 0.55
 const VETERAN_AGE = 50
 
-/** How far a plan may exceed the usual weekly kilometres: the fewer they are, the further. */
+/** How many times the usual weekly kilometres a plan may reach: 4 for 5 km a week, 1.04 for 120 km */
 const mostGrowth = lineThrough([5, 4], [10, 2.4], [20, 2], [35, 1.6], [60, 1.35], [80, 1.2], [120, 1.04])
 
-/** Older or injured runners get a lighter week every third week, and smaller increases. */
+/** Older or injured runners get a lighter week after at most two others, and may add fewer kilometres a week. */
 const isCareful = ({ age = 0, injury }: PlanRunner) => age >= VETERAN_AGE || injury !== undefined
 
-/** Spreads lighter weeks evenly. If the loading weeks between them can't be equally many, there are more at first. */
+/** Spreads lighter weeks evenly; if that isn't possible, the first gaps are longer. */
 function lightWeeksOf(loading: number, cycle: number): number[] {
   const count = Math.ceil((loading + 1) / cycle) - 1
   let week = 0
@@ -76,7 +76,7 @@ export function lastWeekOfBlock({ weeks, phases, lightWeeks }: Arc, first: numbe
 
 /** The increase from one loading week to the next: as much as the peak requires, within these limits */
 const RISE = { least: 0.05, most: 0.07, careful: 0.05 }
-/** The weekly increase up to the usual kilometres, which runners regain faster than they add new ones */
+/** The weekly increase while runners only regain their usual kilometres */
 const REGAIN = 0.1
 /** A smaller increase makes no difference. */
 const LEAST_RISE_KM = 1.5
@@ -98,7 +98,7 @@ function riseTo(peakKm: number, arc: Weeks, runner: PlanRunner): number {
   return clamp(needed, RISE.least, isCareful(runner) ? RISE.careful : RISE.most)
 }
 
-/** The kilometres of a whole week, usually based on the fullest one so far. A race is added to them. */
+/** The kilometres of a whole week, not counting a race; usually based on the fullest week so far */
 export function kmOfWeek(
   number: number,
   { arc, aim, runner, first, returnRamp }: PlanFrame,

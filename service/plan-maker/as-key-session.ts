@@ -37,8 +37,8 @@ const filled = (text: string, figures: Record<string, string>) =>
   text.replace(/\{(\w+)\}/g, (_place, name: string) => figures[name]!)
 
 /**
- * Makes a run a key session of its week. The reasons use the runner's own figures and refer to the last session of that
- * kind.
+ * Turns a run into a key session of its week. The reasons use the runner's own figures and refer to the last session of
+ * that kind.
  */
 export function asKeySession(
   kind: KeySessionKind,

@@ -4,7 +4,7 @@ import type { WorkDose } from './aims.ts'
 
 interface KeyKind {
   purpose: string
-  /** As shares of the threshold pace. Without it, the race pace is used; hills have no pace. */
+  /** As shares of the threshold pace; missing for race pace, hills and tests */
   pace?: [fast: number, slow: number]
   dose?: WorkDose
   /** The jog between repetitions; by default as long as the repetition */
@@ -144,7 +144,7 @@ export const KEY_SESSION_KINDS: Record<KeySessionKind, KeyKind> = {
 
 /**
  * The reasons in lighter weeks and before races, when a session only keeps what was gained: first for long runs, then
- * for all others
+ * for repetitions
  */
 export const LIGHTER_WEEK_REASONS: Record<'light' | 'taper', string[]> = {
   light: [
@@ -157,7 +157,7 @@ export const LIGHTER_WEEK_REASONS: Record<'light' | 'taper', string[]> = {
   ],
 }
 
-/** Sample cases; the real service has a library of them. */
+/** A few sample cases */
 export const REFERENCE_CASES: Partial<Record<KeySessionKind, [headline: string, event: string]>> = {
   threshold: ['阈值间歇从 1 公里一组加到 3 公里一组', '10 公里'],
   vo2: ['间歇的每一组都跑成同一个成绩', '5 公里'],
@@ -173,9 +173,7 @@ export const referenceCaseOf = (kind: KeySessionKind, [headline, event]: [string
 })
 
 export type ReferenceCase = ReturnType<typeof referenceCaseOf>
-/**
- * The parts of a race. `offset` is in seconds per kilometre slower than the target pace, and evens out over the race.
- */
+/** The parts of a race. `offset`: seconds per kilometre slower than the target pace; they even out over the race. */
 export const RACE_PARTS: [id: string, label: string, share: number, offset: number, demand: string][] = [
   ['start', '起跑收住', 0.12, 3, '比目标慢一点，让别人先走'],
   ['cruise', '匀速巡航', 0.5, 0, '配速稳住，按时喝水补给'],

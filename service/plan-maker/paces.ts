@@ -5,7 +5,7 @@ import { loadProfile, raceEffort, raceEffortOver } from '../fitness.ts'
 import type { PlanRunner } from './records.ts'
 import { kmText, paceRangeRecord } from './texts.ts'
 
-/** Each band starts one second after the faster one ends, so that there are no gaps. */
+/** Each band's fast end is one second slower than the slow end of the next faster band. */
 export function bandsOf(threshold: number) {
   const { lt1, lt2, critical, mas, speedEndurance } = readPaceAnchors(loadProfile(threshold))
   /** The slow end of each zone; recovery has none. */

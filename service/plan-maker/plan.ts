@@ -65,7 +65,7 @@ function trainedBefore(days: readonly PlanDay[] = []): Pick<PlannedSoFar, 'count
   return { counts, last }
 }
 
-/** The client gets `plan` as `planResultJson`. */
+/** The client gets the result's `plan` as `planResultJson`. */
 export function makePlan(request: PlanRequest, runner: PlanRunner) {
   const known = AIMS[request.raceProject ?? request.goal ?? '']
   if (!known) throw new Error('A plan needs a race or a goal that is known.')
@@ -101,8 +101,7 @@ export function makePlan(request: PlanRequest, runner: PlanRunner) {
     hasGrown: false,
     ...trainedBefore(request.previousBlockPlan),
   }
-  // All remaining weeks are calculated, because only they show how far the runner will get. The block is their
-  // beginning.
+  // All remaining weeks are calculated to see how far the runner will get; the first ones are the block.
   const allWeeks = Array.from({ length: arc.weeks - first + 1 }, (_, index) =>
     makeWeek(planWeek(first + index, frame, soFar), frame, soFar),
   )

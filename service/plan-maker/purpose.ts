@@ -66,7 +66,7 @@ export function planWeek(number: number, frame: PlanFrame, soFar: PlannedSoFar):
   }
 }
 
-/** The more important kind first. With one hard session a week, the two usually alternate. */
+/** The more important kind first. With one hard session a week, two kinds usually alternate. */
 export function kindsOf(
   { phase, qualities, isLighter, isLongRace, backShare }: Week,
   { request, runner }: PlanFrame,

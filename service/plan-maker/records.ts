@@ -17,7 +17,7 @@ export type AuxiliaryWish =
 
 /** A runner's request, with the fields for plans that are made in several blocks */
 export interface PlanRequest extends AskedPlan {
-  /** The most weeks to write at once; the others follow in later blocks. */
+  /** The most weeks that one block may have */
   blockWeeks?: number
   firstWeekNumber?: number
   arcDesign?: Arc
@@ -26,15 +26,18 @@ export interface PlanRequest extends AskedPlan {
 
 export interface PlanRunner {
   /**
-   * Usual weekly kilometres. After a break or injury, those before it; in later blocks, those of the previous block's
-   * fullest week.
+   * Usual weekly kilometres. After a break or with an injury, those before it; in later blocks, those of the previous
+   * block's fullest week.
    */
   weekKm: number
-  /** The longest run of that time */
+  /** The longest run in those weeks; in later blocks, in the whole previous block */
   longestKm: number
-  /** The runner's kilometres aren't known. Both values are cautious guesses, which texts shouldn't mention. */
+  /**
+   * Little is known about the runner's kilometres: `weekKm` and often `longestKm` are cautious guesses, which texts
+   * shouldn't mention.
+   */
   isAssumed?: boolean
-  /** How long the last break was, and how long ago it ended */
+  /** How long the last break was and, if it is over, how long ago it ended */
   pause?: { weeks: number; weeksSince: number }
   thresholdPace?: number
   /** The threshold pace on which the runner's zones are based, if it is known */
@@ -58,7 +61,7 @@ export interface Arc {
   usualKm: number
   /** The most kilometres that a week may have, not counting a race */
   peakKm: number
-  /** The increase in kilometres from one loading week to the next, as a share */
+  /** The usual increase in kilometres from one loading week to the next, as a share */
   rise: number
 }
 
@@ -114,7 +117,7 @@ export interface PlanDay {
   date: DateKey
   isRestDay: boolean
   sessions: PlanSession[]
-  /** The last change that wasn't made in the plan itself */
+  /** The last change, not counting edits in the plan and restored sessions */
   adjustment?: { source: string; reason: string; at: string }
   originalDay?: PlanDay
 }

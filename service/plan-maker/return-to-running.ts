@@ -6,7 +6,7 @@ import type { PlanRunner } from './records.ts'
 export interface ReturnRamp {
   /** For each week, the share of a usual week's kilometres and of the longest run */
   shares: number[]
-  /** The number of weeks without anything fast */
+  /** How many of the first weeks contain nothing fast */
   calmWeeks: number
 }
 
@@ -21,8 +21,8 @@ const CALM_WEEKS = 2
 /** The return takes as many weeks as the break, up to this number. */
 const MOST_WEEKS_BACK = 6
 /**
- * The share of usual kilometres in the first week after a break of so many weeks. The heart and lungs recover within
- * days, tendons within weeks.
+ * The share of usual kilometres in the first week after a break of so many weeks. It is low because tendons adapt more
+ * slowly than the heart and lungs.
  */
 const firstShareAfter = lineThrough([2, 0.7], [3, 0.5], [10, 0.5], [26, 0.3])
 

@@ -9,7 +9,7 @@ import type { PaceLimits, PlanSegment, PlanSession } from './records.ts'
 import { paceRangeRecord, roundTo } from './texts.ts'
 import { LIGHT_SHARE } from './arc.ts'
 
-/** Builds runs from stretches, each at one pace. */
+/** Builds runs from segments, and decides how long the long run is. */
 
 /** The fast and slow end, as shares of the threshold pace */
 export const PACE_SHARES = { easy: [1.17, 1.28], recovery: [1.31, 1.45], strides: [0.82, 0.88] } as const
@@ -23,7 +23,7 @@ export const rangeOf = (pace: number, [fast, slow]: readonly [number, number]): 
   slow: slow * pace,
 })
 
-/** A stretch with a range of paces, which never extends beyond the zone of its middle */
+/** A stretch with a range of paces that stays within the zone of its middle pace */
 export function pacedSegment(
   km: number,
   range: PaceLimits,
@@ -104,8 +104,8 @@ const LONGER_BY = { km: 1.5, share: 0.1 }
 const LONGEST_IN_RACE_WEEK = 0.6
 
 /**
- * The longest run that the week allows. It grows from the longest recent run; after a break or injury it returns with
- * the weekly kilometres.
+ * The longest run that the week allows. It grows from the longest run so far; while returning from a break or injury,
+ * it follows the weekly kilometres.
  */
 export function longestRunKm(
   week: Week,
@@ -130,7 +130,7 @@ export const roundedRunKm = (km: number) => roundTo(km, km < WHOLE_KM_FROM ? 0.5
 
 /** The kilometres that the long run should have in this week */
 export function longKmOf({ km, wholeKm, isLighter, backShare }: Week, frame: PlanFrame): number {
-  // While returning from a break or injury, only the days that are left in the week count.
+  // While returning from a break or injury, days before the plan's start don't count.
   const isReturning = backShare !== undefined
   const weekKm = isReturning ? km : wholeKm
   const share = longShareAt(runDaysOf(weekKm, frame))

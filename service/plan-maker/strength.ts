@@ -4,7 +4,7 @@ import { weekdayAfter, type DayAssignment } from './days.ts'
 import type { PlanFrame, Week } from './frame.ts'
 import type { AuxiliaryWish, PlanRunner, PlanSession } from './records.ts'
 
-/** Adds strength, mobility and cross-training to the runs. */
+/** Adds rides, strength and other exercises to a week's runs. */
 
 interface Auxiliary {
   purpose: string
@@ -12,11 +12,11 @@ interface Auxiliary {
   minutes: number
   restS: number
   intent: string
-  /** The name, the key of its demonstration, and sets × repetitions or seconds */
+  /** Each with its name, the key of its demonstration, and sets × repetitions or seconds */
   moves: string[]
 }
 
-/** The first ones get the best days. For light ones, a day before a hard run is as good as any other. */
+/** The first sessions get the best days. For light ones, the day before a hard run is as good as any other. */
 const AUXILIARY: Record<AuxiliaryWish, Auxiliary> = {
   wantsStrength: {
     purpose: '下肢力量',
@@ -74,7 +74,7 @@ const AUXILIARY: Record<AuxiliaryWish, Auxiliary> = {
 }
 const LIGHT_WISHES: AuxiliaryWish[] = ['wantsCore', 'wantsMobility']
 
-/** Exercises that strain each injured region. Exercises to heal it are up to a physiotherapist. */
+/** For each region, the exercises that strain an injury there. Exercises that heal it are up to a physiotherapist. */
 const LOADED: Partial<Record<InjuryRegion, string[]>> = {
   SHIN: ['single-leg-calf-raise', 'ankle-band'],
   ANKLE: ['single-leg-calf-raise', 'ankle-band', 'single-leg-balance'],
@@ -128,8 +128,8 @@ const ride = (): PlanSession => ({
 })
 
 /**
- * Adds what the runner wants besides running. Without a choice, they get strength training, and what their age or injury
- * requires.
+ * Adds what the runner wants besides running. If they made no choice, they get strength training, and what their age or
+ * injury requires.
  */
 export function addOtherTraining(slots: DayAssignment[], week: Week, frame: PlanFrame) {
   const { request, runner, hardDays, notes } = frame

@@ -35,11 +35,11 @@ const BESIDE_LONG_RACE = 0.75
 /** At most this share of a week's kilometres should be hard. */
 const MOST_HARD = 0.25
 const MOST_HARD_IN_LONG = 0.18
-/** The share of the long run at race pace, if no day is free for a hard session */
+/** `aim.longRace` for aims without one, if no day is free for a hard session */
 const LONG_RACE_INSTEAD = 0.25
 const LONG_RACE_SHORTER = 0.88
 const DOUBLE_THRESHOLD = { fromKm: 80, first: 0.6, second: 0.5 }
-/** The size of hard sessions in a lighter week, compared to usual ones. Test weeks use that of 比赛. */
+/** The size of hard sessions in a lighter week, compared to usual ones. Test weeks use the value for 比赛. */
 const DOSAGE: Record<Phase, number> = { 累积: 0.65, 转化: 0.65, 减量: 0.6, 比赛: 0.4 }
 
 function addQuality(
@@ -58,7 +58,7 @@ function addQuality(
     const isDouble = hasTag(profile, 'DOUBLE_THRESHOLD') && km >= DOUBLE_THRESHOLD.fromKm && !isLighter
     const kind = kindPossibleAt(profile?.venue, isDouble ? 'threshold' : kinds[place]!)
     const dosing = {
-      // A lighter week has the same session as last time, with fewer repetitions.
+      // A lighter week repeats the last session of this kind, with fewer or shorter repetitions.
       count: Math.max(0, (soFar.counts[kind] ?? 0) - (isLighter ? 1 : 0)),
       usualKm: (isLighter && soFar.usualKm) || km,
       dosage: isDouble ? DOUBLE_THRESHOLD.first : usualDosage,

@@ -115,7 +115,7 @@ test('a race that the plan doesn’t know gets easy days before it, and no other
   await clockTo(shiftDateKey(raceDay, -12))
   expect(await isAboutRace()).toBe(true)
   await state('POST', 'generate')
-  // An offer becomes stale if a race is added after it was shown.
+  // An offer that was shown becomes stale if the race is moved.
   await addRace(shiftDateKey(raceDay, -1))
   expect(await answer('accept')).toMatchObject({ msg: 'plan-day-changes-stale' })
   await addRace(raceDay)
@@ -127,7 +127,7 @@ test('a race that the plan doesn’t know gets easy days before it, and no other
   expect(lastRuns.filter(({ details }) => treeDistanceKm(details?.trainTask) > 5)).toEqual([])
 })
 
-test('微调 shortens runs on the day before a race and the days after it, and is still offered if the runner first looks after the race', async () => {
+test('微调 shortens runs on the day before a race and the days after it, and is still offered if the runner opens the app only after the race', async () => {
   const { isAboutRace, finish, sunday, clockTo, state, on, become, addRace, answer } = await begin()
   become('RECOVERED')
   // A Wednesday, with hard sessions around it

@@ -40,7 +40,7 @@ const DAYS_BACK = 7
 const MOST_MISSED = 1
 /** More than this share of the planned distance is too much. */
 const FAR_MORE = 1.25
-/** After an answer, the runner usually isn't asked again for so many days. */
+/** After an answer, the runner usually isn't asked again for the same reason for so many days. */
 const QUIET_DAYS = 3
 
 // ---- Why ----
@@ -77,7 +77,7 @@ function signalsOfRuns(glance: Glance, kept: SavedPlan): Signal[] {
   const missed = datesFrom(since, daysBetween(since, today))
     .filter((day) => !wasRunningRuledOut(glance.world, kept.userId, day) && !isAfterRace(glance, day))
     .flatMap((day) => unfinishedOn(glance, day))
-    // A session that was made easier or dropped, for instance because of a race, wasn't missed.
+    // A session that should have been easier or dropped, for instance because of a race, doesn't count as missed.
     .filter((session) => adjustedSession(glance, session).session === session)
     .filter((session) => kept.trainSetIds.has(session.plan.id) && !wasMostlyRun(glance, session))
   const runs = runsOfDays(glance, DAYS_BACK + 1).filter(({ day }) => day >= since && day < today)
@@ -156,7 +156,7 @@ function situationOf(world: World, userId: number) {
     .filter(isNew)
   const ofRuns = signalsOfRuns(glance, kept).filter(isNew)
   const soon = lastPredictableDay(today)
-  /** If the easy days around a race have begun or begin soon, the offer includes all of them. */
+  /** If the easy days around a race have begun or begin soon, the offer extends to the last of them. */
   const lastDays = races(glance)
     .map(easyDaysAround)
     .flatMap(({ from, to }) => (from <= soon ? to : []))
@@ -168,7 +168,7 @@ function situationOf(world: World, userId: number) {
 }
 type Situation = NonNullable<ReturnType<typeof situationOf>>
 
-/** A day's sessions in short, with the names that they have everywhere */
+/** A day's sessions in short; 休息 if there are none */
 const inShort = (sessions: readonly TrainSetDetails[]): string =>
   sessions
     .map((details) => {
@@ -181,8 +181,8 @@ const inShort = (sessions: readonly TrainSetDetails[]): string =>
     .join(' · ') || '休息'
 
 /**
- * Is the session still to be done? Some stay in the calendar although they aren't, such as a race that the injury
- * forbids. The offer doesn't list them as remaining.
+ * Is the session still to be done? A race that an injury forbids, for instance, isn't, but it stays in the calendar.
+ * The offer doesn't list it as remaining.
  */
 const isStillToDo = (glance: Glance, date: DateKey, details: TrainSetDetails) =>
   unfinishedOn(glance, date).some(
@@ -203,7 +203,7 @@ const daysShown = ({ glance, kept, eased }: Situation) =>
   })
 
 /**
- * Without a plan nothing can be changed, but the runner still hears if today's first session, even a team's, is made
+ * Without a plan, nothing can be changed, but the runner still hears if today's first session, even a team's, should be
  * easier.
  */
 function reasonWithoutPlan(glance: Glance) {

@@ -81,7 +81,7 @@ function wantedOf({ sessions, changes }: Content, today: DateKey, choices: Choic
   }
 }
 
-/** Returns the sessions that were added, or an error code if the draft couldn't be applied. */
+/** Returns the added sessions and others on the same days, or an error code if the draft couldn't be applied. */
 export function applyDraft(world: World, draft: PlanDraft, choices: Choices = {}) {
   const { userId, teamId, isWritten, adjustable } = draft
   const drafted: Content = { sessions: draft.sessions, changes: draft.changes }

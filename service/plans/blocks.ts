@@ -49,7 +49,7 @@ export function completionOf(world: World, kept: SavedPlan): BlockCompletion {
     inheritedConstraints: Object.fromEntries(
       INHERITED.flatMap((wish) => (request[wish] === undefined ? [] : [[wish, request[wish]]])),
     ),
-    // The next block is no longer offered after the race or, without a race, after its own last day.
+    // The next block is offered until the race or, without a race, until its own last day.
     ...(nextBlock &&
       lastDay! >= today && {
         nextBlockStartDate: nextBlock.startDate,

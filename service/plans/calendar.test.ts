@@ -190,7 +190,8 @@ test('proposed days are only added to the calendar once the runner confirms them
   expect(confirmed).toBe(week.length)
   expect(await calendar()).toHaveLength(before + 1 + week.length)
 
-  // Undoing the last confirmation makes only its sessions proposals again; what was added to the calendar since stays.
+  // Undoing the last confirmation turns only its sessions back into proposals; what was added to the calendar since
+  // stays.
   const rest = await waiting()
   const late = await confirm()
   expect(await waiting()).toEqual([])

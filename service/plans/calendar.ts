@@ -107,7 +107,7 @@ export function restoreDay(world: World, kept: SavedPlan, date: string): string 
   return null
 }
 
-/** Updates the calendar's session after an edit in the plan, unless it was done. Returns how many were updated. */
+/** After an edit in the plan, updates the session in the calendar unless it was done. Returns how many were updated. */
 export function refreshSession(
   world: World,
   kept: SavedPlan,

@@ -33,7 +33,7 @@ const runsIn = (days: readonly PlanDay[]) =>
   days.flatMap(({ sessions }) => sessions.filter(({ activityType }) => activityType === 'RUN'))
 const kmOf = (runs: readonly PlanSession[]) => sumOf(runs.map(({ distanceKm = 0 }) => distanceKm))
 
-/** If less has changed, the coach's original note stays. */
+/** If the week's distance has changed by less, the coach's original note stays. */
 const NO_CHANGE_KM = 0.5
 
 function noteOf(km: number, firstKm: number, firstNote: string): string {

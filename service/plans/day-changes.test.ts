@@ -70,7 +70,7 @@ test.each<[string, (day: Day) => void, before: string[], after: string[]]>([
     ['短跑', '力量'],
   ],
   [
-    'the runner has replaced the same session with another',
+    'the runner has already replaced the session that the draft would replace',
     ({ remove, run, plan }) => (remove(run), plan('中跑')),
     ['力量', '中跑'],
     ['短跑', '力量'],
@@ -119,7 +119,7 @@ test('the removal of one of a day’s two sessions can be undone until another i
 })
 
 test.each([0, 8])(
-  'a change made after %d days to a plan that nobody has opened is recorded with all its days',
+  'on day %d, a change to a plan that nobody has opened yet is recorded with both days that it affects',
   (days) => {
     const world = createWorld()
     const userId = sampleId.runner

@@ -50,7 +50,7 @@ function withRestored(days: readonly DayChange[], standing: ReadonlySet<TrainSet
 }
 
 /**
- * Updates drafted changes to the days as they are now. Sessions that were added since stay. Those that were removed
+ * Adapts drafted changes to the days as they are now. Sessions that were added since stay. Those that were removed
  * since don't come back, not even on the day to which they were to move. If a session that was to be replaced is gone,
  * those that were added since are replaced instead.
  */
@@ -84,9 +84,9 @@ export const replaceableSessions = (diary: Diary, days: readonly { date: DateKey
     .filter((session) => !isRace(session))
 
 /**
- * The days of a plan that follow the calendar: those whose sessions were put into it, and days of rest, to which
- * sessions may be moved. All others stay as planned, for instance those that were over when the plan was applied. If
- * only a part of the plan was confirmed, a session that is removed from the calendar no longer counts as put into it.
+ * The days of a plan that are updated from the calendar: those whose sessions were put into it, and days of rest, to
+ * which sessions may be moved. All others stay as planned, for instance those that were over when the plan was applied.
+ * If only a part of the plan was confirmed, sessions removed from the calendar no longer count as put into it.
  */
 function daysInCalendar(
   { status, trainSetIds, first }: SavedPlan,
@@ -147,8 +147,8 @@ export function changeDays(
 }
 
 /**
- * Is everything as the change has left it? Not if a session was done, moved or changed since, if one of its days is
- * over, or if something was added since to a day where it only removed sessions.
+ * Is everything as the change left it? Not if a session that it added was done, moved, changed or removed, if one of
+ * its days is over, or if something was added to a day on which it had only removed sessions.
  */
 export function isUnchangedSince(
   world: World,

@@ -8,7 +8,7 @@ import { canUndo, reopenRestoredDraft } from './applying.ts'
 import { refreshChanges, type CalendarReplacement, type DayChange } from './day-changes.ts'
 import { newPlanId } from './library.ts'
 
-/** Plans that the coach has drafted. The runner's calendar knows nothing of them until they are applied. */
+/** Plans that the coach has drafted. No calendar contains them until they are applied. */
 
 export interface DraftedSession {
   date: DateKey
@@ -38,7 +38,7 @@ export interface PlanDraft {
   changes?: { reason: string; days: readonly DayChange[] }
   /** For a single session, which is added to its day unless the runner wants it to replace what is planned there */
   adjustable?: AdjustableFields
-  /** What applying it has changed, and the draft before the runner chose a part of it */
+  /** What applying the draft has changed, and its content before the runner chose a part of it */
   applied?: CalendarReplacement & { drafted: Pick<PlanDraft, 'sessions' | 'changes'> }
 }
 

@@ -228,7 +228,7 @@ test.each<[string, boolean, number, (runner: Runner) => unknown]>([
 
 // With these numbers, the runner starts again on each weekday once.
 test.each([15, 16, 17, 18, 19, 20, 21])(
-  '%i days after the last run, the next one is short, none is hard for two weeks, and long runs grow',
+  '%i days after the last run, the next one is short, none is hard for two weeks, and long runs get longer',
   async (back) => {
     const { wakeOn, hurt, run, longest, isHardOn } = await begin()
     hurt(KNEES[0])
@@ -278,7 +278,7 @@ test('an injury in the third week after a break is followed by easier days, as a
 })
 
 test.each(['entered', 'not entered'])(
-  'a marathon that was %s as a race is followed by two weeks of short runs, and skipping these doesn’t count as missing them',
+  'a marathon that was %s as a race is followed by two weeks of short runs, which don’t count as missed if the runner skips them',
   async (where) => {
     const { world, userId, addRace, wakeOn, hurt, run, longest, mayTrainHard } = await begin()
     hurt(KNEES[0])

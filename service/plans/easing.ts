@@ -27,7 +27,7 @@ export interface EasedSession extends AdjustedSession {
 
 const isHurt = (glance: Glance) => allowedOn(glance) !== 'all'
 
-/** The body and races may change today's session, too; other reasons for less training only those from tomorrow on. */
+/** The body and races may change today's session, too; other reasons for less training change only later ones. */
 function adjustedForLess(glance: Glance, session: PlannedSession): AdjustedSession {
   const { date } = session.plan
   const adjusted = adjustedSession(glance, session)

@@ -20,7 +20,7 @@ export interface SavedPlan extends MadePlan {
   request: PlanRequest
   /** The plan as it was made, but with current paces; `plan` also has all later changes. */
   first: MadePlan['plan']
-  /** The ids of its sessions that were put into the calendar, each with the day for which it was planned */
+  /** The ids of its sessions that were put into the calendar, each with its day at that time */
   trainSetIds: Map<number, DateKey>
   /** Each holds the proposals that were confirmed together, so that it can be undone. */
   confirmations: readonly Confirmation[]

@@ -28,7 +28,7 @@ export const planMaking = worldPart('plan-making', () => ({
   ahead: 0,
   /** The error code with which the next plan fails; empty for none */
   failure: '',
-  /** For tests: all plans wait before this step, or in the queue if it is `queue`, until it is changed. */
+  /** For tests: the step before which all plans wait until this changes, or `queue` to wait in the queue */
   waitsAt: '',
 }))
 
@@ -39,7 +39,7 @@ async function pauseAt(world: World, step: string) {
 /** In seconds, at the usual pace: the wait for each plan in the queue, and the time for making one */
 const SECONDS_EACH = 6
 const SECONDS_WHOLE = 25
-/** By default, the most weeks that are made at once. What remains of a longer plan follows as a next block. */
+/** The most weeks in one block, by default. The rest of a longer plan follows in later blocks. */
 const BLOCK_WEEKS = 8
 
 const inTime = (world: World, seconds: number) =>

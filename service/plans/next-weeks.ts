@@ -12,8 +12,8 @@ const LEAST_WEEKS: Record<string, number> = { 全程马拉松: 16, 半程马拉�
 export const leastWeeksForRace = (race: string): number => LEAST_WEEKS[race] ?? 6
 
 /**
- * Is it too late for a plan? Either the race isn't after the plan's first day, or too little is known about the runner's
- * training, and a beginner would need more weeks.
+ * It is too late if the race isn't after the plan's first day. If too little is known about the runner's training, it
+ * is also too late if a beginner would need more weeks.
  */
 export function isTooLateForPlan(world: World, userId: number, request: PlanRequest): boolean {
   const { startDate, raceDate, raceProject } = request
@@ -22,7 +22,7 @@ export function isTooLateForPlan(world: World, userId: number, request: PlanRequ
   return raceDate <= startDate || (isNear && planRunnerFor(world, userId, request).isAssumed === true)
 }
 
-/** The first `weeks` weeks of a plan for a race or goal, as the coach drafts them; by default all */
+/** The first `weeks` weeks of a plan for a race or goal, as the coach drafts them; by default its whole first block */
 export function draftFirstPlanWeeks(
   world: World,
   userId: number,

@@ -3,7 +3,7 @@ import { AIMS, GOAL_AIMS } from '../plan-maker/aims.ts'
 import { trainingDaysOf } from '../plan-maker/days.ts'
 import type { PlanRequest } from '../plan-maker/records.ts'
 
-/** Why a plan can't be made: a fault in the request, or a conflict that is only reported while its weeks are planned */
+/** Why a plan can't be made: a fault in the request, or a conflict that is only reported while the plan is made */
 
 const LONGEST_DAYS = 84
 const LONGEST_GOAL_WEEKS = 12
@@ -36,7 +36,7 @@ function aimFault(request: PlanRequest, today: DateKey): string | null {
 
 const PACES = { fastest: 120, slowest: 900 }
 
-/** An error code that the form explains to the runner; null if the request is valid */
+/** Returns an error code, or null if the request is valid. */
 export function requestFault(request: PlanRequest, today: DateKey): string | null {
   const { weeklyTrainableDays, targetPaceSecPerKm: pace } = request
   if (!isWeekday(weeklyTrainableDays)) return 'invalid-weekly-trainable-days'
@@ -44,7 +44,7 @@ export function requestFault(request: PlanRequest, today: DateKey): string | nul
   return weekdaysFault(request) ?? aimFault(request, today)
 }
 
-/** The least time for an easy long run, if the race is longer than `km` */
+/** If the race is longer than `km`, an easy long run needs at least `minutes`. */
 const LEAST_LONG_MINUTES: [km: number, minutes: number][] = [
   [42, 90],
   [21, 60],

@@ -8,7 +8,7 @@ import { makePlan } from '../plan-maker/plan.ts'
 import { sampleId, todayOf } from '../people.ts'
 import { planRunnerFor } from './runner.ts'
 
-/** The newcomer requests the plan on the Sunday of her first week, after at most three runs, from Tuesday on. */
+/** The newcomer runs on Tuesday, Thursday and Saturday at most, and requests the plan on Sunday. */
 test.each<[string, number[], { weekKm: number; longestKm: number; firstLongKm: number }]>([
   ['nothing', [], { weekKm: 15, longestKm: 3.5, firstLongKm: 5 }],
   ['a short run', [3], { weekKm: 15, longestKm: 3.5, firstLongKm: 5 }],

@@ -60,7 +60,7 @@ function easyPaceOf(runs: readonly Run[]): number | undefined {
   return paces[Math.floor(paces.length / 2)]
 }
 
-/** The runs of the previous block. For the next one, they are assumed to be done as planned. */
+/** The runs of the previous block. The next one assumes that they are done as planned. */
 const plannedDistances = ({ previousBlockPlan = [] }: Partial<PlanRequest>): DatedDistance[] =>
   previousBlockPlan.flatMap(({ date, sessions }) =>
     sessions
@@ -79,7 +79,7 @@ type Volume = Pick<PlanRunner, 'weekKm' | 'longestKm' | 'isAssumed'>
 const longestOf = (distances: readonly Pick<DatedDistance, 'km'>[]) =>
   Math.max(0, ...distances.map(({ km }) => km))
 
-/** How much somebody ran in the weeks before a day */
+/** How much somebody ran in the weeks up to a day */
 function volumeBefore(distances: readonly DatedDistance[], day: DateKey): Volume {
   const since = shiftDateKey(day, -7 * WEEKS_BACK)
   return {
@@ -140,7 +140,7 @@ export function planRunnerFor(
   })
   const known = volumes.find(({ weekKm }) => weekKm)
   const assumed = assumedVolume(weeklyTrainableDays, longestOf(bests))
-  // In the first two weeks, nobody knows the usual week yet, but the longest run is known.
+  // In a runner's first two weeks, nobody knows their usual week yet, but their longest run is known.
   const isFirst = !planned.length && daysSinceFirstActivity(glance) < FIRST_DAYS
   const isLittle = !known || (isFirst && known.weekKm < assumed.weekKm)
   const volume = isLittle

@@ -4,7 +4,7 @@ import { sessionDetails } from '../runs/planned.ts'
 import type { Session, Step } from '../runs/sessions.ts'
 import type { DraftedSession } from './draft.ts'
 
-/** A week in which a team trains together three times, each by their own feel: no pace fits them all. */
+/** A week in which a team trains together three times. No pace fits all members, so they run by feel. */
 
 const ANY_THRESHOLD = 300
 const EASY = 0.8

@@ -8,7 +8,7 @@ import { diaryOf } from '../training/diary.ts'
 import type { Activity } from '../runs/activity.ts'
 import { bestEfforts, EFFORT_DISTANCES } from '../runs/efforts.ts'
 
-/** For each distance the runner's fastest run, or the personal best in the profile if that is faster */
+/** For each distance, the runner's fastest run, or the personal best in the profile if that is faster */
 export function bestEffortsOf(
   world: World,
   userId: number,

@@ -9,7 +9,7 @@ import { METRES, profileOf } from './athlete-profile.ts'
 import { orvPowerOf } from './orv-power.ts'
 import { anchorPromptOf } from './pace-anchor.ts'
 
-/** The fastest recent times for the profile's distances, in seconds */
+/** The fastest recent times over the distances in `METRES`, in seconds */
 function recentTimes(world: World, userId: number): Map<string, number> {
   const { distances } = bestEfforts(diaryOf(world, userId).activities, todayOf(world, userId))
   return new Map(

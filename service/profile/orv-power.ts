@@ -37,7 +37,7 @@ const SPREAD: Record<Archetype, { long: number; short: number }> = {
 /** The effort over a hundred metres */
 const SPRINT_EFFORT = 1.62
 
-/** All zones but the fastest only depend on the threshold, as they do in the plan and for runs. */
+/** All zones but the fastest depend only on the threshold. */
 function bandsOf(threshold: number, hasSprinted: boolean) {
   const anchors = readPaceAnchors(loadProfile(threshold))
   const { lt1, lt2, critical, mas, speedEndurance } = anchors
@@ -103,8 +103,8 @@ export const orvPowerTable = () =>
 // ---- One runner ----
 
 /**
- * If the short race times are clearly better than the long ones, it is the fast type; the other way round, the enduring
- * one.
+ * Runners whose short races are clearly better than their long ones are of the fast type; the other way round, of the
+ * enduring type.
  */
 function archetypeOf(form: ProfileTexts): Archetype {
   const [five, ten, half, marathon] = (['pb5k', 'pb10k', 'pbHalfMarathon', 'pbMarathon'] as const).map(
@@ -119,8 +119,8 @@ function archetypeOf(form: ProfileTexts): Archetype {
 const PILLAR_TILT: Record<Archetype, number> = { 耐力型: -2.4, 均衡型: 0.6, 速度型: 3.1 }
 
 /**
- * If the profile has no threshold pace and no race time from which to estimate it, there is no score, only the watch's
- * threshold, or null if that isn't known, either.
+ * If the profile has neither a threshold pace nor a race time from which to estimate it, there is no score. The result
+ * is then the watch's threshold, or null if that isn't known.
  */
 export function orvPowerOf(
   profile: AthleteProfile,
@@ -136,7 +136,7 @@ export function orvPowerOf(
   if (!estimate)
     return watchThreshold && { has_anchor: false, watch_threshold_pace_sec_per_km: watchThreshold }
   const { ltSec: threshold, vdot, basis } = estimate
-  // If the rating is based on a race time, the prediction for that distance isn't slower, either.
+  // If the rating is based on a race time, the prediction for that distance isn't slower than that time.
   const own = personalBestFieldOf(basis)
   const seconds = own && parseClockTime(form[own.field])
   const ran = new Map(recentTimes)

@@ -21,7 +21,7 @@ const ALL_OUT = 0.55
 /** Runners who don't want to be asked */
 export const dismissedAnchorPrompts = worldPart('pace-anchor-dismissals', () => new Set<number>())
 
-/** The time in seconds, if the run was about as long as the distance and run at full effort; otherwise 0 */
+/** The time in seconds, if the run was about as long as the distance and at full effort; otherwise 0 */
 function timeOver(metres: number, { item, bestTimes }: Activity): number {
   const { distance, effortScore } = item.summary ?? {}
   const isWholeRun = distance && Math.abs((distance * 1000) / metres - 1) < 0.03
@@ -69,7 +69,7 @@ export function anchorPromptOf(world: World, userId: number): Required<PaceAncho
   const candidates = PB_PACE_FACTORS.flatMap((race) => candidateOver(race, runs, form[race.key]))
   const anchor = anchorStateOf(form)
   return {
-    // With a candidate, the profile is outdated or incomplete.
+    // A candidate means that the profile is outdated or incomplete.
     anchorSource: anchor === 'unknown' || candidates.length ? 'missing' : anchor,
     dismissed: dismissedAnchorPrompts(world).has(userId),
     candidates,

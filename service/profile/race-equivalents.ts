@@ -4,7 +4,7 @@ import { oxygenCost, sustainableShare, vdotFromEffort } from '../../src/training
 import { formatClockDuration } from '../../src/training/format.ts'
 import { formatPaceFromTotals } from '../../src/training/quantities.ts'
 
-/** Converts a race time: into times over other distances at the same ability, and into training paces. */
+/** Converts a race time into times over other distances at the same ability, and into training paces. */
 
 export const RACES: [name: string, metres: number][] = [
   ['800 米', 800],

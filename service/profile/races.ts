@@ -11,7 +11,7 @@ import type { StoredGoal, StoredProfile } from './athlete-profile.ts'
 const sessionOf = ({ trainSets }: Diary, { goalId }: StoredGoal) =>
   trainSets.find(({ details }) => details?.raceGoalId && details.raceGoalId === goalId)
 
-/** If a cancelled race is entered again unchanged, its session comes back as it was. */
+/** If a cancelled race is restored unchanged, its session comes back as it was. */
 function putInCalendar(diary: Diary, goal: StoredGoal) {
   const session = sessionOf(diary, goal)
   const calledOff = diary.calledOff.get(JSON.stringify(goal))
@@ -60,7 +60,7 @@ export function updateRacesInCalendar(
   }
 }
 
-/** Adds or changes one race of the profile. */
+/** Stores one race in the profile and in the calendar. */
 export function storeGoal(diary: Diary, { raceGoals }: StoredProfile, goal: StoredGoal) {
   const stored = raceGoals.find(({ goalId }) => goalId === goal.goalId)
   if (stored) replaceRecord(raceGoals, stored, goal)
@@ -69,8 +69,8 @@ export function storeGoal(diary: Diary, { raceGoals }: StoredProfile, goal: Stor
 }
 
 /**
- * Restores a race as it was before the coach changed it, or removes one that he added. False if there is nothing to
- * undo
+ * Restores a race that the coach changed or removed, or removes one that he added. Returns false if there is nothing to
+ * undo.
  */
 export function undoGoal({ raceGoals }: StoredProfile, goalId: string, previous: unknown): boolean {
   const stored = raceGoals.find((goal) => goal.goalId === goalId)

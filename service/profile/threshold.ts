@@ -30,7 +30,7 @@ function usualPaceOf(world: World, userId: number): number | undefined {
 const SHORTEST_KM = 1.5
 
 /**
- * The threshold of the profile, or one calculated from its race times. Without these it is estimated from the usual
+ * The threshold of the profile, or one calculated from its race times. Without these, it is estimated from the usual
  * pace; undefined if there are no recent runs, either
  */
 export function thresholdOf(world: World, userId: number): number | undefined {
@@ -43,7 +43,7 @@ export function thresholdOf(world: World, userId: number): number | undefined {
   return usual && Math.round(usual / EASY_SHARE)
 }
 
-/** A watch's runs that are older keep the zones that they had, unless they were corrected. */
+/** Older runs from a watch keep the zones that they had, unless they were corrected. */
 const DAYS_FOLLOWING = 90
 
 /**

@@ -38,7 +38,7 @@ const answerWith = (change: Change) => async (c: ServiceContext) => {
 /**
  * Corrections of activities. What was recorded is kept, and can be restored.
  *
- *   POST /api/sample/repair-heart-rate  {trainResultId}   corrects the run's heart rate as on import
+ *   POST /api/sample/repair-heart-rate  {trainResultId}   corrects a run's heart rate as the automatic correction would
  */
 const routes: Routes = (api) => {
   const path = '/statistic/train/:id{[0-9]+}'
@@ -106,7 +106,7 @@ const routes: Routes = (api) => {
     return ok(c, { heartRateAutoCorrectionEnabled })
   })
 
-  // ---- Corrections by their own id, those that the coach drafted among them ----
+  // ---- The coach's drafts, and undoing any correction by its own id ----
 
   const corrections = (kind: CorrectionKind, name: string) => {
     const one = `/statistic/train/${name}-corrections/:id{[0-9]+}`

@@ -14,7 +14,7 @@ import {
   wantsFeelingReminder,
 } from '../training/feeling.ts'
 
-/** How runners felt during their activities, and which one the app asks them about. */
+/** How runners felt during their activities, and about which activity the app asks them. */
 const routes: Routes = (api) => {
   const reminders = '/user/training-reminder-preferences'
   api.get(reminders, (c) =>

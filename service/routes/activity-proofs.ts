@@ -4,7 +4,7 @@ import { userIdOf } from '../sign-in-sessions.ts'
 import { ownActivity } from '../training/own-diary.ts'
 import { addProof, isDescription, proofsOf, removeProof } from '../training/proofs.ts'
 
-/** The photos that show the caller's own activities. */
+/** The photos that prove the caller's own activities */
 const routes: Routes = (api) => {
   const ofActivity = '/statistic/train/:id{[0-9]+}/proofs'
   api.get(ofActivity, (c) => {

@@ -46,7 +46,7 @@ const routes: Routes = (api) => {
     return answer(c)
   })
 
-  // ---- Runs that were faster than the profile says ----
+  // ---- Personal bests that recent runs suggest ----
 
   api.get('/ai/athlete-profile/pace-anchor-prompt', (c) => ok(c, anchorPromptOf(c.get('world'), userIdOf(c))))
   api.post('/ai/athlete-profile/pace-anchor-prompt/confirm', async (c) => {
@@ -83,7 +83,6 @@ const routes: Routes = (api) => {
     const profile = profileOf(c.get('world'), userIdOf(c))
     const before = [...profile.raceGoals]
     const isUndone = undoGoal(profile, c.req.param('goalId'), previous)
-    // Also updates the race's session in the calendar.
     updateRacesInCalendar(ownDiary(c), before, profile.raceGoals, todayOf(c.get('world'), userIdOf(c)))
     return isUndone ? ok(c) : refuse(c, 'training-goal-not-found')
   })

@@ -21,7 +21,7 @@ const routes: Routes = (api) => {
   api.get(
     '/auth/session',
     publicRoute,
-    // Not being signed in is an ordinary answer here; only a session that has ended is a failure.
+    // Somebody who sends no token gets HTTP 200 with a refusal; HTTP 401 means that the session has ended.
     async (c, next) => (sentToken(c) ? next() : refuse(c, 'not-signed-in', 401)),
     requireUser,
     (c) => ok(c, renewSession(c)),

@@ -56,7 +56,7 @@ const routes: Routes = (api) => {
     return c.body(await found.file.arrayBuffer(), 200, {
       'Content-Type': found.file.type || 'application/octet-stream',
       'X-Content-Type-Options': 'nosniff',
-      // Opened by itself, the file must not run as a page of this origin.
+      // If somebody opens the file directly, its scripts must not run on this origin.
       'Content-Security-Policy': "sandbox; default-src 'none'; style-src 'unsafe-inline'",
     })
   })

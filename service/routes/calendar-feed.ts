@@ -7,7 +7,7 @@ import { calendarFeedTokens, feedOf, ownerOfFeed } from '../training/calendar-fe
 import { publicRoute, userIdOf } from '../sign-in-sessions.ts'
 import { teamSessionsOf } from '../teams/sessions.ts'
 
-/** The address under which calendar apps read the runner's plan. Anybody who knows the address can read it. */
+/** The address under which calendar apps read the runner's plan. Anybody who knows it can read the plan. */
 const routes: Routes = (api) => {
   const path = '/schedule/calendar-feed'
   api.get(path, (c) => ok(c, { token: calendarFeedTokens(c.get('world')).get(userIdOf(c)) ?? null }))

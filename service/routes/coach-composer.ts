@@ -10,12 +10,12 @@ const LISTENING = 900
 /** Enough for a minute of compressed speech */
 const LARGEST_RECORDING = 5 * 2 ** 20
 
-/** What the runner can mention to the coach, the coach's voices, and speech input */
+/** Speech input, people to mention to the coach, and the schools of training in whose manner he can answer */
 const routes: Routes = (api) => {
   api.get('/ai/mention-directory', (c) => ok(c, mentionDirectory(c.get('world'), userIdOf(c))))
   api.get('/ai/coach-voices', (c) => ok(c, COACH_VOICES))
 
-  /** There is no speech recognition here: every recording says what `POST coach {hears}` has set. */
+  /** There is no speech recognition here: the answer is the text `hears`, which `POST coach` can change. */
   api.post('/langchain/voice-input', async (c) => {
     const world = c.get('world')
     if (!hasAgreed(world, userIdOf(c), 'AI_DATA_PROCESSING')) return refuse(c, 'ai-consent-required')

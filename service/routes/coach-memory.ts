@@ -28,7 +28,7 @@ const routes: Routes = (api) => {
     return ok(c, void facts.splice(facts.indexOf(known), 1))
   })
 
-  // ---- Facts that he suggests to remember ----
+  // ---- Facts that the coach suggests remembering ----
 
   const suggestion = '/ai/memory/suggestions/:suggestionId'
   const suggestionIn = (c: ServiceContext) => own(c).suggestions.get(c.req.param('suggestionId')!)
@@ -72,7 +72,7 @@ const routes: Routes = (api) => {
     return ok(c, void notes.splice(notes.indexOf(known), 1))
   })
 
-  // ---- Notes that he suggests ----
+  // ---- Notes that the coach suggests ----
 
   const drafts = '/ai/coach-notes/drafts'
   api.post(`${drafts}/regenerate`, async (c) => {

@@ -7,17 +7,17 @@ import { userIdOf } from '../sign-in-sessions.ts'
 const BETWEEN_QUESTIONS = 60_000
 
 /**
- * How the coach behaves in the sample world; `sample.ts` tells what else can be switched.
+ * How the coach behaves in the sample world. `sample.ts` explains such switches.
  *
  *   POST coach  {pace: 0}                          he answers at once; 1 is as people speak, 0.2 five times as fast
  *   POST coach  {mayRead: true}                    he looks at the records without asking first
- *   POST coach  {hears: '…'}                       what he understands of a voice note; '' is silence
- *   POST coach  {failures: ['agent-loop-failed']}  the next answers break off with these errors, one each
+ *   POST coach  {hears: '…'}                       what speech input recognises in each recording; '' is silence
+ *   POST coach  {failures: ['agent-loop-failed']}  the next answers end with these errors, one each
  *   POST coach  {silences: 1}                      so many of the next streams fall silent after their first event
- *   POST coach-conversation {questions: ['…']}     the caller has asked all this already, the last a minute ago
+ *   POST coach-conversation {questions: ['…']}     adds a conversation with these questions, the last asked a minute ago
  *
- * The failure `ai-consent-required` acts as if the runner hadn't agreed to the use of AI. A stream breaks after its first
- * event with `POST cut {path: '*chat-stream', after: 60, times: 1}`, and is refused with `POST refuse`.
+ * The failure `ai-consent-required` acts as if the runner hadn't agreed to the use of AI. A stream is refused
+ * with `POST refuse`, and breaks after its first event with `POST cut {path: '*chat-stream', after: 60, times: 1}`.
  */
 const routes: Routes = (api) => {
   api.post('/sample/coach', async (c) =>

@@ -8,8 +8,8 @@ import { userIdOf } from '../sign-in-sessions.ts'
 import { eventStream, HEARTBEAT_MS, nextChange } from '../streams.ts'
 
 /**
- * The coach's answers, as server-sent events. If the same message is sent again after a lost connection, the same answer
- * is sent from its beginning: what he has said so far at once, the rest as he goes on. Nothing is stored twice.
+ * The coach's answers, as server-sent events. If the last question is sent again after a lost connection, its answer is
+ * sent from the beginning: what he has said so far at once, the rest as he goes on. Nothing is stored twice.
  */
 const routes: Routes = (api) => {
   const one = '/langchain/conversations/:id{[0-9]+}'

@@ -10,7 +10,7 @@ import { teamSessionsOf } from '../teams/sessions.ts'
 
 const own = (c: ServiceContext) => bindingsOf(c.get('world'), userIdOf(c))
 
-/** The runner's planned sessions and those of their teams, in the version that applies to the runner */
+/** The runner's coming sessions: their own, and the team sessions in which they take part, in their group's version */
 function toSend(c: ServiceContext, from: string, to: string) {
   const [world, userId] = [c.get('world'), userIdOf(c)]
   const today = todayOf(world, userId)

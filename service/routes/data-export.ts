@@ -11,7 +11,7 @@ const routes: Routes = (api) => {
     if (runningDataExports(world).has(userId)) return refuse(c, 'data-export-in-progress')
     runningDataExports(world).add(userId)
 
-    // Headers that weren't sent are left out, because an empty one would name another world.
+    // Headers that weren't sent are left out, because an empty `X-Sample-World` would name another world.
     const headers = WHO.flatMap((name): [string, string][] => {
       const value = c.req.header(name)
       return value === undefined ? [] : [[name, value]]

@@ -23,7 +23,7 @@ const VENDORS = ['garmin', 'coros', 'huawei', 'suunto', 'zepp', 'polar'] as cons
 
 const own = (c: ServiceContext) => bindingsOf(c.get('world'), userIdOf(c))
 
-/** A vendor's code is a secret, so it is only sent to the product's own hosts. */
+/** A vendor's code is a secret, so it is only sent to this service's host or the product's own. */
 const knownHost = (c: ServiceContext, host: string | undefined) =>
   host && (host === new URL(c.req.url).hostname || isOwnWebHost(host)) ? host : null
 
@@ -142,7 +142,7 @@ const appleHealth: Routes = (api) => {
   })
 }
 
-// ---- From the mini-program to a browser ----
+// ---- A browser binds a watch for the mini-program ----
 
 const handoff: Routes = (api) => {
   api.post('/device-binding/handoff', async (c) => {

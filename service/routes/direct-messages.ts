@@ -97,7 +97,6 @@ const routes: Routes = (api) => {
 
   // ---- One message ----
 
-  /** Only finds messages that the caller may still see. */
   const ofMessage =
     (answer: (c: ServiceContext, message: StoredMessage) => Response | Promise<Response>) =>
     (c: ServiceContext) => {

@@ -35,7 +35,7 @@ import { diaryOf } from '../training/diary.ts'
 const LONGEST_REQUEST = 80
 const LONGEST_SUFFIX = 16
 
-/** Null if the settings are invalid */
+/** Null for invalid settings, but not for a `pokeSuffix` that is too long */
 function settingsIn(body: unknown): Partial<FriendSettings> | null {
   if (!isRecord(body)) return null
   const { searchable, friendsCanSeeTraining, pokeSuffix } = body
@@ -80,7 +80,7 @@ const routes: Routes = (api) => {
     return ok(c, changeFriendSettings(c.get('world'), userIdOf(c), changes))
   })
 
-  // ---- Somebody else ----
+  // ---- One other person ----
 
   const friend = '/friends/:userId{[0-9]+}'
 

@@ -13,7 +13,7 @@ import {
 } from '../plans/proposals.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
 
-/** Plans that the coach made: long ones, and the days that he drafts in a conversation */
+/** Plans that the coach made: long ones, and sessions that he drafted in a conversation */
 const routes: Routes = (api) => {
   const one = '/ai/generated-plans/:id{[0-9]+}'
   const idIn = (c: ServiceContext) => Number(c.req.param('id'))

@@ -18,7 +18,7 @@ const routes: Routes = (api) => {
     return ok(c, { memberStatusShared })
   })
 
-  /** Stores whether the runner shares nights or injuries with one of their teams, by `?shared=true` or `false`. */
+  /** Stores whether the runner shares nights or injuries with one of their teams, as `?shared=` says. */
   const decide =
     (change: (c: OfTeam, teamId: number, isShared: boolean) => unknown, answer: typeof nightSharing) =>
     (c: OfTeam) => {

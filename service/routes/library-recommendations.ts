@@ -19,7 +19,7 @@ import { teamsOf } from '../teams/teams.ts'
 const FEED = 10
 const DESK = 2
 
-/** Books and chapters that are recommended to teams. A recommendation is stored as a thought that is marked as one. */
+/** Books and chapters that are recommended to teams. A recommendation is a thought with `isRecommendation`. */
 const routes: Routes = (api) => {
   const reader = (c: ServiceContext) => readerOf(c.get('world'), userIdOf(c))
 
@@ -53,7 +53,7 @@ const routes: Routes = (api) => {
       teams,
     })
   })
-  /** Refuses a second recommendation of the same book; `thoughts.ts` stores everything else. */
+  /** Refuses a second recommendation of the same book; `thoughts.ts` answers all other requests. */
   api.post('/library/thoughts', async (c, next) => {
     const { recommend, title } = await c.req.json<Record<string, unknown>>()
     const isAgain = recommend === true && hasRecommended(c.get('world'), userIdOf(c), trimmedText(title))

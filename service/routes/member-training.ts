@@ -28,7 +28,7 @@ interface OtherRunner {
   userId: number
   team?: Team
   visibility: Visibility
-  /** What the caller may see of them, the oldest first */
+  /** Those that the caller may see, the oldest first */
   activities: readonly Activity[]
   today: DateKey
 }
@@ -99,9 +99,9 @@ const plans: Answer = (c, { userId, team }) =>
     ),
   )
 
-// ---- Figures that are calculated from all activities ----
+// ---- Figures that are calculated from many activities ----
 
-/** Refused if the runner doesn't share these figures, or shares no activities but those of the team's plan. */
+/** Refused unless the runner shares these figures, and all activities that aren't private. */
 const ifAllShared =
   (part: 'fitness' | 'stamina' | 'bestEfforts', answer: Answer): Answer =>
   (c, runner) =>
@@ -129,10 +129,10 @@ const stamina = (c: ServiceContext, { userId, activities: seen, today }: OtherRu
   } satisfies SharedStamina
 }
 
-/** A day's load ratio is calculated from the four weeks until then. */
+/** A day's load ratio is calculated from the four weeks that end with it. */
 const RATIO_DAYS = 28
 
-/** With a hidden run in these weeks, the ratio would be wrong. It is left out as if there were too few records. */
+/** With a hidden activity in these weeks, the ratio would be wrong, so the answer says that records are missing. */
 const trend = forDays((c, { userId, activities: seen }, range) => {
   const world = c.get('world')
   const answer = loadTrend(world, seen, range)

@@ -4,10 +4,10 @@ import { storeFile } from '../files.ts'
 const LARGEST_FILE = 15 * 2 ** 20
 
 const routes: Routes = (api) => {
-  /** The sample world has no mini-program. */
+  /** There is no real mini-program that a link could open. */
   api.get('/mini-program/links/:kind', (c) => ok(c, { available: false, link: null }))
 
-  /** Files on their way to the mini-program's save page, which requests them by their id. */
+  /** Stores a file for the mini-program's save page, which gets its id. */
   api.post('/mini-program/files', async (c) => {
     const { file } = await c.req.parseBody()
     if (!file || typeof file === 'string') return refuse(c, 'invalid-request')

@@ -63,7 +63,7 @@ const routes: Routes = (api) => {
 
   /**
    * POST team-session {teamId: 501, by: 'captain', members: ['member'], date: '2026-12-24', name: '绿道慢跑'}  plans
-   * a session for them; with the `id` from the answer and the same date it renames that session instead.
+   * a session for these members; with the `id` from the answer and the same date it renames that session instead.
    */
   api.post('/sample/team-session', async (c) => {
     const world = c.get('world')

@@ -10,7 +10,7 @@ import { userIdOf } from '../sign-in-sessions.ts'
 import { membersOnly, ownTeam } from '../teams/team-access.ts'
 import { ownDiary } from '../training/own-diary.ts'
 
-/** How long the coach takes for an analysis */
+/** How long the coach takes for an answer */
 const THINKING_MS = 600
 const LARGEST_FILE = 20_000_000
 

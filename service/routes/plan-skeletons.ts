@@ -16,7 +16,7 @@ const routes: Routes = (api) => {
    * POST plans {pace: 0}                        plans are there at once; 1 takes some 25 seconds
    * POST plans {ahead: 3}                       three other plans come before the next one
    * POST plans {failure: 'CONSTRAINT_CONFLICT'} the next one fails with this code
-   * POST plans {waitsAt: 'validated'}           every plan stops at this step, or in the `queue`, until this changes
+   * POST plans {waitsAt: 'validated'}           plans stop before this step until this changes; 'queue' needs `ahead`
    * POST plans {silence: 60}                    the next stream of any job says nothing for so many seconds
    */
   api.post('/sample/plans', async (c) => {
@@ -47,7 +47,7 @@ const routes: Routes = (api) => {
     return ok(c, versionsOf(plansOf(c.get('world'), userIdOf(c))).slice(0, limit))
   })
 
-  // ---- One of them ----
+  // ---- One plan ----
 
   const planIn = (c: ServiceContext, id: unknown) => planWithId(c.get('world'), userIdOf(c), Number(id))
   const unknown = (c: ServiceContext) => fail(c, 404, 'plan-skeleton-not-found')
@@ -69,7 +69,7 @@ const routes: Routes = (api) => {
     const fault = restoreDay(c.get('world'), kept, c.req.param('date'))
     return fault ? refuse(c, fault) : ok(c, kept.plan)
   })
-  /** The position of a calendar's session in its plan */
+  /** Where in its plan a session of the calendar is */
   api.get('/ai/plan-skeletons/calendar-session/:trainSetId{[0-9]+}', (c) => {
     const place = planPositionOf(c.get('world'), userIdOf(c), Number(c.req.param('trainSetId')))
     return place ? ok(c, place) : fail(c, 404, 'plan-session-not-found')

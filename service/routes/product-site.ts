@@ -5,8 +5,8 @@ import { ok, type Routes } from '../responses.ts'
 import { worldPart } from '../world.ts'
 
 /**
- * Stands in for the product's site, where the apps look for the newest web bundle and the newest Android app. There are
- * none before a test releases them. The simulated phone looks here instead.
+ * Stands in for the product's site, where the apps look for the newest web bundle and the newest Android app.
+ * `fake-host.ts` sends their requests here. Nothing is published until a test releases it.
  */
 
 interface Published {

@@ -5,7 +5,7 @@ import { fail, ok, refuse, type Routes } from '../responses.ts'
 import { publicRoute, userIdOf } from '../sign-in-sessions.ts'
 import { diaryOf, scheduleBetween } from '../training/diary.ts'
 
-/** Activities for the runner's own scripts, and the keys with which these may read them */
+/** Activities for scripts that runners write, and the keys that such scripts need */
 const routes: Routes = (api) => {
   api.get('/public-api/keys', (c) => ok(c, apiKeysOf(c.get('world'), userIdOf(c))))
   api.post('/public-api/keys', async (c) => {

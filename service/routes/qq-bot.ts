@@ -9,7 +9,7 @@ import { ok, refuse, type Routes } from '../responses.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
 
 /**
- * The link between the caller's QQ account and a team's QQ bot. A sample switch writes to the team's QQ group:
+ * The link between the caller's QQ account and a team's QQ bot. For tests, this sends a message to a team's QQ group:
  *
  *   POST sample/qq-group  {words: '@Bot 绑定 12345678', qqNumber: '2837461', team: '江湾跑团'}
  */

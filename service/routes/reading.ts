@@ -46,7 +46,7 @@ function trainingOf(c: ServiceContext): RunnerTraining {
   }
 }
 
-/** A runner's marks in books, which nobody else sees, and explanations of passages */
+/** Private marks in books, and the coach's explanations of passages */
 const routes: Routes = (api) => {
   const marksOf = (c: ServiceContext, target: string) =>
     marksIn(c.get('world'), userIdOf(c), target).map((mark) => ({ ...mark, target }))
@@ -84,7 +84,7 @@ const routes: Routes = (api) => {
     onMark((c, target, mark) => removeMark(c.get('world'), userIdOf(c), target, mark)),
   )
 
-  // ---- The coach on a passage ----
+  // ---- The coach explains a passage ----
 
   /** A passage of a library book, of an uploaded one, or of what the coach quoted */
   type Sent = Partial<CitationKey> & {

@@ -12,26 +12,26 @@ import {
 import { setFeelingReminder } from '../training/feeling.ts'
 
 /**
- * Switches under /api/sample/ with which a test or a developer changes the sample world from outside. They take JSON and
- * are never delayed, refused or cut themselves. Only those that change the caller's own records need a sign-in. `person`
- * is an account's name; `path` is written as the client writes it, after /api, and `*` in it stands for anything. Other
- * rooms add theirs in their own route files, each with such a line.
+ * Switches under /api/sample/ with which a test or a developer changes the sample world from outside. Bodies are JSON.
+ * `delay`, `refuse` and `cut` don't affect the switches themselves. Only those that change the caller's own records need
+ * a sign-in. `person` is an account's name; `path` is written as the client writes it, after /api, and `*` in it stands
+ * for anything. Other route files have further switches.
  *
  *   POST sign-in          {person: 'veteran'}                       signs this browser in without a password; the app asks
  *                                                                 how the last run felt only with {isAsked: true}
  *   POST end-sessions     {person: 'runner'}                        signs them out everywhere; without `person`, this browser
  *   POST expire-sessions  {person: 'runner'}                        the same, but as if the sessions had expired
  *   POST stale-csrf       {}                                        the next write of every page is refused with 403
- *   GET  code?to=a@b.cn                                             the last code sent there, or to anyone
- *   POST clock            {days: 1, hours: 2, minutes: 30}          the world's clock runs ahead by that much more
- *   POST clock            {to: '2026-12-23T18:00:00+08:00'}         it is now this moment
- *   POST delay            {path: '/schedule/query', ms: 3000}       it answers late; what it did is done at once
+ *   GET  code?to=a@b.cn                                             the last code sent there; without `to`, the last of all
+ *   POST clock            {days: 1, hours: 2, minutes: 30}          moves the world's clock ahead by that much
+ *   POST clock            {to: '2026-12-23T18:00:00+08:00'}         sets the world's clock to this moment
+ *   POST delay            {path: '/schedule/query', ms: 3000}       answers late, but does its work at once
  *   POST refuse           {path: '/team/*', msg: 'team-not-found'}  refused in the envelope; nothing is done
  *   POST refuse           {path: '*', status: 503, times: 1}        an HTTP failure with an empty body, once
  *   POST refuse           {path: '*', status: 409, body: {…}}       any body, as text or JSON
- *   POST cut              {path: '/ai/*', after: 200}               done, but the line breaks after so many bytes
+ *   POST cut              {path: '/ai/*', after: 200}               done, but the connection breaks after so many bytes
  *   POST behave           {}                                        ends all delays, refusals and cuts
- *   POST speak            {otherwise: true}                         answers take the other forms that a service may give them
+ *   POST speak            {otherwise: true}                         answers come in the real service's other forms
  *   POST forget           {}                                        the world begins anew
  *
  * `delay`, `refuse` and `cut` also take {method: 'POST'} and {times: 2}; without `times` they last until `behave`.

@@ -42,13 +42,13 @@ import {
 import { changeSession, planSession } from '../training/sessions.ts'
 import { staminaScores } from '../body/stamina.ts'
 
-/** Answers from the caller's own training. */
+/** Calculates the answer from the caller's own training. */
 const fromDiary = (answer: (diary: Diary, today: DateKey) => unknown) => (c: ServiceContext) => {
   const diary = ownDiary(c)
   return ok(c, answer(diary, todayOf(c.get('world'), diary.userId)))
 }
 
-/** Answers from the caller's own training on the days that the request names. */
+/** Like `fromDiary`, but for the days that the request names */
 const forDays =
   <Path extends string>(answer: (diary: Diary, range: DateRange, c: Context<ServiceEnv, Path>) => unknown) =>
   (c: Context<ServiceEnv, Path>) => {
@@ -127,7 +127,7 @@ const withActivity =
 
 const LONGEST_NAME = 128
 
-/** Closes the links to a run that was hidden or deleted, and to the runs that were merged into it. */
+/** Closes the public links to a run that was hidden or deleted, and to the runs that were merged into it. */
 export function unpublishActivity(c: ServiceContext, { item, parts = [] }: Activity) {
   unpublishShare(c.get('world'), { kind: 'activity', id: item.trainResult.id, userId: userIdOf(c) })
   for (const part of parts) unpublishActivity(c, part)
@@ -210,7 +210,7 @@ const finished: Routes = (api) => {
 }
 
 /**
- * Planned sessions, finished activities, and the figures calculated from them. Everybody reads and writes their own.
+ * Planned sessions, finished activities, and the figures calculated from them. Runners only read and write their own.
  */
 const routes: Routes = (api) => {
   for (const path of ['/schedule/query', '/statistic/train/export'])
@@ -260,7 +260,7 @@ const routes: Routes = (api) => {
     '/statistic/train/load-trend',
     forDays(({ activities }, range, c) => loadTrend(c.get('world'), activities, range)),
   )
-  /** POST stale-load-trend {days: 3}  the last three days are still being summed up; 0 ends it */
+  /** POST stale-load-trend {days: 3}  the trend says that it still lacks the last three days; 0 ends it */
   api.post('/sample/stale-load-trend', async (c) => {
     loadTrendDelay(c.get('world')).daysBehind = (await c.req.json()).days
     return ok(c)

@@ -7,7 +7,7 @@ import { bindQq, qqBindingOf, qqNumberFault, unbindQq } from '../account/qq.ts'
 import { isEmail, personNamed } from '../people.ts'
 import { endSignInSessions, grantSignInSession, personOf, userIdOf } from '../sign-in-sessions.ts'
 
-/** Every change of a login asks for the password again. */
+/** Every change here needs the current password. */
 const checkPassword = createMiddleware<ServiceEnv>(async (c, next) => {
   const { currentPassword, password } = await c.req.json()
   const isRight = await isPasswordOf(c.get('world'), userIdOf(c), currentPassword ?? password)
@@ -22,7 +22,7 @@ const routes: Routes = (api) => {
     const { newPassword } = await c.req.json()
     if (!isAcceptablePassword(newPassword)) return refuse(c, 'invalid-password')
     setPassword(world, userIdOf(c), newPassword)
-    // Signs out everybody who used the old password; this device gets a new session.
+    // Signs out all devices; this one gets a new session.
     endSignInSessions(world, { userId: userIdOf(c) })
     return ok(c, grantSignInSession(c, personOf(c)))
   })

@@ -5,7 +5,7 @@ import { createSegment, findSharedStretches } from '../segments/making.ts'
 import { viewerOf } from '../segments/members.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
 
-/** New segments: those that runners create, and those that are found on runs together */
+/** New segments: those that runners create, and those that are found on group runs */
 const routes: Routes = (api) => {
   api.post('/segments', afterPreparing, async (c) => {
     const [world, userId] = [c.get('world'), userIdOf(c)]
@@ -14,7 +14,7 @@ const routes: Routes = (api) => {
       ? refuse(c, made)
       : ok(c, segmentRecordFor(world, made, viewerOf(world, userId)))
   })
-  // There is nothing to refresh: efforts always follow the activities.
+  // There is nothing to refresh, because efforts are always calculated from the current activities.
   api.post('/segments/refresh', (c) => ok(c))
   api.post('/segments/discover-group-run', afterPreparing, async (c) => {
     const { teamId, activityIds } = await c.req.json()

@@ -61,7 +61,7 @@ const routes: Routes = (api) => {
     const [world, team] = [c.get('world'), requestedTeam(c, teamId)]
     if (!team?.members.has(requestedAttempt(c)!.userId)) return refuse(c, 'member-not-in-team')
     const known = reviewOf(world, requestedSegment(c)!, requestedAttempt(c)!)?.status
-    // An effort that a manager has rejected can't be reported again.
+    // A rejected effort can't be reported again, even if its runner has appealed.
     if (isOwn(c) || known === 'REVOKED' || known === 'APPEALED') return refuse(c, 'segment-attempt-not-found')
     const text = typeof reason === 'string' ? reason.slice(0, 200) : null
     change(c, { status: 'REPORTED', teamId: team.id, reason: text })

@@ -21,7 +21,7 @@ const REPORT_DAYS = 7
 const MOST_HIGHLIGHTS = 30
 const WEEK = 7 * 86_400_000
 
-/** By team and segment: when it was last recommended */
+/** When each segment was last recommended to a team, by the ids of both */
 const recommended = worldPart('recommended-segments', () => new Map<string, number>())
 
 /** All segments, and what happened on them */

@@ -24,7 +24,7 @@ const bodyOf = async (c: ServiceContext) => {
 /** A shared conversation doesn't show what the coach looked at. */
 const isSaid = ({ role, toolCalls }: { role: string; toolCalls?: unknown }) => role !== 'TOOL' && !toolCalls
 
-/** What a link of each kind shows, or why there is none */
+/** What a link of each kind shows, or an error code */
 const SHOWN: Record<string, (c: ServiceContext, id: number) => Promise<Shown | string> | Shown | string> = {
   async activity(c, id) {
     const activity = ownActivity(c, id)
@@ -66,7 +66,10 @@ type SharedRun = NonNullable<SharedCalendarSnapshot['sessions']>[number]
 /** Identifies a run, even if its kind or its distance has changed since. */
 const runOf = ({ date, durationSeconds }: SharedRun) => `${date} ${durationSeconds}`
 
-/** A shared calendar without the runs that were deleted or hidden since; their sessions no longer count as done. */
+/**
+ * A shared calendar without the runs that were deleted, hidden, trimmed or merged since. Sessions whose run is gone no
+ * longer count as done.
+ */
 function withoutGone(diary: Diary, shown: Share['snapshot']) {
   const calendar = shown as SharedCalendarSnapshot
   const now = calendarSnapshot(diary, calendar.dateFrom, calendar.dateTo)
@@ -74,7 +77,7 @@ function withoutGone(diary: Diary, shown: Share['snapshot']) {
   const sessions = calendar.sessions!.filter((session) => still.has(runOf(session)))
   function isStillDone({ date, name }: { date: string; name?: string | null }) {
     const same = now.plans!.filter((plan) => plan.date === date && plan.name === name)
-    // If the planned session was deleted, its run is still there, but no longer linked.
+    // If the planned session was deleted, its run isn't linked any more, so any run on that day counts.
     return same.length ? same.some(({ done }) => done) : sessions.some((run) => run.date === date)
   }
   const plans = calendar.plans!.map((plan) => ({ ...plan, done: plan.done && isStillDone(plan) }))
@@ -82,7 +85,8 @@ function withoutGone(diary: Diary, shown: Share['snapshot']) {
 }
 
 /**
- * A team's session is shown as it is now. The date is missing if it was cancelled, or if the runner has left the team.
+ * A team's session is shown as it is now. Its date is null if it was cancelled, or if the member who shared it has left
+ * the team.
  */
 function shownNow(c: ServiceContext, { kind, id, userId, title, snapshot }: Share) {
   if (kind === 'calendar') return { title, snapshot: withoutGone(diaryOf(c.get('world'), userId), snapshot) }

@@ -2,7 +2,7 @@ import { fail, type Routes } from '../responses.ts'
 import { files } from '../files.ts'
 import { publicRoute } from '../sign-in-sessions.ts'
 
-/** Browsers may show these files. All others are only downloaded, because HTML, for example, could run scripts. */
+/** Browsers may show files of these types. All others are only downloaded: HTML, for example, could run scripts. */
 const SHOWN = /^(image\/(jpeg|png|webp|gif|avif|svg\+xml)|(video|audio)\/[\w.+-]+)$/
 
 /** `bytes=0-1023`, `bytes=1024-` or `bytes=-512`; null if the range is invalid or outside the file */
@@ -25,7 +25,7 @@ const routes: Routes = (api) => {
       'Content-Type': type || 'application/octet-stream',
       'Cache-Control': 'private, max-age=31536000, immutable',
       'X-Content-Type-Options': 'nosniff',
-      // An upload opened by itself must not run as a page of this origin.
+      // If somebody opens the file directly, its scripts must not run on this origin.
       'Content-Security-Policy': "sandbox; default-src 'none'",
       'Accept-Ranges': 'bytes',
       ...(!SHOWN.test(type) && { 'Content-Disposition': 'attachment' }),

@@ -8,7 +8,7 @@ const MOST_DAYS = 366
 const daysOf = (c: ServiceContext) =>
   Math.min(MOST_DAYS, Math.max(1, Math.floor(Number(c.req.query('days'))) || 28))
 
-/** Strength sessions, set by set. Everybody reads and writes their own. */
+/** Strength sessions, set by set. Runners only read and write their own. */
 const routes: Routes = (api) => {
   api.get('/strength/records', (c) => ok(c, strengthRecords(c.get('world'), userIdOf(c), daysOf(c))))
   api.get('/strength/summary', (c) => {

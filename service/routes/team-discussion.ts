@@ -37,7 +37,7 @@ const routes: Routes = (api) => {
   const unreadBy = (c: ServiceContext, { id }: Team) => {
     const { messages, read } = discussionOf(c.get('world'), id)
     const userId = userIdOf(c)
-    // For new members, everything from before counts as read.
+    // For new members, everything before their first request counts as read.
     if (!read.has(userId)) read.set(userId, messages.at(-1)?.id ?? 0)
     const isVisible = visibleTo(c)
     return firstOrLastMessages(messages, Infinity, 'start', (message) => {

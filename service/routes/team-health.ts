@@ -49,7 +49,7 @@ const routes: Routes = (api) => {
   api.post(analysis, (c) => {
     const [world, userId] = [c.get('world'), Number(c.req.param('id'))]
     if (!hasAgreed(world, userIdOf(c), 'AI_DATA_PROCESSING')) return refuse(c, 'ai-consent-required')
-    // Whether somebody agreed to the use of AI is only said to those who may see their status.
+    // Only people who may see a runner's status learn whether that runner agreed to the use of AI.
     if (analysisOf(world, userIdOf(c), userId) && !hasAgreed(world, userId, 'AI_DATA_PROCESSING'))
       return refuse(c, 'subject-ai-consent-required')
     return answer(c, analyse)

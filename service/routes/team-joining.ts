@@ -100,7 +100,7 @@ const routes: Routes = (api) => {
 
   // ---- Invitations ----
 
-  /** Only a complete account name finds somebody, so that nobody can list the accounts. */
+  /** Only a complete account name finds somebody. */
   api.get('/user/search', (c) => {
     const wanted = (c.req.query('username') ?? '').trim().toLowerCase()
     const person = [...people(c.get('world')).values()].find(({ name }) => name.toLowerCase() === wanted)

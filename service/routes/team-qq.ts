@@ -5,7 +5,7 @@ import { worldPart } from '../world.ts'
 
 const CODE_VALID_FOR = 10 * 60_000
 
-/** In how many QQ groups the bot may read a team's plans; the sample team begins with one. */
+/** In how many QQ groups each team has authorised the bot; team 501 begins with one. */
 const groupsReading = worldPart('team-qq-groups', () => new Map([[501, 1]]))
 
 const routes: Routes = (api) => {

@@ -6,7 +6,7 @@ import { isSharingLevel, setSharingLevel, trainingSharing } from '../visibility/
 
 const CURVES = ['shareFitnessWithTeam', 'shareStaminaWithTeam', 'shareBestEffortsWithTeam']
 
-/** The caller's settings for what teammates see of their training */
+/** What the caller lets teammates see of their training */
 const routes: Routes = (api) => {
   api.get('/user/team-sharing', (c) => ok(c, { teams: trainingSharing(c.get('world'), userIdOf(c)) }))
   api.put('/user/team-sharing/:teamId{[0-9]+}', async (c) => {

@@ -127,7 +127,7 @@ const routes: Routes = (api) => {
     return ok(c, { content })
   })
 
-  /** Everybody can leave, except the captain. Others can only be removed by somebody with a higher role. */
+  /** Everybody can leave, except the captain. Removing somebody else takes a higher role than theirs. */
   api.delete(`${path}/member`, membersOnly, async (c) => {
     const team = ownTeam(c)!
     const userIds = idsIn((await bodyOf(c)).userIds)

@@ -35,7 +35,7 @@ const REASONS = Object.keys(THOUGHT_REPORT_REASONS)
 
 // ---- Messages and notices about thoughts ----
 
-/** Posts a thought to the teams and friends to whom it was sent. */
+/** Posts a thought to the teams and friends with whom it is shared. */
 function postInConversations(
   world: World,
   { id: thoughtId, authorId, teamIds, friendIds, createdAt }: Thought,

@@ -4,7 +4,7 @@ import { personNamed } from '../people.ts'
 import { drawPicture, pictureNames } from '../visuals/index.ts'
 
 const routes: Routes = (api) => {
-  /** GET /api/sample/visuals?person=veteran   the coach's pictures for this runner, null if there is too little data */
+  /** GET /api/sample/visuals?person=veteran   the coach's pictures for a runner; `spec` is null without enough data */
   api.get('/sample/visuals', (c) => {
     const world = c.get('world')
     const person = personNamed(world, c.req.query('person') ?? 'veteran')

@@ -30,7 +30,7 @@ function placeFigures(places: readonly TrainSample[]): ActivitySummary {
   }
 }
 
-/** The activity of an outing that has `recorded` samples, from which its route and elevation are read */
+/** The activity of an outing with `recorded` samples; its route and elevation are read from these. */
 export function activityFrom(
   outing: Outing,
   usualLoad: number | null,

@@ -11,13 +11,13 @@ import { piecesOf, slopeFactor, type Outing, type Piece, type Stretch } from './
 export interface Activity {
   /** The record that lists show */
   item: TrainResultItem
-  /** The recordings from which its samples and laps are made: several after a merge, none for a manual entry */
+  /** The recordings from which samples and laps are made; can be several after a merge, none if only totals exist */
   outings: Outing[]
-  /** The training load in each of `LOAD_BANDS`, in their order; empty for manual entries */
+  /** The training load in each of `LOAD_BANDS`, in their order; empty if only totals exist */
   bandLoads: number[]
   /** The best time in seconds for each of `EFFORT_DISTANCES`, 0 if there is none; empty if it isn't a recorded run */
   bestTimes: number[]
-  /** This runner's usual load of a run at that time; null if it isn't known */
+  /** The usual load of this runner's runs at that time; null if it isn't known or needed */
   usualLoad: number | null
   /** Roles that the runner has corrected, by the segment's `roleKey` */
   roles?: Readonly<Record<string, SegmentRole>>
@@ -26,7 +26,7 @@ export interface Activity {
   corrections?: Corrections
 }
 
-/** What was corrected in an activity. After each change, all are applied to the original recording again. */
+/** What was corrected in an activity. Each change applies all corrections to the original recording again. */
 export interface Corrections {
   /** The activity as it was recorded */
   original: Activity

@@ -10,7 +10,7 @@ import { METRES_PER_DEGREE } from '../../src/maps/distance.ts'
 export type Point = readonly [east: number, north: number]
 /** Degrees, WGS-84 */
 export type Position = [longitude: number, latitude: number]
-/** Metres downstream, and north of midstream */
+/** Metres downstream from the middle bridge, and north of midstream */
 export type Spot = readonly [along: number, across: number]
 
 const CENTRE: Position = [117.42, 30.86]
@@ -73,7 +73,7 @@ const HILL_RADIUS = 560
 
 export const parkPath = ring(PARK, 1960, 580)
 export const lakePath = ring(LAKE, 2760, 1660)
-/** From the last street, in a spiral up to the top of the hill */
+/** From a street, in a spiral up to the top of the hill */
 export const hillTrail: Spot[] = [
   ...traceRoute([2600, 1500], [3450, 1900]),
   ...Array.from({ length: 61 }, (_, step): Spot => {

@@ -141,7 +141,7 @@ function wayOf({ course: name, metres }: Route) {
   return { course, rounds, inRounds, turn: (metres - inRounds) / 2 }
 }
 
-/** Where on the course a run turns back, and where it ends, in metres that include all whole rounds */
+/** Where on the course a run turns back, and where it ends: metres from the start, with every whole round added */
 export function turningPointOf(route: Route): { furthest: number; end: number } {
   const { inRounds, turn } = wayOf(route)
   return { furthest: inRounds + turn, end: inRounds }

@@ -66,7 +66,7 @@ export function earlierPlans(runner: SampleRunner, monday: DateKey): EarlierPlan
 export const currentSamplePlan = (runner: SampleRunner, monday: DateKey): MadePlan | undefined =>
   earlierPlans(runner, monday).at(-1)?.made
 
-/** The plan's sessions on a day: none after it ends, undefined before it begins or without a plan */
+/** The plan's sessions on a day: empty after the plan's end, undefined before its start or without a plan */
 export function sessionsOn(made: MadePlan | undefined, date: DateKey): Session[] | undefined {
   if (!made || date < made.arc.startDate) return undefined
   const week = made.plan.weeks.find(({ days }) => days.some((day) => day.date === date))

@@ -2,7 +2,7 @@ import { shiftDateKey, type DateKey } from '../../src/lib/time.ts'
 import type { Activity } from './activity.ts'
 import { FASTEST_RUN, type Piece } from './outing.ts'
 
-/** The distances that count as best efforts */
+/** The distances in metres for which best times are kept */
 export const EFFORT_DISTANCES = [800, 1000, 1500, 3000, 5000, 10_000, 21_097, 42_195] as const
 
 /** The fastest time for a distance anywhere in the run, in seconds; 0 if the run is too short */
@@ -27,7 +27,7 @@ function bestTime(metres: number[], seconds: number[], distance: number): number
   return Math.round(best)
 }
 
-/** The best time for each distance, or 0. From the first piece on that is too fast for a run, nothing counts. */
+/** The best time for each distance, or 0. The first piece that is too fast for a run, and all after it, don't count. */
 export function bestTimes(
   pieces: readonly Piece[],
   distances: readonly number[] = EFFORT_DISTANCES,
@@ -42,7 +42,7 @@ export function bestTimes(
   return distances.map((distance) => bestTime(metres, seconds, distance))
 }
 
-/** The best effort of each activity over one distance, oldest first */
+/** The best effort of each activity over one distance, in the order of the activities */
 export function effortsAtDistance(activities: readonly Activity[], distanceM: number) {
   const place = (EFFORT_DISTANCES as readonly number[]).indexOf(distanceM)
   return activities.flatMap(({ item, bestTimes }) => {

@@ -23,11 +23,11 @@ export interface PlannedOuting {
   watch: WatchFlaws
   /** A runner's sessions in a week share one generator; a team's session has its own. */
   random: Random
-  /** The id of the team session that this was */
+  /** The id of the team's session, if it was one */
   teamSession?: number
   /**
-   * They ran with their team instead. The random numbers are used up all the same, so that the rest of the week doesn't
-   * change.
+   * The runner trained with their team instead. Random numbers are still drawn for this session, or the rest of the
+   * week would change.
    */
   isGivenUp?: boolean
 }

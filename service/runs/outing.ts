@@ -6,8 +6,8 @@ import { heartRateAt, loadPerMinute, stepsPerMinuteAt, type Body } from '../fitn
 import type { Session } from './sessions.ts'
 
 /**
- * One recording and its figures. Ten years of samples would take too much memory, so lists add up the pieces of an
- * outing. `piecesOf` always returns the same ones, and samples are made only when needed, to match their totals.
+ * One recording and its figures. Ten years of samples would take too much memory, so figures in lists are totals of an
+ * outing's pieces. `piecesOf` always calculates the same pieces. Samples with the same totals are made when needed.
  */
 
 export interface Outing {
@@ -49,7 +49,7 @@ export interface WatchFlaws {
   drivesHome?: boolean
 }
 
-/** A distance, or some seconds without moving. A step with both was done by car. */
+/** A distance, or some seconds in one place. A step with both was done by car. */
 export interface OutingStep {
   role: SegmentRole
   effort: number
@@ -62,7 +62,7 @@ export interface OutingStep {
 export interface Piece {
   lap: number
   role: SegmentRole
-  /** Since the start of the outing; seconds include all pauses */
+  /** Since the start of the outing; `startS` includes pauses */
   startM: number
   startS: number
   metres: number

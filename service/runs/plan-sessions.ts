@@ -41,8 +41,8 @@ function partOf(segment: Segment, threshold: number, hasRepeats: boolean): Step 
 }
 
 /**
- * `Repeats` also have a jog after the last repetition. If the plan has none there, its distance is taken from the easy
- * segment after or before, if that is long enough.
+ * `Repeats` also have a jog after the last repetition. If the plan has none there, the jog's distance is taken from the
+ * easy segment after the repetitions or before them, if that is long enough.
  */
 function withLastJogs(run: readonly Segment[]): Segment[] {
   const kilometres = run.map(({ distanceKm }) => distanceKm)
@@ -97,7 +97,7 @@ function nameOf({ purpose, segments = [] }: PlanSession): string {
 const known = <T extends object>(fields: T) =>
   Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined)) as T
 
-/** A plan's sessions by their `planCoach` object, which a calendar session keeps until it is changed */
+/** The plan's session for each `planCoach` object; a calendar session gets a new object when it is changed. */
 const origins = new WeakMap<object, PlanSession>()
 
 /** The session's place in the plan, and the coach's notes on it */
@@ -123,7 +123,7 @@ export function calendarNotes(
   return {
     source: 'AI',
     ...(slot && { slot }),
-    // The plan's own pace text. For repeats it is the pace of the repeats, not of the warm-up; hill repeats have none.
+    // The plan's own pace text. For intervals it is the pace of the repetitions; hill repetitions have none.
     ...(planned.activityType === 'RUN' && { paceRange: planned.pace?.replace(/^(.*)–(.*)\/.*/, '$1-$2') }),
     ...(conditioningKind && { activityType: planned.activityType, conditioningKind }),
     planCoach,
@@ -186,7 +186,7 @@ export function toPlanSession(details: TrainSetDetails): PlanSession {
   let planned = origins.get(details.planCoach ?? details) ?? read.get(details)
   if (!planned) {
     const session = buildSessionDisplay(details)
-    // Sessions written by hand have the same fields with looser types. As in a plan, the distance includes the jogs.
+    // The display has the same fields with looser types. As in a plan, the distance includes the jogs.
     planned = { ...session, distanceKm: sessionTotalKm(session) ?? undefined } as PlanSession
     read.set(details, planned)
   }

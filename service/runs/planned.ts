@@ -20,7 +20,7 @@ import {
 
 /** Converts sessions to the form that calendars store, with the workout as a tree. */
 
-/** The plan's pace, or else a range: a few seconds for hard steps, more for easier ones */
+/** The plan's pace range; without one, a range of a few seconds for hard steps, and a wider one for easier steps */
 function paceBand({ effort, pace: planned }: Step, threshold: number) {
   if (planned) return planned
   const pace = threshold / effort

@@ -49,7 +49,7 @@ function loadLevel(score: number): string {
   return score < 80 ? '偏高' : '很高'
 }
 
-/** If all work together is shorter, it counts as strides, and the whole run decides the zone. */
+/** If the work intervals add up to less, they count as strides, and the whole run decides the zone. */
 const LEAST_WORK_METRES = 1000
 
 /**
@@ -89,7 +89,7 @@ const heartLoad = (seconds: number, effort: number): ActivitySummary => ({
 
 // ---- Everything else ----
 
-/** The heart rate as a share of the heart rate reserve */
+/** The share of the heart rate reserve that is used at this heart rate */
 const effortAt = (heartRate: number, { restingHeartRate, maxHeartRate }: Body) =>
   (heartRate - restingHeartRate) / (maxHeartRate - restingHeartRate)
 

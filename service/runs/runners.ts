@@ -6,7 +6,7 @@ import type { SessionKind } from './sessions.ts'
 
 /** How a sample runner trains. Weeks are counted from the current one, which is 0. */
 export interface SampleRunner {
-  /** How many weeks they have recorded their training */
+  /** For how many weeks they have recorded their training */
   weeks: number
   /** Threshold pace in seconds per kilometre, from the first week (0) to the current one (1) */
   threshold: (life: number) => number
@@ -15,7 +15,7 @@ export interface SampleRunner {
   habit: keyof typeof HABITS
   /** In minutes after midnight, for runners who usually start at the same time */
   startsAt?: number
-  /** The week of the next race, the weeks between races, and their lengths in metres, from the next one back */
+  /** The week of the next race, the weeks between races, and the races' lengths in metres, from the next one back */
   races: { next: number; every: number; metres: number[] }
   /** For how many days an injury has kept them from training */
   restsFor?: number
@@ -23,7 +23,7 @@ export interface SampleRunner {
   until?: number
   /** The first and last week with planned sessions */
   planned?: { from: number; to: number }
-  /** The plan for the next race: its length, and their usual week and longest run when they requested it */
+  /** The plan for the next race: its length, and their weekly kilometres and longest run when they requested it */
   plan?: { weeks: number; usualKm: number; longestKm: number }
   /** Replaces the usual or planned session of a day, by `week:weekday` */
   replacements?: Record<string, SessionKind | SessionKind[]>
@@ -33,7 +33,7 @@ export interface SampleRunner {
   recentOutcomes?: Record<string, Outcome>
 }
 
-/** `made up`: done on another day, so that nobody can be sure which planned session it was */
+/** `made up`: done on another day, so nobody can be sure which planned session it was */
 export type Outcome = 'done' | 'cut short' | 'missed' | 'made up'
 
 /** A runner whose threshold pace and weekly kilometres never change */
@@ -84,7 +84,7 @@ export const SAMPLE_RUNNERS: Partial<Record<SampleName, SampleRunner>> = {
       '-1:4': 'easy',
       '-1:5': 'strides',
     },
-    // Recordings that she can correct: a drive home, steps taken for heartbeats, short laps on the track
+    // Recordings that she can correct: a drive home, steps counted as heartbeats, short laps on the track
     watches: { '-1:6': { drivesHome: true }, '-1:4': { countsSteps: [3000, 6000] }, '-3:2': { reach: 0.97 } },
     recentOutcomes: {
       '-5:6': 'done',

@@ -66,7 +66,7 @@ function speedsOf(
 
 const SECONDS = Array.from({ length: 60 }, (_, second) => `${String(second).padStart(2, '0')}.000Z`)
 
-/** The ISO text of each second. `Date` is only used once a minute, because it is slow. */
+/** The ISO text of each second. `Date` is slow, so it is used only once for each recorded minute. */
 function timestampsFrom(startedAt: number): (second: number) => string {
   let [minute, text] = [NaN, '']
   return (second) => {

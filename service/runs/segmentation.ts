@@ -21,7 +21,7 @@ const mean = (sum: number, seconds: number) => (sum ? round(sum / seconds, 1) : 
 
 const isoMoment = (startedAt: number, seconds: number) => new Date(startedAt + seconds * 1000).toISOString()
 
-/** The figures of a lap whose distance was corrected, with its kilometres if it is longer than one */
+/** The figures of a lap whose distance was corrected, with kilometre splits if it is longer than 1 km */
 function correctedFigures({ originalM, metres, seconds }: Stretch) {
   if (!originalM) return null
   const kilometres = metres > 1000 ? Array.from({ length: Math.ceil(metres / 1000) }, (_, km) => km) : []
@@ -91,7 +91,7 @@ function boutsOf(segments: readonly ActivitySegment[]): ActivitySegment[][] {
 
 const idsOf = (segments: readonly ActivitySegment[]) => segments.map(({ segmentId }) => segmentId)
 
-/** 6 × 1000 米, 7 公里; null if there is no work or its distances differ. Rounded, because nobody stops exactly. */
+/** 6 × 1000 米, 7 公里; null without work or if its distances differ. Rounded to 100 m, as nobody stops exactly. */
 function labelOf(workBouts: readonly ActivitySegment[][]): string | null {
   const distances = workBouts.map(
     (bout) => Math.round(sumOf(bout.map(({ distanceM }) => distanceM!)) / 100) * 100,
@@ -203,7 +203,7 @@ export function segmentationOf({ item, outings, roles }: Activity): Division | n
   }
 }
 
-/** Counts by the roles that the runner has corrected, if there are any. */
+/** Uses the roles that the runner has corrected, if there are any. */
 export const repCountOf = (activity: Activity): number =>
   activity.roles
     ? (segmentationOf(activity)?.segmentation.structure?.workBouts?.length ?? 0)

@@ -42,7 +42,7 @@ export interface Session {
   drills?: PlanAuxiliaryItem[]
   /** If it must take place on a certain course */
   course?: CourseName
-  /** The time at which those who run it together meet, HH:MM */
+  /** The time at which a team meets for it, HH:MM */
   clock?: string
   /** The session's place in the plan, and the coach's notes on it */
   planned?: TrainSetDetails
@@ -54,7 +54,7 @@ export const isRepeats = (part: Step | Repeats): part is Repeats => 'times' in p
 interface SessionConditions {
   /** The kilometres of the whole week */
   weekKm: number
-  /** Counted from the current week; variants of a session alternate by it. */
+  /** Counted from the current week; variants of a session alternate from week to week. */
   week: number
   /** Seconds per kilometre */
   threshold: number

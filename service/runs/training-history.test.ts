@@ -24,7 +24,7 @@ const lastNamed = (name: string) =>
 
 const meanOf = (values: readonly number[]) => sumOf(values) / values.length
 
-/** The figures as calculated from the samples and laps */
+/** The figures as calculated from the samples, laps and load segments */
 function readDetail({ trainResult, trainingLoadSegments }: TrainResultItem) {
   const data = trainResult.data!
   const timed = data.slice(1)

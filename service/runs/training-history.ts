@@ -97,7 +97,7 @@ export function* generateHistory(
     const activity = train(occasion)
     if (occasion.teamSession) activity.item.trainResult.correspondingTeamTrainSetId = occasion.teamSession
     if (!trainSet) continue
-    // It was planned two days earlier; only the runner can say that it was this session.
+    // The session was planned two days before the run, so only the runner can say that they belong together.
     if (occasion.outcome === 'made up') {
       trainSet.date = shiftDateKey(trainSet.date, -2)
       continue

@@ -22,7 +22,7 @@ export interface TeamSession {
   participants: readonly SampleName[]
   /** Answers that some members have already given */
   said: readonly (readonly [SampleName, SignupResponse])[]
-  /** People who didn't sign up, but whose own run on that day counts */
+  /** People who didn't sign up, but whose own run on that day counts as taking part */
   guests: readonly SampleName[]
   /** One for everybody, or one for each group, starting with the fastest */
   versions: readonly { group: string | null; members: readonly SampleName[]; session: Session }[]
@@ -38,8 +38,8 @@ const PLACES: Record<string, { name: string; course: CourseName }> = {
 }
 
 /**
- * Repetitions of that many metres, or one distance in kilometres. `times` and `km` have one value for each group, or a
- * single one for everybody.
+ * Repetitions of `metres`, or one distance in kilometres. `times` and `km` have one value for each group, or a single
+ * one for everybody.
  */
 type Amount = { metres: number; times: number[] } | { km: number[] }
 
@@ -57,14 +57,14 @@ const AMOUNTS: Record<string, Amount> = {
   '502 1:2': { km: [6] },
 }
 
-/** Members who declined, or who went with their other team */
+/** Members who stay away, or go with their other team */
 const ABSENT: Record<string, SampleName[]> = {
   '502 -1:2': ['veteran', 'gaoming', 'tangguo'],
   '501 0:2': ['tangguo'],
   '502 0:2': ['gaoming'],
   '502 1:2': ['gaoming', 'tangguo'],
 }
-/** 林越 follows her own plan and never signs up, but these runs of hers counted. */
+/** 林越 follows her own plan and didn't sign up, but her runs on these days count as taking part. */
 const RUNNER_CAME = ['501 -3:2', '501 -3:6']
 
 const CHANGED: Record<string, Partial<Record<SampleName, { name: string; km: number }>>> = {

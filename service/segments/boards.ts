@@ -71,9 +71,9 @@ function recordWithout(world: World, course: Course, userId: number): number {
 }
 
 interface Ranking {
-  /** The best effort of each runner, the fastest first */
+  /** Each runner's best effort that counts, the fastest first */
   ranked: Effort[]
-  /** Efforts that don't count, or not yet */
+  /** Efforts that don't count, or don't count yet */
   held: { effort: Effort; status: HeldAttempt['status'] }[]
   /** Participants without an effort that counts */
   without: number[]
@@ -106,7 +106,7 @@ const runOf = ({ run }: Effort) => run?.activity.item.trainResult.id ?? null
 
 // ---- A segment in lists ----
 
-/** The length of a flat segment by the runners' watches */
+/** The length of a flat segment, as the runners' watches measured it */
 function measured(segment: Segment, runners: readonly number[]) {
   if (segment.kind !== 'FLAT' || !runners.length) return {}
   const lengths = runners.map(
@@ -177,7 +177,7 @@ function entryOf(world: World, segment: Segment, viewer: Viewer, effort: Effort,
   } satisfies SegmentBoardEntry
 }
 
-/** Whether a sample run in this period that isn't private covered more than half of the segment, but not all of it */
+/** Whether a sample run in this period covered more than half of the segment, but not all; private runs don't count. */
 function notCounted(world: World, { segment }: Course, userId: number, since: number): boolean {
   return diaryOf(world, userId).activities.some(
     ({ item, outings }) =>

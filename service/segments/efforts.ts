@@ -13,18 +13,18 @@ import { sampleDetailsOf, type Segment } from './segments.ts'
 /** A runner's result on a segment */
 export interface Effort {
   userId: number
-  /** Null for the sample times of people who haven't recorded a run there */
+  /** Null for a time from the sample data */
   run: { activity: Activity; outing: Outing; pass: Pass } | null
   /** Milliseconds since 1970 */
   startedAt: number
   millis: number
-  /** The time of each pass in milliseconds, in order */
+  /** The time of each pass during this run, in milliseconds and in order */
   reps: readonly number[]
   stopped: boolean
   lane: number | null
 }
 
-/** What is compared on a segment: the whole of it, or on a running track a distance */
+/** What is compared on a segment: times over all of it or, on a running track, over a distance */
 export interface Course {
   segment: Segment
   direction: SegmentDirection
@@ -99,7 +99,7 @@ function effortsWithin(activity: Activity, course: Course): Effort[] {
 const effortsIn = (activities: readonly Activity[], course: Course) =>
   activities.flatMap((activity) => effortsWithin(activity, course))
 
-/** Caches the efforts in the activities with which every world begins. */
+/** Caches the efforts in the activities with which a diary begins. */
 const known = new WeakMap<readonly Activity[], WeakMap<Path, Map<number | null, Effort[]>>>()
 
 function effortsGiven(given: readonly Activity[], course: Course): Effort[] {
@@ -114,7 +114,7 @@ function effortsGiven(given: readonly Activity[], course: Course): Effort[] {
 
 const DAY = 86_400_000
 
-/** A sample time for people who haven't recorded a run there */
+/** The time that the sample data gives this person there, if any */
 function sampleEffortsOf(world: World, { segment, direction, distance }: Course, userId: number): Effort[] {
   const sample = sampleDetailsOf(segment)?.board.find(({ who }) => sampleId[who as SampleName] === userId)
   if (!sample || direction === 'BACKWARD' || distance) return []

@@ -40,10 +40,10 @@ function shapeOf(
   return { way: pathSection(track, from, to), gain, kind: isHill ? 'HILL' : null }
 }
 
-/** By how many metres a segment may end beyond the recorded track, because the summary's distance can be longer */
+/** A segment may end so many metres beyond the track, because the activity's total distance can be longer. */
 const SLACK = 60
 
-/** The part of a merged activity in which the distance lies, and the distance at which this part starts */
+/** The part in which the distance lies, and the distance at which this part starts; merged activities have several. */
 function partAt({ outings }: Activity, metres: number) {
   let start = 0
   for (const outing of outings) {
@@ -114,7 +114,7 @@ const isShared = ({ item }: Activity) => item.trainResult.visibility !== 'PRIVAT
 
 const NEAR = 35
 
-/** Whether existing segments already cover most of the path */
+/** Whether existing running segments already cover most of the path */
 function isKnown(world: World, { points }: Path): boolean {
   const known = segments(world).flatMap(({ sport, way }) => (sport === 'RUN' ? way.points : []))
   const near = points.filter((point) => known.some((other) => distanceBetween(point, other) <= NEAR))
@@ -134,7 +134,7 @@ export function findSharedStretches(world: World, team: Team, activityIds: reado
   const [shortest] = runs.sort((one, other) => one.track.length - other.track.length)
   if (reused || runs.length < 2 || !shortest) return { created: 0, reused }
   const { outing, track } = shortest
-  // Sample runs that end where they began mostly lead there and back, so the second half would repeat the first.
+  // Sample runs that end where they began are mostly out and back, so the second half would repeat the first.
   const length = isLoop(track) && !outing.recorded ? track.length / 2 : track.length
   const { from, to } = shownPart(
     world,

@@ -9,7 +9,7 @@ import { sampleDetailsOf, segments, type Segment } from './segments.ts'
 
 interface Choice {
   joined: boolean
-  /** Undefined until a team is chosen; null for none */
+  /** Undefined if the runner hasn't chosen a team; null to run for none */
   teamId?: number | null
 }
 
@@ -29,7 +29,7 @@ const choices = worldPart('segment-members', (world) => {
   return new Map<string, Choice>(left.map((segment) => [keyOf(segment, runner), { joined: false }]))
 })
 
-/** People take part where they have a result, unless they have chosen otherwise. */
+/** Runners with a result take part, unless they have chosen otherwise. */
 export function hasJoined(world: World, segment: Segment, userId: number): boolean {
   const choice = choices(world).get(keyOf(segment, userId))
   if (choice) return choice.joined
@@ -45,7 +45,7 @@ export const joinSegment = (world: World, segment: Segment, userId: number, team
 export const leaveSegment = (world: World, segment: Segment, userId: number) =>
   choices(world).set(keyOf(segment, userId), { joined: false })
 
-/** The team for which somebody runs there, by default their first; undefined if they run for none */
+/** The team for which somebody runs on the segment, by default their first; undefined if they run for none */
 export function representedTeam(world: World, segment: Segment, userId: number): Team | undefined {
   const own = teamsOf(world, userId)
   const chosen = choices(world).get(keyOf(segment, userId))?.teamId
@@ -56,7 +56,7 @@ export function representedTeam(world: World, segment: Segment, userId: number):
 
 export interface Viewer {
   id: number
-  /** The team whose board it is; null for everybody's */
+  /** The team whose board it is; null for the board of all runners */
   team: Team | null
   teammates: ReadonlySet<number>
 }

@@ -9,7 +9,7 @@ import { findPasses, pathAlong, pathSection, pathThrough, reversed, type Path, t
 /**
  * Finds out when an outing passed over a way, such as that of a segment. Simulated outings follow a dozen courses, so a
  * way is searched for once on each course, and then it is enough to know how far along the course an outing went.
- * Imported and corrected ones are searched themselves. All worlds share what is found.
+ * Other outings are searched themselves. All worlds share what is found.
  */
 
 /** One pass over a way; `from` and `to` are metres since the start of the outing. */
@@ -137,7 +137,10 @@ function placesOf(way: Path): Map<CourseName, OnCourse | null> {
 
 const turnings = new WeakMap<Path, ReadonlySet<CourseName>>()
 
-/** For ways that turn round: they are on no course as a whole, but their first and last thirds can be. */
+/**
+ * A way that turns round is on no course as a whole, but its first and last thirds can be. Outings on these courses are
+ * searched themselves.
+ */
 function coursesWithEnds(way: Path): ReadonlySet<CourseName> {
   let found = turnings.get(way)
   if (!found) {
@@ -150,7 +153,7 @@ function coursesWithEnds(way: Path): ReadonlySet<CourseName> {
   return found
 }
 
-/** A run that ends so many metres before the end of a way still counts. */
+/** A run that ends up to so many metres before the end of a way still counts. */
 const SLACK = 10
 
 function spansOnCourse(way: Path, route: NonNullable<Outing['route']>): Span[] {
@@ -250,7 +253,7 @@ export function passesAcross(way: Path, parts: readonly Outing[]): { outing: Out
     .map((pass) => ({ outing: whole, pass }))
 }
 
-/** Whether a sample run covered more than half of the way, but ended or turned round before its end */
+/** Whether a sample run covered more than half of the way, but ended or turned round before the way's end */
 export function turnedBackOn(way: Path, { recorded, route }: Outing): boolean {
   const found = !recorded && route ? placesOf(way).get(route.course) : null
   if (!found) return false

@@ -32,7 +32,7 @@ export function pathAlong(length: number, pointAt: (metres: number) => Point): P
 export const distanceBetween = ([east, north]: Point, [otherEast, otherNorth]: Point) =>
   Math.hypot(east - otherEast, north - otherNorth)
 
-/** @param given the metres at which each point was reached; without them, they are measured in straight lines. */
+/** @param given the metres at which each point was reached; by default they are measured in straight lines. */
 export function pathThrough(points: readonly Point[], given?: readonly number[]): Path {
   const metres = given ?? [0]
   if (!given)
@@ -60,7 +60,7 @@ export interface Span {
   to: number
 }
 
-/** Two runs along the same street may be so many metres apart: on different pavements, by inexact watches. */
+/** Runs along the same street may be so many metres apart, because of different pavements and inexact watches. */
 const BESIDE = 35
 /** The share by which a watch may be wrong about a distance */
 const STRETCH = 0.08
@@ -92,7 +92,7 @@ function visits({ points }: Path, place: Point, within: number, from = 0, to = p
   return at >= 0 ? [...found, at] : found
 }
 
-/** How much of the way a part of the path follows, 0 to 1 */
+/** The share of the way that this part of the path follows, from 0 to 1 */
 function coverage(path: Path, { from, to }: Span, way: Path, within: number): number {
   const steps = Math.max(8, Math.min(60, Math.round(way.length / 50)))
   let beside = 0

@@ -8,8 +8,8 @@ import { segments } from './segments.ts'
 const prepared = new Map<string, Promise<void>>()
 
 /**
- * Boards need years of activities of thirty people, which all worlds share. Requests about segments wait until these
- * are generated; meanwhile the service answers other requests.
+ * Boards need years of activities of some thirty people, which all worlds share. The service answers
+ * other requests while it generates them.
  */
 export function prepareHistories(world: World): Promise<void> {
   const today = todayOf(world, sampleId.runner)

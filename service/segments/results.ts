@@ -25,7 +25,7 @@ const runIdOf = ({ run }: Effort) => run?.activity.item.trainResult.id ?? null
 const nameOf = (world: World, segment: Segment, { team }: Viewer) =>
   (team && nameIn(world, segment, team)) || segment.name
 
-/** The efforts of all participants whom the viewer may see, except those held back by a review; the oldest first */
+/** The efforts of all participants whom the viewer may see, except efforts held back by a review; the oldest first */
 function history(world: World, segment: Segment, viewer: Viewer): Effort[] {
   const course = defaultCourse(segment)
   return visibleRunners(world, viewer)

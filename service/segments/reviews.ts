@@ -19,7 +19,7 @@ interface Review {
 const keyOf = ({ id }: Segment, { run, millis }: Effort) =>
   `${id}:${run?.activity.item.trainResult.id ?? null}:${millis}`
 
-/** The segment on which 林越 still has to say whether her last time was hers */
+/** The segment on which 林越 still has to confirm her latest time */
 const ASKED_ON = 14
 
 const reviews = worldPart('segment-reviews', (world) => {
@@ -54,10 +54,7 @@ function waits(world: World, { segment }: Course, effort: Effort): boolean {
   return now < confirmedAt + DAY
 }
 
-/**
- * Why an effort isn't on the board, or null. A new one that beats `record`, the best time of everybody else, has to be
- * confirmed first.
- */
+/** Why an effort isn't on the board, or null. A new one that is faster than `record` has to be confirmed first. */
 export function reviewStatusFor(
   world: World,
   course: Course,

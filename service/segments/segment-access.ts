@@ -31,7 +31,7 @@ export const requestedSegment = (c: ServiceContext): Segment | undefined =>
 export const requireSegment = async (c: ServiceContext, next: () => Promise<void>) =>
   requestedSegment(c) ? afterPreparing(c, next) : refuse(c, 'segment-not-found')
 
-/** The efforts of a run on the segment, drives last; none if the caller may not see them */
+/** An activity's efforts on the segment, drives last; none if the caller may not see them */
 export const requestedAttempts = (c: ServiceContext): Effort[] => {
   const trainResultId = Number(c.req.param('trainResultId'))
   const [world, userId, owner] = [c.get('world'), userIdOf(c), runnerOfActivity(trainResultId)]

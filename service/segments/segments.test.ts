@@ -83,7 +83,7 @@ test('an effort during which the watch was stopped counts once the two activitie
   expect(Math.abs(after.millis - best.millis)).toBeLessThan(15_000)
 })
 
-test('only runners who have joined a segment are on its board, and strangers don’t see their names', async () => {
+test('only runners who have joined a segment are on its board, and the names of strangers are masked', async () => {
   const service = await startOwnService()
   const [runner, captain] = [clientFor(service, 'runner'), clientFor(service, 'captain')]
   const names = async (call: Call, query?: string) =>

@@ -17,9 +17,9 @@ export interface Segment {
   gain: number
   placeName: string | null
   sourceTeamId: number | null
-  /** The runner who cut it from a run; null for those that were always there or that the service found */
+  /** The runner who cut it from an activity; null for sample segments, and for those that the service found */
   creatorId: number | null
-  /** Milliseconds since 1970; what was run before needs no confirmation. */
+  /** Milliseconds since 1970; earlier efforts need no confirmation. */
   createdAt: number
   polyline: string
 }
@@ -61,7 +61,7 @@ function wayWritten({ way }: WrittenSegment): Pick<Segment, 'way' | 'gain'> {
   return { way: pathAlong(to - from, (metres) => point(from + metres)), gain: ascent(to) - ascent(from) }
 }
 
-/** All worlds share them, and with them the efforts that were found there. */
+/** All worlds share these segments, so that the efforts of sample runs on them are found only once. */
 const GIVEN = written.segments.map((one) =>
   segmentFrom({
     id: one.id,

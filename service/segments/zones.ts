@@ -9,7 +9,7 @@ import { worldPart, type World } from '../world.ts'
 import { trackOf } from './passes.ts'
 import { distanceBetween } from './paths.ts'
 
-/** Privacy zones, such as around one's home: no new segment from their owner's runs begins or ends in them. */
+/** Privacy zones, such as around one's home: no new segment from their owner's activities begins or ends in them. */
 
 const zones = worldPart('privacy-zones', () => ({ byPerson: new Map<number, PrivacyZone[]>(), nextId: 1 }))
 

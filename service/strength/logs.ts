@@ -122,7 +122,7 @@ function addManually(diary: Diary, log: StrengthLogPayload): Activity {
   })
 }
 
-/** The planned session to which the log was linked, otherwise an unfinished one of the same day and kind */
+/** The planned session that the log names, otherwise an unfinished one of the same day and kind */
 function planFor(diary: Diary, { correspondingTrainSetId, date, kind }: StrengthLogPayload) {
   const linked = correspondingTrainSetId && trainSetWithId(diary, correspondingTrainSetId)
   return (

@@ -5,7 +5,7 @@ import { dayOf, type Activity } from '../runs/activity.ts'
 import { sessionFor, type Exercise } from '../runs/sessions.ts'
 import type { StrengthLog } from './logs.ts'
 
-/** Sample logs of the last months. A watch recorded each session; for most, the runner also wrote down the sets. */
+/** Sample logs of the last half-year. A watch recorded each session; for most, the runner also wrote down the sets. */
 
 const REMEMBERED_WEEKS = 26
 

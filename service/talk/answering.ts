@@ -3,7 +3,7 @@ import { worldPart, type World } from '../world.ts'
 
 /** Sample people write by the world's own clock: messages that are due are added when a request next needs them. */
 
-/** Adds a message; `at` is the time at which it was due. */
+/** Sends a message or responds in another way; `at` is the time at which this was due. */
 export type SendReply = (at: string) => void
 
 const SECOND = 1000
@@ -27,7 +27,7 @@ export function scheduleReply(world: World, at: number, say: SendReply) {
   waiting.splice(later < 0 ? waiting.length : later, 0, { at, say })
 }
 
-/** Schedules messages: at a `pace` of 1, the first after 4 to 15 seconds, and the others 3 to 10 seconds apart. */
+/** Schedules replies: at a `pace` of 1, the first after 4 to 15 seconds, and the others 3 to 10 seconds apart. */
 export function scheduleReplies(world: World, lines: readonly SendReply[]) {
   const { answers, pace } = replyBehaviour(world)
   if (!answers) return

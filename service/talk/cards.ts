@@ -72,7 +72,7 @@ export function segmentCard(world: World, segmentId: unknown, senderId: number):
   }
 }
 
-/** Adds the sender's rank in the team, or among everybody. */
+/** Adds the sender's rank and the leader, in the team or among everybody. */
 export function segmentRankCard(
   world: World,
   segmentId: unknown,

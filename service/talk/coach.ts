@@ -19,8 +19,8 @@ const drawnIn = (world: World, { events }: Turn) =>
 const hasFailed = ({ events }: Turn) => events.some(({ event }) => event === 'error')
 
 /**
- * The coach only uses what the others may see of the runner who asks. The record that this returns fills up while he
- * answers, and `tell` is called after each change.
+ * The coach uses no private records of the runner who asks. The returned record fills up while he answers, and `tell`
+ * is called after each change.
  */
 export function askCoach(
   world: World,
@@ -33,7 +33,7 @@ export function askCoach(
 ): ChatAiQuestion {
   const own = conversationsOf(world, askerId)
   let conversation = own.find(({ id }) => id === conversationId)
-  // By asking in front of others, the runner lets him read what they may see.
+  // A question in front of others counts as permission to read the runner's records.
   if (!conversation) own.push((conversation = newConversation(world, askerId, { mayRead: true })))
   const ai: ChatAiQuestion = {
     question,

@@ -9,7 +9,7 @@ import { forwardCard } from './cards.ts'
 
 type Found = Parameters<typeof forwardCard>[1]
 type Origin = Parameters<typeof forwardCard>[2]
-/** Null for what the person can't see, or what can't be forwarded */
+/** Null if the person can't see the message, or if it can't be forwarded */
 type Finder = (
   world: World,
   userId: number,

@@ -1,4 +1,4 @@
-/** Detects whether what a message shows was changed elsewhere since the last check. */
+/** Detects whether the session, sign-up or run that a message shows has changed since the last check. */
 export function changeDetector() {
   const lastShown = new WeakMap<object, string>()
   /** `first` is what the message showed when it was sent, if that may have changed before the first check. */

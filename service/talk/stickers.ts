@@ -1,7 +1,7 @@
 import type { ChatSticker } from '../../src/lib/api/talk.ts'
 import { worldPart, type World } from '../world.ts'
 
-/** The stickers that somebody has saved, and the one that they send */
+/** Each person's saved stickers, and the sticker in a new message */
 
 const MOST_STICKERS = 300
 

@@ -27,7 +27,7 @@ async function begin() {
   return { hemiao, captain, session, runId: data.trainResult.id }
 }
 
-test('a member can record once what they ran instead of the team’s session, and the captain is notified', async () => {
+test('a member can record, but only once, what they ran instead of the team’s session, and the captain is notified', async () => {
   const { hemiao, captain, session, runId } = await begin()
   const path = `/statistic/train/${runId}/plan-match`
   const say = async (action: string, details?: object) => {

@@ -6,7 +6,7 @@ import { worldPart, type World } from '../world.ts'
 
 /** What individual members ran instead of their team's session */
 
-/** One threshold is enough, because the changed sessions are run by feel. */
+/** One threshold is enough, because the changed sample sessions are run by feel. */
 const USUAL_THRESHOLD = 300
 
 const keyOf = (sessionId: number, userId: number) => `${sessionId} ${userId}`

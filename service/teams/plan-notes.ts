@@ -20,7 +20,7 @@ interface StoredNote {
 const notes = worldPart('plan-notes', (world) => {
   const now = world.now().getTime()
   const monday = mondayOf(todayOf(world, sampleId.runner))
-  /** On the morning of the session, but never in the future */
+  /** On the morning of the session, or almost a day ago if that is earlier */
   const saidAt = ({ week, weekday }: (typeof TEAM_SESSIONS)[number], place: number) => {
     const morning = Date.parse(`${shiftDateKey(monday, week * 7 + weekday)}T08:00:00+08:00`)
     return new Date(Math.min(morning, now - 20 * HOUR) + place * HOUR).toISOString()

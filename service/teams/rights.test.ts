@@ -52,7 +52,7 @@ test.each<[method: string, path: string, body: unknown, lowest: 'captain' | 'adm
   },
 )
 
-test('a captain can only leave after handing over the team, and managers can only remove members below them', async () => {
+test('a captain can only leave after handing over the team, and managers can only remove members with a lower role', async () => {
   const { captain, admin, member, as } = await begin()
   const remove = (...names: SampleName[]) =>
     ['DELETE', `${TEAM}/member`, { userIds: names.map((name) => sampleId[name]) }] as const
@@ -74,7 +74,7 @@ test('a captain can only leave after handing over the team, and managers can onl
   expect(await captain('GET', `${TEAM}/members`)).toMatchObject({ msg: 'member-not-in-team' })
 })
 
-test('a team that is handed over to two members at once has one captain', async () => {
+test('a team that is handed over to two members at once still has only one captain', async () => {
   const { captain, member } = await begin()
   const to = (name: SampleName, note = '') =>
     captain('PUT', `${TEAM}/owner`, { userId: sampleId[name], note })
@@ -95,7 +95,7 @@ test('a team that isn’t recruiting takes no requests to join', async () => {
   expect(await ask()).toMatchObject({ code: 200 })
 })
 
-test('a request to join can’t be sent or decided twice, and only a manager can decide on it', async () => {
+test('only a manager can decide on a request to join, and only once; while it is pending, it can’t be sent again', async () => {
   const { captain, admin, member, stranger } = await begin()
   const ask = () => stranger('POST', `${TEAM}/join-requests`, { intro: '周三有空', note: '' })
   expect(await ask()).toMatchObject({ code: 200 })
@@ -118,7 +118,7 @@ test('a request to join can’t be sent or decided twice, and only a manager can
   })
 })
 
-test('an admin sees injuries as long as the captain allows it, and nobody sees those of a former member', async () => {
+test('an admin sees the list of injuries as long as the captain allows it, and former members aren’t on it', async () => {
   const { captain, admin, member, stranger } = await begin()
   const board = async () => (await admin<TeamInjuryBoard>('GET', `${TEAM}/injuries`)).data
   const shown = await board()

@@ -9,7 +9,7 @@ import type { World } from '../world.ts'
 /** Threshold paces of the groups, the fastest first. Sessions without groups are run by feel. */
 const GROUP_THRESHOLDS = [250, 295, 345]
 
-/** The app only offers quarters of an hour for a session, so any other time goes into the description. */
+/** The app only lets sessions start on a quarter of an hour, so any other time goes into the description. */
 const timeOf = (clock: string, text: string) =>
   /:(00|15|30|45)$/.test(clock)
     ? { scheduledTime: clock, description: text }

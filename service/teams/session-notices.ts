@@ -30,7 +30,7 @@ export const sessionSnapshot = (world: World, session: TrainSet) => ({
   listeners: listeners(world, session),
 })
 
-/** Tells everybody concerned, except the author, that a session is new to them or, unless it is over, has changed. */
+/** Notifies new participants and, unless the session was over anyway, those affected by a change; never the author. */
 export function notifyOfSession(
   world: World,
   team: Team,
@@ -66,7 +66,7 @@ function whyOut(old: TeamPlanVariant | null | undefined, { details }: TrainSet):
     : `没有${old.name}了，重新选一组`
 }
 
-/** What has changed for somebody: time, place, group, or whether they take part; null if nothing has */
+/** What has changed for somebody: time, place, group, or whether they take part; null if none of these has */
 function newsFor(
   userId: number,
   { session: before, ...was }: Summary & { session: TrainSet },
@@ -95,7 +95,7 @@ function trainingOf(userId: number, session: TrainSet): string {
   return JSON.stringify([name, description, own?.activityType, own?.trainTask])
 }
 
-/** Marks invitations to a session, or to all sessions of a team, as read, because they no longer apply. */
+/** Marks invitations as read that no longer apply: those to one session, or to any session of a team. */
 export function markInvitationsRead(
   world: World,
   userId: number,

@@ -118,8 +118,8 @@ export function planForTeam(
 const hasRun = (world: World, { id }: TrainSet, userId: number): boolean =>
   diaryOf(world, userId).activities.some(({ item }) => item.trainResult.correspondingTeamTrainSetId === id)
 /**
- * A session that was run can't be deleted or moved to another day, because the runs would lose it. Those who ran it may
- * have declined it since.
+ * A session that was run can't be deleted or moved to another day, or its runs would no longer match it. Those who ran
+ * it may have declined it since.
  */
 export const hasBeenRun = (world: World, session: TrainSet): boolean =>
   [...session.engagedUsers!, ...session.declinedUsers!].some((userId) => hasRun(world, session, userId))
@@ -177,7 +177,7 @@ function enlist(world: World, session: TrainSet, userId: number, groupId: string
 interface Joining {
   /** Invited by a card or a link */
   isInvited?: boolean
-  /** A manager puts the member on the list, without an answer of their own. */
+  /** A manager puts the member on the list, without the member's own answer. */
   isPut?: boolean
 }
 /** Returns an error code, or null */
@@ -259,7 +259,7 @@ function parseSession({ members }: Team, body: unknown): SessionInput | string {
   return { date: body.date, details, engagedUsers: engagedUsers?.filter((id) => members.has(id)) }
 }
 
-/** Members of the team may choose a group, except those who are in one or have declined. */
+/** Invites all members to choose a group, except those who are in one or have declined. */
 function inviteToGroups(world: World, { members }: Team, session: TrainSet) {
   const hasAnswered = [...(session.engagedUsers ?? []), ...(session.declinedUsers ?? [])]
   const open = session.details?.teamPlanGroups ? [...members.keys()] : []
@@ -267,8 +267,8 @@ function inviteToGroups(world: World, { members }: Team, session: TrainSet) {
 }
 
 /**
- * Those whose group was removed, or who were coming before there were groups. Those whom a manager took out of a group
- * don't count.
+ * For sessions with groups: members who lost their place because their group was removed, or because the groups are
+ * new. Those whom a manager took out of a group don't count.
  */
 function displacedBy(before: TrainSet, now: TrainSet): number[] {
   const { variants = [] } = now.details?.teamPlanGroups ?? {}

@@ -9,7 +9,7 @@ import { createInviteCode, joinByCode, joinRecords, teamWithCode } from './joini
 import { joinTeamSession, mayJoin, ownTeamSession } from './sessions.ts'
 import { managesTeam, type Team } from './teams.ts'
 
-/** Team sessions that a member shares by a link: who may see them, and who may join */
+/** Team sessions that a member shares by a link, and who may join them through it */
 
 /** Only managers can let strangers into the team. That takes an invite code, which they can replace. */
 export function allowStrangers(world: World, team: Team, userId: number): boolean {
@@ -33,7 +33,6 @@ function accessFor(world: World, { kind, id, userId, letsIn, updatedAt }: Share,
   const isInvited = Boolean(code)
   const isOver = sessionSummary(world, session).isOver
   const isOpen = !isOver && (isInvited || mayJoin(world, session, asking))
-  // A session that is over is shown to its participants only.
   const takesPart = asking !== null && Boolean(session.engagedUsers?.includes(asking))
   if (isOver && !takesPart) return null
   return { team, session, isMember, code, isOpen, isInvited, takesPart }

@@ -5,8 +5,8 @@ import { TEAM_SESSIONS } from '../runs/with-team.ts'
 import { worldPart, type World } from '../world.ts'
 
 /**
- * What members have answered to a team's session. Who is expected is in the session's own list, which managers can
- * change.
+ * What members have answered to a team's session. The session's own list says who is expected, and managers can change
+ * it.
  */
 
 /** Somebody's place on that list: the id of their group, or null without one; undefined if they aren't on the list */

@@ -14,7 +14,7 @@ const allow = (may: (team: Team, userId: number) => boolean, why: string) =>
     return may(team, userIdOf(c)) ? next() : refuse(c, why)
   })
 
-/** For routes whose address names a team: they refuse everybody else. */
+/** For routes whose address names a team */
 export const membersOnly = allow(() => true, '')
 export const managersOnly = allow(managesTeam, 'team-admin-required')
 export const captainOnly = allow(ownsTeam, 'not-authorized')

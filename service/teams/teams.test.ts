@@ -39,7 +39,7 @@ test('members see a drafted plan for their team, only managers can decide on it,
     msg: 'generated-plan-not-draft',
   })
 
-  // A run can be linked to a team's session as to any other.
+  // Runs can be linked to a team's session, too.
   const today = todayOf(service.world, userId)
   const range = `dateFrom=${today}&dateTo=${shiftDateKey(today, 7)}&userId=${sampleId.member}`
   const training = async () => (await member<ScheduleData>('GET', `/schedule/query?${range}`)).data

@@ -5,7 +5,7 @@ import { sampleId, type SampleName } from '../people.ts'
 import { worldPart, type World } from '../world.ts'
 import { managesTeam, type Team } from './teams.ts'
 
-/** A team's groups by level; everybody belongs to one at most. */
+/** A team's training groups, such as 快组; every member belongs to one at most. */
 
 interface Groups {
   all: { id: number; name: string; userIds: number[] }[]
@@ -40,7 +40,7 @@ function groupsIn(world: World, teamId: number): Groups {
   return own
 }
 
-/** Null for former members, too */
+/** Null without a group, and for former members */
 export const groupNameOf = (world: World, { id, members }: Team, userId: number): string | null =>
   (members.has(userId) && groupsIn(world, id).all.find(({ userIds }) => userIds.includes(userId))?.name) ||
   null

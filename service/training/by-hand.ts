@@ -8,7 +8,7 @@ import { addActivity, type Diary } from './diary.ts'
 
 /** An activity without samples, such as one that the runner typed in */
 interface HandEntry {
-  /** On the runner's clock */
+  /** With the time, in the runner's time zone: 2025-03-01T07:30 */
   date: string
   setType?: string
   activityType?: string

@@ -8,7 +8,7 @@ import { people } from '../people.ts'
 import { diaryOf } from './diary.ts'
 import { worldPart, type World } from '../world.ts'
 
-/** A runner's planned sessions, alone and with their teams, as a calendar to which phones subscribe */
+/** A runner's planned sessions, including those with teams, as a calendar to which phones subscribe */
 
 /** Tokens by owner. With a new token, the old address stops working. */
 export const calendarFeedTokens = worldPart('calendar-feeds', () => new Map<number, string>())
@@ -60,7 +60,7 @@ export function ownerOfFeed(world: World, token: string): number | undefined {
 
 /**
  * `withTeams` are the team sessions in which the runner takes part, in the version for their group. `ruledOut` has the
- * ids of today's sessions that the body doesn't allow.
+ * ids of today's sessions that the runner shouldn't do, because of an injury for instance.
  */
 export function feedOf(
   world: World,

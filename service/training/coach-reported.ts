@@ -8,7 +8,7 @@ import { activityWithId, changeActivity, diaryOf } from './diary.ts'
 
 const reported = worldPart('chat-reported', () => new Map<string, { userId: number; activityId: number }>())
 
-/** The id of the activity that was saved from this draft; null if the runner has none */
+/** The id of the activity that was saved from this draft; null if the runner has no such activity */
 export function reportedActivityId(world: World, userId: number, draftId: unknown): number | null {
   const known = reported(world).get(String(draftId))
   const isThere = known?.userId === userId && activityWithId(diaryOf(world, userId), known.activityId)

@@ -35,7 +35,7 @@ export interface Diary extends TrainingHistory {
   readonly given: readonly Activity[]
   /** The planned sessions with which the diary begins, past and future */
   readonly planned: readonly TrainSet[]
-  /** When somebody first read the diary, in milliseconds since 1970. The activities of `given` end before that day. */
+  /** When somebody first read the diary, in milliseconds since 1970. `given` has no activities from that day on. */
   readonly begunAt: number
   /** The person's current time zone */
   readonly zone: string
@@ -51,7 +51,7 @@ const sampleNames = new Map(Object.entries(sampleId).map(([name, id]) => [id, na
 
 interface SampleHistory {
   history: TrainingHistory
-  /** Generates what is missing while it is iterated */
+  /** Iterating it generates what `history` still lacks */
   rest: Iterable<void>
 }
 
@@ -115,12 +115,12 @@ export function diaryOf(world: World, userId: number): Diary {
 
 // ---- Reading ----
 
-/** More activities than this are sent without laps: calendars need them for some months, lists of years don't. */
+/** Longer lists are sent without laps. Calendars, which need them, only ask for some months. */
 const MOST_WITH_LAPS = 200
 
 const divisions = new WeakMap<Activity, ReturnType<typeof segmentationOf>>()
 
-/** The record with its laps, as calendars need it */
+/** The record with its laps, if it has any */
 export function withLaps(activity: Activity): TrainResultItem {
   let division = divisions.get(activity)
   if (division === undefined) divisions.set(activity, (division = segmentationOf(activity)))
@@ -150,7 +150,7 @@ export function activitySamplesOf(outings: readonly Outing[]): TrainSample[] {
   })
 }
 
-/** Everything of one activity, with its samples. */
+/** The record with its laps, samples and pauses */
 export function detailOf(activity: Activity): TrainResultItem {
   const { outings } = activity
   const item = withLaps(activity)

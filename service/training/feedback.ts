@@ -33,7 +33,7 @@ function answersTo(activity: Activity): ActivityFeedback {
   }
 }
 
-/** Where it hurt: badly on the latest run that was cut short, and slightly on a run before and after it */
+/** Where it hurt: badly on the latest run that was cut short, and slightly on one run before and one after it */
 const SORE_SPOTS: Partial<Record<SampleName, string>> = { runner: '右膝', member: '右小腿' }
 const slightPain = { painPresent: true, painKind: 'STABBING', painSeverity: 1, painImpact: 'NONE' }
 const strongPain = { ...slightPain, painSeverity: 2, painImpact: 'STOPPED' }

@@ -17,7 +17,7 @@ import { feedbackByActivity } from './feedback.ts'
 
 /** Asks how an activity felt, and checks the answer */
 
-/** Who has turned this question on or off; for everybody else it is on. */
+/** Whether somebody wants to be asked, by user id; everybody does by default. */
 const reminders = worldPart('feeling-reminders', () => new Map<number, boolean>())
 
 export const wantsFeelingReminder = (world: World, userId: number): boolean =>

@@ -8,7 +8,7 @@ import { pairKey } from '../../src/training/days/claims.ts'
 const carriesOut = (trainSetId: number) => (activity: Activity) =>
   activity.item.trainResult.correspondingTrainSetId === trainSetId
 
-/** Call it after every change of what was done for a session. */
+/** Call it whenever the activities linked to a session have changed. */
 export function updateCompletion(diary: Diary, trainSetId: number | null | undefined) {
   const trainSet = trainSetId && trainSetWithId(diary, trainSetId)
   if (!trainSet) return
@@ -32,14 +32,12 @@ export function linkRuns(diary: Diary, trainSetId: number, activities: readonly 
   for (const id of new Set([...earlier, trainSetId])) updateCompletion(diary, id)
 }
 
-/** Keeps the two from being matched automatically again. */
+/** Keeps the calendar from matching the two again. */
 function rememberUnlinked(diary: Diary, { item }: Activity, trainSetId: number | null | undefined) {
   if (trainSetId) diary.unlinked = new Set([...diary.unlinked, pairKey(item.trainResult.id, trainSetId)])
 }
 
-/**
- * Links activities to a team's session, or with null to none. Either way they are unlinked from the runner's own.
- */
+/** Links activities to a team's session; null unlinks them. Either way they lose any link to the runner's own plan. */
 export function linkToTeamSession(diary: Diary, trainSetId: number | null, activities: readonly Activity[]) {
   for (const activity of activities) {
     const { correspondingTrainSetId: earlier, correspondingTeamTrainSetId: teams } = activity.item.trainResult

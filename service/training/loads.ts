@@ -13,7 +13,7 @@ import { worldPart, type World } from '../world.ts'
 const paceLoadOf = ({ item: { summary } }: Activity): number =>
   summary?.trainLoadMethod === PACE_LOAD_METHOD ? (summary.avgTrainLoad ?? 0) : 0
 
-/** Manual entries have no load that could be added to that of others. */
+/** Manual entries have no load that could be added to a measured one. */
 const isUnmeasured = ({ item }: Activity) => item.trainResult.entrySource === 'MANUAL'
 
 interface Day {
@@ -35,7 +35,7 @@ export const activityDatesOf = (activities: readonly Activity[]) => ({
   lastActivityDate: activities.length ? dayOf(activities.at(-1)!) : null,
 })
 
-/** Every day from the first activity to `last`. `since` leaves out earlier days, because few callers need all years. */
+/** One entry for each day until `last`, beginning with the first activity, or with `since` if that is later */
 export function dailyLoadsUntil(activities: readonly Activity[], last: DateKey, since: DateKey = ''): Day[] {
   if (!activities.length) return []
   const begun = dayOf(activities[0]!)
@@ -105,7 +105,7 @@ const BAND_RATIOS: Record<keyof typeof LOAD_BANDS, string> = {
   sprintNeuromuscularLoad: 'sprint_neuromuscular_load',
 }
 
-/** With less usual load per day than this, any session would give a band a very high ratio, so it has none. */
+/** Below this usual load per day, a band has no ratio: any session would make it very high. */
 const LEAST_OF_BAND = 2
 
 /** The last week against the three before it */

@@ -16,7 +16,7 @@ const endOf = (activity: Activity) =>
 
 const inOrder = (activities: readonly Activity[]) => [...activities].sort((a, b) => startOf(a) - startOf(b))
 
-/** Returns an error code if these activities can't become one. */
+/** Returns an error code if these activities can't be merged. */
 export function mergeFault(activities: readonly Activity[]): string | null {
   if (activities.length < 2) return 'merge-activities-need-two'
   if (activities.length > MOST_PARTS) return 'merge-activities-too-many'

@@ -31,7 +31,7 @@ const recordOf = ({ id, offsetSeconds, note, metrics }: StoredNote): TrainNote =
   metrics,
 })
 
-/** In the order of the moments */
+/** Sorted by moment */
 export const notesOn = (world: World, activityId: number): TrainNote[] =>
   notes(world)
     .all.filter((note) => note.activityId === activityId)

@@ -32,7 +32,7 @@ async function begin() {
 const nextSession = ({ trainSets }: Diary, name: string) =>
   trainSets.find(({ date, details }) => date >= '2026-12-23' && details?.name === name)!
 
-test('a run on the day after a missed session is only linked to it once the runner confirms it', async () => {
+test('a run on the day after a missed session is linked to it only after the runner has confirmed the match', async () => {
   const { diary, activityId, sessionId, matchOf, say, isPending, link } = await begin()
   expect(await matchOf(activityId)).toMatchObject({
     band: 'REVIEW',
@@ -55,7 +55,7 @@ test('linking a run to a session in the calendar, or unlinking it, also changes 
   expect(await matchOf(activityId)).toMatchObject({ confirmed: true, plan: { id: sessionId } })
   await call('DELETE', '/schedule/match', pairing)
   expect(await matchOf(activityId)).toMatchObject({ confirmed: false })
-  // A runner who has just unlinked them isn't asked whether they belong together.
+  // After unlinking them, the runner isn't asked whether they belong together.
   expect(await isPending()).toBe(false)
 })
 
@@ -71,7 +71,7 @@ test('a run can count as unplanned, or as different from the session that it bel
   expect(await matchOf(activityId)).toMatchObject({ alternatives: expect.any(Array) })
 })
 
-test('a runner can record once what they did instead of a session, and the session itself stays as planned', async () => {
+test('a runner can record only once what they did instead of a session, and the session itself stays as planned', async () => {
   const { diary, sessionId, say, link } = await begin()
   const planned = trainSetWithId(diary, sessionId)!.details
   const change = { action: 'CHANGE', planId: sessionId, details: { name: '只跑了一半' } }

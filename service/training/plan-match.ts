@@ -11,10 +11,7 @@ import { dayOf, type Activity } from '../runs/activity.ts'
 import { changeActivity, replaceRecord, trainSetWithId, withLaps, type Diary } from './diary.ts'
 import { linkRuns, unlinkRuns } from './linking.ts'
 
-/**
- * Finds the planned session that a run fulfilled. The link is the same one that the calendar sets, so that match and
- * calendar never disagree.
- */
+/** Finds the planned session that a run fulfilled. The calendar uses the same link. */
 
 /** What the runner decided, besides the link */
 interface Verdict {
@@ -42,7 +39,7 @@ function isStillOpen({ activities }: Diary, session: TrainSet, activity: Activit
   return !wasRun && session.date === dayOf(activity)
 }
 
-/** Of the sessions that haven't been run yet, the one that is most like this run; if several are, the nearest */
+/** Of the sessions that haven't been run yet, the one most like this run; of several, the one nearest in time */
 function likeliest(diary: Diary, sessions: readonly TrainSet[], activity: Activity): TrainSet | undefined {
   const run = withLaps(activity)
   const candidates = sessions
@@ -87,14 +84,14 @@ export function matchOf(
   const canStillChange = isMatchOpen(world, diary, activity)
   const fits = session !== undefined && matchScoreOf(session.details, withLaps(activity)) >= CERTAIN_MATCH
   const change = linked && verdict?.change?.originalPlan.id === linked.id ? verdict.change : null
-  // Null means that a link was removed, so the runner has decided, too.
+  // If the id is null, a link was removed, so the runner has decided, too.
   const isUndecided = !verdict && correspondingTrainSetId === undefined
   const isWaiting = session !== undefined && !isSameDay && canStillChange && isUndecided
   const match = {
     activityId: id,
     band: linked && (fits || !canStillChange) ? 'AUTO' : fits ? 'REVIEW' : 'CHANGE',
     basis: session ? (isSameDay ? 'SAME_DAY' : 'NEARBY_DAY') : null,
-    // Only the runner links a run to a session on another day.
+    // Links to a session on another day are never automatic.
     confirmed: linked !== undefined && (verdict?.confirmedId === linked.id || !isSameDay),
     changed: change !== null,
     canChange: session !== undefined && canStillChange && !verdict?.change,
@@ -152,9 +149,7 @@ export function decidePlanMatch(
 
 // ---- For tests ----
 
-/**
- * Moves the session of the latest linked run to the day before, and unlinks them, so that the runner is asked about it.
- */
+/** Unlinks the latest linked run and moves its session to the day before, so that the runner is asked about it. */
 export function moveSessionBeforeLastRun(diary: Diary) {
   const isPlanned = ({ item: { trainResult } }: Activity) =>
     trainResult.activityType === 'RUN' && trainSetWithId(diary, trainResult.correspondingTrainSetId ?? 0)

@@ -6,7 +6,7 @@ import { segmentationOf } from '../../src/training/zones/segmentation.ts'
 import { clientFor } from '../../tests/support/people.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
 
-test('a session’s reps are compared with those of the previous session on the same track', async () => {
+test('a session’s reps are compared with the previous ones of the same length on the same track', async () => {
   const service = await startOwnService()
   const call = clientFor(service, 'runner')
   const { data } = await call<ScheduleData>('GET', '/schedule/query?dateFrom=2000-01-01&dateTo=2100-01-01')

@@ -19,7 +19,7 @@ function repsOn({ outings }: Activity) {
 
 const timesOf = (activity: Activity) => buildRepStructure(segmentationOf(activity)?.segmentation).reps
 
-/** Compares the reps of a run with the previous ones of the same length on the same course. Null if there are none */
+/** Compares a run's reps with the previous ones of the same length on the same course; null if either are missing */
 export function compareReps({ activities }: Diary, activity: Activity): RepComparison | null {
   const reps = repsOn(activity)
   if (!reps) return null

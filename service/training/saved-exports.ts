@@ -12,7 +12,7 @@ interface SavedExport {
 
 export const savedExports = worldPart('calendar-exports', () => new Map<number, SavedExport>())
 
-/** Only the caller's own. Other people's get the same refusal as one that doesn't exist. */
+/** Finds only the caller's own exports, so that those of others are refused like missing ones. */
 export function savedExport(c: ServiceContext, id: unknown = c.req.param('id')): SavedExport | undefined {
   const found = savedExports(c.get('world')).get(Number(id))
   return found?.userId === userIdOf(c) ? found : undefined

@@ -16,7 +16,7 @@ type Call = ReturnType<typeof clientFor>
 const schedule = async (call: Call, from: number, to: number) =>
   (await call<ScheduleData>('GET', `/schedule/query?dateFrom=${day(from)}&dateTo=${day(to)}`)).data
 
-test('everybody can see and change only their own training', async () => {
+test('the requests for a runner’s own training neither show nor delete anybody else’s', async () => {
   const service = await startOwnService()
   const [runner, friend] = [clientFor(service, 'runner'), clientFor(service, 'friend')]
   const { trainResults, soloTrainSets } = await schedule(runner, -14, 7)

@@ -6,7 +6,7 @@ import { updateCompletion } from './linking.ts'
 
 export const isRole = (value: unknown): value is SegmentRole => ROLES.includes(value as SegmentRole)
 
-/** Undefined if the run is divided into other segments by now */
+/** Undefined if the run has no such segment, or if its segments or their roles have changed since */
 export function setSegmentRole(
   diary: Diary,
   activity: Activity,

@@ -37,7 +37,7 @@ function withSteps(track: TrackPoint[]): { point: TrackPoint; isOwn: boolean }[]
 }
 
 /**
- * The longest part of a route that stays away from its start and end. Cutting off both ends wouldn't do, because
+ * The longest part of a route that never comes near its start or end. Cutting off both ends isn't enough, because
  * runners often pass their home again in between. Empty if nothing is left
  */
 export function withoutRouteEnds(polyline: string): string {
@@ -99,7 +99,7 @@ export function activitySnapshot(
   }
 }
 
-/** Leaves out private activities; of the others their names, places and laps. */
+/** Leaves out skipped sessions, private activities, and the names, routes and laps of the other activities. */
 export function calendarSnapshot(
   diary: Diary,
   from: DateKey,

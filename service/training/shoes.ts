@@ -25,7 +25,7 @@ const idOf = ({ item }: Activity) => item.trainResult.id
 
 type Use = 'daily' | 'fast' | 'trail'
 
-/** For each use, one pair follows the other, each until it has run `untilKm`. */
+/** For each use, the next pair is worn once the previous one has reached its `untilKm`. */
 const PAIRS: { name: string; use: Use; retireKm: number | null; untilKm: number }[] = [
   { name: '飞马 39', use: 'daily', retireKm: 700, untilKm: 716 },
   { name: '飞马 40', use: 'daily', retireKm: 800, untilKm: 780 },
@@ -89,7 +89,7 @@ function openShelf(world: World, userId: number): ShoeRecords {
   return shelf
 }
 
-/** Runs that were added since the last call get the default shoe, merged ones that of their first part. */
+/** Runs that were added since the last call get the default shoe; merged runs get the shoe of their first part. */
 export function shoeRecordsOf(world: World, userId: number): ShoeRecords {
   const { byOwner } = shelves(world)
   const shelf = byOwner.get(userId) ?? openShelf(world, userId)

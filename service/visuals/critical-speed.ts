@@ -11,18 +11,18 @@ const LEAST_RESERVE = 60
 /** 半马, 全马 */
 const shortName = (race: string) => race.replace('程马拉松', '马')
 
-/** The times that the runner could race now, the shortest race first */
+/** The time in which the runner could finish each race now, the shortest race first */
 export function expectedRaceTimes(glance: Glance) {
   const known = recentEquivalents(glance)
   return RACES.flatMap(([name, metres]) => {
     const byRun = parseClockTime(known?.equivalents.find(({ distance }) => distance === name)?.daniels)
-    // The profile only forecasts road races.
+    // The profile's forecasts begin at 5 km.
     const seconds = byRun && metres >= 5000 ? forecastOver(glance, metres / 1000) : byRun
     return seconds ? [{ name: shortName(name), metres, seconds }] : []
   })
 }
 
-/** The critical speed that fits the expected times of all races as well as possible, and that of one race exactly */
+/** The critical speed that fits the expected times of all races as well as possible, and that of `through` exactly */
 export function criticalSpeedOf(glance: Glance, through: string): CriticalSpeed | null {
   const races = expectedRaceTimes(glance).map((race) => ({
     ...race,

@@ -2,15 +2,15 @@ import type { Concept } from '../../src/visuals/kinds.ts'
 import type { Glance, Run } from '../figures/glance.ts'
 
 /**
- * The pictures of the scripted coach, one file each in `kinds`, calculated from training records. `draw` returns null
- * if there are too few of them; his answer then does without a picture.
+ * The pictures of the scripted coach, one file each in `kinds`. `draw` returns null if the runner's records don't
+ * suffice; the coach then answers without a picture.
  */
 
 export interface SignaturePicture {
   kind: string
-  /** The record's `data`, with the message as its `headline` */
+  /** Returns the visual's `data`; `headline` is its message. */
   draw: (glance: Glance) => ({ headline: string } & Record<string, unknown>) | null
-  /** The run that is shown, if it may be another one than the question means */
+  /** The run that the picture shows, so that the coach reads that one */
   run?: (glance: Glance) => Run | undefined
 }
 
@@ -19,7 +19,7 @@ export interface ConceptPicture {
   draw: (glance: Glance) => Omit<Concept, 'id'> | null
 }
 
-/** Charts of metrics and drawings made by code, with all texts around them */
+/** Charts of metrics, and images that the coach draws with code, each with all its texts */
 export interface ChartPicture {
   chart: string
   draw: (glance: Glance) => object | null

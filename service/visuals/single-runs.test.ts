@@ -20,7 +20,7 @@ const asks = (name: SampleName, question: string) => {
   return glanceAt(world, sampleId[name], { parsed: readQuestion(question, { today }) })
 }
 
-test('the picture shows the session that the coach’s answer describes', () => {
+test('the picture of a session shows the one that the coach’s answer describes', () => {
   const reps = asks('veteran', '上次间歇跑得怎么样')
   const drawn = sessionAnatomy.draw(reps)!
   expect(readAnatomy(drawn).reps).toHaveLength(Number(figure(reps, 'reps.count')))

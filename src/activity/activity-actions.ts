@@ -23,7 +23,7 @@ const MOST_POLLS = 36
 
 const GONE = 'train-result-not-found'
 
-/** Whether the activity was deleted, or the runner may not see it: trying again wouldn't help. */
+/** True if the activity was deleted, or if the runner may not see it. A retry wouldn't help then. */
 export const meansActivityDeleted = (failure: unknown) => businessCodeOf(failure) === GONE
 
 /** Changes that concern one activity as a whole */

@@ -13,9 +13,6 @@ export function toastChange(text: string, options: Pick<ToastOptions, 'action'> 
   toast.success(text, { id: idOf(newest), ...options })
 }
 
-/**
- * After a failed change: perhaps only the answer was lost and the run did change, so it is read again if the device is
- * online.
- */
+/** After a failed change, reads the run again if the device is online: perhaps only the answer was lost. */
 export const invalidateAfterFailure = (change: TrainingChange) =>
   navigator.onLine && void invalidateTraining(change)

@@ -7,8 +7,8 @@ import { activityTitle } from '@/training/activity/title'
 import { dayOfActivity, useOtherPerson, useSubject, type Activity } from '@/training/reading'
 
 /**
- * What the coach is asked about on an activity's page: the runner's own activity or a teammate's. Null until it has
- * loaded, for anybody else's, and in a review, which has no coach.
+ * What the coach is asked about on an activity's page. Null until the activity has loaded, if it was opened through a
+ * friendship or a message, and in a review, which has no coach.
  */
 export function useCoachSubject(activity: () => Activity | undefined) {
   const { otherRunner } = useSubject()

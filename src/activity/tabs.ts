@@ -6,7 +6,7 @@ import type { ActivityModel } from './model/useActivityModel'
 
 export type ActivityTab = 'overview' | 'stats' | 'intervals' | 'status'
 
-/** Only runs that have a distance */
+/** Only for runs that have a distance */
 export const canCorrectDistance = (activity: TrainResultItem): boolean =>
   normalizeSportType(activity.trainResult.activityType) === 'RUN' && metresOf(activity) !== null
 

@@ -1,6 +1,6 @@
 import { definePanel } from '@/lib/panels'
 
-/** Which of the dialogs about the runner's body is opened */
+/** Which dialog about the runner's body to open */
 export type BodyRequest =
   | { what: 'status' | 'checkin' | 'sharing' }
   | { what: 'injuries'; injuryId?: number; startNew?: boolean }

@@ -19,14 +19,14 @@ import { useCoachProposals } from './proposals/useCoachProposals'
 
 export const WEEKS_BACK = 12
 export const WEEKS_AHEAD = 8
-/** How many weeks before and after the shown one are read in advance */
+/** At least this many weeks before and after the shown one are read in advance. */
 const WEEKS_AROUND = 6
 /** After this time a phone shows the days, even if something above them hasn't loaded yet. */
 const LONGEST_WAIT_MS = 1000
 
 /**
- * The runner's days around today, and which week of them is shown. `chosen` is its first day; null always means the
- * current week.
+ * The runner's days around today, and which week of them is shown. `chosen` is that week's first day; null always means
+ * the current week.
  */
 function createCalendar(chosen: Ref<DateKey | null>) {
   const { today, thisMonday, joined, calendarOf, adjusted } = useAdjustedDays()
@@ -50,7 +50,7 @@ function createCalendar(chosen: Ref<DateKey | null>) {
 
   // ---- The days ----
 
-  /** The day that the views scroll to. It is a new object each time, so that the same day can be picked again. */
+  /** The day to scroll to. It is a new object each time, so that the same day can be picked again. */
   const picked = shallowRef<{ date: DateKey } | null>(null)
   /** The weeks that the week picker last showed; null until it is opened */
   const lookedAt = shallowRef<WeekRange | null>(null)
@@ -95,13 +95,13 @@ function createCalendar(chosen: Ref<DateKey | null>) {
     Array.from(calendars.value.values(), ({ source }) => source),
   )
   const days = computed(() => datesFrom(from.value).map(dayAt))
-  /** In the week in which the account was created, the days before it are left out, unless one has a session. */
+  /** Days before the account was created are left out of its first week, unless one of them has a session. */
   const shownDays = computed(() => {
     const isOlder = days.value.some(({ isBeforeAccount, sessions }) => isBeforeAccount && sessions.length)
     const since = days.value.filter(({ isBeforeAccount }) => !isBeforeAccount)
     return isOlder || !since.length ? days.value : since
   })
-  /** The loaded weeks have neither runs nor plans. Until one has loaded, only new accounts count as blank. */
+  /** No loaded week has activities or plans. Until one has loaded, only accounts created this week count as blank. */
   const isBlank = computed(() => {
     if (!sources.value.length) return Boolean(joined) && joined >= thisMonday.value
     return sources.value.every(
@@ -128,7 +128,7 @@ function createCalendar(chosen: Ref<DateKey | null>) {
     sources,
     trainingOf: (range: WeekRange) => trainingWithin(range, sources.value),
     isKnown: computed(() => days.value.every((day) => day.isKnown)),
-    /** Proposals and invitations, which take space above and between the days, have loaded or took too long. */
+    /** Proposals and invitations, which take space above and between the days, have loaded or are taking too long. */
     isLayoutReady: computed(() => !mayWait.value || (coach.waiting.isKnown.value && hasInvites.value)),
     lookAt(range: WeekRange) {
       lookedAt.value = range

@@ -50,7 +50,7 @@ export async function capture(
     onCloneEachNode: keepLineEnds,
   })
   const canvas = await withHiddenPage('<!doctype html>', 0, ({ ownerDocument }) => {
-    // The copy leaves out default styles. Firefox only reports them in a page that has loaded.
+    // The copy leaves out default styles, which Firefox reports only in a page that has loaded.
     context.sandbox = ownerDocument.defaultView!.frameElement as HTMLIFrameElement
     return domToCanvas(context)
   })

@@ -3,7 +3,7 @@
 const RESERVED = /[\\/:*?"<>|#%{}^~[\]`\u3000-\u303F\uFF00-\uFF65]+/g
 const LONGEST_PART = 48
 
-/** Puts hyphens in place of characters that some file system, URL or archive refuses. */
+/** Replaces spaces, and characters that file names or URLs may not allow, with hyphens. */
 export function sanitizeFileNamePart(value: unknown, fallback = 'untitled'): string {
   const part = String(value ?? '')
     .trim()

@@ -7,8 +7,8 @@ import { isAndroidApp, isInMiniProgram, isNativeApp, nativePlugins } from '@/lib
  */
 
 /**
- * `refused`: the mini-program couldn't take the file, and the runner has already been told. Null: the runner closed the
- * sheet.
+ * `refused`: the mini-program couldn't take the file, and the runner has already been told. Null: nothing was exported,
+ * for example because the runner closed the sheet.
  */
 export type ExportResult = 'native' | 'web-share' | 'download' | 'album' | 'mini-program' | 'refused' | null
 

@@ -1,4 +1,4 @@
-/** Lines of an iCalendar file */
+/** Writes the lines of an iCalendar file. */
 
 const LINE_END = '\r\n'
 const MOST_OCTETS = 75

@@ -40,7 +40,7 @@ describe('the automatic range', () => {
   })
 })
 
-test('a value counts for more in quantiles if the samples around it are far apart in time', () => {
+test('a value counts for more in quantiles if no other is near it in time', () => {
   const values = columnOf([5, 1e6, NaN, 3, 4, 1, 2])
   const weights = timeSpacingWeights(values, columnOf([0, 1, 1.5, 2, 30, 60, 61]))
   expect([...weights]).toEqual([1, 1, 0, 1, 10, 1, 1])
@@ -71,7 +71,7 @@ test.each([
     100,
     { min: 99, max: 100 },
   ],
-  ['never goes below 0', { min: 3, max: 8 }, beats, null, 0.5, { min: 0, max: 0.5 }],
+  ['never goes below 0 for heart rates', { min: 3, max: 8 }, beats, null, 0.5, { min: 0, max: 0.5 }],
   ['goes below 0 for elevation', { min: 3, max: 8 }, height, null, -2, { min: -3, max: -2 }],
   ['ignores ends that are swapped', { min: 120, max: 180 }, beats, 170, 150, { min: 120, max: 180 }],
 ])('the axis %s', (_, auto, rules, lower, upper, bounds) => {

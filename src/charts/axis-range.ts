@@ -14,7 +14,7 @@ export interface AxisRange {
 
 /** How a series wants its axis */
 export interface AxisRules {
-  /** The smallest margin above and below the values */
+  /** The smallest margin above and below the values; `floorAtZero` may cut the lower one. */
   minPadding: number
   floorAtZero: boolean
   /** If both ends are automatic, they are multiples of this. */

@@ -21,7 +21,7 @@ test.each([
 })
 
 test.each(['#abcde', 'teal', 'var(--brand)', 'rgb(10%, 20%, 30%)', '', null])(
-  '%s isn’t parsed as a colour',
+  '“%s” isn’t parsed as a colour',
   (text) => expect(parseCssColor(text)).toBeNull(),
 )
 
@@ -35,7 +35,7 @@ test('withAlpha changes the opacity of colours that it can parse, and only trims
   expect(withAlpha(' var(--brand) ', 0.5)).toBe('var(--brand)')
 })
 
-test('charts aren’t animated if the device or the view asks for that, and they follow the view’s dark mode', () => {
+test('charts aren’t animated if the device asks for less motion or the view for still charts, and they follow the view’s dark mode', () => {
   vi.stubGlobal('matchMedia', () => ({ matches: true }))
   const read = (context?: ChartRenderContext) => {
     let found = { isStill: false, dark: ref(false) as Readonly<typeof dark> }

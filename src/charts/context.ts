@@ -3,7 +3,7 @@ import { prefersReducedMotion } from '@/lib/motion'
 import { isDark, resolveCssColor } from '@/ui'
 import { FONT_SCALE_PX, useFontScale } from '@/ui/font-scale'
 
-/** Settings of a view for all charts in it, for example while a picture of it is made */
+/** Settings for all charts inside a component, such as a poster */
 export interface ChartRenderContext {
   dark?: MaybeRefOrGetter<boolean>
   /** Drawn for an exported picture, so without animation */

@@ -23,7 +23,7 @@ export function useBinding<Binding extends object>(
   return {
     ...read,
     binding: computed<BindingState<Binding>>(() => data.value ?? (error.value ? null : undefined)),
-    /** The last attempt to read it failed, so `binding` may be out of date. */
+    /** The last read failed, so `binding` may be out of date. */
     isUnread: computed(() => error.value !== null),
   }
 }

@@ -1,6 +1,6 @@
 import type { TeamMember } from '@/lib/api/team'
 
-/** A team member, with the name that the runner uses for them */
+/** A team member, with what they are called on the screen */
 export interface Member extends Pick<TeamMember, 'userId' | 'username' | 'avatarUrl'> {
   shownName: string
 }

@@ -29,7 +29,7 @@ export function openDiscussion(teamId: number, messageId?: number | null) {
   openView('groups', { focus: `${teamId}/discussion` })
 }
 
-/** A run or planned session that the runner wants to talk about; the composer of that team takes it. */
+/** A run or planned session that the runner wants to discuss with a team; that team's composer takes it. */
 export const referenceToDiscuss = shallowRef<{ teamId: number; reference: DiscussionReference } | null>(null)
 onAccountChange(() => {
   referenceToDiscuss.value = null

@@ -49,7 +49,7 @@ test('a message that somebody else sent just before the runner’s own still app
   )
 })
 
-test('an older message that got a reaction before it was loaded also shows when the reaction is removed', async () => {
+test('a removed reaction disappears from an older message, even if it was added before the message was loaded', async () => {
   const service = await startService()
   await signPageInAs('runner')
   const captain = clientFor(service, 'captain')

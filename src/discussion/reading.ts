@@ -22,7 +22,7 @@ onAccountChange(() => {
 
 /** The loaded part of a discussion: its end is loaded once, later only what is new or changed. */
 export interface LoadedDiscussion extends LoadedMessages<DiscussionMessage> {
-  /** Sent to the service to ask for what has changed since */
+  /** Sent to the service to ask what has changed since the last load */
   cursor: string | null
   /** The next load asks for messages after this one. Some may be here already, such as the runner's own. */
   reachedId: number
@@ -100,7 +100,7 @@ async function catchUp(teamId: number, loaded: LoadedDiscussion): Promise<Loaded
   const changes = loaded.cursor ? await read(teamId, { updatedSince: loaded.cursor }, true) : null
   // Meanwhile the runner may have written or changed something.
   const now = cachedDiscussion(teamId) ?? loaded
-  // Changed messages after `reachedId` arrived after the last page was read. The next load brings them.
+  // Changed messages beyond `reachedId` arrived after the last page was read. The next load brings them.
   const changed = changes?.items.filter(({ id }) => id <= reachedId) ?? []
   return {
     ...withMessages(now, [...arrived, ...changed]),

@@ -52,7 +52,7 @@ test('a runner who opens the discussion at a certain message is taken to it, eve
   const setup = () => ((talk = useDiscussion(TEAM, frame)), () => null)
   mount({ setup }, { global: { plugins: [createPinia()] } })
   await expect.poll(() => talk.unread.firstNewId.value).toBeTruthy()
-  // The discussion may be loaded again before the message has been scrolled to.
+  // The discussion may be loaded again before it has scrolled to the message.
   await talk!.log.refetch()
   expect(talk!.unread.sought.value).toBe(String(meant))
   talk!.unread.led()

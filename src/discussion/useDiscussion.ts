@@ -36,7 +36,7 @@ export function useDiscussion(
     every: POLL_MS,
   })
   const { data: talk, messages } = log
-  /** At the end of the discussion, not of an older part of it */
+  /** Whether the runner is at the end of the discussion, not only at the end of an older part */
   const isFollowing = () => !log.isApart.value && (frame.value?.isFollowing ?? false)
 
   const sending = useMessageSending(
@@ -78,7 +78,7 @@ export function useDiscussion(
     )
   })
 
-  // ---- What came while the runner reads further up ----
+  // ---- New messages while the runner reads further up ----
 
   const seenId = ref(0)
   const newestId = () => talk.value?.messages.at(-1)?.id ?? 0

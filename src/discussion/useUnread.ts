@@ -32,8 +32,8 @@ export function useUnread({ teamId, talk, readAt, refetch, openAt, isFollowing }
   /** The first message that was unread when the runner came */
   const firstNewId = ref<number | null>(null)
   /**
-   * The discussion has been loaded again and scrolled to where the runner starts reading. Until then, nothing counts as
-   * read.
+   * Since the runner came, the discussion has been loaded and scrolled to where they start reading. Until then, nothing
+   * counts as read.
    */
   const isPlaced = ref(false)
   let lookedAt = 0
@@ -103,7 +103,7 @@ export function useUnread({ teamId, talk, readAt, refetch, openAt, isFollowing }
       const { code } = await discussionApi.markDiscussionRead(teamId, id)
       if (code !== 200) throw new Error('refused')
     } catch {
-      // The next message, or the next visit, tries again.
+      // Reported again when a message arrives or the runner returns to the end.
       reportedId = 0
       return
     }
@@ -126,7 +126,7 @@ export function useUnread({ teamId, talk, readAt, refetch, openAt, isFollowing }
   return {
     firstNewId,
     sought,
-    /** What `sought` names has been scrolled to. */
+    /** To be called once the discussion has scrolled to `sought` */
     led() {
       requestedId = null
       isPlaced.value = true

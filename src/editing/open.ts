@@ -17,7 +17,7 @@ export interface EditRequest {
   teamId?: number
   /** The race that is changed */
   goalId?: string | number | null
-  /** The day of a new session or race; without it today */
+  /** The day of a new session or race; today if undefined */
   date?: DateKey
   /** The half of the day, if the runner pressed one */
   slot?: 'AM' | 'PM'

@@ -1,6 +1,6 @@
 import { toast } from '@/lib/toast'
 
-/** Runners often plan one session after another, so the toast about one closes when the next dialog opens. */
+/** Runners often plan one session after another, so the toast about one closes when the next is opened. */
 
 const ID = 'written'
 let isShown = false

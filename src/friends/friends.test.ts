@@ -58,7 +58,7 @@ test('a friend’s message counts as read once it has been on the runner’s scr
   await expect.poll(isRead).toBe(true)
 })
 
-test('an older message that gets a reaction before it is loaded appears in its place, with the reaction', async () => {
+test('an older message that gets a reaction before it is loaded appears in the right order, with the reaction', async () => {
   const { write, other } = await begin()
   const laps = Array.from({ length: 60 }, (_, lap) => `第 ${lap} 圈`)
   const { data: old } = await write('出发')

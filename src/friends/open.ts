@@ -14,7 +14,7 @@ export interface TeamQuote {
 }
 /** Waits until the chat with `userId` opens */
 export const pendingQuote = shallowRef<(TeamQuote & { userId: number }) | null>(null)
-/** Leads back to where the chat was opened; null if that is the list of friends, or the caller gave no way back */
+/** Leads back to where the chat was opened. Without it, closing the chat leads to the list of friends. */
 let wayBack: { userId: number; go: () => void } | null = null
 onAccountChange(() => {
   pendingQuote.value = wayBack = null

@@ -1,6 +1,6 @@
 import type { FriendPerson, FriendRelation } from '@/lib/api/friends'
 
-/** What somebody is to the runner, as text and as the next step */
+/** The relation between the runner and another person, as text and as the next step */
 
 function sharedTeamsText({ sharedTeams = [] }: FriendPerson): string {
   if (!sharedTeams.length) return ''

@@ -70,7 +70,7 @@ export function useFriendship() {
     async ignore(person: FriendPerson) {
       if (await once(person, (id) => removing.write(id))) toast.success('已忽略')
     },
-    /** Opens the chat, or accepts or sends a friend request, depending on the relation. */
+    /** Takes the step of `friendRelationAction`: opens the chat, accepts or sends a friend request, or does nothing. */
     act(person: FriendPerson, message?: string) {
       const { action } = friendRelationAction(person.relation)
       if (action === 'chat') return openChat(person.user.id)

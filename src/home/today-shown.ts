@@ -1,4 +1,4 @@
 import { ref } from 'vue'
 
-/** True while home shows the tab 今日开练, unless the first steps are shown there */
+/** Home is on its tab 今日开练, and the first steps aren't shown there. Stays true while another view is open. */
 export const isTodayShown = ref(false)

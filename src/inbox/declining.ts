@@ -27,7 +27,7 @@ export function canDecline(notice: AppNotification): boolean {
 
 const entryIdOf = (noticeId: number) => `decline-${noticeId}`
 
-/** Takes the runner out of a team's session. This can be undone for a moment, but not once the page is left. */
+/** Takes the runner out of a team's session. This can be undone for a moment, but not once the page is hidden. */
 export function declineSession(notice: AppNotification) {
   const trainSetId = idIn(contentOf(notice), 'trainSetId')
   if (!trainSetId || isDeclining(notice)) return

@@ -119,6 +119,6 @@ const DESTINATIONS: Record<string, (content: NoticeContent) => Destination | nul
   ...(!GROWTH_OFFLINE && { GROWTH_BREAKTHROUGH: toGrowth }),
 }
 
-/** Null if there is nothing to open, as for notices that are answered in the inbox itself */
+/** Null if there is nothing to open, as for notices that still wait for an answer in the inbox */
 export const destinationOf = (notice: AppNotification): Destination | null =>
   asksForAnswer(notice) ? null : (DESTINATIONS[notice.type]?.(contentOf(notice)) ?? null)

@@ -18,8 +18,8 @@ function peopleIn(notice: AppNotification): readonly (number | null)[] {
 }
 
 /**
- * Current names and pictures of teams and people. Teammates are read from the member lists, which the teams' pages
- * use, too; each stranger needs a request.
+ * Current names and pictures of teams and people. Teammates are read from the member lists, which the teams' pages use,
+ * too; anybody else needs a separate request.
  */
 export function useNames(notices: () => readonly AppNotification[]) {
   const { data: teams } = useOwnTeams()

@@ -111,7 +111,7 @@ export const longConversation = (count: number): ChatMessage[] =>
     ),
   ).flat()
 
-// ---- An answer as it arrives: events, each with the ms since the previous one ----
+// ---- An answer as it arrives: events, each with the pause before it in ms, then the text ----
 
 type Arrival = [number, string, object]
 

@@ -1,4 +1,4 @@
-/** Checks for values from outside, sums and limits. A number that arrives as text isn't accepted as a number. */
+/** Checks of values from outside; also sums, means and limits. Text such as "5" isn't accepted as a number. */
 
 export const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
@@ -9,7 +9,6 @@ export const recordsIn = (value: unknown) => listOrEmpty(value).filter(isRecord)
 /** The text of a field, trimmed; empty if the field holds anything but text */
 export const trimmedText = (value: unknown): string => (typeof value === 'string' ? value.trim() : '')
 
-/** Null for any other value */
 export const knownValueOrNull = <Known extends string>(
   known: readonly Known[],
   value: unknown,
@@ -24,7 +23,6 @@ export const positiveNumberOrNull = (value: unknown): number | null =>
 export const isAtLeastZero = (value: unknown): value is number =>
   typeof value === 'number' && Number.isFinite(value) && value >= 0
 
-/** For counts, ids and versions */
 export const isWholeNumber = (value: unknown, least = 1, most = Number.MAX_SAFE_INTEGER): value is number =>
   typeof value === 'number' && Number.isInteger(value) && value >= least && value <= most
 
@@ -51,7 +49,7 @@ export function medianOf(values: ArrayLike<number>): number | null {
   return sorted.length % 2 ? sorted[middle]! : (sorted[middle - 1]! + sorted[middle]!) / 2
 }
 
-/** Returns the previous list if its items are the same, so that nothing that shows it is rendered again. */
+/** Returns the previous list if its items are the same, so that components don't render it again. */
 export const reuseIfSame = <Item>(
   before: readonly Item[] | undefined,
   now: readonly Item[],

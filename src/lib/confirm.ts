@@ -46,7 +46,7 @@ function close(confirmed: boolean) {
 }
 const handleConfirm = () => close(true)
 const handleCancel = () => close(false)
-/** The next runner mustn't answer a question that was asked of the previous one. */
+/** The next runner mustn't answer a question to the previous runner. */
 onAccountChange(handleCancel)
 
 export const useConfirmDialog = () => ({

@@ -1,6 +1,6 @@
 import { computed, onScopeDispose, ref } from 'vue'
 
-/** When each countdown ends. Closing and reopening its view doesn't shorten the wait. */
+/** When each countdown ends; module-wide, so that reopening its view doesn't shorten the wait */
 const endTimes = new Map<string, number>()
 
 export function useCountdown(key: string, defaultSeconds = 60) {

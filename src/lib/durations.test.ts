@@ -62,12 +62,12 @@ it.each([
     formatHoursMinutes,
     { 90: '1 分 30 秒', 3599.5: '1 小时', 5400: '1 小时 30 分钟', 7140: '1 小时 59 分钟', 7170: '2 小时' },
   ],
-] as const)('%o writes each value with its unit', (write, texts) => {
+] as const)('%o writes values with their units, and nothing for a missing one', (write, texts) => {
   expect(Object.fromEntries(Object.keys(texts).map((value) => [value, write(Number(value))]))).toEqual(texts)
   expect(write(null)).toBe('')
 })
 
-it('a pace is written with its unit, and a running clock without fractions of a second', () => {
+it('a pace is written with its unit, and a time in milliseconds is rounded down to seconds', () => {
   expect(formatClockWithUnit(329.6, '公里')).toBe('5:30/公里')
   expect(formatClockWithUnit(105, '100 米')).toBe('1:45/100 米')
   expect([formatMillisClock(65_900, 0), formatMillisClock(NaN, 7)]).toEqual(['1:05', '0:07'])

@@ -1,4 +1,4 @@
-/** Durations, clocks and distances, read and written one way everywhere. */
+/** Reads durations, and writes durations, clock times and distances as text. */
 
 // ---- ISO 8601 durations ----
 

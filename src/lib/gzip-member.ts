@@ -52,7 +52,7 @@ async function gunzipper(): Promise<ReadableWritablePair<Uint8Array, Uint8Array>
   })
 }
 
-/** The uncompressed content, piece by piece */
+/** The original content, piece by piece */
 export async function contentStream(file: File): Promise<ReadableStream<Uint8Array>> {
   const content: ReadableStream<Uint8Array> = file.stream()
   return isGzipMemberFile(file)
@@ -60,7 +60,7 @@ export async function contentStream(file: File): Promise<ReadableStream<Uint8Arr
     : content
 }
 
-/** The first bytes of the uncompressed content, enough to tell the kind of file without inflating all of it. */
+/** The first bytes of the original content, enough to tell the kind of file without unpacking all of it */
 export async function readFileHead(file: File, byteCount: number): Promise<Uint8Array> {
   if (!isGzipMemberFile(file)) return new Uint8Array(await file.slice(0, byteCount).arrayBuffer())
   const reader = (await contentStream(file)).getReader()

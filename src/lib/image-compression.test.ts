@@ -42,7 +42,12 @@ test('a large picture is only shrunk until it is small enough to upload', async 
 
 test.each([
   ['small enough is sent unchanged', picture('a.jpg', 'image/jpeg', 0.9), 4000, 'as it is'],
-  ['of a kind that only the service may know is sent unchanged', picture('photo', '', 20), 0, 'as it is'],
+  [
+    'unreadable here, but small enough for the service, is sent unchanged',
+    picture('photo', '', 20),
+    0,
+    'as it is',
+  ],
   ['unreadable and too large for the service is refused', picture('a.png', 'image/png', 40), 0, null],
   ['too large, but has too few pixels to be shrunk, is refused', picture('a.png', 'image/png', 2), 300, null],
   ['no picture is refused', picture('notes.txt', '', 0.1), 0, null],

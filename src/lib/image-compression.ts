@@ -1,5 +1,3 @@
-/** Makes pictures small enough for the service before they are uploaded. */
-
 export const IMAGE_UPLOAD_TARGET_BYTES = 1024 * 1024
 /** The service refuses larger pictures. */
 export const IMAGE_UPLOAD_MAX_BYTES = 30 * 1024 * 1024
@@ -68,7 +66,7 @@ interface ShrinkOptions {
   type?: 'image/jpeg' | 'image/webp'
 }
 
-/** Null if the picture can't be made small enough. Rejects if it can't be read. */
+/** Null if the picture has no size or can't be made small enough. Rejects if it can't be read. */
 export async function shrinkPicture(file: File, options: ShrinkOptions): Promise<File | null> {
   const { longestSide, shortestSide = 1, qualities, type = 'image/jpeg' } = options
   const { targetBytes = Infinity, fineBytes = 0 } = options
@@ -114,7 +112,7 @@ function draw(image: HTMLImageElement, scale: number, type: string): HTMLCanvasE
   const context = canvas.getContext('2d')
   if (!context) return null
   if (type === 'image/jpeg') {
-    // JPEG has no transparency; it would turn black.
+    // JPEG has no transparency: transparent parts would turn black.
     context.fillStyle = '#ffffff'
     context.fillRect(0, 0, canvas.width, canvas.height)
   }

@@ -1,10 +1,10 @@
 /**
- * Whether the key belongs to a word that is still being composed. For the last key, Safari only says so with the code
- * 229.
+ * Whether the key belongs to a word that is still being composed. For the key that completes the word, Safari only says
+ * so with the code 229.
  */
 export const isForInputMethod = ({ isComposing, keyCode }: KeyboardEvent) => isComposing || keyCode === 229
 
-/** Escape can cancel a composed word. Dialogs, fields and panels mustn't see it then, or they would close. */
+/** Escape can cancel a composed word. Dialogs and panels mustn't see the key then, or they would close. */
 export function keepEscapeForInputMethod() {
   const keep = (event: KeyboardEvent) => {
     if (event.key === 'Escape' && isForInputMethod(event)) event.stopImmediatePropagation()

@@ -4,7 +4,7 @@ import type { QuotedSource } from './api/coach-stream'
 import type { TrainResultItem } from './api/records'
 import type { DateKey } from './time'
 
-/** How any room opens another view, or a page over it: the root view watches these requests. */
+/** How any room opens another view, or a page over it: the shell watches these requests. */
 
 /** The views, and what each can be asked to show */
 export interface ViewRequests {
@@ -27,7 +27,7 @@ export interface ViewRequests {
       }
     | { focus: 'calendar'; day: string }
     | { day: string }
-  /** `today` opens the start page of what was open last: a team or the friends. */
+  /** `today` opens the start page of what was open last, such as a team or the friends. */
   groups: { focus: 'today' | InnerPages['groups'] }
   coach:
     | { focus: 'today' }
@@ -41,7 +41,7 @@ export interface ViewRequests {
         messageId?: string
         /** The position in a book from which the runner comes */
         from?: BookPosition
-        /** Sent at once */
+        /** Sent without another press */
         question?: string
         quoted?: QuotedSource
         /** Takes over what the runner was typing elsewhere. */
@@ -54,11 +54,11 @@ export type ViewKey = keyof ViewRequests
 
 /** Some views hold several pages, each with an address of its own. */
 export interface InnerPages {
-  /** The other tabs have no address. */
+  /** The other tabs have no address of their own. */
   home: 'routes' | 'library'
   /** The records have no name here: for them `innerPages.training` is null. */
   training: 'calendar' | 'plan' | 'statistics' | 'segments' | 'strength'
-  /** The search for teams, a team's page (`501/members`), the friends, or the chat with one (`friends/1007`) */
+  /** The search for teams, a team's page (`501/members`), the friends, or the chat with a friend (`friends/1007`) */
   groups: 'find' | 'friends' | `${'friends' | number}/${string}`
 }
 /** The page that each view shows, or will show when it is on the screen again */
@@ -68,11 +68,11 @@ export const innerPages = shallowReactive<{ [View in keyof InnerPages]?: InnerPa
 export type BookSource = { kind: 'library'; title: string } | { kind: 'upload'; id: number; title: string }
 /** Where a book was opened */
 export type BookOpenedFrom = 'shelf' | 'home' | 'library' | 'upload' | 'coach'
-/** Where a book opens; by default where the runner stopped reading */
+/** The position at which a book opens; without one, it opens where the runner stopped reading */
 export interface BookLanding {
-  /** The index of the reader's part, not of the chapter: see `partOfChapter` */
+  /** In a library book the index of the part, in an uploaded one that of the chapter: see `partOfChapter` */
   part: number
-  /** The paragraph */
+  /** The paragraph: `12`, or `3.12` on leaf 3 of an uploaded chapter */
   anchor?: string | null
   /** The text to look for; it takes precedence over the paragraph. */
   quote?: string | null
@@ -92,9 +92,9 @@ export interface BookPosition {
 export interface PageRequests {
   activity: {
     id: number
-    /** The list's record; its figures are shown until the activity has loaded. */
+    /** The record, if it is loaded already; its figures are shown until the whole activity has loaded. */
     known?: TrainResultItem
-    /** The runner was asked how the run felt, so the page scrolls to that question. */
+    /** The runner wants to say how the run felt, so the page scrolls to that question. */
     asksFeeling?: boolean
     /** For a team mate's activity: the team through which the runner may see it */
     teamId?: number | null
@@ -140,11 +140,11 @@ export interface QuotedContext {
 
 interface QuestionContext extends QuotedContext {
   about?: CoachContextRef
-  /** The title of `about` in the coach's panel; an activity has its own. */
+  /** The title of `about` above the conversation; the runner's own activities don't need one. */
   label?: string
 }
 export const requestedQuestion = shallowRef<({ question: string } & QuestionContext) | null>(null)
-/** Sends the question at once. The coach answers beside what is on the screen, or in his own view. */
+/** Sends the question without another press. The coach answers on the current page, or in his own view. */
 export function askCoach(question: string, asked?: QuestionContext) {
   requestedQuestion.value = { question, ...asked }
 }

@@ -10,7 +10,7 @@ export type ChangeCertainty = 'any' | 'perhaps'
  * instead.
  */
 export interface News {
-  /** Runs and sessions: `recent` if only the days around today can have changed */
+  /** Runs and sessions. `recent`: only the days around today are checked for changes. */
   training: 'recent' | 'any'
   /** The runner's profile and settings, and what the coach remembers about them */
   profile: ChangeCertainty

@@ -1,11 +1,11 @@
 import { onActivated, watch, type Ref } from 'vue'
 import { pageChange } from './leaving'
 
-/** Reopens what lay over a kept-alive view, such as a drawer, once the page that was opened from it has closed. */
+/** Reopens what lay over a kept-alive view, such as a drawer, when the runner comes straight back to the view. */
 export function useReopenAfterPage<T>(opened: Ref<T | null>) {
   let openedLast: T | null = null
   /**
-   * Going back may set `pageChange` once more, when the drawer is closed already; then the value from before counts.
+   * Going back may set `pageChange` once more, when the drawer is closed already. Then this earlier value counts.
    */
   let openedBefore: T | null = null
   watch(

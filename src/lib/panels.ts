@@ -91,7 +91,7 @@ const OPEN_PANEL: InjectionKey<{ panel: Panel; isClosed: boolean }> = Symbol('pa
 const SAVED_PANEL = 'panel'
 
 /**
- * The first page with unsaved work in a panel holds this lock until it closes or reloads, so that no other tab reopens
+ * The first tab with unsaved work in a panel holds this lock until it closes or reloads, so that no other tab reopens
  * the panel. Without `navigator.locks`, another tab may.
  */
 const TAB_LOCK = 'klvr.busy-tab'

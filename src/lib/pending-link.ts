@@ -8,8 +8,8 @@ import { readStored, writeStored } from './storage'
 const KEY = 'klvr_pending_app_url'
 
 /**
- * The pending link that this page has stored. Here it survives a sign-out, because the runner may come back with
- * another account to follow it.
+ * The pending link that this page has stored. Here it survives a sign-out, so that the runner can follow it with
+ * another account.
  */
 export const pendingLink = shallowRef<string | null>(null)
 

@@ -6,7 +6,7 @@ import { friendsApi } from './api/friends'
 import { objectAccessUrl } from './api/objects'
 import type { ObjectRef } from './api/records'
 
-/** How the sample pictures say that they were taken at 39° 54' north and are rotated, if their format can */
+/** In hexadecimal, how EXIF stores the latitude 39° 54' and that a picture is rotated */
 const LATITUDE = '27000000010000003600000001'
 const LIES_ON_ITS_SIDE = /01120003000000010006|120103000100000006/
 

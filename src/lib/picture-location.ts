@@ -64,7 +64,7 @@ function cleanExif(block: Uint8Array) {
 /** Bytes per value, by its TIFF type */
 const VALUE_BYTES = [0, 1, 1, 2, 4, 8, 1, 1, 2, 4, 8, 4, 8, 4]
 
-/** The entries of a TIFF directory, with the offset of their values: up to four bytes are in the entry itself. */
+/** The entries of a TIFF directory, with the offset of their values. Up to four bytes are in the entry itself. */
 function entriesOf(tiff: Uint8Array, directory: number) {
   const view = viewOf(tiff)
   const isLittle = tiff[0] === 0x49
@@ -260,7 +260,7 @@ function cleanBoxed(bytes: Uint8Array): Uint8Array[] {
   return [bytes]
 }
 
-/** `iinf` lists the items of a picture, `iloc` where each is stored. */
+/** `iinf` lists the items of a picture, and `iloc` says where each is stored. */
 function cleanItems(bytes: Uint8Array, { from, to }: Box) {
   const boxes = new Map(boxesIn(bytes, from + 4, to).map((box) => [box.name, box]))
   const [names, locations, data] = [boxes.get('iinf'), boxes.get('iloc'), boxes.get('idat')]

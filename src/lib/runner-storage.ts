@@ -19,7 +19,7 @@ const DAY_MS = 24 * 3_600_000
 const keyOf = (runner: number | null, name: string) => `${PREFIX}.${runner}.${name}` as const
 const areaOf = (runner: number | null) => (runner === null ? 'session' : 'local')
 
-/** Pages that close after the sign-out mustn't save anything. */
+/** Pages that close after the sign-out mustn't save anything for this runner. */
 let signedOutRunner: number | null = null
 
 /** Returns whether it was saved. */
@@ -43,7 +43,7 @@ const isValid = (stored: unknown): stored is { value: unknown } =>
   typeof stored.at === 'number' &&
   Date.now() - stored.at < DAY_MS * (Number(stored.days) || 1)
 
-/** Undefined if nothing is saved, or no longer valid */
+/** Undefined if nothing is saved or it has expired */
 export function readSaved(name: string): unknown {
   const stored = readStoredJson(keyOf(runnerId.value, name), areaOf(runnerId.value))
   return isValid(stored) ? stored.value : undefined

@@ -7,7 +7,7 @@ const resets = new Set<() => void>()
 
 /**
  * Registers what must be forgotten when the account changes. Signing out, an expired session and deleting the account
- * run every reset. Returns a function that removes this one.
+ * run every reset. Returns a function that unregisters `reset`.
  */
 export function onAccountChange(reset: () => void): () => void {
   resets.add(reset)
@@ -16,7 +16,7 @@ export function onAccountChange(reset: () => void): () => void {
 
 const signOutResets = new Set<(runner: number) => unknown>()
 
-/** Registers what must be removed from this device when the runner signs out. It stays after an expired session. */
+/** Registers what is removed from this device at a sign-out or with the account, but not after an expired session. */
 export const onSignOut = (forget: (runner: number) => unknown) => void signOutResets.add(forget)
 
 /** For a sign-out or a deleted account, not for an expired session. */
@@ -37,7 +37,7 @@ function runAll<Input extends unknown[]>(resets: Iterable<(...input: Input) => u
   }
 }
 
-/** `runnerId` is null before the resets run, so that no reader sees another runner's data. */
+/** `runnerId` is null before the resets run, so that nothing shows the data of a runner who is gone. */
 export function markSignedOut() {
   runnerId.value = null
   runAll(resets)
@@ -51,7 +51,7 @@ export function markSignedIn(id: number) {
 // ---- Epochs ----
 
 /**
- * Signing in, signing out, expiry and a new password start a new epoch. It aborts running requests and makes their
+ * Signing in, signing out, expiry and a new password start a new epoch, which aborts running requests and makes their
  * answers invalid.
  */
 let epoch = 0

@@ -13,7 +13,7 @@ import {
 
 const SHOWN_AROUND: InjectionKey<ComputedRef<boolean>> = Symbol('shown')
 
-/** Whether the component is on the screen: a kept-alive view lives on while it is hidden, and so does a kept tab. */
+/** Whether the component is shown: a kept-alive view lives on while it is hidden, and so does a tab's content. */
 export function useIsShown(): ComputedRef<boolean> {
   // A component that loads late may be created in a view that is hidden already.
   let left = getCurrentInstance()

@@ -1,11 +1,11 @@
 /**
- * Everything that is stored on a device, and when it is removed. Nothing can be stored under other keys. Braces stand
- * for a part that varies; `{runner}` is the owner's id.
+ * Everything that the client stores on a device, and when it is removed. Nothing can be stored under other keys. Braces
+ * stand for a part that varies; `{runner}` is the owner's id.
  */
 
 /**
- * Not removed with a runner's data: settings of the device, what was shown or asked on it, and values that their own
- * code removes.
+ * Not removed with a runner's data: settings and state of the device, what was shown, asked or done on it, and values
+ * that their own code removes.
  */
 const STAYS = [
   'coros-workout-sent:{draft}',
@@ -63,7 +63,7 @@ const STAYS = [
 ] as const
 
 export const STORAGE_KEYS = {
-  /** Removed with the account: what a runner chose or was asked on this device. It is still there after a sign-out. */
+  /** Removed with the account: what a runner chose, saw or was asked on this device. It stays after a sign-out. */
   account: [
     'dm.runTogether.dismissed.{runner}',
     'growthLevelSeen.{runner}',
@@ -95,7 +95,7 @@ export const STORAGE_KEYS = {
     'klvr_ai_chat_v1',
     'klvr.calendarExport.labelEdits.v1',
     'klvr.chatBackground.v1.{runner}:{chat}',
-    // From earlier versions, which didn't store the runner
+    // From earlier versions, whose key didn't contain the runner
     'klvr.chatBackground.v1.{chat}',
     'klvr.display-preferences',
     // Each entry says for how many days it is valid.

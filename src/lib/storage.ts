@@ -52,8 +52,8 @@ const storageArea = (area: 'local' | 'session') => (area === 'local' ? localStor
 
 /**
  * A value that outlives the page, stored as JSON under `key`. `validate` gets what is stored, or null if that is
- * missing or unreadable, and returns a valid value. Changes from other tabs arrive by themselves. If the value is
- * personal, its key has the runner's id: pass a getter, and the value follows the runner.
+ * missing or unreadable, and returns a valid value. Changes from other tabs arrive by themselves. If the key contains
+ * the runner's id, pass a getter: then the value follows the runner.
  */
 export function useStored<T>(key: StorageKey | (() => StorageKey), validate: (stored: unknown) => T): Ref<T> {
   const keyNow = typeof key === 'string' ? () => key : key

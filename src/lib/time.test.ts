@@ -99,7 +99,7 @@ describe.each([SHANGHAI, NEW_YORK, AUCKLAND])('on a device in %s', (deviceZone) 
     expect([toDateKey(Date.now(), null), toDateKey(Date.now(), '')]).toEqual(['2026-03-08', '2026-03-08'])
   })
 
-  it('days are counted correctly across every change of the clocks', () => {
+  it('no day is skipped or counted twice when the clocks change', () => {
     const days = Array.from({ length: 366 }, (_, index) => shiftDateKey('2026-01-01', index))
     expect([new Set(days).size, days.at(-1)]).toEqual([366, '2027-01-01'])
     expect(days.filter((day, index) => daysBetween('2026-01-01', day) !== index)).toEqual([])
@@ -118,7 +118,7 @@ it('a time zone that does not exist is replaced by Shanghai’s', () => {
 describe('weeks and months', () => {
   const now = '2026-03-11T04:00:00Z'
 
-  it('weeks are counted back from this one', () => {
+  it('weeks are counted back from the current one', () => {
     expect(weekRangeAt(1, SHANGHAI, now)).toEqual({ dateFrom: '2026-03-02', dateTo: '2026-03-08' })
     const offsets = ['2026-03-15', '2026-03-16', '2026-03-08', '2025-12-31', 'soon'].map((key) =>
       weekOffsetOf(key, SHANGHAI, now),
@@ -216,7 +216,7 @@ describe('texts', () => {
     ['2026-01-24T17:00:00Z', '2026/1/25'],
     ['', ''],
     ['yesterday', ''],
-  ])('the age of the moment %j is shown as %j', (moment, age) => {
+  ])('on 11 March 2026 at 04:00 UTC, the age of the moment %j is shown as %j', (moment, age) => {
     expect(formatRelativeTime(moment, '2026-03-11T04:00:00Z')).toBe(age)
   })
 })

@@ -40,14 +40,14 @@ export interface WeekRange {
 
 // ---- Time zones ----
 
-/** As records store it. If it is missing, moments are read in the runner's own time zone. */
+/** As records store it. If it is missing, days and times are in the runner's own time zone. */
 type ZoneName = string | null | undefined
 
 interface Zone {
   name: string
   formatter: Intl.DateTimeFormat
   /**
-   * By how many milliseconds its clocks are ahead of UTC, for each quarter hour: today no zone changes them in between.
+   * How many milliseconds the zone is ahead of UTC, by quarter hour: nowadays, clocks only change at the start of one.
    */
   offsets: Map<number, number>
 }
@@ -98,7 +98,7 @@ let userTimeZone = DEFAULT_TIME_ZONE
 
 export const getUserTimeZone = (): string => userTimeZone
 
-/** Use `syncUserTimeZone` in `account/clock.ts`, which also updates the views; it calls this. */
+/** Only sets the time zone; `syncUserTimeZone` in `account/clock.ts` also updates the views. */
 export function setUserTimeZone(name: ZoneName): string {
   userTimeZone = normalizeTimeZone(name)
   return userTimeZone
@@ -190,13 +190,13 @@ export function zonedDateParts(moment: Moment = Date.now(), timeZone?: ZoneName)
 export const zonedHour = (moment: Moment = Date.now(), timeZone?: ZoneName): number =>
   new Date(clockReading(moment, timeZone)).getUTCHours()
 
-/** HH:MM:SS.mmm, from which callers cut what they show; empty for an unreadable moment */
+/** HH:MM:SS.mmm; empty for an unreadable moment */
 export function zonedTimeOfDay(moment: Moment = Date.now(), timeZone?: ZoneName): string {
   const reading = clockReading(moment, timeZone)
   return Number.isNaN(reading) ? '' : new Date(reading).toISOString().slice(11, 23)
 }
 
-/** Empty for an unreadable moment. A bare day is that day in every zone. */
+/** Empty for an unreadable moment. A day without a time stays that day in every zone. */
 export function toDateKey(moment: Moment = Date.now(), timeZone?: ZoneName): DateKey {
   if (isDateKey(moment)) return moment
   const reading = clockReading(moment, timeZone)
@@ -209,7 +209,7 @@ export const todayKey = (): DateKey => toDateKey()
 
 const DATE_KEY = /^\d{4}-\d\d-\d\d$/
 
-/** Whether it has the form of a day; nothing checks that the day exists. */
+/** Checks only the form: `2026-02-30` passes. */
 export const isDateKey = (value: unknown): value is DateKey =>
   typeof value === 'string' && DATE_KEY.test(value)
 
@@ -252,7 +252,7 @@ export function currentMonthRange(timeZone?: ZoneName, now: Moment = Date.now())
   return { dateFrom: firstOf(month), dateTo: lastOf(month) }
 }
 
-/** How many weeks before this one the day lies: the offset that `weekRangeAt` takes. 0 for anything but a day. */
+/** The offset of the day's week, as `weekRangeAt` takes it; 0 for anything but a day */
 export function weekOffsetOf(key: DateKey, timeZone?: ZoneName, now: Moment = Date.now()): number {
   if (!isDateKey(key)) return 0
   return Math.round(daysBetween(mondayOf(key), mondayOf(toDateKey(now, timeZone))) / WEEK_LENGTH)
@@ -325,7 +325,7 @@ const wholeOrZero = (value: number): number => (Number.isFinite(value) && Math.r
 
 export const roundedRatio = (a: number, b: number): number => (b > 0 ? wholeOrZero(a / b) : 0)
 
-/** How many steps a flick moves on, from its speed on release. */
+/** How many steps a flick scrolls, from its speed on release */
 export function dragStepCount(velocity: number, stepWidth: number, projection = 260, limit = 3): number {
   const steps = roundedRatio(velocity * projection, stepWidth)
   return Math.max(-limit, Math.min(limit, steps))
@@ -378,7 +378,7 @@ export function formatRelativeTime(moment: Moment | null | undefined, now: Momen
   if (minutes < 60) return `${minutes} 分钟前`
   const hours = Math.round(minutes / 60)
   if (hours < 24) return `${hours} 小时前`
-  // Counted in calendar days, so that the text stays the same from morning to evening.
+  // Counted in calendar days, so that 3 天前 doesn't become 4 天前 in the middle of a day.
   const days = Math.max(1, daysBetween(toDateKey(ms), toDateKey(now)))
   if (days < 30) return `${days} 天前`
   return toDateKey(ms).split('-').map(Number).join('/')
@@ -388,7 +388,7 @@ export function formatRelativeTime(moment: Moment | null | undefined, now: Momen
 
 /**
  * Reads an ISO text, or epoch seconds, milliseconds or nanoseconds, told apart by their number of digits; NaN if the
- * value is unreadable.
+ * value doesn't begin with a number.
  */
 export function timestampMillis(value: unknown): number {
   if (typeof value === 'string' && /[TZ-]/.test(value)) {
@@ -401,7 +401,7 @@ export function timestampMillis(value: unknown): number {
   return momentMillis(size < 1e13 ? epoch : Math.trunc(epoch / 1e6))
 }
 
-/** An unreadable value gives the fallback, in seconds since 1970, or else now. */
+/** For an unreadable value, the fallback (in seconds since 1970), or now if there is none */
 export function parseTimestamp(value: unknown, fallbackSeconds?: number): Date {
   const ms = timestampMillis(value)
   if (!Number.isNaN(ms)) return new Date(ms)

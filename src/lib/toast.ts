@@ -5,7 +5,7 @@ export type ToastOptions = ExternalToast
 
 type ShowToast = (text: string, options?: ToastOptions) => void
 
-/** Works from the start: the component that shows toasts is loaded with the first one. */
+/** Can be called at any time, even before the component that shows toasts has loaded. */
 export interface ToastFacade {
   success: ShowToast
   error: ShowToast
@@ -16,7 +16,7 @@ export interface ToastFacade {
   dismiss: (id?: string | number) => void
 }
 
-/** Once this is true, the root view renders the component that shows toasts. */
+/** Once this is true, the component that shows toasts is rendered. */
 export const toastHostEnabled = ref(false)
 
 let markReady!: () => void

@@ -9,7 +9,7 @@ export const openBook = (
   { from = 'shelf', landing = null }: { from?: BookOpenedFrom; landing?: BookLanding | null } = {},
 ) => openPage('book', { source, from, landing })
 
-/** True until the library has switched to 书友圈, as requested */
+/** True from the request for 书友圈 until the library shows it */
 export const isFeedRequested = shallowRef(false)
 export function openReadersFeed() {
   isFeedRequested.value = true

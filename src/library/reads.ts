@@ -32,7 +32,7 @@ export function useLibraryBooks(
   }
 }
 
-/** Loads the names under which the library shows its books, for places where only the title is known */
+/** Loads the display titles of the library's books, for views that know only their `title` */
 export const loadBookNames = () =>
   useRead(['library', 'names'], () => libraryApi.list('', false, true), { when: () => !hasSourceTitles() })
 

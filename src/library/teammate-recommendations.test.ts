@@ -20,7 +20,7 @@ const item = (
   note: ' 值得读 ',
 })
 
-test('at most three teammates are shown, first those who recommended the chapter that is being read', () => {
+test('at most three teammates are shown, first those who recommended the chapter that the coach quotes', () => {
   const items = [
     item(1, '热身'),
     item(2, '第三章'),
@@ -43,7 +43,7 @@ test('at most three teammates are shown, first those who recommended the chapter
   expect(teammateRecommendations(items, ' ').some(({ sameChapter }) => sameChapter)).toBe(false)
 })
 
-test('a book is found by its title whatever the punctuation, and what was found is cached for a minute', async () => {
+test('a book is found by its title with or without 《》, whatever its commas, and what was found is cached for a minute', async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
   let lookups = 0
   const load = async (key: string) => [key, String(++lookups)]

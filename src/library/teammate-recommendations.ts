@@ -72,7 +72,7 @@ function isSameChapter(title: string | null | undefined, readingTitle: string | 
   return reading !== '' && own.length >= 2 && (own.includes(reading) || reading.includes(own))
 }
 
-/** At most `MOST_SHOWN`, one for each teammate. Those for `readingChapter` come first. */
+/** At most `MOST_SHOWN` recommendations, one for each teammate. Those for `readingChapter` come first. */
 export function teammateRecommendations(
   items: readonly TeamRecommendItem[],
   readingChapter: string | null | undefined,
@@ -98,8 +98,8 @@ export function recommendationBadgeText({ sameChapter, chapterTitle }: TeammateR
 }
 
 /**
- * Calls `load` with the book's key; the list is empty if that fails. What it finds is cached for a minute for each
- * runner, unless it is empty.
+ * Calls `load` with the book's key, and returns an empty list if that fails. Lists that aren't empty are cached for a
+ * minute for each runner.
  */
 export async function cachedBookKeyLookup<T>(
   userId: number | null | undefined,

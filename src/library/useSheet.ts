@@ -1,8 +1,8 @@
 import { ref, shallowRef } from 'vue'
 
 /**
- * The state of a sheet about one thing. Use `opening` as the sheet's key: each opening then creates it again, above all
- * layers that are already open.
+ * The state of a sheet about one thing. Use `opening` as the sheet's key: each opening then creates a new sheet, above
+ * all layers that are already open.
  */
 export function useSheet<Thing>() {
   const shown = shallowRef<{ thing: Thing; opening: number } | null>(null)

@@ -50,7 +50,7 @@ const track = (count: number) =>
 
 type Answer = Parameters<NonNullable<PositionConverter['convertPositions']>>[2]
 
-/** An SDK that moves each point one degree to the east. `answerTo` may answer instead, and then returns true. */
+/** An SDK that moves each point one degree to the east. If `answerTo` returns true, the SDK itself doesn't answer. */
 function sdkThat(answerTo?: (batch: number, answer: Answer) => boolean) {
   const sizes: number[] = []
   const sdk: PositionConverter = {

@@ -5,8 +5,8 @@ const USUAL_SIZE = 240
 let observer: IntersectionObserver | null = null
 
 /**
- * Calls `greet` once, when the element comes near the screen; at once if the browser can't tell. It gets the element's
- * shorter side in pixels, or `USUAL_SIZE` if that isn't known. Returns a function that stops waiting.
+ * Calls `greet` once, when the element comes near the screen; at once if the browser can't tell. `greet` gets the
+ * element's shorter side in pixels, or `USUAL_SIZE` if that isn't known. Returns a function that stops waiting.
  */
 export function whenNearScreen(element: Element, greet: Greet): () => void {
   if (typeof IntersectionObserver === 'undefined') {

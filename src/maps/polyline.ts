@@ -12,13 +12,13 @@ export interface SvgPolyline {
   length: number
 }
 
-/** The common polyline encoding: each value is the difference from the previous one, in chunks of five bits. */
+/** The common polyline encoding: each value is the difference from the previous point's, in chunks of five bits. */
 export function decodePolyline(text: string | null | undefined): TrackPoint[] {
   const points: TrackPoint[] = []
   if (typeof text !== 'string') return points
   let place = 0
 
-  /** Null at the end of the text, and at an invalid character */
+  /** Null at the end of the text, and at a character below `?`, which is invalid */
   const readDifference = () => {
     if (place >= text.length) return null
     let value = 0
@@ -48,7 +48,7 @@ export const decodePolylineLngLat = (text: string | null | undefined): LngLatPoi
 
 export const toOneDecimal = (value: number) => Math.round(value * 10) / 10
 
-/** `padding` is the margin on both ends of the track's longer side. Null if there are fewer than two points. */
+/** `padding` is the margin at both ends of the track's longer side. Null if there are fewer than two points. */
 export function pathToSvgPolyline(points: TrackPoint[], size = 100, padding = 14): SvgPolyline | null {
   if (points.length < 2) return null
   const [south, west, north, east] = boundsOf(points)
@@ -92,7 +92,7 @@ export function lengthOf(line: { x: number; y: number }[]): number {
   return length
 }
 
-/** Keeps at most about `most` evenly spaced points, and always the last one. */
+/** Keeps every n-th point, at most `most` of them, and always the last one. */
 export function thinnedEvenly(track: TrackPoint[], most: number): TrackPoint[] {
   const step = Math.ceil(track.length / most)
   return step < 2 ? track : track.filter((_, at) => at % step === 0 || at === track.length - 1)

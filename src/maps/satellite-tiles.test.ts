@@ -64,7 +64,7 @@ test.each<[string, TrackPoint[], number | undefined, number, number]>([
     3,
     2370.4,
   ],
-])('the satellite picture of %s has the right zoom and size', (_, points, padding, zoom, side) => {
+])('the satellite picture of %s has the zoom $3 and is $4 pixels wide', (_, points, padding, zoom, side) => {
   const layout = routeTileLayout(points, padding)!
   expect(zoomsOf(layout)).toEqual([zoom])
   expect(layout.viewBox).toBe(`0 0 ${side.toFixed(1)} ${side.toFixed(1)}`)

@@ -7,7 +7,7 @@ const HIGHEST_ZOOM = 17
 const LOWEST_ZOOM = 3
 /** While a route is larger than this, in pixels of the map, the zoom is lowered, down to `LOWEST_ZOOM`. */
 const LARGEST_SPAN = 150
-/** Shorter routes aren't enlarged any further. */
+/** A route that is smaller than this doesn't fill the frame. */
 const SMALLEST_SPAN = 24
 
 /** Without tile servers, only an external map has satellite pictures. The local service has its own tiles. */

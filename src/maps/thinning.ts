@@ -1,8 +1,8 @@
 import { clamp } from '@/lib/checks'
 
 /**
- * Each point's weight says how far the line would move without it. The point that is farthest from the straight line
- * between both ends gets that distance as its weight, and splits the line into two parts, which are treated alike.
+ * Each point's weight says roughly how far the line would move without it. The point that is farthest from the straight
+ * line between both ends gets that distance as its weight, and splits the line into two parts, which are treated alike.
  */
 export function pointWeights(x: ArrayLike<number>, y: ArrayLike<number>): Float64Array {
   const weights = new Float64Array(x.length)
@@ -19,7 +19,7 @@ export function pointWeights(x: ArrayLike<number>, y: ArrayLike<number>): Float6
       split = index
     }
     if (!split) continue
-    // Never more than the weight of the stretch's own ends, or a point could stay while one of these is left out.
+    // No more than the weight of either end, or the point could stay although that end is left out.
     const weight = Math.min(most, farthest)
     weights[split] = weight
     stretches.push({ from, to: split, most: weight }, { from: split, to, most: weight })
@@ -27,7 +27,6 @@ export function pointWeights(x: ArrayLike<number>, y: ArrayLike<number>): Float6
   return weights
 }
 
-/** The distance from a point to a line segment */
 export function distanceToSegment(
   x: number,
   y: number,

@@ -10,7 +10,7 @@ export interface TrackPositions {
   route?: ArrayLike<number>
 }
 
-/** GPS receivers without a fix report 0, 0. */
+/** Some devices report 0, 0 without a GPS fix. */
 export const isPosition = (latitude: number | null | undefined, longitude: number | null | undefined) =>
   Math.abs(latitude ?? Number.NaN) <= 90 &&
   Math.abs(longitude ?? Number.NaN) <= 180 &&
@@ -23,7 +23,7 @@ export function trackPoint({ longitude, latitude }: TrackPositions, index: numbe
 
 const isSamePoint = (one: LngLatPoint, other: LngLatPoint) => one[0] === other[0] && one[1] === other[1]
 
-/** The line between two samples, including both; empty if it has no length */
+/** The line between two samples, including both; empty without a `span`, or if the line has no length */
 export function trackSliceCoordinates(
   track: TrackPositions,
   span: { from: number; to: number } | null | undefined,
@@ -60,7 +60,7 @@ export function trackStartEnd(track: TrackPositions): { start: LngLatPoint | nul
 
 const MOST_OUTLINE_POINTS = 500
 
-/** The points of an activity's route in a box of 100, for small drawings; null without a route. */
+/** The points of an activity's route in a box of 100, for small drawings; null if there is no line to draw */
 export function activityRoutePoints({ summary, trainResult }: TrainResultItem): string | null {
   const drawn = encodedPolylineToSvg(summary?.routePolyline)
   if (drawn?.length) return drawn.points

@@ -12,7 +12,10 @@ import { useTraining } from '@/training/reading'
 import { normalizeSportType } from '@/training/workout/sport'
 import { workoutOf } from '@/training/plan/workout'
 
-/** The calendar days by date; unknown until the training has been read. Today, `rested` marks what injuries rule out. */
+/**
+ * The calendar days by date; unknown until the training has been read. Today, the outcome `rested` marks what injuries
+ * rule out.
+ */
 export function useCalendarDays(range: () => WeekRange | null): ComputedRef<(date: DateKey) => CalendarDay> {
   const { today, calendarOf, adjusted } = useAdjustedDays()
   const { training } = useTraining(range)
@@ -23,8 +26,8 @@ export function useCalendarDays(range: () => WeekRange | null): ComputedRef<(dat
 }
 
 /**
- * Only the runs in the range. `useCalendarDays` would also put all planned sessions into words, which is slow for a plan
- * of a hundred days.
+ * Only the runs in the range. `useCalendarDays` would also describe all planned sessions in words, which is slow for a
+ * plan of a hundred days.
  */
 export function useRuns(range: () => WeekRange | null): ComputedRef<readonly ActivityEntry[]> {
   const { training } = useTraining(range)

@@ -58,7 +58,7 @@ test('a threshold that changes elsewhere arrives in the open form, and a half-ty
   expect(await read()).toMatchObject({ weightKg: 52.5, lactateThreshold: { pace: '4:01' } })
 })
 
-test('if the service refuses a field that the guided steps don’t have, they still say so, and the runner corrects it in the full form', async () => {
+test('if the service refuses a field that the guided steps don’t have, they still show the error, and the runner can correct it in the full form', async () => {
   const { dialog, call, read } = await open({ guided: true })
   const refusal = { path: '/ai/athlete-profile', method: 'PUT', msg: 'invalid-resting-heart-rate', times: 1 }
   await call('POST', '/sample/refuse', refusal)

@@ -5,7 +5,7 @@ import { profileMistakes } from './rules'
 
 const TODAY = '2026-12-23'
 
-test('a profile with old field names is read, and saved under the present names with nothing lost', () => {
+test('a profile with old field names is read and saved under the present names, and stored values that the form lacks are kept', () => {
   const old: AthleteProfile = {
     organization: '江城跑团',
     birthDate: '1990-05-01T00:00:00Z',

@@ -76,7 +76,7 @@ export const personalBestFieldOf = (field: string) => PERSONAL_BEST_FIELDS.find(
 const ANCHOR_BESTS = ['pb1500m', 'pb5k', 'pb10k', 'pbHalfMarathon', 'pbMarathon'] as const
 export const anchorBestsIn = (form: ProfileTexts) => ANCHOR_BESTS.filter((field) => form[field].trim())
 
-/** What the service rates a runner by */
+/** The fields that can change how the service rates the runner */
 export const ANCHOR_FIELDS: readonly ProfileField[] = [
   'lactateThresholdPace',
   'lactateThresholdSource',
@@ -228,7 +228,7 @@ export function buildProfilePayload(form: AthleteProfileForm, stored: AthletePro
   }
 }
 
-// ---- Summaries of closed sections ----
+// ---- Summaries of sections ----
 
 const joined = (separator: string, ...pieces: [text: string, write: (text: string) => string][]) =>
   pieces.flatMap(([text, write]) => (text.trim() ? write(text.trim()) : [])).join(separator)

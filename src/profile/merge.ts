@@ -3,8 +3,8 @@ import type { RaceGoalForm } from '@/training/races/race-goals'
 import { PROFILE_FIELDS, type AthleteProfileForm } from './form'
 
 /**
- * The stored profile can change while its form is open, by the coach or when a best time is confirmed. What the runner
- * has typed stays, and everything else is updated.
+ * The stored profile can change while its form is open, for example through the coach or a confirmed best time. What
+ * the runner has typed stays, and everything else is updated.
  */
 
 function mergeRaces(typed: RaceGoalForm[], before: RaceGoalForm[], now: RaceGoalForm[]): RaceGoalForm[] {

@@ -30,7 +30,7 @@ export const WATCH_BRANDS: readonly Option[] = [
   { value: 'other_or_none', label: '其他/无' },
 ]
 
-/** The brand of the runner's watch, judged by the services that import training; empty without any */
+/** The brand of the runner's watch, guessed from the services that import training; empty without any */
 export function watchBrandOf(providers: readonly string[]): string {
   const brands = providers.map((provider) => provider.toLowerCase())
   const known = WATCH_BRANDS.find(({ value }) => brands.includes(value))

@@ -30,7 +30,7 @@ const Reminder = defineComponent(() => {
   return () => h(TrainingReminderDialog, { prompt: due.value, onClose })
 })
 
-test('a profile that is a month old has to be confirmed, and a refused confirmation does not count', async () => {
+test('a profile that is a month old has to be confirmed, and a confirmation that the service refuses doesn’t count', async () => {
   const { call } = await show(Reminder, 'member')
   const profile = async () => (await call<AthleteProfile>('GET', '/ai/athlete-profile')).data
   const { updatedAt } = await profile()
@@ -58,7 +58,7 @@ test('a reminder that was closed does not come back while the tab is open', asyn
   expect(page()).not.toContain('复核训练档案')
 })
 
-test('a runner without a threshold pace or best times is told that intensities are a rough estimate, until they dismiss the notice', async () => {
+test('a runner with neither a threshold pace nor best times is told that intensities are a rough estimate, until they dismiss the notice', async () => {
   const { view, shown } = await show(PaceAnchorNotice, 'rentian')
   await expect.poll(page).toContain('强度为粗略估算（未填阈值配速）')
   press('不再提示')
@@ -69,7 +69,7 @@ test('a runner without a threshold pace or best times is told that intensities a
   expect(page()).not.toContain('粗略估算')
 })
 
-test('a run that was faster than the best time in the profile is mentioned until the runner dismisses the notice', async () => {
+test('if a recent run beats the best time in the profile, the runner is told that their best times are outdated, until they dismiss the notice', async () => {
   const { call } = await show(PaceAnchorNotice, 'member')
   await expect.poll(page).toContain('近期计时参照偏旧，可确认过往全力跑')
   press('不再提示')

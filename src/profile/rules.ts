@@ -33,7 +33,7 @@ function numberMistake(field: NumericProfileField, form: AthleteProfileForm): st
   return isWhole ? `${label}需要是 ${min}-${max} 之间的整数` : `${label}需要在 ${min}-${max} 之间`
 }
 
-/** Fields by name, races as `raceGoals.0.targetRaceDate` */
+/** The keys are names of fields; for races, they are like `raceGoals.0.targetRaceDate`. */
 type ProfileMistakes = Partial<Record<string, string>>
 export const raceMistakeKey = (index: number) => `raceGoals.${index}.targetRaceDate`
 

@@ -36,7 +36,7 @@ export function useProfileForm() {
   if (profile.value) void refetch()
 
   const { data: watches } = useHealthSync()
-  /** If the runner hasn't named a watch brand, it is that of their bound watch. */
+  /** If the runner hasn't chosen a watch brand, the form shows that of their bound watch. */
   function formOf(answer: AthleteProfile | null | undefined) {
     const read = profileFormOf(answer ?? {}, today.value)
     return {
@@ -64,7 +64,7 @@ export function useProfileForm() {
     if (!Object.keys(found).length) isChecked.value = false
   })
 
-  /** The service's refusal of one field is shown until its value changes or the runner saves again. */
+  /** The service's refusal of one field, shown only while the field still has the refused value */
   const refusal = shallowRef<{ field: ProfileField; value: string; message: string } | null>(null)
   const refused = computed(() => {
     const last = refusal.value
@@ -89,7 +89,7 @@ export function useProfileForm() {
     onFailed(failure) {
       const code = businessCodeOf(failure)
       const field = PROFILE_REFUSALS[code]?.field
-      // The time is over a distance that the form doesn't have.
+      // The refused time is for a distance that the form doesn't have.
       if (!field && code.startsWith('invalid-personal-best-')) problem.value = '这个距离的成绩不合理'
       if (!field) return
       const value = form[field]
@@ -138,7 +138,7 @@ export function useProfileForm() {
     readAgain: refetch,
     mayClose: edited.mayClose,
     changed: () => edited.changed() as string[],
-    /** False once something was typed that would change the service's rating */
+    /** False if something was typed that would change the service's rating */
     isRated: computed(() =>
       ANCHOR_FIELDS.every((field) => form[field].trim() === stored.value[field].trim()),
     ),

@@ -10,7 +10,7 @@ export const VIEW_MODES: readonly { value: ViewMode; label: string }[] = [
 
 const VIEW_MODE_KEY = 'klvr.records.view.v1'
 
-/** Plain text, not JSON: earlier versions wrote it so. */
+/** Stored as plain text, not JSON, as in earlier versions */
 export function storedViewMode(): ViewMode {
   const stored = readStored(VIEW_MODE_KEY)
   return stored === 'shelf' || stored === 'list' ? stored : 'timeline'

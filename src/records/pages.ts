@@ -1,4 +1,4 @@
-/** What the training page shows besides the records, by its name in the address. Links can load it with the view. */
+/** The training page's parts besides the records, by their names in the address. Links can load them with the page. */
 export const TRAINING_PAGES = {
   calendar: () => import('@/calendar/CalendarView.vue'),
   plan: () => import('@/plans/page/PlanPage.vue'),

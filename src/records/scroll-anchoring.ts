@@ -6,8 +6,8 @@ import { scrollPageBy } from '@/lib/host/viewport'
 export type MeasureOffset = () => number | null
 
 /**
- * The heights on the screen at which to look for a row: first just below the pinned headers, then further down, if
- * nothing has loaded there yet
+ * The heights on the screen at which to look for a row: first just below the pinned headers, then further down, if no
+ * row is there
  */
 const HEIGHTS = [140, 250, 400, 550, 700]
 
@@ -19,9 +19,9 @@ const wasPushedUp = (from: number) =>
 const isPageHeld = () => pageScrollY() !== window.scrollY
 
 /**
- * Keeps the page in place while parts of a long list load, unfold and are drawn. Until the runner scrolls, what they
- * pressed last stays where it was, or else what `hold` names; after that, the row in sight. Browsers' own scroll
- * anchoring isn't available everywhere, and fails if parts of a list change their own height.
+ * Keeps the page in place while parts of a long list load, unfold and are drawn. Until the runner scrolls, it holds
+ * what they pressed last, or else what `hold` names; after that, the row in sight. Browsers' own scroll anchoring isn't
+ * available everywhere, and fails if parts of a list change their own height.
  */
 export function useScrollAnchoring(list: Readonly<Ref<HTMLElement | null>>, onLook: (at: Element) => void) {
   let goal: MeasureOffset | null = null
@@ -64,7 +64,7 @@ export function useScrollAnchoring(list: Readonly<Ref<HTMLElement | null>>, onLo
     if (isByHand) goal = pressed = null
     settle()
   }
-  /** What was pressed stays under the finger, whatever it does to the list. */
+  /** What was pressed stays under the finger, whatever the press does to the list. */
   function onPress({ target }: Event) {
     const element = target as Element
     const { top } = element.getBoundingClientRect()

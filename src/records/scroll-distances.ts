@@ -4,7 +4,7 @@ import { trainingBlockAt } from '@/training/reading'
 
 /** By how much the page must scroll to show today, or another week of the list. */
 
-/** What stays at the top while the list scrolls marks itself with `data-pinned`. */
+/** Elements that stay at the top while the list scrolls have `data-pinned`. */
 const topOfList = () =>
   Math.max(0, ...Array.from(document.querySelectorAll('[data-pinned]'), (pinned) => bottomOf(pinned)))
 const bottomOf = (element: Element) => element.getBoundingClientRect().bottom
@@ -18,8 +18,8 @@ const isDrawn = (element: Element | null): element is HTMLElement =>
 const weekSelector = (monday: DateKey) => `[data-week-key="${monday}"]`
 
 /**
- * The first screen shows today's session and how this week was. If the plans above leave no room for both, it begins
- * with the next planned day, or else with today, and later plans are reached by scrolling up.
+ * The first screen shows today and this week. If the plans above leave no room for both, it begins with the next
+ * planned day, or else with today, and later plans are reached by scrolling up.
  */
 export function distanceToToday(thisMonday: DateKey): number {
   const today = document.querySelector('[data-today]')
@@ -33,7 +33,7 @@ export function distanceToToday(thisMonday: DateKey): number {
 
 /**
  * Weeks without entries aren't drawn. For them this is the distance to the next older week of their block, or else to
- * the start of the block; null if the list has no such block.
+ * the top of the block; null if the list has no such block.
  */
 export function distanceToWeek(monday: DateKey): number | null {
   const block = document.querySelector(`[data-weeks-from="${trainingBlockAt(monday).dateFrom}"]`)

@@ -30,7 +30,7 @@ async function openList() {
 
 const weeksAgo = (weeks: number) => shiftDateKey(mondayOf(todayKey()), -7 * weeks)
 
-test('jumping to an old week reads only the block that is missing, and a change reads only its own block again', async () => {
+test('jumping to an old week reads only the block of that week, and after a change only the changed block is read again', async () => {
   const { list, askedFor } = await openList()
   askedFor()
   const { dateFrom } = trainingBlockAt(weeksAgo(260))

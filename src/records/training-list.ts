@@ -74,7 +74,7 @@ function createTrainingList() {
   const raceIds = computed(
     () => new Set(plans.value.filter((plan) => !plan.teamId && isPlannedRace(plan)).map(({ id }) => id)),
   )
-  /** A race by its own record, or because the runner's own plan says so */
+  /** A race by its name or type, or because the runner's own plan lists the linked session as one */
   const isRace = (run: ActivityEntry) =>
     isRaceRun(run) || (run.plan?.source === 'personal' && raceIds.value.has(run.plan.id))
   const emptyText = computed(() => {
@@ -85,14 +85,14 @@ function createTrainingList() {
   // ---- Where in time the runner looks ----
 
   /**
-   * The Monday of the week to which the page scrolls; null for today or the current week. It is a new object each time,
-   * so that the same week can be requested again.
+   * The Monday of the week to which the page scrolls; null for today or the current week. The object is a new one each
+   * time, so that the same week can be requested again.
    */
   const goal = shallowRef<{ monday: DateKey | null }>({ monday: null })
   function goTo(monday: DateKey | null) {
     goal.value = { monday }
   }
-  /** The Monday of the older week that the runner looks at; null from this week on */
+  /** The Monday of the older week that the runner looks at; null for this week and later ones */
   const weekInSight = ref<DateKey | null>(null)
   /** On a new day the list scrolls to it, unless the runner is looking at an older week. */
   watch(today, () => weekInSight.value ?? goTo(null))
@@ -106,7 +106,7 @@ function createTrainingList() {
   }
 
   const requestedDay = ref('')
-  /** The day of an older week that was jumped to; empty while another week is in sight */
+  /** The day to which the runner jumped, while its week is in sight; empty if that is this week */
   const foundDay = computed(() =>
     requestedDay.value && mondayOf(requestedDay.value) === weekInSight.value ? requestedDay.value : '',
   )

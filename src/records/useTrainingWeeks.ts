@@ -62,7 +62,7 @@ export function useTrainingWeeks() {
     }),
   )
 
-  /** The same array until an answer changes, so that leaving the list and coming back doesn't build it again */
+  /** The same array until an answer changes, so that the list isn't built again when the runner returns to it */
   const answers = computed<readonly ScheduleData[]>((before) =>
     reuseIfSame(
       before,

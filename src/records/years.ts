@@ -5,7 +5,7 @@ export const yearOfWeek = (monday: DateKey): string => shiftDateKey(monday, WEEK
 
 /**
  * The weeks of a block, newest first, with the heading of a past year above its last week, even if that week is empty.
- * Years that ended before the first day have no heading.
+ * Years that ended before `firstDay` have no heading.
  */
 export function withYearHeadings<Week extends { key: DateKey }>(
   weeks: readonly Week[],

@@ -3,10 +3,7 @@ import type { LngLatPoint } from '@/maps/coordinates'
 import { haversineMeters } from '@/maps/distance'
 import { decodePolyline, type TrackPoint } from '@/maps/polyline'
 
-/**
- * The routes of segments, runs and places, kept once they are decoded: a map that gets the same array again doesn't
- * redraw it.
- */
+/** Caches decoded routes, so that a map gets the same array again and needn't prepare it anew. */
 
 interface Track {
   points: readonly TrackPoint[]

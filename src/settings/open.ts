@@ -6,5 +6,5 @@ export const settingsPanel = definePanel('settings', () => import('./sheet/Setti
 /** Opens the settings of the runner, not those of a team or a plan. */
 export const openSettings = () => settingsPanel.open()
 
-/** Settings of the app itself, which the shell provides; only in the Android app */
+/** Settings of the Android app itself, provided by `src/shell`; null outside that app */
 export const androidAppSettings = shallowRef<Component | null>(null)

@@ -6,8 +6,8 @@ import {
 } from '@/lib/host/native'
 
 /**
- * Shares from within the mini-program. If its own share page can't take the link, the runner forwards the page on the
- * screen, which has the link's address for as long as that takes.
+ * Shares from within the mini-program. If the mini-program's own share page can't take the link, the runner forwards
+ * the page on the screen instead, which has the link's address until the dialog closes.
  */
 export function useMiniProgramShare() {
   const isForwarding = ref(false)

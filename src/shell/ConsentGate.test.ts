@@ -14,7 +14,7 @@ const press = (label: string) =>
   [...document.querySelectorAll('button')].find((button) => button.textContent?.trim() === label)!.click()
 const terms = () => document.querySelector('[data-legal-update-consent]')?.textContent
 
-test('somebody who agrees at the first start of the native app is not asked again after signing in', async () => {
+test('somebody who agrees at the first start of the native app isn’t asked to agree again for their account', async () => {
   const service = await startService()
   await signPageInAs('newcomer')
   vi.stubGlobal('androidBridge', {})

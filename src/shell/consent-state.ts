@@ -7,7 +7,7 @@ import { isNativeApp } from '@/lib/host/native'
 export const consentSettled = ref(false)
 /**
  * Somebody is signed in, and needn't be asked for consent now: they have agreed, or the service couldn't say whether
- * they have. Invitations wait for this.
+ * they have. Pending links wait for this.
  */
 export const isConsentPromptDone = ref(false)
 
@@ -21,7 +21,7 @@ const outdatedHint = () =>
 
 /** Records that the runner agrees. */
 export function useAgreement<Answer>(send: () => Promise<ApiEnvelope<Answer>>, onFailed?: () => void) {
-  /** Reloading the page brings the current texts. False in the native app, which the runner has to restart instead. */
+  /** The texts are outdated, and reloading the page helps; the runner has to restart the native app instead. */
   const wantsReload = ref(false)
   const agreement = useWrite(send, {
     failed: '没记上，再试一次',

@@ -14,7 +14,7 @@ type FirstFrame = HTMLElement & { pressed?: HTMLElement[] }
 
 /**
  * The built page contains a first frame: what the app is going to show, drawn before its code has loaded
- * (`scripts/page/draw-frames.ts`). People can already type and press buttons there. Call this once the real page is
+ * (`scripts/page/draw-frames.ts`). People can already type and press buttons there. Call this when the real page is
  * mounted: it repeats their input in the page and removes the frame.
  */
 export function replaceFirstFrame() {

@@ -2,7 +2,7 @@ import { defineAsyncComponent, h, ref, type Component } from 'vue'
 import { LoadFailed, LoadingBlock } from '@/ui'
 import { replaceFirstFrame } from './first-frame'
 
-/** True while something that is loaded on first use takes a noticeable time. */
+/** True while a view or page takes more than 0.2 seconds to load */
 export const isLoadingSlowly = ref(false)
 
 let pending = 0
@@ -31,7 +31,7 @@ export const lazyView = (load: () => Promise<{ default: Component }>) =>
     loader: () => watched(load),
     delay: 200,
     loadingComponent: () => h(LoadingBlock, { class: 'pt-13', variant: 'people', count: 8 }),
-    // Browsers may remember that a module failed to load, so only a reload tries again.
+    // Browsers may remember that a module failed to load, so the button reloads the page.
     errorComponent: () =>
       h(
         'div',
@@ -40,7 +40,7 @@ export const lazyView = (load: () => Promise<{ default: Component }>) =>
       ),
   })
 
-/** Vue draws what has been loaded this way at once, without an empty moment in between. */
+/** Loads an async component early. Vue then renders it without an empty moment. */
 export const loadView = (view: Component) =>
   // oxlint-disable-next-line no-underscore-dangle -- Vue's own name
   (view as { __asyncLoader?: () => Promise<unknown> }).__asyncLoader?.().catch(() => {})

@@ -65,7 +65,7 @@ const submit = () => document.querySelector('form')!.dispatchEvent(new Event('su
 interface FormCase {
   what: string
   person?: SampleName
-  /** The path whose answer is lost */
+  /** The path of the request whose answer is lost */
   path: string
   form: Component
   props?: () => Record<string, unknown> | Promise<Record<string, unknown>>
@@ -99,7 +99,7 @@ const sayIt = (body: string) =>
     friendIds: [],
   })
 
-/** In the app, the page around `ManualEntry` provides the form's state. */
+/** In the app, the panel around `ManualEntry` provides the form's state. */
 const Manual = defineComponent(() => {
   const entry = useManualEntry(() => {})
   Object.assign(entry.form, { metres: 6000, seconds: 1800 })
@@ -294,7 +294,7 @@ test.each(FORMS)(
     const said = vi.spyOn(notices, 'success')
     const alarms = [vi.spyOn(notices, 'error'), vi.spyOn(notices, 'warning')]
 
-    /** Opens the form, fills it, sends it, and waits until it says that it is done. */
+    /** Opens the form, fills it, sends it, and waits until it is done. */
     async function write() {
       said.mockClear()
       const page = mount(form, { props: await props?.(), attachTo: document.body })

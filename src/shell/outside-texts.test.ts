@@ -18,7 +18,7 @@ import {
 import { parsePaceRange } from '@/training/zones/intensity-distribution'
 import { extractShareLink } from './share-links'
 
-/** Functions for texts from coaches, devices, other runners or the clipboard: none of these texts may block the page. */
+/** Functions that read texts from coaches, devices, other runners or the clipboard. No text may block the page. */
 const readers: Record<string, (text: string) => unknown> = {
   formatIsoDurationClock: (text) => formatIsoDurationClock(`P${text}`),
   localizeUnits,

@@ -6,21 +6,18 @@ interface PageRow {
   load: () => Promise<{ default: Component }>
   /** Its name in the telemetry */
   visit: string
-  /**
-   * The pattern of what follows the page's name in the address, without capturing groups; undefined if there is only
-   * one such page
-   */
+  /** What follows the page's name in the address, as a pattern without capturing groups; undefined if nothing does */
   id?: string
-  /** It has the whole screen to itself. */
+  /** Wide screens show no side bar beside it. */
   isWhole?: true
 }
 
-/** Every page over a view is one row. Its component gets the request as props and emits `back` when it is done. */
+/** Every page over a view is one row. Its component gets the request as props, and emits `back` to close. */
 export const PAGES: Readonly<Record<PageKey, PageRow>> = {
   activity: {
     load: () => import('@/activity/ActivityDetailsView.vue'),
     visit: 'activity-details',
-    // With the team or friend through whom another runner's activity is seen
+    // For another runner's activity, with the team or friendship that lets the viewer see it
     id: String.raw`\d{1,15}(?:/(?:team|friend)/\d{1,15})?`,
   },
   planRequest: { load: () => import('@/plans/request/PlanRequestPage.vue'), visit: 'plan-create-form' },

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { clampReviewRange, reviewBannerText } from './review'
 
-test('a review range of more than 14 days opens at its last 14', () => {
+test('a review range of more than 14 days opens at the first of its last 14', () => {
   expect(clampReviewRange({ from: '2026-02-01', to: '2026-03-01' })).toBe('2026-02-16')
   expect(clampReviewRange({ from: '2026-02-20', to: '2026-03-01' })).toBe('2026-02-20')
 })

@@ -21,7 +21,7 @@ export function reviewBannerText({ label, recordsCutoff }: ReviewContext): strin
 
 const LONGEST_RANGE_DAYS = 14
 
-/** The day to scroll to: a long range is shown from its last fortnight. */
+/** The day to scroll to: the first of the range, or of its last fortnight if the range is longer */
 export function clampReviewRange({ from, to }: { from: DateKey; to: DateKey }): DateKey {
   const isLong = daysBetween(from, to) >= LONGEST_RANGE_DAYS
   return isLong ? shiftDateKey(to, 1 - LONGEST_RANGE_DAYS) : from

@@ -9,11 +9,11 @@ export interface OpenScreen {
   over: PageAddress | null
 }
 
-/** The page that a view shows, if it has several */
+/** The name of the page that a view shows; null if that page has none */
 export const innerPageOf = (view: ViewKey): string | null =>
   (innerPages as Record<string, string>)[view] ?? null
 
-/** Loads a view together with its inner page: the one that is asked for, or that was open last. */
+/** Loads a view together with its inner page: `inner`, or else the one that was open last. */
 export function loadScreen({ view, inner = innerPageOf(view) }: Pick<ScreenFromHash, 'view' | 'inner'>) {
   if (inner) VIEWS[view].loadPage?.(inner)?.catch(() => {})
   return loadView(viewComponents[view])
@@ -37,7 +37,7 @@ export function screenToHash({ view, over }: OpenScreen): string {
 
 interface NamedView {
   view: ViewKey
-  /** Only if the view has several pages; null for the one at the plain address */
+  /** The view's new entry in `innerPages`; undefined if that stays as it is */
   inner?: string | null
   /** What the view shows first */
   request?: ViewRequests[ViewKey]

@@ -1,7 +1,7 @@
 import { PUBLIC_SITE_ORIGIN } from '@/lib/host/links'
 import { readStored, writeStored } from '@/lib/storage'
 
-/** The product's own share and invite links in whatever the runner copied or pasted. */
+/** Finds the product's own share and invite links in text that the runner copied or pasted. */
 
 const SCANNED_LENGTH = 16_384
 const ADDRESS = /https?:\/\/[^\s<>"'，。；、）)】]+/g
@@ -48,7 +48,7 @@ export function createNewLinkDetector() {
   }
 }
 
-/** True if the clipboard isn't available, and this was never checked for the runner on this device before. */
+/** True if the clipboard isn't available, and this is the first check for the runner on this device */
 export function createFirstClipboardAccessCheck() {
   const checked = new Set<number>()
   return (userId: number, clipboardAvailable: boolean): boolean => {

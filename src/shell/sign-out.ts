@@ -13,7 +13,7 @@ const askToLose = () =>
     variant: 'destructive',
   })
 
-/** Signs out from the menu or the consent gate. Without a network, the service is told later. */
+/** Asks first if unsent entries would be lost. Without a network, the service is told later. */
 export async function logoutFromShell() {
   await outbox.sendHeld()
   if (outbox.hasUnsentWork() && !(await askToLose())) return

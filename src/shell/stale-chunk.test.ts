@@ -15,7 +15,7 @@ test('a missing chunk reloads the page, at most once in half a minute', () => {
   expect(location.reload).toHaveBeenCalledTimes(2)
 })
 
-test('a missing chunk only reloads the page once there is no unsaved text', async () => {
+test('while there is unsaved text, a missing chunk doesn’t reload the page yet', async () => {
   vi.useFakeTimers()
   watchTextInput()
   const field = document.body.appendChild(document.createElement('textarea'))
@@ -30,7 +30,7 @@ test('a missing chunk only reloads the page once there is no unsaved text', asyn
   vi.useRealTimers()
 })
 
-test('without a network, a missing chunk does not reload the page, not even when the network is back', () => {
+test('without a network, a missing chunk doesn’t reload the page, and the network’s return doesn’t either', () => {
   const online = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
   expect(reloadOnStaleChunk(staleChunk)).toBe(false)
   online.mockReturnValue(true)
@@ -47,7 +47,7 @@ test.each([
   expect(reloadOnStaleChunk(failure)).toBe(expected),
 )
 
-test('an unhandled failure is suppressed only if the page is being reloaded', () => {
+test('an unhandled failure is suppressed only if it reloads the page', () => {
   installStaleChunkReload()
   const raise = (reason: unknown) => {
     const event = Object.assign(new Event('unhandledrejection', { cancelable: true }), { reason })

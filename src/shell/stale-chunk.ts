@@ -4,8 +4,8 @@ import { wait } from '@/lib/requests/transport'
 import { isPageInUse } from './renewal/page-in-use'
 
 /**
- * After a release, a page that was opened before it may ask for a chunk that no longer exists. A reload brings the new
- * release, as soon as the runner isn't in the middle of something.
+ * After a release, a page that was opened earlier may ask for a chunk that no longer exists. The page then reloads, as
+ * soon as the runner isn't in the middle of something.
  */
 
 /** If a reload doesn't help, the page must not reload again and again. */

@@ -2,7 +2,7 @@ import type { ViewKey } from '@/lib/navigation'
 import { useSectTerms } from '@/training/teams/vocabulary'
 import { VIEWS } from './views'
 
-/** The names of the views. That of `groups` depends on the words that the runner has chosen for teams. */
+/** The names of the views. That of `groups` depends on whether the runner has chosen the martial-arts terms. */
 export function useViewNames() {
   const { name } = useSectTerms()
   return (view: ViewKey): string =>

@@ -113,7 +113,7 @@ test('closing a run that was opened from another run closes both, and Back retur
   expect([place.view, place.over]).toEqual(['home', null])
 })
 
-test('a page already has the request with which it was opened when it is first drawn', async () => {
+test('when a page is first drawn, it already has the request with which it was opened', async () => {
   const { place, opened } = openApp('/')
   await flushPromises()
   const drawn = vi.fn<() => void>()
@@ -189,7 +189,7 @@ test('Back skips the history entry of a layer that has closed by itself', async 
   expect(back).toHaveBeenCalledTimes(1)
 })
 
-test('every way to leave a page with unsaved work asks first, and after a no the page stays', async () => {
+test('with unsaved work, changing the view, Back and opening a page ask first, and after a no everything stays', async () => {
   let answer = (_may: boolean) => {}
   const asked = vi.fn(() => new Promise<boolean>((resolve) => (answer = resolve)))
   const shell = openApp('/', () => guardPage(asked))

@@ -8,10 +8,10 @@ import { START_VIEW } from './views'
 
 /**
  * Stored on a history entry that was pushed for a change of view or page: a list that ends with the previous hash. If a
- * page was opened from another one over the same view, that page's own list comes first.
+ * page was opened from another one over the same view, the list begins with that of the earlier page.
  */
 const CAME_FROM_STATE_KEY = 'klvrCameFrom'
-/** On an entry pushed for an open layer */
+/** Marks an entry that was pushed for an open layer. */
 const PANEL_STATE_KEY = 'klvrPanel'
 
 const START: OpenScreen = { view: START_VIEW, over: null }
@@ -19,7 +19,7 @@ const START: OpenScreen = { view: START_VIEW, over: null }
 const pathAndQuery = () => location.pathname + location.search
 const entryState = () => (history.state as Record<string, unknown> | null) ?? {}
 const isMarked = (key: string) => key in entryState()
-/** Only an address that was typed, or a pressed link, makes an entry without any state. */
+/** A typed address or a pressed link makes an entry without a state. */
 const isNewEntry = () => history.state === null
 const takeEntry = () => history.replaceState({}, '', location.href)
 
@@ -29,8 +29,8 @@ function trailHere(): string[] {
 }
 
 /**
- * Mirrors the place in the address, so that reloads, shared addresses, Back and Forward work. Lives as long as
- * somebody is signed in; afterwards the address carries no view.
+ * Keeps `place` and the address in step, so that reloads, shared addresses, Back and Forward work. Once nobody is
+ * signed in, the address names no view.
  */
 export function useAddressSync({
   place,
@@ -64,8 +64,8 @@ export function useAddressSync({
 
   let hasAgreed = false
   /**
-   * If unsaved work has to be asked about first, the address returns to the current page. After a yes, `history.back()`
-   * leads to the new one.
+   * If the runner has to be asked about unsaved work, the address returns to the current page meanwhile. After a yes,
+   * `history.back()` leads to the new one.
    */
   async function followAddress() {
     const may = hasAgreed || mayLeavePage()
@@ -82,14 +82,14 @@ export function useAddressSync({
 
   const layerEntryHere = () => (isMarked(PANEL_STATE_KEY) ? location.href : null)
   let layerEntry = layerEntryHere()
-  /** Where Back might leave the app, an open layer gets a history entry of its own, which Back leaves instead. */
+  /** If Back might leave the app, an open layer gets a history entry of its own, so that Back only closes the layer. */
   function holdEntryForLayer() {
     if (!hasOpenLayer.value || layerEntry || isMarked(CAME_FROM_STATE_KEY)) return
     history.pushState({ [PANEL_STATE_KEY]: true }, '', location.href)
     layerEntry = location.href
   }
 
-  /** An open layer handles Back by itself, and the address is restored. A new address is followed even then. */
+  /** An open layer handles Back by itself, and the address is restored. A new address is followed nevertheless. */
   function onPopState() {
     const left = layerEntry
     layerEntry = layerEntryHere()
@@ -116,7 +116,7 @@ export function useAddressSync({
     { flush: 'post' },
   )
   watch(hasOpenLayer, holdEntryForLayer, { flush: 'sync' })
-  // The browser would scroll before the view is there, so `trackVisitsAndRestoreScroll` does it.
+  // The browser would scroll before the view is there, so `trackVisitsAndRestoreScroll` scrolls instead.
   history.scrollRestoration = 'manual'
   window.addEventListener('popstate', onPopState)
   onBeforeUnmount(() => {

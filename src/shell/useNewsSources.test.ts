@@ -8,7 +8,7 @@ import type { OnScreen } from '@/inbox/arrivals'
 import { onNews } from '@/lib/news'
 import { useNewsSources } from './useNewsSources'
 
-test('an open page is told to read training again at midnight, and when the runner changes the view after some minutes', async () => {
+test('an open page is told to read training again at midnight, and when the view changes more than five minutes later', async () => {
   await startService()
   await signPageInAs('runner')
   vi.useFakeTimers({

@@ -26,7 +26,7 @@ const STALE_MS = 5 * 60_000
 export function useNewsSources(onScreen: () => OnScreen) {
   const { isOnline } = useAppViewport()
   let readAt = Date.now()
-  /** Reads again what may have changed unnoticed. Without a network, that happens once it is back. */
+  /** Reads again what may have changed unnoticed. Without a network, this happens once the network is back. */
   function readAgain(certainty: ChangeCertainty) {
     if (!isOnline.value) return
     readAt = Date.now()
@@ -56,7 +56,7 @@ export function useNewsSources(onScreen: () => OnScreen) {
   )
 }
 
-/** Shows notifications outside the app. The native app always needs this: an older one may still be pressed there. */
+/** Shows notifications outside the app. The native app needs this even if they are off: an older one may be pressed. */
 function tellOutside(isWanted: boolean, _before: unknown, onCleanup: (stop: () => void) => void) {
   if (!isWanted) return
   const telling = import('@/inbox/phone/notifications').then((outside) => outside.showNotifications())
@@ -64,7 +64,7 @@ function tellOutside(isWanted: boolean, _before: unknown, onCleanup: (stop: () =
   onCleanup(() => void telling.then((stop) => stop()).catch(() => {}))
 }
 
-/** Keeps the runner's name, time zone and preferences up to date, which the whole app uses. */
+/** Keeps the runner's name, time zone and preferences up to date. */
 function followRunner() {
   const user = useUserStore()
   onNews('profile', () => {

@@ -55,7 +55,7 @@ export function useOpenScreen() {
     if (!over) void loadScreen({ view, inner })
     // If the view already shows that page, it stays as the runner left it.
     const isShown = inner !== undefined && inner === innerPageOf(view)
-    // A copy, so that the view notices when the same address asks for it again.
+    // A copy, so that the view notices if the same address is opened again.
     if (request && !isShown) Object.assign(requests, { [view]: { ...request } })
     if (inner !== undefined) Object.assign(innerPages, { [view]: inner })
     Object.assign(place, { view, over: isSamePage(over, place.over) ? place.over : over })
@@ -68,10 +68,10 @@ export function useOpenScreen() {
   watch(requestedPage, async (wanted) => {
     if (!wanted) return
     const may = go({ over: pageAddressOf(wanted) })
-    // Without unsaved work there is no `await`, after which the page would be drawn a second time.
+    // An `await` would draw the page twice, so it is only used if the runner is asked about unsaved work.
     if (may === true || (await may)) opened.page = wanted
   })
-  // What the opener knew of the page is forgotten when it closes.
+  // When the page closes, forget what its opener knew.
   watch(
     () => place.over,
     (over) => {

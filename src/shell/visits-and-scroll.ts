@@ -26,7 +26,7 @@ export function trackVisitsAndRestoreScroll(shown: Readonly<Ref<string>>, screen
 
   const scrolls = new Map<string, number>()
   watch(screenKey, (_, left) => scrolls.set(left, pageScrollY()))
-  // Once the view has been rendered. If it was asked for a certain day, it scrolls there afterwards.
+  // Runs once the view has been rendered. A view that was asked for a certain day scrolls there afterwards.
   watch(screenKey, (entered) => window.scrollTo({ top: scrolls.get(entered) ?? 0, behavior: 'instant' }), {
     flush: 'post',
   })

@@ -68,8 +68,8 @@ export function useStrengthDays() {
     return (session && wasBegun(session)) || isLogged(plan)
   }
   /**
-   * A session that only the watch recorded can still be logged. Until the logs have loaded, nobody knows whether a
-   * finished session is among them, so only unfinished ones can be logged.
+   * A session that only the watch recorded can still be logged. Until the logs have loaded, a finished session may
+   * already have one, so only unfinished sessions can be logged.
    */
   function mayLog(plan: TrainSet): boolean {
     if (plan.date > today.value || isLogged(plan)) return false

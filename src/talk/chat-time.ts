@@ -36,7 +36,7 @@ export function formatChatTime(
 
 const PAUSE_MS = 5 * 60_000
 
-/** At most five minutes apart: such messages need no new time or author above them. */
+/** At most five minutes apart: the second message needs no new time above it. */
 export const isSoonAfter = (before: Moment, after: Moment): boolean =>
   Math.abs(momentMillis(after) - momentMillis(before)) <= PAUSE_MS
 

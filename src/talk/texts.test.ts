@@ -26,7 +26,7 @@ test.each([
   ],
   [said('ACTIVITY', { activity: { activityId: 1, distanceKm: 8.04 } }), '分享了一次训练 · 一次训练 · 8 公里'],
   [said('TEXT', { body: '秘密', deleted: true }), '对方撤回了一条消息'],
-])('lists describe the message %j as “%s”', (message, line) =>
+])('in lists, the message %j is described as “%s”', (message, line) =>
   expect(directMessagePreview(message)).toBe(line),
 )
 

@@ -4,7 +4,7 @@ import { paceText } from '@/training/quantities'
 import type { ActivityTrack } from '@/training/track'
 import { kmShortText } from './quantities'
 
-/** A part of a run that somebody comments on, compared with the whole run */
+/** A part of a run, compared with the whole run */
 
 /** Metres and seconds since the start, and the heart rate (0 if unknown); a run's rows are sorted by distance. */
 export type SampleRow = readonly [metres: number, seconds: number, heartRate: number]
@@ -107,7 +107,7 @@ const LEAST_PACE_SPAN = 30
 const LEAST_HEART_RATE_SPAN = 10
 const tenth = (value: number) => Number(value.toFixed(1))
 
-/** If the values hardly change, the line stays calm and in the middle. */
+/** If the values hardly change, the line is nearly flat and in the middle. */
 function scaleOf(values: readonly number[], leastSpan: number, height: number) {
   const [low, high] = [Math.min(...values), Math.max(...values)]
   const span = Math.max(high - low, leastSpan)

@@ -3,10 +3,10 @@ import { momentMillis, monthDayLabel, toDateKey, type DateKey } from '@/lib/time
 import { sportLabel } from '@/training/workout/sport'
 import { chatWeekday, isSoonAfter } from './chat-time'
 
-/** The rows of a conversation: days, the line above what is new, and messages that belong together */
+/** The rows of a conversation: dates, the line above new messages, and messages in groups */
 
 export interface TranscriptMessage {
-  /** Below 0 until the service has it */
+  /** Below 0 until the service has the message */
   id: number
   createdAt: string
   author?: { userId: number } | null
@@ -47,7 +47,7 @@ export const isRoomyMessage = (message: Omit<TranscriptMessage, 'id' | 'createdA
 
 const dayLabel = (day: DateKey) => `${monthDayLabel(day)}${chatWeekday(day)}`
 
-/** A nudge shows neither name nor avatar, so it begins no group. */
+/** A nudge is a line of its own, so it belongs to no group. */
 const belongTogether = (one: TranscriptMessage | undefined, next: TranscriptMessage | undefined) =>
   Boolean(
     one &&
@@ -96,7 +96,7 @@ export function insertUnreadMarker<M extends TranscriptMessage>(
 
 const idOrder = (id: number) => (id > 0 ? id : Number.MAX_SAFE_INTEGER + id)
 
-/** Keeps the newer copy of each message; unsent messages come last. */
+/** An incoming copy replaces the loaded one; unsent messages come last. */
 export const mergeMessagesById = <M extends { id: number }>(
   loaded: readonly M[],
   incoming: readonly M[],

@@ -19,7 +19,7 @@ export function stopVoicePlayback() {
 }
 onAccountChange(stopVoicePlayback)
 
-/** A second press on the same one stops it. */
+/** A second press on the same voice note stops it. */
 function toggleVoicePlayback(key: string, address: string, failed: string) {
   const wasPlaying = playing.value === key
   stopVoicePlayback()
@@ -43,7 +43,7 @@ interface MayHoldVoice {
   attachments?: readonly ChatAttachment[]
   forward?: Pick<ForwardCard, 'attachments'> | null
 }
-/** Plays or stops the voice note of a message, which may be in the message that it forwards. */
+/** Plays or stops a message's voice note, or that of the message it forwards. */
 export function toggleVoiceOf(key: string, { attachments, forward }: MayHoldVoice, failed = '语音播放失败') {
   const voice = voiceAttachmentOf(attachments) ?? voiceAttachmentOf(forward?.attachments)
   if (voice) toggleVoicePlayback(key, attachmentUrl(voice), failed)

@@ -4,8 +4,8 @@ import { readStored, useStored, writeStored } from '@/lib/storage'
 import { TEAM_PAGES } from './pages'
 
 /**
- * Remembers whether the runner was with friends or teams, which team was open and, until the browser tab is closed,
- * which page of each team.
+ * Remembers whether friends or teams were shown, which team was open and, until the browser tab is closed, which page
+ * of each team.
  */
 
 export const useLastTeam = () =>

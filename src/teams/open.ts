@@ -26,7 +26,7 @@ const openTeamSearch = () => openView('groups', { focus: 'find' })
 export interface TeamPlanRef {
   teamId: number
   planId: number
-  /** The session's day when the link, notice or message was made; it may have moved since. */
+  /** The session's day when the link, notice or message was made; it may have changed since. */
   date: DateKey
 }
 /** The session that the team's calendar should open */
@@ -55,7 +55,10 @@ export function openTeamPlan(plan: TeamPlanRef) {
 export const invalidateOwnTeams = () =>
   Promise.all([invalidate(...ownTeamsKey), invalidate(...recruitingTeamsKey), invalidate('health-sharing')])
 
-/** Opens the team of a link, or the search for teams if the runner isn't a member: the link doesn't make them one. */
+/**
+ * Opens the team of a link or, unless the runner is known to be a member, the search for teams. The link doesn't make
+ * them a member.
+ */
 export async function openTeamFromInvite(teamId: number) {
   trackEvent('team_invite_opened', { teamId })
   try {

@@ -12,7 +12,7 @@ function readTeam(team: () => OwnTeam) {
   const openedMember = shallowRef<number | null>(null)
   /** Which part of the members' page is shown */
   const membersPart = ref<'roster' | 'injury'>('roster')
-  /** The element beside the tabs, to which controls of the page are teleported */
+  /** The element beside the tabs, a target for `Teleport` */
   const toolsPlace = shallowRef<HTMLElement | null>(null)
   return {
     membersPart,
@@ -24,7 +24,7 @@ function readTeam(team: () => OwnTeam) {
     isOwner,
     /** Captain or admin */
     leads,
-    /** Undefined until they are here */
+    /** Undefined until loaded */
     members,
     membersError: error,
     refetchMembers: () => void refetch(),

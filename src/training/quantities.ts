@@ -18,7 +18,7 @@ export const EASY_PACE = 330
 
 const isPositive = (value: MaybeNumber): value is number => Number.isFinite(value) && value! > 0
 
-/** 9.2 公里; with `digits` always so many decimals, 9.20 公里 */
+/** 9.2 公里; 9.20 公里 if `digits` is 2 */
 export const distance = (km: number, digits?: number): Quantity => ({
   value: digits === undefined ? String(Number(km.toFixed(2))) : km.toFixed(digits),
   unit: '公里',
@@ -48,7 +48,7 @@ export function pace(secondsPerKm: MaybeNumber): Quantity | null {
   return value ? { value, unit: PACE_UNIT } : null
 }
 
-/** 28.3 公里/时; null if the speed is missing or 0 */
+/** 28.3 公里/时; null without a valid speed */
 export const speed = (kmh: MaybeNumber): Quantity | null =>
   isPositive(kmh) ? { value: kmh.toFixed(1), unit: '公里/时' } : null
 
@@ -72,13 +72,13 @@ function paceClock(secondsPerKm: MaybeNumber, marks?: PaceMarks): string {
   return marks ? clock.replace(':', "'") + (marks === 'closed' ? '"' : '') : clock
 }
 
-/** 5:05, a range as 5:05–5:20, if the unit is shown elsewhere; empty without a valid pace */
+/** 5:05, or 5:05–5:20 for two paces; empty without a valid pace */
 export function paceWithoutUnit(secondsPerKm: Paces, marks?: PaceMarks): string {
   const clocks = [secondsPerKm].flat().map((pace) => paceClock(pace, marks))
   return [...new Set(clocks)].filter(Boolean).join('–')
 }
 
-/** 5:05/公里, 5:05–5:20/公里; some screens choose other `marks` or another `unit`. */
+/** 5:05/公里, 5:05–5:20/公里; empty without a valid pace */
 export function paceText(
   secondsPerKm: Paces,
   { marks, unit = PACE_UNIT }: { marks?: PaceMarks; unit?: string } = {},

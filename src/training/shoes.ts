@@ -37,7 +37,7 @@ export function shoeWearStatus({ totalKm, retireKm }: Worn): ShoeWear {
 /** Due for a new pair, now or soon */
 export const isDueForReplacement = (shoe: Worn): boolean => ['near', 'over'].includes(shoeWearStatus(shoe))
 
-/** How much of `retireKm` has been run, 0 to 1; null if none is set */
+/** How much of `retireKm` has been run, 0 to 1; null without `retireKm` */
 export const wearRatio = (shoe: Worn): number | null =>
   shoeWearStatus(shoe) === 'none' ? null : Math.min(1, Math.max(0, shoe.totalKm / shoe.retireKm!))
 

@@ -9,7 +9,7 @@ export interface TodayProgress {
   distance: number
   targetDistance: number
   load: number
-  /** 0 also if `load` was calculated by another method, so that they can't be compared */
+  /** 0 also if `load` was calculated by another method, so that the two can't be compared */
   targetLoad: number
   loadTargetComparable?: boolean
 }
@@ -22,7 +22,7 @@ export function todayProgress(schedule: ScheduleData | null, today: DateKey): To
   for (const { date, details } of schedule.soloTrainSets) {
     if (date !== today || !details?.trainTask) continue
     planned.distance += treeDistanceKm(details.trainTask)
-    // The load of a step already includes its repetitions.
+    // Repeats count for the distance, but not for the load.
     walkWorkout(details.trainTask, ({ node }) => {
       const load = taskLoad(node)
       planned.load += load?.value ?? 0

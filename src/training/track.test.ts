@@ -71,7 +71,7 @@ test('missing and unusable values are NaN in their columns', () => {
     latitude: [NaN, 31, 31],
     route: [1, 2],
   })
-  // `position` is false because all samples have the same one.
+  // `position` is false because all usable positions are the same.
   expect(has).toEqual({ heartRate: true, cadence: true, pace: true, elevation: true, position: false })
 })
 

@@ -12,7 +12,7 @@ import { cadenceUnitOf } from './activity/cadence'
  */
 export interface ActivityTrack {
   count: number
-  /** Milliseconds since 1970 of the first sample */
+  /** The time of the first sample, in milliseconds since 1970 */
   startedAt: number
   /** Seconds since the start */
   seconds: Float64Array
@@ -134,7 +134,7 @@ function isUsableTrackPosition(sample: TrainSample): boolean {
   return Math.abs(latitude) <= 90 && Math.abs(longitude) <= 180 && (latitude !== 0 || longitude !== 0)
 }
 
-/** Null if only the day is known, or without usable samples. Samples without a time or any value are left out. */
+/** Null if only the day is known, or no sample is usable. Samples without a time or without values are left out. */
 export function readTrack(record: TrainResult): ActivityTrack | null {
   const { multiplier } = cadenceUnitOf(record)
   const samples = isDateOnlyRecord(record) ? [] : (record.data ?? [])

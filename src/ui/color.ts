@@ -17,8 +17,8 @@ function paint(value: string): string {
 }
 
 /**
- * The colour that a theme variable has right now, as `rgb(…)` for charts and canvases. '' if it has none, and also for
- * black and transparent, which can't be told from an invalid colour.
+ * The colour that a theme variable has right now, as `rgb(…)` for charts and canvases. '' if it can't be read, and also
+ * for black and transparent, which can't be told from an invalid colour.
  */
 export function resolveCssColor(variable: string): string {
   try {
@@ -34,7 +34,7 @@ export function resolveCssColor(variable: string): string {
 const oklchText =
   /^oklch\(\s*(\d*\.?\d+)(%?)\s+(\d*\.?\d+)(%?)\s+(\d*\.?\d+)(?:deg)?\s*(?:\/\s*\d*\.?\d+%?\s*)?\)$/i
 
-/** For web views that don't support `oklch()`. Null if the text isn't such a colour. */
+/** For web views that don't support `oklch()`. Null if the text can't be read as such a colour. */
 export function oklchToRgb(text: string): [number, number, number] | null {
   const read = oklchText.exec(text.trim())
   if (!read) return null

@@ -1,4 +1,4 @@
-/** Shared by all popups, such as menus and selects */
+/** Shared by popups such as menus and selects */
 export const popupClasses =
   'z-50 max-w-[calc(100vw-1rem)] rounded-md bg-popover shadow-float outline-none data-[state=open]:animate-menu-in'
 /** For an element behind a popup: on touch screens, a tap beside the popup then only closes it. */

@@ -3,7 +3,7 @@ import { onScopeDispose, ref, type Ref } from 'vue'
 const OPENS_AFTER_MS = 250
 const CLOSES_AFTER_MS = 200
 
-/** Only one popup at a time is opened by pointing. */
+/** Closes the popup that the mouse last opened, before it opens another one. */
 let closeOther: (() => void) | null = null
 
 /**

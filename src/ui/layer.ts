@@ -10,7 +10,7 @@ import { useIsShown } from '@/lib/shown'
 
 /**
  * Connects a floating element with the page. While open it handles Back if `takesBack` allows it, and a modal one stops
- * the page from scrolling. `onLeave` is called when the runner goes to another page, usually to close it.
+ * the page from scrolling. `onLeave` is called when the runner goes to another page, usually to close the element.
  */
 export function useFloatingLayer(
   isOpen: () => boolean,

@@ -2,8 +2,8 @@ import type { Component } from 'vue'
 import { lazyDrawing } from './frame/lazy-drawing'
 
 /**
- * All pictures that the coach can draw from training records, one line each. Their components are loaded on first use
- * and get the record as `visual`. The local service makes the records in `service/visuals/kinds`.
+ * The coach's pictures of training, by `kind`. Their components are loaded on first use and get a `SignatureVisual` as
+ * `visual`. The local service makes the data in `service/visuals/kinds`.
  */
 export const SIGNATURE_VISUALS: Readonly<Record<string, Component>> = {
   load_safety: lazyDrawing(() => import('./load-safety/LoadSafetyVisual.vue')),
@@ -21,8 +21,8 @@ export const SIGNATURE_VISUALS: Readonly<Record<string, Component>> = {
 }
 
 /**
- * Drawings with which the coach explains a concept. They get the record as `concept`, `lactate_curve` only its
- * `markers`.
+ * Drawings with which the coach explains a concept, by its `id`. They get the `Concept` as `concept`; only
+ * `lactate_curve` gets its `markers` instead.
  */
 export const CONCEPT_VISUALS: Readonly<Record<string, Component>> = {
   race_equivalents: lazyDrawing(() => import('./race-equivalents/RaceEquivalentsConcept.vue')),
@@ -34,7 +34,7 @@ export const CONCEPT_VISUALS: Readonly<Record<string, Component>> = {
 
 export interface SignatureVisual {
   kind: string
-  /** Unchecked, from the coach's tools: each picture parses its own fields. */
+  /** Unchecked: each picture parses its own fields. */
   data: Readonly<Record<string, unknown>>
 }
 

@@ -1,7 +1,7 @@
 import { Encoder, Profile } from '@garmin/fitsdk'
 import { zipSync } from 'fflate'
 
-/** A run as a watch writes it: even paced, once round a lake. */
+/** The FIT file of a run at an even pace, once round a large circle */
 export function fitFile({
   start,
   km = 5,

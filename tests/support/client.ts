@@ -7,9 +7,9 @@ import { markSignedIn, markSignedOut } from '@/lib/session'
 import { queryClient } from '@/lib/requests/read'
 import { vi } from 'vitest'
 
-/** Signs the test's page in, so that the client's requests are those of a sample person. */
+/** Signs the test's page in as one of the sample people. */
 export async function signPageInAs(name: SampleName) {
-  // A CSRF token from an earlier test would belong to another world.
+  // A CSRF token from an earlier test may belong to another world.
   dropCsrfToken()
   // Plain `fetch`, because an earlier test may be signing out at this moment, which aborts the client's own requests.
   const answer = await fetch('/api/sample/sign-in', {
@@ -25,7 +25,7 @@ export async function signPageInAs(name: SampleName) {
   return sampleId[name]
 }
 
-/** Signs the page out after a test, once no query is running that could reach the next one. */
+/** Signs the page out after a test, once its queries have ended, so that none of them disturbs the next test. */
 export async function signPageOut() {
   await vi.waitUntil(() => queryClient.isFetching() === 0, { timeout: 15_000 })
   markSignedOut()

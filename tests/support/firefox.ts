@@ -16,7 +16,7 @@ const SETTINGS = (home: string) => ({
   'browser.download.dir': home,
 })
 
-/** Drives Debian's Firefox through Marionette: WebDriver commands over a socket, each with its length before it. */
+/** Drives Debian's Firefox through Marionette: WebDriver commands over a socket, each preceded by its length. */
 export async function openFirefox(home: string) {
   await mkdir(home, { recursive: true })
   const settings = Object.entries(SETTINGS(home)).map(

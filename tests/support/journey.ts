@@ -4,11 +4,11 @@ import { sampleId, type SampleName } from '../../service/people.ts'
 import type { ScheduleData } from '../../src/lib/api/records.ts'
 import { shiftDateKey, todayKey } from '../../src/lib/time.ts'
 
-/** When every journey begins, whatever the machine's day. By default it is a Thursday morning. */
+/** When journeys with this `test` begin, whatever the machine's date. By default it is a Thursday morning. */
 const NOW = Date.parse(process.env.NOW ?? '2027-01-14T08:30+08:00')
 const MachineDate = Date
 
-/** Runs in the page as well as here, so that both have the sample world's time. */
+/** Called in the page as well as here, so that both have the sample world's time. */
 function moveDate(ahead: number) {
   const Unmoved = Date
   globalThis.Date = class extends Unmoved {
@@ -21,7 +21,7 @@ function moveDate(ahead: number) {
   } as DateConstructor
 }
 
-/** Acts as if somebody was scrolling: then the app shows no prompts, even if a journey moves its time on. */
+/** Acts as if somebody was scrolling: then the app shows no prompts, even if a journey moves the clock. */
 const keepBusy = () =>
   addEventListener('DOMContentLoaded', () => setInterval(() => dispatchEvent(new Event('wheel')), 1000))
 
@@ -78,7 +78,7 @@ export async function openAppAs(page: Page, person: SampleName, address = '/') {
   await page.locator('#first-frame').waitFor({ state: 'detached' })
 }
 
-/** A page in a separate browser context, in which nobody is signed in, with the same world. */
+/** A page with the same sample world in a separate browser context, in which nobody is signed in. */
 export async function pageElsewhere(
   browser: Browser,
   page: Page,
@@ -106,7 +106,7 @@ export async function callAs(page: Page, person: SampleName, method: string, pat
 const worldOf = async (page: Page) =>
   (await page.context().cookies()).find(({ name }) => name === 'sample-world')!.value
 
-/** By the sample runners' clock */
+/** In China's time zone */
 export const dayAgo = (days: number) => shiftDateKey(todayKey(), -days)
 
 /** What the service has stored for these days, the earliest activities first */
@@ -121,17 +121,17 @@ export async function trainingOf(
   return (await answer.json()).data
 }
 
-/** The latest run of `runner` with a route, because strength training and treadmill runs show less */
+/** The latest activity of `runner` with a route, because strength training and treadmill runs show less */
 export async function runWithRoute(page: Page) {
   const { trainResults } = await trainingOf(page, 'runner', dayAgo(14), dayAgo(0))
   return trainResults.filter(({ summary }) => summary?.routePolyline).at(-1)!.trainResult
 }
 
-/** What is inaccessible on the page as it is now, each with the first element concerned */
+/** The accessibility faults of the page in its current state, each with the first element concerned */
 export async function accessibilityFaultsOn(page: Page) {
   // Otherwise animations far from the screen would never finish.
   const drawn = await page.addStyleTag({ content: '* { content-visibility: visible !important }' })
-  // Text that is still fading in has no contrast yet.
+  // Text that is still fading in has too little contrast.
   await page.evaluate(() => {
     const moving = document
       .getAnimations()

@@ -2,7 +2,7 @@ import { mount } from '@vue/test-utils'
 import { defineComponent, h, type Component, type Ref } from 'vue'
 import { provideVisualActionHost } from '@/visuals/frame/action'
 
-/** Mounts a picture as in the coach's latest answer, in which its buttons can ask him. */
+/** Mounts a picture as if it were in the coach's latest answer, so that its buttons can ask him. */
 export function mountPicture(picture: Component, kind: string, data: Ref<Record<string, unknown>>) {
   const sent: string[] = []
   const host = defineComponent(() => {

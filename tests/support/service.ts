@@ -4,7 +4,7 @@ import { inject, onTestFinished } from 'vitest'
 
 declare module 'vitest' {
   interface ProvidedContext {
-    /** The port at which a test asks for a world, or why there is none */
+    /** The port at which a test asks for a world, or why the service didn't start */
     worlds: number | string
   }
 }
@@ -21,8 +21,8 @@ function askForWorld(method: string, path: string) {
 }
 
 /**
- * Starts a local service with a fresh world, and gives the test's page its address. What the page doesn't show is read
- * and changed with `clientFor`, also through `/sample/…`.
+ * Starts a local service with a fresh world, and opens the test's page at its address. What the page doesn't show can
+ * be read and changed with `clientFor`, also through `/sample/…`.
  */
 export async function startService() {
   const port = await askForWorld('POST', `/${Date.now()}`)

@@ -15,7 +15,7 @@ async function startWorlds() {
 }
 
 /**
- * Runs the service for all page tests, and starts it again with the edited code when they run again; see `worlds.ts`.
+ * Runs the service that all page tests share (`worlds.ts`), and restarts it with the edited code when tests are rerun.
  * If it doesn't start, only the tests that need it fail.
  */
 export default async function keepWorlds(project: TestProject) {

@@ -4,7 +4,7 @@ import { existsSync } from 'node:fs'
 import { createServer, type AddressInfo } from 'node:net'
 import { expect } from '@playwright/test'
 
-/** How long an element may take to appear, and to be where it can be pressed */
+/** How long an element may take until it can be pressed */
 const PATIENCE = { timeout: 20_000 }
 
 type Reference = Record<string, string>
@@ -75,7 +75,7 @@ export async function openWebKit(home: string) {
   // The window has a minimum width, so it may stay wider.
   await resize(390, 844)
 
-  /** Runs in the page, like `page.evaluate`. */
+  /** Runs `work` in the page, like `page.evaluate`. */
   async function run<Args extends unknown[], Result>(
     work: (...args: Args) => Promise<Result> | Result,
     ...args: Args

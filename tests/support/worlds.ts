@@ -7,8 +7,8 @@ const opened = new Map<string, ServerType>()
 
 /**
  * The service that all page tests share, in a process of its own. `POST /<time>` creates a fresh world at that time and
- * answers with its port, `DELETE /<port>` closes it. The activities with which all worlds begin are generated only
- * once.
+ * answers with its port, `DELETE /<port>` closes it. Worlds that begin on the same day share the activities generated
+ * for it.
  */
 const worldServer = createServer((request, response) => {
   const named = request.url!.slice(1)

@@ -16,7 +16,7 @@ import { knownPeople } from '../parsing/who.ts'
 import { wishIn } from '../parsing/wish.ts'
 import { draftCard } from './cards.ts'
 
-/** A Monday: a run is planned for tomorrow, and the watch has recently recorded a wrong heart rate and short laps. */
+/** A Monday: `runner` has a run tomorrow, and recent runs with a wrong heart rate and with laps that are too short. */
 beforeEach(() => void vi.setSystemTime('2026-12-28T12:00:00+08:00'))
 afterEach(() => void vi.useRealTimers())
 
@@ -30,7 +30,7 @@ function glanceOf(world: World, name: SampleName, question: string, does?: WishA
 
 type Tool = Parameters<typeof draftCard>[0]
 type FormAnswers = Parameters<typeof draftCard>[1]['formAnswers']
-/** The card as the client reads it; null if the coach drafts none */
+/** The card as the client reads it, if it can; null if the coach drafts none */
 function shown(tool: Tool, glance: Glance, answers: FormAnswers = []): object | null {
   const card = draftCard(tool, { glance, formAnswers: answers, principle: null })
   const [result] = [card?.draft() ?? []].flat()

@@ -59,9 +59,9 @@ interface Card {
 }
 
 interface Tool {
-  /** If it isn't, the coach gives another answer, or the script's last one without its card. */
+  /** If false, the coach gives another answer, or the script's last one without its card. */
   isPossible: (drafting: Drafting & Card) => boolean
-  /** The tool's answer, which the client shows as a card; several for several calls */
+  /** The tool's result, which the client shows as a card; a list if the tool is called several times */
   draft: (drafting: Drafting & Card) => object | object[]
 }
 
@@ -122,7 +122,7 @@ const tools: Record<string, Tool | undefined> = {
   },
 }
 
-/** Null if the tool can't be used. Nothing is drafted or stored before `draft` is called. */
+/** Null if the tool can't be used. Nothing is stored before `draft` is called. */
 export function draftCard(card: NonNullable<Answer['card']>, given: Drafting) {
   const { tool, questions: form, week } = typeof card === 'string' ? { tool: card } : card
   const known = tools[tool]

@@ -6,7 +6,7 @@ import { planChanges } from '../changes/plan-changes.ts'
 import { wantedSessionDraft } from '../changes/wanted-session.ts'
 import { requestedSessions } from '../changes/which-sessions.ts'
 
-/** Drafts for single days: changed sessions, an additional one, some that are removed */
+/** Drafts that change, add or remove planned sessions */
 
 export const canProposePlanChanges = (glance: Glance) => planChanges(glance) !== null
 

@@ -5,7 +5,7 @@ import { updateRacesInCalendar } from '../../profile/races.ts'
 import { diaryOf } from '../../training/diary.ts'
 import { changedRaceFigures, requestedGoalChange } from '../changes/races.ts'
 
-/** Saves and removes races and target times, without asking first; the card can undo it. */
+/** Saves and removes races and target times, without asking first. The card can undo a removal. */
 
 function replaceGoal({ world, userId, today }: Glance, before: StoredGoal | null, after: StoredGoal | null) {
   const profile = profileOf(world, userId)

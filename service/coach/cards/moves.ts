@@ -49,7 +49,7 @@ const USUAL = 3
 
 const movesNamed = ({ parsed }: Glance) => MOVES.filter(({ name }) => parsed.text.includes(name))
 
-/** The movements that the question names, else the three that every runner needs */
+/** The movements that the question names, else the first three */
 export function strengthMoveDemos(glance: Glance) {
   const named = movesNamed(glance)
   const shown = named.length ? named : MOVES.slice(0, USUAL)

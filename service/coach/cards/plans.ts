@@ -25,7 +25,7 @@ import type { DraftedWeek } from '../texts/scripts.ts'
 
 type FormAnswers = readonly FormAnswerEntry[]
 
-/** Runners who hurt while running get walking breaks, however far they could run. */
+/** Runners who have pain when running get walking breaks, however long they can run. */
 const carefully = (answers: FormAnswers): FormAnswers =>
   answers.some(({ optionIds }) => optionIds?.includes('running'))
     ? answers.map((answer) => (answer.questionId === 'now' ? { ...answer, optionIds: ['short'] } : answer))
@@ -115,7 +115,7 @@ function raceFromCard({ today }: Glance, answers: FormAnswers): Race | null {
   return { raceProject, raceDate: raceDate ?? shiftDateKey(today, 7 * leastWeeksForRace(raceProject)) }
 }
 
-/** The weeks of a plan without a race, and the most that are drafted without a question card */
+/** How many weeks a plan without a race has, and the most that are drafted without a question card */
 const FEW_WEEKS = 4
 const daysAWeek = (glance: Glance) => clamp(usualTrainingOf(glance).runs, 3, 7)
 
@@ -143,7 +143,7 @@ export function startPlan(glance: Glance, answers: FormAnswers, isOneWeek = fals
   return startDraftJob(glance, { userId, sessions, isWritten: false })
 }
 
-// ---- Race plans, which are made week by week ----
+// ---- Race plans ----
 
 const LONGEST_DAYS = 84
 

@@ -40,7 +40,7 @@ const byFeel = (node: TrainTaskNode): TrainTaskNode => ({
   ...(node.children && { children: node.children.map(byFeel) }),
 })
 
-/** 给队里周四加一堂间歇: members who mustn't run aren't invited, and injured ones not to anything fast. */
+/** 给队里周四加一堂间歇: members who mustn't run aren't invited, and nobody injured is invited to anything fast. */
 function sessionWished(glance: Glance): DraftedSession {
   const details = sessionFrom(glance, wantedSessionOf(glance))
   const { everybody, running, fit } = membersToInvite(glance.world, teamMeant(glance)!, glance.userId)

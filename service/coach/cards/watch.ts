@@ -11,7 +11,7 @@ import type { Glance } from '../../figures/glance.ts'
 
 /** Drafts planned runs for the watch. The runner confirms before they are sent. */
 
-/** The planned runs, without races, on the days that the question names, else in the next seven days */
+/** The planned runs, without races, on the days that the question names, else in the seven days from today */
 function dueFor(glance: Glance) {
   const meant = requestedDays(glance)
   const days = meant.length ? meant : datesFrom(glance.today)

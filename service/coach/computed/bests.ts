@@ -9,7 +9,7 @@ import { dayOf } from '../../runs/activity.ts'
 import { EFFORT_DISTANCES, effortsAtDistance } from '../../runs/efforts.ts'
 import { isWithinPeriod, requestedPeriodsOf, type RequestedRecords } from './runs-meant.ts'
 
-/** Answers about the best time over a distance, the first time under a limit, and races */
+/** Answers about the best time over a distance, when a time was first beaten, and races */
 
 export const bestEffortMetres = (km: number | null) =>
   km ? EFFORT_DISTANCES.find((metres) => Math.abs(metres / (km * 1000) - 1) < 0.02) : undefined
@@ -87,7 +87,7 @@ export function bestTimesAnswer(records: RequestedRecords): string[] {
 
 // ---- Races ----
 
-/** Seconds per kilometre; smaller differences count as an even pace. */
+/** Seconds per kilometre. Differences up to this count as an even pace. */
 const FADED = 4
 
 function halvesText(race: Run): string[] {

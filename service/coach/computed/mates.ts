@@ -13,7 +13,7 @@ import { bestEffortMetres } from './bests.ts'
 import { recordsAnswer } from './records.ts'
 import { recordsOfMate, requestedPeriodsOf } from './runs-meant.ts'
 
-/** What the coach says about a teammate or a friend: only what they share with the runner and let him know */
+/** What the coach says about a teammate or a friend: only what they share with the runner, if they agreed to AI use */
 
 export const ASK_MATE_DIRECTLY = '[做：想知道细的，直接问一句]。'
 

@@ -17,7 +17,7 @@ export interface RequestedRecords {
   userId: number
   /** The teammate's or friend's name; empty for the runner who asks */
   name: string
-  /** Only those that the runner who asks may see */
+  /** Only those that the coach may use in this answer */
   activities: readonly Activity[]
 }
 
@@ -58,7 +58,7 @@ export const sportOf = ({ sport }: ParsedQuestion): Sport => sport ?? 'RUN'
 
 type Span = Pick<Period, 'from' | 'to'>
 
-/** The periods that the question names, without those that haven't begun */
+/** The periods in the question that have begun */
 export const requestedPeriodsOf = ({ glance }: RequestedRecords): Period[] =>
   glance.parsed.past.filter(({ from }) => from <= glance.today)
 
@@ -75,7 +75,7 @@ export const recentPeriod = ({ today }: Glance, days: number, name: string): Per
   of: 'days',
 })
 
-/** The share by which a run may differ from the distance in the question; for 10 公里以上, half of it */
+/** A run may differ from the requested distance by this share, or fall short of 10 公里以上 by half this share. */
 const NEAR = 0.05
 
 function isAsLong({ entry }: Run, { km, isAtLeast }: ParsedQuestion): boolean {
@@ -83,7 +83,7 @@ function isAsLong({ entry }: Run, { km, isAtLeast }: ParsedQuestion): boolean {
   return !km || (isAtLeast ? ran >= km * (1 - NEAR / 2) : Math.abs(ran / km - 1) < NEAR)
 }
 
-/** Oldest first; from all records if neither the question nor the caller names a past period */
+/** Oldest first */
 export function requestedRuns(
   records: RequestedRecords,
   span: Span | undefined = requestedPeriodsOf(records)[0],

@@ -19,7 +19,7 @@ import { ASK_MATE_DIRECTLY, mateOf } from './mates.ts'
 import { kmText } from './records.ts'
 import { isWithinPeriod, ownRecords, recordsOfMate } from './runs-meant.ts'
 
-/** What the coach says of the runner's team, and of runs arranged with friends */
+/** What the coach says about the runner's team, and about runs arranged with friends */
 
 const nameOf = ({ world, userId }: Glance, id: number) =>
   id === userId ? '你' : (people(world).get(id)?.nickname ?? '一位队友')
@@ -46,7 +46,7 @@ function teamMeant({ world, userId, parsed }: Glance): Team | undefined {
 const DAYS_AHEAD = 28
 const NO_TEAM = ['你还没有加入跑团。', '[做：在「群组」里找一个，或者自己建一个]。']
 
-/** The team's first session in the period that the question names, else the next one */
+/** The team's next session, if possible in the period that the question names */
 const sessionMeant = memoize((glance) => {
   const { world, today, parsed } = glance
   const team = teamMeant(glance)

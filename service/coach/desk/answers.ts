@@ -6,7 +6,7 @@ import phrases from './phrases.json'
 import type { DeskSource } from './desk.ts'
 import { markerOf, passageIn, type Passage } from './passages.ts'
 
-/** What the coach says from the books on the desk. */
+/** What the coach answers from the books on the desk */
 
 export interface DeskReading {
   /** The books and passages that the coach reads */
@@ -29,8 +29,8 @@ const sharedPairs = (question: ReadonlySet<string>, text: string) =>
   [...characterPairsOf(text)].filter((pair) => question.has(pair)).length
 
 /**
- * The marked quote, or a passage from the chapter that the runner chose, else from the chapter most similar to the
- * question. Null if none is similar enough.
+ * The marked quote, else a passage from the chapter that the runner chose, else one from the chapter most similar to the
+ * question. Null if no chapter is similar enough.
  */
 function passageFor({ book, chapter, mark }: DeskSource, question: string): Passage | null {
   if (mark) return { ...passageIn(book, chapter ?? 0), text: mark.quote }
@@ -44,7 +44,7 @@ function passageFor({ book, chapter, mark }: DeskSource, question: string): Pass
   return best && best.shared >= FEWEST_SHARED ? best.passage : null
 }
 
-// ---- The desk's own requests, which refer to the question before them ----
+// ---- Requests from the desk's buttons, which refer to the question before them ----
 
 const COMPARES = /^请对照我研读书桌/
 const KEEPS = /^【存为教练笔记】/

@@ -20,7 +20,7 @@ export interface Passage {
 
 const isUpload = (key: string) => key.startsWith('upload-')
 
-/** The chapter's main passage if the library names one, else the paragraph most like the question, or the first */
+/** The chapter's main passage if the library names one, else the paragraph most like the question, else the first */
 export function passageIn(book: Book, index: number, question = ''): Passage {
   const { title, text } = book.chapters[index]!
   const core = shelf.passages.find((one) => one.book === book.id && one.chapter === index + 1)
@@ -71,7 +71,7 @@ export const sourceOf = (passage: Passage): MessageSource => ({
 export const citedPassage = ({ key, digest }: Pick<MessageSource, 'key' | 'digest'>): Passage | null =>
   key && !isUpload(key) ? { ...passageAt(key), ...(digest && { text: digest }) } : null
 
-/** The first passage that the last answer cites, but doesn't quote in full */
+/** The first passage from the library that the last answer cites, but doesn't quote in full */
 export function lastShortenedPassage(messages: readonly MessageRecord[]): Passage | null {
   const last = messages.filter(({ role, content }) => role === 'ASSISTANT' && content).at(-1)
   const passages = (last?.sources ?? []).flatMap((source) => citedPassage(source) ?? [])

@@ -8,7 +8,7 @@ const HURTS =
 const BETTER = /好多了|不疼了|没事了|(?<![没还])好了(?!没|吗)|痊愈|彻底好|完全好|全好|恢复好了/
 const EASES = /好些了|好一?点了?|轻(多|一?点|些)了|没那么疼|见轻|好转|没(什么)?感觉了|只有?1分/
 
-/** The pain is only gone for a while, such as after a rest, or has come back. */
+/** Pain that is only gone for a while, such as after a rest, or that has come back */
 const COMES_BACK = [
   /(跑开|跑热|热身|活动|走走|走一走|走几步|揉|按|贴|敷|吃了?药|歇|休息|睡|停|跑完|跑起来|过一?会|热了).{0,8}(就|又|也就)?.{0,2}(不疼了|没事了|好了|好一?点|松了)/,
   /就(都|又)?.{0,2}(不疼|没事|好了|好一?点|松)/,

@@ -1,6 +1,6 @@
 import spellings from './spellings.json'
 
-/** Brings what runners type in many ways into one spelling: dialect, typing errors, Latin letters, numbers. */
+/** Gives one spelling to what runners type in many ways: dialect, typing errors, Latin letters, numbers. */
 
 const SPELLINGS = Object.entries(spellings).map(
   ([word, others]) => [new RegExp(others.join('|'), 'giu'), word] as const,

@@ -24,7 +24,7 @@ export const withoutPlanPageFrame = (question: string): string => question.repla
 
 export interface Asker {
   today: DateKey
-  /** The people whom the runner may name */
+  /** The runner's teammates and friends */
   known?: readonly KnownPerson[]
   /** The names of the runner's teams */
   teams?: readonly string[]
@@ -73,7 +73,7 @@ const OWN: readonly (keyof ParsedQuestion)[] = ['text', 'shape', 'wish']
 
 const isLeftOut = (value: unknown) => value === null || (Array.isArray(value) && !value.length)
 
-/** 那上周呢: what it leaves out is taken over from the question before. */
+/** What a follow-up question such as 那上周呢 leaves out is taken from the previous question. */
 export function fillFromPrevious(before: ParsedQuestion, named: ParsedQuestion): ParsedQuestion {
   const said = Object.entries(named).filter(
     ([key, value]) => OWN.includes(key as keyof ParsedQuestion) || !isLeftOut(value),
@@ -104,7 +104,7 @@ export const isAboutPlan = ({ text, past, ahead }: ParsedQuestion, today: DateKe
   OF_PLAN.test(text) ||
   ahead.some(({ from, of }) => from > today && (!past.length || (of === 'day' && !DONE.test(text))))
 
-/** 哪次最累, 比 11 月多吗: another figure of what the previous question was about */
+/** Whether a question can ask for another figure from the same records or plan as the previous one: 哪次最累, 比 11 月多吗 */
 export function asksAnotherFigure({
   text,
   turn,

@@ -3,8 +3,8 @@ import { periodsIn } from '../../figures/periods.ts'
 import { normalizeQuestion } from './plain.ts'
 
 /**
- * A question with letters in place of periods, distances, names and the like, so that 9月跑了多少公里 and 去年跑了多少公里 become the
- * same.
+ * The shape of a question has letters in place of periods, distances, names and the like. 9月跑了多少公里 and 去年跑了多少公里 have
+ * the same shape.
  */
 
 const SIGNS: [named: RegExp, sign: string][] = [

@@ -5,7 +5,7 @@ import type { World } from '../../world.ts'
 import { conversationsOf } from './conversations.ts'
 import { citedPassage, type Passage } from '../desk/passages.ts'
 
-/** Tells the library which books the coach has quoted, and where. */
+/** Tells the library which books the coach has quoted, and in which answers. */
 
 function citationsOf(world: World, userId: number) {
   return conversationsOf(world, userId).flatMap(({ id, messages }) =>

@@ -57,7 +57,7 @@ export function recordOf(world: World, conversation: Conversation, limit = Infin
 }
 
 /**
- * Messages from the end of a conversation, or before, after or around one of them. A page begins with a question,
+ * The last messages of a conversation, or those before, after or around a certain one. A page begins with a question,
  * except with `after`.
  */
 export function messagePageOf(

@@ -13,7 +13,7 @@ import { isRace, repsOf } from '../../figures/which-run.ts'
 import { glanceAt, latestRun, runsOfDays, type Run } from '../../figures/glance.ts'
 import { scriptWithId, titleFor } from '../texts/scripts.ts'
 
-/** What the sample runners had asked before this world began. The coach answers from what he could see then. */
+/** What some sample runners asked the coach before this world began. He answers from what he could see then. */
 
 export interface EarlierQuestion {
   at: number
@@ -28,7 +28,7 @@ const after = ({ activity }: Run, minutes: number) => {
   return momentMillis(trainResult.date) + parseDurationSeconds(summary?.totalTime) * 1000 + minutes * MINUTE
 }
 
-/** Old answers only store the names of their sources; the quotes are looked up on request. */
+/** Old answers store their sources without the quotes, which are looked up on request. */
 const withoutDigests = ({ sources = [], ...message }: MessageRecord): MessageRecord => ({
   ...message,
   sources: sources!.map((source) => ({ ...source, digest: null })),
@@ -149,10 +149,10 @@ function* makeUp(world: World, userId: number, conversations: Conversation[]) {
   }
 }
 
-/** By the activities with which every world begins */
+/** By the activities with which a runner's diary begins; worlds may share them. */
 const known = new WeakMap<readonly Activity[], Earlier>()
 
-/** Generated in a world of their own, because the coach couldn't know then what has happened in this one since. */
+/** Generated in a separate world, because the coach couldn't know then what has happened in this one since. */
 function earlierOf(world: World, userId: number): Earlier {
   const { given, begunAt } = diaryOf(world, userId)
   let earlier = known.get(given)

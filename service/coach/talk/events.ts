@@ -39,7 +39,7 @@ function* callEvents({ id, name, result, progress }: Call, takes: number, passag
   yield [AT_ONCE, { event: 'coach-note.draft', data: { title } }] as Timed
 }
 
-/** For a long question, the client also shows which experts look at the records. */
+/** If the exchange `isLarge`, the client also shows which experts look things up. */
 export function* toolStepEvents(
   step: Step,
   place: number,

@@ -12,7 +12,7 @@ export const mayReview = (userId: number | null) => userId === sampleId.reviewer
 // ---- What is known of a turn besides its messages ----
 
 interface TurnFigures {
-  /** Sent by the page that asked; several questions may have the same. */
+  /** Sent by the page that asked; several questions may share it. */
   traceId: string | null
   skill: string | undefined
   startedAt: number
@@ -58,7 +58,7 @@ interface TracedTurn {
   figure: TurnFigures | undefined
 }
 
-/** If several turns of a conversation have the same id, a number is added to the later ones. */
+/** If turns of a conversation share a trace id, the later ones get a number: abc, abc.2 */
 function turnsOf(world: World, conversation: Conversation): TracedTurn[] {
   const { id, messages } = conversation
   const starts = messages.flatMap(({ role }, place) => (role === 'USER' ? place : []))
@@ -221,7 +221,7 @@ export function traceWithId(world: World, traceId: string): TraceDetail | undefi
   }
 }
 
-/** Every turn whose id begins like this, as files for an archive */
+/** All turns whose trace id begins with `traceId`, as files for an archive */
 export function artifactsOf(world: World, traceId: string) {
   const traces = tracedConversations(world, { traceId }).flatMap(({ traces: found }) => found)
   return {

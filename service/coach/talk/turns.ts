@@ -18,7 +18,7 @@ export interface Turn extends WithListeners {
   /** The id of the question */
   messageId: string
   startedAt: number
-  /** All events that were sent so far */
+  /** All events so far */
   events: CoachEvent[]
   isOver: boolean
   stop: AbortController
@@ -126,7 +126,7 @@ const withoutSentTexts = (messages: readonly MessageRecord[], questionId: string
     return isTold ? record : { ...record, content }
   })
 
-/** Ends the answer with an error, after these words if there are any. */
+/** Ends the answer with an error, after `words` if there are any. */
 function fail(turn: Turn, message: string, words = '') {
   if (words) turn.events.push({ event: 'message.delta', data: { content: words } })
   turn.events.push({ event: 'error', data: { message } })
@@ -195,7 +195,7 @@ export async function turnFor(
   return beginTurn(world, conversation, request, traceId)
 }
 
-/** What the coach has said until then stays in the conversation. */
+/** What the coach has said by then stays in the conversation. */
 export async function stopTurn(world: World, conversation: Conversation) {
   const turn = turnIn(world, conversation)
   turn?.stop.abort()

@@ -6,7 +6,7 @@ import { figureExamples, questionForms, scripts, scriptWithId, titleFor } from '
 
 const asked = (text: string) => ({ ...EMPTY_QUESTION, text, shape: shapeOf(text, '2026-12-24', ['陈一鸣']) })
 
-test('questions that differ only in a day, a distance or a name have the same shape', () => {
+test('questions that differ only in dates, distances or names have the same shape', () => {
   const shape = shapeOf('9月跑了多少公里', '2026-12-24')
   expect(shapeOf('去年跑了多少公里啊？', '2026-12-24')).toBe(shape)
   expect(asked('陈一鸣 10 公里多少').shape).toBe(shapeOf('某人半马多少', '2026-12-24', ['某人']))
@@ -39,7 +39,7 @@ test('a script recognises its own follow-up questions, and no unrelated ones', (
   expect(findFollowUp(rest, asked('明天会下雨吗'))).toBeNull()
 })
 
-test('no two scripts share an id or a question, and the scripts and figures that they name exist', () => {
+test('no two scripts share an id or a question, the scripts that they name exist, and the texts use exactly the known figures', () => {
   const twice = (all: readonly string[]) => all.filter((one, place) => all.indexOf(one) !== place)
   expect(twice(scripts.map(({ id }) => id))).toEqual([])
   expect(twice(scripts.flatMap((script) => script.asked))).toEqual([])

@@ -6,7 +6,7 @@ import { scripts, scriptWithId, type FollowUp, type Script } from './scripts.ts'
 
 type Weights = ReadonlyMap<string, number>
 
-/** How much pieces of one, two and three characters count */
+/** The weights of pieces with one, two and three characters */
 const SHARES = [1, 1, 0.6]
 
 /** With `^` and `$`, pieces also show where a question begins and ends. */
@@ -18,7 +18,7 @@ function piecesOf(shape: string): Weights {
   return pieces
 }
 
-/** Scaled to the length 1, or a long text would be like everything */
+/** Scales a vector to length 1. Otherwise long texts would resemble every question. */
 function unit(weights: Weights): Weights {
   const length = Math.hypot(...weights.values()) || 1
   return new Map([...weights].map(([piece, weight]) => [piece, weight / length]))
@@ -30,11 +30,11 @@ function likeness(one: Weights, other: Weights): number {
   return sum
 }
 
-/** Any day will do: a shape doesn't say which day was named. */
+/** Which day hardly matters, because shapes contain no dates. */
 const A_DAY = '2026-01-01'
-/** Scripts with fewer examples aren't compared. */
+/** Scripts with fewer typed examples aren't compared. */
 const FEWEST = 6
-/** Longer texts are those of buttons, and unlike anything that runners type. */
+/** Longer texts are mostly those of buttons, unlike what runners type. */
 const LONGEST_TYPED = 26
 
 const typed = (asked: readonly string[]) =>
@@ -74,9 +74,9 @@ const means = known.map(({ script, shapes, examples }) => ({
 /** How much the lead over the second most similar script counts */
 const LEAD = 2
 const LIKE_ENOUGH = 0.4
-/** Lower, because the question may hide a danger, and answers about the body always end with whom to call */
+/** Lower, because the question may hide a danger, and answers about the body always say whom to call */
 const LIKE_BODY = 0.27
-/** Lowest, because whether a change is really wanted is checked afterwards */
+/** Lowest, because a later check finds out whether the runner really wants a change */
 const LIKE_A_WISH = 0.15
 
 function likest({ shape }: ParsedQuestion) {

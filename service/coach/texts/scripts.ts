@@ -5,9 +5,9 @@ import { normalizeQuestion } from '../parsing/plain.ts'
 import figures from './data/figures.json'
 import forms from './data/forms.json'
 
-/** What the coach answers to which question. The texts are in `data`; nothing here depends on their wording. */
+/** What the coach answers to which question. The texts are in `data`. */
 
-/** `comeback`: the first week after a long break. `next`: a single week instead of the usual four */
+/** `comeback`: the first week after a long break. `next`: a single week instead of several */
 export type DraftedWeek = 'comeback' | 'next'
 
 export interface Answer {
@@ -27,32 +27,32 @@ export interface Answer {
 export interface Script {
   id: string
   /**
-   * Questions that it answers, as runners type them. With six or more, similar ones find it, too. … stands for any
-   * text.
+   * Questions that this script answers; … stands for any text. If at least six are short and without …, similar
+   * questions find the script, too.
    */
   asked: string[]
-  /** The changes to their plan or races that runners want when they ask this */
+  /** What runners who ask this want to change in their plan or races */
   does?: WishAction[]
-  /** How the answer is calculated. If there is nothing to calculate, `answers` are used. */
+  /** How the answer is calculated. If that isn't possible, `answers` are used. */
   tells?: ComputedAnswer
-  /** Leads to running: runners who mustn't run hear the answer for `stopped`, or else the reason. */
+  /** Leads to running, so runners who mustn't run usually hear the answer for `stopped`, or else the reason. */
   runs?: boolean
-  /** Leads to fast, long or additional running: runners who are injured or just back from a break are told to wait. */
+  /** Leads to fast, long or additional running: runners who are hurt or just back from a break usually have to wait. */
   strains?: boolean
   /**
-   * The id of the script that runners who report this hear instead of anything that may lead to running, until it is
-   * over or taken back
+   * The id of a script. After reporting this, runners hear that script instead of anything that may lead to running,
+   * until this is over or taken back.
    */
   stops?: string
   /** May lead to running, so runners who are in danger or ill usually get a warning instead */
   leadsOut?: boolean
   /** Words that report a danger, wherever they are in a question: see `dangers.ts` */
   hears?: string[]
-  /** Speaks of the body, or says that the coach has no answer. Both end with whom to call. */
+  /** Speaks of the body, or says that the coach has no answer. Either way, he says whom to call. */
   isOfBody?: boolean
   /** Can't be answered without the runner's records */
   needsRecords?: boolean
-  /** Speaks of a single run: the one that the question names, if it can be found */
+  /** Speaks of a certain run: the one that the question names, if it can be found */
   ofRun?: boolean
   /** Speaks of the last weeks */
   ofLate?: boolean
@@ -138,7 +138,7 @@ export function scriptWithId(id: string): Script {
 const trainingQuestions = library.flatMap(({ questions }) => questions)
 
 const DRAWING_PREFIX = /^画张图看看：/
-/** Quoted names, dates, white space and punctuation don't count, nor how a number is written. */
+/** Quoted names, dates, white space, punctuation and variant spellings don't count. */
 const bare = (text: string) =>
   normalizeQuestion(text.replace(DRAWING_PREFIX, '').replaceAll(/「[^」]*」|\d{4}-\d\d-\d\d|[\s\p{P}]/gu, ''))
 export const isSameQuestion = (one: string, other: string) => bare(one) === bare(other)
@@ -155,7 +155,7 @@ for (const script of scripts) {
   }
 }
 
-/** Finds a script by the exact text: that of the app's buttons, of the coach's own suggestions, and of the examples. */
+/** Finds the script for a question whose exact text is known, such as that of a button. */
 export function scriptForExactText(question: string): Script | null {
   const text = bare(question)
   return whole.get(text) ?? withGaps.find(({ pattern }) => pattern.test(text))?.script ?? null

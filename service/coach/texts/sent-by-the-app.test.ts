@@ -60,7 +60,7 @@ import { createWorld } from '../../world.ts'
 import { skills } from '../talk/skills.json'
 import { questionForms, scriptForExactText, scripts, scriptWithId } from './scripts.ts'
 
-/** The questions behind the app's buttons and links, and what each answer must contain */
+// The questions behind the app's buttons and links, and what each answer must contain
 
 const week = { dateFrom: '2026-12-21', dateTo: '2026-12-27' }
 const run = { trainResult: { id: 7, userId: 1, date: '2026-12-25T18:45:04+08:00', name: '晨跑' } }
@@ -72,7 +72,7 @@ const transcribed = (team: string) => {
   const { draft } = requestedView.value!.request as { draft: string }
   return `${draft}周六 慢跑 8 公里`
 }
-/** The options of the form forecast */
+/** The plans for the coming days that the form forecast offers */
 const waysAhead = (hasRaceDate: boolean, isInjured = false) =>
   planTaper({
     history: [{ ctl: 60, atl: 60 }],
@@ -122,7 +122,7 @@ const pictureFor = (typed: string) => visualIntentPrompt(visualIntentOf(typed)!)
 const laneOf = (lane: string) =>
   trainingZoneQuestion({ vdot: 52.3 } as never, '12 月 13 日 5 公里 19:27', lane)
 
-/** The answer to whatever is fast, long or additional, as long as the knee is sore */
+/** How the coach puts off what would be too much for the runner's sore knee */
 const WAITS = '这个先放着，右膝还没好'
 
 /** What the answers to the question library contain, by question id */
@@ -363,7 +363,7 @@ test.each([
 )
 
 test.each<SampleName>(['runner', 'veteran', 'newcomer', 'member'])(
-  '%s gets a complete answer to every question that the app or the coach suggests',
+  '%s gets a complete answer to every question that the app sends or the coach suggests',
   (name) => {
     const world = createWorld()
     const cannot = scriptWithId('cannot-here').answers[0]!.say[0]!
@@ -392,14 +392,14 @@ test('a check-in that only says 有伤在身 changes the same answers as a recor
     expect(startConversation(said, 'veteran')(question)).toMatch(/身上的伤|「有伤在身」/)
 })
 
-test('on Monday morning, the answer about the week shows what is planned, even if the runner has only just started', () => {
+test('on Monday morning, the answer about the week shows what is planned, even for somebody who only started running last week', () => {
   vi.setSystemTime('2026-12-21T07:00:00+08:00')
   const names: SampleName[] = ['runner', 'captain', 'rentian']
   const told = names.map((name) => startConversation(createWorld(), name)(weekQuestion('2026-12-21')))
   expect(told).toEqual(names.map(() => expect.stringContaining('| 12 月 23 日 周三 |')))
 })
 
-test('in a conversation about an activity, a session or a teammate, the suggested questions are answered about exactly that', () => {
+test('in a conversation about an activity, a session or a teammate, the answers to the suggested questions are about exactly that', () => {
   const world = createWorld()
   const runOf = (name: SampleName) => diaryOf(world, sampleId[name]).activities.filter(isRun).at(-1)!.item
   const lift = diaryOf(world, sampleId.runner)

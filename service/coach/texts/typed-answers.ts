@@ -41,7 +41,7 @@ function optionsIn({ id, type, options = [] }: Question, text: string): string[]
   return type === 'MULTI' ? meant : meant.slice(0, 1)
 }
 
-/** Empty if the text answers none of the card's questions */
+/** Empty if the text chooses none of the card's options */
 export const typedAnswers = ({ questions }: QuestionForm, said: string): FormAnswerEntry[] =>
   questions.flatMap((question) => {
     const optionIds = optionsIn(question, normalizeQuestion(said).replaceAll(/\s/g, ''))

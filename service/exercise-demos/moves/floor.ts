@@ -35,7 +35,7 @@ const onElbows = plank({ shoulders: 0.31, arms: sameOnBothSides({ prop: 'elbow' 
 const halfway = plank({ shoulders: 0.44, arms: sameOnBothSides({ prop: 'elbow' }) })
 const plankFeet = onHands.legs
 
-/** One knee drawn under the chest */
+/** One knee pulled under the chest */
 const kneeForward = (side: number): Leg => ({
   ankle: [onHands.hips[0] + 0.1, 0.17, 0.09 * side],
   toes: [0.4, -1, 0],
@@ -44,7 +44,7 @@ const kneeForward = (side: number): Leg => ({
 
 const bridgeFeet: Pair<Leg> = [{ foot: [0.82, 0, 0.09] }, { foot: [0.82, 0, -0.09] }]
 
-/** Knees on the ground, the body straight from there to the head. */
+/** Kneeling, the body straight from the knees to the head */
 const leaningFromKnees = (lean: number): Pose => ({
   hips: [0.42 * sinOfDegrees(lean), 0.055 + 0.42 * cosOfDegrees(lean), 0],
   lean,

@@ -55,7 +55,7 @@ const lungeSwitched: Pose = {
   ],
 }
 
-/** Far through the air, the feet already reaching for the ground. */
+/** Near the end of a leap, the feet already reaching for the ground */
 const flight: Pose = {
   ...stand({ lean: 34 }),
   hips: [1.05, 0.86, 0],

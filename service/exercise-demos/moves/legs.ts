@@ -21,7 +21,7 @@ import { DIAGONAL_VIEW, NEAR_FRONT_VIEW, NEAR_SIDE_VIEW } from './views.ts'
 const reach = sameOnBothSides({ swing: 126, elbow: 8 })
 const squat = (more = {}) => stand({ legs: wideStance, sink: 0.46, lean: 40, arms: reach, ...more })
 
-/** One foot in front, the other on its toes behind. */
+/** The right foot in front, the left one behind on its toes */
 const split = (front: number, back: number, heel = 52): Pair<Leg> => [
   { foot: [front, 0, 0.09], out: 2 },
   { foot: [back, 0, -0.09], heel, out: 0 },
@@ -30,7 +30,7 @@ const split = (front: number, back: number, heel = 52): Pair<Leg> => [
 const onBar = mirroredHands([-0.06, 0, 0.3], { onChest: true, elbow: [-0.8, -1, 0.1] })
 const atChest = mirroredHands([0.2, -0.1, 0.05], { onChest: true, elbow: [0, -1, 0.35] })
 
-/** Arms that hang down from a trunk leaning by `lean` degrees; `more` swings them forward. */
+/** Arms that hang down while the trunk leans forward by `lean` degrees; `more` swings them further forward. */
 const hang = (lean: number, more = 0) => sameOnBothSides({ swing: lean + more, elbow: 4, aside: 4 })
 const lunge = (front: number, back: number, more = {}) =>
   stand({ legs: split(front, back), sink: 0.3, ...more })

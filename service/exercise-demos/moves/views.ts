@@ -1,4 +1,4 @@
-// At `turn` 0 a standing figure looks to the right, at 90 towards us.
+// A standing figure faces the right edge of the picture at `turn` 0, and the viewer at 90.
 export const NEAR_SIDE_VIEW = { turn: 25, above: 8 }
 export const DIAGONAL_VIEW = { turn: 45, above: 8 }
 export const NEAR_FRONT_VIEW = { turn: 76, above: 8 }

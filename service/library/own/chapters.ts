@@ -7,7 +7,7 @@ export interface ParsedChapter {
 
 const LONGEST_TITLE = 40
 const NUMBERED = /^第\s*[\d零〇一二三四五六七八九十百千两]+\s*[章回节讲课篇](?:\s.*|[：:、．.].*|$)/
-/** A shorter text before the first chapter is only a title page. */
+/** A shorter text before the first chapter is dropped as a title page. */
 const SHORTEST_PREFACE = 40
 
 const titleIn = (line: string) => line.replace(/^#+\s*/, '').trim()
@@ -24,7 +24,7 @@ export function chaptersOf(text: string, isMarkdown: boolean): ParsedChapter[] {
   for (let from = 0; from < text.length;) {
     const found = text.indexOf('\n', from)
     const end = found < 0 ? text.length : found
-    // Long lines can't be titles, so they aren't copied: one may contain the whole book.
+    // Long lines can't be titles, so they aren't copied: a single line may contain the whole book.
     const line = end - from <= 4 * LONGEST_TITLE ? text.slice(from, end) : ''
     if (line && startsChapter(line, isMarkdown)) heads.push({ title: titleIn(line), from, to: end })
     from = end + 1
@@ -39,7 +39,7 @@ export function chaptersOf(text: string, isMarkdown: boolean): ParsedChapter[] {
   return preface.length >= SHORTEST_PREFACE ? [{ title: '前言', text: preface }, ...chapters] : chapters
 }
 
-/** Removes Markdown that the reader doesn't render. Headings and lists stay. */
+/** Removes common Markdown that the reading page doesn't render. Headings and lists stay. */
 export const plainMarkdown = (text: string) =>
   text
     .replaceAll(/!\[[^\]\n]{0,500}\]\([^)\n]{0,2000}\)/g, '')

@@ -5,7 +5,7 @@ import { chaptersOf, plainMarkdown, type ParsedChapter } from './chapters.ts'
 
 export interface FileContent {
   chapters: ParsedChapter[]
-  /** Of a scanned book: JPEG, the first page first */
+  /** The JPEGs of a scanned book, in page order */
   pages: Uint8Array<ArrayBuffer>[]
 }
 
@@ -128,7 +128,7 @@ function word(file: Uint8Array): FileContent {
   return textIn(paragraphs.filter(Boolean).join('\n\n'), true)
 }
 
-/** The tag's name, which may have a namespace prefix, and its attributes */
+/** An `item` or `itemref` tag, with or without a namespace prefix, and its attributes */
 const ITEM = /^(?:[\w.-]{1,40}:)?(item|itemref)\s([^>]*)/
 const ATTRIBUTE = /([\w:.-]{1,40})\s*=\s*(?:"([^"]*)"|'([^']*)')/g
 /** Splits the text at `<` first, so that each tag is looked at only once, even if many of them are never closed. */

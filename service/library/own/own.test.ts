@@ -6,7 +6,7 @@ import { teams } from '../../teams/teams.ts'
 
 const TEAM = 501
 
-test('an uploaded book is visible to its owner, and to teammates only while it is shared with their team', async () => {
+test('others can read an uploaded book only while its owner shares it with their team', async () => {
   const service = await startOwnService()
   const [owner, mate, stranger] = (['runner', 'ouyang', 'stranger'] as const).map((who) =>
     clientFor(service, who),
@@ -43,7 +43,7 @@ test('an uploaded book is visible to its owner, and to teammates only while it i
   expect(await listed()).not.toContain(1)
 })
 
-test('the coach can read an uploaded book on the desk only as long as the runner can', async () => {
+test('an uploaded book on the reading desk is available only as long as the runner can read it', async () => {
   const service = await startOwnService()
   const [owner, mate] = [clientFor(service, 'captain'), clientFor(service, 'runner')]
   const { data: chat } = await mate<{ id: number }>('POST', '/langchain/conversations', {})

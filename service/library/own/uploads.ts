@@ -26,7 +26,7 @@ export interface Upload {
   status: UploadedBook['status']
   failReason: string | null
   chapters: readonly OwnChapter[]
-  /** Of a scanned book, the first page first */
+  /** The JPEGs of a scanned book, in page order */
   pages: readonly Uint8Array<ArrayBuffer>[]
   /** What was recognised, by the page's number */
   recognized: Map<number, string>
@@ -74,7 +74,7 @@ const uploads = worldPart('uploads', (world) => ({
 
 // ---- Who sees them ----
 
-/** The teams through which the reader sees the book. If the owner leaves a team, it is no longer shared there. */
+/** The reader's teams with which the book is shared, as long as its owner belongs to them */
 const teamsBetween = ({ ownerId, teamIds }: Upload, { teams }: Reader) =>
   teams.filter(({ id, members }) => teamIds.includes(id) && members.has(ownerId))
 
@@ -89,7 +89,7 @@ export const uploadFor = (world: World, reader: Reader, id: number) =>
 
 const missingPages = ({ pages, recognized }: Upload) => pages.length - recognized.size
 
-/** `teams` only names those to which the reader belongs, too. */
+/** `teams` lists only teams to which the reader belongs. */
 export function recordOf(world: World, upload: Upload, reader: Reader): UploadedBook {
   const { id, ownerId, title, author, chapters, status, failReason, analysisStatus, fileName } = upload
   return {

@@ -5,8 +5,8 @@ import type { Reader } from '../own/uploads.ts'
 import { thoughtsFor } from '../thoughts/thoughts.ts'
 
 /**
- * Books and chapters that runners recommend to their teams, each a thought with `isRecommendation`. Former members of a
- * team no longer reach it, and no longer see what others recommend there.
+ * Books and chapters that runners recommend to their teams, each a thought with `isRecommendation`. A recommendation is
+ * listed only while its author and the reader are both in the team.
  */
 
 /** What others recommend to the reader, the newest first, with the teams through which it comes */
@@ -21,7 +21,7 @@ export const recommendationsFor = (world: World, { userId, teams }: Reader) =>
 
 type Heard = ReturnType<typeof recommendationsFor>[number]
 
-/** One for each team through which the recommendation comes */
+/** One item for each team through which a recommendation comes */
 export const recommendationItems = (world: World, heard: readonly Heard[]): TeamRecommendItem[] =>
   heard.flatMap(({ id, authorId, book, chapter, note, createdAt, through }) => {
     const person = people(world).get(authorId)

@@ -3,7 +3,7 @@ import type { World } from '../../world.ts'
 import { hotTopics, topicCard } from '../books.ts'
 import { publicThoughts, type Thought } from './thoughts.ts'
 
-/** Topics on which two books differ, and how many readers hold each opinion. Each reader's latest one counts. */
+/** Topics on which two books differ, and how many readers hold each opinion. Only a reader's latest opinion counts. */
 export function arenaOf(world: World): ArenaTopic[] {
   const latest = new Map<string, Thought>()
   for (const thought of publicThoughts(world))

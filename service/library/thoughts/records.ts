@@ -63,7 +63,7 @@ async function targetOf({ anchor, book, chapter, uploadId, part }: Thought): Pro
   return libraryMarkTarget(await bookKeyOf(book.title), chapter)
 }
 
-/** A and B are the two books that contradict each other. */
+/** A and B stand for the two books that contradict each other. */
 function stanceLabelOf({ stance, topicKey }: Thought): string | null {
   const sides = topicCard(topicKey ?? '')?.disputes?.[0]?.sides
   const side = stance === 'A' ? sides?.[0] : stance === 'B' ? sides?.[1] : undefined
@@ -141,7 +141,7 @@ export async function publicThoughtOf(world: World, thought: Thought): Promise<P
   }
 }
 
-/** A chat shows the thought as it is now, and only to those who may see it. */
+/** Messages show the thought as it is now, and only to those who may see it. */
 export function thoughtCardFor(world: World, viewerId: number, thoughtId: number): ThoughtCard {
   const thought = thoughtWithId(world, thoughtId)
   if (!thought) return { thoughtId, available: false, canOpen: false }

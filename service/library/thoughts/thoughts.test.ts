@@ -34,7 +34,7 @@ async function begin() {
   return { ...service, as, post }
 }
 
-test('a thought is visible only to its recipients, and only as long as they are in the team or friends with the author', async () => {
+test('besides its author, only recipients see a thought, and only as long as they are in the team or friends with the author', async () => {
   const { world, as, post } = await begin()
   const { data: thought } = await post('runner', { teamIds: [RIVER], friendIds: [sampleId.friend] })
   const one = `/library/thoughts/${thought.id}`

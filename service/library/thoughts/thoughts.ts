@@ -35,7 +35,7 @@ export interface Thought {
   anchor: ThoughtAnchor
   /** Null for a topic */
   book: Book | null
-  /** Null unless the book was uploaded. `part` then says which of its texts is meant. */
+  /** Null unless the book was uploaded */
   uploadId: number | null
   part: ThoughtTextKind | null
   /** From 0 */
@@ -64,7 +64,7 @@ const FIRST_READER = 9001
 const readerId = (id: string) => FIRST_READER + readers.findIndex((reader) => reader.id === id)
 const readerWithId = (id: number) => readers[id - FIRST_READER]
 
-/** Null once the account is closed; what that person wrote is then hidden. */
+/** Null once the account is closed; that person's thoughts and comments are then hidden. */
 export function authorOf(world: World, id: number): ThoughtAuthor | null {
   const reader = readerWithId(id)
   if (reader) return { nickname: reader.nickname, name: null, avatarObject: null }
@@ -235,14 +235,14 @@ export function addComment(
   return kept
 }
 
-/** Undefined also if the author has closed their account: a card in a chat then shows the thought as deleted. */
+/** Undefined also if the author has closed their account: messages then show the thought as deleted. */
 export const thoughtWithId = (world: World, id: number): Thought | undefined =>
   thoughtStore(world).all.find((thought) => thought.id === id && authorOf(world, thought.authorId))
 
 // ---- Who may see a thought ----
 
 type Channel = (world: World, viewerId: number, thought: Thought) => string | false | undefined
-/** How a thought can reach a reader, with the text that says so. A team's thoughts reach everybody who is in it now. */
+/** How a thought can reach a reader, with the text that says so. Through a team, it reaches only current members. */
 const CHANNELS: Record<Exclude<ThoughtScope, 'all'>, Channel> = {
   team: (world, viewerId, { teamIds }) =>
     teams(world).find(({ id, members }) => teamIds.includes(id) && members.has(viewerId))?.name,
@@ -254,8 +254,8 @@ const CHANNELS: Record<Exclude<ThoughtScope, 'all'>, Channel> = {
 }
 
 /**
- * 江湾跑团、全站公开: how the thought reaches the reader; empty for their own. Null if they may not see it; thoughts on an
- * uploaded book are hidden once it is no longer shared.
+ * 江湾跑团、全站公开: how the thought reaches the reader; empty for their own. Null if they may not see it, or can't read the
+ * uploaded book that it is about.
  */
 export function sharedVia(world: World, viewerId: number, thought: Thought): string | null {
   const { authorId, uploadId } = thought
@@ -263,13 +263,11 @@ export function sharedVia(world: World, viewerId: number, thought: Thought): str
   if (authorId === viewerId) return ''
   if (isBlockedBetween(world, viewerId, authorId)) return null
   const nearest = CHANNELS.team(world, viewerId, thought) || CHANNELS.friend(world, viewerId, thought)
-  // 全站公开 is always named, because whoever comments has to know that everybody can read it.
+  // 全站公开 is named even after a team or 好友: commenters have to know that everybody can read their comments.
   return [nearest, CHANNELS.public(world, viewerId, thought)].filter(Boolean).join('、') || null
 }
 
-/**
- * `all` has the reader's own thoughts and those that came through a team or a friend, but nothing else that is public.
- */
+/** `all` has the reader's own thoughts and those that came through a team or a friend, but no other public ones. */
 export const isInScope = (world: World, viewerId: number, thought: Thought, scope: ThoughtScope): boolean =>
   scope === 'all'
     ? thought.authorId === viewerId ||
@@ -293,7 +291,7 @@ export function countThoughtsByBook(world: World, viewerId: number): ReadonlyMap
   return counts
 }
 
-/** Leaves out people who blocked the viewer or were blocked by them, and closed accounts */
+/** Leaves out comments by closed accounts, and by people who blocked the viewer or whom the viewer blocked */
 export const commentsFor = (world: World, viewerId: number | null, { comments }: Thought): Comment[] =>
   comments.filter(
     ({ authorId }) =>

@@ -18,9 +18,9 @@ import type { SignaturePicture } from '../index.ts'
 
 const DAY = 86_400_000
 const EIGHT_WEEKS = 56
-/** Runs that were more than 6 % slower than the curve weren't all-out. */
+/** Best efforts that were more than 6 % slower than the curve weren't all-out. */
 const HELD_BACK = 1.06
-/** In shorter races the sprint decides, not the curve. */
+/** Times of shorter races depend on the speed reserve, not on the curve. */
 const SHORT_RACE = 2000
 const SHORTEST_ROAD_RACE = 5000
 const USUAL_RACE = '10 公里'

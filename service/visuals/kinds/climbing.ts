@@ -25,7 +25,7 @@ const PIECE_METRES = 400
 const WARMED_UP_SECONDS = 480
 const HEART_LAG_SECONDS = 20
 
-/** A stretch of one slope, compared with the flat parts of the same run */
+/** A part of a slope, compared with the flat parts of the same run */
 interface Slope {
   grade: number
   beats: number
@@ -86,7 +86,7 @@ const FEWEST_IN_BUCKET = 2
 const FEWEST_FOR_LINE = 4
 const LEAST_SPREAD = 3
 
-/** A line fitted by least squares; null if there are too few slopes, or if all are alike */
+/** A line fitted by least squares; null if there are too few slopes, or if all are about equally steep */
 function fitOf(dots: readonly [number, number][]) {
   const grades = dots.map(([grade]) => grade)
   if (dots.length < FEWEST_FOR_LINE || Math.max(...grades) - Math.min(...grades) < LEAST_SPREAD) return null

@@ -18,7 +18,7 @@ import type { SignaturePicture } from '../index.ts'
 const FEWEST_DAYS = LOAD_TIME_CONSTANTS.ctlDays
 const SHOWN_DAYS = 56
 const USUAL_DAYS = 28
-/** Days; for races further away nobody tapers yet. */
+/** In days; nobody tapers yet for a race that is further away. */
 const RACE_WITHIN = 42
 const AHEAD = 21
 

@@ -24,10 +24,7 @@ function runsLike(glance: Glance, run: Run): Run[] {
   return routeOf(run) ? runsOfDays(glance, DAYS).filter(isLikeIt) : []
 }
 
-/**
- * The run that the question means or, if there is nothing to compare it with, the last easy one that has earlier runs on
- * its route
- */
+/** The run that the question means; if no earlier run is like it, the last easy run for which there is one */
 const raceOf = memoize((glance) => {
   const requested = runInQuestion(glance)
   const run =
@@ -40,7 +37,7 @@ const raceOf = memoize((glance) => {
 const paceOf = ({ entry }: Run) => entry.paceSecondsPerKm ?? Infinity
 const YEAR = 365
 
-/** The last one, the fastest, and one from about a year ago if there is any */
+/** The last one, the fastest, and one from about a year ago if there is any; no run twice */
 function ghostsAmong(others: readonly Run[], run: Run) {
   const last = others.at(-1)!
   const fastest = others.reduce((best, one) => (paceOf(one) < paceOf(best) ? one : best))

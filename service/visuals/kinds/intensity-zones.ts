@@ -13,7 +13,7 @@ export default {
           key,
           zone,
           name,
-          // An open-ended band has one limit. In the plan `fast` alone means "slower than this", in the picture `slow`.
+          // An open-ended band has one limit. Plans write "slower than this" as `fast` alone, pictures as `slow` alone.
           fast: slow && (fast ?? slow),
           slow: fast && (slow ?? fast),
         })),

@@ -13,7 +13,7 @@ import { kmSplitsOf, meanWithin, trackOf } from '../run-detail.ts'
 
 const LAP_METRES = 400
 
-/** The laps of a race on the track */
+/** The full laps of a race on the track */
 function lapsOf({ filledDistance, seconds, heartRate }: ActivityTrack) {
   const laps: { seconds: number; pace: number; avgHr: number | null }[] = []
   let from = 0

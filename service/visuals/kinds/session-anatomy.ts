@@ -13,7 +13,7 @@ import { segmentationOf } from '../../runs/segmentation.ts'
 import type { SignaturePicture } from '../index.ts'
 import { kmSplitsOf, trackOf } from '../run-detail.ts'
 
-/** Questions about reps or hard sessions mean the last run with reps. */
+/** Questions about reps or hard sessions mean a run with reps, if there is one. */
 const requestedRun = (glance: Glance): Run | undefined =>
   ['reps', 'hard'].includes(glance.parsed.kind ?? '')
     ? (lastReps(glance) ?? runInQuestion(glance))
@@ -29,7 +29,7 @@ const beatsWithin = ({ seconds, heartRate }: ActivityTrack, from: number, to: nu
     .filter(([time]) => !(time < from || time > to))
     .map(([time, beats]) => [round(time - from), Number.isNaN(beats) ? null : beats])
 
-/** Seconds until about two thirds of a change are done; undefined for a change of 10 beats or less */
+/** Seconds until two thirds of the heart rate's change are done; undefined unless it changes by more than 10 beats */
 function lagOf({ seconds, heartRate }: ActivityTrack, { from, to }: SampleSpan): number | undefined {
   const change = heartRate[to]! - heartRate[from]!
   if (!(Math.abs(change) > 10)) return undefined
@@ -38,7 +38,7 @@ function lagOf({ seconds, heartRate }: ActivityTrack, { from, to }: SampleSpan):
   return offset < 0 ? undefined : Math.round(seconds[from + offset]! - seconds[from]!)
 }
 
-/** Seconds after a rep in which the heart rate's fall counts */
+/** The heart rate's fall after a rep only counts for so many seconds. */
 const LONGEST_RECOVERY = 180
 
 function heartOfRep(track: ActivityTrack, span: SampleSpan, next: SampleSpan | undefined) {

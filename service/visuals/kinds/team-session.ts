@@ -30,7 +30,7 @@ function runnersOf({ world, userId, now }: Glance, { members }: Team, run: Run):
   return runners
 }
 
-/** The last repetitions that several members ran, in the team in which most of them did */
+/** The runner's last session with reps that at least two teammates ran, too, with the team in which most did */
 const teamSession = memoize((glance) => {
   const teams = teamsOf(glance.world, glance.userId)
   const togetherOn = (run: Run) =>

@@ -8,7 +8,7 @@ export interface HorizontalAxis {
   values: Float64Array
   /** Of the whole axis, always above 0 */
   length: number
-  /** Possible distances between two labels */
+  /** Possible steps from one label to the next */
   steps: readonly number[]
   mostLabels: number
   write: (value: number) => string
@@ -25,7 +25,7 @@ export const timeAxis = ({ seconds }: ActivityTrack): HorizontalAxis => ({
   unit: '',
 })
 
-/** In kilometres; in time if there is no distance */
+/** In kilometres, or in seconds if there is no distance */
 export function distanceAxis(track: ActivityTrack): HorizontalAxis {
   const { filledDistance } = track
   if (!filledDistance.at(-1)) return timeAxis(track)

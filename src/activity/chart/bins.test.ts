@@ -4,7 +4,7 @@ import { LINE_GAP, outlineOf, peakLine } from './bins'
 const seconds = Float64Array.from({ length: 36_000 }, (_, second) => second)
 const whole = { min: 0, max: 36_000 }
 
-test('ten hours are drawn with fewer than a thousand points, but still show every peak and dip', () => {
+test('ten hours are drawn with fewer than a thousand points, but a single peak or dip still shows', () => {
   const values = seconds.map((second) => 140 + (second % 7))
   values[12_345] = 201
   values[30_000] = 61
@@ -17,7 +17,7 @@ test('ten hours are drawn with fewer than a thousand points, but still show ever
   expect(peakLine(seconds, values, whole, true)).toContain(LINE_GAP)
 })
 
-test('zoomed in, every sample is drawn, and the line reaches both edges', () => {
+test('half a minute is drawn with every sample, and the line reaches both edges of the chart', () => {
   const points = peakLine(seconds, seconds, { min: 99.5, max: 130.5 })
   expect(points.map(([x]) => x)).toEqual(Array.from({ length: 33 }, (_, index) => 99 + index))
 })

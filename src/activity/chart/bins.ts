@@ -15,9 +15,7 @@ const STEADY_SAMPLES = 15
 /** Most watches record at least this often, unless they are paused. */
 const LONGEST_SILENCE_SECONDS = 30
 
-/**
- * A watch that records more rarely has longer gaps. Only those of more than three times the average count as a pause.
- */
+/** If a watch records rarely, only gaps of more than three times the average count as pauses. */
 const longestSilence = (seconds: Float64Array) =>
   Math.max(LONGEST_SILENCE_SECONDS, (3 * seconds.at(-1)!) / (seconds.length - 1))
 
@@ -28,8 +26,8 @@ function samplesInSight(x: Float64Array, { min, max }: Bounds): SampleSpan {
 }
 
 /**
- * A line that keeps every peak: if samples crowd, only the lowest and the highest of each bin are drawn. It bridges
- * missing values, unless `breaks` is set.
+ * A line through the lowest and the highest sample of each bin, so that peaks stay visible. It bridges missing values,
+ * unless `breaks` is set.
  */
 export function peakLine(x: Float64Array, values: Float64Array, visible: Bounds, breaks = false): Point[] {
   const { from, to } = samplesInSight(x, visible)
@@ -66,8 +64,8 @@ export function peakLine(x: Float64Array, values: Float64Array, visible: Bounds,
 const isKnown = (value: number) => value > 0
 
 /**
- * The median, so that neither the first steps after a stop nor a lost signal count. A few dozen values are enough for
- * it.
+ * The median, so that outliers don't count, such as the first steps after a stop or a lost signal. A few dozen values
+ * are enough for it.
  */
 function usualOf(values: Float64Array): number {
   const stride = Math.ceil(values.length / 40)

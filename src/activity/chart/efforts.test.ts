@@ -45,7 +45,7 @@ test('the parts of an interval session are named, and its reps are numbered', ()
     '放松',
   ])
   expect(efforts.map(({ isEasy }) => isEasy)).toEqual([true, false, true, false, false, true, false, true])
-  // A standing rest belongs to neither of the reps around it.
+  // A standing recovery belongs to neither of the reps around it.
   expect(efforts[2]!.span).toEqual({ from: 20, to: 30 })
   expect(new Set(efforts.map(({ intensity }) => intensity))).toEqual(new Set(['interval']))
 })
@@ -57,7 +57,7 @@ test('the parts of a steady run have no names', () => {
   ])
 })
 
-test('stretches outside all segments are included, except a single second between two segments', () => {
+test('stretches that belong to no segment are listed, too, except for a gap of one second between segments', () => {
   const efforts = sessionOf(['WORK', 'WORK'], undefined, [61, 62, 63, 64, 65])
   expect(efforts.map(({ span, intensity }) => [span.from, span.to, intensity])).toEqual([
     [0, 10, 'interval'],

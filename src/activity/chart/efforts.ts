@@ -11,7 +11,7 @@ export interface Effort {
   span: SampleSpan
   /** 第 4 组, 热身 …; may be empty */
   name: string
-  /** Null if the service says nothing about it */
+  /** Null if no load segments cover it, or if they disagree */
   intensity: IntensityClass | null
   /** True for the warm-up, recoveries and cool-down of a session with work intervals; they are drawn paler. */
   isEasy: boolean
@@ -23,7 +23,7 @@ const EASY_NAMES: Partial<Record<SegmentRole, string>> = {
   COOLDOWN: '放松',
 }
 
-/** The number of each segment's rep, from 1; null if it isn't part of one. The segments of one bout share a number. */
+/** The number of the rep to which each segment belongs, from 1; null if it belongs to none */
 export function repNumbers({ segments, structure }: ActivitySegmentation): (number | null)[] {
   const bouts = new Map(structure?.workBouts?.flatMap((ids, bout) => ids.map((id) => [id, bout])))
   const numbers = new Map<string | number, number>()
@@ -75,7 +75,7 @@ function effortsOfSegments(
 /** In samples: gaps of up to this length only come from rounded times or distances. */
 const ROUNDING = 2
 
-/** Fills gaps that are longer than `ROUNDING` with efforts of unknown intensity. */
+/** Fills gaps: those up to `ROUNDING` by extending the next effort, others with an effort of unknown intensity. */
 function withoutGaps(efforts: readonly Effort[], count: number): Effort[] {
   const all: Effort[] = []
   let reached = 0

@@ -5,7 +5,7 @@ import type { SlopeSpan } from './slopes'
 
 /** What the large chart and the map above it show and highlight together; both may change it. */
 export interface ChartFocus {
-  /** The sample under the chart's cursor. Pointing at a section of the map sets it, too. */
+  /** The sample to which the runner has moved the chart's cursor. Pointing at a section of the map sets it, too. */
   hovered: number | null
   /** The seconds that the chart shows */
   visible: Bounds

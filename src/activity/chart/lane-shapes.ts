@@ -12,7 +12,7 @@ export interface LaneShape {
   width?: number
   isDashed?: boolean
   opacity?: number
-  /** How many steps paler than its colour it is; the theme decides how large a step is. */
+  /** By how many steps it is paler than `color`; the theme decides how large a step is. */
   paler?: number
   /** Its opacities at the top and at the ground */
   fades?: readonly [top: number, ground: number]

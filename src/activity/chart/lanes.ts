@@ -40,7 +40,7 @@ export interface LanesView {
   lanes: readonly PlacedLane[]
   along: HorizontalAxis
   visible: Bounds
-  /** Vertical lines, such as the ends of laps */
+  /** Vertical lines at the ends of laps */
   marks?: readonly { value: number; name: string }[]
   /** Horizontal lines in the lane of the pace */
   levels?: readonly { name: string; levels: readonly PaceLevel[]; color: string; isDashed?: boolean }[]

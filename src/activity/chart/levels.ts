@@ -50,8 +50,8 @@ const goesBack = ({ distance, filledDistance }: ActivityTrack) =>
   distance.some((metres, index) => metres < filledDistance[index]!)
 
 /**
- * The grade-adjusted pace of each stretch whose slopes are known well enough. None at all if stretches overlap or the
- * distance goes backwards, because then it isn't certain where they are.
+ * The grade-adjusted pace of each stretch whose slopes are known well enough. Empty if stretches overlap or the
+ * distance goes backwards, because then it isn't certain where the stretches are.
  */
 export function equivalentPaceSeries(track: ActivityTrack, loads: readonly LoadSegment[]): StretchPace[] {
   const stretches = loads.filter(

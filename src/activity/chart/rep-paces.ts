@@ -18,7 +18,7 @@ export interface RepPaceBar {
   avgHeartRate: number | null
   zoneLabel: string
   intensity: IntensityClass
-  /** How many laps of the watch it is made of */
+  /** How many whole laps of the watch it contains */
   lapCount: number
 }
 
@@ -27,7 +27,7 @@ export const repSpeedOf = ({ paceSecPerKm }: Pick<RepPaceBar, 'paceSecPerKm'>): 
   return pace && 1000 / pace
 }
 
-/** Close around the speeds, so that small differences stand out and even the slowest bar can be seen. */
+/** Bounds close to the speeds, so that small differences stand out and even the slowest bar can be seen */
 export function repSpeedBounds(bars: readonly RepPaceBar[]): Bounds {
   const speeds = bars.flatMap((bar) => repSpeedOf(bar) ?? [])
   const { min, max } = speeds.length ? boundsOf(speeds) : { min: 1, max: 1 }

@@ -14,21 +14,21 @@ interface SeriesKind {
   unit: string
   /** A theme variable */
   color: string
-  /** Faster is higher, though its pace is the smaller number. */
+  /** Smaller values lie higher, because a faster pace is a smaller number. */
   isInverted?: boolean
   rules: AxisRules
-  /** The possible distances between the hairlines */
+  /** Possible steps from one hairline to the next */
   steps: readonly number[]
   write: (value: number) => string
 }
 
 export interface Series extends SeriesKind {
-  /** In the unit of the axis; NaN where nothing was recorded */
+  /** In the unit of the axis; NaN where there is no value, such as a pace while standing still */
   values: Float64Array
   average: number
   min: number
   max: number
-  /** The range that its axis has to cover, computed when a chart first asks */
+  /** What the bounds of its axis are based on, computed when first needed */
   range: () => AxisRange | null
 }
 

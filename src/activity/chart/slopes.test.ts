@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { fillDistance } from '@/training/track'
 import { findSlopeSegments, movingAverageByDistance } from './slopes'
 
-/** Stretches of so many metres at a grade in per cent, a sample every two metres. */
+/** Each stretch has a length and a grade in per cent; there is a sample every two metres. */
 function profileOf(stretches: [metres: number, grade: number][]) {
   const distance = [0]
   const elevation = [100]

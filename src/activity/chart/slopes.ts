@@ -71,7 +71,7 @@ export function movingAverageByDistance(
   return smoothed
 }
 
-/** In per cent, from the sample before; NaN where they are too close to tell, or a height is missing. */
+/** From the previous sample, in per cent; NaN if the two are too close together, or a height is missing */
 function gradesOf({ filledDistance, elevation }: HeightProfile): Float64Array {
   return elevation.map((height, index) => {
     const metres = filledDistance[index]! - filledDistance[index - 1]!

@@ -88,7 +88,7 @@ export function useChartLanes(
     return inSight.filter((_, index) => index % stride === stride - 1)
   })
 
-  /** `room` is the height in pixels that lanes and slider have; without it they are as high as is easy to read. */
+  /** `room` is the height for lanes and slider, in pixels; without it, lanes get a height that is easy to read. */
   const viewIn = (room?: number): LanesView => {
     const { rem } = ink.value
     const [above, between, below] = [rem(2), rem(2.25), rem(1.5 + 3)]
@@ -98,7 +98,7 @@ export function useChartLanes(
       const chartHeight = room ?? rem(7.5 + 9.5 * count)
       return (chartHeight - above - below - names - between * (count - 1)) / count
     }
-    // On a phone held sideways, with large text, there is only room for these two.
+    // On a phone held sideways, with large text, there may only be room for these two.
     const leading = shown.value.filter(({ key }) => key === 'pace' || key === 'heartRate')
     const isTight = heightOf(shown.value.length) < rem(LOWEST_LANE)
     const drawn = isTight && leading.length ? leading : shown.value

@@ -2,7 +2,7 @@ import type { MaybeRefOrGetter } from 'vue'
 import { useRead } from '@/lib/requests/read'
 import { scheduleApi, trainingKeys } from '@/lib/api/schedule'
 
-/** What the service suggests to correct in a run's laps and heart rate, and what was corrected */
+/** Corrections of a run's laps and heart rate: those that the service suggests, and those in force */
 export function useCorrectionStates(id: () => number, when?: MaybeRefOrGetter<boolean>) {
   const { data: lapState } = useRead(
     () => trainingKeys.activity(id(), 'lap-correction'),

@@ -3,12 +3,12 @@ import { computed } from 'vue'
 import { useRead } from '@/lib/requests/read'
 import type { ApiEnvelope } from '@/lib/requests/envelope'
 
-/** A draft is only sent after a pause of this length. */
+/** A changed draft is only sent after a pause of this length. */
 const REST_MS = 250
 
 /**
- * The service's answer about a draft. It is requested when the runner pauses, and no longer returned once the draft has
- * changed. A null draft requests nothing.
+ * The service's answer about a draft, until the draft changes. The changed draft is sent once the runner pauses. A null
+ * draft requests nothing.
  */
 export function useDraftAnswer<Draft, Answer extends object>(
   key: () => readonly unknown[],

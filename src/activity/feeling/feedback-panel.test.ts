@@ -9,7 +9,7 @@ import type { BodyStatus } from '@/lib/api/status'
 import { invalidateTraining } from '@/training/reading'
 import ActivityFeedbackPanel from './ActivityFeedbackPanel.vue'
 
-test('the feedback form appears only once earlier answers are loaded, and keeps what was typed if saving fails', async () => {
+test('the feedback form appears only after earlier answers are loaded, and keeps what was typed if saving fails', async () => {
   const call = clientFor(await startService(), 'runner')
   setActivePinia(createPinia())
   await signPageInAs('runner')

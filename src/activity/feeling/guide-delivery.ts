@@ -10,7 +10,7 @@ import { feedbackKey, keysWithFeedback } from './saving'
 export const delivery: OutboxDelivery<GuidedAnswers, ActivityFeedback> = {
   async send({ trainResultId, answers, before }) {
     const stored = feedbackFormOf(unwrapEnvelope(await activityFeedbackApi.get(trainResultId)).data)
-    // The guide's answers may arrive days later, so what was answered on another device stays.
+    // The guide's answers may arrive days later, so what was answered elsewhere meanwhile stays.
     const sentBefore = feedbackFormOf(feedbackFromForm(before))
     const fromElsewhere = mergeFields(stored, sentBefore, feedbackFormOf())
     const merged = mergeFields(fromElsewhere, feedbackFormOf(), answers)

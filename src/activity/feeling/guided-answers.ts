@@ -5,7 +5,7 @@ import type { FeedbackForm } from './answers'
 export interface GuidedAnswers {
   trainResultId: number
   answers: FeedbackForm
-  /** The answers as the guide sent them last */
+  /** The answers that the guide had already sent */
   before: FeedbackForm
 }
 

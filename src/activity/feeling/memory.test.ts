@@ -2,7 +2,7 @@
 import { expect, test } from 'vitest'
 import { isFeelingPromptAsked, markFeelingAsked, markFeelingDetailShown, shouldAskFeeling } from './memory'
 
-test('a device asks each runner only once how a run felt, and then the run’s page highlights the question once', () => {
+test('a device asks a runner only once about a run, and the run’s own page then reminds them once', () => {
   localStorage.setItem('klvr.feeling-prompt.1.7', 'something else')
   expect(shouldAskFeeling(1, 7)).toBe(true)
   markFeelingAsked(1, 7)

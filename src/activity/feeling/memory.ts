@@ -4,14 +4,14 @@ import { readStored, writeStored } from '@/lib/storage'
 
 /**
  * Whether the runner was asked how an activity felt: `asked` elsewhere in the app, `detail-shown` on the activity's own
- * page, which also reminds them once after `asked`. The state never goes back.
+ * page. After `asked`, that page reminds them once and sets `detail-shown`, which is final.
  */
 type FeelingPromptState = 'asked' | 'detail-shown'
 
 const feelingPromptKey = (userId: number, activityId: number) =>
   `klvr.feeling-prompt.${userId}.${activityId}` as const
 
-/** The states that this page has set; reactive, so that a prompt that is still waiting elsewhere is dropped. */
+/** Reactive, so that a prompt that waits for the home view is dropped once the activity's page has asked. */
 const remembered = shallowReactive(new Map<string, FeelingPromptState>())
 onAccountChange(() => remembered.clear())
 

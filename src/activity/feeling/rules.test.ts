@@ -6,14 +6,14 @@ import { painSpotsOf, withSpotToggled } from './pain-spots'
 
 const run = { promptEnabled: true, feedbackExists: false, startTime: '2024-05-01T23:40:00+08:00' }
 test.each([
-  ['on the day of the run', run, '2024-05-01', true],
-  ['two days later', run, '2024-05-03', true],
-  ['three days later', run, '2024-05-04', false],
-  ['before the run began', run, '2024-04-30', false],
-  ['after they have given feedback on it', { ...run, feedbackExists: true }, '2024-05-01', false],
-  ['although they have switched the questions off', { ...run, promptEnabled: false }, '2024-05-01', false],
-  ['if its date can’t be read', { ...run, startTime: '01/05/2024' }, '2024-05-01', false],
-])('whether the runner is asked about a run %s', (_, prompt, today, isAsked) => {
+  ['is asked on the day of the run', run, '2024-05-01', true],
+  ['is still asked two days later', run, '2024-05-03', true],
+  ['isn’t asked three days later', run, '2024-05-04', false],
+  ['isn’t asked on the day before the run', run, '2024-04-30', false],
+  ['isn’t asked after giving feedback', { ...run, feedbackExists: true }, '2024-05-01', false],
+  ['isn’t asked after switching the questions off', { ...run, promptEnabled: false }, '2024-05-01', false],
+  ['isn’t asked if the run’s date can’t be read', { ...run, startTime: '01/05/2024' }, '2024-05-01', false],
+])('how a run felt: the runner %s', (_, prompt, today, isAsked) => {
   expect(shouldPromptFeedback(prompt, today)).toBe(isAsked)
 })
 
@@ -51,7 +51,7 @@ test('painful places are sent as a list, and only if the runner says that someth
   }
 })
 
-test('pressing a spot on the body map adds its name, which marks the same spot, and pressing again removes it', () => {
+test('pressing a spot on the body map adds its name to the painful places, and pressing it again removes the name', () => {
   for (const { name, spot } of Object.values(SPOT_TARGETS).flat()) {
     const written = withSpotToggled('右脚大脚趾外侧的水泡', spot)
     expect(written).toBe(`右脚大脚趾外侧的水泡、${name}`)

@@ -8,7 +8,7 @@ import { bodyKey } from '@/lib/api/status'
 import { useWrite } from '@/lib/requests/write'
 import { feedbackFormOf, feedbackFromForm, type FeedbackForm } from './answers'
 
-/** Reads and saves the feedback on an activity. Whatever shows it or asks for it is updated when it changes. */
+/** Reads and saves the feedback on an activity. */
 
 export const feedbackKey = (trainResultId: number) => trainingKeys.activity(trainResultId, 'feedback')
 export const feelingPromptsKey = [TRAINING_KEY, 'feeling-prompt']
@@ -43,7 +43,7 @@ export function useFeedbackSaving({
   form,
 }: {
   failed?: string
-  /** A form that shows the stored answers. It asks the runner if the same answer was changed here and elsewhere. */
+  /** A form that shows the stored answers. Before it overwrites an answer that also changed elsewhere, it asks. */
   form?: Form<FeedbackForm>
 } = {}) {
   const { write, isSending, problem } = (form ?? { useWrite }).useWrite(

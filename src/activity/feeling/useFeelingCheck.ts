@@ -8,17 +8,17 @@ import { useFeelingPrompt } from './saving'
 
 const POLL_MS = 30_000
 
-/** Asks once how the latest activity felt. */
+/** When to ask how the latest activity felt: only once on each device */
 export function useFeelingCheck() {
   const userId = runnerId.value!
   const { data: run } = useFeelingPrompt(() => null, POLL_MS)
-  // If there is a new activity to ask about, the other screens are out of date, too.
+  // A new activity to ask about means that other screens are out of date.
   watch(
     () => run.value?.trainResultId,
     (_, before) => before !== undefined && publishNews('training', 'recent'),
   )
 
-  /** The activity that the runner is being asked about: a newer one waits until that is over. */
+  /** The activity that the runner is being asked about; a newer one waits until this question is closed. */
   const shownPrompt = shallowRef<FeelingPrompt | null>(null)
   const due = computed(() => {
     const { promptEnabled, trainResultId, feedbackExists } = run.value ?? {}

@@ -16,7 +16,7 @@ const load = (ids: string[], changes: Partial<LoadSegment> = {}): LoadSegment =>
 test.each([
   ['of two segments is that of the stretch they share', ['a', 'b'], [load(['a', 'b'])], 250],
   [
-    'of two segments with a stretch each is the average of both',
+    'of two segments with a stretch each is the average over their whole distance',
     ['a', 'b'],
     [load(['a']), load(['b'], { durationS: 600, equivalentPaceSecPerKm: 300 })],
     281.25,

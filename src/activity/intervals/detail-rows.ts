@@ -6,7 +6,7 @@ import type { ActivitySegment, ActivitySegmentation, LapRecord } from '@/trainin
 import { repRows, type LapRow } from '../model/rep-rows'
 import { segmentZoneOf, type SegmentZone, type SegmentZones } from '../model/segment-zones'
 
-/** Every part of an activity as a row: its reps, the recoveries between them, and the rest, such as the warm-up */
+/** Every part of an activity as a row: its reps, the recoveries between them, and all else, such as the warm-up */
 
 interface Measures {
   distanceM: number | null
@@ -21,7 +21,7 @@ export interface IntervalDetailRow extends Measures {
   id: string
   /** Of its first segment */
   index: number
-  /** The number of a rep or a segment, R for a recovery between reps, empty for a lap within a rep */
+  /** The number of a rep or a segment, R for a recovery between reps; empty if there is a `sourceLabel` */
   marker: string
   role: string | null
   /** Given if the row is a single segment, whose role may be corrected */
@@ -29,7 +29,7 @@ export interface IntervalDetailRow extends Measures {
   /** Of all segments that it covers */
   segmentIds: readonly string[]
   zone: SegmentZone | null
-  /** For a lap or kilometre within a rep: 原始第 3 圈 */
+  /** For a lap or kilometre within a rep or recovery: 原始第 3 圈 */
   sourceLabel?: string
   children: IntervalDetailRow[]
 }
@@ -38,7 +38,7 @@ export interface IntervalDetailRow extends Measures {
 
 const LEAST_COVERAGE = 0.8
 
-/** Null unless `loads` cover exactly these segments and their slopes are known well */
+/** Null unless there are loads that cover exactly these segments, with well-known slopes */
 export function equivalentPaceOfSegments(
   ids: readonly string[],
   loads: readonly LoadSegment[],
@@ -87,7 +87,7 @@ interface DetailSources {
   loads: readonly LoadSegment[]
   roleZones: ReadonlyMap<string, SegmentZone | null>
   boutZones: SegmentZones
-  /** False for a continuous run, whose segments have no roles */
+  /** False for a continuous run */
   showRoles: boolean
 }
 

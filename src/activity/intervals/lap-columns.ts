@@ -129,7 +129,7 @@ export function columnExtremes({ values }: LapColumn): { most: number; least: nu
 
 const NOTABLE_CLIMB = 0.01
 
-/** Whether the metres climbed and descended are more than 1% of the distance */
+/** Whether climb and descent together are more than 1% of the distance */
 export function hasNotableElevation(activity: TrainResultItem): boolean {
   const { totalElevationGainMeters: up, totalElevationLossMeters: down } = activity.trainResult
   const metres = metresOf(activity)

@@ -17,7 +17,7 @@ const laps = [
 ]
 const sources = { laps, isRide: false, cadence: { label: '步频', unit: 'spm', multiplier: 2 } as const }
 
-test('the lap table has a column for everything that was measured; the highest and lowest values are known if they differ', () => {
+test('the lap table has a column for everything that was measured, with its highest and lowest value if they differ', () => {
   const columns = lapColumns({ ...sources, equivalentPaceOf: null })
   expect(columns.map((column) => [column.label, columnExtremes(column)])).toEqual([
     ['距离', { most: 0, least: 2 }],

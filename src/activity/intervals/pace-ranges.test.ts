@@ -14,7 +14,7 @@ const rangesOf = (profile: Record<string, unknown>) =>
 
 test.each([
   [
-    'all anchors are known',
+    'have paces if all anchors are known',
     full,
     [
       "恢复强度 7'16–5'10/公里",
@@ -28,7 +28,7 @@ test.each([
     ],
   ],
   [
-    'only the threshold is known',
+    'say what is missing if only the threshold is known',
     { lt2_pace_sec_per_km: 240 },
     [
       "恢复强度 7'16–5'10/公里",
@@ -41,7 +41,7 @@ test.each([
     ],
   ],
   [
-    'the anchors contradict each other',
+    'report anchors that contradict each other',
     { lt1_pace_sec_per_km: 230, lt2_pace_sec_per_km: 240, mas_pace_sec_per_km: 216 },
     [
       '恢复强度 锚点异常',
@@ -53,7 +53,7 @@ test.each([
       '冲刺或激活 接近对应距离 PB',
     ],
   ],
-])('the pace ranges if %s', (_, profile, ranges) => {
+])('the pace ranges %s', (_, profile, ranges) => {
   expect(rangesOf(profile)).toEqual(ranges)
 })
 

@@ -1,4 +1,4 @@
-/** Where the box with a lap's figures is shown: above a row in the lower part of the screen, else below it */
+/** The box with a lap's figures is below the lap's row, or above it if the row is in the lower part of the screen. */
 
 const WIDEST = 224
 const MARGIN = 8

@@ -25,7 +25,7 @@ export const isSegmentRole = (role: unknown): role is SegmentRole =>
 export const roleLabel = (role: string | null | undefined): string =>
   isSegmentRole(role) ? ROLE_LABELS[role] : '待确认'
 
-/** A role is stored by its `roleKey`, so it can't be changed if another segment has the same one. */
+/** A chosen role is stored under the segment's `roleKey`, so there is no choice if another segment has the same key. */
 export const isRoleEditable = (segment: ActivitySegment, { revision, segments }: ActivitySegmentation) =>
   Boolean(
     revision &&
@@ -38,7 +38,7 @@ export const isRoleEditable = (segment: ActivitySegment, { revision, segments }:
 type Look = Pick<IntervalDetailRow, 'role' | 'zone' | 'distanceM' | 'durationS'>
 
 interface Session {
-  /** False for a continuous run, whose segments have no roles */
+  /** False for a continuous run */
   showRoles: boolean
   profile: LoadProfile | null | undefined
 }

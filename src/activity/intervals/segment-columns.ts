@@ -1,5 +1,5 @@
 /**
- * Repeated in the head and in every row, because older browsers have no `subgrid`. On narrow screens a row has only the
+ * Used in the head and in every row, because older browsers have no `subgrid`. On narrow screens a row has only the
  * main figures; on very narrow ones the role is below them.
  */
 export const GRID_CLASSES =

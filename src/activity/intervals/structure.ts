@@ -24,7 +24,7 @@ interface StructureSummary {
   groups: { name: string; facts: string }[]
 }
 
-/** The minutes' mark is part of the value, and the seconds' mark is the unit, which is written smaller. */
+/** 4′05 is the value, and ″ is the unit, which is written smaller. */
 function paceFigure(secondsPerKm: number): StructureFigure {
   const { minutes, seconds } = splitMinutesSeconds(secondsPerKm)
   return { label: '训练均配', value: `${minutes}′${String(seconds).padStart(2, '0')}`, unit: '″' }

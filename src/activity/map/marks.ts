@@ -6,7 +6,7 @@ import type { ActivityTrack, SampleSpan } from '@/training/track'
 import type { RouteSection } from './sections'
 
 const MOST_LABELS = 12
-/** Nobody could tell more numbers apart on a map. */
+/** If there are more laps, the map doesn't number them, because nobody could tell the numbers apart. */
 export const MOST_LAPS = 40
 
 /** At most `most` of them, evenly spread */

@@ -39,7 +39,7 @@ function averageWithin(values: Float64Array, { from, to }: SampleSpan, toShown: 
   return known ? sum / known : null
 }
 
-/** The four values that divide all of them into fifths */
+/** The four limits that divide `values` into fifths; empty without values */
 function fifthsOf(values: readonly number[]): number[] {
   const sorted = Float64Array.from(values).sort()
   return sorted.length ? [1, 2, 3, 4].map((fifth) => sorted[Math.floor((sorted.length * fifth) / 5)]!) : []

@@ -38,7 +38,7 @@ function colour(activity: ChartedActivity) {
   return { focus, ...colouring }
 }
 
-// ---- A session of reps, with a rest of a minute after the first ----
+// ---- A session of reps, with a standing recovery of a minute after the first ----
 
 type Part = [role: string, from: number, to: number, metres: number, toMetres: number]
 const segmentsOf = (parts: Part[]) =>
@@ -78,7 +78,7 @@ const reps = activityOf(
   { segmentation: session, trainingLoadSegments: loads },
 )
 
-test('reps are numbered, the segments of a rep share its number, and standing rests are left out', () => {
+test('reps are numbered, the segments of a rep share its number, and standing recoveries are left out', () => {
   const { colouring, sections } = colour(reps)
   expect(sections.value.map(({ span, title, label }) => [span.from, span.to, title, label])).toEqual([
     [0, 100, '热身', undefined],
@@ -153,7 +153,7 @@ test.each([
     [expect.stringMatching(/心率不可用：无逐点心率$/)],
   ],
   [
-    'a run with elevations for 69 % of it',
+    'a run with elevations for only 69 % of it, too few for any colouring',
     heightsFor(69),
     'intensity',
     [expect.stringMatching(/：海拔覆盖 69%（<70%）$/)],

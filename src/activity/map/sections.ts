@@ -23,7 +23,7 @@ export interface RouteSection {
 }
 
 export interface Legend {
-  /** From one end to the other */
+  /** A row of colours, with a text at each end */
   scale?: { from: string; colors: readonly string[]; to: string }
   names?: readonly { name: string; color: string }[]
   note?: string
@@ -41,7 +41,7 @@ export interface Colouring {
   labels: string
 }
 
-/** The stretches that have a line on the map, each with that line and its index among all stretches */
+/** The stretches that have a line on the map, each with that line, and with its index unless it already has one */
 export const withRoutes = <Stretch extends { span: SampleSpan }>(
   track: ActivityTrack,
   stretches: readonly Stretch[],

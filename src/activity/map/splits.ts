@@ -40,7 +40,7 @@ export function splitByDistance(distance: Float64Array, most: number): SampleSpa
   return cutAt(cuts, last)
 }
 
-/** Closes gaps of a single sample: the later stretch then begins where the earlier one ends. */
+/** If a stretch begins one sample after the end of the previous one, it is extended back to that end. */
 export function joinNeighbours<Stretch extends { span: SampleSpan }>(stretches: readonly Stretch[]) {
   let reached = 0
   return stretches.map((stretch): Stretch => {
@@ -52,7 +52,7 @@ export function joinNeighbours<Stretch extends { span: SampleSpan }>(stretches: 
   })
 }
 
-/** Every climb and descent, and the parts without a slope around them */
+/** Every climb and descent, and the parts before, between and after them */
 export function gradeSections(count: number, slopes: readonly SlopeSpan[]) {
   const sections: { span: SampleSpan; slope?: SlopeSpan }[] = []
   let reached = 0

@@ -24,7 +24,7 @@ export function useRouteColouring(activity: () => ChartedActivity, focus: ChartF
   })
   const sections = computed(() => colouring.value.sections())
 
-  // Another colouring has other sections: `present` drops those that no longer exist.
+  // Another colouring has other sections, so `present` ignores a section that is no longer among them.
   const selected = shallowRef<RouteSection | null>(null)
   const hovered = shallowRef<RouteSection | null>(null)
   const present = (section: RouteSection | null) =>

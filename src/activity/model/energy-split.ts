@@ -25,7 +25,7 @@ export interface EnergySplit {
   byDomain: { intensity: IntensityClass; durationS: number; anaerobicShare: number }[]
 }
 
-/** `unknown` if the service classified it so, null if it has no zone */
+/** `unknown` if the service classified it so, null without a known zone */
 export function intensityDomainOfLap(load: LoadSegment): IntensityClass | null {
   if (load.trainingClass === 'unknown' || load.trainingClassName === 'unknown') return 'unknown'
   return ZONE_KEYS.some((zone) => zone === load.zone)

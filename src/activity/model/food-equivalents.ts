@@ -53,7 +53,8 @@ function errorOf({ food, count }: Portion, kcal: number): number {
 }
 
 /**
- * The food whose count comes out most evenly; of two that are about equal, the one with more energy. Null if none fits.
+ * The food whose count is closest to a whole or half number; of two that are about equally close, the one with more
+ * energy. Null if none fits.
  */
 function bestPortion(kcal: number): Portion | null {
   const portions = FOOD_EQUIVALENTS.filter(

@@ -38,7 +38,7 @@ export const gradeAdjustedSummary = (
   loadSegments: readonly LoadSegment[] | null | undefined,
 ): GradeAdjustedPace | null => meanOverDistance((loadSegments ?? []).flatMap(pacedStretch))
 
-/** Null unless the slopes of all its segments are known */
+/** Null unless the slopes of all the rep's segments are known */
 export function segmentGapPace(rep: RepBout, loadSegments: readonly LoadSegment[]): GradeAdjustedPace | null {
   const ids = rep.segmentIds?.length ? rep.segmentIds : rep.segmentId ? [rep.segmentId] : []
   const covering = loadSegments.filter((load) => {

@@ -4,7 +4,7 @@ import { pausedSeconds, type Pauses } from './pauses'
 export interface KmSplit {
   /** From 1 */
   km: number
-  /** Without pauses, except very short ones */
+  /** Without longer pauses */
   seconds: number
   /** The samples at which the kilometre starts and ends */
   fromIndex: number
@@ -14,12 +14,12 @@ export interface KmSplit {
 const LONGEST_STEP_S = 15
 const STANDING_M = 15
 
-/** The full kilometres; none if there are fewer than two, or if times and distances contradict each other */
+/** The full kilometres; none if there are fewer than two, or if the samples are unusable */
 export function kmSplitsFromSamples(
   { count, seconds, distance }: ActivityTrack,
   /**
    * The pauses that the watch reported. Samples that are far apart don't show them, because the runner has already
-   * moved on by the next one.
+   * moved on before the next sample.
    */
   pauses: Pauses = [],
 ): KmSplit[] {

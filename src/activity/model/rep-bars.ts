@@ -4,7 +4,7 @@ import type { RepBout } from '@/training/zones/reps'
 import { paceBar, paceHeightScale, type PaceBar } from '@/training/activity/pace-bars'
 import { summarizeReps } from './rep-rows'
 
-/** The paces of an interval session's reps beside each other. */
+/** The paces of an interval session's reps, as bars */
 
 export interface RepBar extends PaceBar {
   rep: RepBout
@@ -19,13 +19,13 @@ export interface RepBars {
   /** The average pace of the reps, and the height of its line in the chart */
   average: number
   averageHeight: number
-  /** The median of the reps' distances; of two in the middle, the longer */
+  /** The median distance of the reps; if two are in the middle, the longer one */
   repDistanceM: number
 }
 
 const LOWEST_PER_CENT = 38
 
-/** Null with fewer than two reps that have a pace */
+/** Null if fewer than two reps have a pace */
 export function repPaceBars(
   reps: readonly RepBout[],
   profile: LoadProfile | null | undefined,
@@ -66,7 +66,7 @@ export function repBarsHeading({ bars, repDistanceM }: RepBars): string {
   return `每组${about} ${distanceText(repDistanceM)} 的配速`
 }
 
-/** The difference between the paces as they are shown, in whole seconds: 慢 2 秒, 快 4 秒 or 相同 */
+/** Compares the paces as the screen shows them, in whole seconds: 慢 2 秒, 快 4 秒 or 相同 */
 export function paceDifference(pace: number, average: number): string {
   const seconds = Math.round(pace) - Math.round(average)
   if (!seconds) return '相同'

@@ -51,7 +51,7 @@ test('reps are numbered, and a rep that consists of several laps can be expanded
   expect(repRows([rep(90, 60, { kind: 'recovery' })], [])).toMatchObject([{ label: '恢复 1', children: [] }])
 })
 
-test('a corrected lap is shown kilometre by kilometre, unless the rep was measured from exactly this lap', () => {
+test('a corrected lap is shown kilometre by kilometre, unless it is known from which laps the rep was measured', () => {
   const corrected = {
     ...laps[0]!,
     splitMethod: 'LAP_DISTANCE_LINEAR',

@@ -3,7 +3,7 @@ import { lapDistanceMeters, lapPaceSecPerKm, recordedLapSeconds } from '@/traini
 import type { LapMetrics, LapRecord } from '@/training/zones/segmentation'
 import type { RepBout } from '@/training/zones/reps'
 
-/** The reps of an interval session, each with the laps that the watch recorded during it */
+/** The reps and recoveries of an interval session, each with its laps */
 
 export interface LapRow {
   /** Among all laps, from 0 */
@@ -44,7 +44,7 @@ function rowsOfLap(lap: LapMetrics, lapIndex: number): LapRow[] {
 
 const LIKE_DISTANCE = 0.08
 
-/** The laps at the rep's indexes, if they add up to about its distance */
+/** The laps at the rep's indexes; none unless they add up to about the rep's distance */
 function lapsInRange({ fromIndex, toIndex, distanceM }: RepBout, laps: readonly LapRecord[]): LapRow[] {
   if (toIndex >= laps.length) return []
   const within = laps.slice(fromIndex, toIndex + 1)
@@ -92,7 +92,7 @@ export interface RepSummary {
   avgHeartRate: number | null
 }
 
-/** The average pace is total time over total distance; for the average heart rate, each rep counts by its time. */
+/** The average pace is total time over total distance; the average heart rate is weighted by time. */
 export function summarizeReps(reps: readonly RepBout[]): RepSummary {
   const distanceM = sumOf(reps.map((rep) => rep.distanceM))
   const durationS = sumOf(reps.map((rep) => rep.durationS))

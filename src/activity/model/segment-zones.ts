@@ -16,7 +16,7 @@ export const segmentKey = ({ kind, fromIndex }: Bout) => `${kind}:${fromIndex}`
 export const segmentZoneOf = (zones: SegmentZones, bout: Bout): SegmentZone | null =>
   zones.get(segmentKey(bout)) ?? null
 
-/** For a bout of several segments: the zone with most of its time; null unless each segment has a zone */
+/** For a bout of several segments: the zone with the longest time; null unless each segment has a zone */
 export function dominantSegmentZone(
   { segmentIds, segmentationRevision }: RepBout,
   segmentation: MaybeSegmentation,
@@ -57,7 +57,7 @@ export function boutZones(
 
 // ---- Roles ----
 
-/** The segmentation if it can be shown segment by segment; else null */
+/** Null if it can't be shown segment by segment */
 export function segmentationWithRoles(segmentation: MaybeSegmentation): ActivitySegmentation | null {
   if (!segmentation || segmentation.status === 'UNAVAILABLE') return null
   const segments = segmentation.segments ?? []
@@ -67,7 +67,6 @@ export function segmentationWithRoles(segmentation: MaybeSegmentation): Activity
   return hasRoles ? segmentation : null
 }
 
-/** By the segment's id */
 export function zonesBySegmentId(
   snapshot: ActivitySegmentation | null,
   loadSegments: readonly LoadSegment[],

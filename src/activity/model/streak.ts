@@ -8,7 +8,7 @@ export interface WeeklyStreak {
 
 const weekBefore = (monday: DateKey) => shiftDateKey(monday, -7)
 
-/** Weeks in a row with training. The current week doesn't end the streak before it is over. */
+/** Weeks in a row with training. While the current week lasts, it can't end the streak. */
 export function computeWeeklyStreak(dates: readonly string[], today: DateKey = todayKey()): WeeklyStreak {
   const weeks = new Set(
     dates

@@ -13,7 +13,7 @@ const bandOf = (lower: number, upper: number, more = {}) => ({
   },
 })
 
-test('if the threshold is known exactly, the scale reaches just past both paces', () => {
+test('the scale reaches equally far beyond the average pace and an exactly known threshold', () => {
   const profile = { threshold_pace_sec_per_km: 240 }
   const { averageLeft, thresholdLeft, ...position } = thresholdPacePosition(230, profile)!
   expect(position).toMatchObject({ hasBand: false, fasterSeconds: 10, note: '比阈值快 10 秒/公里' })
@@ -23,7 +23,7 @@ test('if the threshold is known exactly, the scale reaches just past both paces'
   expect(thresholdPacePosition(240, {})).toBeNull()
 })
 
-test('if the threshold is only known to lie within a band, the centre of the band is the middle of the scale', () => {
+test('if the threshold is only known to lie within a band, the estimated threshold is the middle of the scale', () => {
   const position = thresholdPacePosition(236, bandOf(234, 246))
   expect(position).toMatchObject({
     hasBand: true,

@@ -26,7 +26,7 @@ export interface PlainPosition extends Position {
   hasBand: false
 }
 
-/** The same, with the band within which the threshold probably lies */
+/** With the band in which the threshold probably lies */
 export interface BandPosition
   extends Position, Pick<ThresholdState, 'uncertaintyStatus' | 'uncertaintyStatusLabel' | 'evidenceGapFact'> {
   hasBand: true

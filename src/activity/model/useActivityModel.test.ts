@@ -59,7 +59,7 @@ const nothing = {
   levelPace: false,
 }
 
-test('for each kind of activity the page gets what was recorded, and nothing else', async () => {
+test('runs, rides, strength training and entries by hand each have only the content that suits them', async () => {
   const { call, read, latest } = await readActivities()
   const wholeKm = ({ summary }: TrainResultItem) => Math.floor(summary!.distance!)
 

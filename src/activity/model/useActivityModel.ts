@@ -73,7 +73,7 @@ export function useActivityModel(
     roleSnapshot,
     roleSegmentZones: computed(() => zonesBySegmentId(roleSnapshot.value, trainingLoadSegments.value)),
 
-    /** How many seconds at the start and end look like a drive; `NO_CUTS` if the activity can't be trimmed */
+    /** How many seconds at the start and end look like a drive */
     drives: computed(() => {
       const timeline = canTrim(item.value) ? trimTrackSamples(item.value) : null
       return timeline ? proposedCuts(timeline, record.value) : NO_CUTS

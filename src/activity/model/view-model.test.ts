@@ -26,7 +26,7 @@ const modelOf = (record: Partial<TrainResult>, changes: ActivitySummary = {}) =>
 
 test.each<[string, Partial<TrainResult>, ActivitySummary, Partial<ActivityViewModel>]>([
   [
-    'a run',
+    'a run has a pace, and its cadence in steps a minute',
     { activitySubType: 'trail_running' },
     {},
     {
@@ -45,9 +45,9 @@ test.each<[string, Partial<TrainResult>, ActivitySummary, Partial<ActivityViewMo
       trainingCompletion: 99,
     },
   ],
-  ['a level run', {}, { maxElevationMeters: 29.9 }, { elevationRange: null }],
+  ['a level run has no range of elevations', {}, { maxElevationMeters: 29.9 }, { elevationRange: null }],
   [
-    'a ride',
+    'a ride has speeds instead of paces, and its cadence in revolutions a minute',
     { activityType: 'RIDE' },
     {},
     {
@@ -60,7 +60,7 @@ test.each<[string, Partial<TrainResult>, ActivitySummary, Partial<ActivityViewMo
     },
   ],
   [
-    'an entry by hand',
+    'an entry by hand has the distance and duration that were typed in',
     { manualDistanceKm: 5.5, manualDurationSeconds: 2730 },
     { distance: 0, exerciseTime: null, trainLoadMethod: 'manual', trainLoadThresholdSource: 'missing' },
     {
@@ -71,19 +71,19 @@ test.each<[string, Partial<TrainResult>, ActivitySummary, Partial<ActivityViewMo
     },
   ],
   [
-    'a run of somebody whose threshold is unknown',
+    'the load of a run says that it needs a threshold if none is known',
     {},
     { trainLoadThresholdSource: 'missing', relativeLoadScore: 61.2 },
     { tlNeedsThreshold: true, relativeLoadBaselinePending: false, relativeLoadScore: 61 },
   ],
   [
-    'core training',
+    'core training has neither a note about its load nor a completion percentage',
     { activityType: 'OTHER', activitySubType: 'CORE' },
     { trainLoadStatus: 'not_applicable' },
     { type: '其他 · 核心', tlCaveat: null, trainingCompletion: null },
   ],
   [
-    "a watch's record of a whole day",
+    "a watch's record of a whole day has no distance, duration or load",
     { activityType: 'health_monitor', activeKilocalories: 300, manualDistanceKm: 3 },
     {},
     {
@@ -101,12 +101,12 @@ test.each<[string, Partial<TrainResult>, ActivitySummary, Partial<ActivityViewMo
     },
   ],
   [
-    'a record with a day but no time',
+    'a record with a day but no time shows that day',
     { nativeMetricsJson: { datePrecision: 'DATE_ONLY', activityDate: '2026-03-08' } },
     {},
     { date: '2026/03/08' },
   ],
-])('the figures and their units suit %s', (_, record, changes, expected) => {
+])('an activity’s figures: %s', (_, record, changes, expected) => {
   expect(modelOf(record, changes)).toMatchObject(expected)
 })
 

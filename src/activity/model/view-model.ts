@@ -41,7 +41,7 @@ export interface ActivityViewModel {
   tlIsManual: boolean
   tlNeedsThreshold: boolean
   isCycling: boolean
-  /** Rides have speeds, everything else paces. */
+  /** Rides have `avgSpeed` and `fastestKmSpeed`, everything else `avgPace` and `fastestKm`. */
   avgPace: Quantity | null
   avgSpeed: Quantity | null
   fastestKm: Quantity | null
@@ -106,7 +106,7 @@ export function buildActivityViewModel(
   const isCycling = isRide(record)
   const isStrength = isStrengthConditioning(record)
   const cadence = cadenceUnitOf(record)
-  // Records of health data or sitting have no distance, duration or load, not even if typed by hand.
+  // For health data and sitting, no distance, duration or load is shown, even if one was typed by hand.
   const [training, entry] = isHealthMonitor ? [null, null] : [summary, record]
 
   const distanceKm = positiveNumberOrNull(training?.distance) ?? positiveNumberOrNull(entry?.manualDistanceKm)

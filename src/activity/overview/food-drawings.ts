@@ -1,4 +1,4 @@
-/** One outline of a drawing in a box of 20 × 20; later ones lie over earlier ones. */
+/** One shape of a drawing in a box of 20 × 20. Later shapes cover earlier ones. */
 export interface FoodShape {
   d: string
   /** Fill, stroke, stroke width and opacity */

@@ -11,7 +11,7 @@ type Figures = Pick<
   'distance' | 'duration' | 'avgPace' | 'avgSpeed' | 'avgHeartRate' | 'isCycling'
 >
 
-/** The figure in very large type; null without a distance, duration or highlight */
+/** The figure in very large type; null if distance, duration and highlight are all missing */
 export function heroFigure(
   { distance, duration }: Figures,
   highlight: HighlightMetric | null,
@@ -25,7 +25,7 @@ export function heroFigure(
 
 export function keyFigures(figures: Figures, hero: KeyFigure | null, isStructured: boolean): KeyFigure[] {
   const { distance, duration, avgHeartRate, avgPace, avgSpeed, isCycling } = figures
-  // An average over reps and recovery jogs says little, and each rep shows its own pace.
+  // An average over reps and recovery jogs says little.
   const average = isStructured ? null : (avgPace ?? avgSpeed)
   return [
     distance && hero?.value !== distance.value ? { label: '距离', ...distance } : null,

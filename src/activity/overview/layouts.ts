@@ -44,7 +44,7 @@ export const activityLayout: LayoutDefinition<OverviewBlock> = {
   ],
 }
 
-/** Only for runs does the page look up who trained together. */
+/** Only a run's page shows who trained together. */
 export const activityLayoutNonRun: LayoutDefinition<OverviewBlock> = {
   key: 'activityLayoutNonRun',
   blocks: activityLayout.blocks.filter(({ id }) => id !== 'together'),

@@ -3,7 +3,7 @@ import { finiteNumberOrNull, sumOf } from '@/lib/checks'
 import type { LoadSafety } from '@/visuals/load-safety/load-safety'
 import { usualLoadOf } from '@/training/load/training-days'
 
-/** An activity's load beside that of the days before it. */
+/** The training loads of the days up to an activity */
 
 /** Null if the day's load isn't known */
 function loadOf({ dailyLoad, coverageStatus }: LoadTrendDay): number | null {
@@ -13,7 +13,7 @@ function loadOf({ dailyLoad, coverageStatus }: LoadTrendDay): number | null {
 
 const FEWEST_DAYS = 7
 
-/** The loads of the last two weeks, and the usual load on each day; null with fewer than seven days */
+/** The loads of the last two weeks, and the usual load on each day; null if fewer than seven days are given */
 export function recentLoads(
   days: readonly LoadTrendDay[],
 ): { loads: (number | null)[]; baselines?: (number | null)[] } | null {

@@ -70,7 +70,7 @@ test.each([
     map: false,
   },
 ])(
-  'the page of $name shows what belongs to this kind of activity, and nothing else',
+  'the page of $name shows what suits this kind of activity, and nothing that only suits others',
   async ({ name, shown, hidden, map }) => {
     const { page } = await open(name)
     const text = page.text()

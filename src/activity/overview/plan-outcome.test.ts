@@ -42,8 +42,8 @@ test.each<[string, TrainTaskNode, Partial<RunResult>, string, string]>([
     "跑了 5'10，在计划内，少 3.6 公里",
   ],
   ['strides after a run', strides, { km: 9.5, pace: 317 }, "9.2 公里 · 5'10–5'20", "跑了 5'17，在计划内"],
-  ['an easy run without a pace', run(10), { km: 10.2 }, '10 公里', '按计划跑完'],
-  ['a run without any distance', run(10), { km: null, pace: null }, '10 公里', ''],
+  ['an easy run without a planned pace', run(10), { km: 10.2 }, '10 公里', '按计划跑完'],
+  ['a run of unknown distance', run(10), { km: null, pace: null }, '10 公里', ''],
 ])('a run is compared with its plan: %s', (_, trainTask, more, plan, outcome) => {
   expect(planOutcome({ trainTask }, { ...result, ...more })).toEqual({ plan, outcome })
 })

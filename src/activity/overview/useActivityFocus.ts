@@ -1,7 +1,7 @@
 import { inject, provide, ref, shallowRef, type InjectionKey, type Ref } from 'vue'
 import type { SampleSpan } from '@/training/track'
 
-/** What the viewer points at or selects in one part of the overview, so that the others highlight it, too */
+/** What the viewer points at or selects in one part of the overview, so that the other parts highlight it, too */
 export interface ActivityFocus {
   /** The sample under the chart's cursor */
   cursor: Ref<number | null>

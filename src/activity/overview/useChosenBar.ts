@@ -6,7 +6,7 @@ import { useActivityFocus } from './useActivityFocus'
 /** The index of the selected bar. Map and chart highlight the same part of the activity. */
 export function useChosenBar(spans: () => readonly (SampleSpan | null)[]) {
   const { selectedSpan } = useActivityFocus()
-  /** The bar selected last. Only matters if it has no samples: `selectedSpan` can't name it then. */
+  /** The index of the bar selected last. Needed for bars without samples, which `selectedSpan` can't name. */
   const chosen = ref(-1)
   return computed({
     get() {

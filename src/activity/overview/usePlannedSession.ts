@@ -8,7 +8,7 @@ import { personalTrainSetIdOf, teamTrainSetIdOf } from '@/training/entries/plan-
 import { resolveMemberVariant } from '@/training/entries/team-plans'
 import { useSubject, useTraining } from '@/training/reading'
 
-/** How far from the activity's day its planned session is looked for */
+/** The planned session is looked for up to this many days before and after the activity. */
 const MOST_DAYS_APART = 2
 export const sessionSearchRange = (day: DateKey) => ({
   dateFrom: shiftDateKey(day, -MOST_DAYS_APART),
@@ -16,7 +16,7 @@ export const sessionSearchRange = (day: DateKey) => ({
 })
 
 /**
- * The planned session that an activity carried out, in the version for its runner's training group. For other runners'
+ * The planned session linked to an activity, in the version for its runner's training group. For other runners'
  * activities, only team sessions are known.
  */
 export function usePlannedSession(activity: () => TrainResultItem) {
@@ -36,9 +36,9 @@ export function usePlannedSession(activity: () => TrainResultItem) {
     return found && resolveMemberVariant(found, activity().trainResult.userId)
   })
   return {
-    /** Null while it loads, and if there is none or it has no workout */
+    /** Null until it has loaded, and if there is none or it has no workout */
     session: computed(() => (planned.value?.details?.trainTask ? planned.value : null)),
-    /** Whether the activity or, if it is the viewer's own, its planned session is a race; undefined while loading */
+    /** Whether the activity or, for the viewer's own, its planned session is a race; undefined until that is known */
     isRace: computed(() => {
       if (isRaceRun(activityEntryFromRecord(activity()))) return true
       if (!isOwn.value) return false

@@ -11,7 +11,7 @@ import { useOwnTeams } from '@/training/teams/own-teams'
 import { detectGroupRuns, groupRunWith, sessionParticipantsOf } from '@/training/together/group-runs'
 import { sessionSearchRange } from './usePlannedSession'
 
-/** In the runner's teams: who ran along, and who did the same session, on that day or another */
+/** Teammates who ran along, and those who did the same session, on that day or another */
 export function useTogetherRun(record: () => TrainResult) {
   /** False until the page is idle, so that the run itself loads first */
   const mayLoad = ref(false)
@@ -20,7 +20,7 @@ export function useTogetherRun(record: () => TrainResult) {
   })
   const { otherRunner } = useSubject()
   const own = useOwnTeams()
-  /** All the viewer's teams for their own run, the one that gives access for a teammate's, none for a friend's */
+  /** For the viewer's own run, all their teams; for a teammate's, the team that gives access; otherwise none */
   const teamIds = computed(() => {
     if (!mayLoad.value) return []
     if (otherRunner.value) return otherRunner.value.teamId ? [otherRunner.value.teamId] : []

@@ -50,7 +50,7 @@ test.each<[Partial<InjuryPainReport>, string]>([
   expect(postRunPainSummary(report(changes))).toBe(text)
 })
 
-test('the history has the newest entry first, repeats no text, and leaves out dismissed suggestions', () => {
+test('the history has the newest entry first, doesn’t repeat the injury’s note, and leaves out dismissed suggestions', () => {
   const events: InjuryEvent[] = [
     { id: 1, kind: 'OPENED', text: '下坡时疼 ', createdAt: '2026-03-01T10:00:00Z', authorName: '林越' },
     { id: 2, kind: 'DISMISS', createdAt: '2026-03-04T10:00:00Z' },

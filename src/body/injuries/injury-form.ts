@@ -16,7 +16,7 @@ export interface InjuryForm extends InjuryChoices {
   /** Typed by the runner; takes precedence over `part` */
   ownPart: string
   side: string | null
-  /** The whole site as the runner typed it, for forms without a region (`hasRegion`) */
+  /** The whole site as the runner typed it, used unless `hasRegion` */
   ownSite: string
   status: InjuryPayload['status']
   painScore: number | null
@@ -37,7 +37,7 @@ export const FIELD_NAMES: Partial<Record<keyof InjuryForm, string>> = {
   note: '备注',
 }
 
-/** How the runner trains with the injury. That it has healed isn't set in this form. */
+/** How the runner trains with the injury. It can't be marked as healed in this form. */
 export const FORM_STATUS_CHOICES = INJURY_TRAINING_STATUSES.filter(({ value }) => value !== 'RECOVERED')
 
 /** A site that is stored only as text gets a region if it is exactly the name of a spot on the body map. */
@@ -78,7 +78,7 @@ export const hasRegion = ({ region }: InjuryForm): boolean => region !== null &&
 
 const partOf = ({ ownPart, part }: InjuryForm) => ownPart.trim() || part
 
-/** 左膝 · 髌腱; empty while nothing is chosen. */
+/** 左膝 · 髌腱; empty until a site is chosen or typed */
 export const siteOf = (form: InjuryForm): string =>
   hasRegion(form) ? formatInjurySite(form.region, partOf(form), form.side) : form.ownSite.trim()
 

@@ -29,7 +29,7 @@ export const inkedSpots = (injuries: readonly InjuryRecord[]): InkedSpot[] =>
 
 /** Of several injuries at one spot, the worst */
 export function injuryAt(injuries: readonly InjuryRecord[], spot: BodySpot): InjuryRecord | undefined {
-  // An injury without a side is marked on both.
+  // An injury without a side is marked on both sides.
   const isHere = (other: BodySpot) => isSameSpot({ ...other, side: other.side ?? spot.side }, spot)
   return worstInjury(injuries.filter((injury) => injurySpots(injury).some(isHere)))
 }

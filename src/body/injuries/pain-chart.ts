@@ -15,7 +15,7 @@ export interface PainChartGeometry {
   base: number
   /** The line through the dots */
   path: string
-  /** The last score */
+  /** The score of the last dot */
   latest: number | undefined
   dots: { cx: number; cy: number; label: string }[]
   runs: { cx: number; severity: number; label: string }[]

@@ -15,7 +15,7 @@ import {
 import { optionLabel } from '@/training/body/options'
 import { parseTimestampMs } from '@/training/format'
 
-/** An injury's history, event by event. */
+/** An injury's history and details, as short texts. */
 
 export type TimelineTone = 'stop' | 'reduce' | 'ok' | 'coach' | 'muted'
 

@@ -19,8 +19,8 @@ import { INJURY_ERROR_TEXTS } from '@/training/body/error-texts'
 import { FIELD_NAMES, injuryForm, injuryPayload, type InjuryForm } from './injury-form'
 
 /**
- * Options for writes that change an injury. The injury itself needn't be read again, because the answer contains
- * it.
+ * Options for writes about injuries. `touches` leaves out the injury itself: if the answer contains it, the caller
+ * caches it.
  */
 export const injuryWriteOptions = (failed: string) => ({
   failed,
@@ -75,7 +75,7 @@ export function useInjurySaving(form: Form<InjuryForm>, injuryId?: number) {
 export function useInjury(
   injuryId: () => number,
   onChanged: (injury: InjuryRecord) => void,
-  /** Where a note is typed */
+  /** The form in which a note is typed */
   noteForm: Pick<UnsavedWork, 'useWrite'>,
 ) {
   const {

@@ -18,7 +18,7 @@ export function unsharedText(isSummaryShared: boolean | undefined, name: NameOf)
   return isSummaryShared ? `${name('teammate')}仅见部位、天数、训练状态与疼痛` : '仅自己可见'
 }
 
-/** What one team sees of the runner's injuries: that depends on its own switch and on that of the summary. */
+/** What one team sees of the runner's injuries. It depends on the team's switch and on the one for the summary. */
 export function injuryAudience(
   team: InjurySharingTeam,
   isSummaryShared: boolean | undefined,
@@ -31,7 +31,7 @@ export function injuryAudience(
   return `仅${owner}、${admin}可见与回复${others}`
 }
 
-/** The same for all teams. Teams that see the same share a line. Without a team nobody sees anything. */
+/** One line for all teams that see the same; only 仅自己可见 if there is no team, or none sees anything. */
 export function injuryAudiences(
   teams: readonly InjurySharingTeam[],
   isSummaryShared: boolean | undefined,
@@ -56,7 +56,7 @@ export interface HealthSharing {
 
 export const UNKNOWN_SHARING = '同队能不能看暂时没读到，再试一次'
 
-/** Who sees the summary, and below it which teams see more. */
+/** The first line says who sees the summary. If there is a second, it says which teams see more. */
 export function audienceTexts({ summary, nights, injuries }: HealthSharing, name: NameOf): string[] {
   const teammate = name('teammate')
   const ofSummary =

@@ -42,7 +42,7 @@ test('the preview shows what team mates see of the runner, without stamina if th
   await expect.poll(shown).not.toMatch(/队友看到的你.*体力 \d/)
 })
 
-test('sharing that can’t be read isn’t shown as off, and a change is shown even if the service’s answer is lost', async () => {
+test('sharing settings that can’t be read aren’t shown as off, and a change is shown even if the service’s answer is lost', async () => {
   const { runner, refuse, behave, teams } = await arrive('runner')
   const [first] = await teams()
   await runner('PUT', `/team/${first!.teamId}/health-sharing?shared=true&scope=ADMINS`)

@@ -47,7 +47,7 @@ export const injurySharing: TeamSharing<InjurySharingTeam> = {
   load: injuryApi.sharing,
   decide: injuryApi.setSharing,
 }
-/** The same, but the switch is only on if the whole team sees them, not just its captain and admins */
+/** Like `injurySharing`, but the switch is only on if the whole team sees the injuries, not just its managers */
 export const wholeTeamSharing: TeamSharing<InjurySharingTeam> = {
   ...injurySharing,
   isOpen: (team) => team.shared && !isAdminsOnlySharing(team),

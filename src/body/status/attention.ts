@@ -30,7 +30,7 @@ function runReason({ recentRuns }: MemberStatus): string | undefined {
   return runs.some(({ completionFeeling }) => completionFeeling === 'FAILED') ? '最近一次没跑完' : undefined
 }
 
-/** 0 if there has never been any data, as for new members */
+/** 0 if there has never been any data */
 export const lastDataAt = ({ lastActivityAt, checkin }: MemberStatus) =>
   Math.max(...[lastActivityAt, checkin?.at].map((at) => momentMillis(at) || 0))
 

@@ -20,7 +20,7 @@ async function press(name: string) {
   await nextTick()
 }
 
-test('a new pain is recorded only once, even if the answers to both requests are lost', async () => {
+test('a new pain is recorded only once, even if the service’s answers are lost', async () => {
   const service = await startService()
   await signPageInAs('runner')
   const loseAnswer = (path: string) =>

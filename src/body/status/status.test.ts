@@ -176,7 +176,7 @@ describe('a metric from a watch', () => {
     expect([' medium ', 'NEW', 3].map(staminaConfidenceLabel)).toEqual(['把握适中', '', ''])
   })
 
-  it('asks the runner to renew an expired authorisation, but not to act during the first sync', () => {
+  it('needs the runner to renew an expired authorisation, but nothing from them during the first sync', () => {
     expect(healthSyncAlert({ provider: 'COROS', state: 'REAUTH_NEEDED' })?.action).toBe(true)
     expect(healthSyncAlert({ provider: 'COROS', state: 'FIRST_SYNC_PENDING' })?.action).toBe(false)
     expect(healthSyncAlert({ provider: 'COROS', state: 'OK' })).toBeNull()
@@ -196,7 +196,7 @@ describe('a check-in', () => {
     expect(checkinNote(['双腿轻快'], '字'.repeat(200))).toHaveLength(200)
   })
 
-  it('contains only the injuries that were answered, and a score of 0 is an answer', () => {
+  it('contains only the injuries with an answer, and a score of 0 is an answer', () => {
     const injuries = [injury({ id: 1 }), injury({ id: 2 }), injury({ id: 3 })]
     const answers = { 2: { painScore: null, trend: null }, 3: { painScore: 0, trend: null } }
     expect(injuryAnswers(injuries, answers)).toEqual([{ injuryId: 3, painScore: 0, trend: null }])

@@ -23,7 +23,7 @@ function usualText(metric: WearableMetric): string {
   return `（平时 ${low.toFixed(metricDigits(metric))}–${metricValueText(metric, high)}）`
 }
 
-/** The value was compared with the usual range, even if a team mate doesn't share the value itself. */
+/** The value was compared with the usual range. The value itself may not be shared with the viewer. */
 export const isComparedWithBaseline = ({ state }: WearableMetric): boolean =>
   ['BELOW', 'ABOVE', 'IN_RANGE'].includes(state)
 

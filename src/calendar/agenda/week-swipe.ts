@@ -13,7 +13,7 @@ function weeksOfSwipe(dx: number, dy: number): 1 | -1 | 0 {
   return dx < 0 ? 1 : -1
 }
 
-/** Returns touch listeners for the area that can be swiped. `page` returns false if the calendar ends there. */
+/** Returns touch listeners for the area that can be swiped. `page` returns false if there is no such week. */
 export function useWeekSwipe(element: Readonly<Ref<HTMLElement | null>>, page: (weeks: 1 | -1) => unknown) {
   let start: { x: number; y: number } | null = null
 

@@ -4,7 +4,7 @@ import { useRecordActions } from '@/records/actions/record-actions'
 import { isPlanned, type CalendarSession } from '@/training/days/sessions'
 import { useCalendar } from '../calendar'
 
-/** Opens a finished activity, a proposal or a planned session. */
+/** Returns a function that opens a finished activity, a proposal or a planned session. */
 export function useSessionOpening() {
   const { open, isReadOnly } = useRecordActions()
   const { openedProposal } = useCalendar().coach

@@ -7,14 +7,16 @@ test.each([
   [400, '400 米'],
   [1000, '1 公里'],
   [1250, '1.3 公里'],
-])('a repeat of %d metres is labelled %s', (metres, label) => expect(repDistanceLabel(metres)).toBe(label))
+])('a rep of %d metres is labelled %s', (metres, label) => expect(repDistanceLabel(metres)).toBe(label))
 
 test.each([
   [90, '90 秒'],
   [60, '1 分'],
   [150, '2 分 30 秒'],
   [183, '3 分 5 秒'],
-])('a rest of %d seconds is labelled %s', (seconds, label) => expect(restDurationLabel(seconds)).toBe(label))
+])('a recovery of %d seconds is labelled %s', (seconds, label) =>
+  expect(restDurationLabel(seconds)).toBe(label),
+)
 
 const race = { planRace: '城市马拉松', planRaceDate: '2026-11-08' }
 test.each([

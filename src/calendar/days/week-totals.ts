@@ -9,7 +9,7 @@ export interface PeriodTotals {
   km: number
   /** Null if it isn't known */
   load: number | null
-  /** Why the load is only a rough sum, if several sports are mixed; otherwise empty */
+  /** Why the load is only a rough sum, if its parts were calculated differently; otherwise empty */
   loadNotice: string
   /** Several activities for one session count once. */
   completed: number

@@ -7,13 +7,13 @@ import { dialogSubject } from '@/records/actions/dialog-subject'
 import type { CalendarDay } from '@/training/days/runner-calendar'
 import { useEasing } from './useEasing'
 
-/** What the coach proposes or would change in the calendar, for the runner to decide */
+/** The coach's proposed sessions and suggested changes, for the runner to decide on */
 export function useCoachProposals(
   today: Ref<DateKey>,
   adjustedDay: (date: DateKey, proposals?: readonly PlanProposal[]) => CalendarDay,
 ) {
   const waiting = useProposals('calendar')
-  /** Today, and days with proposals. Each is worked out once, so that it stays the same object. */
+  /** Today and the days with proposals, cached so that `dayAt` returns the same object each time */
   const otherDays = computed(() => {
     const days = new Map<DateKey, PlanProposal[]>([[today.value, []]])
     for (const proposal of waiting.proposals.value) {
@@ -27,7 +27,7 @@ export function useCoachProposals(
     easing: useEasing(),
     dayAt: (date: DateKey): CalendarDay => otherDays.value.get(date) ?? adjustedDay(date),
     openedProposal: dialogSubject<PlanProposal>(),
-    /** The day whose suggested change is shown; `reason` if no change is suggested yet */
+    /** The day that `EasingSheet` marks in the list of suggested changes; `reason` if there are none yet */
     openedChange: dialogSubject<DateKey>(),
   }
 }

@@ -2,7 +2,7 @@ import { computed } from 'vue'
 import { useCalendar } from '../calendar'
 import { easedDay } from './eased-day'
 
-/** What the coach would change and why, as texts for `WeekLine` and `EasingSheet` */
+/** What the coach would change, and why, for `WeekLine` and `EasingSheet` */
 export function useEasedWeek() {
   const { coach, dayAt, week, pick } = useCalendar()
   const { easing } = coach

@@ -16,12 +16,12 @@ import { planDayKey } from '@/training/plan/weeks'
 import { undoToastOptions } from '@/training/changing/entry-actions'
 import { invalidateTraining } from '@/training/reading'
 
-/** These days as the service has them at this moment */
+/** These days of the plan, read from the service again */
 async function daysNow(planId: number, dates: readonly DateKey[]): Promise<PlanDay[]> {
   const { skeleton } = (await loadPlan(planId)).data
   return skeleton.weeks.flatMap(({ days }) => days).filter((day) => dates.includes(planDayKey(day)))
 }
-/** Without earlier adjustments, restoring these days undoes nothing else. */
+/** Restoring days also undoes earlier adjustments, so there must be none. */
 const areAsPlanned = (days: readonly PlanDay[]) => days.every((day) => dayAdjustmentLabel(day) === null)
 
 /** Restores what was planned, unless somebody has changed these days since they were made easier. */
@@ -30,7 +30,7 @@ async function takeBack(planId: number, dates: readonly DateKey[], eased: readon
   return restoreDays(planId, dates)
 }
 
-/** What the coach offers to make easier in the days to come, and the runner's yes or no */
+/** The coach's offer to make the coming days easier, and the runner's answer */
 export function useEasing() {
   const { pending, trigger, days } = useSuggestedEasing()
   const planId = computed(() => {
@@ -39,7 +39,7 @@ export function useEasing() {
   })
 
   const generating = useWrite(adaptivePlanApi.generate, { failed: '生成失败，请重试', needsRecord: true })
-  // The suggestion may have been answered on another device.
+  // Another device may have answered the suggestion or changed the days.
   const onFailed = () => invalidateTraining()
   let canUndo = false
   const accepting = useWrite(
@@ -89,7 +89,7 @@ export function useEasing() {
   return {
     pending,
     trigger,
-    /** Null as long as there is nothing to decide */
+    /** Null if there is no suggestion and none can be generated */
     planId,
     days,
     isGenerating: generating.isSending,

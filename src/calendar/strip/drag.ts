@@ -1,8 +1,8 @@
 import { dragStepCount, roundedRatio } from '@/lib/time'
 
 /**
- * The state of a strip that can be dragged. `position` says how many pixels it has moved; at rest, that is a multiple
- * of a column's width, `step`. Nothing here reads the page or the clock: `useStrip` passes on every gesture.
+ * The state of a strip that can be dragged. `position` is how many pixels it has moved from its start; at rest, that is
+ * a multiple of `step`. Nothing here reads the page or the clock: `useStrip` passes on the gestures.
  */
 
 export interface Strip {
@@ -24,7 +24,7 @@ export interface Drag {
   grip: number
   /** The strip's position when the drag began */
   origin: number
-  /** Pixels per millisecond, in the finger's direction */
+  /** Pixels per millisecond; positive if the finger moves to the right */
   speed: number
   x: number
   time: number
@@ -48,9 +48,9 @@ export type Gesture =
 
 /** If the finger moves no further than this, it is a tap. */
 const TAP_PX = 6
-/** How much of a drag the strip follows beyond its ends */
+/** The share of a drag that the strip follows beyond its ends */
 const ELASTICITY = 0.3
-/** Turning the wheel by this much moves at least one column, however wide the columns are. */
+/** Turning the wheel by this much moves the strip by at least one column, however wide the columns are. */
 const NOTCH_PX = 50
 /** A finger that has rested for longer when it lifts doesn't flick. */
 const RESTING_MS = 90

@@ -1,12 +1,10 @@
 import { onAccountChange } from '@/lib/session'
 
-/**
- * The live maps on the page, each as the function that removes it. Browsers allow only a limited number of canvases.
- */
+/** The strip's maps, each as the function that removes it */
 export const liveMaps = new Set<() => void>()
 export const MOST_LIVE_MAPS = 12
 
-/** The drawings of removed maps, to be used again when their week returns */
+/** The drawings of removed maps, to be used again when their week is shown again */
 const drawn = new Map<string, HTMLCanvasElement>()
 const MOST_DRAWN = 60
 onAccountChange(() => drawn.clear())

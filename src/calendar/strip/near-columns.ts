@@ -28,7 +28,7 @@ export const containsColumns = (columns: ColumnRange, { first, last }: ColumnRan
 /** More columns would make a frame late; fewer would need more frames, each of which paints the whole strip. */
 const AT_ONCE = 3
 
-/** Adds everything on the screen at once. Other columns are kept only if they are within reach. */
+/** Adds all columns on the screen at once. Others stay only if they adjoin these and are within reach. */
 export function addVisibleColumns(now: ColumnRange, seen: ColumnRange, reach: ColumnRange): ColumnRange {
   const isElsewhere = now.first > seen.last + 1 || now.last < seen.first - 1
   const { first, last } = isElsewhere ? seen : now

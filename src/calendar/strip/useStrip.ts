@@ -25,7 +25,7 @@ const WHEEL_REST_MS = 120
 /** `fillLater` waits this long, so that no columns are added beside the screen while somebody pages quickly. */
 const UNTOUCHED_MS = 600
 
-/** Connects a strip of columns to the page. While it moves, mostly only its `transform` changes. */
+/** Moves a strip of columns on the page, mostly by changing only its `transform`. */
 export function useStrip(options: {
   viewport: Readonly<Ref<HTMLElement | null>>
   track: Readonly<Ref<HTMLElement | null>>
@@ -54,14 +54,14 @@ export function useStrip(options: {
       reach: columnsWithinDrag(leftmost, visible, count()),
     }
   }
-  /** Adds columns that are on the screen but not in the page yet, such as after a long turn of the wheel. */
+  /** Adds columns that should be on the screen but aren't in the page yet, such as after a long turn of the wheel. */
   function fillSight() {
     const { sight, reach } = around(drag.position)
     if (!containsColumns(columns.value, sight)) columns.value = addVisibleColumns(columns.value, sight, reach)
   }
   /**
-   * A mouse hovers over the strip before it drags, so the columns wait for that. A finger doesn't hover, so for fingers
-   * they are added beforehand.
+   * A mouse hovers over the strip before it drags, so the columns beside the screen wait for that. A finger doesn't
+   * hover, so for fingers they are added beforehand.
    */
   const hasFingers = globalThis.matchMedia?.('(any-pointer: coarse)').matches
   let quiet: ReturnType<typeof setTimeout> | undefined

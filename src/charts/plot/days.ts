@@ -9,7 +9,7 @@ import {
 } from '@/lib/time'
 import type { Span, Tick } from './scale'
 
-/** A horizontal axis of days, counted from `day0`, with labels where days, weeks and months begin */
+/** A horizontal axis of days, counted from `day0`, with labels where days, weeks or months begin */
 
 export type CalendarUnit = 'day' | 'week' | 'month'
 export const DAYS_PER_UNIT: Record<CalendarUnit, number> = { day: 1, week: WEEK_LENGTH, month: 30.4 }

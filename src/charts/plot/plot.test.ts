@@ -24,7 +24,7 @@ test('a faster pace is drawn higher', () => {
   ).toBe('M0 100L50 50L100 0h0')
 })
 
-test('a long series keeps its peaks, but no more points than can be seen', () => {
+test('a long series is drawn with at most four points a pixel, and still shows its peak', () => {
   const samples = Array.from({ length: 20_000 }, (_, place): Point => [
     place / 2000,
     place === 7777 ? 9 : place % 3,

@@ -2,8 +2,8 @@ import { shallowRef } from 'vue'
 import type CoachPipo from '@/ui/coach/CoachPipo.vue'
 
 /**
- * The animated coach. He is only loaded after the runner's first press, so that he doesn't delay the page; until then
- * there is a still drawing. Once loaded, he is animated each time he appears.
+ * The animated coach. He is only loaded after the runner's first press, so that he doesn't delay the page; until he is
+ * there, a still drawing takes his place.
  */
 export const animatedCoach = shallowRef<typeof CoachPipo>()
 

@@ -12,10 +12,10 @@ export interface Bounds {
   right: number
 }
 
-/** Kept free around the panel, and around the coach unless he rests at an edge */
+/** Kept free around the panel, and around the coach while he floats */
 export const MARGIN = 12
 
-/** What header, tab bar, keyboard and the device's own edges leave of the screen */
+/** The part of the safe area between the header and the tab bar or keyboard */
 export function floatingViewportBounds(screen: {
   viewportWidth: number
   viewportHeight: number
@@ -28,7 +28,7 @@ export function floatingViewportBounds(screen: {
   const height = Math.max(0, screen.viewportHeight)
   const top = Math.min(height, Math.max(0, screen.safeTop, screen.headerBottom))
   const lowest = height - Math.max(0, screen.safeBottom)
-  // An edge that isn't below the header belongs to another layout.
+  // The area can't end above its top.
   const edges = [screen.bottomBarTop, screen.visualBottom].filter((edge) => edge !== undefined && edge > top)
   const bottom = Math.min(lowest, ...(edges as number[]))
   return { top, bottom: Math.max(top, bottom), left: 0, right: Math.max(0, screen.viewportWidth) }
@@ -44,7 +44,7 @@ export const clampBubblePosition = ({ x, y }: Point, bounds: Bounds, size: numbe
   y: clampWithin(y, above + MARGIN, size / 2 + MARGIN, bounds.top, bounds.bottom),
 })
 
-/** The panel's lower right corner: the coach's own, moved so that the whole panel can be seen */
+/** The panel's lower right corner: that of the coach, moved so that the whole panel can be seen */
 export function floatingPanelCorner(
   centre: Point,
   width: number,

@@ -6,7 +6,7 @@ export interface Hop {
   controlY: number
 }
 
-/** From one edge to the other, noticeably higher or lower than before */
+/** A flight to the other edge that ends noticeably higher or lower than it began */
 export function planBubbleHop(
   from: Point,
   toX: number,

@@ -29,14 +29,14 @@ function nextOccurrenceOf(month: number, day: number, today: DateKey): DateKey |
   return key && key < today ? dateKeyOf(year + 1, month, day) : key
 }
 
-/** Whole dates are read first, so that no part of one is taken for another date. */
+/** Read first, so that the 3月5日 in 2027年3月5日 isn't taken for another date. */
 const WHOLE_DATES = [
   /(^|\D)(\d{4})\s*[-/.]\s*(\d{1,2})\s*[-/.]\s*(\d{1,2})(?!\d)/g,
   /(^|\D)(\d{4})\s*年\s*(\d{1,2})\s*月\s*(\d{1,2})\s*[日号]?/g,
 ]
 const MONTH_AND_DAY = /(^|\D)(\d{1,2})\s*月\s*(\d{1,2})\s*[日号]?/g
 const TWO_NUMBERS = /(^|[^\d/.-])(\d{1,2})\s*[-/]\s*(\d{1,2})(?![\d/.-])/g
-/** 3-4 节 is a range, and 疼 4/10 a score. */
+/** In 3-4 节 and 疼 4/10, the two numbers aren't a date. */
 const COUNTED = /^\s*(?:公里|千米|km|米|m|分|小时|周|天|次|组|个|节|年|圈|人|点|岁|级|%)/i
 const SCORED = /(?:[疼痛酸累]|体感|RPE)\s*$/i
 
@@ -73,7 +73,7 @@ const findWeeklyDays = (text: string) =>
     [...text.matchAll(WEEKLY_DAYS)].map(([, days]) => Number(days)).filter((days) => days >= 1 && days <= 7),
   )
 
-/** Undefined if there is no answer, or more than one */
+/** The only value; undefined if there are none or several */
 function only<Value>(found: Iterable<Value>): Value | undefined {
   const [first, second] = found
   return second === undefined ? first : undefined

@@ -3,27 +3,27 @@ import { surroundingsIn } from './surroundings'
 
 /**
  * Where the coach stands if the runner hasn't put him anywhere, or after a flight: at an edge, on a line of the page if
- * possible, and clear of texts and buttons. If there is no room, he only looks in from the edge.
+ * possible, and where he covers no text. If there is no room, he only looks in from the edge.
  */
 export interface StandingPosition {
   /** The lower end of his drawing */
   bottom: number
-  /** How much width is free at the edge, in pixels; null if there is room for all of him */
+  /** How far he may look in from the edge, in pixels; null if there is room for all of him */
   room: number | null
   isOnLine: boolean
 }
 
 const STEP = 8
-/** How far up the page he looks for a place */
+/** How far above `lowest` he looks for a place */
 const REACH_UP = 260
-/** Distances from the edge that are examined. He is half turned away, so the last one is wide enough for all of him. */
+/** The distances from the edge that are examined; the last is about as far as he reaches. */
 const COLUMNS = [10, 26, 42, 56]
-/** The page's own margin, where nothing is in his way */
+/** So much of him fits into the page's own margin, where nothing is in his way. */
 export const LEAST_ROOM = 18
 /** Between his feet and the lower end of his tail */
 const TAIL = 14
 
-/** About as large as his longest note */
+/** About the size of a note */
 const NOTE = { width: 78, height: 27 }
 
 /** Where his note would hide nothing: above his head, or else beside him; null if there is no such place */
@@ -35,7 +35,10 @@ export function findNoteSide(side: 'left' | 'right', body: Bounds): 'above' | 'b
   return isFree(isLeft ? body.right : body.left - NOTE.width, body.bottom - TAIL) ? 'beside' : null
 }
 
-/** Whether he can stay where he is. This is quicker than looking for a new place. */
+/**
+ * Whether he has room where he is, and no line has appeared or vanished under his feet. Quicker than looking for a new
+ * place.
+ */
 export function canStay(
   side: 'left' | 'right',
   { bottom, room, isOnLine }: StandingPosition,
@@ -48,8 +51,8 @@ export function canStay(
 }
 
 /**
- * `lowest` is the lower end of the area that is searched. Measures the page's layout, so it mustn't be called while the
- * page moves.
+ * `lowest` is the lower end of the area that is searched. Measures the page's layout, so it shouldn't be called while
+ * the page scrolls.
  */
 export function findStandingPosition(
   side: 'left' | 'right',
@@ -70,13 +73,13 @@ export function findStandingPosition(
   const spans = (x: number) => (thing: { left: number; right: number }) => thing.left <= x && thing.right >= x
   const things = COLUMNS.map((column) => around.taken.filter(spans(xOf(column))))
 
-  /** How much width is free at that height, in pixels; null if it is enough for all of him */
+  /** How far he may look in at the height `y`; null if there is room for all of him */
   function roomAt(y: number): number | null {
     const first = things.findIndex((there) => there.some((thing) => thing.top <= y && thing.bottom >= y))
     return first < 0 ? null : Math.max(LEAST_ROOM, COLUMNS[first - 1] ?? 0)
   }
 
-  /** The heights above which there is enough free space for him */
+  /** Where he could stand: the space above is free. */
   const ends: number[] = []
   let freeFrom = highest
   let least = Infinity

@@ -12,7 +12,7 @@ function pointOf(stored: unknown): Point | null {
 }
 const flag = (stored: unknown) => (stored === 1 ? 1 : 0)
 
-/** The coach who accompanies the runner from page to page: his conversation, and where the runner has put him */
+/** The state of the coach who accompanies the runner from page to page */
 export const useAiFloatingStore = defineStore('aiFloating', () => {
   const chatId = ref<number | null>(null)
   const collapsed = ref(true)
@@ -29,9 +29,9 @@ export const useAiFloatingStore = defineStore('aiFloating', () => {
   return {
     chatId,
     collapsed,
-    /** His centre on the screen; null until the runner has moved him */
+    /** Where the runner has put his centre; null until they have moved him */
     position,
-    /** He floats there, instead of resting at an edge. */
+    /** Whether he floats at `position` instead of resting at an edge */
     hovering: computed(() => position.value !== null && freeFlag.value === 1),
     patrolEnabled: computed({
       get: () => patrolFlag.value === 1,

@@ -10,11 +10,11 @@ const FIGURE = 'svg, canvas, img, video, input, textarea'
 const PRESSED = 'button, a, label, summary'
 /** Kept free around texts */
 const CLEARANCE = { across: 8, along: 4 }
-/** Children may extend beyond their parents by this much. */
+/** How far children may extend beyond their parents without being missed */
 const STANDS_OUT = 40
-/** Most buttons are rounded, so that hardly anything is seen at their upper and lower ends. */
+/** Left out at the upper and lower ends of buttons, because most are rounded there */
 const ROUNDING = 2
-/** Larger elements without text are backgrounds. */
+/** Empty elements that are taller than this count as backgrounds. */
 const TALLEST_DRAWING = 200
 
 const overlap = (one: Bounds, other: Bounds, by = 0) =>
@@ -31,8 +31,8 @@ const common = (one: Bounds, other: Bounds): Bounds => ({
 })
 
 /**
- * Walks through the page once and skips everything outside `part`. Asking the browser what is at one point after
- * another would take many times as long. The coach himself doesn't count.
+ * Walks through the page once and skips what is far from `part`. Asking the browser what is at one point after another
+ * would take many times as long. The coach himself doesn't count.
  */
 export function surroundingsIn(part: Bounds): Surroundings {
   const taken: Bounds[] = []

@@ -12,7 +12,7 @@ const FROM_BELOW = 104
 
 type Side = 'left' | 'right'
 
-/** The coach's position on the screen: where he has found room, where the runner has put him, or where he is moving */
+/** The coach's position: where he has found room, where the runner has put him, or somewhere on the way */
 export function useCoachPosition({
   safeArea,
   isShown,
@@ -50,7 +50,7 @@ export function useCoachPosition({
     }
     noteAt.value = speaks() ? findNoteSide(side.value, bodyAt(at.value)) : null
   })
-  // The page may have changed under the dialog.
+  // The page may have changed under the overlay.
   watch(isScrollLocked, (isCovered) => isCovered || rest())
   const bodyAt = ({ x, y }: Point) => {
     const bottom = y + size / 2
@@ -121,7 +121,7 @@ export function useCoachPosition({
   return {
     size,
     bounds,
-    /** The props of `CoachBubble` that depend on his position */
+    /** Props for `CoachBubble` */
     bubble: computed(() => ({
       height,
       at: at.value,
@@ -132,12 +132,12 @@ export function useCoachPosition({
       facing: orbitFacing.value ?? flying.value?.facing ?? (side.value === 'left' ? 'right' : 'left'),
       isOnLine: standsByHimself.value && stand.value.isOnLine,
     })),
-    /** Null: the panel is in its corner. */
+    /** Null: the panel is in the lower right corner. */
     panelAt: computed(() => dragged.value ?? (standsByHimself.value ? null : resting.value)),
     isInAir: computed(() => orbitFacing.value !== null || flying.value !== null),
     grip,
     isClick,
-    /** Looks again for the best position. */
+    /** Adapts his position and his note to what the page shows now. */
     rest,
   }
 }

@@ -14,11 +14,11 @@ interface Press {
   offset: Point
   start: Point
   hasMoved: boolean
-  /** While he is dragged, he circles around the pointer. He only does that for a mouse. */
+  /** Whether he circles around the pointer while he is dragged */
   circles: boolean
 }
 
-/** Lets the runner drag the coach, or his panel by its head, to another position. */
+/** Lets the runner drag the coach, or his panel by its title bar, to another position. */
 export function useDragging({
   store,
   bounds,
@@ -115,7 +115,7 @@ export function useDragging({
       swallowsClick = false
       return isOne
     },
-    /** Listeners for the element by which he is dragged */
+    /** Listeners for the element by which he or his panel is dragged */
     grip: {
       onPointerdown,
       onPointermove,

@@ -14,7 +14,7 @@ interface Flight {
   maxY: number
 }
 
-/** Now and then the coach flies to the other edge, if the page is visible and he has nothing else to do. */
+/** Lets the coach fly to the other edge now and then. */
 export function useFlights({
   isWanted,
   mayFly,

@@ -10,10 +10,13 @@ const rectOf = (selector: string) => {
   return rect?.height ? rect : undefined
 }
 
-/** The part of the screen that is free for the coach. `safeArea` is an element as high as the device's safe area. */
+/**
+ * The part of the screen that is free for the coach. `safeArea` is an element that spans the device's safe area from
+ * top to bottom.
+ */
 export function useFreeScreen(
   safeArea: Readonly<Ref<HTMLElement | null>>,
-  /** `isMoved` is true if the page was scrolled or resized, for example, and false after a mere press. */
+  /** `isMoved` is false after a mere press, or if only new data has arrived. */
   onRest: (isMoved: boolean) => void,
 ) {
   const bounds = shallowRef<Bounds>({ top: 0, bottom: innerHeight, left: 0, right: innerWidth })

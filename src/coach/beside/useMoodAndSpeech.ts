@@ -12,7 +12,7 @@ export function useMoodAndSpeech(store: ReturnType<typeof useAiFloatingStore>, i
   const saysHello = ref(readStored(HELLO_KEY) === null && writeStored(HELLO_KEY, '1'))
   useTimeoutFn(() => (saysHello.value = false), HELLO_MS)
 
-  /** He has answered while the panel was closed, and it hasn't been opened since. */
+  /** An answer has ended since the panel was closed. */
   const hasAnswered = ref(false)
   const saysSo = ref(false)
   const speech = useTimeoutFn(() => (saysSo.value = false), SPEECH_MS, { immediate: false })

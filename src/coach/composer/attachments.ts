@@ -11,9 +11,9 @@ export interface Attachment {
 /** What can go with a message besides pictures */
 export interface ComposerExtra {
   label: string
-  /** Where it comes from */
+  /** Where it can come from: 馆藏 / 上传 / 划线 */
   hint: string
-  /** Something was added already. */
+  /** Something was added and is in use. */
   isOn: boolean
   add: () => void
 }

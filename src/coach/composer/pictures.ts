@@ -39,7 +39,7 @@ interface Options {
   images: Readonly<Ref<readonly Attachment[]>>
   most: number
   texts?: ErrorTexts
-  /** The conversation on the screen or a new one; null if none could be created, which is reported elsewhere */
+  /** The conversation for the pictures, begun if necessary; null if that failed, which is reported elsewhere */
   open: () => Promise<Conversation | null>
   remove: (imageId: number) => unknown
 }

@@ -23,7 +23,7 @@ const asked = (id: string) => ({ id })
 const item = (id: string) => ({ id: `q_${id}`, text: id, attachments: [] })
 const box = (...ids: string[]): Outbox => ({ ...EMPTY_OUTBOX, items: ids.map(item) })
 
-test('a question that is sent or comes back is never lost, and the queue keeps its order', () => {
+test('a question that doesn’t arrive returns to the queue, which keeps its order', () => {
   const [a, b] = [item('a'), item('b')]
   const away = markSent(box('a', 'b'), a)
   expect(away).toMatchObject({ items: [b], asked: [a], held: false })
@@ -63,7 +63,7 @@ test('the outbox is restored at sign-in, includes what another tab has added, an
   change(1, (now) => ({ ...now, items: [...now.items, item('c')] }))
   expect(outboxOf(1)).toEqual(box('a', 'b', 'c'))
 
-  // A question that couldn't be sent returns to a queue that is full again.
+  // A question that couldn't be sent returns to its queue even if that is full.
   change(3, () => markSent(box(...'123456'), item('1')))
   change(3, (now) => returnToQueue(now, item('1')))
   expect(outboxOf(3).items.map(({ text }) => text)).toEqual([...'123456'])

@@ -57,7 +57,7 @@ export const markSent = <S extends QueuedQuestion>(box: Outbox<S>, item: S): Out
   return { ...rest, asked: [...asked, item], returned: returned.filter(isOther(item)) }
 }
 
-/** Puts a question that may not have arrived first in the queue, which then waits for the runner. */
+/** Puts a question back at the front of the queue, as it may not have arrived. The queue then waits for the runner. */
 export const returnToQueue = <S extends QueuedQuestion>(box: Outbox<S>, item: S): Outbox<S> => {
   const { items, ...rest } = withoutQuestion(box, item)
   return { ...rest, items: [{ ...item, isTried: true }, ...items], held: true }
@@ -109,7 +109,7 @@ export function removeArrivedFromReturned<S extends QueuedQuestion>(
 }
 
 /**
- * Sorts out the messages that an earlier page or a stopped answer has left in `asked`: those that arrived are removed,
+ * Sorts out the messages that a closed page or a stopped answer has left in `asked`: those that arrived are removed,
  * the others go back to the queue.
  */
 export function requeueLostQuestions<S extends QueuedQuestion>(

@@ -4,7 +4,7 @@ import { isEmpty, readOutbox, type Outbox, type QueuedQuestion } from './questio
 
 /**
  * The messages that the service isn't known to have, one outbox entry for each conversation. The outbox only stores
- * them; the conversation itself sends them, one after the other.
+ * them; `useCoachTurns` sends them, one after the other.
  */
 export function useOutboxes<S extends QueuedQuestion>(kind: string) {
   const idOf = (talk: string | number) => `${kind}.${talk}`

@@ -49,7 +49,7 @@ interface Asking {
 interface Hearer {
   /** The service has the question. */
   onReceived: (chatId: number, active: ActiveTurn) => void
-  /** `stored`: the messages of the conversation at the service, if they could be read */
+  /** `stored`: the conversation's messages as the service has them, if they could be read */
   onEnd: (chatId: number, active: ActiveTurn, turn: StreamingTurn, stored?: readonly ChatMessage[]) => void
   /** The question isn't known to have reached the service, and isn't sent again automatically. */
   onUnsent: (chatId: number, active: ActiveTurn) => void
@@ -86,7 +86,7 @@ export function useAnswerStreams(
     activeTurns.clear()
   })
 
-  /** Waits until the question is sent; rejects if it can't be. */
+  /** Waits until the question is sent; rejects if that fails. */
   function begin(chatId: number, asked: Asked): Promise<void> {
     const active: ActiveTurn = {
       ...asked,
@@ -113,7 +113,7 @@ export function useAnswerStreams(
     show(chatId, keepEarlierText(turn, before))
     try {
       await active.after
-      // `retry` asks for a new answer. After a break, the one that has begun is resumed instead.
+      // `retry` asks for a new answer. After a break, the answer that has begun is resumed instead.
       const isRetry = active.retried !== undefined && !active.isReceived
       const request = requestOf(
         await readConversation(chatId),
@@ -140,7 +140,7 @@ export function useAnswerStreams(
     } catch (failure) {
       if (isCurrent()) await breakOff(chatId, active, failure, asking)
     }
-    // The turn may have been ended elsewhere; that code has dealt with the question already.
+    // If `leave` has ended the turn, the code that called it has dealt with the question already.
     asking?.resolve()
   }
 

@@ -26,7 +26,7 @@ onAccountChange(() => {
   selectedChatId.value = null
 })
 
-/** A cached, untitled conversation without questions, books or a subject can serve as a new one. */
+/** A cached, untitled conversation without questions, sources or a subject can serve as a new one. */
 const isBlank = (head: ConversationHead) =>
   isUntitled(head) &&
   !head.contextRef &&
@@ -35,14 +35,14 @@ const isBlank = (head: ConversationHead) =>
   !useCoachTurns().exchanges.get(head.id)?.length &&
   cachedConversation(head.id)?.messages.some(isUserMessage) === false
 
-/** Throws if it couldn't be created. */
+/** Throws if the conversation can't be created. */
 export async function createChat(contextRef: CoachContextRef | null = null): Promise<number> {
   return cacheNewConversation(unwrapEnvelope(await chatApi.createConversation(null, contextRef)).data).id
 }
 
 /**
  * A conversation for the next question: a new one or, without a subject, one that is still empty. If it can't be
- * created with its subject, it is created without. Null if that fails, too.
+ * created with its subject, it is created without. Null if none can be created.
  */
 export async function newChat(contextRef: CoachContextRef | null = null): Promise<number | null> {
   const blank = contextRef ? undefined : cachedConversations()?.find(isBlank)

@@ -11,8 +11,14 @@ const exchange = (id: string, reply: string | null = null, former: string[] = []
 })
 
 test.each<[string, string[], Exchange[], number | null, string[]]>([
-  ['everything is stored at the service', ['q1', 'a1'], [], null, ['q1', 'a1']],
-  ['a new question is being answered', ['q1', 'a1'], [exchange('q2')], 0, ['q1', 'a1', 'q2']],
+  ['messages that the service has stored are shown as they are', ['q1', 'a1'], [], null, ['q1', 'a1']],
+  [
+    'a new question comes last while it is being answered',
+    ['q1', 'a1'],
+    [exchange('q2')],
+    0,
+    ['q1', 'a1', 'q2'],
+  ],
   ['the stored part of a streaming answer is hidden', ['q1', 'a1'], [exchange('q1')], 0, ['q1']],
   [
     'the stored answer replaces the streamed one',
@@ -32,7 +38,7 @@ test.each<[string, string[], Exchange[], number | null, string[]]>([
   ['an answer that is only a card stays', ['q1', 'card'], [exchange('q1')], null, ['q1', 'card']],
   ['asking again hides the earlier answer', ['q1', 'a1'], [exchange('q1', null, ['a1'])], 0, ['q1']],
   [
-    'an answer that is stopped after asking again replaces the earlier one',
+    'after asking again, a stopped answer replaces the earlier one',
     ['q1', 'a1'],
     [exchange('q1', 'new', ['a1'])],
     null,

@@ -20,8 +20,8 @@ function turnOf(messages: readonly ChatMessage[], { question }: Exchange) {
 }
 
 /**
- * How much of the answer the service has stored. An answer that ends with the coach's words is whole. After a card,
- * words may still follow: only the stream says whether that was all.
+ * How much of the answer the service has stored. An answer is whole if it ends with the coach's words or was stopped.
+ * After a card, words may still follow: only the stream says whether that was all.
  */
 export function storedAnswerState(
   messages: readonly ChatMessage[],

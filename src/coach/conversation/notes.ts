@@ -13,7 +13,8 @@ const isSuggestedNote = (message: ChatMessage) =>
   toolResultOf(message).record.status === 'suggested'
 
 /**
- * The index of the latest reply, if the latest question asks for a note and the coach hasn't drafted one; otherwise -1
+ * The index of the latest reply, if the latest question asks for a note, but the finished answer contains no draft of
+ * one; otherwise -1
  */
 export function saveTurnReplyIndex(messages: readonly ChatMessage[], isStreaming: boolean): number {
   const question = messages.map(isUserMessage).lastIndexOf(true)

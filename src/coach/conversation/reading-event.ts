@@ -13,7 +13,7 @@ export type ReadingEvent =
       chapterTitle: string | null
       chars: number | null
       summary: string | null
-      /** Scoped: chosen, but not read yet */
+      /** `scoped`: the book will be searched. */
       status: 'read' | 'scoped' | 'skipped'
       reason: string | null
     }
@@ -22,7 +22,7 @@ export type ReadingEvent =
       kind: 'retrieval.result'
       hits: number
       books: { title: string; bookKey: string | null; hits: number }[]
-      /** Titles in which nothing was found */
+      /** The titles of books in which nothing was found */
       abstainedBooks: string[]
     }
 

@@ -61,7 +61,7 @@ export async function loadConversations(before: number | null, limit: number) {
 const tags = new Map<number, string | null>()
 onAccountChange(() => tags.clear())
 
-/** Some services send the sources only on request. If that fails, the cached ones stay. */
+/** For a conversation that came without its sources. If they can't be loaded, the cached ones stay. */
 const loadSources = async (id: number) =>
   chatApi
     .listConversationSources(id)
@@ -107,9 +107,7 @@ export async function readConversationAgain(id: number) {
 
 // ---- Updating the cache without reading again ----
 
-/**
- * Adds a turn that was received completely. `former` are the ids of an earlier attempt's messages, which it replaces.
- */
+/** Adds a turn that was received completely, and removes the messages of an earlier attempt, whose ids are `former`. */
 export async function cacheTurn(id: number, turn: readonly ChatMessage[], former: readonly string[]) {
   const cached = cachedConversation(id)
   if (!cached) return readConversationAgain(id)
@@ -134,7 +132,7 @@ function withSource(
   return [...sources.filter(({ id }) => id !== changedId && id !== one?.id), ...(one ? [one] : [])]
 }
 
-/** Caches the service's answer to a change of the sources, which is either all of them or the changed one. */
+/** Caches the sources after a change. `answered`: all of them, or the changed one; null if `sourceId` was removed. */
 export async function cacheSources(id: number, answered: unknown, sourceId?: number) {
   const cached = cachedConversation(id)
   if (!cached) return

@@ -126,7 +126,7 @@ test('a conversation belongs to the day of its first question, and is called 新
   expect(conversationTitle({ ...conversation, titleSource: 'MANUAL' })).toBe('New Conversation')
 })
 
-test('if the runner asks for a note, the last reply can be saved as one, unless the coach has drafted it himself', () => {
+test('if the latest question asks for a note, the last reply can be saved as one, unless the coach has drafted a note himself', () => {
   const question = newMessage('user', ' 【存为教练笔记】请整理')
   const reply = newMessage('assistant', '三条原则')
   const draft = newMessage('tool', '{"status":"suggested"}', { toolName: 'suggestCoachNote' })

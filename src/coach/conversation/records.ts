@@ -153,7 +153,7 @@ const PLUMBING_CHARS = 8
 export function isToolPlumbingMessage({ role, toolCalls, content }: ChatMessage): boolean {
   if (role !== 'assistant' || !toolCalls?.length) return role === 'tool'
   const { length } = [...content.trim()]
-  // A few characters only announce a tool call, unless all tools called are private.
+  // A few characters only announce a tool call, unless all of the called tools are private.
   return length === 0 || (length <= PLUMBING_CHARS && toolCalls.some(({ name }) => !isPrivateTool(name)))
 }
 
@@ -187,7 +187,7 @@ export function isAnswerAwaited(messages: readonly ChatMessage[]): boolean {
 
 // ---- Conversations ----
 
-/** A conversation as the list has it, without messages and books */
+/** A conversation as the list has it, without messages and sources */
 export interface ConversationHead {
   id: number
   title: string

@@ -68,7 +68,7 @@ function isLogged(log: readonly ProcessLogEntry[], entry: NewEntry): boolean {
   return false
 }
 
-/** Thinking within a step, and heartbeats in a row, are one entry that is updated. */
+/** All thinking within a step is one entry that is updated, and so are successive heartbeats. */
 function withEntry(turn: StreamingTurn, entry: NewEntry, now: number): StreamingTurn {
   const log = turn.process
   const at = Math.max(0, now - turn.startedAt)

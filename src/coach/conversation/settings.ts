@@ -6,7 +6,7 @@ import { runnerId } from '@/lib/session'
 import type { StorageKey } from '@/lib/storage-keys'
 import { readStored, writeStored } from '@/lib/storage'
 
-/** How the coach is to answer on this device; null leaves it to the service. */
+/** How the coach should answer on this device; null leaves the choice to the service. */
 
 export interface AnswerLevel<T> {
   value: T

@@ -4,8 +4,9 @@ import { normalizeServerMessage } from './records'
 import type { StreamingTurn } from './turn'
 
 /**
- * The stored messages of a turn. The event at its end leaves out texts that were streamed; they are filled in here, so
- * that nothing has to be read again. Undefined if such a text wasn't received, or if the event has no messages.
+ * The stored messages of a turn. The `turn.stored` event leaves out texts that were streamed; they are filled in here,
+ * so that the conversation needn't be read again. Undefined if a tool's result wasn't received, or if the event has no
+ * messages.
  */
 export function storedMessages(turn: StreamingTurn, data: unknown): ChatMessage[] | undefined {
   const results = new Map(turn.toolCalls.map(({ id, result }) => [id, result]))

@@ -33,12 +33,12 @@ export type ProcessLogEntry = { at: number } & (
   | { kind: 'tool.result'; id: string; name: string; result: string }
 )
 
-/** Immutable: an event that changes something creates a new object, which shares the rest. */
+/** Immutable: an event that changes something creates a new object, which shares the unchanged parts. */
 export interface StreamingTurn {
   id: number
   /** The text so far */
   content: string
-  /** The stream has ended; the stored reply is about to take its place. */
+  /** Nothing more will be streamed. */
   isComplete: boolean
   toolCalls: readonly StreamingToolCall[]
   reasoningSteps: readonly ReasoningStep[]

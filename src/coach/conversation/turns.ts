@@ -52,7 +52,7 @@ export const useCoachTurns = defineStore('coach-turns', () => {
   const { activeTurnOf } = listening
   /** Requests that stop a turn: the next question waits for them. */
   const stops = new Map<number, Promise<unknown>>()
-  /** Conversations in which `requeueLostQuestions` has run since the page opened, or since an answer was last stopped */
+  /** Conversations in which `requeueLostQuestions` has run; it runs again after an answer was stopped. */
   const settled = new Set<number>()
 
   onAccountChange(() => {
@@ -66,8 +66,8 @@ export const useCoachTurns = defineStore('coach-turns', () => {
   // ---- Asking ----
 
   /**
-   * Sends a question, and ends the answer that is still being given. If the question can't be sent, it goes to the
-   * front of the queue, the queue waits for the runner, and this rejects.
+   * Sends a question, and ends the current answer if there is one. If the question can't be sent, it goes to the front
+   * of the queue, the queue waits for the runner, and this rejects.
    */
   function ask(chatId: number, item: Question): Promise<void> {
     interrupt(chatId)
@@ -104,7 +104,7 @@ export const useCoachTurns = defineStore('coach-turns', () => {
     return listening.begin(chatId, { ...asked, after: stops.get(chatId) })
   }
 
-  /** Sends the next question of the queue, unless one is being sent or answered, or the queue waits for the runner. */
+  /** Sends the next question of the queue, unless an earlier one is unfinished or the queue waits for the runner. */
   function release(chatId: number) {
     const { items, held, asked } = outboxOf(chatId)
     const isQuiet = !held && !asked.length && !activeTurnOf(chatId)
@@ -182,8 +182,8 @@ export const useCoachTurns = defineStore('coach-turns', () => {
   }
 
   /**
-   * Ends the current answer for another question. If the service may not have the interrupted question yet, it goes
-   * back to the queue.
+   * Ends the current answer, because another question is being asked. The interrupted question goes back to the queue
+   * if the service may not have it yet.
    */
   function interrupt(chatId: number) {
     const active = activeTurnOf(chatId)
@@ -209,8 +209,8 @@ export const useCoachTurns = defineStore('coach-turns', () => {
   }
 
   /**
-   * Compares the questions that may not have arrived with the conversation as it was just read. Those that did are no
-   * longer kept here, lost ones go back to the queue, and the queue may go on.
+   * Compares the questions kept on this device with the messages that the service has stored. Those that have arrived
+   * are removed, lost ones go back to the queue, and the queue goes on if it can.
    */
   function settle(chatId: number, messages: readonly ChatMessage[]) {
     const active = activeTurnOf(chatId)
@@ -224,7 +224,7 @@ export const useCoachTurns = defineStore('coach-turns', () => {
       change(chatId, (box) => requeueLostQuestions(box, messages))
       dropExchanges(chatId, outboxOf(chatId).items.map(messageIdOf))
     }
-    // Words may still follow a card; another question would cut them off.
+    // More text may follow, even after a card; another question would cut it off.
     if (isReplyTextAwaited(messages) || !outboxOf(chatId).items.length) return
     if (messages.length && !isUserMessage(messages.at(-1)!)) release(chatId)
     else change(chatId, (box) => ({ ...box, held: true }))
@@ -235,7 +235,7 @@ export const useCoachTurns = defineStore('coach-turns', () => {
     turns,
     exchanges,
     records,
-    /** Whether this page is connected to an answer in that conversation; false after the connection has broken */
+    /** Whether this page is receiving an answer in that conversation; false while the connection is broken */
     isListening: (chatId: number) => Boolean(activeTurnOf(chatId)?.connection),
     outboxOf,
     change,

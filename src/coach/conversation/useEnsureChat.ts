@@ -3,12 +3,13 @@ import type { CoachContextRef } from '@/lib/api/coach'
 import { findAnchoredConversation } from './anchored'
 import { createChat } from './conversations'
 
-/** Questions about an activity continue the conversation that it already has. */
+/** A question about an activity continues the conversation that was begun about it, if one is found. */
 const begin = async (about: CoachContextRef | null) =>
   (await findAnchoredConversation(about)) ?? (await createChat(about))
 
 /**
- * The returned function finds or creates the conversation if there is none yet, and returns its id; null if that fails.
+ * The returned function returns the id of the current conversation. If there is none, it finds or creates one; null if
+ * that fails.
  */
 export function useEnsureChat(
   chatId: Ref<number | null>,

@@ -21,7 +21,7 @@ export function useExchanges() {
       )
       put(chatId, now ? [...others, now] : others)
     },
-    /** These questions are back in the queue, which shows them. */
+    /** For questions that are back in the queue, because the queue shows them */
     dropExchanges(chatId: number, questionIds: readonly string[]) {
       put(
         chatId,

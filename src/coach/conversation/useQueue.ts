@@ -16,13 +16,13 @@ import { useCoachTurns } from './turns'
 export function useQueue(
   chatId: Ref<number | null>,
   text: Ref<string>,
-  /** Reports a failure to the runner and returns false. */
+  /** Returns false if the work fails, and shows the runner why. */
   attempt: (work: () => Promise<unknown>) => Promise<boolean>,
 ) {
   const turns = useCoachTurns()
   const { ensureAiConsent } = useAiConsent()
   const queue = computed(() => (chatId.value === null ? EMPTY_OUTBOX : turns.outboxOf(chatId.value)))
-  /** Removes questions from the composer that turn out to have arrived, or that another tab has sent meanwhile. */
+  /** Removes a question from the composer once it turns out to have arrived, or once another tab has sent it. */
   watch([chatId, () => queue.value.returned] as const, ([id, returned], [idBefore, before]) => {
     if (id !== idBefore) return
     for (const item of before)
@@ -57,7 +57,7 @@ export function useQueue(
     return true
   }
 
-  /** Keeps the question's pictures for the next one. */
+  /** Removes a question from the queue; its pictures return to the composer. */
   function removeQueued(itemId: string) {
     const item = find(itemId)
     if (chatId.value === null || !item) return

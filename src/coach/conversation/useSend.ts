@@ -17,7 +17,7 @@ interface Composer {
   isAnswering: Readonly<Ref<boolean>>
   along: ReturnType<typeof useQuestionExtras>
   waiting: ReturnType<typeof useQueue>
-  /** Reports a failure to the runner and returns false. */
+  /** Returns false if the work fails, and shows the runner why. */
   attempt: (work: () => Promise<unknown>) => Promise<boolean>
   ensureChat: () => Promise<number | null>
   contextRef: () => CoachContextRef | null
@@ -52,7 +52,7 @@ export function useSend(
       turns.change(id, () => EMPTY_OUTBOX)
       removeCachedConversation(id)
       if (chatId.value === id) chatId.value = next
-      // Its pictures were deleted with the conversation.
+      // Its pictures belonged to the deleted conversation.
       await turns.ask(next, { ...item, attachments: [] })
     }
   }
@@ -64,9 +64,9 @@ export function useSend(
       : newQueuedQuestion<Question>(turns.outboxOf(id), item)
 
   /**
-   * Sends what was typed, or `given`, unless the coach is answering. True once it was sent. If sending fails, `problem`
-   * says why, and the question returns to the composer, or to the queue if the runner has left the conversation; an
-   * answer to a question card stays in the card.
+   * Sends what was typed, or `given`, unless another question is being sent or answered. True once it was sent. If
+   * sending fails, `problem` says why, and the question goes to the queue, from which `edit` takes it if the runner is
+   * still in the conversation.
    */
   async function send(
     given?: string,

@@ -4,10 +4,7 @@ import type { StreamingTurn } from './turn'
 
 /** Each update lays out the page again; updates that come faster than anybody reads only cost battery. */
 const DRAWN_EVERY_MS = 120
-/**
- * On slow phones, rendering takes at most a third of the time, unless text would then wait for more than
- * `AT_LEAST_EVERY_MS`.
- */
+/** On slow phones, the pause between updates is this many times the rendering time, up to `AT_LEAST_EVERY_MS`. */
 const DRAWINGS_APART = 3
 const AT_LEAST_EVERY_MS = 500
 

@@ -8,11 +8,11 @@ export interface DockRequest extends QuotedContext {
   about: CoachContextRef
   /** The subject's name. The runner's own activities don't need it. */
   label?: string
-  /** A conversation about the subject, to continue. Without it, the next question finds or begins one. */
+  /** The conversation to continue. Without it, the next question finds or begins one. */
   chatId?: number
   /** Sent without another press */
   question?: string
-  /** The panel that shows the subject, if it isn't on the page itself */
+  /** The panel that shows the subject; not set if the page itself shows it */
   beside?: HTMLElement | null
 }
 

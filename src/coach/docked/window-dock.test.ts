@@ -9,7 +9,7 @@ test.each([
   [1140, 19, 'docked', 456],
   [1139, 19, 'sheet', 456],
 ])(
-  'in a window of %i px with a font size of %i px the coach’s mode is “%s”, and his column takes %i px if docked',
+  'in a window of %i px with a font size of %i px the coach’s mode is “%s”, and his docked column would be %i px wide',
   (width, rem, mode, dockWidthPx) => {
     expect(windowDock(width, rem)).toEqual({ mode, dockWidthPx })
   },
@@ -21,7 +21,7 @@ test.each([
   [860, 480, 16, 'sheet', 380],
   [1280, 0, 16, 'sheet', 640],
 ])(
-  'in a window of %i px with an open panel of %i px and a font size of %i px the coach’s mode is “%s”, and his column takes %i px if docked',
+  'in a window of %i px with an open panel of %i px and a font size of %i px the coach’s mode is “%s”, and his docked column would be %i px wide',
   (width, panel, rem, mode, dockWidthPx) => {
     expect(panelDock(width, panel, rem)).toEqual({ mode, dockWidthPx })
   },

@@ -7,7 +7,7 @@ const LARGEST_SHARE = 0.4
 const LEAST_PAGE_REM = 36
 const USUAL_REM = 16
 
-/** Beside the page if there is room for both, otherwise a sheet over it. Larger text needs more room. */
+/** The coach is beside the page if both fit, otherwise in a sheet over it. Larger text needs more room. */
 export function windowDock(windowWidth: number, rem: number) {
   const dockWidthPx = Math.round(Math.min(DOCK_REM * rem, LARGEST_SHARE * windowWidth))
   const mode = windowWidth - dockWidthPx >= LEAST_PAGE_REM * rem ? 'docked' : 'sheet'
@@ -17,7 +17,7 @@ export function windowDock(windowWidth: number, rem: number) {
 const LEAST_BESIDE_PANEL_REM = 24
 const WIDEST_BESIDE_PANEL_REM = 40
 
-/** To the left of a panel if there is room, otherwise a sheet over it */
+/** The coach is to the left of a panel if there is room, otherwise in a sheet over it. */
 export function panelDock(windowWidth: number, panelWidth: number, rem: number) {
   const room = Math.max(0, windowWidth - panelWidth)
   const hasRoom = panelWidth > 0 && room >= LEAST_BESIDE_PANEL_REM * rem

@@ -18,7 +18,7 @@ export interface EditableEntry {
   /** Reads the entry again, because the coach or another device may have changed it; null if it is gone. */
   latest: () => Promise<EntryTexts | null>
   save: (entry: EntryTexts) => Promise<ApiEnvelope<unknown>>
-  /** What all changes of such entries have in common */
+  /** Shared by all changes to entries of the same kind */
   writing: {
     texts: ErrorTexts
     touches: () => readonly (readonly unknown[])[]

@@ -11,16 +11,19 @@ test.each([
   [`可以接着问\n- ${'长'.repeat(61)}\n- 短`, '', ['短']],
   ['可以接着问\n- 一\n再说一句', '可以接着问\n- 一\n再说一句', []],
   ['今天可以接着问我', '今天可以接着问我', []],
-])('the suggested questions are separated from the answer: %j', (text, body, questions) => {
-  expect(extractFollowUpQuestions(text)).toEqual({ body, questions })
-})
+])(
+  'an answer is split into its text and its suggested questions, if it has any: %j',
+  (text, body, questions) => {
+    expect(extractFollowUpQuestions(text)).toEqual({ body, questions })
+  },
+)
 
 test('while an answer is streamed, no part of its suggested questions is shown', () => {
   const shown = Array.from(ANSWER, (_, end) => streamedBody(ANSWER.slice(0, end + 1)).trim())
   expect(new Set(shown.slice('先歇两天。\n\n## 可'.length))).toEqual(new Set(['先歇两天。']))
 })
 
-test('a copied answer contains neither the coach’s markup nor his charts', () => {
+test('a copied answer has no charts, no references that lead nowhere, and no marks for what to do or stop', () => {
   const text = `[做：**先歇** 两天]，见[这里](https://race.example)。
 
 ![图](/app/training-chart-7?wide "负荷")
@@ -43,6 +46,6 @@ test.each([
   ['我上次训练是 11 月 1 日。请生成可应用到日历的计划草案', undefined],
   ['画张图看看：今天恢复得怎么样', undefined],
   ['跑前吃什么', undefined],
-])('the picture suggested for the question “%s” is %s', (question, id) => {
+])('the picture suggested for the question “%s” is %s (undefined: none)', (question, id) => {
   expect(visualIntentOf(question)?.id).toBe(id)
 })

@@ -26,8 +26,7 @@ import type { ToolResult } from '../process/tool-result'
 
 export type CardData = object & {
   /**
-   * Names what the card shows. If a card with the same name is above when this one is added, this one gets
-   * `isRepeated`.
+   * Names what the card shows. If an earlier turn already has a card with the same name, this one gets `isRepeated`.
    */
   once?: string
   isRepeated?: boolean
@@ -40,7 +39,7 @@ export interface CardKind {
   card: Component
   /** Waits for the runner's answer, so no next questions are suggested. Only the latest such card can be answered. */
   asks?: true
-  /** Shows a chart. Without such a kind of card, no pictures are suggested (`hasChartCard`). */
+  /** Shows charts. If no kind of card did, no pictures would be suggested (`hasChartCard`). */
   draws?: true
 }
 

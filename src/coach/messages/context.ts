@@ -7,7 +7,7 @@ import type { RetryReason, Turn, TurnCard } from './turns'
 /** What a message and its cards know of the list that shows them, and what the runner can do there */
 export interface MessageContext {
   readonly conversationId: number | null
-  /** Where it is shown, for example ai_page */
+  /** Where the list is shown, for example ai_page */
   readonly surface: string
   /** For example in a shared conversation: nothing in it can be applied or answered. */
   readonly readOnly: boolean
@@ -24,7 +24,7 @@ export interface MessageContext {
   isSavingFeedback: (message: ChatMessage) => boolean
   rate: (message: ChatMessage, rating: Rating, comment: string | null, more: object) => void
   unrate: (message: ChatMessage) => void
-  /** Lets the runner share a message; only on the coach's own page */
+  /** Lets the runner share a message; null except on the coach's page */
   readonly share: ((message: ChatMessage) => void) | null
   copied: (message: ChatMessage, method: 'button' | 'selection', chars: number) => void
 }
@@ -39,7 +39,7 @@ export interface TurnContext {
   /** What the runner said next */
   readonly next: ChatMessage | null
   readonly cards: readonly TurnCard[]
-  /** The cards of all earlier turns, the latest turn first */
+  /** The cards of the earlier turns, the latest turn first */
   readonly earlierCards: readonly TurnCard[]
 }
 

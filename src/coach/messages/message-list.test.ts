@@ -25,7 +25,7 @@ const openList = (props: Partial<InstanceType<typeof MessageList>['$props']> = {
   return mount(MessageList, { props: { messages: [question], conversationId: 1, ...props } })
 }
 
-test('the stored answer keeps the elements of the streamed one, and suggests a next question', async () => {
+test('the stored answer keeps the DOM elements of the streamed one, and suggests a next question', async () => {
   const list = openList({ streaming: heard(ANSWER) })
   await expect.poll(() => list.text()).toContain('先歇两天。')
   expect(list.text()).toContain('做了 1 件事 · 用时 8 秒')

@@ -87,6 +87,6 @@ test.each<[string | null, ChatMessage[]]>([
   ['failed', [said('user', 'q', '？'), newMessage('assistant', '断了', { localOnly: true })]],
   [null, [newMessage('user', '？')]],
   [null, conversation().slice(1, 4)],
-])('a question can be asked again for this reason, or not at all if it is null: %s', (reason, messages) => {
+])('the reason why a question can be asked again is %s (null: it can’t)', (reason, messages) => {
   expect(retryReasonOf(buildTurns(messages, [], cards)[0]!)).toBe(reason)
 })

@@ -16,7 +16,7 @@ export interface Turn {
   key: string
   /** Null if the coach spoke unasked, or if the question isn't loaded */
   question: ChatMessage | null
-  /** What the coach said, mostly once */
+  /** What the coach said, usually in one message */
   replies: readonly ChatMessage[]
   cards: readonly TurnCard[]
   /** The tools' calls and results */
@@ -95,7 +95,7 @@ export function buildTurns(
   })
 }
 
-// ---- A turn that is to be asked again ----
+// ---- Asking a question again ----
 
 export type RetryReason = 'failed' | 'empty'
 

@@ -81,7 +81,7 @@ const ASKS_FOR_PICTURE = '画张图看看'
 /** There is nothing to draw of a session that is still ahead. */
 const isAboutFuture = (question: string) => /还没跑|计划草案/.test(question)
 
-/** Null if none would help, or if the runner has asked for a picture already */
+/** Null if none fits. A question that `visualIntentPrompt` made needs no other picture. */
 export const visualIntentOf = (question: string): VisualIntent | null =>
   question.includes(ASKS_FOR_PICTURE)
     ? null

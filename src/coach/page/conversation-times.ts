@@ -2,7 +2,7 @@ import { toDateKey, zonedTimeOfDay, type DateKey } from '@/lib/time'
 import { slashDate } from '@/training/format'
 import { isConversationToday, type ConversationHead } from '../conversation/records'
 
-/** 18:30 for a conversation that was begun today, 3/7 for an older one; 未开始 if neither time is known */
+/** 18:30 for a conversation that was begun today, 3/7 for an older one; 未开始 if it isn't known when it was begun */
 export function conversationTimeLabel(
   head: Pick<ConversationHead, 'firstUserAt' | 'createdAt'>,
   today: DateKey,

@@ -8,7 +8,7 @@ import { selectedChatId } from '../conversation/conversations'
 import { isConversationToday, type ConversationHead } from '../conversation/records'
 import { conversationTimeLabel } from './conversation-times'
 
-/** On phones the app's menu leads to the conversations, too. */
+/** While the coach's page is open on a phone, the app's menu lists the conversations, too. */
 export function useConversationsInMenu({ entries }: Pages<ConversationHead>, create: () => void) {
   const isShown = useIsShown()
   const today = useToday()

@@ -8,7 +8,8 @@ import type { ConversationHead } from '../conversation/records'
 import { LAST_CHAT_KEY } from './preload'
 
 /**
- * Opens the page with the conversation that was open last, which may be a new one, or else with the first in the list.
+ * Opens the page with the conversation that was open last, which may be a new one. If that isn't known, the first in
+ * the list opens.
  */
 export function useInitialChat(
   { entries, error }: Pages<ConversationHead>,
@@ -34,7 +35,7 @@ export function useInitialChat(
     { immediate: true },
   )
 
-  /** The conversation was deleted elsewhere. This may be known before the list is loaded. */
+  /** If the conversation was deleted elsewhere, another one opens as soon as the list is loaded. */
   watch(chatError, (failure) => {
     if (businessCodeOf(failure) !== 'conversation-not-found') return
     const gone = selectedChatId.value
@@ -44,7 +45,7 @@ export function useInitialChat(
 
   return {
     isFinding,
-    /** To be called when the runner has chosen a conversation */
+    /** Stops waiting for the list, for example because the runner has chosen a conversation */
     settle,
     /** Waits until it is known which conversation opens, or until the list has failed to load. */
     found: () => until(() => !isFinding.value || error.value !== null).toBe(true),

@@ -4,7 +4,7 @@ import type { ToolResult } from './tool-result'
 /** How an analysis came to its figures */
 export interface AnalysisMethod {
   question: string
-  /** Its successful queries, or else its plan */
+  /** Its successful queries; if there are none, its plan */
   steps: { purpose: string; rows: number | null }[]
   /** How many queries had to be rewritten */
   retried: number

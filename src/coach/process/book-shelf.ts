@@ -14,7 +14,7 @@ export const openBookMs = (waiting: number) =>
 const NAME_CHARS = 14
 const COLUMN_CHARS = 7
 
-/** 马拉松三十周 of 《马拉松三十周：从零到完赛》 */
+/** 马拉松三十周 for 《马拉松三十周：从零到完赛》 */
 export function shortBookLabel(title: string): string {
   const whole = title.replaceAll(/[《》]/g, '').trim() || '一本书'
   const head = whole.split(/[：:–—（(，,；;|]/)[0]!.trim() || whole
@@ -33,7 +33,7 @@ export function spineOf({ title }: ReadingBook, isCompact: boolean): Spine {
   return { label, columns: chars.length > COLUMN_CHARS ? 2 : 1 }
 }
 
-/** Pixels at the standard font size */
+/** Pixels at the standard font size, rounded up */
 const SPINE_WIDTHS = { 1: 32, 2: 44 }
 const GAP = 4
 const PILE_WIDTH = 28

@@ -1,4 +1,4 @@
-/** The track of the coach's emblem, drawn on 64 by 40, and the path of his bird around it */
+/** The track of the coach's emblem, drawn in a view box of 64 by 40, and the path of his bird around it */
 
 export const LANE_OUTLINE = 'M32 7H44a13 13 0 0 1 0 26H20a13 13 0 0 1 0-26H32'
 /** The outline of the bird at the start, above the finishing line */
@@ -28,7 +28,7 @@ const distances = points.map(([x, y], at) => {
 })
 const lap = distances.reduce((sum, distance) => sum + distance, 0)
 
-/** In percent of the bird's own drawing, so that it fits at any size */
+/** In percent of the bird's own SVG, so that the path fits at any size */
 const to = ([x, y]: readonly [number, number]) =>
   `translate(${(((x - FEET[0]) / WIDTH) * 100).toFixed(2)}%, ${(((y - FEET[1]) / HEIGHT) * 100).toFixed(2)}%)`
 export const START_TRANSFORM = to(START)

@@ -12,7 +12,7 @@ export interface ReadingBook extends Pick<
   'bookKey' | 'title' | 'chapterIndex' | 'chapterTitle' | 'summary'
 > {
   sourceKind: SourceRead['sourceKind']
-  /** Characters that were read; null if unknown, and if the book is only searched or was skipped */
+  /** Characters that were read; null if unknown, or if the book is pending, skipped or only searched */
   chars: number | null
   state: 'pending' | 'reading' | 'read' | 'skipped'
   /** Passages found; null until a search has counted them */
@@ -23,7 +23,7 @@ export interface ReadingBook extends Pick<
 }
 
 export interface ReadingProgress {
-  /** In the order in which the coach took them up; a book is listed again for each chapter. */
+  /** In the order in which the coach took them up; a book with several chapters is listed several times. */
   books: readonly ReadingBook[]
   phase: 'idle' | 'reading' | 'retrieving' | 'done'
   /** Passages that the last search has found */
@@ -119,7 +119,7 @@ const identitiesOf = (books: readonly ReadingBook[]) => [...new Set(books.map(id
 
 export const wasBookRead = ({ state, abstained }: ReadingBook) => state === 'read' && !abstained
 
-/** 一本书 without a title */
+/** 一本书 if the title isn't known */
 export const bookName = (title: string | null) => (title && sourceDisplayTitle(title)) || '一本书'
 const bookTitleText = (title: string | null) => (title ? `《${bookName(title)}》` : '一本书')
 
@@ -206,7 +206,7 @@ export interface ReadBookSummary {
   hits: number | null
 }
 
-/** Each book that the coach has read, once, with the number of passages found in it */
+/** The books that the coach has read, each once, with the number of passages found in it */
 export function readBooksSummary(books: readonly ReadingBook[]): ReadBookSummary[] {
   const found = new Map<string, ReadBookSummary>()
   for (const [index, book] of books.entries()) {

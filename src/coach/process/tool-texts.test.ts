@@ -68,6 +68,6 @@ test.each([
   ['想弄清：最近配速为什么变慢。', '最近配速为什么变慢'],
   ['find the pace', null],
   ['最'.repeat(40), `${'最'.repeat(32)}…`],
-])('the purpose “%s” of a call is shown as %s', (purpose, shown) => {
+])('the purpose “%s” of a call is shown as %s (null: not at all)', (purpose, shown) => {
   expect(toolPurposeOf(JSON.stringify({ purpose }))).toBe(shown)
 })

@@ -9,7 +9,7 @@ export interface ToolCallToDescribe {
   name: string
   /** JSON */
   arguments: string
-  /** Null while it runs */
+  /** Null until there is one */
   result: ToolResult | null
 }
 
@@ -31,8 +31,8 @@ export const knowledgeQueryOf = (callArguments: string): string | null =>
 const PURPOSE_LIMIT = 32
 
 /**
- * What the coach wants to find out with a call; null if the query says it already, or if it isn't in Chinese and so not
- * meant for the runner
+ * What the coach wants to find out with a call; null if the query says it already, or if there is no text in Chinese:
+ * anything else isn't meant for the runner
  */
 export function toolPurposeOf(callArguments: string): string | null {
   const purpose = argumentOf(callArguments, 'purpose')

@@ -140,7 +140,7 @@ const PRIVATE_TOOLS = new Set(['noteJudgment', 'reviseJudgment', 'notePromise', 
 /** Tools that ask the runner something. Their cards are below the answer, so they aren't shown as steps. */
 const ASKING_TOOLS = new Set(['askAthlete', 'offerTrainingReview', 'offerChartDemo', 'offerStrengthVideo'])
 
-/** Recognises by name the tools that propose or change something, including new ones. */
+/** A tool whose name begins like this proposes or changes something. New tools are recognised, too. */
 const DRAFTING =
   /^(generate|adjust|apply|reject|draft|propose|record|update|remember|save|remove|forget|suggest|ask|offer|respond|manage|cancel|report|start|change)/
 

@@ -1,4 +1,4 @@
-/** What the coach says about a whole book, as a few short blocks */
+/** The guide to a book, as a few short blocks */
 
 export type GuideBlock = { kind: 'p'; text: string } | { kind: 'list'; items: string[] }
 

@@ -21,7 +21,7 @@ export interface SourcePickerEntry extends TaggedSource {
   source: Pick<NewConversationSource, 'sourceKind' | 'bookKey' | 'uploadId' | 'markId'>
   title: string
   displayTitle: string
-  /** Shown below the title: author, access to an uploaded book, or origin of a passage */
+  /** Shown below the title: the author, who can read an upload, or where a passage comes from */
   facts: string
   chapterCount: number
   /** The file type of a document: PDF */
@@ -130,7 +130,7 @@ export function deskChangesFor(
   const onDesk = new Map(sources.map((source) => [deskSourceKey(source), source]))
   return {
     scope,
-    // The same book may be on the desk twice; then both are removed.
+    // A book may be on the desk twice; if it is no longer chosen, both entries are removed.
     toRemove: sources.filter((source) => !chosen.has(deskSourceKey(source))).map(({ id }) => id),
     toPatch: [...onDesk].flatMap(([key, { id, sourceKind, chapterIndex }]) => {
       const chapter = chosen.get(key)

@@ -41,7 +41,7 @@ export const DESK_QUICK_ACTIONS = [
   },
 ]
 
-/** The same for a source on every desk, whichever chapter is chosen */
+/** Identifies a source on any desk, whichever chapter is chosen */
 export function deskSourceKey({
   sourceKind,
   bookKey,

@@ -16,7 +16,7 @@ test('the tags of a source are its own, then those of its subjects, races and ti
   expect(deskTagList([], true)).toHaveLength(7)
 })
 
-test('a marked passage is found by its note, its book and its tags, with or without a hash', () => {
+test('a marked passage is found by its note, by its book, and by a tag with or without its hash', () => {
   const mark = { quote: '最后一组还能跑出来', note: 'Tempo 课', fromLabel: '组与组之间', tags: ['间歇'] }
   for (const query of ['', ' #间歇', '间歇', 'tempo', '组与组'])
     expect(matchesDeskFilter(mark, '全部', query)).toBe(true)

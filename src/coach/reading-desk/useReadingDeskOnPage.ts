@@ -12,7 +12,7 @@ export function useReadingDeskOnPage(chat: AiChat, isWide: Ref<boolean>) {
 
   /** What is shown beside the conversation */
   const tab = ref<'history' | 'desk'>('history')
-  /** On narrow screens, the desk replaces the conversation. */
+  /** Whether the desk replaces the conversation; only on narrow screens */
   const isOpen = ref(false)
   useBackHandlerWhile(
     () => isOpen.value && !isWide.value,

@@ -11,12 +11,9 @@ test.each([
   ['a/b', ''],
   ['x'.repeat(100), 'x'.repeat(96)],
   [null, ''],
-])(
-  'the trace id %s becomes “%s”, which is valid in a header and as a folder’s name, or empty',
-  (value, id) => {
-    expect(normalizeTraceId(value)).toBe(id)
-  },
-)
+])('the trace id %s, which must be valid in a header and as a folder’s name, becomes “%s”', (value, id) => {
+  expect(normalizeTraceId(value)).toBe(id)
+})
 
 const hear = (event: string, rawData: string) =>
   window.dispatchEvent(

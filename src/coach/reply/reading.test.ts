@@ -70,7 +70,7 @@ describe('a growing answer', () => {
     ['写 `慢跑', ['p(写 code(慢跑))']],
     ['```\n**慢跑', ['pre(**慢跑)']],
     ['好。<toolCall name="x', ['p(好。)']],
-  ])('has no loose markup at its end: %j', (text, expected) => {
+  ])('is shown without unfinished markup at its end: %j', (text, expected) => {
     const read = createMarkdownReader(coachMarkdownRules)
     expect(read(text, true).map(({ element }) => shape(element))).toEqual(expected)
   })
@@ -108,7 +108,7 @@ test('a table of three pace ranges becomes a ladder and one of two doesn’t, bu
   expect([tagOf(5), tagOf(4), tagOf(3, true)]).toEqual(['pace-ladder', 'table', 'pace-ladder'])
 })
 
-test('the next-step box begins at the last announcement of the next step, once it is clearly one', () => {
+test('the next-step box begins at the last line that clearly announces the next step', () => {
   const at = (text: string, isGrowing?: boolean) =>
     findNextStep(createMarkdownReader(coachMarkdownRules)(text, isGrowing))
   expect(at('好。\n\n下一步\n\n慢跑\n\n**Next steps:** 歇')).toBe(3)

@@ -42,7 +42,7 @@ beforeEach(() => {
   location.href = 'https://strivon.example/app'
 })
 
-test('what other people wrote runs no scripts, loads nothing from elsewhere, and says where its links lead', () => {
+test('what other people wrote runs no scripts, loads nothing from other sites, and shows to which other site a link leads', () => {
   const page = mount(MarkdownText, {
     props: {
       content: [
@@ -119,7 +119,7 @@ test('only the first thing to do is underlined, and none if the answer also name
   expect(marksOf('好，3:48。\n\n[停：疼就停]，[做：早睡]。')).toEqual([0, 1])
 })
 
-test('the elements of a streamed answer stay the same when it is finished', async () => {
+test('the DOM elements of a streamed answer stay the same when the answer is finished', async () => {
   const content =
     '先歇两天。\n\n周四慢跑。[资料：《组与组之间》]\n\n| 组 | 用时 |\n|---|---|\n| 1 | 3:48 |\n\n下一步：\n\n'
   const page = mount(MarkdownMessage, { props: { content: '先歇', streaming: true } })

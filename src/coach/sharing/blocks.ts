@@ -49,7 +49,7 @@ export function splitReplyBlocks(markdown: string): ShareTextBlock[] {
   return blocks
 }
 
-/** Each row of a table and each item of a list is a line of its own. */
+/** Each row of a table and each item of a list begins a new line. */
 const plainText = (node: MarkdownNode): string => {
   if (typeof node === 'string') return node
   if (node.tag === 'br') return '\n'

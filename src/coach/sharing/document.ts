@@ -19,7 +19,7 @@ const sourcesOf = (items: readonly ShareItem[]) => [
   ...new Set(items.filter(isText).flatMap(({ block }) => block.sources)),
 ]
 
-/** List items that follow each other are one list, even if some between them were left out. */
+/** Chosen list items that follow each other become one list, whatever was left out between them. */
 export function buildShareDocument(
   items: readonly ShareItem[],
   selected: ReadonlySet<string>,

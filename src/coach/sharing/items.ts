@@ -13,7 +13,7 @@ import { cutAtCharts } from '../messages/actions/copied-text'
 import type { Turn, TurnCard } from '../messages/turns'
 import { splitReplyBlocks, type ShareTextBlock } from './blocks'
 
-/** The parts of an answer that can be shared: its paragraphs, charts, strength exercises and plans */
+/** The parts of an answer that can be shared: its text, charts, strength exercises and plans */
 
 export interface SharedPlan {
   title: string
@@ -92,7 +92,7 @@ function toPlan(record: GeneratedPlanRecord): SharedPlan {
   }
 }
 
-/** First exercises and those charts that the text doesn't refer to, then the text with the other charts, then plans */
+/** Exercises, and charts that the text doesn't refer to, come first; then the text with its charts, then plans. */
 export function buildShareItems(content: string, { turn, cards, plans }: ReplyShareContext): ShareItem[] {
   const shown = cardsBelowReplies(turn.cards, turn.replies).flatMap(({ data }, at): ShareItem[] => {
     if (isChart(data)) return [{ id: `lead${at}`, kind: 'chart', title: titleOf(data), spec: data }]

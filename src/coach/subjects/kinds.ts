@@ -59,7 +59,7 @@ const OWN = {
   placeholder: '问自己的训练…',
   questions: () => ['我最近练得怎么样', '这周练了多少'],
 }
-/** For a teammate's activity: only questions about what the team can see of it */
+/** For a teammate's activity, which `useSubjectActivity` doesn't load */
 const MATES = { questions: () => ['这次练得怎么样', '配速和心率稳不稳', '和我最近同类课比'] }
 const OTHER: SubjectKind = { name: '关联训练', icon: Footprints, intro: '', placeholder: '想问什么' }
 

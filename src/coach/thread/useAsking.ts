@@ -30,7 +30,7 @@ export function useAsking(
     return false
   }
 
-  /** The text that is being sent. It is still in the composer, where the runner may go on writing. */
+  /** The text that is being sent. It may still be in the composer, where the runner can go on writing. */
   let sending: string | null = null
   /** Texts for which the runner has pressed send meanwhile */
   const next: string[] = []
@@ -55,7 +55,7 @@ export function useAsking(
     }
   }
 
-  /** The runner has completed the profile, or goes on without it: then they aren't asked again. */
+  /** The runner has completed the profile, or goes on without it. They aren't asked again. */
   function goOn() {
     goesWithoutProfile = true
     return ask(...postponed)

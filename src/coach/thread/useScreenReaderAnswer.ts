@@ -5,7 +5,7 @@ import { textToCopy } from '../messages/actions/copied-text'
 
 const MARKS = /^\s*(#+|>|[-*])\s+|\*\*|`|\||\[资料：[^\]]*\]/gm
 
-/** For screen readers: that the coach is answering; once the answer has ended, what he said */
+/** What screen readers announce: that the coach is answering, and at the end his answer */
 export function useScreenReaderAnswer({ id, isAnswering, streaming, messages }: AiChat) {
   const spoken = ref('')
   /** The number of messages when the answer began */

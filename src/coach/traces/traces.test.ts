@@ -58,7 +58,7 @@ test.each([
   ['TOOL_CALL', { subagent: 'x', role: 'parent-spawn' }, '父代理召唤子代理'],
   ['TOOL_CALL', {}, '工具调用'],
   ['NEW_THING', {}, '扩展事件 · NEW_THING'],
-])('a step of the type %s with %o is called “%s”', (eventType, payloadJson, label) => {
+])('a trace event of the type %s with %o is called “%s”', (eventType, payloadJson, label) => {
   expect(traceEventLabel({ sequence: 1, eventType, payloadJson })).toBe(label)
 })
 

@@ -12,7 +12,7 @@ const COUNTS: Record<TraceStatus, 'completedCount' | 'runningCount' | 'failedCou
   CANCELLED: 'cancelledCount',
 }
 
-/** Groups single turns by conversation, ordered by first entry; whole conversations stay as they are. */
+/** Groups single turns into conversations, in order of appearance. Whole conversations stay as they are. */
 export function groupTracesByConversation(entries: readonly (TraceEntry | null)[]): TraceConversation[] {
   const groups = new Map<number, TraceConversation>()
   for (const entry of entries) {
@@ -53,7 +53,7 @@ export function groupTracesByConversation(entries: readonly (TraceEntry | null)[
   return [...groups.values()]
 }
 
-// ---- What the coach's agents sent each other ----
+// ---- What the coach's agents received and answered ----
 
 interface ModelMessage {
   role?: string

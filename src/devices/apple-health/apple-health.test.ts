@@ -29,7 +29,7 @@ beforeEach(async () => {
   fakeHost.calls.length = 0
 })
 
-test('the result of a sync counts every workout: uploaded, skipped or failed', async () => {
+test('the result of a sync counts each workout as imported, skipped or failed', async () => {
   await post('/sample/refuse', { path: '/apple-health/workouts', msg: 'too-large', times: 1 })
   const [result, same] = await Promise.all([runAppleHealthSync(true), runAppleHealthSync(false)])
   expect(same).toBe(result)
@@ -52,14 +52,14 @@ test.each([
   [-10, true],
   [1, true],
 ])(
-  'an automatic sync is due unless the last one was less than ten minutes ago (at %s min: %s)',
+  'an automatic sync is due unless the last one was less than ten minutes ago (last one at %s min: %s)',
   (minutes, isDue) => {
     const now = Date.now()
     expect(isAppleHealthAutoSyncDue(now, minutes && now + minutes * 60_000)).toBe(isDue)
   },
 )
 
-test('a sync covers more days if the last one was two weeks ago, and daily health data begins at noon', () => {
+test('a sync covers more days if the last one was two weeks ago or is unknown, and daily health data begins at noon', () => {
   const now = Date.now()
   const ago = (days: number) => new Date(now - days * DAY).toISOString()
   expect([ago(12), ago(14), null, 'soon'].map((last) => needsFullSync(last, now))).toEqual([

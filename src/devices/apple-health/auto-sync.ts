@@ -8,7 +8,7 @@ import { invalidateTraining } from '@/training/reading'
 import { invalidateBinding } from '../binding-reads'
 import { isAppleHealthAvailable, needsFullSync, runAppleHealthSync } from './sync'
 
-/** Syncs the iPhone's health records at sign-in and whenever the app is opened, at most every ten minutes. */
+/** Once Apple Health is bound, syncs it at sign-in and whenever the app is opened, at most every ten minutes. */
 
 const LAST_KEY = 'klvr.apple-health.last-auto-sync-at'
 const PAUSE_MS = 600_000

@@ -11,7 +11,7 @@ export interface AppleHealthSyncResult {
   imported: number
   skipped: number
   failed: number
-  /** The number of days with sleep, resting heart rate or HRV values, whichever is the highest */
+  /** The highest of three counts: days with sleep, with resting heart rate and with HRV values */
   healthDays: number
 }
 

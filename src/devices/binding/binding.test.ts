@@ -105,7 +105,7 @@ test('the note on Huawei Health names the longest period of history that is requ
   expect(formatDeviceTime('soon')).toBe('')
 })
 
-test('daily health data counts as missing once the latest is three days old', () => {
+test('once the latest health data is three days old, the runner reads that there has been none since', () => {
   const [recent, long] = [2, 3].map((days) => shiftDateKey(todayKey(), -days)) as [string, string]
   const textOf = (lastDataDate: string) =>
     healthSyncStatusText({ provider: 'COROS', state: 'NO_DATA_FROM_SOURCE', lastDataDate })

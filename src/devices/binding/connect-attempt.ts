@@ -2,7 +2,7 @@ import { readStored, writeStored } from '@/lib/storage'
 import { trackEvent } from '@/lib/telemetry'
 import { newClientId } from '@/lib/telemetry/view-load'
 
-/** Stores the id that links the telemetry events of one Garmin binding, from before and after the vendor's page */
+/** Stores the id that the telemetry events of one Garmin binding share, before and after the vendor's page */
 const KEY = 'klvr_garmin_analytics_attempt_v1'
 
 type Step = 'started' | 'redirected' | 'returned' | 'completed'

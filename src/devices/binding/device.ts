@@ -68,7 +68,7 @@ export const unavailablePage = (name: string, guide?: DevicePage['guide']): Devi
   guide,
 })
 
-/** Whether data comes from a service; none does if its permission has expired. */
+/** Whether data comes from a service. A bound one provides none if its permission has expired, for example. */
 export const providesData = ({ isBound, status }: Device) => isBound && status.tone !== 'none'
 
 /** What is running for a service; only one of these at a time */

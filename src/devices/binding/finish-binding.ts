@@ -45,7 +45,7 @@ const APIS: Record<
   polar: polarApi,
 }
 
-/** The id that the toasts about one binding share, so that each replaces the last */
+/** The toasts about a binding's progress and result share this id, so that each replaces the previous one. */
 const NOTICE = 'device-binding'
 
 function refusalText({ vendor, error, errorDescription }: VendorAnswer): string {
@@ -63,7 +63,7 @@ export async function finishBinding(answer: VendorAnswer) {
   const { vendor, code, state } = answer
   const origin = await takeOAuthState(vendor, state)
   if (origin === 'answered') {
-    // The native app reports its opening address each time its page starts, so a repeated answer needs no message there.
+    // In the native app, the link with the answer may be followed again when the page restarts. That needs no message.
     if (!isNativeApp()) toast.info('这次授权已经处理过了，不用再来一次')
     return
   }

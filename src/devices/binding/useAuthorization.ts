@@ -13,7 +13,7 @@ import type { HandoffVendor } from '@/lib/account/vendors'
 interface Destination {
   vendor: OAuthVendor
   askStart: (webHost?: string) => Promise<ApiEnvelope<AuthorizationStart>>
-  /** For the mini-program, where a browser has to open the vendor's page: the vendor's id for that, and its name */
+  /** The vendor's id and name for the mini-program, where the vendor's page has to be opened in a browser */
   handoff: readonly [vendor: HandoffVendor, name: string]
   failed: string
   texts?: ErrorTexts
@@ -81,7 +81,7 @@ export function useAuthorization(to: Destination) {
   }
 }
 
-/** Refuses an address that isn't a web page: it could run code here. */
+/** Refuses addresses that aren't web pages: `javascript:…` would run code here. */
 function webAddress(address: string): string {
   const url = new URL(address, location.href)
   if (!/^https?:$/.test(url.protocol)) throw new RefusedError('link-not-openable')

@@ -88,7 +88,7 @@ export function garminPage(
 export function useGarmin() {
   const { data, binding, isUnread } = useBinding('garmin', garminApi.getBindStatus)
   watch(data, (answer) => answer && setGarminDeviceBound(answer.bound))
-  /** Without the service, this browser may remember a binding but not its region; the global one is assumed. */
+  /** If the service can't be reached, a remembered binding counts as global, because its region isn't stored. */
   const bindingIn = (region: GarminRegion): BindingState<GarminBinding> =>
     binding.value === null && region === 'GLOBAL' && isGarminDeviceBound() ? { bound: true } : binding.value
 

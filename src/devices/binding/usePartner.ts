@@ -102,7 +102,7 @@ export function usePartner(partner: Partner) {
       provider: key.toUpperCase(),
       status: partnerStatus(binding.value, Object.keys(partner.lapsed) as (keyof Partner['lapsed'])[]),
       isBound: binding.value?.bound === true,
-      // If its state can't be read, it may well be bound.
+      // A service whose state can't be read may well be bound.
       isListed: binding.value === null || Boolean(binding.value?.available || binding.value?.bound),
       isUnread: isUnread.value,
       page: partnerPage(partner, binding.value, {

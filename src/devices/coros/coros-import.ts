@@ -4,7 +4,7 @@ import type { ErrorTexts } from '@/lib/requests/errors'
 import { backgroundOptions } from '@/lib/requests/requests'
 import { useBinding } from '../binding-reads'
 
-/** What all views that send training to a COROS watch share */
+/** For all views that send training to a COROS watch */
 
 /** Whether training can be sent to the runner's watch; false until that is known. Call it in a component's setup. */
 export function loadCorosOAuthReady() {

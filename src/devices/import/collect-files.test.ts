@@ -4,7 +4,7 @@ import { fitFile } from '../../../tests/support/activity-files.ts'
 import { collectFiles, skippedArchiveText } from './collect-files'
 
 const run = fitFile({ start: new Date('2024-05-01T07:30:00+08:00'), km: 1 })
-/** The same file, but its first record says that it contains settings */
+/** The same file, but its first record declares it a settings file */
 const settings = Uint8Array.from(run)
 settings[settings.indexOf(4, 14 + 6 + 3 * run[14 + 5]! + 1)] = 2
 

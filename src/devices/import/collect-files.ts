@@ -18,7 +18,7 @@ export interface CollectedFiles {
 
 export interface CollectedFile {
   file: File
-  /** The name of the archive that contains it; empty for a picked file */
+  /** The name of the picked archive that contains it; empty if the file itself was picked */
   archive: string
 }
 
@@ -33,10 +33,10 @@ export interface SkippedArchive {
   extractedCount: number
 }
 
-/** Opening more of them at once blocks the page, and isn't faster. */
+/** Opening thousands of files at once would block the page. */
 const FIT_FILES_AT_ONCE = 8
 
-/** How many files have been found so far, and how much of the current archive is unpacked */
+/** How many activity files have been found so far, and how much has been unpacked from the current archive */
 export interface CollectProgress {
   files: number
   mebibytes: number
@@ -119,15 +119,15 @@ async function takeArchive(
   collected.extractedCount += extractedCount
 }
 
-/** The names in use, each with the number that the next file of that name gets */
+/** The names in use, in lower case, each with the number for its next duplicate */
 type UsedNames = Map<string, number>
 
-/** Leaves out the folders, unless another file already has that name. */
+/** Leaves the folders out of the name, unless another file is already called the same. */
 function uniqueName(path: string, used: UsedNames): string {
   const whole = path.replaceAll(/[/\\]+/g, '_')
   let name = baseNameOf(path)
   if (used.has(name.toLowerCase())) name = whole
-  // The same path may lie in two archives.
+  // Two archives may contain the same path.
   while (used.has(name.toLowerCase())) {
     const copy = used.get(whole.toLowerCase())!
     used.set(whole.toLowerCase(), copy + 1)

@@ -1,6 +1,6 @@
 import { contentStream, readFileHead } from '@/lib/gzip-member'
 
-/** Recognises by a file's name and its first bytes what it contains. */
+/** Tells from a file's name or its first bytes what the file contains. */
 
 export type ActivityFileType = 'CSV' | 'FIT' | 'TCX'
 
@@ -33,7 +33,7 @@ interface MessageDefinition {
   developerBytes: number
 }
 
-/** The type that a FIT file gives itself; null if its first records don't have one */
+/** The type that a FIT file declares; null if none was found */
 export function readFitFileType(bytes: Uint8Array): number | null {
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength)
   if (bytes.length < FIT_HEADER_BYTES) return null
@@ -120,7 +120,7 @@ export function splitCsvLine(line: string): string[] {
   return cells.map((cell) => cell.trim())
 }
 
-/** 距离(米) becomes 距离米, and Heart Rate heartrate. */
+/** `距离(米)` becomes `距离米`, and `Heart Rate` becomes `heartrate`. */
 export const normalizeCsvHeader = (cell: string) => cell.toLowerCase().replaceAll(/[^\p{L}\p{N}]/gu, '')
 
 const firstLine = (head: Uint8Array) =>

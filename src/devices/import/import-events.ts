@@ -2,7 +2,7 @@ import { isNativeApp } from '@/lib/host/native'
 import { trackEvent } from '@/lib/telemetry'
 import type { ImportFile, ImportResult } from './import-files'
 
-/** The telemetry events of one import, from the file picker to its end */
+/** The telemetry events of one import, from the file picker to the result */
 export type ImportAttempt = ReturnType<typeof startImportAttempt>
 
 export const newAttemptId = () =>

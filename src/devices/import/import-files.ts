@@ -11,7 +11,7 @@ export interface ImportFile {
   fileName: string
   fileType: ActivityFileType | 'UNKNOWN'
   size: number
-  /** The archive that contains it; empty if there is none */
+  /** The picked archive that contains it; empty if there is none or it isn't known */
   archive: string
   /** Null if this page doesn't have the content, for example because it was too large to be saved */
   file: File | null
@@ -22,7 +22,7 @@ export interface ImportFile {
   activityDate?: string
   /** Why it hasn't been imported yet */
   problem?: string
-  /** The runner has pressed upload. */
+  /** The runner has pressed upload, and the file hasn't returned to the list since. */
   isWanted?: boolean
   jobId?: string
   result?: ImportResult

@@ -8,7 +8,7 @@ const INTERRUPTED = '页面关闭时还没上传'
 /** The files of an import, on the screen and saved for the next page load */
 export function useImportList() {
   const files = shallowRef<readonly ImportFile[]>([])
-  /** False if the files are too large to save their content; it is then lost with the page. */
+  /** If false, the files' content is too large to be saved, and is lost with the page. */
   const savesContent = ref(true)
 
   function keep(changed: readonly ImportFile[]) {
@@ -43,7 +43,7 @@ export function useImportList() {
       const ids = dropped.map(({ id }) => id)
       void deleteSavedFiles(runnerId.value, ids)
     },
-    /** Adds the files of earlier pages, and updates those that another page has sent meanwhile. */
+    /** Adds the files that other pages have saved, and updates files that another page has sent meanwhile. */
     async restore(runner: number) {
       const kept = await readSavedFiles(runner)
       if (runnerId.value !== runner) return

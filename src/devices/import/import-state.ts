@@ -3,7 +3,7 @@ import { onAccountChange } from '@/lib/session'
 import type { ImportAttempt } from './import-events'
 import { useImportList } from './import-list'
 
-/** What picking files, sending them and reporting the results have in common */
+/** The state that is shared by picking files, sending them and reporting the results */
 export function useImportState() {
   const list = useImportList()
   const attempt = shallowRef<ImportAttempt | null>(null)

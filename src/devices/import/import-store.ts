@@ -25,13 +25,13 @@ export const useImportStore = defineStore('activity-import', () => {
 
   // ---- Continuing on another page ----
 
-  /** The jobs that the next page has to follow, as JSON; null if no import is running */
+  /** The jobs that the next page has to follow, as JSON; null if no import is unfinished */
   const runningJobs = computed(() => {
     const isRunning = isFollowing.value || files.value.some(({ result, isWanted }) => !result && isWanted)
     return isRunning ? JSON.stringify(jobIds.value) : null
   })
   const mark = () => runnerId.value !== null && saveUnfinishedJobs(runnerId.value, runningJobs.value)
-  // At once: after a sign-out `runnerId` is null, and the jobs couldn't be stored any more.
+  // Stored at once: after a sign-out `runnerId` is null, and the jobs couldn't be stored any more.
   watch(runningJobs, mark, { flush: 'sync' })
 
   /** Restores the list, and follows the jobs that an earlier page or another device has left running. */
@@ -56,7 +56,7 @@ export const useImportStore = defineStore('activity-import', () => {
 
   async function upToDate(runner: number) {
     await (restoring ??= restoreImport(runner))
-    // The files may have been picked on another page, which was closed since.
+    // The files may have been picked on another page that has been closed since.
     await restore(runner)
   }
 
@@ -74,7 +74,7 @@ export const useImportStore = defineStore('activity-import', () => {
     follow(...new Set(underWay.value.map(({ jobId }) => jobId!)))
   })
 
-  /** Removes the results, unless a file has to be picked again: then they show what has been imported. */
+  /** Removes the results, unless a file has to be picked again: picking its archive then skips files with a result. */
   function dismissResults() {
     if (waiting.value.some(({ file }) => !file)) return
     drop(ended.value)

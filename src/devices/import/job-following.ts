@@ -12,7 +12,7 @@ interface ImportJob {
   items: ImportResultItem[]
 }
 
-/** Of thousands of jobs only the first are followed at a time: the service finishes them in order. */
+/** An import may have thousands of jobs. The service finishes them in order, so only the first ones are followed. */
 const FOLLOWED_AT_ONCE = 8
 
 function readEvent(job: ImportJob, { eventType, payloadJson, payload }: JobEvent): ImportJob {

@@ -15,8 +15,8 @@ export type ArchiveContent =
   | { kind: 'too-deep' }
 
 /**
- * An archive has no usable directory, for example after an interrupted download. Thrown once every file that can still
- * be read has been returned.
+ * An archive has no usable directory, for example after an interrupted download. Thrown after the files before the
+ * damage have been returned.
  */
 export class ArchiveDamagedError extends Error {}
 
@@ -95,7 +95,7 @@ async function* recognize(
   else yield { kind: 'activity', path, toFile }
 }
 
-/** Each file in an archive also has a header of its own, so a broken archive can be read from its beginning. */
+/** Each file in an archive also has a header of its own, so that it can be read without the directory. */
 async function* readWithoutDirectory(
   archive: Blob,
   allowance: UnpackLimit,

@@ -116,7 +116,7 @@ export function useFileSending(
       )
       if (isWaitingForNetwork) throw error
       attempt.value?.failed('submit-failed')
-      // Without a running job `settle` reports the problem at once.
+      // If no job is running, `settle` reports the problem.
       if (!isPanelOpen.value && isFollowing.value) toast.error(problem.value, { duration: 10_000 })
     } finally {
       if (getSessionEpoch() === epoch) {

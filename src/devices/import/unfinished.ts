@@ -2,13 +2,13 @@ import { onSignOut, runnerId } from '@/lib/session'
 import { readStored, readStoredJson, writeStored } from '@/lib/storage'
 
 /**
- * Remembers whether a runner's import was still running when the page was closed, and its jobs. Their ids survive a
+ * Remembers whether a runner's import was unfinished when the page was closed, and its jobs. Their ids survive a
  * sign-out, so that runners who come back learn what became of their files.
  */
 
 const keyOf = (runner: number) => `klvr.import.unfinished.${runner}` as const
 
-/** `jobs` is JSON, or null if nothing is running. */
+/** `jobs` is JSON, or null if no import is unfinished. */
 export const saveUnfinishedJobs = (runner: number, jobs: string | null) => writeStored(keyOf(runner), jobs)
 
 export function unfinishedJobs(runner: number): string[] {

@@ -6,7 +6,8 @@ export class ArchiveTooLargeError extends Error {}
 
 const MEBIBYTE = 2 ** 20
 /**
- * An archive hardly gets smaller inside another one, so one that unpacks to far more than its own size is an attack.
+ * Compressing an archive again hardly makes it smaller, so one whose inner archives unpack to several times its size is
+ * an attack.
  */
 const DISK_SHARE = 4
 const LARGEST_IN_MEMORY = 512 * MEBIBYTE
@@ -88,7 +89,7 @@ function inLargePieces(allowance: UnpackLimit) {
 const FOLDER = 'unpacked-archives'
 const KEPT_MS = 24 * 60 * 60 * 1000
 
-/** Null if the browser can't create one */
+/** Null if the browser can't create or write one */
 async function createFileOnDisk(): Promise<FileSystemFileHandle | null> {
   try {
     const root = await navigator.storage.getDirectory()
@@ -111,6 +112,6 @@ export async function clearArchives(olderThanMs = -Infinity) {
       if (Date.now() - Number.parseInt(name, 10) > olderThanMs) await folder.removeEntry(name)
     }
   } catch {
-    // The folder may not exist, and not every browser has such files.
+    // The folder may not exist, and not every browser supports such files.
   }
 }

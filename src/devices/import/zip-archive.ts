@@ -19,7 +19,7 @@ export interface ZipEntry {
 export class ZipFormatError extends Error {
   override name = 'ZipFormatError'
 }
-/** The archive is encrypted or contradicts itself, so reading it in another way won't help either. */
+/** The archive is encrypted or contradicts itself, so reading it without its directory won't help either. */
 export class UnreadableArchiveError extends ZipFormatError {}
 
 const END = { signature: 0x06054b50, size: 22 }

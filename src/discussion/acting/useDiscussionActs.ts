@@ -24,7 +24,7 @@ type DialogKey = 'edit' | 'groups' | 'stretch'
 const QUOTED = 80
 const shortened = (text: string) => (text.length > QUOTED ? `${text.slice(0, QUOTED)}…` : text)
 
-/** What the menu of a message does, and the dialogs that it opens */
+/** What the menu of a message does, and the dialogs that messages open */
 export function useDiscussionActs({ teamId, teamName, nameOf, writes, layers, quote }: Around) {
   const { confirm } = useConfirmDialog()
   const nameFor = ({ author }: DiscussionMessage) => nameOf(author.userId, author.displayName || '队友')

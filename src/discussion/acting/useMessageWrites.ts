@@ -56,7 +56,7 @@ export function useMessageWrites(teamId: number) {
     '没交上，稍后再试',
   )
 
-  /** Each of these works on one message at a time. */
+  /** For each kind of work, the one message that is being worked on */
   const busy = reactive<Record<Work, number | null>>({ transcribe: null, kb: null, signup: null })
   async function alone(work: Work, id: number, run: () => Promise<unknown>) {
     if (busy[work] !== null) return

@@ -2,7 +2,7 @@ import { shallowRef, watch, type Ref } from 'vue'
 
 const MANY = 30
 
-/** How many messages were missed, and the first of them; null if there are few, and after the summary was dismissed */
+/** How many messages were missed, and the first of them; null if there are few, and after the offer was dismissed */
 export function useMissedMessages(
   firstNewId: Readonly<Ref<number | null>>,
   talk: Readonly<Ref<{ unreadCount: number } | undefined>>,

@@ -29,7 +29,7 @@ export function asDirectMessage(
   }
 }
 
-/** Turns an unsent message into what the team will see. */
+/** Turns an unsent message into one that the discussion can show. */
 export function asDiscussionMessage(
   { message, queued }: UnsentMessage,
   author: DiscussionMessage['author'],

@@ -2,7 +2,7 @@ import type { SignupFields } from '@/lib/api/team-discussion'
 import { momentMillis, shiftDateKey, toDateKey } from '@/lib/time'
 import { paceGroupsPayload, validatePaceGroups, type PaceGroupDraft } from './pace-groups'
 
-/** A sign-up while somebody writes it. Times are those of the runner's clock, wherever the device is. */
+/** A sign-up while somebody writes it. Its times are in the runner's own time zone, not the device's. */
 export interface SignupDraft {
   title: string
   start: string

@@ -7,7 +7,7 @@ export interface PaceGroupDraft {
   id?: number
   name: string
   pace: string
-  /** A group that people have joined can't be removed. */
+  /** A group with people in it can't be removed. */
   goingCount?: number
 }
 

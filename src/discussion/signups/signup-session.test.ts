@@ -11,7 +11,7 @@ import { useCurrentSignup } from './signup-session'
 
 afterEach(signPageOut)
 
-test('a sign-up for a team’s session shows when the session has been moved or cancelled', async () => {
+test('a sign-up for a team’s session shows that the session has been moved or cancelled', async () => {
   const captain = clientFor(await startService(), 'captain')
   await signPageInAs('member')
   const [date, moved] = [1, 9].map((days) => shiftDateKey(todayKey(), days)) as [string, string]

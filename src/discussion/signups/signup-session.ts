@@ -19,8 +19,8 @@ const wordsOf = (signup: TeamSignup) => {
 }
 
 /**
- * A sign-up may have an outdated copy of its session, so an open sign-up shows what the session says now. The copy is
- * shown until the session has been loaded.
+ * A sign-up may have an outdated copy of its session, so until it is closed it shows what the session says now. The
+ * copy is shown until the session has been loaded.
  */
 export function useCurrentSignup(teamId: () => number, signup: () => TeamSignup) {
   const { data: session } = useRead(

@@ -2,7 +2,7 @@ import { withTimeZone } from '@/lib/account/clock'
 import type { TeamSignup } from '@/lib/api/team-discussion'
 import { toDateKey, weekdayIndex, WEEKDAY_SHORT_LABELS, zonedTimeOfDay } from '@/lib/time'
 
-/** What a sign-up's card says */
+/** The texts of a sign-up */
 
 const isMoment = (value: string | null | undefined): value is string =>
   Boolean(value) && !Number.isNaN(Date.parse(value!))
@@ -17,7 +17,7 @@ export function startTextsOf({ startAt }: Pick<TeamSignup, 'startAt'>) {
   }
 }
 
-/** Removes the day from the title of a session's sign-up: 12月26日 周六 07:00 轻松跑 becomes 轻松跑. */
+/** Removes date and time from the title if `startAt` is known: 12月26日 周六 07:00 轻松跑 becomes 轻松跑. */
 export const titleWithoutDay = ({ title, startAt }: Pick<TeamSignup, 'title' | 'startAt'>) =>
   isMoment(startAt) ? title.replace(/^\d+月\d+日 周.( \d\d:\d\d| 上午| 下午)? (?=\S)/, '') : title
 
@@ -49,7 +49,7 @@ export function closedText(card: TeamSignup): string {
 }
 
 /**
- * The button with which the runner says that they come, while the group `chosen` is selected. `isChosen`: they have
+ * The button with which the runner says that they come. `chosen` is the selected group; `isChosen` means that they have
  * already given this answer.
  */
 export function goingButton(card: TeamSignup, chosen: number | null): { text: string; isChosen: boolean } {

@@ -47,7 +47,7 @@ test('a sign-up’s times are in the runner’s time zone, and the form says wha
   })
 })
 
-test('if two people edit a sign-up’s groups at the same time, the changes of both are kept', () => {
+test('what the runner changes in a sign-up’s groups is kept, and everything else is as somebody else saved it meanwhile', () => {
   const group = (id: number, name: string, goingCount = 0) => ({ id, name, pace: '', goingCount })
   const before = [group(1, '快组'), group(2, '中组'), group(3, '慢组'), group(4, '走跑组')]
   const typed = [group(1, '飞组'), group(2, '中组'), group(4, '散步组'), { name: '新人组', pace: '' }]

@@ -4,7 +4,7 @@ import { toast } from '@/lib/toast'
 import { sharePlan } from '@/sharing/plan/open'
 import { sessionOfSignup } from './signup-session'
 
-/** Shares a sign-up with people outside the team. If it belongs to a session, the session is shared. */
+/** Shares a sign-up outside the app. If it belongs to a session, the session is shared. */
 export function useSignupSharing() {
   const shared = shallowRef<{ messageId: number; card: TeamSignup; justSent: boolean } | null>(null)
 

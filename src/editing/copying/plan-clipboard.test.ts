@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { buildPastePayload, clipboardPlanName, copiedPlan, copyPlanToClipboard } from './plan-clipboard'
 
-test('a copied team session becomes a plain personal one, and each paste gets its own copy of the workout', () => {
+test('a team’s session is pasted as a personal one without place and time, and each paste gets its own copy of the workout', () => {
   const trainTask = { kind: 'SINGLE', name: '持续跑', targetWeightKg: 20 }
   const details = {
     activityType: 'RUN',

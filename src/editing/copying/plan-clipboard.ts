@@ -19,7 +19,7 @@ export function clearPlanClipboard() {
 
 const detached = <T>(value: T): T => JSON.parse(JSON.stringify(value))
 
-/** Copies a session as a plain personal one, for example without its time, place and groups. */
+/** Copies a session as a plain personal one, for example without its exact time, place and groups. */
 export function copyPlanToClipboard({ date, details }: TrainSet, sourceKind: CopiedPlan['sourceKind']) {
   const { activityType, name, description, paceRange, slot, category, conditioningKind, purpose, trainTask } =
     details ?? {}

@@ -29,7 +29,7 @@ const replaced = (node: TrainTaskNode, old: TrainTaskNode, next: TrainTaskNode):
 export const repeatsIn = ({ trainTask }: TrainSetDetails): number =>
   repeatCountOf(trainTask && findBlock(trainTask))
 
-/** Takes one repeat from the first block of repeats. `left` is how many remain; null if there is none to spare. */
+/** Takes one repeat from the first block of repeats, so that `left` remain. Returns null if there is none to spare. */
 export function withFewerRepeats({
   trainTask,
   name,

@@ -1,7 +1,7 @@
 import { isDateKey, mondayOf, shiftDateKey, WEEK_LENGTH, type DateKey } from '@/lib/time'
 import { formatWeekdayShortDate } from '@/training/format'
 
-/** The days of its week to which a session can move: today or later, and without a session of the runner's own */
+/** The other days of the session's week, from today on, that have no session of the runner's own */
 export function moveCandidateDates(
   date: DateKey,
   { plannedDates, today }: { plannedDates: readonly DateKey[]; today: DateKey },

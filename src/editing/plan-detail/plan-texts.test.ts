@@ -87,7 +87,7 @@ test.each<[string, TrainSetDetails]>([
   expect(`${value} ${unit}${note && ` (${note})`}`).toBe(text)
 })
 
-test('a strength workout is shown as steps only if neither the workout nor its description lists single exercises', () => {
+test('a strength workout is shown as steps if no single exercises can be read from it or from its description', () => {
   const supersets: TrainTaskNode = { children: [{ repeatance: 3, children: [squats, plank] }] }
   expect(hasExerciseList(strength)).toBe(true)
   expect(hasExerciseList({ activityType: 'STRENGTH' })).toBe(true)

@@ -44,7 +44,7 @@ export function planTitle(details: TrainSetDetails): string {
   return name === sport || saysSport ? name : `${sport} · ${name}`
 }
 
-/** Strength training, whether or not it lists exercises */
+/** Includes sessions of the sport `OTHER` that have a `conditioningKind` or list strength exercises */
 export function isStrengthPlan(details: TrainSetDetails): boolean {
   const sport = normalizeSportType(details.activityType)
   if (sport !== 'OTHER' || !details.activityType) return sport === 'STRENGTH'
@@ -97,7 +97,7 @@ function categoryText(category: string | null | undefined): string {
   return intensity ? PURPOSE_LABELS[intensity] : trimmedText(category)
 }
 
-/** The pace is left out if the steps have targets of their own. */
+/** The pace is left out if any step says how hard it is. */
 export function planFacts(details: TrainSetDetails, isTeam: boolean): PlanFact[] {
   const { category, purpose, paceRange, trainTask, slot } = details
   const source = trimmedText(details.source)

@@ -10,8 +10,8 @@ import { normalizedTask } from '../tree/stored-tree'
 import { mergedSession } from './merging'
 
 /**
- * Reads sessions as they are stored now: another device may have changed one since it was opened, or created it
- * already.
+ * Reads sessions as they are stored now: another device may have changed one since it was opened, or an earlier attempt
+ * may already have created it.
  */
 
 /** How far to look around the old day, because the session may have been moved */
@@ -39,7 +39,7 @@ export async function latestProposedSession(opened: TrainSet): Promise<TrainSet>
   return { ...opened, details: (proposals.find(({ id }) => id === opened.id) ?? opened).details }
 }
 
-/** For `overLatest`. Asks the runner if both versions changed the same thing; null if they then don't want to save. */
+/** For `overLatest`. If both versions changed the same thing, asks whether to overwrite it; null if not. */
 export async function mergeWithLatest(edited: TrainSet, opened: TrainSet, now: TrainSet) {
   const { conflicts, ...merged } = mergedSession(edited, opened, now)
   return !conflicts.length || (await askToOverwrite(conflicts)) ? merged : null

@@ -56,8 +56,8 @@ const isAssigned = (groups: readonly TeamPlanVariant[], groupId: string | undefi
   groups.length ? groups.some(({ id }) => id === groupId) : groupId !== undefined
 
 /**
- * Who takes part, each with their group. `missing` has those who are left without a group, and those whom the planner
- * assigned but who declined or were removed elsewhere meanwhile. Others who left are simply left out.
+ * Who takes part, each with their group. `missing` has people without a group, and people whom the planner assigned but
+ * who declined or were removed elsewhere meanwhile. Others who left are in neither list.
  */
 function peopleFor(groups: readonly TeamPlanVariant[], edited: TrainSet, opened: TrainSet, now: TrainSet) {
   const [mine, before, theirs] = [assignmentsIn(edited), assignmentsIn(opened), assignmentsIn(now)]
@@ -84,7 +84,8 @@ const haveLikeGroups = (sessions: readonly TrainSet[]): boolean => {
 
 /**
  * Applies the planner's changes to the session as it is stored now. If all three versions have groups and the same
- * sport, each group is merged separately, if that is possible. `conflicts` names what was changed differently in both.
+ * sport, each group is merged separately if possible. `conflicts` names what was changed differently in `edited` and
+ * `now`.
  */
 export function mergedSession(
   edited: TrainSet,

@@ -49,7 +49,7 @@ test('changing the sport removes the running paces and nothing else', () => {
   })
 })
 
-test('a new session takes the suggested name; a changed one keeps fields that this client doesn’t know', () => {
+test('a new session without a name takes the suggested one; a changed session keeps fields that this client doesn’t know', () => {
   const form = { ...newPlanForm('2026-12-24'), name: ' ' }
   const created = newTrainSet({ form, task: run(), suggestedName: '6×1000m' }, 7)
   expect(created).toMatchObject({ ownerId: 7, details: { name: '6×1000m', setType: 'SINGLE' } })

@@ -7,7 +7,7 @@ import { paceOfNode } from '@/training/workout/pace'
 import { isStrengthCategory, strengthCategoryLabel } from '@/training/workout/sport'
 import { plainSessionText } from '@/training/session/display'
 
-/** What the dialog edits of a planned session besides its workout */
+/** What the dialog edits of any session besides its workout; `TeamForm` has what only teams need. */
 export interface PlanForm {
   date: DateKey
   activityType: string

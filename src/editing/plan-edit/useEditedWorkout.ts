@@ -29,7 +29,7 @@ interface Session {
   /** The stored workout, if there is one */
   stored: TrainTaskNode | null
   isNew: boolean
-  /** False for a team's session, for somebody else's, and for a new one on a past day */
+  /** False for a team's session, for somebody else's, for a proposal, and for a new session on a past day */
   isOwn: Readonly<Ref<boolean>>
   /** Of a new strength session */
   exercises: readonly ChosenExercise[]
@@ -138,7 +138,7 @@ export function useEditedWorkout(form: PlanForm, { stored, isNew, isOwn, exercis
     task,
     lacksAmount,
     hasWeights,
-    /** Planned weights can only be edited in the quick editor, and only in the runner's own strength sessions. */
+    /** Planned weights can only be edited in the quick editor for strength training, and only if `isOwn`. */
     isLocked: computed(() => hasWeights.value && !isPrescription.value),
     isPrescription,
     /** Removes planned weights that keep a new session from being saved, for example on a past day */

@@ -101,8 +101,8 @@ export function usePlanEdit(
         const { groups } = isWorkoutTyped ? typed.team.form : team.form
         Object.assign(team.form, mergeFields(typed.team.form, over.team.form, team.form), { groups })
         if (isWorkoutTyped) team.activeId.value = typed.team.activeId
-        // When the draft is saved, its changes are merged against `begunWith`, the session as it was when they began.
-        // Drafts from earlier builds don't have it.
+        // When the session is saved, the draft's changes are merged against `begunWith`, the session as it was when
+        // they began. Drafts from earlier builds don't have it.
         if (isWorkoutTyped || shown() !== stored) team.begunWith.value = typed.team.begunWith ?? plan
       }
       if (!isWorkoutTyped) return
@@ -164,7 +164,7 @@ export function usePlanEdit(
     if (details.trainTask) workout.take(details.trainTask)
   }
   function reuse({ plan: other }: ReusableSession, scope: ReuseScope) {
-    // Other fields of the shared session, such as its drills, belong to its own workout.
+    // The shared session's other fields, such as its drills, don't belong to the new workout.
     taken = undefined
     takeOver(other.details!, scope)
     const strangers = scope === 'ALL' && team ? team.meetAs(other) : 0
@@ -179,7 +179,7 @@ export function usePlanEdit(
     isNew: !plan,
     isLate,
     hint,
-    /** The hint is about an empty group. */
+    /** The hint says that a group in the workout has no steps. */
     isGroupEmpty: computed(() => hint.value !== '' && hint.value === emptyGroupFault(workout.task.value)),
     problem: saving.problem,
     isSaving,

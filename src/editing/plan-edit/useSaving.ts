@@ -13,7 +13,7 @@ import { findSentSession, latestProposedSession, latestStoredSession, mergeWithL
 import { changedTrainSet, newTrainSet, planFormOf, type PlanForm } from './plan-form'
 import type { EditedWorkout } from './useEditedWorkout'
 
-/** Error texts by the service's codes; `*` is for all other codes. */
+/** Error texts by the service's codes; `*` is for codes without a text of their own. */
 const CREATION_TEXTS = { ...SCHEDULE_ERROR_TEXTS, '*': '创建失败' }
 const EDIT_TEXTS = {
   ...SCHEDULE_ERROR_TEXTS,

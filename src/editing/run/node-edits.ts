@@ -126,8 +126,8 @@ export function insertBetweenWorkRecovery(nodes: Nodes, index: number): TrainTas
 }
 
 /**
- * Removes a step. With a work interval, the recovery before it is removed, too; with the first one, the recovery
- * between it and the second. If it was the only one, nothing remains.
+ * Removes a step, and with a work interval the recovery before it. If the loop begins with that interval, the recovery
+ * between it and the next is removed instead. If it was the only work interval, nothing remains.
  */
 export function removeChildWithRecovery(nodes: Nodes, index: number): TrainTaskNode[] {
   const node = nodes[index]
@@ -139,7 +139,7 @@ export function removeChildWithRecovery(nodes: Nodes, index: number): TrainTaskN
   return nodes.filter((_, at) => at !== index && !(isLed && at === index - 1) && !(isFollowed && at === 1))
 }
 
-/** `from` and `to` only count work intervals. */
+/** `from` and `to` are indexes among the work intervals. */
 export function moveWorkInLoop(loop: TrainTaskNode, from: number, to: number): TrainTaskNode {
   const works: { work: TrainTaskNode; recoveryBefore: TrainTaskNode[] | null }[] = []
   let rests: TrainTaskNode[] = []
@@ -168,7 +168,7 @@ export const addWork = (loop: TrainTaskNode): TrainTaskNode =>
     trailingRecovery(loop),
   )
 
-/** Replaces an inner loop by its steps, without its last recovery; null if that makes too many work intervals. */
+/** Replaces an inner loop by its steps, except a recovery at its end; null if that makes too many work intervals. */
 export function unwrapChild(loop: TrainTaskNode, index: number): TrainTaskNode[] | null {
   const children = childrenOf(loop)
   const inner = childrenWithoutTrailingRecovery(children[index]!)

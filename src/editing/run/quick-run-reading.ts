@@ -17,8 +17,8 @@ import { quickRunToTrainTask } from './quick-run-task'
 import { isSameTrainTask, withoutRepeatedTargets, zoneOfNode } from './task-nodes'
 
 /**
- * Reads a stored workout into the quick editor. The functions here may guess, because `trainTaskToQuickRun` checks the
- * result: unless it builds the same workout again, the quick editor isn't used, as it would lose something.
+ * Reads a stored workout into the quick editor. The functions here may guess, because `trainTaskToQuickRun` returns
+ * null if the quick editor wouldn't build the same workout again.
  */
 
 interface StepAmount {
@@ -41,8 +41,8 @@ export const firstStepOf = (node: TrainTaskNode | undefined): TrainTaskNode | un
   isGroupNode(node) ? firstStepOf(childrenOf(node)[0]) : node
 
 /**
- * A loop is kept as `workTask`, and described by its first step. With an exact pace, the zone is `namedZone`, or else
- * the one that the step is named after.
+ * A loop is kept as `workTask`, and the other fields describe its first step. If a step has an exact pace, its zone is
+ * `namedZone`, or else the one that it is named after.
  */
 export function readWork(node: TrainTaskNode, namedZone?: IntensityZone): RunWork | null {
   const step = firstStepOf(node)

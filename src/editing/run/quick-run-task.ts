@@ -148,13 +148,13 @@ function intervalTask(run: QuickRunWorkout): QuickRunTask {
   }
 }
 
-/** Null if a value is outside its limits */
+/** Null if any value is invalid */
 export function quickRunToTrainTask(run: QuickRunWorkout): QuickRunTask | null {
   if (!isValidQuickRun(run)) return null
   return run.kind === 'CONTINUOUS' ? continuousTask(run) : intervalTask(run)
 }
 
-// ---- Step by step, to be built on a watch ----
+// ---- The steps as text, for entering them on a watch by hand ----
 
 function watchLabel(node: TrainTaskNode): string {
   const name = node.name ?? ''

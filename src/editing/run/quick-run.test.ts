@@ -242,7 +242,7 @@ test.each([
     '4×(400m+200m) 最大摄氧量强度',
     '4 × (400 米 · 3:50–4:00/公里 + （段间原地 1 分钟）200 米 · 3:30–3:40/公里) / 慢跑 200 米',
   ],
-])('the name $1 and a summary of the workout are suggested for a run', (run, name, summary) => {
+])('the name suggested for the run $2 is $1', (run, name, summary) => {
   expect(quickRunToTrainTask(run)).toMatchObject({ suggestedName: name, summary })
 })
 

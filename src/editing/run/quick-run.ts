@@ -39,7 +39,7 @@ export interface QuickRunWork extends RunWork {
   recoveryBefore: BetweenWorkRecovery | null
 }
 
-/** The segment's own fields are its first work interval; each round ends with the recovery. */
+/** The first work interval is in the segment's own fields; each round ends with the recovery. */
 export interface QuickRunSegment extends RunWork {
   repeats: number
   recoveryKind: Recovery['kind']

@@ -134,8 +134,8 @@ export function setWorkPace(group: TrainTaskNode, range: PaceRange | null): Trai
 }
 
 /**
- * A recovery is only renamed if it changes between a time and a distance, because its name may say whether the runner
- * stands or jogs.
+ * The recovery keeps its name, which may say whether the runner stands or jogs, unless it changes between a time and a
+ * distance.
  */
 export function setRecovery(group: TrainTaskNode, amount: GroupRecovery): TrainTaskNode {
   const isTimed = amount.mode === 'TIME'

@@ -52,8 +52,8 @@ export const moveWork = (segment: QuickRunSegment, from: number, to: number): Qu
   withWorks(segment, reorderWorks(worksOf(segment), from, to))!
 
 /**
- * Moves a work interval to the next segment, as its first, or to the one before, as its last. A segment that loses its
- * only work interval is removed. Null if the other segment is full.
+ * Moves a work interval to the start of the next segment or the end of the previous one. A segment that loses its only
+ * work interval is removed. Null if the other segment is full.
  */
 export function moveWorkAcrossSegments(
   segments: readonly QuickRunSegment[],
@@ -64,7 +64,7 @@ export function moveWorkAcrossSegments(
   const [source, target] = [segments[from]!, segments[from + direction]!]
   const [works, others] = [worksOf(source), worksOf(target)]
   if (others.length >= MOST_WORKS) return null
-  // The first work interval has no recovery before it, so it takes along the one after it.
+  // The first work interval has no recovery before it, so it takes along the recovery after it.
   const behind = works[1] ? works[1].recoveryBefore : recoveryOf(source)
   const moved = { ...works[index]!, recoveryBefore: index ? works[index]!.recoveryBefore : behind }
   const [first, ...rest] = others
@@ -78,7 +78,7 @@ export function moveWorkAcrossSegments(
 
 // ---- Loops in place of a work interval ----
 
-/** The other fields then describe the first step of `workTask`, unless `readWork` can't read it. */
+/** The other fields describe the first step of `workTask`; they stay as they are if `readWork` can't read it. */
 export function workWithTask(work: RunWork, workTask: TrainTaskNode): RunWork {
   const named = zoneFromRunningName(firstStepOf(workTask)?.name)
   return { ...work, ...readWork(workTask, named ?? work.zone), workTask }
@@ -89,7 +89,7 @@ export const wrapWorkInLoop = (segment: QuickRunSegment, index: number): QuickRu
     workTask: group('循环', 2, [namedWorkStep(worksOf(segment)[index]!), recoveryStep(recoveryOf(segment))]),
   })
 
-/** Whether this editor would build exactly the same step, so that none of its fields is lost */
+/** Whether this editor could have built the step. Any other is kept as a whole, so that none of its fields is lost. */
 const isOurs = (step: TrainTaskNode, names: readonly string[], written: readonly TrainTaskNode[]) =>
   names.includes(step.name ?? '') &&
   written.some((own) => isSameTrainTask({ ...step, name: null }, { ...own, name: null }))
@@ -111,8 +111,8 @@ function restOfStep(step: TrainTaskNode): BetweenWorkRecovery {
 }
 
 /**
- * Replaces a loop by its work intervals, without the recovery between its rounds. Null if there would be none or too
- * many, or if another recovery would be lost.
+ * Replaces a loop by its work intervals, without the recovery between its rounds. Null if the loop has none, if the
+ * segment would have too many, or if another recovery would be lost.
  */
 export function unwrapWork(segment: QuickRunSegment, index: number): QuickRunSegment | null {
   const works = worksOf(segment)
@@ -142,7 +142,7 @@ export const withSegmentRecovery = (segment: QuickRunSegment, recovery: Recovery
   recoveryPace: recovery.pace,
 })
 
-/** A recovery that is stored as a step keeps the fields that the editor doesn't have. */
+/** If the recovery has a `task`, that keeps the fields that the editor doesn't have. */
 export const replaceRecovery = (
   before: BetweenWorkRecovery | null,
   recovery: Recovery,

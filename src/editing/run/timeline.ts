@@ -62,7 +62,7 @@ function mostOf(steps: TimelineBlock[], seconds: number): string {
   return [...times].reduce((most, time) => (time[1] > most[1] ? time : most))[0]
 }
 
-/** The first and the last step keep their length; between them, each slice has the colour that fills most of it. */
+/** Divides the time between the first and the last step into equal slices, each in the colour that fills most of it. */
 function sampled([first, ...others]: TimelineBlock[]): TimelineBlock[] {
   const last = others.pop()!
   const seconds = sumOf(others.map((step) => step.seconds)) / (MOST_BLOCKS - 2)

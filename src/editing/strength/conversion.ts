@@ -91,7 +91,7 @@ function exerciseOf(group: TrainTaskNode): PrescribedExercise | null {
   }
 }
 
-/** Null if there are no exercises, or if they would lose anything that is in the tree */
+/** Null if there are no exercises, or if they can't hold everything that is in the tree */
 export function trainTaskToStrength(task: TrainTaskNode | null | undefined): StrengthPrescription | null {
   const exercises = childrenOf(task).map(exerciseOf)
   if (!task || !exercises.every((exercise) => exercise !== null)) return null

@@ -17,7 +17,7 @@ import { normalizedTask } from '../tree/stored-tree'
 export interface PlanGroup {
   id: string
   name: string
-  /** Null means the same as the group before */
+  /** Null means the same as the previous group's */
   task: TrainTaskNode | null
 }
 
@@ -30,7 +30,7 @@ export interface TeamForm {
   isOpen: boolean
   /** For a session without groups; null invites everybody who is expected to come. */
   people: number[] | null
-  /** Two at least, or none */
+  /** None, or at least two */
   groups: PlanGroup[]
   /** User id → group id */
   assignments: Record<string, string>

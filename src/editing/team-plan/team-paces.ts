@@ -6,8 +6,8 @@ import { worksOf, type QuickRunSegment, type QuickRunWorkout, type RunWork } fro
 import { paceOfNode } from '@/training/workout/pace'
 
 /**
- * A team's usual pace in each zone: the one that a planner picked last is filled in the next time, but never replaces
- * one picked by hand.
+ * A team's usual paces: for each zone, the pace that a planner last picked is filled into new sessions. It never
+ * replaces a pace that was set by hand.
  */
 
 export const zonesIn = ({ kind, continuousIntensity, segments }: QuickRunWorkout): IntensityZone[] => {
@@ -24,7 +24,7 @@ function filled<Work extends RunWork>(work: Work, paceOf: PaceOf): Work {
 }
 
 /**
- * Fills in the team's paces. If a zone has none, a pace filled in earlier is removed, as it may be for another zone.
+ * Fills in the team's paces. If a zone has none, a pace filled in earlier is removed, as it may belong to another zone.
  */
 export function withTeamPaces(run: QuickRunWorkout, paceOf: PaceOf): QuickRunWorkout {
   const { continuousIntensity: zone, continuousPace, _continuousAuto: isAuto } = run
@@ -39,7 +39,7 @@ export function withTeamPaces(run: QuickRunWorkout, paceOf: PaceOf): QuickRunWor
   }
 }
 
-/** Removes the paces that were filled in, because they are no edits of the planner. */
+/** Removes the paces that were filled in, because they aren't the planner's edits. */
 export function withoutTeamPaces(run: QuickRunWorkout): QuickRunWorkout {
   const bare = <Work extends RunWork>({ _autoPace, ...work }: Work) =>
     (_autoPace ? { ...work, pace: null } : { ...work, _autoPace }) as Work

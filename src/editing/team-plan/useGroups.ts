@@ -9,7 +9,7 @@ import { isSameTrainTask } from '../run/task-nodes'
 import { normalizedTask } from '../tree/stored-tree'
 import { nextGroupName, validGroupName, type PlanGroup, type TeamForm } from './team-form'
 
-/** The session that the dialog edits: its own fields, and the one workout that is in the editor */
+/** The session that the dialog edits: its fields, and the workout that is in the editor */
 export interface EditedSession {
   form: PlanForm
   workout: EditedWorkout
@@ -25,14 +25,14 @@ export function useGroups(
     onLeave,
   }: {
     isFit: (userId: number) => boolean
-    /** Called before another group's workout comes into the editor */
+    /** Called before another group's workout may come into the editor */
     onLeave: () => void
   },
 ) {
   const activeId = ref(form.groups[0]?.id ?? '')
   const isGrouped = computed(() => form.groups.length > 1)
   const indexOf = (groupId: string) => form.groups.findIndex(({ id }) => id === groupId)
-  /** The workout with which the editor was opened for the selected group */
+  /** The selected group's workout as it was when the group was selected */
   let begunWith: TrainTaskNode | null = currentTask()
 
   function storedTask(index: number): TrainTaskNode | null {
@@ -46,8 +46,8 @@ export function useGroups(
   }
 
   /**
-   * Stores the editor's workout in its group if it was changed; otherwise the group may still follow the one before. The
-   * first group follows none, so its workout is always stored.
+   * Stores the editor's workout in the selected group if it was changed; otherwise the group may still use the previous
+   * group's. The first group has no previous one, so its workout is always stored.
    */
   function keepActive() {
     onLeave()
@@ -105,7 +105,7 @@ export function useGroups(
     begin(groups)
     all.forEach(({ userIds }, index) => assign(groups[index]!.id, userIds.filter(isFit)))
   }
-  /** If only one group would remain, the session has no groups any more, and that group's workout becomes its own. */
+  /** If only one group would remain, that group is dissolved, and its workout becomes the session's. */
   function removeGroup(groupId: string) {
     keepActive()
     const index = indexOf(groupId)

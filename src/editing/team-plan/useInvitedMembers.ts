@@ -5,7 +5,7 @@ import { memberDisplayName } from '@/training/teams/plan-progress'
 import { useHurtMembers } from '@/training/teams/who-comes'
 import { teamFormOf, type TeamForm } from './team-form'
 
-/** The team's members, and who of them is invited to the session */
+/** The team's members, and which of them are invited to the session */
 export function useInvitedMembers(teamId: number, form: TeamForm, plan: TrainSet | null) {
   const { data: members } = useTeamMembers(() => teamId)
   const { hurt, siteOf, mustRest } = useHurtMembers(() => teamId)
@@ -17,8 +17,8 @@ export function useInvitedMembers(teamId: number, form: TeamForm, plan: TrainSet
   )
   const hasDeclined = (userId: number) => plan?.declinedUsers?.includes(userId) === true
   /**
-   * Whether the member is included when everybody is invited: to a new session if they can run, to a published one
-   * unless they have declined.
+   * Whether the member is included when everybody is invited: to a new session unless an injury rules out running, to a
+   * published one unless they have declined.
    */
   const isFit = (userId: number) => (plan ? !hasDeclined(userId) : !mustRest(userId))
   const audience = computed(
@@ -39,7 +39,7 @@ export function useInvitedMembers(teamId: number, form: TeamForm, plan: TrainSet
 
   return {
     people,
-    /** How each injured member may train, by user id */
+    /** The status of each injured member's worst injury, by user id */
     hurt,
     siteOf,
     hasDeclined,

@@ -4,7 +4,7 @@ import type { TeamPlan } from './useTeamPlan'
 /** Moves members between groups by dragging: bind `from` to what is dragged, and `onto` to each group. */
 export function useMemberDrag(assign: TeamPlan['assign']) {
   const held = shallowRef<{ userIds: readonly number[]; onlyFree: boolean } | null>(null)
-  /** The group that the pointer is over */
+  /** The group over which members are being dragged */
   const over = shallowRef<string | null>(null)
 
   function end() {

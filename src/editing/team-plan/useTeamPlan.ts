@@ -33,7 +33,7 @@ export function useTeamPlan(teamId: number, plan: TrainSet | null, own: EditedSe
   const who = useInvitedMembers(teamId, form, plan)
   const { taskOf, ...groups } = useGroups(form, own, { isFit: who.isFit, onLeave: paces.note })
   const { isGrouped } = groups
-  /** The stored session when the edit began. For a restored draft that may be an older version. */
+  /** The stored session as it was when the edit began. A restored draft may have begun with an older version. */
   const begunWith = shallowRef(plan)
 
   const { data: teams } = useOwnTeams()
@@ -43,7 +43,7 @@ export function useTeamPlan(teamId: number, plan: TrainSet | null, own: EditedSe
   const { data: locations } = useRead(teamPlansKey(teamId, 'locations'), () =>
     teamScheduleApi.getTeamPlanLocations(teamId),
   )
-  /** The day's sessions before saving: an identical one among them isn't mistaken for the new one (`known`). */
+  /** For `known`: the day's sessions before saving, so that an identical one isn't mistaken for the new one */
   const { data: sameDay } = useRead(
     () => teamPlansKey(teamId, 'day', planForm.date),
     () => teamScheduleApi.getTeamTrainSets(teamId, { dateFrom: planForm.date, dateTo: planForm.date }),
@@ -95,7 +95,7 @@ export function useTeamPlan(teamId: number, plan: TrainSet | null, own: EditedSe
 
   /** Members whom the last merge had to leave out of the session; a toast names them. */
   let missing: readonly number[] = []
-  /** If the session is gone, the service refuses the change and says why. */
+  /** If the session was deleted, the service refuses the change. */
   async function overLatest({ paceDefaults, ...edited }: TeamPlanInput): Promise<TeamPlanInput | null> {
     const now = await findTeamSession({ teamId, planId: plan!.id, date: plan!.date.slice(0, 10) })
     const merged = await mergeWithLatest({ ...plan!, ...edited }, begunWith.value!, now ?? plan!)

@@ -26,7 +26,7 @@ const workout: TrainTaskNode = {
   ],
 }
 
-/** Mounts the editor in a form that stores the workout and passes a copy back to it after every change. */
+/** Mounts the editor in a form that stores the workout and passes a copy back to the editor after every change. */
 function open(stored: TrainTaskNode | null) {
   const held = ref(stored)
   const updates: unknown[] = []

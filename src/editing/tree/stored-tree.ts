@@ -7,9 +7,9 @@ import { newNodeId, type EditorNode, type TaskGroup, type TaskStep, type Trainin
 import { readTargetEntry, targetFieldsOf } from './targets'
 import { amountValue, freeTarget, intensityValue, isAmountType, isIntensityType, noIntensity } from './values'
 
-/** Converts between the stored tree and the edited one. Fields that this client doesn't know are kept both ways. */
+/** Converts between the stored tree and the edited one, and keeps fields that this client doesn't know. */
 
-/** An object with a `$ref` only points to something that isn't in the record, so it is no node. */
+/** An object with a `$ref` is a reference, not a node. */
 export const isStoredNode = (value: unknown): value is TrainTaskNode => isRecord(value) && !('$ref' in value)
 
 const isStoredGroup = (node: TrainTaskNode) => isGroupNode(node) || node.kind === 'GROUP'
@@ -96,8 +96,8 @@ function storedNode({ id: _, structuralRoot: _root, ...node }: EditorNode): Trai
 }
 
 /**
- * A stored workout as the editor would save it without any edits. Compare this with the editor's result, not the stored
- * one.
+ * A stored workout as the editor would save it without any edits. Compare the editor's result with this, not with the
+ * stored workout.
  */
 export const normalizedTask = (stored: unknown): TrainTaskNode | null =>
   isStoredNode(stored) ? storedTree(readTree(stored)) : null

@@ -1,6 +1,6 @@
 import { isGroup, newGroup, newStep, type EditorNode, type TaskGroup } from './nodes'
 
-/** Finds, adds, moves and removes nodes of the tree. */
+/** Finds, adds, moves, renames and removes nodes of the tree. */
 
 /** A gap in a group: before the child with this index, or after the last one */
 export interface Slot {

@@ -33,7 +33,7 @@ function newEntry(type: TargetType): TrainingTargetEntry {
   return { type, intensityValue }
 }
 
-/** Other clients store an amount or a zone directly in the entry. */
+/** Some entries are stored with their amount or zone outside `targetValue` and `intensityValue`. */
 export function readTargetEntry(stored: TrainingTargetEntry): TrainingTargetEntry {
   const { type } = stored
   if (isAmountType(type)) {
@@ -61,7 +61,7 @@ export function targetFieldsOf(entries: readonly TrainingTargetEntry[]) {
   return main ? { targetType: main.type, targetValue: main.targetValue } : freeTarget()
 }
 
-/** If a step has both a pace and a heart rate, its main intensity stays the same one of the two. */
+/** If a step has both a pace and a heart rate, whichever was its main intensity remains so. */
 function intensityFieldsOf(entries: readonly TrainingTargetEntry[], typeBefore: unknown) {
   const values = entries.flatMap((entry): TaskIntensityValue[] =>
     entry.intensityValue ? [entry.intensityValue] : [],

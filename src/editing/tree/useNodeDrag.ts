@@ -4,13 +4,13 @@ import { canMove, findNode, findSlot, type Slot } from './structure'
 import type { TaskTree } from './useTaskTree'
 
 /**
- * Moves a row by its handle to any gap on the screen, by touch, mouse or arrow keys. During a drag only the headings
- * are shown, and the handle that is held stays in its position.
+ * Moves a row by its handle to any gap on the screen, by touch, mouse or arrow keys. During a drag, rows show only
+ * their headings.
  */
 function createNodeDrag({ root, move }: TaskTree, surface: Readonly<Ref<HTMLElement | null>>) {
   const dragged = shallowRef<EditorNode | null>(null)
   const target = shallowRef<Slot | null>(null)
-  /** In px; keeps the length of the page and the position of the held handle. */
+  /** In px: `lowered` keeps the held handle in its position when the rows fold, `height` keeps the page's length. */
   const folded = ref({ lowered: 0, height: 0 })
   let held: { node: EditorNode; handle: HTMLElement; clientY: number } | null = null
 

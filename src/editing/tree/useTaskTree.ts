@@ -7,11 +7,11 @@ import { newGroup, newStep, type EditorNode, type TaskGroup } from './nodes'
 import { readTree } from './stored-tree'
 import { addChild, findSlot, withMovedNode, withoutNode, withPeerGroup, type Slot } from './structure'
 
-/** The workout that is edited, and what its rows can do with it. Rows change the fields of their own node directly. */
+/** The edited workout, and what can be done with its tree. Rows change the fields of their own node directly. */
 function createTaskTree(activityType: () => string | null | undefined) {
   const root = ref<EditorNode | null>(null)
   const collapsed = reactive(new Set<string>())
-  /** Groups that show their steps instead of the quick fields; they still do after they were moved. */
+  /** Groups that show their steps instead of the quick fields, also after they were moved */
   const withSteps = reactive(new Set<string>())
   const { confirm } = useConfirmDialog()
 

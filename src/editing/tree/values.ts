@@ -4,8 +4,8 @@ import { ZONE_KEYS, type ZoneTable } from '@/training/workout/zone-names'
 import { normalizeTrainTarget } from '@/training/workout/targets'
 
 /**
- * Amounts and intensities as steps store them. Other clients, the coach and earlier versions used other forms: each is
- * converted, and fields that this client doesn't know are kept.
+ * Amounts and intensities as steps store them. Older forms are converted, and fields that this client doesn't know are
+ * kept.
  */
 
 export type AmountType = 'TIME' | 'DISTANCE' | 'LOAD' | 'REPS'

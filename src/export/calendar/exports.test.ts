@@ -58,7 +58,7 @@ test.each(LAYOUTS.filter(({ value }) => value !== 'text'))(
   },
 )
 
-test('a page with details shows the runner’s note on a session, with its line breaks', () => {
+test('the exported cards show a session’s note with its line breaks', () => {
   const description = '第一行：=SUM(A1)\n第二行'
   const soloTrainSets = [plan(1, { date: calendar.dateFrom, details: { name: '长距离', description } })]
   const planned = plannedTraining({ soloTrainSets, teamTrainSets: [], trainResults: [] }, today)
@@ -69,7 +69,7 @@ test('a page with details shows the runner’s note on a session, with its line 
   )
 })
 
-test('a shared calendar lists planned sessions, and opens their notes within the day', () => {
+test('a shared calendar lists planned sessions, and a session’s note opens in place instead of over the page', () => {
   const [dateFrom, dateTo] = [calendar.dateFrom, calendar.dateTo]
   const plans = [{ date: dateTo, name: '长距离', description: '全程能聊天', activityType: 'RUN' }]
   const narrow = sharedCalendarPage({ dateFrom, dateTo, plans }, 'light')
@@ -91,7 +91,7 @@ test('a shared calendar lists planned sessions, and opens their notes within the
   expect(ran).not.toMatch(/上午|下午/)
 })
 
-test('the spreadsheet has days and distances as values, and what people wrote as text', async () => {
+test('the spreadsheet contains days as dates, distances as numbers, and what people wrote as text', async () => {
   const [weeks, sessions] = await readExcelFile(Buffer.from(await trainingTable(calendar).arrayBuffer()))
   const written = HOSTILE.replace('\u000b', '')
   expect([weeks!.sheet, sessions!.sheet]).toEqual(['周日历', '训练明细'])

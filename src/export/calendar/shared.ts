@@ -7,7 +7,7 @@ import { doneTraining } from './content/done'
 import { plannedFromCalendar } from './content/planned'
 import { layoutProblem, writePage } from './pages/layouts'
 
-/** A training calendar as it is seen through a public link: days, names and amounts, without laps */
+/** A training calendar as a public link shows it: completed sessions have neither names nor laps. */
 
 const recordOf = (
   session: NonNullable<SharedCalendarSnapshot['sessions']>[number],

@@ -8,7 +8,7 @@ import { runInvitesKey } from '@/training/together/with-friends'
 import { openChat } from '../open'
 import { cacheMessages, cacheWaitingForReply } from './loaded-chat'
 
-/** What is sent as a file must stay one, even if it is a picture. */
+/** A picture that is sent as a file must stay a file, so its type is hidden. */
 const asPlain = (file: File) => new File([file], file.name, { type: 'application/octet-stream' })
 
 export const delivery: TalkDelivery<DirectMessage> = {

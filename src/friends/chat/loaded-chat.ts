@@ -16,7 +16,7 @@ import { withUpdatedMessages, type LoadedMessages } from '@/talk/log/loaded-mess
 import { useMessageLog, type MessageAnchor } from '@/talk/log/useMessageLog'
 import { mergeChatMessages } from '@/talk/transcript'
 
-/** The loaded part of a chat. Reading it again loads only what is new or changed. */
+/** The loaded part of a chat. Later requests load only new and changed messages. */
 export interface LoadedChat extends LoadedMessages<DirectMessage> {
   /** False while `messages` has only what the runner sent before the chat was loaded */
   isLoaded: boolean
@@ -24,8 +24,8 @@ export interface LoadedChat extends LoadedMessages<DirectMessage> {
   access: DirectMessageAccess | null
   runTogether: RunTogether | null
   /**
-   * How far the chat is loaded. A request for what came after this tells the service that the runner has read
-   * everything up to here.
+   * How far the chat is loaded. Sent as `since`, it also tells the service that the runner has read everything up to
+   * here.
    */
   cursor: string | null
   /**
@@ -57,7 +57,7 @@ const NOT_LOADED: LoadedChat = {
   isNew: false,
 }
 
-/** Messages that were sent while the page was loading may be missing from it. */
+/** Messages that were sent while `page` was loading may be missing from it. */
 function firstOf(page: DirectConversationPage, sent: readonly DirectMessage[] = []): LoadedChat {
   const lastId = page.messages.at(-1)?.id ?? 0
   return {

@@ -20,7 +20,7 @@ test.each([
     { recallable: true },
     ['回复', '复制', '转发', '撤回'],
   ],
-  ['the runner’s own message of yesterday', {}, ['回复', '复制', '转发']],
+  ['the runner’s own message that can’t be recalled any more', {}, ['回复', '复制', '转发']],
   ['a friend’s message', { mine: false }, ['回复', '复制', '转发', '举报']],
 ])('the menu of %s offers only what can be done with the message', (_, message, labels) =>
   expect(menuFor({ ...said, ...message }, friends).map(({ label }) => label)).toEqual(labels),

@@ -15,7 +15,7 @@ const LABELS = {
 }
 export type MenuKey = keyof typeof LABELS
 
-/** What can be kept as a sticker: the message's own sticker (`{}`) or its first picture; null if it has neither */
+/** What can be kept as a sticker: one that somebody uploaded (`{}`) or the message's first picture; otherwise null */
 export function stickerIn({
   kind,
   sticker,

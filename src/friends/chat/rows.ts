@@ -10,9 +10,9 @@ export interface ChatRow {
   message: DirectMessage
   /** The time above the first message and after a pause; otherwise empty */
   divider: string
-  /** The first of several messages by the same person, or the first after a pause or a nudge */
+  /** Starts a group: messages by one person, without a pause or a nudge in between */
   isFirst: boolean
-  /** The last of several messages by the runner; whether they were read is shown below it. */
+  /** The last of the runner's messages in a row, without questions to the coach; for the read receipt */
   endsOwn: boolean
   unsent?: UnsentMessage
 }

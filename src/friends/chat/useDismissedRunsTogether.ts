@@ -7,7 +7,7 @@ const KEPT = 50
 type RunId = RunTogether['groupRunId']
 const isId = (value: unknown): value is RunId => typeof value === 'number' || typeof value === 'string'
 
-/** Remembers which cards about runs together were closed last. */
+/** Remembers the last `KEPT` cards about runs together that the runner closed. */
 export function useDismissedRunsTogether() {
   const closed = useStored(
     () => `dm.runTogether.dismissed.${runnerId.value}`,

@@ -6,7 +6,7 @@ import { attachmentUrl } from '@/talk/files'
 import { useDialogState, useTalkDialogs, type ViewedMedia } from '@/talk/viewer/useTalkDialogs'
 
 interface ViewedHere extends ViewedMedia {
-  /** Set for attachments of this chat's messages */
+  /** Missing for attachments of forwarded messages */
   from?: { message: DirectMessage; attachmentId: number }
 }
 

@@ -50,7 +50,7 @@ test.each([
   expect(trainingTotalsText({ movingSeconds })).toBe(text)
 })
 
-test('the weekly report compares the week with the last one, and estimates when the next level is reached', () => {
+test('the weekly report compares the week with the previous one, and estimates when the next level is reached', () => {
   expect([0, -3.4, 24, undefined].map(changeText)).toEqual(['与上周持平', '比上周 ↓3', '比上周 ↑24', ''])
   expect(outlookText({ daysToNextLevel: 3 })).toBe('约 3 天到 Lv.2')
   expect(weeklyIntensityChips([{ purpose: 'unknown', count: 3 }])).toEqual([])

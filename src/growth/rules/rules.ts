@@ -37,7 +37,7 @@ interface Earning {
   label: string
   note?: string
   points: number
-  /** How often at most it earns points, in a day or a week */
+  /** How often it can earn points: per day, or per week in `WEEKLY_EARNINGS` */
   times: number
 }
 
@@ -64,7 +64,7 @@ export const WEEKLY_EARNINGS = {
   week_rhythm: { label: '周节奏达标', note: '达成本周目标天数', points: 20, times: 1 },
 } satisfies Record<string, Earning>
 
-/** Earned once, or once for each stage or distance, and not limited by the daily cap */
+/** Not limited by the daily cap. Milestones count once for each stage, and bests once for each distance. */
 export const ONE_TIME_EARNINGS = {
   milestone: { label: '达成里程碑', points: [10, 20, 30, 50], limit: '一次性' },
   best: { label: '突破个人最好', points: [50], limit: '每个距离一次' },

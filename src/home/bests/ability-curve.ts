@@ -36,14 +36,14 @@ export const strongestDistanceOf = (axes: readonly BestEffortAxis[]) =>
 
 const TIED = 0.05
 
-/** The distance at which recent ability is furthest below the best; null if the gap is nowhere above `TIED` */
+/** The distance at which recent ability is the smallest share of the best; null if the gap is nowhere above `TIED` */
 export const mostDeclinedDistanceOf = (axes: readonly BestEffortAxis[]) =>
   highest(
     axes.filter(({ bestVdot, recentVdot }) => recentVdot !== null && recentVdot < bestVdot - TIED),
     ({ bestVdot, recentVdot }) => -recentVdot! / bestVdot,
   )
 
-/** Below this share of the best ability, the gap is worth mentioning. */
+/** Recent ability below this share of the best is worth mentioning. */
 const CLOSE = 0.995
 
 /** 5 公里最强、800 米最弱；近 90 天 3000 米差距最大（11:41 / 10:09） */

@@ -111,8 +111,8 @@ export interface VdotCandidate {
 }
 
 /**
- * The strongest first: recent times, or the best ever if there are none. Only from 800 m to a half marathon: longer
- * races depend more on the day than on the runner.
+ * The strongest first: recent times, or the best ever if there are no recent ones. Only distances from 800 m to a half
+ * marathon count: longer races depend too much on the day.
  */
 export function vdotCandidates(distances: readonly DistanceEfforts[]): VdotCandidate[] {
   const within = distances.filter(({ distanceM }) => distanceM >= 800 && distanceM <= 21_097.5)

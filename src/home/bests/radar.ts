@@ -1,6 +1,6 @@
 import type { BestEffortAxis } from './efforts'
 
-/** A radar around 0, the first axis upwards. */
+/** A radar chart around the origin; its first axis points upwards. */
 
 const RADIUS = 68
 

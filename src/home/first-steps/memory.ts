@@ -10,7 +10,7 @@ export function rememberPendingRegistration(name: string) {
   if (name.trim()) writeStored(REGISTERED, name.trim())
 }
 
-/** True once after the registration, false from then on */
+/** True only at the first call after the registration */
 export function consumePendingRegistration(name: string | undefined): boolean {
   const isNew = Boolean(name?.trim()) && readStored(REGISTERED) === name!.trim()
   if (isNew) writeStored(REGISTERED, null)

@@ -27,9 +27,12 @@ test.each([
   [0.88, (daysAgo: number) => 70 - daysAgo / 2, '最近负荷在降低，体力在回升。'],
   [1, (daysAgo: number) => (daysAgo < 10 ? 60 : null), '最近负荷平稳。'],
   [null, () => null, '记录不满 4 周，长期负荷没算出来。'],
-])('with the load ratio %s (null: unknown), the headline is $2', (ratio, scoreOn, headline) => {
-  expect(summaryOf(ratio, scoreOn).headline).toBe(headline)
-})
+])(
+  'the headline about a load ratio of %s (null: unknown) and the stamina is $2',
+  (ratio, scoreOn, headline) => {
+    expect(summaryOf(ratio, scoreOn).headline).toBe(headline)
+  },
+)
 
 test('the three greatest changes of a past day’s stamina are listed, with 今日 replaced by 当日', () => {
   const ledger = '64±4：夜间恢复 +5，缺穿戴，昨日力量 -1，今日有氧跑 12.2 公里 -7，压力 -2'

@@ -106,7 +106,7 @@ export interface FitnessSummary {
   staminaMin: number | null
   /** 最近负荷在加大，体力稳定。 */
   headline: string
-  /** Some day has no known load, although the day before it has. */
+  /** The load of a day is unknown, although that of the day before is known. */
   hasGap: boolean
 }
 

@@ -71,7 +71,7 @@ export function useFitness(
   )
 
   const scores = useStaminaScores(() => from.value, day, withStamina)
-  /** True if scores are missing that the model can calculate, for which it needs half a year of training */
+  /** True if scores are missing that the model can calculate; it needs half a year of training for that. */
   const needsReplay = computed(() => {
     if (!withStamina() || scores.isWithheld.value) return false
     const known = scores.data.value

@@ -15,7 +15,7 @@ const status = {
   isWearableMissing: false,
 } as const
 
-test('a stamina ledger is split into what changed the score, and missing data from the watch makes the score rough', () => {
+test('a stamina ledger is split into its entries, and missing data from the watch makes the score rough', () => {
   const ledgerSummary = '64±8：夜间恢复 +3，昨日间歇 12.2 公里 -18,缺穿戴观测'
   const items = parseLedgerSummary(ledgerSummary)
   expect(items).toEqual([
@@ -35,7 +35,7 @@ test('a stamina ledger is split into what changed the score, and missing data fr
   ])
 })
 
-test('each day in the overview of twelve weeks says what was run, or what is planned', () => {
+test('each day in the overview of twelve weeks says what was done or is planned', () => {
   const weeks = buildWeekHeatmap(
     {
       soloTrainSets: [

@@ -1,7 +1,7 @@
 import { GROWTH_OFFLINE } from '@/lib/account/growth'
 import type { LayoutDefinition } from '@/ui/block-layout/layout-state'
 
-/** The blocks of the tab 今日开练 */
+/** The blocks that runners can arrange on the tab 今日开练 */
 export const homeTodayLayout: LayoutDefinition<'today' | 'ai' | 'form' | 'body' | 'growth'> = {
   key: 'homeTodayLayout',
   blocks: [

@@ -48,7 +48,7 @@ test('of the runs synced in the last three days, the newest that wasn’t dismis
   expect(pick(runs, [plan('2026-12-25')], { dismissed: ['activity:1', 'activity:2'] })).toBeUndefined()
 })
 
-test('until Thursday, a plan is offered for an empty week, or next week’s sessions are announced', () => {
+test('until Thursday of an empty week, the sessions of the next week are announced, or a plan is offered if there are none', () => {
   expect(pick([], [])).toBe('week:2026-12-21')
   expect(pick([], [], { today: '2026-12-25' })).toBeUndefined()
   expect(pick([], [plan('2026-12-27')])).toBeUndefined()

@@ -11,7 +11,7 @@ import {
 } from '@/lib/time'
 import { activityEntryFromRecord } from '@/training/entries/activity-entries'
 
-/** The one next step that makes sense now: for an activity that has just come in, or for a week without a plan. */
+/** The one next step to suggest, after a recent activity or if nothing is planned this week */
 type Opportunity =
   | { type: 'activity_analysis'; key: string; activity: TrainResultItem }
   | { type: 'next_week_ready'; key: string; count: number; firstDate: DateKey }

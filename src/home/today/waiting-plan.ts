@@ -17,7 +17,7 @@ const goesOn = (versions: readonly PlanVersion[], today: DateKey) => (version: P
   return planEndDateKey(arcStart, weeks) >= today
 }
 
-/** Offers to accept the proposed days; null without any */
+/** Offers to accept the proposed days from today on; null without any */
 export function proposedDaysCard(proposals: readonly PlanProposal[] | undefined, today: DateKey) {
   const days = [...new Set(proposals?.map(proposalDay).filter((day) => day >= today))].sort()
   const [day] = days
@@ -31,8 +31,8 @@ export function proposedDaysCard(proposals: readonly PlanProposal[] | undefined,
 }
 
 /**
- * A plan that waits for the runner: to accept its proposed days, or to have its next weeks drafted. Meant for empty
- * weeks.
+ * A plan that waits for the runner: to accept its proposed days, or to have its next weeks drafted. Only meant for
+ * weeks in which nothing is planned.
  */
 export function useWaitingPlan(when: MaybeRefOrGetter<boolean> = true) {
   const today = useToday()

@@ -22,8 +22,8 @@ export function useWeek() {
     dateTo: shiftDateKey(week.value.dateTo, WEEK_LENGTH),
   }))
   /**
-   * Early in the week, some of the most recent days belong to the previous one. They are read separately, so that
-   * nothing waits for them.
+   * Early in the week, some of the last few days belong to the previous week. They are read separately, so that this
+   * week doesn't wait for them.
    */
   const { training: recent } = useTraining(() => {
     const first = shiftDateKey(today.value, -ANALYSIS_OFFER_DAYS)
@@ -35,7 +35,7 @@ export function useWeek() {
   const calendarDays = computed(() =>
     datesFrom(week.value.dateFrom).map((date) => calendar.value?.day(date) ?? unknownDay(date, today.value)),
   )
-  /** Proposals only matter if a day is still empty. */
+  /** Proposals are only read if a day from today to Sunday has no session and isn't a rest day. */
   const hasEmptyDay = computed(() =>
     calendarDays.value.some(
       ({ isKnown, isToday, isFuture, isRest, sessions }) =>
@@ -48,10 +48,10 @@ export function useWeek() {
     today,
     week,
     days,
-    /** Sessions that wait for the runner's yes; only read if a day from today to Sunday is empty */
+    /** Sessions that wait for the runner's yes; only read if `hasEmptyDay` */
     proposals,
     training,
-    /** The activities of the last days */
+    /** Activities since Monday, or since three days ago if that is earlier */
     recent: computed(() => recent.value?.trainResults),
     error,
     refetch,

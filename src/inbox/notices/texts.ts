@@ -90,7 +90,7 @@ const TEXTS: Record<string, Text> = {
     `「${team}」${invitesToSession(notice) ? '训练套装邀请' : '入队邀请'} · 群主 ${namedIn(content, 'invitorName', 'invitor', names)}`,
   TEAM_PLAN_DECLINED: (content, { names }) =>
     declinedPlanText(content, (id, known) => names.person(id) ?? known),
-  /** If a captain or an admin has changed the session, the notice has a text that says so. */
+  /** Some of these notices have a text, others only the names for one. */
   TEAM_PLAN_CHANGED: (content) => trimmedText(content.text) || changedPlanText(content),
   TEAM_INJURY: textOr('伤病记录更新'),
   LIBRARY_THOUGHT: textOr('读书想法有新回复'),

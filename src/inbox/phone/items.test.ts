@@ -35,7 +35,7 @@ test('each chat with more unread messages than before gets one notification', ()
   ])
 })
 
-test('of several teams with new messages, only the last one gets a notification, with the message if it is loaded', () => {
+test('of several teams with new messages, only the last gets a notification, with its newest message if that is loaded', () => {
   const teams = [
     { id: 5, name: '江湾跑团' },
     { id: 6, name: '周三夜跑' },
@@ -62,7 +62,7 @@ test('of several teams with new messages, only the last one gets a notification,
   })
 })
 
-test('notifications of a conversation always have the same id, so that a new one replaces the last', () => {
+test('notifications of a conversation always have the same id, so that a new one replaces the previous one', () => {
   expect(notificationIdFor({ kind: 'team-discussion', teamId: 7, messageId: 99 })).toBe(842440068)
   expect(notificationIdFor({ kind: 'direct-message', userId: 42 })).toBe(1351208696)
 })

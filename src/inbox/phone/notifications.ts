@@ -63,7 +63,7 @@ function showInBrowser(item: LocalNotificationItem) {
 /** After a mention, other new messages of the same team get no notification for this long. */
 const MENTIONED_MS = 120_000
 
-/** At the end of a discussion on the screen, the runner sees new messages without a notification. */
+/** The discussion is on the screen, scrolled to its end, so the runner sees new messages there. */
 const isRead = (teamId?: number | null) =>
   discussionOnScreen.value?.teamId === teamId && discussionOnScreen.value?.isAtEnd
 
@@ -98,7 +98,7 @@ export function showNotifications(): () => void {
   let unread: UnreadCounts | null = null
   let unreadInTeams: UnreadCounts | null = null
   let seen: Set<number> | null = null
-  /** When a notification of a mention in a team was last shown */
+  /** By team, when a notification of a mention was last shown */
   const mentionedAt = new Map<number, number>()
 
   async function lookAtTeams(now: UnreadCounts) {
@@ -116,7 +116,7 @@ export function showNotifications(): () => void {
 
   async function look() {
     if (!isDiscussionNotificationsEnabled()) {
-      // Otherwise, what comes while notifications are off would be shown later.
+      // Otherwise, what arrives while notifications are off would be shown later.
       unread = unreadInTeams = seen = null
       return
     }

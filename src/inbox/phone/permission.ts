@@ -9,7 +9,7 @@ export const CHANNEL_ID = 'team_discussion'
 
 export type PermissionState = 'granted' | 'denied' | 'prompt' | 'prompt-with-rationale' | 'unsupported'
 
-/** Whether the runner has already decided about notifications, so that discussions needn't ask */
+/** Whether the runner was already asked about notifications, so that discussions don't ask again */
 export const wasDiscussionNotificationPrompted = () => readStored(PROMPTED) === 'true'
 export const markDiscussionNotificationPrompted = () => void writeStored(PROMPTED, 'true')
 

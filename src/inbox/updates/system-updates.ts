@@ -1,6 +1,9 @@
 import { DEFAULT_TIME_ZONE, toDateKey, type DateKey } from '@/lib/time'
 
-/** Something new in the service. The texts are part of the client; the service only stores which a runner has read. */
+/**
+ * Something new in the service. The texts are part of the client; the service only stores which of them a runner has
+ * read.
+ */
 export interface SystemUpdate {
   /** Must never change, because the service stores it once the update was read. */
   id: string

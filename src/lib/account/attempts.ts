@@ -18,7 +18,6 @@ export const SESSION_CHANGED = '登录状态已变化'
 
 /** Runs a store's actions, and holds the text of their last failure. */
 export function useAttempts() {
-  /** The text of the last failure, until another action begins */
   const error = ref<string | null>(null)
   const running = ref(0)
 

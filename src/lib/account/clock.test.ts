@@ -18,7 +18,7 @@ describe('the shared clock', () => {
     }
   })
 
-  it('turns to the new day by itself, and at once when the page comes back', async () => {
+  it('shows a new day by itself, and at once when the page is shown again', async () => {
     const view = mount(View)
     expect(view.text()).toBe('2026-03-08 23')
     await vi.advanceTimersByTimeAsync(60_000)
@@ -64,7 +64,7 @@ describe('the time zone beside an hour', () => {
     ['Asia/Tokyo', 'Asia/Shanghai', '09:00（中国时间）', '09:00（东京时间）'],
     ['Europe/Berlin', 'Europe/Berlin', '09:00（中国时间）', '09:00（中欧时间）'],
   ])(
-    'with the account in %s and the phone in %s, 09:00 reads %s for a team and %s for friends',
+    'with the account in %s and the phone in %s, 09:00 in China reads %s, and 09:00 by the account’s clock %s',
     (timezone, phone, ofTeam, own) => {
       const { resolvedOptions } = Intl.DateTimeFormat.prototype
       vi.spyOn(Intl.DateTimeFormat.prototype, 'resolvedOptions').mockImplementation(function (

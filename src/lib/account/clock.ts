@@ -24,7 +24,7 @@ const TICK_MS = 30_000
 
 const now = shallowRef(new Date())
 const timeZone = shallowRef(getUserTimeZone())
-/** The local service imports this file too, through the message texts; it has no phone, so it uses the default zone. */
+/** The local service, which imports this file through the message texts, has no phone: there it is the default zone. */
 const phoneZone = shallowRef(globalThis.document ? detectDeviceTimeZone() : DEFAULT_TIME_ZONE)
 const clock: NowClock = {
   now,
@@ -88,8 +88,8 @@ function clockName(zone: string): string {
 }
 
 /**
- * 09:00（中国时间）: adds the name of the time zone, unless China, the account and the phone have the same time now. Teams
- * always meet by Chinese time; without `zone`, `time` is in the account's time zone.
+ * 09:00（中国时间）: adds the name of the time zone, unless China, the account and the phone have the same time now.
+ * `zone` is the one in which `time` is given: for team sessions China's, otherwise the account's.
  */
 export function withTimeZone(time: string, zone = timeZone.value): string {
   const at = Date.now()

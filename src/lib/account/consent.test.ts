@@ -22,7 +22,7 @@ async function begin(name: 'newcomer' | 'runner') {
 
 const asked = () => expect.poll(() => consent.aiConsentDialogOpen.value).toBe(true)
 
-test('several actions of the coach wait for one answer about consent, and continue once the runner agrees', async () => {
+test('several actions that need AI consent wait for the same answer, and continue once the runner agrees', async () => {
   const { id, calls } = await begin('newcomer')
   const actions = Promise.all([consent.ensureAiConsent(), consent.ensureAiConsent()])
   await asked()
@@ -37,7 +37,7 @@ test('several actions of the coach wait for one answer about consent, and contin
     data: { aiDataProcessing: { granted: true } },
   })
 
-  // Known on this device from now on
+  // The device remembers the consent.
   consent.setAiConsentUser(null)
   consent.setAiConsentUser(id)
   expect(consent.aiConsentGranted.value).toBe(true)

@@ -18,7 +18,7 @@ export function consentClientKind(): ConsentClient {
 const LEGAL_KEY = 'klvr.legalConsentGiven'
 const LEGAL_VERSIONS = `${USER_AGREEMENT_VERSION}|${PRIVACY_POLICY_VERSION}`
 
-/** The runner agreed to both before signing in. This is recorded once there is an account, without asking again. */
+/** The runner agreed to both before signing in. This is recorded once they are signed in, without asking again. */
 export const markLegalConsentPending = () => void writeStored(LEGAL_KEY, LEGAL_VERSIONS, 'session')
 
 export function takeLegalConsentPending(): boolean {
@@ -40,7 +40,7 @@ const aiConsentGranted = ref<boolean | null>(null)
 const aiConsentDialogOpen = ref(false)
 
 let userId: number | null = null
-/** The read that is running; its answer is ignored if something is decided meanwhile. */
+/** The read that is running; its answer is ignored if the consent or the runner changes meanwhile. */
 let refresh: ReturnType<typeof consentApi.status> | null = null
 let question: { answer: Promise<boolean>; settle: (accepted: boolean) => void } | null = null
 
@@ -73,7 +73,7 @@ async function refreshAiConsent(): Promise<boolean | null> {
     const { data } = unwrapEnvelope(await reading)
     if (refresh === reading) applyAiConsentStatus(data.aiDataProcessing.granted)
   } catch {
-    // Still unknown; the next action asks again.
+    // If the consent is still unknown, the next action asks the service again.
     if (refresh === reading) refresh = null
   }
   return aiConsentGranted.value
@@ -112,7 +112,7 @@ function answerQuestion(accepted: boolean) {
   question = null
 }
 
-/** The dialog's answer. When agreeing can't be recorded it throws, and the question stays open. */
+/** Takes the dialog's answer. If a yes can't be recorded, this throws, and the dialog stays open. */
 async function settleAiConsentDialog(accepted: boolean) {
   if (accepted) await setAiConsent(true)
   answerQuestion(accepted)

@@ -1,6 +1,6 @@
 import type { ErrorTexts } from '../requests/errors'
 
-/** Signing in, registering and resetting a password have more specific texts than the rest of the client. */
+/** Error texts for accounts. If a code also has a shared text, the one here is shown. */
 
 const SERVER_FAILED = '服务器内部错误'
 

@@ -1,7 +1,7 @@
 import { computed } from 'vue'
 import { setDisplayPreference, useDisplayPreferences } from './preferences'
 
-/** Growth is only shown in a build with `VITE_GROWTH=on`; any other build doesn't request it either. */
+/** The app only offers growth if it was built with `VITE_GROWTH=on`. */
 export const GROWTH_OFFLINE = import.meta.env.VITE_GROWTH !== 'on'
 
 /** Runners can hide growth; what they have earned stays. */

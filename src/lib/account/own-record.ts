@@ -27,7 +27,7 @@ export function useOwnRecord(userInfo: ShallowRef<UserInfo | null>, { attempt, a
     return person
   }
 
-  /** Counts up when a change of the record is sent, and when it is answered. Reads that began before are outdated. */
+  /** Counts up when a change is sent and when it ends: a read that is running at either moment is outdated. */
   let changes = 0
   async function change<T>(send: () => Promise<T>): Promise<T> {
     changes += 1

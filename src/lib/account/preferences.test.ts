@@ -17,7 +17,7 @@ async function begin() {
   return { runner, stored }
 }
 
-test('changed preferences are shown at once and sent together, and the newest value wins', async () => {
+test('changed preferences are shown at once and sent a moment later, and the newest value wins', async () => {
   const { runner, stored } = await begin()
   await runner('POST', '/sample/delay', {
     path: '/user/display-preferences',

@@ -42,13 +42,13 @@ export function setDisplayPreference(key: string, value: unknown) {
   sendSoon()
 }
 
-/** For what others see of the runner: it only changes once the service has stored it, and a failure is thrown. */
+/** For what others see of the runner: the preference only changes once the service has stored it. Throws on failure. */
 export async function storeDisplayPreference(key: string, value: unknown) {
   const owner = ownerId
   const answer = unwrapEnvelope(await displayPreferencesApi.patch({ [key]: value }))
   if (owner === ownerId) {
     publish(withChanges(preferences.value, [[key, value]]))
-    // An answer that is still on its way may be older than this change.
+    // Reads them again, because the answer to an earlier read may still arrive without this change.
     void loadDisplayPreferences(owner)
   }
   return answer
@@ -101,7 +101,7 @@ function sendSoon() {
 
 async function send() {
   const sender = ownerId
-  // Only the owner's own session may carry the changes; the next load sends what is left.
+  // Changes are only sent in the session of the runner who made them.
   if (!unsent.size || sender !== runnerId.value) return
   const sent = new Map(unsent)
   const answer = await displayPreferencesApi.patch(Object.fromEntries(sent)).catch(() => null)
@@ -109,7 +109,7 @@ async function send() {
   for (const [key, value] of sent) if (unsent.get(key) === value) unsent.delete(key)
 }
 
-/** Whether maps and route pictures start on satellite imagery. */
+/** Whether maps and route pictures show satellite imagery by default. */
 export const useMapSatellitePreference = () => ({
   enabled: computed(() => preferences.value.mapSatellite === true),
   setEnabled: (on: boolean) => setDisplayPreference('mapSatellite', on || null),

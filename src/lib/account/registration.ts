@@ -6,7 +6,7 @@ import type { Attempts } from './attempts'
 import { ACCOUNT_ERROR_TEXTS } from './error-texts'
 
 /**
- * After a registration or a change of password whose answer was lost: signs in, to see whether it took effect. Null if
+ * Signs in, to see whether a registration or a change of password took effect although its answer was lost. Null if
  * signing in fails.
  */
 export async function trySignIn(name: string, password: string) {

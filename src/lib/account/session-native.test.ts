@@ -34,7 +34,7 @@ beforeEach(async () => {
 
 async function openApp() {
   vi.resetModules()
-  // The bridge is still there after a reload, and warns when the same plug-ins are registered again.
+  // Capacitor isn't reset, so it warns that its plug-ins are registered twice.
   vi.spyOn(console, 'warn').mockReturnValue()
   setActivePinia(createPinia())
   const { useUserStore } = await import('./user')
@@ -59,7 +59,7 @@ test('the token is stored in the phone’s protected storage, and restores the s
   expect([...keychain]).toEqual([])
 })
 
-test('an unfinished sign-out keeps the token it needs, and nothing else of the runner', async () => {
+test('an unfinished sign-out keeps only the token it needs, and is completed at the next start', async () => {
   let user = await openApp()
   await signIn(user)
   const token = keychain.get('auth_token')!

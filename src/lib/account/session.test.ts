@@ -76,7 +76,7 @@ test('a session survives a reload, and signing out ends it for good', async () =
   expect(toastsShown()).toEqual([])
 })
 
-test('however many answers report an expired session, there is one toast and the resets run once', async () => {
+test('however many answers report an expired session, there is one toast, and the page is reset once', async () => {
   const { user, session, authApi, AuthExpiredError } = await openPage()
   await user.login(runner)
   const whoWasSignedIn: (number | null)[] = []
@@ -92,7 +92,7 @@ test('however many answers report an expired session, there is one toast and the
 })
 
 test.each([
-  ['can’t be reached', { status: 503 }],
+  ['is unavailable', { status: 503 }],
   ['doesn’t confirm a sign-out', { status: 200, body: { code: 200, data: { ok: false } } }],
 ])(
   'if the service %s, the runner is signed out on this device, and the sign-out is completed later',
@@ -224,7 +224,7 @@ test.each([{ times: 0 }, { times: 1 }])(
   },
 )
 
-test('an answer without a body doesn’t count as a deleted account', async () => {
+test('deleting the account fails if the answer has no body', async () => {
   const { user } = await openPage()
   await user.login({ ...runner, name: 'stranger' })
   await sample('refuse', { path: '/user/*', method: 'DELETE', status: 204 })
@@ -256,7 +256,7 @@ test.each<[answer: string, disturbance: string, settings: object]>([
     await user.login(runner)
     await sample(disturbance, { path: '/user/password/change', times: 1, ...settings })
     const change = user.changePassword({ currentPassword: SAMPLE_PASSWORD, newPassword: 'another-secret' })
-    // Requests that are sent meanwhile belong to the session that has just ended.
+    // Requests fail between the end of the old session and the start of the new one.
     await expect.poll(() => authApi.getUser(sampleId.runner).catch(() => null)).toBeNull()
     expect(await change).toMatchObject({ code: 200 })
 

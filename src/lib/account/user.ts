@@ -39,14 +39,14 @@ export type { UserInfo } from '../api/account'
 
 const LOGOUT_UNFINISHED = '退出尚未完成，请联网后重试'
 
-/** Who is signed in, with everything that begins, changes or ends a session */
+/** Who is signed in, and the actions with which runners begin, change or end a session */
 export const useUserStore = defineStore('user', () => {
   const userInfo = shallowRef<UserInfo | null>(null)
   const attempts = useAttempts()
   const { error, attemptBusily } = attempts
   const record = useOwnRecord(userInfo, attempts)
   const { refreshCurrentUser } = record
-  /** The session couldn't be restored, or the service hasn't confirmed a sign-out yet: try again later. */
+  /** Restoring the session, or signing out at the service, has failed and is to be tried again. */
   const authRecoveryPending = ref(false)
   const authRestoring = ref(false)
   /** How many sign-ins, sign-outs and changes of the password are running. No session is restored meanwhile. */
@@ -90,7 +90,7 @@ export const useUserStore = defineStore('user', () => {
     try {
       const pendingLogout = await restorePendingLogout()
       if (pendingLogout !== null) await finishLogout(pendingLogout)
-      // Somebody may have signed in since, and the answer was lost.
+      // Also after a sign-out: a later sign-in may have succeeded although its answer was lost.
       await restoreSession()
     } catch {
       // If the session has expired, another epoch has begun, and there is nothing to try again.
@@ -106,7 +106,7 @@ export const useUserStore = defineStore('user', () => {
     if (getSessionEpoch() !== epoch || (usesBearerSession() && !stored)) return
     const known = readBrowserSessionRecord()?.revision
     const { code, data } = await authApi.session()
-    // If the browser's cookie belongs to another session, the record that the tabs share is outdated, unless a tab has
+    // If this session differs from the one in the record that the tabs share, the record is outdated, unless a tab has
     // just written it.
     const isNewer = readBrowserSessionRecord()?.revision === known
     if (code !== 200 || !(await adoptSession(data, epoch, false, isNewer))) return
@@ -126,7 +126,7 @@ export const useUserStore = defineStore('user', () => {
   /**
    * Takes over a session that the service has granted, and returns whether it did. A change of password begins a
    * transition, which aborts the requests of the old session. Throws if the phone can't store the session, or if the
-   * browser's other tabs have another one. A fresh sign-in replaces theirs instead, and drops an unfinished sign-out.
+   * browser's other tabs have another one or are signing out; `isFreshSignIn` overrides them instead.
    */
   async function adoptSession(
     { token, sessionId, userInfo: granted }: SessionGrant,
@@ -164,7 +164,7 @@ export const useUserStore = defineStore('user', () => {
     )
   }
 
-  /** Ends every other session; this device continues with the new one in the answer. */
+  /** Ends all of the runner's sessions; this device continues with the new one in the answer. */
   const changePassword = (change: { currentPassword: string; newPassword: string }) =>
     settle(async () => {
       const epoch = getSessionEpoch()
@@ -180,7 +180,7 @@ export const useUserStore = defineStore('user', () => {
         await adoptSession(answer.data, epoch, true).catch((failure: unknown) => {
           console.warn('The new session is not kept on this device', failure)
         })
-        // Requests that were running ended with the old session.
+        // Reads that were running were aborted with the old session.
         void refetchAll()
         return answer
       } finally {
@@ -230,7 +230,7 @@ export const useUserStore = defineStore('user', () => {
     }
   }
 
-  /** Also succeeds if the account is already gone. After a lost answer, an expired session shows that it is. */
+  /** Also succeeds if the account is already gone. After a lost answer, an expired session means that it is gone. */
   async function endAccount(id: number, actingId?: number | null, again = false): Promise<void> {
     try {
       unwrapEnvelope(await authApi.deleteUser(id, actingId, again))
@@ -246,7 +246,7 @@ export const useUserStore = defineStore('user', () => {
     attemptBusily(
       async () => {
         await endAccount(id, actingId)
-        // The browser's other tabs treat it like any sign-out.
+        // Signs out the browser's other tabs, too.
         const pendingLogout = await preparePendingLogout().catch(() => null)
         signOutAndForget()
         forgetRunner(id)

@@ -3,7 +3,7 @@ import { onAccountChange } from '../session'
 import type { ObjectRef } from './records'
 import { actingAs, backgroundOptions, get, post, put, remove, upload } from '../requests/requests'
 
-/** An account. Of other people's, the service sends only what is public. */
+/** An account. For other people, the service sends only the public fields. */
 export interface UserInfo {
   id: number
   name: string
@@ -48,7 +48,7 @@ export const authApi = {
   /** Whether anybody is signed in, and who. */
   session: () => get<SessionGrant>('/auth/session', { klvrAuthProbe: true }),
   refresh: () => post<SessionGrant>('/login/refresh', {}),
-  /** In the background, because the caller reports a failure itself */
+  /** In the background, because the `user` store handles a failure itself */
   logout: () => post<{ ok?: boolean }>('/logout', {}, { klvrEndsSession: true, klvrBackground: true }),
 
   sendVerificationCode: (email: string, purpose: string) =>

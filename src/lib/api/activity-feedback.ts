@@ -1,6 +1,6 @@
 import { backgroundOptions, get, put } from '../requests/requests'
 
-/** How an activity felt, as its runner reported it. Null means that there was no answer, which isn't a no. */
+/** How an activity felt, as its runner reported it. Null means that a question wasn't answered, which isn't a no. */
 export interface ActivityFeedback {
   /** Only sent by the service: whether feedback was ever saved */
   exists?: boolean
@@ -17,7 +17,7 @@ export interface ActivityFeedback {
   note: string | null
 }
 
-/** Whether the runner should be asked how an activity felt, and which one */
+/** An activity, and whether the runner should be asked how it felt */
 export interface FeelingPrompt {
   promptEnabled?: boolean | null
   trainResultId?: number | null

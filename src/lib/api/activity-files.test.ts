@@ -4,7 +4,7 @@ import { startService } from '../../../tests/support/service.ts'
 import { beginSessionTransition } from '../session'
 import { submitTrainImportJobs } from './activity-files'
 
-/** The files of each job that reached the service */
+/** The names of the files in each job that was sent */
 let jobs: string[][] = []
 let answer: () => object
 

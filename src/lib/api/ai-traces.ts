@@ -65,7 +65,7 @@ export interface TraceDetail {
   finalProviderOutput?: unknown
 }
 
-/** An older service sends single turns instead of conversations. */
+/** Some services send single turns instead of conversations. */
 export type TraceEntry = TraceConversation | (TraceSummary & TraceOwner)
 
 export const aiTraceReviewApi = {

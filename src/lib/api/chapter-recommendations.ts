@@ -3,7 +3,7 @@ import { readRecord } from './forms'
 import type { UploadedBook } from './library-uploads'
 import { EMPTY_THOUGHT_LISTS, type LibraryThought } from './thoughts'
 
-/** Chapters that runners recommend to teams. A recommendation is stored as a thought about the chapter. */
+/** Chapters, or a book's guide, that runners recommend to teams. Each recommendation is stored as a thought. */
 
 export interface RecommendAskRecord {
   /** Whether the runner should be asked for a recommendation */
@@ -19,7 +19,7 @@ export interface SentRecommendation {
   teamIds: readonly number[]
 }
 
-/** What a team reads together */
+/** What a team's members read, and say about books */
 export interface TeamReadingDesk {
   activeReaders: number
   sharedUploads: Pick<UploadedBook, 'id' | 'title' | 'author' | 'chapterCount'>[]

@@ -2,8 +2,8 @@ import { ref, shallowRef, watch } from 'vue'
 import { chatApi } from './coach'
 
 /**
- * Loads an image of a conversation; `address` is only valid while the image is shown. `isGone` is true if there is no
- * image, or if it can't be loaded: the service deletes images after some time.
+ * Loads an image of a conversation; `address` is only valid while the image is shown. `isGone` is true if `ids`
+ * returns null or the image can't be loaded: the service deletes images after some time.
  */
 export function useQuestionImage(ids: () => readonly [conversationId: number, attachmentId: number] | null) {
   const address = shallowRef<string | null>(null)

@@ -41,7 +41,7 @@ export const coachNotesApi = {
   dismissDraft: (draftId: string) => post(`${draftPath(draftId)}/dismiss`),
 }
 
-// ---- What the runner agreed to have remembered ----
+// ---- Facts that the coach remembers about the runner ----
 
 export interface MemoryFact {
   id: number

@@ -1,7 +1,7 @@
 import type { DateKey } from '../time'
 import { backgroundOptions, post } from '../requests/requests'
 
-/** Training that the runner reported to the coach. If a draft is sent twice, it is saved once. */
+/** Training that the runner reported to the coach. A draft that is sent twice is saved only once. */
 export interface ReportedActivity {
   draftId: string
   date: DateKey
@@ -18,7 +18,7 @@ export interface ReportedActivity {
 const PATH = '/statistic/train/chat-reported'
 
 export const chatReportedActivityApi = {
-  /** Returns the ids of the activities that were made from these drafts, by draft */
+  /** Returns the ids of the activities that were saved from these drafts, by draft id */
   status: (draftIds: readonly string[]) =>
     post<Record<string, number | string> | null>(`${PATH}/status`, draftIds, backgroundOptions),
   confirm: (activity: ReportedActivity) =>

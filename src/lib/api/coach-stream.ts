@@ -1,11 +1,11 @@
 import type { ChatAttachment, FormAnswer, MessageRecord, SourceScope } from './coach'
 
-/** One turn of a conversation with the coach: what is sent, and the events that the answer streams. */
+/** One turn of a conversation with the coach: what is sent, and the events of the streamed answer. */
 
 export type AnswerDepth = 'brief' | 'standard' | 'deep' | 'maximum'
 export type ReasoningEffort = 'none' | 'low' | 'high' | 'max'
 
-/** What the question is about: a passage that an earlier reply cites, or a chapter of a library book */
+/** What the question is about: a passage cited in an earlier reply, or a library book's chapter (null: its guide) */
 export type QuotedSource =
   | { messageId: string; cite: string; purpose?: 'relate' }
   | { libraryTitle: string; libraryChapter: number | null }
@@ -13,7 +13,7 @@ export type QuotedSource =
 export interface ChatTurnRequest {
   id: number | string
   title: string
-  /** Sent again with the same id, it isn't answered a second time, unless `retry` is set. */
+  /** If it is sent again with the same id, it isn't answered a second time, unless `retry` is set. */
   message: MessageRecord
   model?: string
   attachmentIds?: ChatAttachment['id'][]
@@ -32,7 +32,7 @@ export interface ChatTurnRequest {
 
 /** The data of each event, as JSON. Any event may also carry plain text, which counts as its `content`. */
 export interface ChatStreamPayloads {
-  /** Also events without a name */
+  /** Events without a name mean the same. */
   'message.delta': { content: string }
   'reasoning.delta': { content: string }
   'reasoning.effort': { requestedEffort: ReasoningEffort; effectiveEffort: ReasoningEffort; reason?: string }
@@ -64,10 +64,10 @@ export interface ChatStreamPayloads {
     books: { title: string; bookKey?: string | null; hits: number }[]
     abstainedBooks?: string[]
   }
-  /** The stream still continues to its end. */
+  /** Doesn't end the stream */
   error: { message: string }
   /** The turn as the service has stored it, without the text and the results that were streamed */
   'turn.stored': { messages: MessageRecord[] }
-  /** The end of the turn. An event with any name and the data [DONE] means the same. */
+  /** The end of the answer. An event with any name and the data [DONE] means the same. */
   done: unknown
 }

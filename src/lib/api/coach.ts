@@ -88,7 +88,7 @@ export interface ChatMessage {
   attachments: ChatAttachment[] | null
   sources: MessageSource[] | null
   formAnswer: FormAnswer | null
-  /** The runner stopped the reply. */
+  /** The reply was stopped before it was complete. */
   stopped?: true
   /** The client's own message about a failed turn, which the service doesn't have */
   localOnly?: true
@@ -115,7 +115,7 @@ export interface CoachContextRef {
   planSlot?: string
   /** False when the runner can't see it any more */
   available?: boolean
-  /** It is about the runner. */
+  /** Whether it is about the runner, not about somebody else */
   self?: boolean
   subjectName?: string | null
   label?: string | null
@@ -124,14 +124,14 @@ export interface CoachContextRef {
 export type SourceKind = 'LIBRARY' | 'UPLOAD' | 'MARK'
 export type SourceScope = 'BOOK_AND_TRAINING' | 'STRICT_BOOK'
 
-/** A book, an upload or a marked passage that the coach may read for a conversation */
+/** A library book, an uploaded book or a marked passage that the coach may read for a conversation */
 export interface ConversationSource {
   id: number
   sourceKind: SourceKind
   bookKey: string | null
   uploadId: number | null
   markId: number | null
-  /** From 0; null for the whole book */
+  /** From 0; null for the whole book, or for a mark in its guide */
   chapterIndex: number | null
   chapterCount: number | null
   enabled: boolean
@@ -189,7 +189,7 @@ export interface MessagePage {
   hasMoreAfter: boolean
 }
 
-/** What is ready a moment after an answer: the title that the service has chosen, and the follow-up questions */
+/** What may only be ready a moment after an answer: the conversation's title, and follow-up questions */
 export interface ConversationExtras {
   id: number
   title: string
@@ -258,7 +258,7 @@ export interface MentionTeam {
 
 /** A conversation that mentions an activity */
 export interface ActivityMention {
-  /** `ANCHOR` if the conversation began with the activity */
+  /** `ANCHOR` if the conversation was started from the activity */
   source: string
   conversationId: number | string
   title?: string | null
@@ -308,7 +308,7 @@ export interface ConversationWithETag extends ApiEnvelope<ConversationRecord> {
 }
 
 const READ_MS = 20_000
-/** A little more than a screenful. A service that has no pages sends all messages. */
+/** A little more than a screenful. A service without paging sends all messages. */
 const PAGE_SIZE = 24
 
 /** The conversation with its last messages; null if it hasn't changed since the version with this tag */
@@ -368,7 +368,7 @@ export const chatApi = {
 
   listConversationSources: (id: number) =>
     readList<ConversationSource>(wrapped(get(`${pathOf(id)}/sources`))),
-  /** Adding, changing and deleting a source return either this source or all of them. */
+  /** Adding or changing a source returns either this source or all of them. */
   addConversationSource: (id: number, source: NewConversationSource) =>
     wrapped<ConversationSource | ConversationSource[]>(post(`${pathOf(id)}/sources`, source)),
   patchConversationSource: (id: number, sourceId: number, change: SourceChange) =>

@@ -1,7 +1,7 @@
 import { get, post } from '../requests/requests'
 import { readRecord } from './forms'
 
-/** Corrections of a recorded activity. The watch's own record is kept, so each correction can be reverted. */
+/** Corrections of a recorded activity. What the watch recorded is kept, so each correction can be reverted. */
 
 // ---- Trimming ----
 
@@ -19,10 +19,7 @@ export interface LapRepGroup {
   count: number
 }
 
-/**
- * Neighbouring laps, by their numbers from 1, and the true distance of all together; null keeps the sum of their
- * distances.
- */
+/** One or more neighbouring laps, numbered from 1, and their true distance together; null keeps the recorded one. */
 export interface LapGroup {
   lapNumbers: number[]
   distanceMeters: number | null
@@ -30,11 +27,11 @@ export interface LapGroup {
 
 export type LapCorrectionMode = 'TOTAL' | 'SEGMENTS'
 
-/** The true distance of the whole run, or of some laps. `sourceFingerprint` identifies the laps that were numbered. */
+/** The true distance of the whole run, or of some laps. `sourceFingerprint` identifies the version of the laps. */
 export interface LapCorrectionSpec {
   totalDistanceMeters?: number | null
   groups?: LapGroup[] | null
-  /** Instead of `groups`: lists of laps that become one lap each */
+  /** Instead of `groups`: the laps in each list become one lap. */
   mergeGroups?: number[][] | null
   sourceFingerprint?: string | null
 }
@@ -53,11 +50,11 @@ export interface LapRepMatch {
 
 export interface LapRepMatching {
   matches: LapRepMatch[]
-  /** The reps that no lap was found for */
+  /** The reps for which no lap was found */
   unmatched?: LapRepGroup[] | null
 }
 
-/** What a correction does to some laps */
+/** What a correction does to a lap, or to a group of laps */
 interface LapChange {
   recordedMeters?: number | null
   /** The true distance divided by the recorded one */
@@ -79,7 +76,7 @@ export interface LapCorrectionPreview {
   /** Whether the curves can be corrected along with the laps */
   streamAligned?: boolean | null
   sourceFingerprint?: string | null
-  /** False if the route isn't a track */
+  /** False if the run doesn't seem to have been on a track */
   looksLikeTrack?: boolean | null
   lapExtentMeters?: number | null
 }
@@ -107,7 +104,7 @@ export interface LapCorrectionState {
   /** The laps without their correction */
   originalLaps?: MeasuredLap[] | null
   suggestedReps?: LapRepGroup[] | null
-  /** PLANNED_SESSION, or else recognised from the paces */
+  /** PLANNED_SESSION; with any other value, the reps were recognised from the paces. */
   suggestionSource?: string | null
   /** What the suggestion would change */
   suggestedPreview?: LapCorrectionPreview | null
@@ -131,12 +128,12 @@ interface Acknowledgement {
 export interface CorrectionWindow {
   fromSecond: number
   toSecond: number
-  /** The same two times as the coach writes them */
+  /** The same two times as text: 13:05 */
   from?: string | null
   to?: string | null
   /**
-   * For a part in which the watch took steps for heartbeats: the recorded rate, the steps, and the usual heart rate at
-   * this pace
+   * If the watch seems to have taken steps for heartbeats: the recorded heart rate, the step rate, and the usual heart
+   * rate at this pace
    */
   heartRate?: number | null
   stepRate?: number | null

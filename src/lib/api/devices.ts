@@ -61,7 +61,7 @@ export interface DeviceSyncResult {
   revised?: number | null
   skipped?: number | null
   failed?: number | null
-  /** Postponed for some days, because the vendor's quota is used up */
+  /** To be imported on a later day, because today's quota is used up */
   deferred?: number | null
   /** Huawei Health: the runner hasn't given access to their workouts. */
   activityRecordsNotGranted?: boolean | null
@@ -126,7 +126,7 @@ export const garminApi = {
 
 const UPLOAD = { timeout: 60_000 }
 
-/** The phone reads the records, and they are sent on unchanged. */
+/** Workouts and daily values are sent on as the phone returns them. */
 export const appleHealthApi = {
   getStatus: () => wrapInEnvelope<AppleHealthBinding>(get('/apple-health/status')),
   bind: () => wrapInEnvelope<AppleHealthBinding>(post('/apple-health/bind')),

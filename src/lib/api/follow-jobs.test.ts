@@ -49,7 +49,7 @@ test('a job’s events are reported once, and its end only after the last of the
   expect(requests).toHaveLength(count)
 })
 
-test('a missing job has ended, an unreachable one hasn’t, and a hidden page sends no requests', async () => {
+test('a job counts as ended if it is missing, but not if the service can’t be reached; a hidden page sends no requests', async () => {
   job = { status: new Response('<html>', { status: 200 }), events: [] }
   const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true)
   follow()
@@ -63,7 +63,7 @@ test('a missing job has ended, an unreachable one hasn’t, and a hidden page se
   expect(news()).toEqual([null])
 })
 
-test('with `onRefused`, following a job ends after three refusals; an unknown job has ended at once', async () => {
+test('with `onRefused`, a job is no longer followed after three refusals; an unknown job counts as ended at once', async () => {
   const refusal = (msg: string) => ({
     get status() {
       return Response.json({ code: 400, msg })
@@ -101,7 +101,7 @@ function openStream() {
   }
 }
 
-test('events of the stream are reported at once, in every form that services use', async () => {
+test('events of the stream are reported at once, and may come in several forms', async () => {
   job = { status: { status: 'QUEUED' }, events: [{ id: 3 }] }
   const { say } = openStream()
   follow()

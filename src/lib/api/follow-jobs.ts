@@ -11,7 +11,7 @@ import { sessionFetchQuiet } from '../requests/session-fetch'
 const PAUSE_MS = 3000
 const MOST_MISSED = 5
 const MOST_REFUSED = 3
-/** A stream is dead if not even a heartbeat arrives for so long. */
+/** A stream is dead if not even a heartbeat arrives for this long. */
 const SILENCE_MS = 45_000
 /** Over HTTP/1.1 a browser opens only six connections to a service, and each stream occupies one. */
 const MOST_STREAMS = 2
@@ -33,11 +33,11 @@ interface JobListener {
   onEvents: (events: JobEvent[]) => void
   /** Gets the status, in capitals, as long as the job hasn't ended */
   onStatus?: (now: JobStatus) => void
-  /** Null when the service no longer knows the job */
+  /** Gets the last status; null if the service doesn't know the job */
   onEnd: (last: JobStatus | null) => void
   /**
-   * Called once the service has refused several times in a row to return the status. The job is then no longer
-   * followed; without `onRefused`, it is.
+   * Called after the service has refused several times to return the status. The job is then no longer followed;
+   * without `onRefused`, it still is.
    */
   onRefused?: (failure: unknown) => void
 }
@@ -54,7 +54,7 @@ export function followJob(id: string, { onEvents, onStatus, onEnd, onRefused }: 
   let lastEventId = 0
   /** How often the events couldn't be read after the job had ended */
   let missed = 0
-  /** How often in a row the service refused to return the status */
+  /** How often the service has refused to return the status since it last did */
   let refused = 0
 
   let timer: ReturnType<typeof setTimeout> | undefined

@@ -20,7 +20,7 @@ test.each([
   })
 })
 
-test('refusals, empty answers and missing records stay as they are', async () => {
+test('refusals, answers without a body and missing records stay as they are', async () => {
   expect(await readList(answered(null, 403))).toEqual({ code: 403, data: null })
   expect(await readList(Promise.resolve(EMPTY_ANSWER))).toBe(EMPTY_ANSWER)
   expect((await readRecord<{ days: number[] } | null>(answered(null), { days: [] })).data).toBeNull()

@@ -25,9 +25,9 @@ export interface FriendPerson {
     avatarUrl?: string | null
     avatarObject?: ObjectRef | null
   }
-  /** Missing if there is neither a friendship nor a request; `OUTGOING` is the runner's own request. */
+  /** Not set if there is neither a friendship nor a request; `OUTGOING` is the runner's own request. */
   relation?: FriendRelation | null
-  /** The runner's own name for them */
+  /** What the runner calls them */
   remark?: string | null
   sharedTeams?: readonly string[]
   /** What they wrote with their request */
@@ -79,7 +79,7 @@ export interface FriendProfile {
   recentActivities?: readonly RecentActivity[]
 }
 
-/** A run that the two did together */
+/** A run that the runner did together with another person */
 export interface RunTogether {
   groupRunId: number | string
   startedAt: string
@@ -114,7 +114,7 @@ export interface DirectMessageAccess {
 }
 
 export interface DirectConversationPage {
-  /** Pages of older messages don't have this field and the next three. */
+  /** Pages of older messages lack this field and the next three. */
   person?: FriendPerson | null
   access?: DirectMessageAccess | null
   runTogether?: RunTogether | null
@@ -125,7 +125,7 @@ export interface DirectConversationPage {
   hasMore?: boolean
 }
 
-/** A message with the fields of its kind. Sent again with the same `clientRequestId`, it isn't stored twice. */
+/** A message with the fields of its kind. If it is sent twice with the same `clientRequestId`, it is stored once. */
 export interface DirectMessagePayload {
   kind: DirectMessage['kind']
   clientRequestId: string
@@ -229,7 +229,7 @@ export const friendsApi = {
   respondInvite: (id: number, response: InviteResponse) =>
     messageIn(post(`${message(id)}/invite-response`, { response })),
 
-  /** Uploads a file for the next message. A recording has no name of its own. */
+  /** Uploads a file for a message that is about to be sent. A recording has no name of its own. */
   uploadAttachment(file: Blob, { fileName, durationMs, mediaType, onProgress }: AttachmentDetails = {}) {
     const form = new FormData()
     form.append('file', file, fileName || (file instanceof File && file.name) || 'voice')

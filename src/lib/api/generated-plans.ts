@@ -7,9 +7,7 @@ import { backgroundOptions, get, patch, post, put, remove } from '../requests/re
 import { TRAINING_KEY } from './schedule'
 import { bodyKey } from './status'
 
-/**
- * Plans that the coach makes: they are requested, put into the calendar, changed, and adapted to the runner's training.
- */
+/** Plans that the coach makes, and easier days that he offers */
 
 /** A day of a plan that the coach has drafted. An AI writes it, so a field may be missing or hold anything. */
 export interface PlanDraftDay {
@@ -19,27 +17,27 @@ export interface PlanDraftDay {
   [more: string]: unknown
 }
 
-/** A plan that the coach made */
+/** A long plan that the coach made, or sessions that he drafted in a conversation */
 export interface GeneratedPlanRecord {
   id: number
   /** DRAFT, APPLIED or REJECTED; if missing, DRAFT */
   status?: string | null
   /** PERSONAL or TEAM; if missing, PERSONAL */
   scopeType?: string | null
-  /** For a team's plan: the team, and whether the runner may act on the plan */
+  /** For a team's plan: the team, and whether the runner may apply, reject or undo the plan */
   teamId?: number | null
   teamName?: string | null
   canManage?: boolean | null
-  /** Whether applying it can still be undone */
+  /** Whether the runner can still use `undoGeneratedPlan` */
   canUndo?: boolean | null
   planResultJson?: Record<string, unknown> | null
   satisfactionSubmitted?: boolean | null
 }
 
-/** One row of the runner's plans. Ids grow with time. */
+/** One version of one of the runner's plans */
 export interface PlanVersion {
   id: number
-  /** All versions of one long plan have the same key; such a plan is made block by block. */
+  /** The same for all versions of one long plan, which is made block by block */
   arcKey?: string | null
   /** The weeks of the long plan that this version covers. A missing first week means 1. */
   firstWeekNumber?: number | null
@@ -58,7 +56,7 @@ export interface PlanVersion {
   satisfactionSubmitted?: boolean | null
 }
 
-/** What a weekday allows */
+/** What the runner can and wants to do on one weekday */
 export interface PlanDayProfile {
   trainable: boolean
   maxSessions: number
@@ -68,7 +66,7 @@ export interface PlanDayProfile {
   maxDurationMin?: number
 }
 
-/** What the runner wants of a plan. A request for the next block also has what the last block passes on. */
+/** What the runner wants from a plan. Requests for a further block also have fields about the plan so far. */
 export interface PlanRequest {
   startDate: DateKey
   raceDate?: DateKey
@@ -115,10 +113,10 @@ export interface BlockCompletion {
 /** What the runner thinks of a plan, 0 to 5 each */
 export type PlanRatingScores = Record<'volume' | 'intensity' | 'rhythm' | 'overall', number>
 
-/** A change of a session; fields that aren't named stay as they are. */
+/** The changed fields of a session, or `restoreCoach` to restore the coach's version */
 export interface PlanSessionChange {
   date: DateKey
-  /** Its index in the day */
+  /** Its index among the day's sessions */
   index: number
   restoreCoach?: boolean
   [change: string]: unknown
@@ -137,42 +135,41 @@ export const planSkeletonApi = {
   listVersions: (limit?: number) => readList<PlanVersion>(get('/ai/plan-skeletons', { params: { limit } })),
   blockCompletion: (planId: number) =>
     get<BlockCompletion>('/ai/plan-skeletons/block-completion', { params: { planId } }),
-  /** Returns the changed plan, as a record or as JSON text, and how many sessions and proposals were updated */
+  /** Returns the changed plan, as a record or JSON text, and how many calendar sessions and proposals were updated */
   editSession: (planId: number, change: PlanSessionChange) =>
     put<{ planResultJson?: unknown; pendingRefreshed?: number | null } | null>(
       `/ai/plan-skeletons/${planId}/sessions`,
       change,
     ),
-  /** Restores the day as it was planned */
+  /** Restores the day as the coach planned it */
   restoreDay: (planId: number, date: DateKey) => post(`/ai/plan-skeletons/${planId}/days/${date}/restore`),
-  /** Returns where in its plan a session of the calendar comes from */
+  /** Returns the plan from which a calendar session comes, and the session's position there */
   calendarSession: (trainSetId: number) =>
     get<{ planId: number; date: DateKey; index: number } | null>(
       `/ai/plan-skeletons/calendar-session/${trainSetId}`,
     ),
 }
 
-/** Below `TRAINING_KEY`, because whatever changes a session changes its plan too */
+/** Below `TRAINING_KEY`, because changed training can change plans, too */
 export const planKeys = {
   all: [TRAINING_KEY, 'plans'] as const,
   versions: [TRAINING_KEY, 'plans', 'versions'] as const,
   plan: (planId: number | null) => [TRAINING_KEY, 'plans', 'plan', planId] as const,
-  /** Sessions in the calendar that wait for confirmation, of all plans */
+  /** Sessions of all plans that wait in the calendar for confirmation */
   proposals: [TRAINING_KEY, 'plans', 'proposals'] as const,
-  /** What is offered instead of the plan. It is below `bodyKey`, because it depends on how the runner's body is. */
+  /** The easier days on offer. Below `bodyKey`, because they also depend on the runner's body. */
   adaptive: [...bodyKey, 'adaptive'] as const,
   completion: (planId: number | null) => [TRAINING_KEY, 'plans', 'completion', planId] as const,
-  /** Where in a plan a session of the calendar comes from */
+  /** The answer of `calendarSession` */
   origin: (trainSetId: number | null) => [TRAINING_KEY, 'plans', 'origin', trainSetId] as const,
 }
 
 export interface ConfirmedSessions {
   confirmed?: number
-  /** The sessions that came into the calendar; with their ids the confirmation can be undone. */
+  /** The ids of the sessions that were added to the calendar; `undoGeneratedPlan` takes them. */
   trainSetIds?: readonly number[]
 }
 
-/** Why applying a plan, or a part of it, can't be undone */
 export const PLAN_UNDO_ERROR_TEXTS = { 'generated-plan-changed-since': '有课练过或改过了，撤销不了' }
 
 const pathOf = (planId: number | string) => `/ai/generated-plans/${planId}`
@@ -184,14 +181,14 @@ export const aiPlanApi = {
       `${pathOf(planId)}/apply`,
       body,
     ),
-  /** Adds proposals for its coming days to the calendar. */
+  /** Adds proposals to the calendar for the plan's remaining days. */
   proposeGeneratedPlan: (planId: number) => post<{ written?: number }>(`${pathOf(planId)}/propose`),
   confirmGeneratedPlan: (planId: number, range?: { dateFrom: DateKey; dateTo: DateKey }) =>
     post<ConfirmedSessions>(`${pathOf(planId)}/confirm`, {}, { params: range }),
   /**
-   * Undoes what applying or confirming the plan changed in the calendar, and makes the plan a draft again. With
-   * `trainSetIds`, only the confirmation that added them is undone. Refused once one of the sessions was done or
-   * changed.
+   * Undoes an applied draft, or the confirmations of a long plan, and makes the plan a draft again. With `trainSetIds`,
+   * only the confirmation that added these sessions is undone. Refused, for instance, if one of the sessions was done
+   * or changed since.
    */
   undoGeneratedPlan: (planId: number | string, trainSetIds?: readonly number[]) =>
     post(`${pathOf(planId)}/undo`, trainSetIds && { trainSetIds }),
@@ -208,7 +205,7 @@ export interface AdaptiveSignal {
   detail?: string | null
 }
 
-/** One day as it would become */
+/** One day, before and after the change */
 export interface AdaptivePreviewDay {
   date: DateKey
   afterSummary?: string | null
@@ -226,7 +223,7 @@ export interface AdaptivePlanState {
   } | null
   pending?: {
     planId: number
-    /** PENDING waits for the runner; with NO_CHANGE all stays as it is. */
+    /** PENDING: waits for the runner's answer; NO_CHANGE: nothing would change */
     status: string
     headline?: string | null
     coachRationale?: string | null

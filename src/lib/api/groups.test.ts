@@ -53,7 +53,7 @@ test.each<[line: string, call: () => Promise<unknown>, body?: string]>([
   ['PUT /team/3/health-sharing?shared=false', () => injuryApi.setSharing(3, false)],
   ['POST /notification/read-all?userID=7', () => notificationApi.markAllRead(7), '{}'],
   ['POST /shares/activity/5', () => shareApi.createOrRefresh('activity', 5), '{}'],
-])('the request %s is sent with the right path, parameters and body', async (line, call, body) => {
+])('the request %s has the expected address and body', async (line, call, body) => {
   void call()
   expect(await nextRequest()).toMatchObject({ line, body })
 })

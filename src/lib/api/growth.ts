@@ -7,7 +7,7 @@ import { TRAINING_KEY } from './schedule'
 export interface GrowthSnapshot {
   /** 1 to 100 */
   level: number
-  /** All experience */
+  /** Total experience */
   spiritPower: number
   /** The score that is shown as 报告分 */
   daoHeart: number
@@ -15,9 +15,9 @@ export interface GrowthSnapshot {
   restingReason: 'injury' | null
   expToday: number
   expCapToday: number
-  /** Shown as gold rings around the mascot, 10 at most */
+  /** How many gold rings the mascot has; at most 10 are drawn */
   haloLevel: number
-  /** Set after the first training that follows a break, until the runner has seen it */
+  /** The return after a break, if it is recent and the runner hasn't read about it yet */
   comeback: { stage: string; daysOff: number } | null
   computedAt: string
 }
@@ -28,11 +28,11 @@ export interface GrowthTask {
   subtitle?: string
   category?: string
   completed?: boolean
-  /** The screen on which it is done */
+  /** The screen on which the task is done */
   actionTarget?: string | null
   pointsPerStep?: number
   points?: number
-  /** How often it still earns points: today, or this week for weekly tasks */
+  /** How often the task can still earn points: today or, for weekly tasks, this week */
   remainingToday?: number
   earnedPointsToday?: number
 }
@@ -74,13 +74,13 @@ export interface GrowthDay {
 export interface GrowthProgress {
   level: number
   spiritPower: number
-  /** The experience with which this level began, and with which the next one begins */
+  /** The experience at which this level begins, and at which the next one begins */
   currentLevelExp: number
   nextLevelExp: number
   expToday: number
   expCapToday?: number
   expTodayBehavior: number
-  /** Rewards outside the cap */
+  /** Today's rewards to which the daily cap doesn't apply */
   expTodayOneOff: number
   dailyPotentialPoints: number
   recoveryMode: boolean
@@ -133,7 +133,7 @@ export interface WeeklyGrowthReport {
   intensityBreakdown?: { purpose?: string; label?: string; count?: number }[]
 }
 
-/** Below `TRAINING_KEY`, because changed training changes them too */
+/** Below `TRAINING_KEY`, because growth depends on training */
 export const growthKeys = {
   me: [TRAINING_KEY, 'growth', 'me'],
   tasks: [TRAINING_KEY, 'growth', 'tasks'],
@@ -155,7 +155,7 @@ export const growthApi = {
   me: () => get<GrowthSnapshot>('/growth/me'),
   tasks: () => progress(get('/growth/tasks')),
   attributes: () => get<GrowthAttributeDetails>('/growth/attributes'),
-  /** On how many days a week the runner means to train. */
+  /** Sets on how many days a week the runner wants to train. */
   setRhythmTarget: (targetDays: number) =>
     progress(put('/growth/rhythm-target', undefined, { params: { targetDays } })),
   acknowledgeComeback: () => post('/growth/comeback-seen'),

@@ -21,7 +21,7 @@ export interface InjuryChoices {
 
 /** What is entered about an injury; region and side have the codes of `INJURY_OPTIONS`. */
 export interface InjuryProfile extends InjuryChoices {
-  /** The text that is shown everywhere: 左小腿 · 小腿肚. Up to 40 characters */
+  /** The site as text, such as 左小腿 · 小腿肚; up to 40 characters */
   bodySite: string
   bodyRegion: string | null
   bodyPart: string | null
@@ -46,7 +46,7 @@ export interface InjuryEvent {
   fromStatus?: InjuryStatus | null
   toStatus?: InjuryStatus | null
   text?: string | null
-  /** 0 to 10, from a check-in or from the first entry */
+  /** 0 to 10; only in CHECKIN and OPENED events */
   painScore?: number | null
   trend?: PainTrend | null
   authorId?: number | null
@@ -54,7 +54,7 @@ export interface InjuryEvent {
   createdAt?: string | null
 }
 
-/** What the runner reported about this part of the body after a run */
+/** What the runner reported after an activity: pain at the injury's site, or no pain */
 export interface InjuryPainReport {
   trainResultId: number
   activityDate?: string | null
@@ -66,7 +66,7 @@ export interface InjuryPainReport {
   painImpact?: string | null
 }
 
-/** Fields that the runner left empty may be missing. */
+/** Empty fields may be missing. */
 export interface InjuryRecord extends Partial<Omit<InjuryProfile, 'bodySite'>> {
   id: number
   userId: number
@@ -77,7 +77,7 @@ export interface InjuryRecord extends Partial<Omit<InjuryProfile, 'bodySite'>> {
   recoveredOn?: DateKey | null
   dayCount: number
   canEdit?: boolean
-  /** Whether a viewer other than the runner may reply and change the training status */
+  /** For viewers other than the runner: whether they may reply and change the training status */
   canRespond?: boolean
   canDelete?: boolean
   acknowledgedByMe?: boolean
@@ -85,7 +85,7 @@ export interface InjuryRecord extends Partial<Omit<InjuryProfile, 'bodySite'>> {
   painReports?: InjuryPainReport[] | null
 }
 
-/** What the service suggests after an activity */
+/** What the service suggests about injuries after an activity */
 export interface InjurySuggestion {
   kind: 'NONE' | 'OPEN' | 'ATTACHED' | 'RESUME' | 'RECOVER'
   reason?: string | null
@@ -114,7 +114,7 @@ export interface TeamInjuryBoard {
   recentlyRecovered: TeamInjury[]
 }
 
-/** One of a team's managers, and whether they may see the members' injuries */
+/** One of a team's managers, and whether they may see the team's list of injuries */
 export interface HealthAccessGrant {
   userId: number
   name: string
@@ -122,7 +122,7 @@ export interface HealthAccessGrant {
   allowed: boolean
 }
 
-/** Cache keys of a runner's injuries begin with it. A team's list, suggestions and sharing have keys of their own. */
+/** Cache keys of a runner's injuries begin with it. Suggestions, sharing and a team's list have keys of their own. */
 export const injuriesKey = ['injuries'] as const
 export const ownInjuriesKey = [...injuriesKey, 'mine'] as const
 export const injuryKey = (injuryId: number) => [...injuriesKey, injuryId] as const
@@ -135,10 +135,10 @@ export interface InjurySharingTeam {
   teamId: number
   teamName: string
   teammateCount?: number | null
-  /** Who may reply and change the runner's training status; the captain is the `OWNER`. */
+  /** Who may reply and change the training status; the captain has the role `OWNER`. */
   viewers?: { name: string; role: string }[] | null
   shared: boolean
-  /** `ADMINS`: only the `viewers` see them. Runners could choose this earlier. */
+  /** `ADMINS`: only the `viewers` see the injuries. Runners can keep this, but no longer choose it. */
   scope?: string | null
   /** The runner hasn't decided for this team yet. */
   needsAsk?: boolean | null
@@ -148,7 +148,7 @@ export interface InjurySharing {
   teams: InjurySharingTeam[]
 }
 
-/** All cache keys about who sees what of the runner's body begin with it. */
+/** All cache keys about sharing the runner's health data begin with it. */
 export const HEALTH_SHARING_KEY = 'health-sharing'
 export const injurySharingKey = [HEALTH_SHARING_KEY, 'injuries'] as const
 

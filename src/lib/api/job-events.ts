@@ -2,11 +2,11 @@ import { isAtLeastZero, isRecord, trimmedText } from '../checks'
 import type { StreamedEvent } from '../requests/events'
 import type { JobEvent, JobStatus } from './jobs'
 
-/** Reads what a job reports, whether it was requested or streamed. */
+/** Reads what a job reports, in answers and in its stream. */
 
 const numberOf = (value: unknown) => (trimmedText(value) ? Number(value) : value)
 
-/** Brings the fields to one spelling. `frameId` is the id with which the stream sent the event. */
+/** Brings the fields to one spelling. An event without an id of its own gets `frameId`, which the stream sent. */
 function readEvent(event: Record<string, unknown>, frameId?: number): JobEvent {
   const { id, eventId, eventType, event_type, createdAt, created_at, ...rest } = event
   const own = [id, eventId, frameId].map(numberOf).find(isAtLeastZero)
@@ -24,7 +24,7 @@ export const readJobEvents = (list: unknown, frameId?: number): JobEvent[] =>
 const numberedFirst = ({ id }: JobEvent) => id ?? Infinity
 const timeOf = ({ createdAt }: JobEvent) => createdAt ?? ''
 
-/** Each event once, in order; if it is in both lists, the one in `more` counts. */
+/** Each event once, in order; if an event is in both lists, its version in `more` counts. */
 export function mergeJobEvents(known: readonly JobEvent[], more: readonly JobEvent[]): JobEvent[] {
   const events = new Map([...known, ...more].map((event) => [event.id ?? JSON.stringify(event), event]))
   return [...events.values()].sort((one, other) =>

@@ -7,7 +7,7 @@ export interface JobQueue {
   runningCount?: number | null
   estimatedStartAt?: string | null
   estimatedFinishAt?: string | null
-  /** It takes longer than usual. */
+  /** The job takes longer than usual. */
   overdue?: boolean | null
 }
 
@@ -30,7 +30,6 @@ export interface JobEvent {
   payload?: unknown
 }
 
-/** The result of a job */
 export interface JobResult {
   /** Contains GENERATED_PLAN or TRAINING_ANALYSIS */
   resultType?: string | null

@@ -1,7 +1,7 @@
 import { get, post, upload, wrapInEnvelope } from '../requests/requests'
 import { readList } from './forms'
 
-/** What runners suggest for the coach's knowledge base; its editors check it first. */
+/** A source that the runner has suggested for the coach's knowledge base */
 export interface KbRecommendation {
   id: number
   label: string

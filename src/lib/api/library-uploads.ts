@@ -12,14 +12,14 @@ export interface UploadedBook {
   chapterCount?: number | null
   uploader?: string | null
   mine: boolean
-  /** The teams whose members may read it; if there are none, only the uploader may. */
+  /** Which of the viewer's teams may read the book; if there are none, only the uploader may. */
   teams: { id: number; name: string }[]
   status: 'PROCESSING' | 'READY' | 'FAILED'
   failReason?: string | null
   analysisStatus?: 'NONE' | 'WRITING' | 'READY' | 'FAILED' | null
   /** Why the analysis failed */
   analysisNote?: string | null
-  /** Scanned pages whose text hasn't been recognised yet */
+  /** How many scanned pages haven't been recognised yet */
   missingPages?: number | null
 }
 
@@ -29,7 +29,7 @@ export interface UploadChapter {
   title: string
   analyzed: boolean
   chars?: number | null
-  /** Scanned pages in it */
+  /** The number of scanned pages */
   pageCount?: number | null
 }
 
@@ -44,7 +44,7 @@ export interface UploadDetail {
 export interface UploadChapterText {
   text?: string | null
   analysis?: string | null
-  /** The pages whose text was recognised */
+  /** The scanned pages whose text was recognised */
   pages?: { page: number; text: string }[] | null
 }
 
@@ -79,7 +79,7 @@ export const libraryUploadApi = {
       book: BOOK,
       chapters: [],
     }),
-  /** A chapter may be as long as the whole file, so it has a long timeout. */
+  /** A chapter may be as long as the whole file, so the request has a long timeout. */
   chapter: (id: number, index: number) =>
     wrapInEnvelope<UploadChapterText | null>(get(`${one(id)}/chapter`, { params: { index }, ...LONG })),
   pageImage: (id: number, page: number) => download(`${one(id)}/pages/${page}`, backgroundOptions),

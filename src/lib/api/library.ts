@@ -32,7 +32,7 @@ export interface LibraryBookSummary {
   percent?: number | null
   /** On the runner's shelf */
   added?: boolean | null
-  /** The chapters that match the search */
+  /** The titles of the chapters that match the search */
   matchedChapters?: string[] | null
   teammatesReading?: number | null
   discussionCount?: number | null
@@ -49,13 +49,13 @@ export interface LibraryHotTopic extends LibraryTopicRef {
   titles: string[]
 }
 
-/** A topic that readers have confirmed for a chapter, and how many of them did */
+/** A topic that readers have confirmed, and how many of them did */
 export interface ConfirmedTopic {
   name: string
   users: number
 }
 
-/** The summary of the guide or a chapter, and what readers say about it */
+/** The summary, the runner's vote and the topics of the guide or a chapter */
 interface ReaderOpinions {
   summary?: string | null
   myVote?: 1 | -1 | null
@@ -101,7 +101,7 @@ export interface BookAskRecord {
   uses: BookAskUse[]
 }
 
-/** One recommendation of a chapter, or of a book's guide, by a teammate */
+/** A teammate's recommendation of a book, or of one of its chapters */
 export interface TeamRecommendItem {
   recommenderId: number
   recommenderName: string
@@ -109,7 +109,7 @@ export interface TeamRecommendItem {
   teamName?: string | null
   book?: string | null
   bookTitle?: string | null
-  /** From 0; null for the guide */
+  /** From 0; null for the guide or the whole book */
   chapter?: number | null
   chapterTitle?: string | null
   note?: string | null
@@ -122,7 +122,7 @@ export interface CitationShelfBook {
   title: string
   sourceType: string
   uploadId?: number | null
-  /** READY, PENDING, WRITING */
+  /** READY once the book can be read, PENDING or WRITING before that; any other value if it can't be read */
   library?: string | null
   progress?: { readAt: string; percent: number; chapter: number } | null
   citeCount: number
@@ -149,7 +149,7 @@ export interface TrainingReadingPick {
 }
 
 export interface TrainingReadings {
-  /** The suggestions don't depend on this week's training. */
+  /** The suggestions are general, not chosen for this runner. */
   fallback?: boolean | null
   headline?: string | null
   contextTags?: string[] | null
@@ -158,7 +158,7 @@ export interface TrainingReadings {
 
 export interface TopicDispute {
   point: string
-  /** `superseded` when newer research replaced one side */
+  /** `superseded` if newer research has replaced one side */
   kind?: string | null
   sides: { title: string; says: string }[]
   verdict?: string | null
@@ -179,7 +179,7 @@ export interface LibraryTopicCard {
   sources: TopicSource[]
 }
 
-/** What readers are asked about a chapter's topics, and which ones they have confirmed */
+/** The question to the reader about a chapter's topics, and the topics that readers have confirmed */
 export interface CrowdTagRecord {
   ask?: { name: string } | null
   choices?: { key: string; name: string }[] | null

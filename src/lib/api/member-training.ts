@@ -14,7 +14,7 @@ import type {
   TrainProof,
 } from './schedule'
 
-/** The training that others let the runner see: team mates through a team, friends directly. */
+/** The training that others share with the runner: team mates through a team, friends directly. */
 
 export interface SharedProfile {
   username?: string | null
@@ -22,13 +22,13 @@ export interface SharedProfile {
   avatarObject?: ObjectRef | null
   /** Their role in the team */
   privilege?: string | null
-  /** Which curves are shared; only `false` hides one. */
+  /** Which figures are shared; only `false` hides one. */
   shareFitnessWithTeam?: boolean | null
   shareStaminaWithTeam?: boolean | null
   shareBestEffortsWithTeam?: boolean | null
 }
 
-/** One page of the activities, the newest first, and how much of them is shared */
+/** One page of the activities, the newest first; `level` says which ones are shared. */
 export interface SharedActivities {
   content: TrainResultItem[]
   total: number
@@ -52,7 +52,7 @@ export interface SharedStamina {
   firstActivityDate?: DateKey | null
 }
 
-/** If only a list comes, it is complete and shared. */
+/** An answer that is only a list counts as complete and shared. */
 function activitiesIn(data: unknown): SharedActivities {
   const content = listOf<TrainResultItem>(data)
   if (!isRecord(data)) return { content, total: content.length }

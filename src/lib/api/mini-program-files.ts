@@ -13,7 +13,7 @@ async function store(file: Blob, name: string): Promise<string> {
   return String(id)
 }
 
-/** Uploads a file and opens the mini-program's save page for it. Tells the runner if that fails. */
+/** Uploads a file and opens the mini-program's save page for it. If either fails, a toast says so. */
 export async function saveFileInMiniProgram(file: Blob, name: string): Promise<boolean> {
   let id: string
   try {

@@ -7,7 +7,7 @@ export interface AppNotification {
   type: string
   /** The service's plain text; show it with `notificationTitle` of `useSectTerms`. */
   title: string
-  /** Fields by type; older notices have a text. */
+  /** The fields depend on `type`; older notices have a text instead. */
   content?: Record<string, unknown> | string | null
   isRead: boolean
   createdAt: string
@@ -32,7 +32,7 @@ export const notificationApi = {
     post(`/notification/${notificationId}/read`, {}, actingAs(userId)),
 }
 
-/** The cache key and the request for the newest notices, so that all who need them share one answer */
+/** The cache key and the request for the newest notices, so that all views that need them share one answer */
 export const newestNoticesQuery = [
   [...noticesKey, 'newest'],
   () => notificationApi.list({ page: 1, size: 50 }),

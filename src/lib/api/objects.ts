@@ -4,14 +4,14 @@ import type { ObjectRef } from './records'
 const isComplete = (object: ObjectRef | null | undefined): object is ObjectRef =>
   Boolean(object?.objectName && object.caseName && object.accessKey)
 
-/** The address of a stored file; empty when the reference lacks a part. */
+/** The address of a stored file; empty if the reference lacks a part. */
 export function objectAccessUrl(object: ObjectRef | null | undefined): string {
   if (!isComplete(object)) return ''
   const [name, caseName, key] = [object.objectName, object.caseName, object.accessKey].map(encodeURIComponent)
   return `${API_BASE_URL}/storage/${name}?case_name=${caseName}&access_key=${key}`
 }
 
-/** The form that this address has always had in people's records: its parts aren't encoded. */
+/** Unlike in `objectAccessUrl`, the parts aren't encoded: `avatarUrl` has always had this form. */
 const avatarAddress = ({ objectName, caseName, accessKey }: ObjectRef) =>
   `${API_BASE_URL}/storage/${objectName}?case_name=${caseName}&access_key=${accessKey}`
 

@@ -24,7 +24,7 @@ export const userRemarkApi = {
   update: (userId: number, remark: string) => put(`/user/remarks/${userId}`, { remark }),
 }
 
-/** The people whose runs the runner is notified about */
+/** The people whose new activities the runner is notified about */
 export const followingApi = {
   getSubscriptionStatus: (userId: number) => get<boolean>(`/subscription/${userId}/status`),
   subscribeMember: (userId: number) => post(`/subscription/${userId}`),

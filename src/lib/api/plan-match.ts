@@ -12,10 +12,10 @@ export interface MatchPlan {
   details?: TrainSetDetails | null
 }
 
-/** Which planned session a finished activity carried out, as the service sees it. */
+/** The planned session that an activity fulfilled, according to the service */
 export interface ActivityPlanMatch {
   activityId: number
-  /** Sent back with every action; the service refuses an outdated one. */
+  /** Sent back with every action; the service refuses an outdated revision. */
   revision: string | number
   /** AUTO: needs no confirmation; REVIEW: must be confirmed; CHANGE: the run differs from the session */
   band: string

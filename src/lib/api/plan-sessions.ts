@@ -25,7 +25,7 @@ export interface SegmentRecovery {
   durationS?: number | null
   /** jog, walk or stand */
   mode?: string | null
-  /** Whether it also follows the last rep; in workouts of the calendar it always does. */
+  /** Whether the recovery also follows the last rep, as it always does in calendar workouts */
   afterLast?: boolean
 }
 
@@ -37,7 +37,7 @@ export interface WorkPaceRange {
 }
 
 export interface PlanSegment extends PlanAuxiliaryItem {
-  /** ordered-work and recovery: reps that are listed one by one; technique: an auxiliary item; warmup */
+  /** ordered-work, recovery: steps of reps that are listed one by one; technique: an auxiliary item; warmup */
   kind?: string | null
   /** work, warmup or cooldown */
   segmentRole?: string | null
@@ -127,7 +127,7 @@ export interface AiPlanSession extends SessionCoachNotes {
   userEdited?: boolean | null
 }
 
-// ---- The training of a strong runner that the coach refers to ----
+// ---- Strong runners whose training the coach refers to ----
 
 export interface CasebookSource {
   caseId: string
@@ -148,7 +148,7 @@ const ascendingWeeks = (weeks: readonly unknown[]): number[] => {
   return [...new Set(numbers.map(Math.trunc))].sort((a, b) => a - b)
 }
 
-/** Each optional text under both spellings that the service uses. */
+/** The optional texts, each with its older spelling */
 const CASE_TEXTS = {
   displayName: 'display_name',
   athleteBadge: 'athlete_badge',
@@ -187,7 +187,7 @@ export function toReferencedCases(list: unknown): CasebookSource[] {
   return [...cases.values()]
 }
 
-/** The list itself when no item changes, so that an unchanged branch of a plan stays the same object. */
+/** Returns the same list if no item changes, so that unchanged branches of a plan stay the same objects. */
 function mapChanged<T>(items: readonly T[], change: (item: T) => T): readonly T[] {
   const changed = items.map(change)
   return changed.some((item, index) => item !== items[index]) ? changed : items

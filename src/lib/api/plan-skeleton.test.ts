@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { parsePlanSkeleton } from './plan-skeleton'
 
-test('a plan without weeks is refused; any other invalid field is only left out', () => {
+test('a plan without weeks is refused; other invalid fields are ignored', () => {
   expect(parsePlanSkeleton({ weeks: { week: 1 } })).toBeNull()
   expect(parsePlanSkeleton('no plan')).toBeNull()
   const plan = parsePlanSkeleton(

@@ -6,19 +6,19 @@ import {
   type CasebookSource,
 } from './plan-sessions'
 
-/** A plan as views read it: weeks of days of sessions, and what the coach noted beside them. */
+/** A plan as views read it: its weeks with their days and sessions, and the coach's notes. */
 
 export interface PlanDay {
   date: string
   isRestDay?: boolean | null
   sessions?: AiPlanSession[] | null
-  /** The last change since the coach planned the day */
+  /** The last change of the day by the coach or in the calendar */
   adjustment?: { source?: string | null; at?: string | null; reason?: string | null } | null
-  /** As it was planned */
+  /** The day as the coach planned it */
   originalDay?: PlanDay | null
 }
 
-/** What the week requires of one of its hard sessions; that session refers to it by `designKeyId`. */
+/** What one of the week's hard sessions is for; the session refers to it by `designKeyId`. */
 export interface PlanKeySession {
   id: string
   purpose?: string | null
@@ -81,7 +81,7 @@ export interface PaceAnchor {
   reminder: string | null
 }
 
-/** The parts of the race course and their demands; `raceSplits` reads them. */
+/** The parts of a race, with paces and demands; `raceSplits` reads them. */
 export type RaceModelRecord = Record<string, unknown> & { segments: unknown[] }
 
 export interface PlanSkeleton {
@@ -96,7 +96,7 @@ export interface PlanSkeleton {
   paceBandTable: PaceBandRow[]
   planNotes: PlanNote[]
   referencedCases: CasebookSource[]
-  /** What has been changed since the plan was made; the plan's page parses it. */
+  /** The changes since the plan was made; `planHistory` reads them. */
   adjustments: unknown[]
 }
 
@@ -157,8 +157,7 @@ function fromJson(value: unknown): unknown {
 }
 
 /**
- * Returns null without weeks. If another field is invalid, only that one gets its default. `result` may be JSON text,
- * as after an edit.
+ * Returns null without weeks. Any other invalid field gets its default. `result` may be JSON text, as after an edit.
  */
 export function parsePlanSkeleton(result: unknown): PlanSkeleton | null {
   const plan = fromJson(result)

@@ -3,20 +3,20 @@ import { isRecord } from '../checks'
 import { convertAnswer, listOf, readRecord } from './forms'
 
 /**
- * Choices, and what the runner has seen already, by key. They follow the runner from device to device. If a key is
- * missing, the default applies.
+ * The runner's choices, and what they have seen already, by key; the same on all their devices. If a key is missing,
+ * the default applies.
  */
 export type DisplayPreferences = Readonly<Record<string, unknown>>
 
 export const displayPreferencesApi = {
   get: () => get<{ preferences?: DisplayPreferences }>('/user/display-preferences', backgroundOptions),
-  /** Only the changed keys; null removes one. */
+  /** Sends only the changed keys; null removes one. */
   patch: (changes: DisplayPreferences) => patch('/user/display-preferences', changes, backgroundOptions),
 }
 
 /**
- * Most cache keys of the runner's settings begin with it. Whatever changes such a setting elsewhere in the app must
- * invalidate it.
+ * Most cache keys of the runner's settings begin with it. Code that changes such a setting elsewhere must invalidate
+ * this key.
  */
 export const settingsKey = ['settings'] as const
 
@@ -59,7 +59,7 @@ export interface RawRecoverySharing {
   teams: { teamId: number; teamName: string; shared: boolean }[]
 }
 
-/** Sleep, resting heart rate and the like as they were measured; the runner chooses for each team. */
+/** With which teams the runner shares sleep, resting heart rate and the like as they were measured */
 export const rawRecoverySharingApi = {
   get: () => readRecord<RawRecoverySharing>(get('/user/raw-recovery-sharing'), { teams: [] }),
   set: (teamId: number, shared: boolean) =>
@@ -69,7 +69,7 @@ export const rawRecoverySharingApi = {
     ),
 }
 
-/** Activities that aren't private: all, only those that belong to the team's plans and events, or none. */
+/** What a team sees of activities that aren't private: all, only those linked to its sessions, or none */
 export type TeamSharingLevel = 'FULL' | 'MATCHED' | 'NONE'
 
 export interface TeamSharing {
@@ -87,7 +87,7 @@ export const teamSharingApi = {
     put<{ level: TeamSharingLevel }>(`/user/team-sharing/${teamId}`, { level }),
 }
 
-// ---- Everything that the service stores about the runner ----
+// ---- An export of the runner's data ----
 
 const EXPORT_TIMEOUT_MS = 600_000
 

@@ -4,20 +4,20 @@ import { get, patch, post, put } from '../requests/requests'
 /** A part of the profile; its keys have changed over the years, see `src/profile/form.ts`. */
 type ProfileSection = Record<string, unknown>
 
-/** What the coach knows of the runner: thresholds, best times, habits and race goals. */
+/** What the coach knows about the runner: thresholds, best times, habits and race goals. */
 export interface AthleteProfile {
-  /** Missing until the runner has saved a profile for the first time */
+  /** Missing until the profile is saved for the first time */
   id?: number
   userId?: number
   profileCompleted?: boolean
-  /** When it was last changed or confirmed */
+  /** When it was last saved or confirmed */
   updatedAt?: string | null
-  /** What all paces are based on; `missing` if the profile has nothing from which they could be calculated */
+  /** What the runner's paces are based on; `missing` if the profile has nothing from which to calculate them */
   paceAnchorSource?: string
   planPaceAnchorReady?: boolean
   /** What the service knows about the runner's threshold; read through `src/training/zones/anchors.ts`. */
   capability_state?: unknown
-  /** How the service rates the runner; read through `src/profile/power`. */
+  /** How the service rates the runner */
   orvPower?: unknown
   contact?: string | null
   /** `coros`, `garmin`, `huawei`, `other_or_none` */
@@ -38,12 +38,12 @@ export interface AthleteProfile {
   hrv?: string | null
   lactateThreshold?: ProfileSection | null
   strengthMetrics?: ProfileSection | null
-  /** By distance: a time as text, or a record that holds one */
+  /** The time for each distance, as text or within a record */
   personalBests?: ProfileSection | null
   trainingPreferences?: ProfileSection | null
   /** Read through `src/training/races` */
   raceGoals?: unknown
-  /** Which curves teammates and friends see; missing counts as shown. */
+  /** Whether teammates and friends see these figures; missing counts as shown. */
   shareFitnessWithTeam?: boolean | null
   shareStaminaWithTeam?: boolean | null
   shareBestEffortsWithTeam?: boolean | null
@@ -72,7 +72,7 @@ export interface PaceAnchorCandidate {
 }
 
 export interface PaceAnchorPrompt {
-  /** `missing` if a timed run would help */
+  /** `missing` if the profile has no basis for the runner's paces, or an outdated one */
   anchorSource?: string
   /** The runner doesn't want to be asked. */
   dismissed?: boolean
@@ -82,21 +82,20 @@ export interface PaceAnchorPrompt {
   scannedActivityCount?: number
 }
 
-/** The cache key of the profile; a change of the profile invalidates it. */
 export const profileKey = ['athlete-profile'] as const
 
 const PROFILE = '/ai/athlete-profile'
 const ANCHOR_PROMPT = `${PROFILE}/pace-anchor-prompt`
 
 export const athleteProfileApi = {
-  /** Callers at the same time share one request; each gets a copy of its own. */
+  /** Simultaneous callers share one request; each gets a copy of its own. */
   getCurrentProfile: async () =>
     detachedCopy(await sharedRead('athlete-profile', null, () => get<AthleteProfile | null>(PROFILE))),
   upsertCurrentProfile: (profile: AthleteProfile) => put<AthleteProfile>(PROFILE, profile),
   confirmCurrentProfile: () => post<AthleteProfile>(`${PROFILE}/confirm-current`),
 
   saveRaceGoal: (goalId: string, goal: object) => put(`${PROFILE}/races/${encodeURIComponent(goalId)}`, goal),
-  /** Undoes the coach's change of a goal. If `previous` is null, the goal was new and is removed. */
+  /** Restores the previous version of a race goal, or removes the goal if `previous` is null. */
   undoGoalChange: (goalId: string, previous: unknown) =>
     post(`${PROFILE}/goals/${encodeURIComponent(goalId)}/undo`, { previous }),
 
@@ -112,7 +111,7 @@ export const athleteProfileApi = {
 
 const patchesByRunner = new Map<number, Set<Promise<unknown>>>()
 
-/** Which curves of the profile others see. A read waits for the runner's changes that are still on their way. */
+/** Whether others see the runner's curves and best times. A read waits for changes that are still being sent. */
 export const teamVisibilityApi = {
   async get(userId: number) {
     await Promise.allSettled(patchesByRunner.get(userId) ?? [])

@@ -1,6 +1,6 @@
 import { get, post } from '../requests/requests'
 
-/** The QQ number that is bound to the account, once its mailbox has been verified. */
+/** The account's QQ number, which counts as bound once it is `verified` */
 export interface QqBinding {
   qqNumber: string
   verified: boolean

@@ -10,7 +10,7 @@ export interface ReadingMark {
   quote: string
   /** The explanation, as Markdown */
   note?: string | null
-  /** The text that has this mark, in answers about several texts */
+  /** The key of the marked text, in answers about several texts */
   target?: string | null
 }
 

@@ -1,4 +1,4 @@
-/** What the service stores of training: planned sessions, finished activities, and a range of both. */
+/** What the service stores of training: planned sessions, finished activities, and both for a range of days. */
 
 import type { DateKey } from '../time'
 import type { PlanAuxiliaryItem, PlanCoachNotes } from './plan-sessions'
@@ -52,7 +52,7 @@ export interface TaskIntensityValue {
 
 /** A node with `children` is a group, any other a step. */
 export interface TrainTaskNode {
-  /** These two belong to the editor: its root is a group that holds all steps of the top level. */
+  /** These two are for the editor, which removes them before the workout is stored. */
   id?: string
   structuralRoot?: boolean
   kind?: string
@@ -93,7 +93,7 @@ export interface TrainSetDetails {
   trainingGroupId?: number | null
   trainingGroupName?: string | null
   raceGoalId?: string | number | null
-  /** The session's position in its training plan */
+  /** The plan to which the session belongs, and the session's week in it */
   planWeek?: number | null
   planTotalWeeks?: number | null
   planPhase?: string | null
@@ -134,7 +134,7 @@ export interface MemberPlanProgress {
   loadBands?: Record<string, number | null> | null
 }
 
-/** The sums of what all members did for the session; null if nothing is known */
+/** The sums of what all members did for the session, each null if nothing is known */
 export interface MatchedTotals {
   distanceKm: number | null
   load: number | null
@@ -169,7 +169,7 @@ export interface TrainSample {
   /** ISO text, or epoch seconds, milliseconds or nanoseconds */
   timestamp?: string | number | null
   heartRate?: number | null
-  /** For runs, the steps of one leg */
+  /** For runs, the steps of one leg per minute */
   cadence?: number | null
   /** m/s */
   enhancedSpeed?: number | null
@@ -187,11 +187,11 @@ export interface NativeMetrics {
   totalDistanceMeters?: number
   /** Seconds from the start */
   pauseIntervals?: { elapsedStartS: number | null; elapsedEndS: number }[]
-  /** Present if the run was trimmed, or if its laps or heart rate were corrected */
+  /** Each is set only if the activity was corrected in that way. */
   trim?: unknown
   lapCorrection?: unknown
   heartRateCorrection?: unknown
-  /** The activities that it was merged from */
+  /** The activities that were merged into this one */
   merge?: { trainResultIds?: number[] }
 }
 
@@ -258,7 +258,7 @@ export interface ActivitySummary {
   routePolyline?: string | null
 }
 
-/** A stretch of an activity with its training-load zone; it names the segments that it covers. */
+/** A stretch of an activity with its training-load zone; `segmentIds` are the segments that it covers. */
 export interface LoadSegment {
   segmentationRevision?: string | null
   segmentation_revision?: string | null
@@ -266,7 +266,7 @@ export interface LoadSegment {
   segment_ids?: string[] | null
   zone?: IntensityZone | null
   zoneName?: string | null
-  /** Lower-case token, such as activation */
+  /** In lower case, such as `activation` */
   trainingClass?: string | null
   trainingClassName?: string | null
   startDistanceM?: number | null
@@ -275,7 +275,7 @@ export interface LoadSegment {
   durationS?: number | null
   trainLoad?: number | null
   paceSecPerKm?: number | null
-  /** The grade-adjusted pace, if `gradeAdjustmentStatus` is applied */
+  /** The grade-adjusted pace; only valid if `gradeAdjustmentStatus` is `applied` */
   equivalentPaceSecPerKm?: number | null
   gradeAdjustmentStatus?: string | null
   /** The share of the stretch whose slope is known */
@@ -283,8 +283,7 @@ export interface LoadSegment {
 }
 
 /**
- * An activity as the service sends it. Long lists may lack `trainingLoadSegments`; only the detail view gets
- * `loadProfile`.
+ * An activity as the service sends it. Long lists may lack `trainingLoadSegments`, and all lists lack `loadProfile`.
  */
 export interface TrainResultItem {
   trainResult: TrainResult

@@ -1,10 +1,10 @@
 import { get, post, remove, upload } from '../requests/requests'
 import { readList, readRecord } from './forms'
 
-/** All cache keys about routes and places begin with it, also those of teams. */
+/** Most cache keys about routes and places begin with it, also for a team's routes. */
 export const ROUTES_KEY = 'routes'
 
-/** What the coach says about a route, about places or about a race course; STALE if there are newer runs */
+/** What the coach says about a route, places or a race course; STALE once it is outdated, for instance by newer runs */
 export interface RouteAnalysis<Result> {
   status: 'NONE' | 'FRESH' | 'STALE'
   createdAt?: string | null
@@ -81,7 +81,7 @@ export interface SessionPlace {
   ai: RouteAnalysis<{ picks: { id: string; why: string }[]; note?: string | null }>
 }
 
-// ---- Courses of races to come ----
+// ---- Race courses ----
 
 export interface CourseSection {
   index: number
@@ -90,7 +90,7 @@ export interface CourseSection {
   toKm: number
   avgGradePct: number
   gainM: number
-  /** A climb of the runner's own that is like it */
+  /** A similar climb on which the runner trains */
   similarSpot?: Pick<TrainingSpot, 'name' | 'slowerThanFlatSecPerKm'> | null
 }
 
@@ -118,7 +118,7 @@ export interface TeamRoute {
   runners: number
   usualHour?: number | null
   gainM?: number | null
-  /** Without both ends of the run, because somebody may live there */
+  /** Both ends of the run are left out, because somebody may live there. */
   polyline: string
 }
 

@@ -78,7 +78,7 @@ export interface HalfDailyLoad {
   date: DateKey
   morning?: number | null
   afternoon?: number | null
-  /** The load of some training in this half is unknown. */
+  /** Some training in this half has no load that could be added. */
   morningUnknown?: boolean | null
   afternoonUnknown?: boolean | null
 }
@@ -200,7 +200,7 @@ const sessions = {
   deleteTrainSet: (id: number, userId?: number | null) =>
     remove(`/schedule/trainset/${id}`, actingAs(userId)),
   deleteTrainSets: (ids: number[]) => post('/schedule/trainset/batch-delete', { ids }),
-  /** Which of these sessions and proposals still exist. */
+  /** Returns which of these sessions and proposals still exist. */
   removalRemaining: (trainSetIds: number[], proposalIds: number[]) =>
     readRecord<{ trainSetIds: number[]; proposalIds: number[] }>(
       post('/schedule/removal/remaining', {

@@ -11,7 +11,7 @@ export const segmentKey = (segmentId: number, ...part: unknown[]) => [SEGMENTS_K
 /** A 400 m running track, a flat stretch, or a climb */
 export type SegmentKind = 'TRACK_400' | 'FLAT' | 'HILL'
 
-/** A named stretch of a real route, on which runners compare themselves. */
+/** A named stretch of a route, on which runners compare their times */
 export interface TrainingSegment {
   id: number
   name: string
@@ -26,7 +26,7 @@ export interface TrainingSegment {
   measuredMeters?: number | null
   measuredCount?: number | null
   measuredSpread?: number | null
-  /** It ends about where it begins. */
+  /** It ends near where it begins. */
   closed?: boolean
   placeName?: string | null
   routePolyline?: string | null
@@ -68,11 +68,11 @@ export interface SegmentBoardEntry {
   stopped?: boolean
   achievedAt: string
   elapsedMillis: number
-  /** Only if the viewer may see the route */
+  /** Only sent if the viewer may see the run's route */
   trainResultId?: number | null
 }
 
-/** Why a run over the segment doesn't count */
+/** Why a participant's run doesn't count */
 export type NotCountedStatus = 'SOURCE_GPS_UNAVAILABLE' | 'NO_COMPLETE_TRAVERSAL'
 
 export interface SegmentParticipant {
@@ -96,7 +96,7 @@ export interface HeldAttempt {
   speedKmh?: number | null
 }
 
-/** An attempt that a manager has to accept or reject */
+/** An attempt that a manager can accept or reject */
 export interface SegmentReviewItem {
   trainResultId: number
   displayName: string
@@ -121,7 +121,7 @@ export interface SegmentBoard {
 }
 
 export interface SegmentAttempt {
-  /** Null for an old time, of which no run is recorded */
+  /** Null for a time without a recorded run */
   trainResultId: number | null
   startedAt: string
   elapsedMillis: number
@@ -198,7 +198,7 @@ export interface SegmentMoment {
   neighbours?: MomentNeighbour[] | null
   rank?: number | null
   boardSize?: number | null
-  /** The team whose leaderboard it is; null or missing if it is everybody's */
+  /** The team to whose leaderboard `rank` belongs; null or missing for that of all runners */
   boardTeamId?: number | null
   boardTeamName?: string | null
 }
@@ -223,7 +223,7 @@ export interface SegmentFitnessRow {
   referenceHeartRate?: number | null
   beforePaceSeconds?: number | null
   recentPaceSeconds?: number | null
-  /** Positive when faster now */
+  /** Positive if the runner has become faster */
   fasterSecondsPerKm?: number | null
   passes: number
   reason?: string | null
@@ -255,7 +255,7 @@ export interface SegmentComment {
   canDelete?: boolean
 }
 
-/** A circle in which no new segment from its owner's runs starts or ends */
+/** A circle in which no new segment from its owner's activities starts or ends */
 export interface PrivacyZone {
   id: number
   latitude: number
@@ -267,7 +267,7 @@ export interface PrivacyZone {
 export interface PrivacyZoneSuggestion {
   latitude: number
   longitude: number
-  /** How many activities began there */
+  /** How many activities of the last year began there */
   starts: number
 }
 
@@ -281,7 +281,7 @@ export interface RepPair {
   previousHeartRate?: number | null
 }
 
-/** Compares an interval session with the previous one that had the same reps at the same place. */
+/** Compares an interval session with the previous one that had reps of the same length at the same place. */
 export interface RepComparison {
   /** Both were on the same running track. */
   track: boolean
@@ -294,7 +294,7 @@ export interface RepComparison {
 
 // ---- The requests ----
 
-/** These requests take long, because the service searches many runs. */
+/** These requests can take long, because the service searches many runs. */
 const MATCHING = { timeout: 120_000 }
 
 const ofTeam = (teamId?: number | null) => ({ params: { teamId: teamId ?? undefined } })
@@ -351,14 +351,14 @@ export const trainingSegmentApi = {
   fitness: () => readList<SegmentFitnessRow>(get('/segments/fitness')),
   moments: (trainResultId: number) =>
     readList<SegmentMoment>(get('/segments/moments', { params: { trainResultId } })),
-  /** Posts the runner's time and rank in the team's discussion. Requests with the same id post only one message. */
+  /** Posts the runner's best time and rank in the team's discussion, only once for the same request id */
   tellTeam: (teamId: number, segmentId: number, clientRequestId: string) =>
     post(
       `/team/${teamId}/discussion/messages`,
       { kind: 'SEGMENT_PB', segmentId, clientRequestId },
       backgroundOptions,
     ),
-  /** Null when there is nothing to compare with. */
+  /** Null if there is nothing to compare */
   repCompare: (trainResultId: number) =>
     readRecord<RepComparison | null>(
       get('/segments/rep-compare', { params: { trainResultId }, timeout: 30_000 }),
@@ -376,7 +376,7 @@ export const trainingSegmentApi = {
   decide: (segmentId: number, trainResultId: number, teamId: number, approve: boolean) =>
     post(`/segments/${segmentId}/reviews/${trainResultId}/decide`, { teamId, approve }),
 
-  // The changes below return the whole new list.
+  // The writes in this block return the whole updated list.
   tags: (segmentId: number) => readList<SegmentTag>(get(`/segments/${segmentId}/tags`)),
   setTag: (segmentId: number, tag: string, on: boolean) =>
     readList<SegmentTag>(put(`/segments/${segmentId}/tags`, { tag, on })),

@@ -43,7 +43,7 @@ export interface SharedCalendarSnapshot {
   }[]
 }
 
-/** The version of a session for one of the team's training groups */
+/** The session's version for one of its groups */
 export interface SharedPlanGroup {
   id: string
   name: string
@@ -59,16 +59,16 @@ export interface PlanShareSnapshot {
   groups?: readonly SharedPlanGroup[]
 }
 
-/** Whether the visitor can join a shared team session, and what it is like */
+/** A shared team session, and whether the visitor can join it */
 export interface PlanShareEligibility {
   joinable: boolean
   alreadyParticipant: boolean
   /** The visitor is in the team already. */
   member: boolean
-  /** The session has training groups, and whoever joins chooses one. */
+  /** The session has groups, and whoever joins chooses one. */
   groupMode: boolean
   selectedGroupId?: string | null
-  /** Only if the link also lets visitors into the team */
+  /** Only for a visitor whom the link also lets into the team */
   inviteCode?: string | null
   teamId?: number | null
   teamTrainSetId?: number | null
@@ -105,7 +105,7 @@ export interface ActivityShareOptions {
 }
 
 /**
- * Call it before the shared thing is deleted or made private, or its link might stay open. Most things have no link, so
+ * Call it before the shared thing is deleted or made private, or its link might stay open. Usually there is no link, so
  * failures are ignored.
  */
 export const disableShareLink = (kind: ShareKind, id: number) => shareApi.disable(kind, id).catch(() => {})

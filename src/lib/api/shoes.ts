@@ -38,10 +38,7 @@ export interface ActivityShoe {
   choices: Pick<RunningShoe, 'id' | 'name' | 'totalKm'>[]
 }
 
-/**
- * All cache keys about shoes begin with it. It is below `TRAINING_KEY`, because a shoe's kilometres change with the
- * training.
- */
+/** All cache keys about shoes begin with it. Below `TRAINING_KEY`, because a shoe's kilometres depend on its runs */
 export const shoesKey = [TRAINING_KEY, 'shoes'] as const
 
 export const runningShoeApi = {

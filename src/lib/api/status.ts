@@ -6,7 +6,7 @@ import type { ApiEnvelope } from '../requests/envelope'
 import { get, post, put } from '../requests/requests'
 import { TRAINING_KEY } from './schedule'
 
-// ---- A person as their team sees them ----
+// ---- A person's status ----
 
 export type CheckinOverall = 'GREAT' | 'GOOD' | 'OK' | 'TIRED' | 'HURT'
 export type PainTrend = 'BETTER' | 'SAME' | 'WORSE'
@@ -32,7 +32,7 @@ export interface RunFeedback {
   completionFeeling?: string | null
   /** 1 to 10 */
   perceivedEffort?: number | null
-  /** Null if there was no answer, which isn't a no */
+  /** Null if the runner didn't answer, which doesn't mean no */
   painPresent?: boolean | null
   painLocations?: string[] | null
   /** 1 to 3 */
@@ -93,7 +93,7 @@ export interface ReadinessEstimate {
   missingWearable?: boolean | null
 }
 
-/** How much strain from recent runs the legs still have */
+/** How much strain the legs still have from recent runs */
 export interface MechanicalEstimate {
   /** 0 to 95 */
   index?: number | null
@@ -102,9 +102,9 @@ export interface MechanicalEstimate {
   strainTier?: string | null
   drivers?: unknown
   missingSignals?: unknown
-  /** By how much the strain exceeds the highest of the 35 days before, in percent; negative if it is lower */
+  /** By how many percent the strain exceeds the highest of the previous 35 days; negative if it is lower */
   peakDeltaPct?: number | null
-  /** Whether the viewer may see injuries */
+  /** Whether the viewer may see this person's injuries */
   painAccessGranted?: boolean | null
   painLinkage?: {
     siteLabel?: string | null
@@ -163,7 +163,7 @@ export interface BodyCheckin {
 
 /**
  * Cache keys of the body status begin with it. A change of training invalidates them; whatever changes injuries or
- * feedback must do so itself.
+ * feedback must invalidate them itself.
  */
 export const bodyKey = [TRAINING_KEY, 'body'] as const
 
@@ -181,7 +181,7 @@ const statusIn = (answer: Promise<ApiEnvelope>) => readRecord<MemberStatus>(answ
 const bodyIn = (answer: Promise<ApiEnvelope>) => readRecord<BodyStatus>(answer, BODY)
 const analysisIn = (answer: Promise<ApiEnvelope>) => readRecord<StatusAnalysis>(answer, ANALYSIS)
 
-/** How a runner's body is doing: measured values, daily check-ins and the coach's analysis. */
+/** How a runner's body is doing: measured values, check-ins and the coach's analysis. */
 export const statusApi = {
   mine: () => statusIn(get('/status/me')),
   body: () => bodyIn(get('/status/me/body')),

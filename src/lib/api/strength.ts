@@ -56,7 +56,7 @@ export interface StrengthRecord {
   exercises: LoggedExercise[]
 }
 
-/** Below `TRAINING_KEY`, because these figures and records change with the training */
+/** Below `TRAINING_KEY`, because these figures and records depend on the runner's training */
 export const strengthKeys = {
   summary: [TRAINING_KEY, 'strength', 'summary'] as const,
   records: (days: number) => [TRAINING_KEY, 'strength', 'records', days] as const,

@@ -5,7 +5,7 @@ import type { ObjectRef } from './records'
 
 export type MessageKind =
   | 'TEXT'
-  /** Pictures and videos between two people; in a discussion they are attached to a text */
+  /** Pictures and videos between two people. In a discussion they are attachments of a `TEXT`. */
   | 'MEDIA'
   | 'VOICE'
   | 'STICKER'
@@ -30,7 +30,7 @@ export type MessageKind =
 export type MediaType = 'IMAGE' | 'VIDEO' | 'AUDIO' | 'FILE'
 
 export interface ChatAttachment {
-  /** 0 or below until it is stored */
+  /** Above 0 once it is stored */
   id: number
   mediaType: MediaType
   contentType?: string | null
@@ -63,7 +63,7 @@ export interface ChatSticker {
 
 export interface ChatAiQuestion {
   question: string
-  /** With any value but `DONE` and `FAILED`, the coach is still working on it. */
+  /** Unless this is `DONE` or `FAILED`, the coach is still working on the answer. */
   status: 'PENDING' | 'DONE' | 'FAILED' | (string & {})
   answer?: string | null
   /** As the coach made them, not parsed yet */
@@ -164,7 +164,7 @@ export interface StatusCard {
 export interface ThoughtCard {
   thoughtId?: number | null
   recommend?: boolean
-  /** False once it was deleted */
+  /** False once the thought was deleted */
   available?: boolean
   canOpen?: boolean
   source?: string | null
@@ -215,14 +215,14 @@ export interface MessageReplyRef {
 
 export type InviteResponse = 'GOING' | 'DECLINED'
 
-/** One message, in the form that discussions and private chats share */
+/** A private message. Discussions convert some of their messages to this form to show them. */
 export interface DirectMessage {
   /** Above 0 once the service has it */
   id: number
   senderId: number
-  /** Means nothing in a discussion */
+  /** In a discussion either the team's id or 0 */
   recipientId: number
-  /** Made by the sender: a message that is sent twice with it is stored once. */
+  /** Chosen by the sender. A message that is sent twice with the same id is stored once. */
   clientRequestId: string
   mine: boolean
   kind: MessageKind
@@ -253,7 +253,7 @@ export interface DirectMessage {
   inviteResponse?: InviteResponse | null
 }
 
-/** The lists in a message's cards, for `readRecord` and `readList` */
+/** The lists that a message's cards must have, for `readRecord` and `readList` */
 export const EMPTY_MESSAGE_LISTS = {
   segment: { points: [] },
   statusCard: { injuries: [], runs: [] },
@@ -282,6 +282,6 @@ export interface DiscussionReference {
   kind: ReferenceKind
   id: number
   summary?: DiscussionReferenceSummary | null
-  /** False when it can no longer be seen */
+  /** False if the viewer can't see it */
   available?: boolean
 }

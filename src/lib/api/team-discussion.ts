@@ -75,7 +75,7 @@ export interface TeamSignup extends SignupWorkout {
 }
 
 export interface PaceGroupFields {
-  /** Missing for a new one */
+  /** Missing for a new group */
   id?: number
   name: string
   pace: string | null
@@ -125,7 +125,7 @@ export interface QuotedMessage {
 }
 
 export interface DiscussionMessage {
-  /** Ascending with time; below 0 while only this device has it */
+  /** Newer messages have higher ids. Below 0 while only this device has the message */
   id: number
   teamId: number
   kind?: MessageKind | null

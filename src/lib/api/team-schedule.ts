@@ -4,7 +4,7 @@ import { readList, readRecord } from './forms'
 import type { IntensityZone, TrainResultItem, TrainSet } from './records'
 import { TRAINING_KEY } from './schedule'
 
-/** For a team's sessions. It is below `TRAINING_KEY`, because they are shown with the runs that belong to them. */
+/** Below `TRAINING_KEY`, because a team's sessions are shown with the members' runs */
 export const teamPlansKey = (teamId: number, ...part: unknown[]) =>
   [TRAINING_KEY, 'team-plans', teamId, ...part] as const
 
@@ -56,7 +56,7 @@ export const teamScheduleApi = {
   getTeamPlanLocations: (teamId: number) =>
     readList<string>(get(`/team/${teamId}/schedule/locations`, backgroundOptions)),
 
-  /** `fast` and `slow` are null if the team has no default. */
+  /** `fast` and `slow` are null if the team has no usual pace in this zone. */
   getPaceDefault: (teamId: number, zone: IntensityZone) =>
     get<{ fast: number | null; slow: number | null }>(`/team/${teamId}/schedule/pace-defaults`, {
       params: { zone },

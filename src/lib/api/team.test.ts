@@ -14,7 +14,7 @@ test('the runner’s teams are read from a list, from a page, and from a page wi
   expect(ownTeamsIn(null)).toEqual([])
 })
 
-test('members are read into the same form from a plain list and from memberships', () => {
+test('member records and memberships are read into the same form', () => {
   const shown = { userId: 7, username: '小禾', accountName: 'he', groupNickname: '小禾', privilege: 'ADMIN' }
   expect(membersIn([shown as never])).toEqual([expect.objectContaining(shown)])
   const { accountName: _, ...unnamed } = shown

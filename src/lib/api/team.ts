@@ -48,7 +48,7 @@ export interface TeamMember {
   privilege: TeamPrivilege
 }
 
-/** Members who often train together */
+/** A named group of members that can be chosen at once */
 export interface ParticipantTag {
   id: number
   name: string

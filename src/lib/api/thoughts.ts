@@ -69,7 +69,7 @@ export interface LibraryThought extends ThoughtSubject {
   /** 支持观点 A：… */
   stanceLabel?: string | null
   paceBadge?: string | null
-  /** The people and teams to whom it was sent, or everybody; only its author gets this list. */
+  /** The people and teams with whom it is shared, and 全站公开 if it is public. Only its author gets this list. */
   audiences?: { name: string }[]
 }
 

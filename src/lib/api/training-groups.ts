@@ -18,7 +18,7 @@ export interface TrainingGroups {
 
 const GROUPS = { groups: [{ userIds: [] }], ungroupedUserIds: [] } as const
 
-/** A team's groups by level. A session can have a version for each. */
+/** A team's training groups, such as 快组 */
 export const trainingGroupApi = {
   view: (teamId: number) => readRecord<TrainingGroups>(get(`/team/${teamId}/training-groups`), GROUPS),
   create: (teamId: number, name: string, userIds: number[] = []) =>

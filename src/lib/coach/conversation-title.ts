@@ -5,7 +5,7 @@ interface Titled {
 
 const PLACEHOLDER_TITLE = 'New Conversation'
 
-/** Whether the conversation still has the title that it began with */
+/** Whether the conversation still has its placeholder title */
 export const isUntitled = ({ title, titleSource }: Titled) =>
   titleSource === 'AUTO_PLACEHOLDER' || (!titleSource && title.trim() === PLACEHOLDER_TITLE)
 

@@ -9,7 +9,7 @@ const UNFINISHED = /(?:^|\n)\s{0,9}(?:#{1,6}\s{0,3})?(?:\*\*|__)?(?:可|可以|�
 const LONGEST = 60
 const MOST = 3
 
-/** The line with the last heading; -1 without one */
+/** The index of the last line that is such a heading; -1 without one */
 const headingIn = (lines: readonly string[]) => lines.map((line) => HEADING.test(line)).lastIndexOf(true)
 
 export interface AnswerParts {

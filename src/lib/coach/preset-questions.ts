@@ -1,7 +1,7 @@
 /**
- * Some buttons send the coach a long question. The runner only sees a short one, on every device and wherever the
- * conversation is shown, because the long question is recognised by its fixed parts. If you change one of these
- * questions, add a row, because the old wording stays in conversations.
+ * Some buttons send the coach a long question, but the runner sees a short one. The long one is recognised by its fixed
+ * parts, so that this works on every device. If you change such a question, add a row, because earlier conversations
+ * keep the old wording.
  */
 const LONG_QUESTIONS: readonly (readonly [question: RegExp, pressed: string])[] = [
   [/^分析活动 ID \d+，评估.*，给出下次训练建议。\n\n活动信息：\n.*$/s, '复盘这次训练'],

@@ -29,7 +29,7 @@ async function hear(signal?: AbortSignal) {
   return { events, end }
 }
 
-test('events arrive parsed, and the last one is always a `done` event', async () => {
+test('events arrive parsed, and a `done` event follows even if the service sends none', async () => {
   serve((say) => {
     say('data: {"content":"先"}\n\ndata: 慢跑\n\n: still there\n\nevent: tool.call\ndata: {"id":"a"}\n\n')
     say('event: step.start\ndata: [DONE]\n\nevent: message.delta\ndata: too late\n\n')

@@ -19,7 +19,7 @@ export interface ChatStreamEvent {
 }
 
 const IDLE_MS = 90_000
-/** Without any event but heartbeats */
+/** For streams that send nothing but heartbeats */
 const PROGRESS_MS = 210_000
 
 /** Nothing arrived for too long, or only heartbeats; the service may still be working on the turn. */
@@ -72,8 +72,8 @@ async function readToEnd(events: AsyncGenerator<StreamedEvent, void, undefined>,
 }
 
 /**
- * Sends one turn and yields the events of its answer. Unless it fails, the last one is `done`; its data is empty if the
- * stream ended without such an event. What the caller does with `done` is measured as part of the turn.
+ * Sends one turn and yields the events of its answer. Unless the turn fails, the last event is `done`; its data is
+ * empty if the service hasn't marked the end. The time that the caller takes to process `done` is measured, too.
  */
 export async function* chatStream(
   conversationId: number | string,

@@ -13,7 +13,6 @@ export const changedFields = <T extends object>(typed: T, before: T): (keyof T)[
     (field) => !isSame(typed[field], before[field]),
   )
 
-/** Field by field */
 export const mergeFields = <T extends object>(typed: T, before: T, now: T): T =>
   Object.fromEntries(
     Object.keys({ ...now, ...typed }).map((field) => [

@@ -84,7 +84,7 @@ test.each([
   vi.useRealTimers()
 })
 
-test('signing out removes the runner’s personal data, but neither settings of the device nor the data of other runners', () => {
+test('signing out removes the runner’s personal data, but keeps the device’s settings and other runners’ data', () => {
   const stays = [
     'klvr.chatBackground.v1.1002:*',
     'klvr.display.fontScale',
@@ -113,7 +113,7 @@ test('text that is saved for three days is there after two and gone after four',
   vi.useRealTimers()
 })
 
-test('a password is never stored on the device', async () => {
+test('a form without a name, such as one for passwords, stores nothing on the device', async () => {
   await type(open(null), 'geheim')
   close()
   expect(JSON.stringify({ ...localStorage })).not.toContain('geheim')
@@ -133,7 +133,7 @@ test('the runner can’t leave the page without agreeing to discard what was typ
   expect([await third, mayLeavePage()]).toEqual([true, true])
 })
 
-test('saving only asks if a field was changed differently here and elsewhere', async () => {
+test('saving asks only if the same field was changed to different values here and elsewhere', async () => {
   const { confirmState, handleCancel } = useConfirmDialog()
   const form = open()
   await type(form, '疼')
@@ -170,7 +170,7 @@ test('saved fields follow later changes of the record, and what was typed during
   expect(open('note:1', { title: '右膝', words: '疼得轻了' }).values.words).toBe('疼')
 })
 
-test('after a lost answer the form looks for the record, even after a reload, and recognises a file by its name, size and time', async () => {
+test('after a lost answer the form looks for the record, even after a reload; a file is then described by its name, size and time', async () => {
   const photo = () => new File(['x'], 'shoes.jpg', { lastModified: 7 })
   let isHeard = false
   const send = vi.fn(async (words: string, _photo: File) => {
@@ -217,7 +217,7 @@ test('if the runner starts over after a reload, the form no longer looks for wha
   expect(await write('上楼时疼')).toEqual({ code: 200, data: '上楼时疼' })
 })
 
-test('new values that a form is opened with replace what was typed in the same fields, and chosen fields stay filled after saving', async () => {
+test('new values given to a form replace what was typed in their fields; fields in `keptAfterSave` stay filled after saving', async () => {
   const openWith = (given: Partial<Note>) => {
     let form!: Form<Note>
     const outlives = ['title'] as const

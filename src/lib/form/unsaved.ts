@@ -32,13 +32,13 @@ export interface UnsavedWork<T = never> {
   markStored: (stored: T) => void
   /** Call it when the work was saved or given up: nothing of it stays on this device. */
   end: () => void
-  /** For the form's own way to close: asks before unsaved changes are thrown away. */
+  /** Call it when a cancel button closes the form: asks before unsaved changes are thrown away. */
   mayClose: () => true | Promise<boolean>
 }
 
 interface SavedForm<T> {
   typed: T
-  /** The stored values when it was typed */
+  /** What was stored when `typed` was entered */
   over: T
   lost?: UnansweredWrite | null
 }
@@ -71,8 +71,8 @@ export function useUnsavedWork<T>({
   beginSave,
 }: {
   /**
-   * What is edited, and which record (`note:7`). With null nothing is saved on the device, for passwords, codes and
-   * keys.
+   * What is edited, and which record (`note:7`). Null for passwords, codes and keys: then nothing is saved on the
+   * device.
    */
   name: string | null
   /** Everything that is edited, as it can be stored in JSON */
@@ -88,7 +88,7 @@ export function useUnsavedWork<T>({
   ask?: () => Promise<boolean>
   /**
    * Called when a save begins. The function that it returns is called once the save has succeeded, and must pass what
-   * was sent to `markStored`.
+   * is stored now to `markStored`.
    */
   beginSave?: () => () => void
 }): UnsavedWork<T> {

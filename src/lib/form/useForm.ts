@@ -3,7 +3,7 @@ import { useConfirmDialog } from '../confirm'
 import { changedFields, conflictingFields, isSame, mergeFields } from './changes'
 import { useUnsavedWork, type UnsavedWork } from './unsaved'
 
-/** Asks whether to overwrite what was changed on another device, too. */
+/** Asks whether to overwrite fields that were also changed on another device. */
 export const askToOverwrite = (names: readonly (string | undefined)[]) => {
   const known = [...new Set(names.filter(Boolean))]
   const what = known.length ? `「${known.join('」「')}」` : '这条记录'
@@ -23,8 +23,8 @@ export interface Form<T extends object> extends UnsavedWork<T> {
   /** Takes over the record as it is stored now, except for what was typed. */
   follow: (stored: T) => void
   /**
-   * Call it before saving, with the record read again. If the same fields were changed elsewhere, it asks whether to
-   * overwrite them. Returns false, and changes nothing, if the runner doesn't want that.
+   * Call it before saving, with the record's latest state. If the same fields were changed elsewhere, it asks whether
+   * to overwrite them. Returns false, and changes nothing, if the runner doesn't want that.
    */
   resolveConflicts: (stored: T, labels?: Partial<Record<keyof T, string>>) => Promise<boolean>
   /** Starts again, with another record or the same one */
@@ -69,13 +69,13 @@ export function useForm<T extends object>(
     restore(typed, over) {
       const fields = Object.keys(given) as (keyof T)[]
       const isNew = fields.some((field) => !isSame(given[field], over[field]))
-      // The record may have changed since it was typed.
+      // The record may have changed since `typed` was saved.
       put({ ...merge(typed, over, before), ...(isNew && given) })
     },
     beginSave() {
       const [sent, opened] = [copy(values), before]
       return () => {
-        // `follow` may have run during the save. Fields that weren't changed here keep its newer values.
+        // `follow` may have brought newer values during the save. Fields that weren't changed here keep them.
         before = copy(keptAfterSave.length ? stored : merge(sent, opened, before))
         settle()
         if (!keptAfterSave.length) return
@@ -86,7 +86,7 @@ export function useForm<T extends object>(
     ...options,
   })
 
-  /** Lists the fields in the order of `values`, because `useUnsavedWork` compares both as JSON text. */
+  /** Lists the fields in the order of `values`, because `useUnsavedWork` compares the two as JSON text. */
   function settle() {
     const fields = Object.keys(values) as (keyof T)[]
     unsaved.markStored(Object.fromEntries(fields.map((field) => [field, before[field]])) as T)

@@ -3,7 +3,7 @@ import { useIsShown } from '../shown'
 
 /**
  * Open overlays can stop the page's scrolling and the native app's pull-to-refresh, and answer the Back action. All of
- * this is counted or stacked, so overlays can be nested. The components of `@/ui` do all this by themselves.
+ * this is counted or stacked, so overlays can be nested. For those of `@/ui`, `useFloatingLayer` calls what they need.
  */
 
 // ---- Page scrolling ----
@@ -72,7 +72,7 @@ export function unlockBodyScroll() {
 }
 
 /**
- * Calls `take` as soon as the flag is true and the component is on the screen. When either ends, it calls the function
+ * Calls `take` as soon as `isWanted` is true and the component is on the screen. When either ends, calls the function
  * that `take` returned.
  */
 function useWhileShown(isWanted: MaybeRefOrGetter<boolean>, take: () => () => void) {
@@ -110,7 +110,7 @@ const backHandlers: BackHandler[] = []
 /** Whether anything on the screen handles Back, such as a dialog */
 export const hasOpenLayer = ref(false)
 
-/** The last registered handler answers Back; it is expected to close its overlay, which then unregisters it. */
+/** The last registered handler answers Back, until the returned function is called. */
 export function registerBackHandler(handler: BackHandler): () => void {
   backHandlers.push(handler)
   hasOpenLayer.value = true
@@ -215,7 +215,7 @@ function useWhileMounted(take: () => () => void) {
   useWhileShown(isMounted, take)
 }
 
-/** For chats and books that lie between fixed edges */
+/** For chats and books that fill the screen */
 export const useFixedPage = () => useWhileMounted(lockToChat)
 
 /** For a chat that starts anywhere on the page: returns the height that is left for it. */

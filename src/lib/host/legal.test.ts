@@ -28,7 +28,7 @@ test.each([
   expect(isVersionAtLeast(stored, required)).toBe(expected)
 })
 
-test('the native app asks for consent once on a device, and consent to an older version never replaces a newer one', () => {
+test('the native app asks for consent until it is given, and of two versions the later one is kept', () => {
   expect(needsFirstLaunchPrivacy()).toBe(false)
   vi.stubGlobal('androidBridge', {})
   expect(needsFirstLaunchPrivacy()).toBe(true)

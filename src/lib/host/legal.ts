@@ -4,7 +4,7 @@ import { readStored, writeStored } from '../storage'
 /** The legal texts in force. The service only accepts consent to these versions. */
 export const USER_AGREEMENT_VERSION = '2026-11-14'
 export const PRIVACY_POLICY_VERSION = '2026-11-29'
-/** Sending training data to the coach needs its own consent. */
+/** Data processing by AI needs a separate consent. */
 export const AI_CONSENT_VERSION = '2026-11-13'
 
 const FIRST_LAUNCH_KEY = 'klvr.firstLaunchPrivacyVersion'
@@ -19,7 +19,7 @@ export function isVersionAtLeast(stored: string | null | undefined, required: st
 export const laterVersion = (stored: string | null | undefined, next: string): string =>
   stored && isDay(stored) && isDay(next) && stored > next ? stored : next
 
-/** The native app asks at every start until the current privacy policy is accepted; browsers ask at the sign-in. */
+/** The native app asks at every start, even before the sign-in, until the current privacy policy is accepted. */
 export const needsFirstLaunchPrivacy = () =>
   isNativeApp() && !isVersionAtLeast(readStored(FIRST_LAUNCH_KEY), PRIVACY_POLICY_VERSION)
 

@@ -23,7 +23,7 @@ test.each([
     `${site}/app/apple`,
   ],
   [
-    'the path to a signup has the invite code in its plain form',
+    'the path to a signup has the invite code in capitals, without hyphens',
     signupUrlPath(7, 42, 'x-9y'),
     '/app/t/7/signup/42?code=X9Y',
   ],
@@ -33,7 +33,7 @@ test.each([
     `${site}/app/t/7/signup/42`,
   ],
   [
-    'a link to join a team has the invite code in its plain form',
+    'a link to join a team has the invite code in capitals, without hyphens or spaces',
     buildJoinUrl('ab-12 cd'),
     `${site}/app/join?code=AB12CD`,
   ],

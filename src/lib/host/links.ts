@@ -1,6 +1,6 @@
 import { API_BASE_URL } from './api-base'
 
-/** The links that the client hands out: to the public site, and into the installed app. */
+/** Links to the public site, and into the installed app */
 
 const urlOf = (address: string): URL | null => {
   try {
@@ -68,7 +68,7 @@ export const nativeCallbackUrl = (vendor: string, answer: { code: string; state:
   buildNativeAppUrl(`/oauth/${vendor}/callback`, answer)
 
 /**
- * Turns a link into the app into its web address; other addresses are returned unchanged. Throws if `address` is
+ * Returns the web address for a link that opens the native app, and any other address unchanged. Throws if `address` is
  * invalid.
  */
 export function nativeUrlToWebUrl(address: string): URL {

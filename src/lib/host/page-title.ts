@@ -2,11 +2,11 @@ import { onScopeDispose, shallowReactive, watchEffect } from 'vue'
 
 type Title = () => string | undefined
 
-/** The last one is on top. */
+/** The last one is shown. */
 const titles = shallowReactive<Title[]>([])
 let originalTitle = ''
 
-/** Puts the title of what was opened last into `document.title`. When it closes, the one below returns. */
+/** Puts the title of what was opened last into `document.title`. When that closes, the previous title returns. */
 export function usePageTitle(title: Title) {
   if (!titles.length) originalTitle = document.title
   titles.push(title)

@@ -17,7 +17,7 @@ export const tabletPageQuery = '(min-width: 48rem)'
 
 /** In rem. Breakpoints below it stay where they are, because they change the frame around the page. */
 const WIDE = 64
-/** Pixels per rem in media queries, which ignore the page's font size */
+/** Pixels per rem in media queries: the browser's default font size, not the page's */
 const REM = 16
 const movedBy = (pixels: number, media: string) =>
   media.replace(/[\d.]+(?=rem)/g, (rem) => (Number(rem) < WIDE ? rem : String(Number(rem) + pixels / REM)))

@@ -12,7 +12,7 @@ describe('review mode', () => {
   }
   const stored = (value: unknown) => ({ getItem: () => JSON.stringify(value) })
 
-  it('is only on with ?review in the address, a valid stored review, and a browser', () => {
+  it('is only on in a browser, with ?review in the address and a valid stored review', () => {
     const store = stored({ ...context, askedAt: 5, focus: { kind: 'activity', trainResultId: 12 } })
     expect(readReviewContext('?review', store, false)).toEqual(context)
     expect(readReviewContext('?review', store, true)).toBeNull()

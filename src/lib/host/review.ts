@@ -21,7 +21,7 @@ export interface ReviewContext {
 
 const REVIEW_KEY = 'klvr.review.context'
 
-/** Set once, by `installReviewClock`: a review that is stored later only applies to the next page. */
+/** Set once, by `installReviewClock`: a review that is stored later only applies after a reload. */
 let pageContext: ReviewContext | null | undefined
 
 const asRecord = (value: unknown): Record<string, unknown> => (isRecord(value) ? value : {})

@@ -8,9 +8,9 @@ const AROUND = [-WITHIN_PX, -12, 0, 12, WITHIN_PX]
 const CONTROL = 'a, button, input, select, textarea, label, summary, [tabindex], body > *'
 
 /**
- * Drops the second tap of a hasty finger when it lands on a control that wasn't there at the first. Taps on the same
- * button and on its neighbours all count, and so do mouse, keys and screen readers. A button that stays while its meaning
- * changes, such as 下一步, needs a `:key` that changes, too.
+ * Drops the second tap of a hasty finger if it lands on a control that wasn't there at the first tap. Taps on the same
+ * button and on its neighbours all count, and so do all clicks by mouse, keyboard or screen reader. A button that stays
+ * while its meaning changes, such as 下一步, needs a `:key` that changes, too.
  */
 export function useSecondTapGuard() {
   let first = { timeStamp: -Infinity, clientX: 0, clientY: 0 }

@@ -2,8 +2,8 @@ import { PUBLIC_SITE_ORIGIN } from './links'
 import { isNativeApp, openExternalUrl } from './native'
 
 /**
- * What the product says of itself in public: its subtitle, its legal pages and who operates it. A deployment can set
- * the VITE_ values.
+ * What the product says about itself in public, such as its subtitle, its legal pages and who operates it. A deployment
+ * can set the VITE_ values.
  */
 
 /** Shown with the product's name on public pages and in what runners share. */
@@ -23,7 +23,7 @@ export const ANDROID_DOWNLOAD_PAGE_URL: string =
 export const PRIVACY_POLICY_PATH = '/privacy-policy'
 export const USER_AGREEMENT_PATH = '/user-agreement'
 
-/** The native app doesn't contain the legal pages; it links to those of the public site. */
+/** The native app opens the legal pages in a browser, which can't show the app's own files. */
 export const legalPageUrl = (path: string) => (isNativeApp() ? PUBLIC_SITE_ORIGIN + path : path)
 
 export const PRIVACY_POLICY_URL = legalPageUrl(PRIVACY_POLICY_PATH)

@@ -4,7 +4,7 @@ import { deferWhileTouching } from './touch-hold'
 
 const pointer = (pointerType: string) => new PointerEvent('pointer', { pointerType })
 
-test('what a touch acquires is released when the last finger or pen has left', () => {
+test('what was acquired for a touch is released once the last finger or pen is lifted', () => {
   const letGo = vi.fn<() => void>()
   const acquire = vi.fn<() => () => void>(() => letGo)
   const gate = deferWhileTouching(acquire)

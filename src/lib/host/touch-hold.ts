@@ -2,8 +2,8 @@ import { onBeforeUnmount, onDeactivated } from 'vue'
 import { holdNativeRefreshBlock } from './layers'
 
 /**
- * Calls `acquire` when a finger or a pen touches an element, and the function that `acquire` returned when the touch
- * ends. Bind the touch listeners passively, and those for the end also to `touchcancel` and `pointercancel`. For
+ * Calls `acquire` when a finger or a pen touches an element. When the touch ends, calls the function that `acquire`
+ * returned. Bind the touch listeners passively, and those for the end also to `touchcancel` and `pointercancel`. For
  * fingers only touch events count, because the pointer events of a swipe end early.
  */
 export function deferWhileTouching(acquire: () => () => void) {

@@ -31,7 +31,7 @@ test.each([
   [81, 1, 0, 97],
   [0, 2, 64, 80],
 ])(
-  'with a keyboard of %i px at zoom %i, the tab bar is %i px high and toasts are %i px up',
+  'with a keyboard of %i px at zoom %i, the tab bar is %i px high and toasts are %i px above the bottom',
   (keyboard, scale, bar, notice) => {
     const height = (innerHeight - keyboard) / scale
     const visualViewport = Object.assign(new EventTarget(), { height, scale, offsetTop: 0 })

@@ -141,7 +141,7 @@ export function useIsMobile(): Readonly<Ref<boolean>> {
   return readonly(isMobile)
 }
 
-/** False in a kept-alive view that is hidden, so that it never holds the header's slot. */
+/** False in a kept-alive view that is hidden, so that its controls leave the header. */
 export function useIsMobileWhileActive() {
   const phone = useIsMobile()
   const isShown = useIsShown()
@@ -150,10 +150,7 @@ export function useIsMobileWhileActive() {
 
 let ownMoves = 0
 
-/**
- * Scrolls the page to keep what the runner sees in its place. `useHeaderAutoHide` doesn't count it as the runner's
- * scrolling.
- */
+/** For scrolling by the app itself, which `useHeaderAutoHide` doesn't count as the runner's scrolling */
 export function scrollPageBy(by: number) {
   ownMoves += by
   window.scrollBy({ top: by, behavior: 'instant' })

@@ -26,7 +26,7 @@ const KEPT_DAYS = 30
 /** Entries that this device couldn't store; they last no longer than the page. */
 const unstored = new Map<string, OutboxEntry>()
 
-/** The signed-in runner's, the oldest first */
+/** The signed-in runner's entries, the oldest first */
 export const outboxEntries = shallowRef<readonly OutboxEntry[]>([])
 
 export function readEntry(id: string): OutboxEntry | undefined {

@@ -65,7 +65,7 @@ const dropWhere = async (isOver: (file: KeptFile) => boolean) => {
     for await (const place of change.store) if (isOver(place.value)) void place.delete()
     await change.done
   } catch {
-    // Without a database nothing was kept.
+    // Without a database, no files were stored.
   }
 }
 

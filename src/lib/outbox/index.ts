@@ -72,7 +72,7 @@ export const outbox = {
   },
   sendHeld,
 
-  /** Takes an entry out of the outbox, to correct or delete it. Undefined if it is no longer there. */
+  /** Takes an entry out of the outbox. Undefined if it is no longer there. */
   take: <Payload>(kind: OutboxKind<Payload>, id: string): Promise<OutboxEntry<Payload> | undefined> =>
     inTurnOf(kind, async () => {
       const entry = readEntry(id) as OutboxEntry<Payload> | undefined
@@ -126,7 +126,7 @@ function deliver(kind: OutboxKind<never>): Promise<void> {
       const delivery = (await kind.load()) as OutboxDelivery<unknown>
       for (const entry of queue) if (isOurs()) await deliverEntry(delivery, entry, runner)
     } catch {
-      // An event says when the network is back, but none when the service is.
+      // No event says when the service is back, so there is another attempt after a pause.
       if (isOurs()) goOnAfter(PAUSE_MS, kind)
     }
   })
@@ -187,8 +187,8 @@ function sendHeld(): Promise<unknown> {
 }
 
 /**
- * For the root component of a signed-in runner: sends what waits at the start, when the network is back, and when the
- * runner returns; held entries also when the page is hidden.
+ * For the root component of a signed-in runner. Sends waiting entries at the start, when the network is back, and when
+ * the runner returns; held entries also when the page is hidden.
  */
 export function useOutboxDelivery(kinds: readonly OutboxKind<never>[]) {
   const { isOnline } = useAppViewport()

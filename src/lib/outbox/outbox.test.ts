@@ -52,7 +52,7 @@ test('entries without an answer are sent by the next page, but only if they have
   expect(await outbox.send(notes, 'first')).toMatchObject({ state: 'waiting' })
   expect(await outbox.send(notes, 'second')).toMatchObject({ state: 'waiting' })
   expect(textsWaiting()).toEqual(['first', 'second'])
-  // The page is gone, the session with it; the runner signs in again.
+  // The session expires, and the runner signs in again.
   markSignedOut()
   expect(textsWaiting()).toEqual([])
   markSignedIn(7)
@@ -89,7 +89,7 @@ test('an entry is sent after the next sign-in if the session had expired', async
   await expect.poll(() => stored).toEqual(['not coming'])
 })
 
-test('a refused entry that the runner couldn’t correct is reported to its sender and removed', async () => {
+test('a refused entry that the runner couldn’t correct is reported to the caller and removed', async () => {
   answers = 'are refusals'
   expect(await outbox.send(presses, 'not coming')).toMatchObject({ state: 'refused', problem: '太长了' })
   expect(outbox.hasUnsentWork()).toBe(false)
@@ -105,7 +105,7 @@ test('a held entry can be taken back, and is sent at once when the page is left'
   await expect.poll(textsWaiting).toEqual([])
   expect(stored).toEqual(['later'])
 
-  // After a reload, the next page sends it.
+  // After a reload, the next page sends what was held.
   outbox.hold(notes, 'soon', 100, 'c')
   markSignedOut()
   markSignedIn(7)
@@ -113,7 +113,7 @@ test('a held entry can be taken back, and is sent at once when the page is left'
   await expect.poll(() => stored).toEqual(['later', 'soon'])
 })
 
-test('signing out removes all entries from the device', async () => {
+test('signing out removes the runner’s entries from the device', async () => {
   answers = 'are lost'
   await outbox.send(notes, 'mine')
   expect(outbox.hasUnsentWork()).toBe(true)

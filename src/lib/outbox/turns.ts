@@ -1,8 +1,8 @@
 const last = new Map<string, Promise<unknown>>()
 
 /**
- * Runs work with the same name one after the other: in all tabs of this browser, or without `navigator.locks` at least
- * in this one.
+ * Runs tasks with the same name one after the other, in all tabs of this browser. Without `navigator.locks`, other tabs
+ * don't wait.
  */
 export function withNamedLock<T>(name: string, work: () => Promise<T>): Promise<T> {
   // Missing in old web views and on plain HTTP.

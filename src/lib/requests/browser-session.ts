@@ -39,7 +39,7 @@ export function writeBrowserSessionRecord(sessionId: string | null, logoutPendin
   const record: BrowserSessionRecord = { sessionId, logoutPending, revision }
   const isStored = writeStored(BROWSER_SESSION_KEY, JSON.stringify(record))
   unstored = isStored ? null : record
-  // The previous record would contradict this one.
+  // The previous record is removed, because it would contradict this one.
   if (!isStored) writeStored(BROWSER_SESSION_KEY, null)
   return revision
 }
@@ -53,8 +53,8 @@ export const announceBrowserSessionChanged = () =>
   void window.dispatchEvent(new Event(BROWSER_SESSION_CHANGED))
 
 /**
- * Makes this tab use a session. With `force` the other tabs follow; without it, throws if they use another session or
- * are signing out.
+ * Makes this tab use a session, and the other tabs follow. Without `force`, throws if they have moved to another
+ * session or begun to sign out.
  */
 export function bindBrowserSession(id: string, force: boolean) {
   if (isNativeApp()) return

@@ -1,12 +1,12 @@
 import { isRecord } from '../checks'
 
 /**
- * Answers are read again when a screen shows them again, and when the page comes back; meanwhile the old answer is
- * shown. Only what is listed here usually stays until `invalidate`; each group says why. A row is the first word of a
- * cache key, and may be limited to some second words.
+ * Most answers are read again when a screen shows them again, and when the page comes back; meanwhile the old one is
+ * shown. Those listed here usually stay until `invalidate`; each group says why. A row is the first word of a cache
+ * key, and may be limited to some second words.
  */
 const LONG_LIVED: Readonly<Record<string, true | readonly unknown[]>> = {
-  // ---- It rarely changes, or only this page changes it ----
+  // ---- It rarely changes, except through this page ----
   'calendar-name': true,
   coach: ['chart', 'citation', 'conversation', 'feedback', 'job-analysis', 'job-result', 'models', 'skills'],
   'library-term': true,

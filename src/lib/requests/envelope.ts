@@ -21,7 +21,7 @@ export class RefusedError extends Error {
   }
 }
 
-/** Stands for a write that was answered without a body. That alone is no success, because a proxy may have answered. */
+/** Stands for a write's answer without a body. That alone proves no success, because a proxy may have sent it. */
 export const EMPTY_ANSWER: ApiEnvelope<undefined> = Object.freeze({ code: 200, data: undefined })
 
 /** Returns the answer if it is a success. Throws if it is a refusal or `EMPTY_ANSWER`. */

@@ -212,7 +212,7 @@ export const PLAN_FORM_ERROR_MESSAGES: Record<string, string> = {
   'invalid-goal-weeks': '备赛周数无效，请重新选择',
 }
 
-/** Codes that the runner can resolve by correcting or completing what they entered */
+/** Codes of failures that the runner can resolve by correcting or completing what they entered */
 export const USER_FIXABLE_PLAN_CODES = new Set([
   'invalid-available-weekdays',
   'duplicate-available-weekdays',

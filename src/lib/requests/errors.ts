@@ -12,8 +12,8 @@ import {
 } from './transport'
 
 /**
- * Texts by code, for the codes that one caller may get; they come before the shared ones. A status can be a key too,
- * for answers without a known code, and `*` for codes that no table has: its text may contain `{code}`.
+ * A caller's own texts by error code; they come before the shared ones. A key can also be a status, for answers without
+ * a known code or Chinese text, or `*`, for codes that no table has: its text may contain `{code}`.
  */
 export type ErrorTexts = Readonly<Record<string, string>>
 

@@ -48,7 +48,7 @@ const EVENTS: StreamedEvent[] = [
 ]
 
 test.each(['\n', '\r\n', '\r'])(
-  'events are read correctly however the stream is split into chunks, with lines that end in %j',
+  'the same events are read however the stream is split into chunks, with lines that end in %j',
   async (end) => {
     const bytes = new TextEncoder().encode(LINES.join(end))
     for (const size of [1, 2, 3, 5, 7, 64, bytes.length]) {

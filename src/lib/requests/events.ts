@@ -1,4 +1,4 @@
-/** One server-sent event. Without a name, `event` is "message"; `id` is the last one that the service sent. */
+/** One server-sent event. Without a name, `event` is "message"; `id` is the last id that the service sent. */
 export interface StreamedEvent {
   id: string
   event: string

@@ -1,6 +1,6 @@
 /**
- * Sends one request and reads its whole answer. It knows neither the session nor the page, and takes and returns plain
- * data, so that a worker can read the answer too.
+ * Sends one request and reads its whole answer. It knows neither the session nor the page, and returns plain data, so
+ * that a worker can read the answer too.
  */
 
 export interface ExchangeRequest {
@@ -13,7 +13,7 @@ export interface ExchangeRequest {
   keepalive?: boolean
   /** For the whole exchange, until the last byte of the answer */
   timeoutMs: number
-  /** HTML only counts as a file with `file-or-page`; otherwise somebody else must have answered. */
+  /** With `file`, HTML can't be the service's answer; with `file-or-page`, it may be the file. */
   expects: 'json' | 'file' | 'file-or-page'
 }
 

@@ -14,7 +14,7 @@ let id: number
 const sample = (path: string, settings: object = {}) => post(`/sample/${path}`, settings)
 const rename = (nickname: string) => authApi.updateUser(id, { nickname })
 
-/** The requests that leave the page, such as "GET /user/1001" */
+/** Such as "GET /user/1001" */
 let sent: string[]
 /** If set, its answer replaces that of the service. */
 let answer: ((request: RequestInit) => Response) | undefined
@@ -30,7 +30,7 @@ beforeEach(async () => {
   })
 })
 
-test('a read that fails with the status 503 is retried once, a write never', async () => {
+test('a read that fails with the status 503 is retried, a write isn’t', async () => {
   await sample('refuse', { path: '/user/*', status: 503, times: 1 })
   expect(await authApi.getUser(id)).toMatchObject({ code: 200 })
 
@@ -84,7 +84,7 @@ test('a write whose CSRF token never comes fails like one without a network', as
   expect(await write).toMatchObject({ message: 'csrf-unavailable', kind: 'network' })
 })
 
-test('a refusal because of missing consent reaches the caller, and the runner is asked for consent', async () => {
+test('a refusal because of missing AI consent reaches the caller and the registered handler', async () => {
   const ask = vi.fn<() => void>()
   setAiConsentRequiredHandler(ask)
   await sample('refuse', { path: '/user/*', msg: 'ai-consent-required' })
@@ -165,6 +165,9 @@ test.each([
   [1, 180_000, 180_000],
   [20_481, undefined, 62_000],
   [24 * 1024 * 1024, undefined, 1_289_000],
-])('an upload of %i bytes gets a timeout of $2 ms', (bytes, minimum, expected) => {
-  expect(uploadTimeoutMs(bytes, minimum)).toBe(expected)
-})
+])(
+  'an upload of %i bytes with a minimum of %s ms (undefined: a minute) gets a timeout of %i ms',
+  (bytes, minimum, expected) => {
+    expect(uploadTimeoutMs(bytes, minimum)).toBe(expected)
+  },
+)

@@ -28,9 +28,9 @@ export * from './envelope'
 export { detachedCopy, sharedRead } from './shared-read'
 
 export interface RequestOptions {
-  /** The query, without the values that are null or undefined */
+  /** The query; values that are null or undefined are left out. */
   params?: object
-  /** Milliseconds for the whole request. A read with a longer timeout than usual isn't retried. */
+  /** Milliseconds for each attempt. A read with a longer timeout than usual isn't retried. */
   timeout?: number
   signal?: AbortSignal
   /** Sent even if the page closes */
@@ -39,11 +39,11 @@ export interface RequestOptions {
   asItIs?: boolean
   /** Another way to send the request or read its answer, such as with progress or in a worker */
   exchange?: typeof exchange
-  /** A failure shows no general toast and isn't retried. */
+  /** No retry, and no general toast about the network, a timeout or an upgrade */
   klvrBackground?: boolean
   /** Perhaps nobody is signed in, so no toast reports an expired session. */
   klvrAuthProbe?: boolean
-  /** The request ends the session, so it doesn't matter if that has expired already. */
+  /** The request ends the session. If that has expired already, the caller deals with it. */
   klvrEndsSession?: boolean
 }
 

@@ -1,11 +1,11 @@
 /**
  * The service may leave out any empty list, also within records. So each request names the lists that its record must
- * have, by an example with empty lists: `{ groups: [{ userIds: [] }] }`. The compiler derives this from the record's
- * type, and refuses answers that aren't read with it, by `readRecord` or `readList` of `lib/api/forms.ts`. If a missing
- * list means something, it stays missing, and only its entries are completed: `{ 'thoughts?': [{ comments: [] }] }`.
+ * have, by an example with empty lists: `{ groups: [{ userIds: [] }] }`. The compiler checks it against the record's
+ * type, and refuses requests that don't pass it to `readRecord` or `readList` of `lib/api/forms.ts`. If a missing list
+ * means something, it stays missing, and only its entries are completed: `{ 'thoughts?': [{ comments: [] }] }`.
  */
 
-/** Limits the depth, because workouts can contain workouts */
+/** Limits the depth, because groups of training steps can contain groups */
 type Within = [never, 0, 1, 2, 3, 4, 5]
 
 /** A tuple, such as a pair, is one value, not a list. */
@@ -46,8 +46,8 @@ export type RequiredLists<T, Depth extends number = 5> = T extends null | undefi
       : {}
 
 /**
- * Accepts a type that needs neither `readRecord` nor `readList`, such as a list that may be null. For others, the
- * compiler's message names their lists.
+ * Accepts a type that needs neither `readRecord` nor `readList`, such as a list of numbers that may be null. For
+ * others, the compiler's message names their lists.
  */
 export type RequiresNoLists<T> =
   {} extends RequiredLists<T>

@@ -17,7 +17,7 @@ import { useIsShown } from '../shown'
 import { isUnanswered } from './unanswered'
 
 export const queryClient = new QueryClient()
-/** Makes it notice when the network or the page comes back. */
+/** Only a mounted client notices when the network or the page comes back. */
 queryClient.mount()
 onAccountChange(() => queryClient.clear())
 
@@ -62,14 +62,14 @@ interface ReadOptions<T> {
    * failed.
    */
   alwaysRefetch?: boolean
-  /** Also if nobody is signed in */
+  /** Reads even if nobody is signed in */
   withoutAccount?: boolean
 }
 
 /**
- * Reads when the component is shown, and again when it, the page or the network comes back (unless `cache-times.ts`
- * lists the key), after `invalidate(…key)`, at the interval `every`, or by `refetch`. Meanwhile the old answer stays. A
- * hidden kept-alive view doesn't read, and catches up when it returns.
+ * Reads when the component is shown, and again when it, the page or the network comes back (unless the key is
+ * long-lived, see `cache-times.ts`), after `invalidate(…key)`, at the interval `every`, or by `refetch`. Meanwhile the
+ * old answer stays. A hidden kept-alive view doesn't read, and catches up when it returns.
  */
 export function useRead<T extends {}>(
   key: MaybeRefOrGetter<readonly unknown[]>,
@@ -109,7 +109,7 @@ export function useRead<T>(
   )
 }
 
-/** `useRead` for any number of records. Each has its own key, and is cached and read again by itself. */
+/** `useRead` for any number of records. Each has its own key, and is cached and read again separately. */
 export function useReads<T>(
   parts: MaybeRefOrGetter<readonly { key: readonly unknown[]; load: () => Promise<ApiEnvelope<T>> }[]>,
 ) {
@@ -144,7 +144,7 @@ interface Page<T> {
   /** What `load` gets for the next page, if that isn't the last entry's id */
   next?: number
 }
-/** For services that say where the next page begins; null at the end of the list */
+/** For answers that say where the next page begins; `next` is null at the end of the list. */
 interface PageWithNext<T> {
   entries: readonly T[]
   next: number | null
@@ -179,8 +179,8 @@ const pagesBy = <T extends Entry>(load: LoadPage<T>) => ({
 
 /**
  * A list that comes in pages. `load` gets where the page begins: null for the first, then what the previous page
- * returned as `next`, or else the id of its last entry. Services that count pages use the number `page` instead. A
- * refresh reads as many pages as before, with new entries at the top.
+ * returned as `next`, or else the id of its last entry. If the service counts pages, `load` uses the number `page`
+ * instead. A refresh reads as many pages as before.
  */
 export function usePages<T extends Entry>(key: readonly unknown[], load: LoadPage<T>) {
   const isShown = useIsShown()
@@ -207,7 +207,7 @@ export function usePages<T extends Entry>(key: readonly unknown[], load: LoadPag
 }
 export type Pages<T extends Entry> = ReturnType<typeof usePages<T>>
 
-/** An entry that moved to another page between two reads arrives twice, and is shown once. */
+/** An entry that moved to the next page between two reads arrives twice, but is shown once. */
 const joinPages = <T extends Entry>({ pages }: InfiniteData<Page<T>>): readonly T[] => [
   ...new Map(pages.flatMap(({ entries }) => entries.map((entry) => [entry.id, entry] as const))).values(),
 ]
@@ -229,7 +229,7 @@ export function cachedEntries<T extends Entry>(...key: unknown[]): readonly T[] 
   return cached && joinPages(cached)
 }
 
-/** Changes a cached list of `usePages`, so that views show it at once. `revise` is called for each page. */
+/** Changes a cached list of `usePages`; views show that at once. `revise` gets each page and its index. */
 export const updateCachedEntries = <T>(
   key: readonly unknown[],
   revise: (entries: readonly T[], page: number) => readonly T[],
@@ -267,7 +267,7 @@ export const invalidateAfterNews = (news: ChangeCertainty, ...key: unknown[]) =>
 /** Reads everything on the screen again. */
 export const refetchAll = () => queryClient.refetchQueries({ type: 'active' })
 
-// ---- After an outage: once any read succeeds, those that failed are repeated ----
+// ---- After an outage: once any read succeeds, those that got no answer are repeated ----
 
 const readUnanswered = () =>
   queryClient.refetchQueries({ type: 'active', predicate: ({ state }) => isUnanswered(state.error) })
@@ -312,7 +312,7 @@ const LONGEST_WAIT_MS = 5000
 
 /**
  * For a page whose parts would push each other down while they load: true once `isHere` is true and no read is running,
- * so that they appear together, or after 5 seconds. If `isHere` is true from the start, nothing is waited for.
+ * or after 5 seconds, so that the parts appear together. If `isHere` is true from the start, nothing is waited for.
  */
 export function useIsPageLoaded(isHere: () => boolean) {
   const isReady = ref(isHere())
@@ -332,10 +332,10 @@ export function useIsPageLoaded(isHere: () => boolean) {
 export const removeCached = (...key: unknown[]) =>
   queryClient.removeQueries({ queryKey: [runnerId.value, ...key] })
 
-/** After a write whose answer is the new record: every view shows it without reading again. */
+/** Caches a record that a write has changed, so that every view shows it without reading again. */
 export async function cacheAnswer<T>(answer: T, ...key: unknown[]) {
   const queryKey = [runnerId.value, ...key]
-  // A read that is still running would overwrite it with an older answer.
+  // A read that is still running could overwrite it with an older answer.
   await queryClient.cancelQueries({ queryKey, exact: true })
   queryClient.setQueryData<T>(queryKey, answer)
 }

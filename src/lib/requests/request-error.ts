@@ -1,5 +1,5 @@
 export type FailureKind =
-  /** The service answered with an error status, or the client refused to send the request. */
+  /** The answer has an error status, or the client refused to send the request. */
   | 'refused'
   | 'network'
   | 'timeout'
@@ -20,7 +20,7 @@ export interface SentRequest {
 /** Why a request failed */
 export class RequestError extends Error {
   override name = 'RequestError'
-  /** Only if the request was `refused` */
+  /** Only set, like `body`, if the request was `refused` */
   readonly status?: number
   readonly body?: unknown
   request?: SentRequest
@@ -40,6 +40,6 @@ export class RequestError extends Error {
 export const isCanceled = (error: unknown) =>
   error instanceof RequestError ? error.kind === 'canceled' : (error as Error | null)?.name === 'AbortError'
 
-/** What the service answered to a failed request, if it did */
+/** The answer to a `refused` request; empty for other failures */
 export const responseOf = (error: unknown): Pick<RequestError, 'status' | 'body'> =>
   error instanceof RequestError ? error : {}

@@ -2,8 +2,8 @@ import { readSaved, removeSaved, saveForRunner } from '../runner-storage'
 import { randomUuidV4 } from '../random-uuid'
 
 /**
- * Sends a message with an id by which the service recognises it. The same content keeps its id until it has been
- * accepted, for up to a day and across reloads, so that a retry after a lost answer isn't a second message.
+ * Sends a message with an id by which the service recognises it. The same content keeps its id, across reloads too,
+ * until it is accepted or the last attempt was a day ago, so that a retry after a lost answer isn't a second message.
  */
 export async function withRequestId<Answer>(
   content: readonly unknown[],

@@ -4,8 +4,8 @@ import type { RequiresNoLists } from './lists'
 import { exchangeWithProgress, type ProgressListeners } from './upload-exchange'
 
 /**
- * What the requests of `lib/api` return: the envelope of the answer, also that of a refusal with status 200. Other
- * failures are thrown. If a write is answered without a body, `data` is undefined.
+ * The envelope of the service's answer, also that of a refusal with status 200. An expired session and other failures
+ * are thrown. If a write is answered without a body, `data` is undefined.
  */
 type Answer<T> = Promise<ApiEnvelope<T>>
 
@@ -38,13 +38,11 @@ export const remove = <T extends RequiresNoLists<T> = unknown>(
 const UPLOAD_TIMEOUT_MS = 60_000
 const BYTES_PER_SECOND = 20 * 1024
 
-/** A second for every started 20 KiB on top of the usual minute, but at least `minimum` */
+/** A minute, and a second for every started 20 KiB, but at least `minimum` */
 export const uploadTimeoutMs = (bytes: number, minimum = UPLOAD_TIMEOUT_MS) =>
   Math.max(minimum, UPLOAD_TIMEOUT_MS + 1000 * Math.ceil(bytes / BYTES_PER_SECOND))
 
-/**
- * Uploads files, with a timeout that depends on their size. `onProgress` gets the part that has been sent, from 0 to 1.
- */
+/** Uploads files, with a timeout that depends on their size. `onProgress` gets the share sent so far, from 0 to 1. */
 export function upload<T extends RequiresNoLists<T> = unknown>(
   path: string,
   form: FormData,

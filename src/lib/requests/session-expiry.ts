@@ -10,10 +10,7 @@ import { SESSION_INVALID } from './session-fetch'
 import { trackEvent } from '../telemetry'
 import { toast } from '../toast'
 
-/**
- * Ends the session on this page after it ended elsewhere: it expired, or another tab signed out or signed in as
- * somebody else.
- */
+/** Ends the session on this page after it ended elsewhere: it expired, or another tab signed out or in. */
 
 /**
  * What this module needs of the `user` store. The store registers itself, because this module can't import it: imports
@@ -67,7 +64,7 @@ async function endSession(message: string, notify: boolean, isSignOut: boolean) 
 
 let recovery: Promise<void> | null = null
 
-/** After another tab changed the browser's session: ends this one without a toast, and takes over the other. */
+/** After another tab changed the browser's session: ends this page's without a toast, and takes over any new one. */
 export function recoverSessionAfterAuthFailure(): Promise<void> {
   // A restore waits for its own requests. If they waited for it here, both would hang.
   if (!keeper || keeper.isSettling()) return Promise.resolve()

@@ -50,7 +50,7 @@ test.each([
   [true, 401, null],
   [false, 401, { msg: 'password-incorrect' }],
   [false, 403, { msg: 'auth-expired' }],
-])('whether the session has expired is %s for the status %i with the body %j', (expired, status, body) => {
+])('`isExpiredSessionStatus` returns %s for the status %i with the body %j', (expired, status, body) => {
   expect(isExpiredSessionStatus(status, body)).toBe(expired)
 })
 

@@ -7,7 +7,7 @@ import { bindSessionRequest, getSessionEpoch, type SessionBinding } from '../ses
 import { RequestError } from './request-error'
 
 /**
- * Adds the proof of who is signed in to requests, and provides a `fetch` that ends with the session, for example for
+ * Gives requests the proof of who is signed in, and provides a `fetch` that ends with the session, for example for
  * streamed answers.
  */
 
@@ -47,13 +47,13 @@ const refusalOf = (body: unknown) => {
 
 export const isExpiredSessionText = (text: string) => AUTH_EXPIRED_CODES.includes(text.trim().toLowerCase())
 
-/** A 401 with another code, such as for a wrong password, doesn't end the session. */
+/** A 401 for another reason, such as a wrong password, doesn't end the session. */
 export function isExpiredSessionStatus(status: number | undefined, body: unknown): boolean {
   const refusal = refusalOf(body)
   return status === 401 && (!refusal || AUTH_EXPIRED_CODES.includes(refusal))
 }
 
-/** What reviewers may send besides reads: signing in and out, consent to the terms, and telemetry */
+/** What reviewers may send besides reads: signing in and out, consents, and telemetry */
 const OPEN_IN_REVIEW = /^\/(login|logout|events)(\/|$)|^\/user\/consents$/
 
 /** Reviewers are signed in as the runner whose records they look at, and mustn't change anything. */
@@ -70,7 +70,7 @@ export interface SessionRequestOptions extends SessionBinding {
   isCurrent: () => boolean
 }
 
-/** Release it once the request has settled. */
+/** Call `release` once the request has settled. */
 export async function prepareSessionRequest(
   method: string | undefined,
   url: string,

@@ -1,10 +1,10 @@
 import { getSessionIdentityKey } from '../session'
 
-/** Identical reads that run at the same time share one request. */
+/** Lets identical reads that run at the same time share one request. */
 
 /**
- * Counts up when a write is sent and again when it is answered, so that no later read joins one that may have missed
- * the write.
+ * Counts up when `http.ts` sends a write and again when that is answered, so that no later read joins one that may have
+ * missed the write.
  */
 let writeCounter = 0
 

@@ -22,7 +22,7 @@ import {
 } from './session-values'
 import { beginSessionTransition, getSessionEpoch } from '../session'
 
-/** The session as it is stored on this device, through reloads and unfinished sign-outs */
+/** What this device stores about the session, and about a sign-out that isn't finished */
 
 /** The native app sends a token, browsers a cookie. */
 export const usesBearerSession = isNativeApp
@@ -64,7 +64,7 @@ interface SessionToSave {
   userInfo: string
 }
 
-/** With `isFreshSignIn`, it also abandons an unfinished sign-out, and the browser's other tabs follow. */
+/** With `isFreshSignIn`, an unfinished sign-out is abandoned, and the browser's other tabs take over the session. */
 export async function saveStoredSession(
   { token, sessionId, userInfo }: SessionToSave,
   forEpoch = getSessionEpoch(),

@@ -51,7 +51,7 @@ test.each<[retried: boolean, string, RequestError]>([
   [false, 'a read that may take long', timedOut({ timeout: 30_000 })],
   [false, 'a background read', unreachable({ klvrBackground: true })],
   [false, 'a poll', unreachable({ path: '/jobs/17/status' })],
-])('whether a request is retried is %s for %s', (retried, _, error) => {
+])('`shouldRetryRequest` returns %s for %s', (retried, _, error) => {
   expect(shouldRetryRequest(describeRequestFailure(error))).toBe(retried)
 })
 
@@ -85,7 +85,7 @@ test.each([
   [false, ['hangs', 'hangs']],
   [false, ['fails', 'hangs']],
 ] as const)(
-  'whether the service seems to be upgrading is %s if the two requests to the gateway end with %j',
+  '`isServiceUpgrading` returns %s if the two requests of the probe end with %j',
   async (upgrading, answers) => {
     gateway(...answers)
     const error = unreachable()

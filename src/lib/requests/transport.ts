@@ -4,7 +4,7 @@ import { trackEvent } from '../telemetry'
 import { toast } from '../toast'
 import { isCanceled, RequestError, responseOf, type SentRequest } from './request-error'
 
-/** What a failed request means: try once more, the service is being upgraded, or the network is gone. */
+/** What follows from a failed request: a retry, or a toast about an upgrade, the network or a timeout. */
 
 export const SERVICE_UPGRADING_TEXT = '应用正在升级，请稍后重试。'
 export const NETWORK_UNAVAILABLE_TEXT = '网络不可用，请恢复连接后重试'
@@ -78,7 +78,7 @@ export function shouldRetryRequest(failure: RequestFailure): boolean {
   return failure.timedOut || failure.networkError || GATEWAY_STATUSES.includes(failure.status ?? 0)
 }
 
-/** Failures that were explained by an upgrade, because of the probe or because the answer took too long */
+/** Timeouts and network failures that count as an upgrade */
 const upgradeFailures = new WeakSet<object>()
 
 /** A gateway that answers in place of the service sends no code of its own. */
@@ -89,11 +89,11 @@ export function isServiceUpgrading(error: unknown): boolean {
   return upgradeFailures.has(error as object) || (GATEWAY_STATUSES.includes(status) && !hasCode)
 }
 
-/** Nobody waits for these: polls of a hidden page, and the client's own diagnostics. */
+/** Failures that aren't reported: of polls while the page is hidden, and of requests by the service's operators */
 const isUnheard = (failure: RequestFailure) =>
   isDiagnostic(failure) || (document.visibilityState === 'hidden' && POLLED.test(failure.endpoint))
 
-/** Marks the failure when it means that the service is being upgraded. */
+/** Marks the failure if it means that the service is being upgraded. */
 export async function classifyTransportFailure(error: RequestError) {
   const failure = describeRequestFailure(error)
   if (isUnheard(failure) || failure.offline || failure.canceled || failure.background) return

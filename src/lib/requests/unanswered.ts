@@ -8,7 +8,7 @@ export const isUnanswered = (failure: unknown): boolean =>
   !isCanceled(failure) &&
   (failure.status === undefined || GATEWAY_STATUSES.includes(failure.status))
 
-/** Whether the service may have done what was asked: also after an error status from 500, or if the caller gave up */
+/** Whether the service may have done what was asked: also after a status of 500 or more, or a cancellation */
 export const mayHaveArrived = (failure: unknown): boolean =>
   isCanceled(failure) || (failure instanceof RequestError && (failure.status ?? 500) >= 500)
 

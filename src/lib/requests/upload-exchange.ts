@@ -1,13 +1,13 @@
 import { readAnswer, type exchange } from './exchange'
 
 export interface ProgressListeners {
-  /** The part that has been sent, from 0 to 1 */
+  /** The share that has been sent, from 0 to 1 */
   onSent?: (share: number) => unknown
-  /** The bytes received so far; how many there will be isn't known. */
+  /** The bytes received so far */
   onReceived?: (bytes: number) => unknown
 }
 
-/** An `exchange` that reports its progress. `fetch` can't for uploads, and needs more memory for downloads. */
+/** An `exchange` that reports its progress. `fetch` can't do that for uploads, and needs more memory for downloads. */
 export const exchangeWithProgress =
   ({ onSent, onReceived }: ProgressListeners): typeof exchange =>
   ({ url, method, headers, credentials, body, timeoutMs, expects }, signal) =>

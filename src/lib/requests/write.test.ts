@@ -113,7 +113,7 @@ test('after a lost answer, the new record is found at once and isn’t created a
   expect([await press('东门'), texts()]).toEqual([true, '南门 南门 东门'])
 })
 
-test('if a new record couldn’t be looked for after a lost answer, the next press looks for it first, and never changes or removes it', async () => {
+test('after a lost answer and a failed search for the new record, the next press searches again, and leaves what it finds unchanged', async () => {
   const { press, texts } = openList(['南门'])
   // The first attempt never arrived, and the similar note was there before.
   expect([await press('南门', 'gone'), await press('南门'), texts()]).toEqual([false, true, '南门 南门'])

@@ -18,7 +18,7 @@ interface Entry {
   id: number | string
 }
 
-/** What was sent and never answered, as long as nobody knows whether it arrived */
+/** What was sent, as long as nobody knows whether it arrived */
 export interface UnansweredWrite {
   /** Files are replaced by their name, size and time. */
   sent: readonly unknown[]
@@ -27,8 +27,8 @@ export interface UnansweredWrite {
 }
 
 /**
- * Files can't be stored, but can be recognised by these three. The time is needed because correcting one digit changes
- * neither name nor size.
+ * Files can't be stored, but can be recognised by these three. The time is needed because correcting one digit in a
+ * file changes neither its name nor its size.
  */
 const withoutFiles = (sent: readonly unknown[]) =>
   sent.map((part) => {
@@ -54,11 +54,11 @@ const askForAnother = (isGuess: boolean) =>
 interface WriteOptions<Input extends [] | unknown[], Answer> {
   /** The text for a failure that has none of its own: 保存失败 */
   failed: string
-  /** Texts for codes that mean something else here */
+  /** This write's own texts for error codes */
   texts?: MaybeRefOrGetter<ErrorTexts>
-  /** The cache keys of what the write changes; they are read again. */
+  /** The cache keys of what the write changes, which is then read again */
   touches?: (answer: Answer, ...input: Input) => readonly (readonly unknown[])[]
-  /** The caller shows `problem` itself, so no toast does. */
+  /** The caller reports the failure itself, so no toast does. */
   quiet?: boolean
   /** For rows of a list: a write may begin while another one is being sent. */
   parallel?: boolean
@@ -79,7 +79,7 @@ interface WriteOptions<Input extends [] | unknown[], Answer> {
   overLatest?: (...input: Input) => Promise<Input | null>
   /**
    * For writes that mustn't happen twice, such as a new record: if one fails but may have arrived, looks for the result
-   * and returns it as the missing answer. Must only read. `isNew` is false for a similar record that was there before.
+   * and returns it as the missing answer. Must only read. `isNew` is false for the records in `known`.
    */
   findSent?: (
     sent: NoInfer<Input>,
@@ -100,7 +100,7 @@ interface OwningForm {
   duringSave: <T>(save: Promise<T>) => Promise<T>
 }
 
-/** The scopes of components with a form that is saved on the device */
+/** The scopes of components with a form whose text is kept on the device */
 export const formScopes = new WeakSet<object>()
 function refuseStray(isForForm: boolean) {
   const place = getCurrentScope()
@@ -138,7 +138,7 @@ export function useWrite<Input extends [] | unknown[], Answer>(
   let toastId: string | null = null
   const lost = form?.lost ?? shallowRef<UnansweredWrite | null>(null)
 
-  /** `isGuess`: a similar record may have been there before, and nobody knows. */
+  /** `isGuess`: the record that was found may have been there before. */
   async function findEarlier({ sent, known: before }: UnansweredWrite) {
     let isGuess = false
     const answer = await findSent?.(sent as Input, ({ id }) => {

@@ -1,4 +1,4 @@
-/** The fixed words in the service's paths. Any other part may be personal, so it isn't reported. */
+/** Words in the service's paths that are reported as they are. Any other part may be personal. */
 const PATH_WORDS = new Set(
   `api statistic train activity activities activity-feedback prompt feedback summary series load-trend best-efforts
   coverage details schedule query team teams members profile plans events jobs status result error cancel context

@@ -6,7 +6,7 @@ import { ANALYTICS_EVENT_SCHEMA, PERFORMANCE_EVENTS, type AnalyticsEventName } f
 
 /**
  * Reports how the product is used. Events wait in local storage and are sent in small batches, if the service wants
- * them, the runner hasn't switched them off and, in the app, the privacy notice has been accepted.
+ * them, the runner hasn't switched them off and, in the native app, the privacy policy has been accepted.
  */
 
 type PropValue = string | number | boolean | null
@@ -26,7 +26,7 @@ export interface AnalyticsEvent {
   platform: 'ios' | 'android' | 'pwa' | 'web'
 }
 
-/** Sends as the signed-in runner. An expired session doesn't sign them out here. */
+/** Sends as the signed-in runner, if there is one. An expired session doesn't sign them out here. */
 export type TelemetrySender = (path: string, request: RequestInit) => Promise<Response>
 
 const QUEUE_KEY = 'klvr_analytics_queue_v1'
@@ -116,7 +116,7 @@ function replaceQueue(events: AnalyticsEvent[]) {
   queuedBytes = events.reduce((sum, event) => sum + sizeOf(event), 0)
 }
 
-/** Removes the oldest events above the limits, and returns how many. */
+/** Removes the oldest events until the queue is within its limits, and returns how many. */
 function trimQueue(): number {
   let dropped = 0
   while (queue.length > QUEUE_LIMIT.events || queuedBytes > QUEUE_LIMIT.bytes) {
@@ -242,7 +242,7 @@ function armFlushTimer() {
 
 type FlushReason = 'batch' | 'timer' | 'hidden' | 'online' | 'manual' | 'background'
 
-/** Sends one batch; what remains follows by itself. */
+/** Sends one batch; what remains is sent later. */
 export async function flushAnalytics(reason: FlushReason): Promise<void> {
   if (flushUnderWay) {
     // The page may close before the batch has been sent.
@@ -322,8 +322,8 @@ export function setAnalyticsEnabled(on: boolean) {
 }
 
 /**
- * Restores the unsent events of an earlier page, and asks the service whether it wants events. Until it answers, they
- * wait.
+ * Restores the unsent events of an earlier page, and asks the service whether it wants events. Until it answers, all
+ * events wait.
  */
 export async function loadAnalyticsQueue(sender: TelemetrySender) {
   send = sender

@@ -6,7 +6,7 @@ const PERFORMANCE =
   'count maxDurationMs longTaskSupported longTaskCount longTaskDurationMs aiTraceId conversationId ' +
   'serverDoneMs postprocessMs'
 
-/** For these `performance.ts` chooses what is reported, not the sample rate of the service. */
+/** `performance.ts` chooses which of these are reported; the sample rate of the service doesn't apply. */
 export const PERFORMANCE_EVENTS = {
   api_request_finished: PERFORMANCE,
   view_block_finished: PERFORMANCE,

@@ -34,7 +34,7 @@ const trackTimes = (count: number) => {
   for (let index = 0; index < count; index += 1) telemetry.trackEvent('panel_opened', { panel: `p${index}` })
 }
 
-test('events wait until the service says that it wants them, and only have the properties that their names allow', async () => {
+test('events wait until the service says that it wants them, and have only the properties allowed for their names', async () => {
   telemetry.setAnalyticsUserId(7)
   telemetry.trackEvent('view_entered', { view: 'home', token: 'secret', source: { deep: 'secret' } })
   await connect()
@@ -61,7 +61,7 @@ test.each([
   expect([received(), stored()]).toEqual([[], []])
 })
 
-test('nineteen events aren’t sent at once, and no batch has more than a hundred', async () => {
+test('nineteen events aren’t sent immediately, and no batch has more than a hundred', async () => {
   await connect()
   trackTimes(19)
   await vi.advanceTimersByTimeAsync(0)
@@ -74,8 +74,8 @@ test('nineteen events aren’t sent at once, and no batch has more than a hundre
 
 test.each([
   ['refused is sent once and dropped', 400, 1, 0],
-  ['answered with a server error is sent twice and kept', 503, 2, 3],
-  ['answered with "too many requests" is sent twice and kept', 429, 2, 3],
+  ['answered with a server error is sent again and kept', 503, 2, 3],
+  ['answered with "too many requests" is sent again and kept', 429, 2, 3],
 ])('a batch that is %s', async (_, status, attempts, kept) => {
   service.status = () => status
   await connect()
@@ -177,7 +177,7 @@ test('records above the limit per minute are only counted, not sent', async () =
   ])
 })
 
-test('a newer load of a block replaces the older one, and a view that returns reports the blocks that had loaded as cached', async () => {
+test('a newer load of a block replaces the older one, and when a view returns, its loaded blocks are reported as cached', async () => {
   await connect()
   // Puts every record into the sample.
   vi.spyOn(Math, 'imul').mockReturnValue(0)

@@ -32,7 +32,7 @@ export function useBookPreview(book: () => LibraryBookSummary) {
   })
 
   const percent = computed(() => detail.value?.progress?.percent ?? book().percent ?? 0)
-  /** Without a chapter it opens where the runner stopped. */
+  /** Without a chapter, the book opens where the runner stopped reading. */
   function read(chapter?: LibraryChapter) {
     const action = chapter ? 'read_page' : 'read'
     trackEvent('library_store_action', { action, surface: 'pull_out' })

@@ -14,7 +14,7 @@ import {
 export type CoveredBook = Pick<LibraryBookSummary, 'title'> &
   Partial<Pick<LibraryBookSummary, 'displayTitle' | 'sourceType' | 'sourceLine' | 'summary' | 'domains'>>
 
-/** Colours for the CSS classes `book`, `book-spine` and `leaf` */
+/** The colours of book covers, as CSS variables */
 export const coverColorsOf = (domain: BookDomain) => ({
   '--cloth': `var(--library-domain-${domain}-bg)`,
   '--foil': `var(--library-domain-${domain}-ink)`,

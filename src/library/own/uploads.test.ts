@@ -6,7 +6,7 @@ test.each([
   ['one team added elsewhere, another unticked here', [1], [], [1, 3], [3]],
   ['the same team added in both places', [1], [1, 2], [1, 2], [1, 2]],
 ])(
-  'saving who may read a book only changes the teams ticked or unticked here: %s',
+  'saving the teams that may read a book changes only those ticked or unticked here: %s',
   (_, before, typed, now, merged) =>
     expect(mergeTeams({ teamIds: typed }, { teamIds: before }, { teamIds: now })).toEqual({
       teamIds: merged,

@@ -10,7 +10,7 @@ export const uploadKey = (id: number) => [...uploadsKey, id] as const
 const POLL_MS = 4000
 const isProcessed = ({ status }: UploadedBook) => status !== 'PROCESSING'
 
-/** While the service processes a file, the list is read again every few seconds. */
+/** While the service processes one of the runner's files, the list is read again every few seconds. */
 export function useUploads() {
   const { data, error, refetch } = useRead(uploadsKey, libraryUploadApi.list, {
     mayBeNone: true,
@@ -33,7 +33,7 @@ export const teamIdsOf = ({ teams }: Pick<UploadedBook, 'teams'>): readonly numb
 interface Readers {
   teamIds: readonly number[]
 }
-/** Applies only the ticks that were changed here to the teams that are stored now */
+/** The teams that are stored now, changed only where the runner changed a tick */
 export const mergeTeams = (typed: Readers, before: Readers, now: Readers): Readers => ({
   teamIds: [
     ...now.teamIds.filter((id) => typed.teamIds.includes(id) || !before.teamIds.includes(id)),

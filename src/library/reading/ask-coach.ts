@@ -12,10 +12,10 @@ export function askAboutPart(book: ReaderBook, part: ReaderPart) {
   openView('coach', { chapter: bookPositionOf(part, book) })
 }
 
-/** About a paragraph that the coach has quoted */
+/** Asks about a paragraph that the coach has quoted */
 export const relevanceQuestion = (title: string): string => `${title}这一段，和我现在的训练有什么关系？`
 
-/** About words that the runner selected */
+/** Asks about words that the runner selected */
 export const quoteQuestion = (label: string, words: string): string =>
   `结合我当前的配速带和近期训练，展开讲讲${label}里这段话：「${words}」`
 

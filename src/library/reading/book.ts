@@ -8,8 +8,8 @@ import { bookKeyOf, libraryMarkTarget } from '../teammate-recommendations'
 import { reflowParagraphs } from './paragraphs'
 
 /**
- * A book as it is read: the coach's guide, then his text on each chapter. An uploaded book has its own chapters
- * instead.
+ * A book as it is read. The parts of a library book are the coach's guide and his text on each chapter; the parts of an
+ * uploaded book are its original text.
  */
 
 export interface ReaderPart {
@@ -22,7 +22,7 @@ export interface ReaderPart {
   leaf: number
   chars: number
   summary: string | null
-  /** The key under which its marks are stored */
+  /** The key under which marks in its text are stored */
   target: string
   myVote: 1 | -1 | null
   topics: readonly LibraryTopicRef[]
@@ -90,7 +90,7 @@ const chapterCount = (book: ReaderBook) =>
 export const chapterCountText = (book: ReaderBook) =>
   `${book.upload ? '共' : '导读 +'} ${chapterCount(book)} 章`
 
-/** All texts in which something may be marked, each with the first part of its chapter */
+/** Every text in the book that can have marks */
 export const markableTextsOf = (book: ReaderBook) =>
   chapterStartsOf(book).flatMap((part) => {
     const { upload } = book
@@ -114,7 +114,7 @@ export const chapterPositionText = ({ chapter }: ReaderPart, book: ReaderBook) =
 export const partLabelText = ({ title }: ReaderPart, book: ReaderBook) =>
   `《${book.title.replace(/^《/, '').replace(/》.*/s, '')}》${title}`
 
-/** A position as it is stored: in an uploaded book by its chapter, in a library book by the index of the part */
+/** A position as it is stored. In an uploaded book, its `part` is the index of the chapter. */
 export const landingAt = ({ upload }: ReaderBook, part: ReaderPart, anchor: string | null) =>
   upload ? { part: part.chapter!, anchor: storedAnchor(part.leaf, anchor) } : { part: part.index, anchor }
 
@@ -135,7 +135,6 @@ export function partAtLanding({ upload, parts }: ReaderBook, { part, anchor = nu
 export const remainingChapterChars = ({ parts }: ReaderBook, { index, chapter }: ReaderPart) =>
   sumOf(parts.slice(index + 1).map((part) => (part.chapter === chapter ? part.chars : 0)))
 
-/** The position from which a question about the part is asked */
 export const bookPositionOf = (
   part: ReaderPart,
   book: ReaderBook,
@@ -152,7 +151,7 @@ export const partIndexOf = ({ parts }: ReaderBook, chapter: number | null) =>
   parts.find((part) => part.chapter === chapter)?.index ?? 0
 
 const QUOTE_START = 20
-/** The index of the paragraph in which a quote begins; null if it isn't found */
+/** The index of the first paragraph with the beginning of the quote; null if there is none */
 export function anchorOfQuote(text: string, quote: string): string | null {
   const start = quote.trim().split('\n')[0]!.slice(0, QUOTE_START)
   const index = reflowParagraphs(text).findIndex((paragraph) => paragraph.includes(start))

@@ -7,7 +7,7 @@ export interface ParagraphAskGroup {
   paragraph: number
   uses: BookAskUse[]
   keys: string[]
-  /** One of the citations, to ask more about */
+  /** One of the citations; the runner can ask the coach about it. */
   citation?: CitationKey
 }
 

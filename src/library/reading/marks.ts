@@ -8,7 +8,7 @@ export interface MarkedRun {
   bold: boolean
   /** The index of the mark that explains it; −1 for none */
   explain: number
-  /** Its offset in `plainTextOf` */
+  /** Its offset in the text from `plainTextOf` */
   from: number
   /** The quote of a reader's thought that covers it; empty if there is none */
   shared: string
@@ -39,7 +39,7 @@ function spanOf(text: string, quote: string): Span | null {
 
 const overlap = (one: Span, other: Span) => one.from < other.to && one.to > other.from
 
-/** The runs of each paragraph. They are cut in a single pass, however many marks there are. */
+/** The runs of each paragraph */
 export function buildMarkedRuns(
   paragraphs: readonly string[],
   marks: readonly ReadingMark[],

@@ -24,7 +24,7 @@ export function reflowParagraphs(text: string): string[] {
 /** ⟦原书第 12 页⟧ stands for a page that was scanned. */
 const SCANNED = /^[ \t]*⟦原书第 (\d{1,5}) 页⟧[ \t]*$/gm
 export const scannedPagesIn = (text: string): number[] =>
-  // Most texts have none and may be very long, so the pattern isn't tried on them.
+  // Most texts have no scanned pages and may be very long, so the pattern isn't tried on them.
   text.includes('⟦原书第') ? Array.from(text.matchAll(SCANNED), ([, page]) => Number(page)) : []
 
 export interface ParagraphLook {

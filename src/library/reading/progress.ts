@@ -1,7 +1,7 @@
 import type { BookProgress, CitationShelfBook } from '@/lib/api/library'
 import { clamp, sumOf } from '@/lib/checks'
 
-/** How far a book is read, in figures and words. */
+/** How far a book has been read, as numbers and as text */
 
 export const libraryReadyState = (status: string | null | undefined) => {
   if (status === 'READY') return 'ready'
@@ -10,7 +10,6 @@ export const libraryReadyState = (status: string | null | undefined) => {
 
 const FINISHED_PERCENT = 99
 
-/** Without a state the book counts as ready. */
 export function readingProgressText(
   percent: number | null | undefined,
   state: ReturnType<typeof libraryReadyState> = 'ready',
@@ -40,7 +39,7 @@ export const sortBegunFirst = <Book extends { percent?: number | null }>(books: 
   return [...books].sort((a, b) => rank(b) - rank(a))
 }
 
-/** `sizes` are the characters of each part. If all are 0, every part counts the same. */
+/** `sizes` has the number of characters of each part. If all are 0, every part counts the same. */
 export function readingPercentAcrossParts(sizes: readonly number[], part: number, fraction: number): number {
   if (!sizes.length) return 0
   const known = sizes.map((size) => Math.max(0, size))
@@ -69,7 +68,7 @@ export function guessPartLanguage(text: string | null | undefined): ReadingLangu
 export const isMissingAiExplain = (text: string | null | undefined) =>
   !text || text.startsWith('这一章暂时没有 AI 解析')
 
-// ---- Parts and chapters: the guide of a library book is its part 0, an upload has none ----
+// ---- Parts and chapters: part 0 of a library book is the guide, that of an upload its first chapter ----
 
 export const partOfChapter = (chapter: number | null, isUpload = false) =>
   isUpload ? (chapter ?? 0) : chapter === null ? 0 : chapter + 1

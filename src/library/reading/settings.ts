@@ -41,7 +41,7 @@ export function parseReaderSettings(stored: unknown): ReaderSettings {
 
 export const useReaderSettings = () => useStored('klvr.shelfReader.settings', parseReaderSettings)
 
-/** CSS classes for the colours of the whole reader, whichever theme the app has */
+/** CSS classes with the colours of each background, whichever theme the app has */
 export const PAPER_CLASSES = {
   paper: 'paper text-foreground',
   sepia: 'paper paper-sepia text-foreground',
@@ -54,8 +54,8 @@ export const paperClassesOf = ({ theme, isGroundChosen }: ReaderSettings) =>
 export const CURRENT_PAPER_CLASSES: InjectionKey<Readonly<Ref<string>>> = Symbol('paper')
 
 /**
- * Variables of the CSS class `reading`. On wide screens `--reading-zoom` enlarges the text, because they are further
- * from the eyes.
+ * Variables for the CSS class `reading`. `--reading-zoom` enlarges the text on wide screens, which are further from the
+ * eyes.
  */
 export const pageStyle = (settings: ReaderSettings) => ({
   '--reading-size': `calc(${READER_FONT_SCALES[settings.fontStep]}rem * var(--reading-zoom, 1))`,

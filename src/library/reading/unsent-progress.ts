@@ -5,8 +5,8 @@ import { momentMillis } from '@/lib/time'
 import type { ReaderBook } from './book'
 
 /**
- * Keeps where the runner stopped reading until the service has confirmed it. Otherwise a book read offline would reopen
- * where the connection was lost.
+ * Saves the reading position on this device, too. Otherwise a book that was read offline would reopen where the
+ * connection was lost.
  */
 
 const KEPT_DAYS = 30
@@ -22,7 +22,7 @@ export const saveUnsentProgress = (
 export const removeUnsentProgress = (book: ReaderBook, runner: number | null) =>
   removeSaved(nameOf(book), runner)
 
-/** If the book was read on another device later, that position counts. */
+/** If the book has been read on another device since, the position from there counts. */
 export function withUnsentProgress(book: ReaderBook): ReaderBook {
   const unsent = readSaved(nameOf(book))
   if (!isRecord(unsent)) return book

@@ -10,7 +10,7 @@ const TEXTS = {
 
 interface Explained<Answer> {
   quote: string
-  /** Null until it arrives, and if it fails */
+  /** Null until it arrives, or if the request failed */
   answer: Answer | null
   problem: string
 }

@@ -18,7 +18,7 @@ interface Change {
 
 const MOST_TARGETS = 300
 const MARKS = ['reading', 'marks']
-/** The runner's marks in all books, from which they choose some for the coach */
+/** Cache key of the list from which the runner chooses marks for the coach */
 const OWN_MARKS = ['reading', 'own-marks']
 
 async function readMarks(targets: readonly string[]) {
@@ -30,7 +30,7 @@ async function readMarks(targets: readonly string[]) {
   return { code: 200, msg: '', data: marks }
 }
 
-/** The stored marks, with all changes that were made here since on top. If a change fails, only that one is undone. */
+/** The stored marks, with the changes made here. If a change fails, only that one is undone. */
 export function useMarks(targets: MaybeRefOrGetter<readonly string[]>) {
   const { data: stored } = useRead(
     () => [...MARKS, toValue(targets)],
@@ -63,7 +63,7 @@ export function useMarks(targets: MaybeRefOrGetter<readonly string[]>) {
     }
   }
 
-  /** Changes are sent one after the other, so that marking and unmarking the same words arrive in that order. */
+  /** Changes are sent one after the other, so that marking and unmarking the same words arrive in the right order. */
   let last: Promise<unknown> = Promise.resolve()
   const inTurn = <T>(send: () => Promise<T>) => {
     const sent = last.then(send, send)
@@ -105,7 +105,7 @@ export function useMarks(targets: MaybeRefOrGetter<readonly string[]>) {
       })
     },
     remove,
-    /** Only shows the mark, because the service has already stored it */
+    /** Doesn't send the mark, because the service has already stored it */
     addStored(target: string, mark: ReadingMark) {
       apply({ target, mark, isOn: true })
       void invalidate(...OWN_MARKS)

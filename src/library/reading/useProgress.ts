@@ -16,7 +16,7 @@ export interface ReadingPosition {
   anchor: string | null
   /** Of the part, 0 to 1 */
   fraction: number
-  /** Of the whole book */
+  /** Of the whole book, 0 to 100 */
   percent: number
 }
 
@@ -27,8 +27,8 @@ export function useProgress(
   book: ReaderBook,
   page: Ref<HTMLElement | null>,
   /**
-   * The part in which the runner only looks something up, while they are reading elsewhere in the book. Their saved
-   * position stays until they read another chapter.
+   * The part in which the runner is only looking up a quote. Their saved position stays until they read another
+   * chapter.
    */
   lookupPart: ReaderPart | null,
 ) {
@@ -84,7 +84,7 @@ export function useProgress(
     } catch (failure) {
       // If the upload was deleted or is no longer shared, `BookPage` reads it again, and stops showing it.
       if (businessCodeOf(failure) === 'upload-not-found') void invalidate('reading', 'book')
-      // So that the next attempt doesn't skip this position as already sent
+      // Otherwise the next attempt would skip this position as already sent.
       if (sent === record) sent = ''
     }
   }

@@ -24,7 +24,8 @@ interface Held {
   /** Where the line was on the screen */
   top: number
   /**
-   * Where the line belongs. After a jump close to the end of the page, it only gets there once more text is below it.
+   * Where the line belongs. After a jump close to the end of the page, it only gets there when further text has loaded
+   * below.
    */
   goal: number
 }
@@ -40,7 +41,7 @@ function firstWhere(length: number, holds: (index: number) => boolean): number {
   return from
 }
 
-/** The position of one character of a paragraph; for any other block, that of the whole block */
+/** The position of one character of a paragraph, or else that of the whole block */
 function rectAt(block: Element, character: number): DOMRect {
   if (!block.matches(PARAGRAPH)) return block.getBoundingClientRect()
   const texts = document.createTreeWalker(block, NodeFilter.SHOW_TEXT)
@@ -68,10 +69,7 @@ function blockAt(page: Element, kind: string): HTMLElement | undefined {
   return blocks[firstWhere(blocks.length, (at) => blocks[at]!.getBoundingClientRect().bottom > line)]
 }
 
-/**
- * The paragraph at which the book opens again: the first one that reaches below `placeLineOf`, or else the last one on
- * the page
- */
+/** The first paragraph that reaches below `placeLineOf`, or else the last one on the page */
 export function paragraphAtTop(page: Element): HTMLElement | undefined {
   return blockAt(page, TEXT_BLOCK) ?? [...page.querySelectorAll<HTMLElement>(TEXT_BLOCK)].at(-1)
 }
@@ -107,7 +105,7 @@ export function useScrollAnchoring(
   }
 
   /**
-   * If the runner has scrolled, the line that is now being read is held; otherwise the held line returns to its height.
+   * If the runner has scrolled, the line that is now being read is held; otherwise the held line returns to its `goal`.
    */
   function settle(scrolled: number) {
     const element = page.value!

@@ -17,7 +17,7 @@ function charactersBefore(block: Element, node: Node, offset: number) {
 }
 
 /**
- * The selected words of the paragraphs, without the notes between them. `startTextsOf` gives the offset of a paragraph's
+ * The selected words of a text, without the notes between its paragraphs. `startOf` gives the offset of a paragraph's
  * first rendered character in the whole text.
  */
 export function useSelectedQuote(

@@ -13,7 +13,7 @@ export type Vote = 1 | 0 | -1
 interface PartVote {
   /** The vote that the service has stored */
   stored: Vote
-  /** Null while nothing is being sent */
+  /** The vote that was pressed last, while it is being sent; otherwise null */
   pressed: Vote | null
   presses: number
   note: string

@@ -5,7 +5,7 @@ import { openBook } from '../open'
 import { partOfChapter } from '../reading/progress'
 import { groupRecommendationsByRecommender } from '../teammate-recommendations'
 
-/** What teammates recommend, one card for each chapter or book */
+/** What teammates recommend, one card for each chapter or guide */
 
 export interface TeamRecommendCard {
   key: string
@@ -57,7 +57,7 @@ export function recommenderLine({ people, teams }: TeamRecommendCard): string {
 export const chapterLine = ({ chapter, chapterTitle }: Pick<TeamRecommendCard, 'chapter' | 'chapterTitle'>) =>
   chapter === null ? '导读' : `第 ${chapter + 1} 章${chapterTitle ? ` ${chapterTitle}` : ''}`
 
-/** 0, the guide, if the book no longer has the chapter or can't be loaded */
+/** The part to open; the guide if the book no longer has the chapter or can't be loaded */
 async function partAt(title: string, chapter: number | null): Promise<number> {
   if (chapter === null) return 0
   try {

@@ -30,7 +30,7 @@ test.each([
   [[item('周遥', { note: '好' }), item('高明')], '周遥、高明推荐过这一章'],
   [['甲', '乙', '丙', '丁', '戊'].map((name) => item(name)), '甲、乙、丙等 5 人推荐过这一章'],
 ])(
-  'the line above a book or chapter names up to three recommenders, and adds the note if there is only one recommender',
+  'the line above a chapter or a book’s guide names up to three recommenders, and if there is only one, adds their note',
   (items, line) => {
     expect(recommendSummaryLine(items)).toBe(line)
   },

@@ -7,14 +7,14 @@ import { isCrowdDismissed, rememberCrowdDismissed } from '../topics/crowd'
 
 const MOST_CHARS = 200
 
-/** One chapter's recommendation to teams: the question, the note, sending it and taking it back */
+/** Recommends a chapter or the guide to teams: the question, the note, sending and withdrawing */
 function useRecommendation(title: string, chapter: number | null) {
-  /** Declining counts for the whole book: its other chapters don't ask, either. */
+  /** Once the runner has declined, no further chapter of the book asks them. */
   const declined = `rec|${title}`
 
   const phase = ref<'idle' | 'asking' | 'writing' | 'done' | 'withdrawn'>('idle')
   const teams = shallowRef<readonly { id: number; name: string }[]>([])
-  /** Until the runner chooses teams, `teamIds` is null, and the recommendation goes to all of them. */
+  /** `teamIds` is null until the runner changes the selection, which starts with all `teams`. */
   const blank = { note: '', teamIds: null as readonly number[] | null }
   const form = useForm(`recommend:${title}:${chapter ?? 'overview'}`, blank, { keepsDraft: true })
   const { values } = form

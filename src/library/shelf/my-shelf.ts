@@ -19,7 +19,7 @@ export interface ShelfRow {
   summary?: string | null
   /** The library's record; null for uploads, and for books that only the training bookshelf has */
   book: LibraryBookSummary | null
-  /** Null for a book of the library */
+  /** Null if the book isn't an upload */
   uploadId: number | null
   citeCount: number
   isSaved: boolean
@@ -111,13 +111,13 @@ export const SHELF_FILTERS = [
 export type ShelfFilter = (typeof SHELF_FILTERS)[number]['key']
 
 export interface BookToContinue extends Pick<CitationShelfBook, 'title' | 'uploadId'> {
-  /** The library's list doesn't give the chapter. */
+  /** `chapter` is missing if the book comes from the library's list. */
   progress?: { percent: number; chapter?: number } | null
 }
 
 /**
- * The unfinished book that was read last; if the shelf has none, the one in the library's list that is read furthest.
- * Null until the shelf is loaded, and if there is no such book.
+ * The unfinished book that was read last; if the shelf has none, the unfinished one in `listed` that the runner has
+ * read furthest. Null until the shelf has loaded, or if there is no such book.
  */
 export function bookToContinue(
   shelved: readonly CitationShelfBook[] | undefined,

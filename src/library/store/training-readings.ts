@@ -15,7 +15,7 @@ export const readingTitle = (pick: TrainingReadingPick) =>
 export const partOfReading = (pick: TrainingReadingPick) =>
   isGuide(pick) ? 0 : partOfChapter(pick.chapter ?? null)
 
-/** The byline of a guide, or the title of the book; null if that would repeat `readingTitle` */
+/** A guide's byline, or else the title of the book; null if that would repeat `readingTitle` */
 export function readingSubtitle(pick: TrainingReadingPick): string | null {
   if (!isGuide(pick) && !pick.chapterTitle) return null
   const subtitle = (isGuide(pick) ? pick.byline : pick.displayTitle)?.trim() || pick.title

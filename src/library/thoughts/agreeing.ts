@@ -9,9 +9,7 @@ import { trackEvent } from '@/lib/telemetry'
 import { toast } from '@/lib/toast'
 import { THOUGHT_ERROR_TEXTS } from './error-texts'
 
-/**
- * Agreeing with a thought, and taking that back. Every view of the thought shows it at once, and the last press counts.
- */
+/** Agrees with a thought, or takes that back. `agreementOf` counts the last press without waiting for the service. */
 
 /** What the runner pressed, until the service's answers show the same or a request has failed */
 const pressed = shallowReactive(new Map<number, boolean>())

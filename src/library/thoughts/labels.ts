@@ -33,7 +33,7 @@ const UPLOAD_TEXTS = {
   original: '原文 · 只在分享了这本书的跑团里',
 }
 
-/** Says whether the text is the book's own or was written by AI */
+/** Says whether the thought is about the book's own text or one written by AI */
 export function thoughtSourceLabel(
   thought: Pick<ThoughtSubject, 'anchor' | 'source' | 'part'> & { target?: string | null },
 ): string {

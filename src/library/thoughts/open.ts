@@ -36,7 +36,7 @@ export const topicPanel = definePanel<LibraryTopicRef>('library-topic', () => im
 type Placed = Pick<LibraryThought, 'source' | 'anchor' | 'bookTitle'> &
   Partial<Pick<LibraryThought, 'chapter' | 'quote' | 'topicKey' | 'uploadId'>>
 
-/** Opens what the thought is about: a place in a book, or a topic */
+/** Opens the book or topic that the thought is about */
 export function goToThoughtSource(thought: Placed, surface: string) {
   const { source, anchor, bookTitle: title, chapter = null, quote, topicKey, uploadId } = thought
   trackEvent('library_social_action', { action: 'go_book', surface })
@@ -48,7 +48,7 @@ export function goToThoughtSource(thought: Placed, surface: string) {
   const isUpload = source === 'UPLOAD' && Boolean(uploadId)
   openBook(isUpload ? { kind: 'upload', id: uploadId!, title } : { kind: 'library', title }, {
     from: isUpload ? 'upload' : 'library',
-    // A whole book of the library opens where the runner stopped.
+    // For a thought on a whole library book, the book opens where the runner stopped reading.
     landing: anchor === 'BOOK' && !isUpload ? null : { part: partOfChapter(chapter, isUpload), quote: words },
   })
 }

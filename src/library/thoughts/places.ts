@@ -8,7 +8,7 @@ export interface PlacedThoughts {
   byParagraph: ReadonlyMap<number, readonly LibraryThought[]>
   /** Thoughts without a passage in this text */
   rest: readonly LibraryThought[]
-  /** The passages as `normalizeQuote` returns them, each once */
+  /** The passages found in this text, as `normalizeQuote` returns them, each once */
   quotes: readonly string[]
 }
 

@@ -3,7 +3,7 @@ import { thoughtApi, thoughtsKey, type ThoughtScope } from '@/lib/api/thoughts'
 import { usePages, useRead } from '@/lib/requests/read'
 import type { LibraryShareTarget } from './share'
 
-/** Reads thoughts. Each key begins with `thoughtsKey`, so that one `invalidate` after a change reads them all again. */
+/** Reads thoughts. All keys begin with `thoughtsKey`, so that one `invalidate` is enough after a change. */
 
 export const useThought = (id: number) =>
   useRead([...thoughtsKey, 'one', id], () => thoughtApi.detail(id), { mayBeNone: true })

@@ -13,7 +13,7 @@ export interface LibraryShareTarget extends ThoughtSubject {
   summary?: string | null
   /** For telemetry */
   surface: 'reader' | 'explain' | 'part_end' | 'passage' | 'pull_out' | 'upload' | 'topic' | 'feed'
-  /** Returns what the runner was typing elsewhere, and clears it there */
+  /** Returns what the runner has already typed in another field, and clears that field */
   takeTyped?: () => string
 }
 

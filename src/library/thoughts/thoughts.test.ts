@@ -51,7 +51,7 @@ test.each([
     'AI 导读',
   ],
 ] as const)(
-  'lists and chats say what a thought with %j is about, and who wrote the text that it quotes',
+  'the labels of a thought with %j say what it is about, and that AI wrote the text that it quotes',
   (more, place, activity, source) => {
     const one = thought({ bookTitle: '《先跑慢》（第二版）', chapterTitle: '长跑为什么要长', ...more })
     expect([thoughtPlaceLabel(one), thoughtActivityLine(one), thoughtSourceLabel(one)]).toEqual([

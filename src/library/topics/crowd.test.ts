@@ -17,7 +17,7 @@ test.each([
   ['10/20', false],
   ['长'.repeat(20), true],
   ['长'.repeat(21), false],
-])('whether the library may ask readers what “%s” means: %s', (text, mayAsk) => {
+])('the library may ask readers what “%s” means: %s', (text, mayAsk) => {
   expect(isCrowdPhrase(text)).toBe(mayAsk)
 })
 

@@ -9,8 +9,8 @@ type Layer = (typeof LAYERS)[number]
 
 /**
  * The file with the streets and waters of our own map. Lines are encoded polylines, all positions are WGS-84, and every
- * field is optional. `water` has a list of shores for each water: one closed line for a lake, the two banks of a river
- * in the same direction.
+ * field is optional. `water` has the shores of each lake or river: one closed line for a lake, two banks in the same
+ * direction for a river.
  */
 export type MapBackgroundFile = Partial<Record<Layer, string[]>> & {
   water?: string[][]

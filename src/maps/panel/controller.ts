@@ -24,7 +24,7 @@ export interface MapSurface {
   setType(type: MapType): void
   setDark(isDark: boolean): void
   setCursor(position: LngLatPoint | null): void
-  /** The element's size has changed. */
+  /** To be called when the element's size has changed */
   resize(): void
   destroy(): void
 }
@@ -68,7 +68,7 @@ export function createController(load: () => Promise<(place: SurfaceOptions) => 
     if (surface?.convert) scene = await surface.convert(scene)
     if (drawing !== latestDraw || !surface) return
     surface.draw(scene)
-    // Keeps the runner's own view until there is something else to show.
+    // The runner's own view stays until the map has to show another area.
     if (next.key === view?.key) return
     hasRunnerMoved = false
     surface.look(next.view, { atOnce: !view })

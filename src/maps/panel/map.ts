@@ -50,7 +50,7 @@ export interface MapViewOptions {
 
 /** One map on the screen. Changes made while it loads are drawn as soon as it has loaded. */
 export interface MapController {
-  /** Rejects when the map can't be loaded. */
+  /** Rejects if the map can't be loaded. */
   mount(element: HTMLElement, data: MapRouteData, options: MapViewOptions): Promise<void>
   update(data: MapRouteData, options: MapViewOptions): Promise<void>
   setMapType(type: MapType): void

@@ -17,8 +17,8 @@ export const isMapPoint = (point: readonly unknown[] | null | undefined): point 
   typeof point?.[0] === 'number' && typeof point[1] === 'number' && isPosition(point[1], point[0])
 
 /**
- * Routes without invalid positions and immediate repetitions. A feature whose first position is invalid, or with fewer
- * than two points, is left out.
+ * Leaves out invalid positions and immediate repetitions, and whole features whose first position is invalid or that
+ * have fewer than two points left.
  */
 export const routesOf = (track: TrackFeatures | null | undefined): PanelRoute[] =>
   (track?.features ?? []).flatMap(({ geometry, properties }) => {

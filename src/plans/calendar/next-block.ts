@@ -3,7 +3,7 @@ import type { PlanSkeleton } from '@/lib/api/plan-skeleton'
 import { WEEK_LENGTH, type DateKey } from '@/lib/time'
 import { weekSpanText } from '@/training/plan/weeks'
 
-/** A long plan is made block by block; each next one builds on how the last one went. */
+/** A long plan is made block by block. The request for the next one says how the last one went. */
 
 export const hasNextBlock = (block: BlockCompletion | null | undefined): block is BlockCompletion =>
   Boolean(block && !block.raceInThisBlock && block.nextFirstWeekNumber)
@@ -37,7 +37,7 @@ export function unfinishedText(block: BlockCompletion): string {
 const daysToTrain = ({ weeks }: PlanSkeleton) =>
   Math.max(1, ...weeks.map(({ days }) => days.filter(({ sessions }) => sessions?.length).length))
 
-/** Most of the runner's wishes for the last block are taken over for the next one. */
+/** Repeats most of the runner's wishes for the last block. */
 export function nextBlockRequest(
   plan: PlanSkeleton,
   block: BlockCompletion,

@@ -2,7 +2,7 @@ import { businessCodeOf, unwrapEnvelope } from '@/lib/requests/envelope'
 import { planSkeletonApi } from '@/lib/api/generated-plans'
 import type { DateKey } from '@/lib/time'
 
-/** Restores days of a plan as the coach planned them, also in the calendar. */
+/** Restores days of a plan as the coach planned them. */
 export async function restoreDays(planId: number, dates: readonly DateKey[]) {
   for (const date of dates) {
     try {

@@ -11,7 +11,7 @@ import { lastReasoningEffort } from '../request/useCriteria'
 import { usePlanSubmit } from '../request/usePlanSubmit'
 import { hasNextBlock, nextBlockRequest, unfinishedText } from './next-block'
 
-/** Lets the coach draft the plan's next weeks. All buttons on the page that offer this use it. */
+/** Lets the coach draft the plan's next weeks. */
 export function useNextBlock(plan: () => PlanOnShow) {
   const { data, error, isFetching, refetch } = useRead(
     () => planKeys.completion(plan().id),

@@ -33,7 +33,7 @@ test('the history shows each changed day before and after, the newest change fir
   ])
 })
 
-test('a session that was moved twice is restored together with every day that it was on, and no other day', () => {
+test('if a session was moved twice, all days that it was on are restored together, and no others', () => {
   const [long, easy] = [{ distanceKm: 30 }, { distanceKm: 8 }]
   const day = (date: string, before: object[], after: object[]) => ({
     date,

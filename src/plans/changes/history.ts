@@ -29,8 +29,8 @@ const wasMoved = (from: Record<string, unknown>, to: Record<string, unknown>): b
 }
 
 /**
- * The day itself and all days to or from which its sessions were moved, in one step or several. If only one of them were
- * restored, these sessions would be lost or stand on two days. The given day comes last, so that nothing is taken away
+ * The day itself and all days connected with it by moved sessions, directly or through other days. If only one of them
+ * were restored, a session would be lost or be on two days. The given day comes last, so that nothing is taken away
  * from it before the others are restored.
  */
 export function daysToRestoreTogether(date: DateKey, adjustments: readonly unknown[]): DateKey[] {

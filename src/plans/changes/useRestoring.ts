@@ -8,7 +8,7 @@ import { invalidateTraining } from '@/training/reading'
 import { restoreDays } from '../calendar/restore-days'
 import { daysToRestoreTogether } from './history'
 
-/** Restores each day together with the days from or to which its sessions were moved, unless any of them is over. */
+/** Restores each day with all days that `daysToRestoreTogether` names, unless one of them is over. */
 async function restoreTogether(planId: number, dates: readonly DateKey[]) {
   const { weeks, adjustments } = (await loadPlan(planId)).data.skeleton
   const changed = weeks.flatMap(({ days }) => days.filter(({ originalDay }) => originalDay).map(planDayKey))

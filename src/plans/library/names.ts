@@ -4,7 +4,7 @@ import { slashDate } from '@/training/format'
 import { isGoalOnlyPlan, planGoalText } from '@/training/plan/goals'
 import { arcWeeksOf } from '@/training/plan/versions'
 
-/** Names of the runner's plans, made from their race or goal */
+/** Names of the runner's plans, made from each plan's race or goal */
 
 const BADGES: readonly [RegExp, string][] = [
   [/半程|半马/, '半马'],

@@ -12,7 +12,7 @@ async function removeAll(versions: readonly PlanVersion[]) {
     try {
       unwrapEnvelope(await aiPlanApi.deleteGeneratedPlan(id))
     } catch (failure) {
-      // Another device has already removed it.
+      // It has already been removed, for instance on another device.
       if (businessCodeOf(failure) !== 'generated-plan-not-found') throw failure
     }
   }

@@ -61,7 +61,7 @@ export function weekBoard({ stages, arc }: PlanProgress, live: readonly PlanWeek
   const waits =
     drafting.state === 'active' && !isDrafting ? '定关键课…' : arc?.isSettled ? '骨架展开' : '待排'
 
-  // Some blocks count their weeks from their own first one.
+  // The drafts of a later block may number their weeks from 1.
   const before = live.some(({ week }) => week < first) ? first - 1 : 0
   const weeks = Array.from({ length: count }, (_, index) => {
     const number = first + index

@@ -10,7 +10,7 @@ export interface FactTile {
   key: string
   label: string
   main: string
-  /** `main` with the unit apart, if it is a figure */
+  /** `main`, with the unit apart if it is a figure */
   quantity: Quantity
   note: string
   /** Several figures of one kind, such as the kilometres of each of the last weeks */
@@ -106,7 +106,7 @@ function goalPaceIn(text: string): Quantity | null {
   const time = /目标\s*(\d{1,3}(?::\d{1,2}){0,2})/.exec(text)?.[1]
   const race = PLAN_RACES.find(({ project }) => text.includes(project))
   if (!time || !race) return null
-  // Over more than 5 km, a time such as 3:05 means hours and minutes. 45:30 never does.
+  // For races longer than 5 km, a time such as 3:05 means hours and minutes. 45:30 never does.
   const isHours = race.km > 5 && /^\d:\d+$/.test(time)
   const seconds = parseDurationSeconds(isHours ? `${time}:00` : time)
   return pace(seconds / race.km)

@@ -2,7 +2,7 @@ import { isRecord, trimmedText } from '@/lib/checks'
 import { USER_FIXABLE_PLAN_CODES } from '@/lib/requests/error-texts'
 import { constraintConflictText, sharedErrorText } from '@/lib/requests/errors'
 
-/** Finds out why a plan could not be made. The job's record, sometimes as JSON text, has the codes deep inside. */
+/** Finds out why a plan couldn't be made. The codes are deep inside the error, which may be JSON text. */
 
 const isKnown = (code: string) => sharedErrorText(code) !== undefined
 
@@ -19,7 +19,7 @@ export function planFormErrorText(error: unknown, fallback: string) {
   const code = planFormErrorCode(error)
   return {
     message: constraintConflictText(parsed(error)) ?? sharedErrorText(code) ?? fallback,
-    /** The runner can correct the request in the form, and try again at once. */
+    /** The runner can correct the cause, so they needn't wait before they try again. */
     isUserConflict: USER_FIXABLE_PLAN_CODES.has(code),
   }
 }

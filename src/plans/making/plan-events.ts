@@ -72,7 +72,7 @@ export function readPlanEvents(events: readonly JobEvent[]): PlanEvent[] {
     const payload = payloadOf(event)
     const own = event as unknown as Payload
     const type = textIn(payload, 'eventType', 'event_type') || event.eventType
-    // Types look like plan.skeleton.week_ready; some have a phase after that.
+    // Types look like plan.skeleton.week_ready or plan.skeleton.intensity_started.failed.
     const name = textIn(payload, 'stage') || (type.split('.')[2] ?? '')
     if (!isKnown(name)) return []
     return {

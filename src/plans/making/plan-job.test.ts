@@ -32,7 +32,7 @@ function newPage() {
   return usePlanJob()
 }
 
-test('after a failure that the runner can correct, they may try again at once; after any other, in a minute', async () => {
+test('a runner who sees a plan fail may try again in a minute, or at once if they can correct the failure', async () => {
   const { call, job } = await open({})
   expect(await job.start({ ...request(), availableWeekdays: [1, 2, 3, 4, 5], qualityWeekdays: [2, 3] })).toBe(
     true,

@@ -35,7 +35,7 @@ function readStartedJob(): { jobId: string; request: PlanRequest } | null {
 
 const idOf = (id: unknown) => (typeof id === 'number' ? String(id) : trimmedText(id))
 
-/** The job that is queued or running now, also if another device has started it */
+/** The job that is queued or running now, even if another device has started it */
 async function findRunning() {
   const { data } = unwrapEnvelope(await jobApi.listRecentJobs(JOB_TYPE))
   return data?.find(
@@ -99,7 +99,7 @@ export const usePlanJob = defineStore('plan-job', () => {
   async function resume(): Promise<boolean> {
     if (jobId.value) return true
     const running = await findRunning().catch(() => undefined)
-    // A job from this device may have ended meanwhile. Following it tells the runner how.
+    // A job from this device may have ended meanwhile. Following it tells the runner how it ended.
     const id = idOf(running?.jobId) || readStartedJob()?.jobId
     if (id && !jobId.value) follow(id, running?.status?.toUpperCase() ?? null)
     return Boolean(running)
@@ -201,7 +201,7 @@ export const usePlanJob = defineStore('plan-job', () => {
   return {
     status,
     queue,
-    /** What the runner asked for; null if another device sent it */
+    /** What the runner asked for; null without a job, or if another device has started it */
     request,
     isGenerating: computed(() => status.value !== null),
     isStarting: creating.isSending,

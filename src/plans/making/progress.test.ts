@@ -145,7 +145,7 @@ test.each([
   expect(factTiles([{ label, value }])[0]).toMatchObject(tile)
 })
 
-test('the progress is shown with four short facts, and how much the coach has read', () => {
+test('the progress is shown with four short facts and the number of texts that the coach consulted', () => {
   const facts = ['60 公里/周', '4:08/公里', '32 / 35 km', '1', '2', '3', '长'.repeat(25)].map(
     (value, at) => ({ label: String(at), value }),
   )

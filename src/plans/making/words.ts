@@ -43,7 +43,7 @@ export function queueText({ ahead, start, finish }: QueuePosition): string {
     .join('，')
 }
 
-/** How soon a running job will be finished; empty if that isn't known, and for all other jobs */
+/** How soon a running job will be finished; empty if that isn't known, or the job isn't running */
 export function readyText(status: string | null, queue: JobQueue | null): string {
   const finish = clockTime(queue?.estimatedFinishAt)
   if (status !== 'RUNNING') return ''

@@ -31,10 +31,10 @@ export interface PosterSession {
   session: AiPlanSession
   sessionRef: PlanSessionRef
   name: string
-  /** What the name doesn't say: repeats, distance or time */
+  /** The amount, unless the name says it: 8 公里 or 6 × 1000 米 */
   amount: string
   facts: SessionFacts
-  /** As it was run, else as it is planned; empty if it isn't a run */
+  /** As it was run, else as it is planned */
   bars: readonly ProfileBar[]
   isRun: boolean
   /** Its colour, and a deeper one for text, as CSS variables */
@@ -46,21 +46,20 @@ export interface PosterSession {
   why: string
   /** The day or the session was changed, so `why` may be about the original. */
   isChanged: boolean
-  /** 力量, 技术, 骑行: what it trains besides running */
+  /** 力量, 技术, 骑行: what it trains other than running */
   beside: string
-  /** If none of these three is true, the session is still to come, or its day hasn't been read yet. */
+  /** If none of these three is true, the session is still to do, or its day hasn't been read yet. */
   isDone: boolean
   isMissed: boolean
-  /** It needn't be done any more: the runner left it out, is injured or has raced that day. */
+  /** It needn't be done any more, for example because of an injury. */
   isSkipped: boolean
   /** Kilometres run for it on its day */
   doneKm: number
 }
 
-/** A part of a column */
 export interface ColumnPart {
   color: string
-  /** Warm-up, jogs, cool-down */
+  /** Warm-up, recovery or cool-down */
   rest: boolean
   km: number
   /** It was missed, or needn't be run any more. */
@@ -77,7 +76,7 @@ export interface PosterDay {
   sessions: PosterSession[]
   /** What the column is called: 有氧跑, 比赛 */
   name: string
-  /** What gives the column its name was done. */
+  /** The training called `name` was done. */
   isMainDone: boolean
   /** Kilometres, or a character such as 力 or 休 if there are none */
   figure: string
@@ -86,10 +85,10 @@ export interface PosterDay {
   otherKm: number
   hasTrained: boolean
   isMissed: boolean
-  /** The column from the ground up: what was run, then what wasn't, or not yet */
+  /** The column from the bottom up: what was run (`ink`), then what wasn't (`pencil`) */
   ink: ColumnPart[]
   pencil: ColumnPart[]
-  /** How it was last changed: 日历里改的; null without a change */
+  /** How the day was changed: 日历里改的; null if it wasn't */
   changed: string | null
 }
 
@@ -104,7 +103,7 @@ const KEY_WORDS: Record<string, string | undefined> = {
 }
 const PRIORITIES: Record<string, string | undefined> = { required: '必做', optional: '可舍弃' }
 
-/** The runs that matter most in the week. If the plan names none, the first one with repeats */
+/** The week's key runs; if the plan names none, the first run with repetitions */
 function keySessionsOf(week: PlanWeek): ReadonlySet<AiPlanSession> {
   const runs = week.days.flatMap(({ sessions }) => sessions ?? []).filter(isPlanRunSession)
   const keys = runs.filter(
@@ -115,7 +114,7 @@ function keySessionsOf(week: PlanWeek): ReadonlySet<AiPlanSession> {
 }
 
 const RACE_ZONE = { '--zone': 'var(--race-ink)', '--zone-deep': 'var(--race-ink)' }
-/** A race has no steps, so it is a single block. */
+/** A race is drawn as a single block. */
 const RACE = [{ key: '0', grow: 1, height: 100, color: RACE_ZONE['--zone'], rest: false }]
 
 type Race = Pick<PlanSkeleton, 'raceDate' | 'raceProject'>
@@ -163,14 +162,14 @@ function sessionsOf(
 
 // ---- Columns ----
 
-/** Bars of the same kind become one block, with easy running at the bottom and hard running on top. */
+/** One block for each kind of bar, the easiest at the bottom */
 function stackOf(bars: readonly ProfileBar[], km: number): ColumnPart[] {
   const length = sumOf(bars.map(({ grow }) => grow))
   const blocks = new Map<string, ColumnPart & { height: number }>()
   for (const { color, rest = false, height, grow } of bars) {
     const name = `${color} ${rest}`
     const block = blocks.get(name) ?? { color, rest, height, km: 0 }
-    // A session planned by time is as high as an easy run that takes as long.
+    // A session that is planned only by time is as high as an easy run that takes as long.
     block.km += km ? (grow / length) * km : grow
     blocks.set(name, block)
   }
@@ -179,7 +178,7 @@ function stackOf(bars: readonly ProfileBar[], km: number): ColumnPart[] {
 
 const kmOf = (blocks: readonly ColumnPart[]) => sumOf(blocks.map(({ km }) => km))
 
-/** A run that is up to 10 % too short still counts as complete. */
+/** If no more than this share of the planned distance is missing, nothing is drawn for it. */
 const SHORTFALL = 0.1
 
 function remainingBlocks(planned: ColumnPart[], doneKm: number): ColumnPart[] {
@@ -202,7 +201,6 @@ function pencilOf(runs: readonly PosterSession[], otherKm: number): ColumnPart[]
   ]
 }
 
-/** Empty without a race, or once it was run */
 const raceBlocks = (race: PlannedSession | null): ColumnPart[] =>
   race && !race.ran
     ? [{ color: race.color, rest: false, km: remainingKm(race), isFaint: race.outcome !== 'ahead' }]
@@ -268,9 +266,9 @@ export function posterDays(
 
 // ---- The common scale ----
 
-/** Longer names are set in two columns. */
+/** In letters; longer names wrap. */
 const LONGEST_COLUMN = 5
-/** As a share of the height: one letter, and the space between name and column */
+/** Shares of the height: one letter of a name, and the space around the name */
 const LETTER = 0.075
 const AIR = 0.06
 const SHORTEST_SCALE = 10

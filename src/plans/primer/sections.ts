@@ -5,10 +5,10 @@ import type { PlanSegment } from '@/lib/api/plan-sessions'
 interface PrimerSection {
   id: string
   title: string
-  /** The intensity in whose colour the plan shows such a session */
+  /** The colour in which plans show such a session */
   colorVar?: string
   glossaryTerm?: string
-  /** Such a session, as the plan draws it */
+  /** The steps of such a session */
   example?: readonly PlanSegment[]
   paragraphs: readonly { heading: string; text: string }[]
 }

@@ -13,9 +13,7 @@ import { slotText } from '@/training/plan/words'
 import { planDayKey } from '@/training/plan/weeks'
 import { planName, type WholePlan } from './words'
 
-/**
- * The plan as an iCalendar file. Each day with sessions is one all-day event, which is the same day in every time zone.
- */
+/** The plan as an iCalendar file: one all-day event for each day with sessions, the same in every time zone */
 
 // ---- Texts ----
 
@@ -61,6 +59,7 @@ function eventOf(day: PlanDay, { planId, name, stamp }: { planId: number; name: 
   if (!sessions.length || !isDateKey(date)) return []
   return [
     'BEGIN:VEVENT',
+    // The same in every export of this version, so that a second import adds nothing twice
     `UID:plan-${planId}-${date}@${new URL(PUBLIC_SITE_ORIGIN).hostname}`,
     `DTSTAMP:${stamp}`,
     `DTSTART;VALUE=DATE:${icalDate(date)}`,
@@ -74,7 +73,6 @@ function eventOf(day: PlanDay, { planId, name, stamp }: { planId: number; name: 
 
 const raceDay = ({ raceDate }: WholePlan): DateKey => raceDate?.slice(0, 10) ?? ''
 
-/** The events of a plan always have the same ids, so that a second import adds nothing twice. */
 function planCalendar(plan: WholePlan): string {
   const name = planName(plan) || '训练课表'
   const stamp = icalDate(new Date().toISOString())

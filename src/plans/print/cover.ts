@@ -12,7 +12,7 @@ import {
 import { zonePacesOf } from '../reference/zone-paces'
 import { daysOf, keySessionText, planName, weekPurpose, type WholePlan } from './words'
 
-/** The first page: what the plan is for, its weekly distances and paces, and what each week is about */
+/** The first page: what the plan is for, its weekly distances, its paces, and what each week is about */
 
 const phaseStyle = (week: PlanWeek, raceDate: string | undefined) =>
   `--zone: var(${PLAN_PHASE_COLOR_VARS[classifyPlanWeekPhase(week, raceDate)]})`
@@ -41,7 +41,7 @@ function head(plan: WholePlan, today: DateKey): Markup {
 
 const HIGHEST_BAR = 120
 const LOWEST_BAR = 4
-/** With more weeks, there is only room for their numbers. */
+/** With more weeks, there is only room for 7 instead of 第 7 周. */
 const MOST_NAMED_BARS = 14
 
 function volume({ weeks, raceDate }: WholePlan): Markup {

@@ -14,7 +14,7 @@ export interface ExportRequest extends ProgressOptions {
 interface Made {
   file: Blob
   name: string
-  /** Shown as the toast in place of `saved` or `opened`, even if the runner cancels at the end */
+  /** The toast in place of the usual ones, even if the runner cancels saving or sharing */
   told?: string
 }
 

@@ -15,7 +15,7 @@ const COLORS = [
   ...Object.values(PLAN_PHASE_COLOR_VARS),
 ]
 
-/** A printed plan is for what is still to come, so weeks that are over come last. */
+/** A printed plan is for what lies ahead, so past weeks are at the end. */
 function weeksFrom(today: DateKey, weeks: WholePlan['weeks']): WholePlan['weeks'] {
   const isOver = (week: WholePlan['weeks'][number]) => (daysOf([week]).at(-1) ?? today) < today
   return [...weeks.filter((week) => !isOver(week)), ...weeks.filter(isOver)]

@@ -11,13 +11,13 @@ import { classifyPlanWeekPhase, planDayKey, planPhaseLabel, weekTheme } from '@/
 /** What is exported: the plan as its page shows it, with the weeks of all blocks */
 export type WholePlan = Omit<PlanSkeleton, 'weeks'> & Pick<PlanOnShow, 'id' | 'weeks' | 'weekCount'>
 
-/** The plan's goal or race distance, which is its name in exported files; empty without either */
+/** The plan's name in exported files: its goal or race distance; may be empty */
 export const planName = (plan: Pick<PlanSkeleton, 'goal' | 'raceDate' | 'raceProject'>): string =>
   isGoalOnlyPlan(plan) ? planGoalLabel(plan.goal) : trimmedText(plan.raceProject)
 
 const LONGEST_TITLE = 40
 
-/** The title of exported files. The day tells plans for the same distance apart: 半程马拉松 · 3 月 21 日比赛 · 课表 */
+/** The title of exported files. The race day tells plans for the same distance apart: 半程马拉松 · 3 月 21 日比赛 · 课表 */
 export function planTitle(plan: WholePlan): string {
   const [name, race] = [trimmedText(plan.raceProject), plan.raceDate?.slice(0, 10)]
   if (isGoalOnlyPlan(plan)) return `${planGoalText(plan.goal, plan.weekCount)} · 课表`.slice(0, LONGEST_TITLE)
@@ -43,7 +43,7 @@ export const weekPurpose = (week: PlanWeek, raceDate: string | undefined): strin
 
 const WRITTEN_DATE = /\b(0\d|1[0-2])-([0-3]\d)\b(?!\s*(?::|km|公里))/gi
 
-/** 06-08 阈值跑 12km becomes 6/8 阈值跑 12 公里. If that day was changed since, its present sessions are named. */
+/** 06-08 阈值跑 12km becomes 6/8 阈值跑 12 公里. If that day was changed since, its current sessions are named. */
 export function keySessionText({ keySession, days }: PlanWeek): string {
   const text = trimmedText(keySession)
   const changed = days.find((day) => day.originalDay && text.startsWith(planDayKey(day).slice(5)))

@@ -14,7 +14,7 @@ import { planRace } from '@/training/plan/goals'
 
 /** What the runner wants to achieve in the plan's race */
 export interface RaceAim {
-  /** Seconds per kilometre; null if there is no target */
+  /** Seconds per kilometre; null if no target is known */
   pace: number | null
   /** Seconds; null without a target, or if the distance of the race isn't known */
   time: number | null
@@ -37,9 +37,7 @@ function roundTime(pace: number, km: number): number {
   return Math.round((pace * km) / step) * step
 }
 
-/**
- * The target of the plan, or else the runner's own goal for that race. If both agree, the goal is used, as it is exact.
- */
+/** The plan's target, or else the runner's goal for that race. If both agree, the goal is used, because it is exact. */
 export function raceAim(
   {
     raceDate,

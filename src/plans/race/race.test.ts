@@ -8,7 +8,7 @@ const marathon = { raceDate: '2027-03-21', raceProject: '全程马拉松' }
 const goal = { targetRaceDate: '2027-03-21', raceType: '全程马拉松', targetResult: '3:05:00' }
 
 test.each([
-  ['the time for a pace in whole seconds is rounded', { targetPaceSecPerKm: 263 }, [], 263, 11_100],
+  ['a time calculated from a pace in whole seconds is rounded', { targetPaceSecPerKm: 263 }, [], 263, 11_100],
   [
     'if plan and goal agree, the goal’s exact time is used',
     { targetPaceSecPerKm: 263 },
@@ -29,7 +29,7 @@ const model = (...segments: object[]): RaceModelRecord => ({ segments, decisiveS
 const start = { id: 'start', fromM: 0, toM: 5000, paceOffsetSecPerKm: 5 }
 const hold = { id: 'hold', from_m: '5000', to_m: 10_000, demand: '步频不掉' }
 
-test('the parts of a race are sorted by distance, each with the elapsed time at its end; if one has no length, none are returned', () => {
+test('the parts of a race are listed from start to finish, with the elapsed time if there is a target pace; if a part has no length, none are listed', () => {
   const splits = raceSplits(model(hold, start), 240)
   expect(splits.map(({ label, pace, elapsed }) => [label, pace, elapsed])).toEqual([
     ['start', 245, 1225],
@@ -51,11 +51,11 @@ test.each([
 })
 
 test.each([
-  ['one new run shortly before the race', '2027-03-07', 31, '2027-03-21', '距比赛 14 天，新增 1 次训练'],
-  ['the same run a day earlier', '2027-03-06', 31, '2027-03-21', ''],
+  ['a new run, 14 days before the race', '2027-03-07', 31, '2027-03-21', '距比赛 14 天，新增 1 次训练'],
+  ['a new run, 15 days before the race', '2027-03-06', 31, '2027-03-21', ''],
   ['a week without a run', '2027-03-08', 30, '2027-04-21', '已过 7 天，可按最新状态重算'],
-  ['runs that were deleted', '2027-03-08', 12, '2027-03-21', '已过 7 天，可按最新状态重算'],
-  ['a race that is over', '2027-03-22', 40, '2027-03-21', ''],
+  ['a week in which runs were deleted', '2027-03-08', 12, '2027-03-21', '已过 7 天，可按最新状态重算'],
+  ['the race', '2027-03-22', 40, '2027-03-21', ''],
 ])('whether a new strategy is offered after %s', (_, day, runs, raceDate, reason) => {
   expect(staleReason(kept, { runs, raceDate, now: Date.parse(`${day}T02:00:00Z`) })).toBe(reason)
 })

@@ -1,14 +1,14 @@
 import type { RaceModelRecord } from '@/lib/api/plan-skeleton'
 import { isRecord, trimmedText } from '@/lib/checks'
 
-/** A part of a race: how fast it is run, what it demands, and whether it decides the race */
+/** A part of a race: how fast to run it, what it demands, and whether it decides the race */
 export interface RaceSplit {
   label: string
   fromKm: number
   toKm: number
   /** Seconds per kilometre slower than even pace, negative if faster; null if the plan says nothing */
   offset: number | null
-  /** Null without a target or an offset */
+  /** Null if the target or `offset` is missing */
   pace: number | null
   /** Seconds from the start of the race to the end of this part; null if no part has a pace */
   elapsed: number | null
@@ -21,7 +21,7 @@ const numberOf = (value: unknown): number | null => {
   return Number.isFinite(number) ? (number as number) : null
 }
 
-/** Sorted by distance; empty without a model, or if any part has no valid start or end */
+/** In the order of the race; empty without a model, or if any part has no valid start or end */
 export function raceSplits(model: RaceModelRecord | null, evenPace: number | null): RaceSplit[] {
   if (!model) return []
   const decisive = trimmedText(model.decisiveSegment ?? model.decisive_segment)
@@ -60,7 +60,7 @@ export function raceSplits(model: RaceModelRecord | null, evenPace: number | nul
 /** 0–5.1 公里 */
 export const splitRangeText = ({ fromKm, toKm }: RaceSplit) => `${fromKm}–${toKm} 公里`
 
-/** 比均速慢 3 秒: without a target there is no pace to show, but the difference still says how to run. */
+/** 比均速慢 3 秒 */
 export function offsetText({ offset }: RaceSplit): string {
   if (offset === null) return ''
   if (!offset) return '均速'

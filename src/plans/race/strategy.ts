@@ -18,7 +18,7 @@ export interface SavedStrategy {
 export const storageKeyOf = (cacheKey: string) => `strivon.plan.raceAiStrategy.v1:${cacheKey}` as const
 
 export const planStrategyKey = ({ id }: Pick<PlanOnShow, 'id'>) => `plan:${id}`
-/** The blocks of a long plan share one strategy: what was written in one is still valid in the next. */
+/** The blocks of a long plan share one strategy: it stays valid when the next block begins. */
 export const strategyKey = (plan: Pick<PlanOnShow, 'id' | 'version'>, runner: number | null) =>
   plan.version?.arcKey ? `arc:${plan.version.arcKey}:${runner}` : planStrategyKey(plan)
 

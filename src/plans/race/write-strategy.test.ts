@@ -33,7 +33,7 @@ test('the temporary conversation with the coach is deleted after a strategy, aft
   await expect(write()).rejects.toThrow('ai-consent-required')
   await expect.poll(conversations).toEqual(before)
 
-  // An incomplete strategy is refused, whether the coach or the connection failed.
+  // An incomplete strategy counts as a failure, whether the coach or the connection broke off.
   await post('/sample/coach', { failures: ['agent-loop-failed'] })
   await expect(write()).rejects.toThrow('agent-loop-failed')
   await post('/sample/cut', { path: '*chat-stream', after: 2000, times: 1 })
@@ -48,7 +48,7 @@ test('the temporary conversation with the coach is deleted after a strategy, aft
   await expect(stopped).rejects.toMatchObject({ name: 'AbortError' })
   await expect.poll(conversations).toEqual(before)
 
-  // If the page closes before it has deleted the conversation, the next page deletes it.
+  // A conversation that is left over because the page closed is deleted later.
   const { id } = (await chatApi.createConversation()).data
   saveForRunner('strategy-conversation', id)
   await removeTemporaryConversation()

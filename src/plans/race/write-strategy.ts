@@ -14,7 +14,7 @@ interface Listener {
   onText: (text: string) => void
 }
 
-/** An event may also be plain text. */
+/** The data of an event may also be plain text. */
 const contentOf = (data: unknown) => {
   const content = isRecord(data) ? data.content : data
   return typeof content === 'string' ? content : ''
@@ -55,7 +55,7 @@ async function ask(id: number, prompt: string, { signal, onStatus, onText }: Lis
   return body
 }
 
-/** The coach writes the strategy in a conversation of its own, which is deleted afterwards, also if he fails. */
+/** The coach writes the strategy in a temporary conversation, which is deleted afterwards, even if he fails. */
 export async function writeStrategy(prompt: string, listener: Listener): Promise<string> {
   listener.onStatus('正在读取档案与课表…')
   const { code, msg, data } = await chatApi.createConversation()

@@ -8,7 +8,7 @@ import { useStored } from '@/lib/storage'
  * plans.
  */
 
-/** For each runner, the newest plan that they declined to rate. They aren't asked about older plans either. */
+/** For each runner, the newest plan that they declined to rate */
 const declined = useStored('klvr.planRatingDeclinedUpTo', (stored) =>
   isRecord(stored) ? (stored as Record<string, unknown>) : {},
 )

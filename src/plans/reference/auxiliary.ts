@@ -7,7 +7,7 @@ import type { PlanSessionRef } from '@/training/plan/session-ref'
 import type { VersionedWeek } from '@/training/plan/versions'
 import { planDayKey } from '@/training/plan/weeks'
 
-/** A plan's training besides running */
+/** A plan's auxiliary training, such as strength and technique */
 
 interface AuxiliarySession {
   week: number

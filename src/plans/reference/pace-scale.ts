@@ -2,14 +2,14 @@ import type { ZonePaces } from './zone-paces'
 
 type Band = Pick<ZonePaces, 'fast' | 'slow'>
 
-/** A band with an open end reaches beyond all paces by this share of their range, but at least by so many seconds. */
+/** An open end of a band lies beyond all paces: by this share of their range, but at least by this many seconds. */
 const OPEN_SHARE = 0.08
 const OPEN_SECONDS = 10
 const LEAST_WIDTH = 2
 
 const isPace = (pace: number | null) => pace !== null
 
-/** All bands on one ruler from slow to fast, in per cent; null for one that names no pace */
+/** All bands on one ruler from slow to fast, in per cent; null for a band without a pace */
 export function paceScale(bands: readonly Band[]): ({ left: number; width: number } | null)[] {
   const paces = bands.flatMap(({ fast, slow }) => [fast, slow]).filter(isPace)
   const known = bands.filter(({ fast, slow }) => isPace(fast) || isPace(slow))

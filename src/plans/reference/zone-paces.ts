@@ -68,7 +68,7 @@ const zoneKeyOf = ({ zone }: { zone?: string | null }) => trimmedText(zone).toUp
 const zonedParts = (session: AiPlanSession) =>
   [...(session.segments ?? []), session].filter((part) => zoneKeyOf(part))
 
-/** Easiest first, without the race. If no session names an intensity's pace, it is taken from `table`. */
+/** The easiest intensity first; race day doesn't count. `table` has the paces that no session names. */
 export function zonePacesOf(
   weeks: readonly PlanWeek[],
   raceDate?: string | null,
@@ -103,7 +103,7 @@ export function zonePacesOf(
     })
 }
 
-/** The types of sessions that include the zone, the most frequent first */
+/** The types of sessions that include the zone, the most frequent first, without race day */
 export function zoneSessionUsage(
   weeks: readonly PlanWeek[],
   zone: string,

@@ -19,7 +19,7 @@ const TODAY = '2026-12-24'
 const marathon = { raceDate: '2027-03-14', raceProject: '全程马拉松', goalTime: '3:05:00' }
 const given = (choices: Partial<PlanCriteria>): PlanCriteria => ({ ...USUAL_CRITERIA, ...choices })
 
-test('the request has the race, its target pace, the chosen days and the wishes', () => {
+test('the request has the race, its target pace, the chosen days and the wishes for other training', () => {
   const days = { weekdays: [2, 4, 7], qualityWeekdays: [4] }
   expect(planRequestOf(given({ ...marathon, ...days, core: true, metcon: false }), TODAY)).toEqual({
     startDate: TODAY,
@@ -36,7 +36,7 @@ test('the request has the race, its target pace, the chosen days and the wishes'
   })
 })
 
-test('a plan without a race starts next Monday, and a race that was typed before isn’t sent', () => {
+test('a plan without a race starts next Monday, and a race that was chosen before isn’t sent', () => {
   const { startDate, ...rest } = planRequestOf(
     given({ ...marathon, noRace: true, goal: 'BASE' }),
     '2026-12-28',
@@ -110,9 +110,12 @@ test.each([
   ['2027-03-18', null],
   ['2027-03-21', { from: '2026-12-27', baseWeeks: null }],
   ['2027-05-23', { from: '2027-02-28', baseWeeks: 8 }],
-])('the wait until a race on %s can be planned is %o', (raceDate, way) => {
-  expect(farRaceTiming(raceDate, TODAY)).toEqual(way)
-})
+])(
+  'when the plan for a race on %s can start, and how long a base plan until then can be: %o',
+  (raceDate, way) => {
+    expect(farRaceTiming(raceDate, TODAY)).toEqual(way)
+  },
+)
 
 test('hard days that no longer fit the chosen training days are dropped', () => {
   const criteria = given({ weeklyDays: 2, qualityWeekdays: [2, 4] })

@@ -39,7 +39,7 @@ export interface PlanCriteria extends Record<ExtraTraining, ExtraTrainingWish> {
   goalTime: string
   goal: string
   goalWeeks: number
-  /** Ignored if `weekdays` or the detailed week say which days */
+  /** Ignored if `weekdays` or an enabled `dailyMatrix` names the days */
   weeklyDays: number
   /** 1 for Monday, ascending */
   weekdays: readonly number[]
@@ -80,7 +80,7 @@ export const USUAL_CRITERIA: PlanCriteria = {
 export const daysPerWeek = ({ weekdays, weeklyDays, dailyMatrixEnabled, dailyMatrix }: PlanCriteria) =>
   dailyMatrixEnabled ? trainingDaysOf(dailyMatrix).length : weekdays.length || weeklyDays
 
-/** The hard days that still fit: only training days, and no more of them than there are training days */
+/** The hard days that still fit: only training days, and no more than `daysPerWeek` */
 function fittingQuality(criteria: PlanCriteria) {
   const { weekdays, qualityWeekdays } = criteria
   const isFree = (day: number) => !weekdays.length || weekdays.includes(day)
@@ -124,7 +124,7 @@ interface GoalPace {
   isOff: '' | 'fast' | 'slow'
 }
 
-/** Null while a time or a race is missing */
+/** Null if the time or the race is missing */
 export function goalPaceOf({ goalTime, raceProject }: PlanCriteria): GoalPace | null {
   const race = planRace(raceProject)
   const seconds = timePartsSeconds(splitTimeText(goalTime, true), 'duration')
@@ -137,8 +137,8 @@ const MOST_WEEKS = 12
 export const latestRaceDay = (today: DateKey) => shiftDateKey(today, MOST_WEEKS * WEEK_LENGTH)
 
 /**
- * For a race that is too far away: the day from which it can be planned, and the length in weeks of a base plan for the
- * time until then. Null for any other race
+ * For a race that is too far away: the day from which it can be planned, and the length in weeks of the longest base
+ * plan that fits in before. Null for any other race
  */
 export function farRaceTiming(raceDate: DateKey | '', today: DateKey) {
   if (raceDate <= latestRaceDay(today)) return null

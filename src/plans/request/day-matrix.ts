@@ -2,7 +2,7 @@ import type { PlanDayProfile } from '@/lib/api/generated-plans'
 import { isRecord } from '@/lib/checks'
 import { WEEKDAY_SHORT_LABELS } from '@/lib/time'
 
-/** What each weekday holds: a session in the morning, perhaps another in the afternoon, and what that day allows. */
+/** What each weekday holds: a session in the morning, perhaps another in the afternoon, and their limits. */
 
 /** Monday first */
 export const WEEKDAYS = [1, 2, 3, 4, 5, 6, 7] as const
@@ -98,7 +98,7 @@ export function matrixText(matrix: DayMatrix): string {
   return `${days.length} 天 · ${days.length + twice} 练${twice ? `（${twice} 天两练）` : ''}`
 }
 
-/** Hours since a session, and the per cent of the muscles' glycogen that is back by then */
+/** Hours since a session, and the percentage of the muscles' glycogen that is back by then */
 const GLYCOGEN = [
   [2, 18],
   [3, 26],

@@ -18,7 +18,7 @@ import { WEEKDAYS } from './day-matrix'
 const WEEKS = 4
 
 export interface KnownRace {
-  /** The race's own name, or else its distance */
+  /** The race's name, or else its distance */
   name: string
   raceProject: string
   raceDate: DateKey

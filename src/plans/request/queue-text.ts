@@ -1,7 +1,7 @@
 import type { JobQueue } from '@/lib/api/jobs'
 import { formatClockTime, momentMillis } from '@/lib/time'
 
-/** When a plan would be ready if it were requested now; empty if not known */
+/** When a plan would be ready if it were requested now; empty without a current estimate */
 export function queueText(queue: JobQueue | undefined, now: Date): string {
   const { aheadCount, runningCount, estimatedStartAt, estimatedFinishAt } = queue ?? {}
   if (!(momentMillis(estimatedFinishAt) > now.getTime())) return ''

@@ -19,20 +19,20 @@ const without = (choices: Partial<PlanCriteria>, fields: readonly string[]): Par
 
 const choicesKey = () => `klvr.plan.criteria.${runnerId.value}` as const
 
-/** How thoroughly a plan is made, as the runner chose last */
+/** How thoroughly plans are made: as the runner last chose, or else as usual */
 export const lastReasoningEffort = () =>
   readChoices(readStoredJson(choicesKey())).reasoningEffort ?? USUAL_CRITERIA.reasoningEffort
 
 /**
- * The runner's choices, also those for an earlier plan. What they haven't chosen follows from what is known about them.
- * Each change is stored at once, so that they can stop at any time.
+ * The runner's choices, including those for an earlier plan. The rest is filled in from what is known about the runner,
+ * or with the usual values. Each change is stored at once, so that the runner can stop at any time.
  */
 export function useCriteria(known: Readonly<Ref<Partial<PlanCriteria>>>, today: Readonly<Ref<DateKey>>) {
   const choices = useStored(choicesKey, readChoices)
   const criteria = computed<PlanCriteria>(() => {
     const { raceDate } = choices.value
     const isOver = raceDate && raceDate < today.value
-    // If the next race is known, it replaces one that is over. Otherwise only the date is dropped.
+    // If the next race is known, it replaces a chosen race that is over. Otherwise only the date is dropped.
     const outdated = !isOver ? [] : known.value.raceDate ? RACE_FIELDS : ['raceDate']
     return { ...USUAL_CRITERIA, ...known.value, ...without(choices.value, outdated) }
   })
@@ -48,7 +48,7 @@ export function useCriteria(known: Readonly<Ref<Partial<PlanCriteria>>>, today: 
     put(changes)
   }
 
-  /** Fills in what the page was opened with, except for fields that the runner has changed since. */
+  /** Fills in what the page was opened with, except for race fields and days that the runner has already changed. */
   function prefill({ noRace, raceDate, raceProject, weeklyTrainableDays }: PageRequests['planRequest']) {
     const read = readChoices({ raceDate, raceProject, weeklyDays: weeklyTrainableDays })
     const { weeklyDays, ...race } = without(read, [...touched])

@@ -12,16 +12,13 @@ import { estimateThresholdPace, PB_PACE_FACTORS, type BestTimeKey } from '@/trai
 import { formatClockDuration } from '@/training/format'
 import { invalidateTraining } from '@/training/reading'
 
-/**
- * Whether the profile has what all paces are calculated from. True while no profile is known, so that nobody has to
- * wait.
- */
+/** Whether the profile has what all paces are calculated from; true without a profile, so that nobody has to wait */
 export const hasPaceAnchor = (profile: AthleteProfile | null | undefined) =>
   profile?.planPaceAnchorReady ?? profile?.paceAnchorSource !== 'missing'
 
 const KEPT = 'plan-request-result'
 
-/** The result that a plan needs if the profile has no pace anchor, stored on this device until `save` adds it there */
+/** The result that a plan needs if the profile has no pace anchor; `save` adds it to the profile. */
 export function usePaceAnchorResult(
   profile: Readonly<Ref<AthleteProfile | null | undefined>>,
   today: Readonly<Ref<DateKey>>,
@@ -56,7 +53,7 @@ export function usePaceAnchorResult(
     },
   )
 
-  /** True if the paces can be calculated now */
+  /** False if the profile needs a result that is missing or can't be saved */
   async function save(): Promise<boolean> {
     if (!isAsked.value) return true
     const { distance, seconds } = result

@@ -7,8 +7,8 @@ import { usePlanJob } from '../making/plan-job'
 import { hasPaceAnchor } from './usePaceAnchorResult'
 
 /**
- * Sends the request if the runner gives consent. Returns false only if the profile lacks what all paces are calculated
- * from.
+ * Sends the request if the runner gives consent. Returns false, without sending it, only if the profile lacks what all
+ * paces are calculated from.
  */
 export function usePlanSubmit(request: () => PlanRequest) {
   const job = usePlanJob()

@@ -42,7 +42,7 @@ export function namedCases(cases: readonly CasebookSource[]): NamedCase[] {
   return [...found.values()]
 }
 
-/** Without the note that the plan follows other runners' training, if `cases` already names them */
+/** Leaves out the note that the plan follows other runners' training, if `cases` names any of them. */
 export const visibleNotes = (notes: readonly PlanNote[], cases: readonly NamedCase[]) =>
   notes.filter(({ code }) => code !== CASES || !cases.length)
 
@@ -52,7 +52,7 @@ interface NotedSession {
   text: string
 }
 
-/** The sessions that a note is about: those of its day, or else the key sessions of its week */
+/** The sessions that a note is about: those of its day or, if it names no day, the key sessions of its week */
 export function noteSessions(note: PlanNote, weeks: readonly VersionedWeek[]): NotedSession[] {
   const noted = note.date?.slice(0, 10)
   const found: NotedSession[] = []

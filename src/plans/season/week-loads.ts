@@ -6,7 +6,7 @@ import { planIntensityDistribution } from '@/training/zones/intensity-distributi
 import { isPlanRunSession } from '@/training/plan/words'
 import { classifyPlanWeekPhase, planDayKey, type PlanPhase } from '@/training/plan/weeks'
 
-/** How the weeks of a plan grow, in kilometres and, if every week has a load, in load */
+/** The kilometres and the load of a plan's weeks, and how much they change from week to week */
 
 export interface WeekLoad {
   week: number
@@ -21,7 +21,7 @@ export interface WeekLoad {
   /** Change from the week before in whole per cent; null if the two can't be compared */
   kmChange: number | null
   loadChange: number | null
-  /** The week with the highest load, not counting the race; if loads are missing, the one with most kilometres */
+  /** The week with the highest load without the race; if any week has no load, the one with the most kilometres */
   isPeak: boolean
   mix: ReturnType<typeof planIntensityDistribution>
 }
@@ -47,7 +47,7 @@ const kmOf = ({ targetKm, days }: PlanWeek): number =>
 
 function changeAt(weeks: readonly PlanWeek[], values: readonly number[], index: number): number | null {
   const before = values[index - 1]
-  // A plan that begins on a Thursday has no whole first week.
+  // If a plan begins on a Thursday, its first week is too short to compare the second with it.
   const isShort = index > 0 && weeks[index - 1]!.days.length < weeks[index]!.days.length
   return before && before > 0 && !isShort ? Math.round(((values[index]! - before) / before) * 100) : null
 }

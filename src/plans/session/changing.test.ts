@@ -76,7 +76,7 @@ async function press(name: string) {
 }
 const formerTotals = () => [...sheet().querySelectorAll('dl del')].map(({ textContent }) => textContent)
 
-test('one more repeat shows the new totals and is saved, and one press restores the original', async () => {
+test('an added repeat changes the totals and is saved, and one press restores the original', async () => {
   const { repeats } = await open()
   const before = await repeats()
   await press('调整分段')

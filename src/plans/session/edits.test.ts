@@ -24,7 +24,7 @@ test.each<[typeof stepDistance, number, StepDirection, number[]]>([
   [stepDistance, 0.5, -1, [0.5]],
   [stepDistance, 59.5, 1, [60, 60]],
   [stepRepeats, 3, -1, [2, 2]],
-])('with repeated presses, %o takes %d in the direction %d to %j', (step, from, direction, expected) => {
+])('%o, applied repeatedly from %d in the direction %d, gives %j', (step, from, direction, expected) => {
   let value = from
   expect(expected.map(() => (value = step(value, direction)))).toEqual(expected)
 })

@@ -35,7 +35,7 @@ export function stepRepDistance(km: number, direction: StepDirection): number {
   return next === undefined ? within(REP_KM_LIMITS, km) : next / 1000
 }
 
-/** Half kilometres up to three, then whole ones */
+/** To the next half kilometre up to 3 km, beyond that to the next whole one */
 export function stepDistance(km: number, direction: StepDirection): number {
   const step = direction > 0 ? (km >= 3 ? 1 : 0.5) : km > 3 ? 1 : 0.5
   const steps = km / step
@@ -63,7 +63,7 @@ export const editedKm = ({ segments, distanceKm }: SessionEdit): number =>
 export const sessionEditPayload = ({ segments, distanceKm }: SessionEdit) =>
   segments.length ? { segments } : { distanceKm }
 
-/** Also removes the paces of the single repeats, which no longer apply. */
+/** Also removes the paces of individual repeats, which no longer apply. */
 export const changeSegment = (
   segments: readonly PlanSegment[],
   index: number,
@@ -96,7 +96,7 @@ export const RECOVERIES: readonly { label: string; recovery: SegmentRecovery }[]
   { label: '站着歇 90 秒', recovery: { mode: 'stand', durationS: 90 } },
 ]
 
-/** The zone of the repeats, or else the hardest one */
+/** The zone of the repeats, or else the hardest zone of the run */
 function usualZone({ segments }: SessionEdit, session: AiPlanSession): string {
   const run = segmentsOfRun({ segments })
   const hardest = run.reduce<PlanSegment | undefined>(
@@ -135,7 +135,7 @@ function segmentOf({ kind, zone, repeat, repKm, steadyKm, recovery, pace }: NewS
 
 const isWork = (segment: PlanSegment) => repeatsOf(segment) > 1 || segment.segmentRole === 'work'
 
-/** Before the cool-down, else at the end */
+/** Before the cool-down or, if there is none, at the end */
 function indexForNew(segments: readonly PlanSegment[]): number {
   const run = segments.filter((segment) => !isTechnique(segment))
   const last = run.at(-1)

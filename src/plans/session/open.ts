@@ -6,7 +6,7 @@ export type PlanSessionRequest =
   | PlanSessionRef
   | {
       trainSetId: number
-      /** Opens its detail in the calendar. This also happens if the session can't be shown. */
+      /** Opens the session's detail in the calendar: with a button, or at once if the plan's session can't be shown. */
       openDetail?: () => void
     }
 

@@ -11,7 +11,7 @@ import { buildRepStructure, type RepBout } from '@/training/zones/reps'
 import { segmentationOf } from '@/training/zones/segmentation'
 import { repeatsOf, segmentsOfRun } from '@/training/plan/segments'
 
-/** How many of the planned repeats the day's run already has. */
+/** How many of the planned repeats were done in the day's run */
 
 type Rep = Pick<RepBout, 'distanceM' | 'durationS'>
 
@@ -51,7 +51,7 @@ export function finishedShare(session: AiPlanSession, repsDone: number): number 
 const isRun = ({ activityType, activitySubType }: TrainResult) =>
   trainingKindOf(activityType || 'RUN', activitySubType || activityType) === 'running'
 
-/** The repeats of the first run that has any */
+/** The repeats of the first run that has more than one */
 export const repsOfDay = (activities: readonly TrainResult[]): readonly Rep[] =>
   activities
     .filter(isRun)

@@ -27,15 +27,11 @@ test.each<[string, PlanSegment[], string[]]>([
     ['主课', '过渡', '主课'],
   ],
   [
-    'one stretch that is the hardest',
+    'one stretch that is harder than all others',
     [stretch('Z2', 3), stretch('Z4', 5), stretch('Z2', 3)],
     ['热身', '主课', '放松'],
   ],
-  [
-    'two stretches that are the hardest',
-    [stretch('Z2', 3), stretch('Z4', 5), stretch('Z4', 3)],
-    ['', '', ''],
-  ],
+  ['two equally hard stretches', [stretch('Z2', 3), stretch('Z4', 5), stretch('Z4', 3)], ['', '', '']],
   ['an easy run with strides', [stretch('Z2', 8), stretch('Z6', 0.1, { repeat: 6 })], ['', '']],
 ])('the role of each stretch: %s', (_, segments, roles) => {
   expect(stretchRoles(segments)).toEqual(roles)
@@ -52,7 +48,7 @@ const kilometres: AiPlanSession = {
 }
 const reps = (...metres: number[]) => metres.map((distanceM) => ({ distanceM, durationS: distanceM / 4 }))
 
-test('a repeat counts if it is at most a quarter too short or too long, but no more count than were planned', () => {
+test('a repeat counts only if it is at most a quarter too short or too long, and no more count than were planned', () => {
   expect(repsDone(kilometres, reps(1000, 750, 1250, 740, 1260))).toBe(3)
   expect(repsDone(kilometres, [{ distanceM: 1000, durationS: 0 }])).toBe(0)
   expect(repsDone(kilometres, reps(...Array.from({ length: 12 }, () => 1000)))).toBe(8)
@@ -86,7 +82,7 @@ test('the day’s repeats are those of its first run that has more than one', ()
 
 const repPaces = (...texts: string[]) => texts.map((repText, index) => ({ rep: index + 1, repText }))
 
-test('a run is described step by step, with its own paces or else the runner’s', () => {
+test('a run is described step by step, with its own paces or else those of its zones', () => {
   const session: AiPlanSession = {
     pace: '3:50-3:55/km',
     segments: [
@@ -124,7 +120,7 @@ test('a run is described step by step, with its own paces or else the runner’s
   ])
 })
 
-test('a session is named after its purpose or, if that is too long, its type, and its reps, distance and warm-up are found', () => {
+test('a session is named after its purpose or, if that is too long, its type; its reps, distance and warm-up are found', () => {
   const session = { ...kilometres, activityType: 'RUN', purpose: '最大摄氧量间歇' }
   expect(sessionTitle(session)).toBe('最大摄氧量间歇')
   expect(sessionTitle({ ...session, purpose: '把比赛后半程要用的速度耐力一点一点练出来' })).toBe(

@@ -22,7 +22,7 @@ test.each([
   ['2026-12-22', '2026-12-23', 1],
   // Past days, strength training and the race can't be changed.
   ['2026-12-24', '2026-12-24', 0],
-])('if a runner changes the week on %s, the session on %s is selected first', (today, date, index) => {
+])('if a runner changes the week on %s, a session on %s is preselected', (today, date, index) => {
   const limits = { today, raceDate: '2026-12-27' }
   const usual = defaultDay(week, limits)!
   expect([usual.date, defaultSessionIndex(usual, limits)]).toEqual([date, index])

@@ -19,7 +19,7 @@ const TEXTS = {
   'plan-skeleton-not-found': '未找到该课表',
 }
 
-/** Shows the changed plan at once if the service sent it, and has everything that depends on it read again. */
+/** Caches the changed plan if the service sent it, and reads again everything that may show the change. */
 async function cachePlan({ planId, date }: PlanSessionRef, result: unknown) {
   const skeleton = parsePlanSkeleton(result)
   if (skeleton) {
@@ -34,7 +34,7 @@ interface OpenedSession {
   session: AiPlanSession
 }
 
-/** Changes one session of a plan, or restores it. Both resolve to whether that was done. */
+/** Changes one session of a plan, or restores it. `save` and `restoreSession` resolve to whether that was done. */
 export function useSessionChanges(opened: () => OpenedSession, form?: Pick<UnsavedWork, 'useWrite'>) {
   const edit = (form ?? { useWrite }).useWrite(
     ({ planId, date, index }: PlanSessionRef, changes: object) =>

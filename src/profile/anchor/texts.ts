@@ -1,7 +1,7 @@
 import type { PaceAnchorPrompt } from '@/lib/api/profile'
 import type { ThresholdState } from '@/training/zones/anchors'
 
-/** Texts about best times in recorded runs that the profile doesn't have yet */
+/** Texts about recorded best times that the profile doesn't have yet */
 
 const WEAK_ANCHORS: Record<string, string> = {
   no_steady_aerobic: '档案尚未补充个人成绩参照',

@@ -8,7 +8,7 @@ import { normalizeThresholdState } from '@/training/zones/anchors'
 /** Under `TRAINING_KEY`, because it may change with each new run */
 const promptKey = [TRAINING_KEY, 'anchor-prompt'] as const
 
-/** Best times in recorded runs that the profile doesn't have, and the runner's answer to them */
+/** Recorded best times that the profile doesn't have, and the runner's answer to them */
 export function useAnchorPrompt() {
   const { data: profile } = useRead(profileKey, athleteProfileApi.getCurrentProfile, { mayBeNone: true })
   const state = computed(() => normalizeThresholdState(profile.value))
@@ -27,7 +27,7 @@ export function useAnchorPrompt() {
     failed: '保存失败，请重试',
     quiet: true,
     touches: () => [profileKey, promptKey],
-    // The change may have been made, and only the answer lost.
+    // The change may have been made even if its answer was lost.
     onFailed: () => navigator.onLine && Promise.all([invalidate(...profileKey), invalidate(...promptKey)]),
   }
   const confirming = useWrite(athleteProfileApi.confirmPaceAnchorCandidate, answer)

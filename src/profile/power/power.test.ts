@@ -29,7 +29,7 @@ test.each([
   [{ status: 'open', slow_s: 240 }, ['open', '快于 4\'00"', '96"']],
   [{ status: 'open' }, ['empty', '补填 400m', '']],
   [{ status: 'closed', slow_s: 300 }, ['empty', '补填 400m', '']],
-])('a zone with %j has the texts %j', (band, texts) => {
+])('a zone with %j has the status and texts %j', (band, texts) => {
   expect(zoneOf(band)).toEqual(texts)
 })
 

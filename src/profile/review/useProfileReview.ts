@@ -5,7 +5,7 @@ import { useRead } from '@/lib/requests/read'
 import { runnerId } from '@/lib/session'
 import { isProfileReminderDismissed, isProfileReviewDue, markProfileReminderDismissed } from './review'
 
-/** `due` is null unless it is time to review the profile. */
+/** `due` is null unless the runner should be asked to review the profile. */
 export function useProfileReview() {
   const userId = runnerId.value!
   const { now } = useNowClock()

@@ -11,7 +11,7 @@ export function useEntryDrag(
   pair: (plan: PlanEntry, activityId: number) => void,
 ) {
   const dragged = shallowRef<TrainingEntry | null>(null)
-  /** An entry of the other kind under the pointer, and why the dragged one can't be dropped on it; empty if it can */
+  /** The entry of the other kind under the pointer, and why the dragged one can't be dropped on it; empty if it can */
   const over = shallowRef<{ entry: TrainingEntry; rejection: string } | null>(null)
 
   function end() {

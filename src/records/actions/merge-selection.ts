@@ -5,7 +5,7 @@ import { parseDurationSeconds } from '@/lib/durations'
 import { isDateOnlyRecord } from '@/training/entries/activity-entries'
 import type { ActivityEntry } from '@/training/entries/entries'
 
-/** A workout that the watch recorded in pieces can be merged into one activity: which pieces fit together. */
+/** Which activities can be merged into one, such as a workout that the watch recorded in pieces */
 
 const MOST_PARTS = 6
 const LARGEST_OVERLAP_MS = 5000

@@ -7,7 +7,7 @@ import {
   type TrainingEntry,
 } from '@/training/entries/entries'
 
-/** Which activity may count for which planned session, and why another may not. */
+/** Which activities can be linked with which planned sessions, and why others can't. */
 
 export interface PairCandidate {
   plan: PlanEntry
@@ -16,7 +16,7 @@ export interface PairCandidate {
 
 export const isPlanEntry = (entry: TrainingEntry): entry is PlanEntry => !isActivityEntry(entry)
 
-/** Why the two can't be linked; empty if they can. The text depends on which of them was dragged. */
+/** Why the two can't be linked; empty if they can. The text may depend on which of them was dragged. */
 function pairRejection(plan: PlanEntry, activity: ActivityEntry, dragged: 'plan' | 'activity'): string {
   if (!canPairWithPlan(plan, activity.date)) {
     return plan.canMatchTeamPlan ? '团队计划须在训练日期前后两天内' : '只能配对排给自己的团队计划'
@@ -42,7 +42,7 @@ export function dropRejection(dragged: TrainingEntry, target: TrainingEntry): st
   return isActivityEntry(target) ? pairRejection(dragged, target, 'plan') : null
 }
 
-/** The plans that an activity can be linked with: the nearest first, of two equally near the later */
+/** The plans that an activity can be linked with, the nearest day first; of two equally near, the later one */
 export function pairCandidates(
   entries: readonly TrainingEntry[],
   { date, activityType }: ActivityEntry,
@@ -69,7 +69,7 @@ export function pairFilterNotice(
   return reasons.length ? `另有 ${reasons.join('、')}，配不上这次训练` : ''
 }
 
-/** The activities that can be linked with a plan: those of its day first, then the newest */
+/** The activities that can be linked with a plan: those of its day, then the others, each newest first */
 export function linkCandidates(entries: readonly TrainingEntry[], plan: PlanEntry): ActivityEntry[] {
   const isOther = ({ date }: ActivityEntry) => Number(date !== plan.date)
   return entries

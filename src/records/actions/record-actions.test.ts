@@ -80,7 +80,7 @@ test('before an activity is linked with a plan of another day, the runner is ask
   await expect.poll(() => rowOf(activity).text()).toBe('有计划')
 })
 
-test('a refused merge says why and keeps the selection; a successful one can be undone at once, and splitting it asks first', async () => {
+test('a refused merge says why and keeps the selection; a successful one can be undone at once, and the runner is asked before it is split', async () => {
   const { activities, rowOf, choose } = await openList()
   const before = activities().map(({ id }) => id)
   const [first, second] = activities().flatMap((activity) => {

@@ -14,14 +14,14 @@ import { useRowSwipe } from './swipe'
 
 interface TrainingOnPage {
   entries: () => readonly TrainingEntry[]
-  /** The entries that pass the filters */
+  /** The entries among which plans can be chosen for deletion */
   shown: () => readonly TrainingEntry[]
-  /** All loaded plans, even those that have no entry because they were done */
+  /** All loaded plans, even those without an entry of their own */
   plans: () => readonly TrainSet[]
   thisMonday: () => DateKey
 }
 
-/** What a runner can do with the entries of a list, and the dialogs, selections and gestures that this needs. */
+/** What a runner can do with entries, and the dialogs, selections and gestures that this needs. */
 function createRecordActions({ entries, shown, plans, thisMonday }: TrainingOnPage) {
   const planOf = ({ id, source }: PlanRef) =>
     plans().find((plan) => plan.id === id && (plan.teamId != null) === (source === 'team'))
@@ -31,7 +31,7 @@ function createRecordActions({ entries, shown, plans, thisMonday }: TrainingOnPa
 
   /** The activity for which the runner is choosing a plan */
   const pairing = dialogSubject<ActivityEntry>()
-  /** The plan whose detail is shown */
+  /** The plan whose details are shown */
   const openedPlan = dialogSubject<{ plan: TrainSet; source: PlanRef['source'] }>()
 
   function openPlan(link: PlanRef) {
@@ -48,7 +48,7 @@ function createRecordActions({ entries, shown, plans, thisMonday }: TrainingOnPa
     if (plan) openedPlan.show({ plan, source: entry.source })
   }
 
-  /** After the runner returns from an activity's page, the focus is on its row again. */
+  /** When the runner returns from an activity's page, the focus returns to that activity's row. */
   function returnToRow() {
     const row = openedRow
     openedRow = ''
@@ -72,7 +72,7 @@ function createRecordActions({ entries, shown, plans, thisMonday }: TrainingOnPa
   const swipe = useRowSwipe((target) => (isSelecting.value ? undefined : swipedKeyAt(target)), trayWidth)
 
   return {
-    /** Reviewers can't change another runner's records. */
+    /** Reviewers can't change records. */
     isReadOnly: isUnderReview(),
     ...changes,
     open,
@@ -115,5 +115,5 @@ export function provideRecordActions(training: TrainingOnPage): RecordActions {
   return actions
 }
 
-/** For everything within `RecordActions`. */
+/** For components within `RecordActions`. */
 export const useRecordActions = (): RecordActions => inject(key)!

@@ -148,12 +148,12 @@ export function useRecordChanges(
 
   // ---- Plans ----
 
-  /** Call after plans were deleted. The activities that belonged to them stay, without a plan. */
+  /** Call it after plans were deleted. The activities that belonged to them stay, without a plan. */
   function plansAreGone(plans: readonly PlanRef[]) {
     const linked = activities().filter(({ plan }) => plans.some((gone) => isSamePlan(plan, gone)))
     invalidateDays([...plans.flatMap(dayOf), ...linked.map(({ date }) => date)])
   }
-  /** Resolves to whether they were deleted. */
+  /** Resolves to whether they are gone. */
   function deletePlans(ids: readonly number[]): Promise<boolean> {
     const plans = ids.map((id) => ({ id, source: 'personal' }) as const)
     return whileChanging(plans.map(planEntryKey), async () => {

@@ -1,7 +1,7 @@
 import { shallowRef, watch } from 'vue'
 import { isActivityEntry, planEntryKey, type TrainingEntry } from '@/training/entries/entries'
 
-/** The list's rows on the page: each names its entry in `data-record` and has one button that opens it. */
+/** The list's rows on the page: each names its entry in `data-record` and has one button that opens the entry. */
 
 export const activityKey = (id: number) => `activity-${id}`
 export const recordKey = (entry: TrainingEntry) =>
@@ -34,8 +34,8 @@ export function neighbourKeyOf(key: string): string | undefined {
 export const isFocusLost = () => document.activeElement === document.body
 
 /**
- * Moves the focus unless the runner has moved it elsewhere. A dialog that is closing keeps it a moment longer, so this
- * tries again then.
+ * Moves the focus unless the runner has moved it elsewhere. A closing dialog still has the focus, so this waits until
+ * the dialog is gone.
  */
 export function moveLostFocus(focus: () => void) {
   if (isFocusLost()) focus()

@@ -39,7 +39,7 @@ beforeEach(() => isTouchOnly(true))
 
 test.each<[string, [number, number][], number, number]>([
   [
-    'slowly past the middle opens the row',
+    'slowly over more than half of the tray opens the row',
     [
       [-60, 0],
       [-120, 0],
@@ -48,7 +48,7 @@ test.each<[string, [number, number][], number, number]>([
     -TRAY,
   ],
   [
-    'slowly, but not past the middle, doesn’t open the row',
+    'slowly over less than half of the tray doesn’t open the row',
     [
       [-60, 0],
       [-90, 0],

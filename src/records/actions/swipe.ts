@@ -5,7 +5,7 @@ import { computed, ref, watch } from 'vue'
 const TOUCH_ONLY = '(hover: none) and (pointer: coarse)'
 const SLOP_PX = 8
 const FLICK_PX_PER_MS = 0.4
-/** Within this time after a touch has ended, the browser sends its click. */
+/** The browser sends a touch's click within this time after the touch has ended. */
 const CLICK_DELAY_MS = 400
 
 interface Touch {

@@ -1,7 +1,7 @@
 const WIDEST = 32
 const NARROWEST = 8
 const USUAL = 15
-/** How much of the last tile should be visible, as a share of its width */
+/** How much of the tile at the edge should be visible, as a share of its width */
 const PEEK = { least: 0.12, most: 0.9 }
 
 const GAPS = Array.from({ length: WIDEST - NARROWEST + 1 }, (_, index) => NARROWEST + index).sort(

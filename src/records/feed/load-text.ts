@@ -6,7 +6,7 @@ const KINDS: Partial<Record<EntryLoad['kind'], string>> = {
   'unknown-method': '口径未知',
 }
 
-/** How a load was measured if it can't be compared with others; otherwise empty */
+/** What a load is based on, if not on pace; otherwise empty */
 export const loadKindText = ({ kind }: EntryLoad): string => KINDS[kind] ?? ''
 
 /** 负荷 74, 负荷 31 心率 */

@@ -6,7 +6,7 @@ import { formatPaceMarks } from '@/training/quantities'
 export interface FeedMetric {
   key: string
   value: string
-  /** On wide screens only */
+  /** Only from the breakpoint `xl` on */
   wide?: boolean
 }
 

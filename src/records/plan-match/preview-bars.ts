@@ -28,7 +28,7 @@ const MOST_BARS = 80
 
 const unknownColor = intensityColor('unknown')
 
-/** Unless the colour is that of a known intensity, colour and label say that it is unknown. */
+/** Colour and label of a known intensity; otherwise both say that it is unknown. */
 const shownEffort = ({ color, intensityLabel }: { color: string; intensityLabel: string }) =>
   isIntensityColor(color) && color !== unknownColor
     ? { color, intensityLabel }
@@ -79,7 +79,7 @@ const TALLEST = 64
 const LOWEST = 16
 const WITHOUT_PACE = 8
 
-/** In px, the fastest being the tallest. */
+/** In px; the fastest is the tallest. */
 export function barHeights(bars: readonly Pick<MatchPreviewBar, 'seconds'>[]): number[] {
   const speeds = bars.map(({ seconds }) => (seconds ? 1 / seconds : 0))
   const fastest = Math.max(...speeds)

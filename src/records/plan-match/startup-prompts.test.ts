@@ -20,7 +20,7 @@ test.each([
   expect(isWithinClaimDays(date, days, '2026-03-11')).toBe(isWithin)
 })
 
-test('each runner chooses for how many past days they are asked, and stored numbers that aren’t offered are ignored', () => {
+test('each runner chooses how many days back the app asks about runs, and stored numbers that aren’t offered are ignored', () => {
   setStartupClaimDays(21, 14)
   setStartupClaimDays(22, 0)
   localStorage.setItem('klvr.startup.claim-days.23', '5')
@@ -45,7 +45,7 @@ const waiting: ActivityPlanMatch = {
 test.each<[string, Partial<ActivityPlanMatch>, boolean]>([
   ['a likely session', {}, true],
   ['a run that differs from its session', { band: 'CHANGE' }, true],
-  ['a match that was linked automatically', { band: 'AUTO' }, false],
+  ['a run that was linked automatically', { band: 'AUTO' }, false],
   ['a session of the same day', { basis: 'SAME_DAY' }, false],
   ['a match that was confirmed', { confirmed: true }, false],
   ['a match whose session was changed', { changed: true }, false],

@@ -17,10 +17,7 @@ const EVENTS = {
   CHANGE: null,
 } as const
 
-/**
- * Sends what the runner decides about a match, and updates every view of the match, the run and its days. An error
- * text is only shown with the match that it belongs to.
- */
+/** Sends what the runner decides about a match, and updates every view of the match, the run and its days. */
 export function useMatchDecision(match: () => ActivityPlanMatch) {
   const { sendDecision, isSending, problem } = useMatchLink({
     failed: '保存失败，稍后重试',
@@ -29,12 +26,12 @@ export function useMatchDecision(match: () => ActivityPlanMatch) {
       const newer = businessCodeOf(failure) === 'plan-match-stale' ? await readAgain(activityId) : null
       if (!newer) return
       await cachePlanMatch(newer)
-      // If nothing is left to decide, the match may disappear from the page, and an error text with it: hence a toast.
+      // If nothing is left to confirm, the match may disappear from the page, and an error text with it: hence a toast.
       if (!matchState(newer).confirmText) toast.error(problem.value)
       else failedOn.value = keyOf(newer)
     },
   })
-  /** The match that `problem` belongs to. The text disappears together with it. */
+  /** The match that `problem` is about; with any other match, `problem` isn't shown. */
   const failedOn = ref('')
 
   /** Resolves to whether it was saved. */

@@ -28,7 +28,7 @@ export function useMatchPanel(
 
   const { decide, isBusy, errorText, forgetError } = useMatchDecision(match)
 
-  /** The error text. It is scrolled into view, because on small screens it may appear below the edge. */
+  /** The error text is scrolled into view, because on small screens it may appear further down. */
   const alert = useTemplateRef<HTMLElement>('alert')
   watch(alert, (shown) => shown?.scrollIntoView({ block: 'nearest' }))
 

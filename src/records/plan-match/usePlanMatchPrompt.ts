@@ -13,8 +13,8 @@ const POLL_MS = 30_000
 /** Asks which session a recent run was, if that isn't certain. */
 export function usePlanMatchPrompt(isEngaged: Readonly<Ref<boolean>>) {
   /**
-   * Runs whose question was answered, dismissed or no longer needed. They aren't asked about again until the page is
-   * reloaded, even if the service never learned of it.
+   * Runs whose question was answered, dismissed or no longer needed. They stay here even if the service never learned
+   * of it, so that the runner isn't asked twice.
    */
   const done = reactive(new Set<number>())
   const claimDays = () => getStartupClaimDays(runnerId.value!)

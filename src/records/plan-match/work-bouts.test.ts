@@ -65,7 +65,7 @@ test('a repetition has the intensity that the service knows, or else that of its
   ])
 })
 
-test('without reliable pace anchors, repetitions have no intensity', () => {
+test('without reliable pace anchors, the intensity of repetitions is unknown', () => {
   const loadProfile = { ...profile, profile_confidence: 0.2 }
   const intervals = run([work('a', 240), work('b', 250)], {}, { loadProfile })
   expect(workBoutPaceBars(intervals).bars[0]!.intensityLabel).toBe('训练角色 · 强度未知')
@@ -75,7 +75,7 @@ test('without reliable pace anchors, repetitions have no intensity', () => {
   ])
 })
 
-test('a run without repetitions shows its average pace, and of very many repetitions the first 80 are shown', () => {
+test('a run without repetitions shows its average pace, and of more than 80 repetitions only the first 80 are shown', () => {
   const summary = { distance: 10, exerciseTime: 'PT50M' }
   const steady = run([work('a', 600)], { structure: { type: 'CONTINUOUS' } }, { summary })
   expect(matchPreviewBars(steady)).toMatchObject({
@@ -99,6 +99,6 @@ test.each([
   [{ type: 'INTERVAL', workBouts: [['a'], ['b']] }, '间歇训练 · 2 组'],
   [{ type: 'CONTINUOUS' }, '连续训练'],
   [null, ''],
-])('the structure %o reads "%s"', (structure, text) => {
+])('the structure %o is shown as "%s"', (structure, text) => {
   expect(structureText(run([work('a', 240), work('b', 250)], { structure }))).toBe(text)
 })

@@ -56,7 +56,7 @@ export function workBoutGroups(activity: TrainResultItem | null | undefined): Ac
   return [...groups.values()]
 }
 
-/** Null as soon as one is unknown. */
+/** Null if any value is unknown */
 const totalOf = (values: readonly unknown[]): number | null =>
   values.every(isAtLeastZero) ? sumOf(values) : null
 
@@ -76,7 +76,7 @@ export function boutAggregate(segments: readonly ActivitySegment[]): BoutAggrega
   }
 }
 
-/** The intensity of several segments together: as the service knows it, or else that of their pace */
+/** The segments' common intensity, from the service or else from their pace. Without it, the colour shows the role. */
 export function segmentsIntensity(
   activity: TrainResultItem,
   segments: readonly ActivitySegment[],

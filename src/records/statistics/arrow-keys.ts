@@ -2,7 +2,7 @@ import { computed, ref, type Ref } from 'vue'
 
 /**
  * Makes the buttons of a drawing a single tab stop; the arrow keys move between them. Each button has its number in
- * `data-place`; if there is none with the next number, the step is repeated.
+ * `data-place`. A key adds its step to that number, again and again until there is such a button.
  */
 export function useArrowKeys(indexes: Ref<readonly number[]>, steps: Readonly<Record<string, number>>) {
   const visited = ref(-1)

@@ -10,7 +10,7 @@ export interface GridCell {
   /** 0 for Monday */
   weekday: number
   date: DateKey
-  /** Null on days without training */
+  /** Null on days without known training */
   key: IntensityClass | null
   weight: number
   km: number | null

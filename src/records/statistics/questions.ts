@@ -6,7 +6,7 @@ import type { LatestRatio, WeekBucket } from '@/training/load/training-weeks'
 import { RING_COUNTS, ringRangeStart, type RingCalendar, type RingPeriod } from './ring-calendar'
 import type { WeekMetric } from './week-chart'
 
-/** The questions to the coach about each drawing, with its numbers */
+/** The questions to the coach about the statistics, with their numbers */
 
 const weekSummary = (weeks: readonly WeekBucket[]) =>
   weeks
@@ -16,7 +16,7 @@ const weekSummary = (weeks: readonly WeekBucket[]) =>
     )
     .join('；')
 
-/** 3月9日周日 有氧 10.0公里 负荷85 */
+/** For each day with training: 3月9日周日 有氧 10.0公里 负荷85 */
 const daySummaryLine = (days: readonly LoadTrendDay[], first: DateKey, last: DateKey): string =>
   [...trainingDays(days).known.values()]
     .filter(({ date, purpose }) => purpose && date >= first && date <= last)

@@ -21,7 +21,7 @@ import {
 } from '@/training/load/training-days'
 import { datesFrom } from '@/training/load/training-weeks'
 
-/** A calendar like the rings of a tree: each week or month lies around the one before, clockwise from Monday. */
+/** A calendar like the rings of a tree: the oldest week or month is the innermost ring. Weekdays run clockwise. */
 
 export type RingPeriod = 'month' | 'quarter' | 'year'
 
@@ -34,7 +34,7 @@ export interface RingCell {
   ring: number
   /** 0 for Monday */
   weekday: number
-  /** Null without training */
+  /** Null without known training */
   key: IntensityClass | null
   weight: number
   future: boolean
@@ -72,7 +72,7 @@ export const ringCalendarCells = (
 ): RingCalendar =>
   period === 'year' ? monthRings(days, today, offset) : weekRings(days, today, period, offset)
 
-// ---- A ring a week ----
+// ---- One ring for each week ----
 
 function stateText(day: KnownDay): string {
   if (!day.purpose) return '没练'
@@ -115,7 +115,7 @@ function weekRings(
   }
 }
 
-// ---- A ring a month ----
+// ---- One ring for each month ----
 
 function mostFrequent(purposes: readonly IntensityClass[]): IntensityClass | null {
   const counts = new Map<IntensityClass, number>()

@@ -1,7 +1,7 @@
 /**
- * Event handlers for swiping an element sideways that can also be pressed. It needs the class `touch-pan-y`, so that
- * vertical swipes still scroll the page. `begin` is called when a pointer goes down, and returns what to do with the
- * distance moved since then.
+ * Event handlers for an element that can be swiped sideways and also pressed. The element needs the class
+ * `touch-pan-y`, so that vertical swipes still scroll the page. `begin` is called when a pointer goes down, and returns
+ * a function that then gets the distance swiped so far.
  */
 export function sideSwipe(begin: () => (distance: number) => void) {
   let startX = 0

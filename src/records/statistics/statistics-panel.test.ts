@@ -49,7 +49,7 @@ test('pressing a day with one run opens the run, and pressing a week with severa
   expect(document.querySelector('[role=dialog]')).toBeNull()
 })
 
-test('after a failed refresh the loaded figures stay, and the runner is told; older years that failed can be loaded again', async () => {
+test('after a failed refresh the loaded figures stay, and the runner is told; older years that failed to load can be loaded again', async () => {
   const { panel, runner } = await openStatistics()
   const loaded = panel.get('[role=img]').attributes('aria-label')
   await runner('POST', '/sample/refuse', { path: '/statistic/train/load-trend', msg: 'internal-error' })

@@ -38,7 +38,7 @@ describe('the chart of weeks', () => {
     },
     { kms: [30, 30], metric: 'km', axis: ['0', '10', '20', '30'], marks: ['最多 30.0 公里'] },
   ] as const)(
-    'has round numbers on its axis, and marks the highest and the lowest week: $kms in $metric',
+    'has round numbers on its axis, and marks the highest and the lowest week with training: $kms in $metric',
     ({ kms, metric, axis, marks }) => {
       const chart = weekChart(weeksOf(...kms), nothing, metric, 700)
       expect(chart.grid.map(({ text }) => text)).toEqual(axis)
@@ -63,7 +63,7 @@ describe('the chart of weeks', () => {
     ])
   })
 
-  it('stacks what is still planned on this week, and never marks this week as the lowest', () => {
+  it('stacks what is still planned on top of this week’s bar, and never marks this week as the lowest', () => {
     const rest = { ...nothing, km: 30, kmBy: { threshold: 10, aerobic: 20 } }
     const { bars, marks } = weekChart(weeksOf(50, 20), rest, 'km', 700)
     expect(bars.map(({ planned }) => planned.map(({ purpose }) => purpose))).toEqual([

@@ -25,10 +25,10 @@ export interface WeekBar {
   blocks: WeekBarPart[]
   /** What is still planned, on top of `blocks` */
   planned: WeekBarPart[]
-  /** Above the bar; empty if it is 0 */
+  /** The text above the bar; empty for 0 */
   value: string
   valueY: number
-  /** Under the bar; in narrow slots only every fourth has one. */
+  /** The text under the bar; if columns are narrow, only every fourth has one */
   label: string
 }
 
@@ -69,7 +69,7 @@ export const areWeekColumnsNarrow = (weeks: number, width: number): boolean =>
 
 export function weekChart(
   weeks: readonly WeekBucket[],
-  /** What is still planned for the last of them */
+  /** What is still planned for this week, the last of `weeks` */
   remaining: WeekAmounts,
   metric: WeekMetric,
   width: number,

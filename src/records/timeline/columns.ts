@@ -1,4 +1,4 @@
-/** The columns that all rows, the ruler and the headings share. */
+/** The columns that all rows, the ruler and the column headings share */
 export const ROW_COLUMNS_CLASS =
   'grid grid-cols-[2.75rem_minmax(0,1fr)_auto] gap-x-2 lg:grid-cols-[4rem_2.25rem_minmax(10rem,1fr)_minmax(0,2.3fr)_4rem_4.5rem_3.25rem_2.25rem_2.25rem] lg:items-center lg:gap-x-3'
 

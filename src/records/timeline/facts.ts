@@ -8,7 +8,7 @@ export interface Fact {
   value: string
   /** The class that puts the fact into its column */
   column: string
-  /** Shown with its label where there are no column headings */
+  /** Shown with its label where it has no column heading */
   isNamed: boolean
   /** How the load was measured, if it can't be compared with others */
   kind?: string

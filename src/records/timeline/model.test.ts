@@ -17,9 +17,12 @@ test.each([
   ['2026-03-22', false, '下周日'],
   ['2026-03-23', false, '3/23'],
   ['2026-03-08', true, '3/8'],
-])('the day %s is labelled in words if it is near today', (date, isActivity, label) => {
-  expect(formatFeedDayLabel(date, today, monday, isActivity)).toBe(label)
-})
+])(
+  'on Wednesday, 2026-03-11, the day %s (of an activity: %s) is labelled “%s”',
+  (date, isActivity, label) => {
+    expect(formatFeedDayLabel(date, today, monday, isActivity)).toBe(label)
+  },
+)
 
 test.each([
   ['节奏跑 + 冲刺', 'sprint'],
@@ -45,7 +48,7 @@ test.each([
   expect(isRaceRun(entry as ActivityEntry)).toBe(isRace)
 })
 
-test('the timeline lists coming plans down to today’s, and below them everything past, newest first', () => {
+test('the timeline lists plans from the farthest ahead down to today’s, and below them everything past, newest first', () => {
   const declined = { teamId: 5, engagedUsers: [], declinedUsers: [runner] }
   const entries = buildTrainingEntries(
     [

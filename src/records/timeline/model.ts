@@ -11,7 +11,7 @@ export interface TimelineRow<Entry extends TrainingEntry = TrainingEntry> {
 }
 
 export interface TimelineModel {
-  /** From the farthest down to the nearest */
+  /** At most a week ahead. Like `later`, the list begins with the farthest day. */
   upcoming: TimelineRow<PlanEntry>[]
   later: TimelineRow<PlanEntry>[]
   todayPlans: PlanEntry[]

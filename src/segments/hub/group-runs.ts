@@ -17,7 +17,7 @@ const LAST_DAYS = 30
 const sent = new Set<string>()
 onAccountChange(() => sent.clear())
 
-/** Returns whether the service has now made or found a segment for it. */
+/** Returns whether the service has now made or found a segment for the run. */
 async function sendRun(teamId: number, run: GroupRun): Promise<boolean> {
   const key = `${teamId}:${run.key}`
   if (run.activityType !== 'RUN' || !run.routePolyline || sent.has(key)) return false
@@ -40,7 +40,7 @@ async function sendRunsOf(teamId: number, today: DateKey): Promise<boolean> {
   let hasChanged = false
   for (const runs of groupRunsInSteps(trainResults ?? [], teamTrainSets ?? [])) {
     for (const run of runs) if (await sendRun(teamId, run)) hasChanged = true
-    // Grouping a month of a large team takes 0.2 seconds, so other work goes first in between.
+    // Grouping a month of a large team takes 0.2 seconds, so the browser can do other work in between.
     await new Promise<void>((goOn) => whenIdle(goOn))
   }
   return hasChanged

@@ -54,7 +54,7 @@ export function rankText({ personalRank }: TrainingSegment, scope: SegmentListSc
 
 const KIND_TAGS = { TRACK_400: '跑道', FLAT: '平路', HILL: '坡' } as const
 
-/** 跑道, 平路 or 坡; empty without a kind, or if the name says it already. 跑道 is always shown. */
+/** 跑道, 平路 or 坡; empty without a kind. 平路 and 坡 are left out if the name contains them. */
 export function kindTag({ kind }: TrainingSegment, name: string): string {
   const tag = kind ? KIND_TAGS[kind] : ''
   return kind !== 'TRACK_400' && name.includes(tag) ? '' : tag

@@ -22,7 +22,7 @@ export function filterByTerrain<T>(
   return wanted ? list.filter((one) => segmentOf(one).kind === wanted) : list
 }
 
-/** Each with the number of segments that it shows; empty if there is nothing to choose */
+/** Each chip has the number of segments that it shows. Empty if there is nothing to choose. */
 export function terrainChips<T>(list: readonly T[], segmentOf: (one: T) => OfKind) {
   const chips = TERRAINS.flatMap(({ value, label }) => {
     const count = filterByTerrain(list, value, segmentOf).length

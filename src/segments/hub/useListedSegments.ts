@@ -50,7 +50,7 @@ export function useListedSegments(givenTeam: () => number | null) {
     () => [SEGMENTS_KEY, listTeam.value, ...(nearby.value ? [nearby.value] : [])],
     () => trainingSegmentApi.list(listTeam.value, nearby.value),
     {
-      // For segments near the runner, wait for the position, and don't read another list first.
+      // For segments near the runner, wait for the position: without it, all segments would be read.
       when: () =>
         isTeamKnown.value && scope.value !== 'routes' && !(scope.value === 'nearby' && isLocating.value),
     },

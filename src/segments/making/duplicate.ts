@@ -16,7 +16,7 @@ const SAME_ROUTE = 0.8
 const SAME_LENGTH = 0.75
 
 /**
- * Looks for a segment on the same stretch, because two boards would divide its runners. Null if there is none, or if
+ * Looks for a segment on the same stretch, because two boards would divide its runners. Null if none is found, or if
  * the segments can't be read.
  */
 export async function findDuplicateSegment(

@@ -1,10 +1,10 @@
 import { trainingSegmentApi, type NewSegment, type TrainingSegment } from '@/lib/api/segments'
 import { unwrapEnvelope } from '@/lib/requests/envelope'
 
-/** The service may make a segment that is a little longer or shorter than requested. */
+/** The new segment may be a little longer or shorter than requested. */
 const SAME_METRES = 50
 
-/** Finds a segment that was made although the answer was lost, by its name and its approximate length. */
+/** After a lost answer, looks for the new segment by its name and approximate length. */
 export async function findCreatedSegment(
   { name, startDistanceMeters, endDistanceMeters }: NewSegment,
   isNew: (one: TrainingSegment) => boolean,

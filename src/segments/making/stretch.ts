@@ -8,21 +8,21 @@ export interface Stretch {
 }
 
 const SHORTEST_KM = 0.1
-/** The shortest run of which a segment can be made */
+/** Shorter runs aren't offered. */
 const SHORTEST_RUN_KM = 0.2
 
 export const lengthOf = ({ start, end }: Stretch) => Math.max(0, end - start)
 /** 0.3 − 0.2 is a little less than 0.1. */
 export const isLongEnough = (stretch: Stretch) => lengthOf(stretch) >= SHORTEST_KM - 1e-9
 
-/** A stretch of the wanted length, or the whole run if that is shorter. It keeps its start if possible. */
+/** A stretch of the wanted length, or the whole run if the run is shorter. The start stays if possible. */
 export function stretchOfLength({ start }: Stretch, wanted: number, total: number): Stretch {
   const length = Math.min(wanted, total)
   const from = Math.min(start, Math.max(0, total - length))
   return { start: from, end: Math.min(total, from + length) }
 }
 
-/** Keeps both ends within the run, and stops the one that was moved short of the other. */
+/** Keeps both ends within the run, and the one that was moved at least `SHORTEST_KM` from the other. */
 export function clampToRun({ start, end }: Stretch, total: number, moved: keyof Stretch): Stretch {
   const shortest = Math.min(SHORTEST_KM, total)
   const within = (km: number) => clamp(Number.isFinite(km) ? km : 0, 0, total)

@@ -46,7 +46,7 @@ export function useSegmentMaking(teamId: number | null) {
     const { points, onMap } = drawnTrackOf(run.value?.summary?.routePolyline)
     return { points: interpolateTrack(points), onMap }
   })
-  // Another run may be shorter than the stretch that was chosen in the last one.
+  // A newly chosen run may end before the chosen stretch does.
   watch(total, (km) => {
     if (km && values.stretch.end > km) values.stretch = clampToRun(values.stretch, km, 'start')
   })

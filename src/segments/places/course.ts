@@ -1,7 +1,7 @@
 import type { Point, Scale, Span, Tick } from '@/charts/plot'
 import type { CourseSection, RaceCourse } from '@/lib/api/routes'
 
-/** The heights of a race's course, and where it climbs */
+/** The heights of a race course, and where it goes up and down */
 
 export const COURSE_SECTIONS: Readonly<
   Record<CourseSection['kind'], { label: string; color: string; legend: string }>

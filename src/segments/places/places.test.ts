@@ -45,7 +45,7 @@ test.each([
   },
 )
 
-test('the selected place is always on the map, and whole routes are drawn below the others', () => {
+test('the selected place is on the map even if there are too many to show, and whole routes are drawn below the others', () => {
   const spots = Array.from({ length: 25 }, (_, at) =>
     spot({ id: String(at), polyline: '_p~iF~ps|U_ulLnnqC', kind: at === 3 ? 'ROUTE' : 'FLAT' }),
   )
@@ -71,7 +71,7 @@ test('the chart of beats per kilometre leaves out runs without a heart rate, and
   })
 })
 
-test('a course has ticks that fit its length, and a colour for each section that is long enough to draw', () => {
+test('the profile of a course has ticks that fit its length, and a colour for each section that is long enough to draw', () => {
   const course = {
     distanceKm: 42.2,
     profile: Array.from({ length: 43 }, (_, km) => [km === 42 ? 42.2 : km, 12 + (km % 5)]),

@@ -1,7 +1,7 @@
 import type { SegmentFitnessRow } from '@/lib/api/segments'
 import { paceText } from '@/training/quantities'
 
-/** Questions to the coach about the routes that the runner often runs, and where the week's sessions take place */
+/** Questions to the coach about the runner's usual routes, and about places for next week's sessions */
 
 function inWords(row: SegmentFitnessRow): string {
   const { segmentName, passes } = row

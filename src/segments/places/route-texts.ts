@@ -111,6 +111,6 @@ export function routeComparisonBasisText(row: SegmentFitnessRow): string {
 export const paceChangeText = ({ enough, beforePaceSeconds, recentPaceSeconds }: SegmentFitnessRow): string =>
   enough ? `${pace(beforePaceSeconds)} → ${pace(recentPaceSeconds)}` : ''
 
-// ---- When and where ----
+// ---- When a route is usually run ----
 
 export const usualStartHourText = (hour: MaybeNumber): string => (isKnown(hour) ? `一般 ${hour} 点跑` : '')

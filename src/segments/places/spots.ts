@@ -5,7 +5,7 @@ import { formatPaceMarks } from '@/training/quantities'
 import { drawnTrackOf } from '../tracks'
 import { ROUTE_PIECE_KINDS, routeSuitability } from './route-texts'
 
-/** Places to train at: searching them, and the most important figure of each */
+/** How places to train at are searched, listed and drawn on the map */
 
 export function findSpots(
   overview: SpotsOverview,
@@ -23,7 +23,7 @@ export function findSpots(
 
 const isKnown = (value: number | null | undefined): value is number => Number.isFinite(value)
 
-/** 6%, 400m, 12.2 km; 8 次 if the length isn't known */
+/** 6%, 400m, 12.2 km, or else 8 次 */
 export function spotFigure({ kind, avgGradePct, lengthM, timesRun }: TrainingSpot): {
   value: string
   unit: string
@@ -50,10 +50,7 @@ export function spotBadge(overview: SpotsOverview, { id, kind }: TrainingSpot) {
   return routeSuitability(overview, id).purposes[0] ?? { label: ROUTE_PIECE_KINDS[kind], color: null }
 }
 
-/**
- * In percent. Drawings of climbs only differ between `least` and `most`; a climb of unknown grade is drawn like
- * `usual`.
- */
+/** In percent. Climbs are drawn no flatter than `least`, no steeper than `most`, and like `usual` if unknown. */
 const GRADES = { least: 3, most: 15, usual: 6 }
 export const gradeShare = (gradePct: number | null | undefined) =>
   (clamp(isKnown(gradePct) ? gradePct : GRADES.usual, GRADES.least, GRADES.most) - GRADES.least) /
@@ -66,7 +63,7 @@ export interface MappedSpot {
 
 const MOST_ON_MAP = 20
 
-/** Routes and running tracks are drawn below the places on them. The limit never leaves out the selected place. */
+/** Routes and running tracks are drawn under the places on them. The limit never leaves out the selected place. */
 export function spotsOnMap(spots: readonly TrainingSpot[], chosenId: string | null) {
   const drawn = spots.filter(({ polyline }) => polyline)
   const first = drawn.slice(0, MOST_ON_MAP)

@@ -32,7 +32,7 @@ test('no switch is shown before the preferences are read', async () => {
     msg: 'internal-error',
     times: 1,
   })
-  // What is below the switches takes long to load, so its requests are refused, too.
+  // The lists below the switches take long to load, so their requests are refused, too.
   await runner('POST', '/sample/refuse', { path: '/segments*', msg: 'internal-error' })
   await signPageInAs('runner')
   const page = mount(SegmentPrivacySettings, { attachTo: document.body })
@@ -46,7 +46,7 @@ test('no switch is shown before the preferences are read', async () => {
   await signPageOut()
 })
 
-test('a switch turns once the service has stored it, and keeps the keyboard focus; the others can be pressed meanwhile', async () => {
+test('a switch turns only after the service has stored the change, and keeps the keyboard focus; the others can be pressed meanwhile', async () => {
   const runner = clientFor(await startService(), 'runner')
   const stored = async () => {
     const path = '/user/display-preferences'

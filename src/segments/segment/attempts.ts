@@ -15,7 +15,7 @@ export function shortDate(moment: string): string {
 interface AttemptBar {
   key: string
   name: string
-  /** 0 to 1: the higher, the faster */
+  /** As a share of the chart's height: the faster, the higher */
   height: number
   isNewest: boolean
   /** Only the best and the newest bar have a time, and only some have a date. */

@@ -1,6 +1,6 @@
 import type { BoardPeriod, SegmentBoard, SegmentBoardEntry } from '@/lib/api/segments'
 
-/** How a board shows its runners */
+/** What a board offers to choose from, and how it shows its runners */
 
 export const SEGMENT_BOARD_PERIODS: readonly { value: BoardPeriod; label: string }[] = [
   { value: 'WEEK', label: '本周' },
@@ -16,7 +16,7 @@ const NEW_RECORD_DAYS = 7
 export const isNewRecord = ({ rank, achievedAt }: SegmentBoardEntry, now: Date) =>
   rank === 1 && now.getTime() - Date.parse(achievedAt) < NEW_RECORD_DAYS * DAY_MS
 
-/** The distances to choose from, the whole segment first. That of the shown board is always one of them. */
+/** The distances to choose from, including that of the shown board. Null, the whole segment, comes first. */
 export function distanceChoicesOf({ distances, distanceMeters }: SegmentBoard) {
   const offered = (distances ?? []).map((one) => ({ ...one, distanceMeters: one.distanceMeters ?? null }))
   const own = distanceMeters ?? null

@@ -3,7 +3,7 @@ import { formatMetres } from '@/lib/durations'
 import { segmentDisplayName } from '@/training/segment-name'
 import { hillGradeText, isFlatSegment, isHillSegment, isTrackSegment, measuredLengthText } from './texts'
 
-/** Texts below a segment's name, which don't repeat its kind or place if the name says them */
+/** Texts below a segment's name. They leave out its kind or place if the name contains it. */
 
 export function kindBadge(segment: TrainingSegment): string | null {
   const name = segmentDisplayName(segment)
@@ -25,6 +25,6 @@ export function measuredText(segment: TrainingSegment): string {
   return grade ? `${grade} · 只算上坡` : ''
 }
 
-/** How automatic names begin; a team may find better ones */
+/** How automatic names begin; teams are invited to replace them */
 const MADE_UP = ['环线', '起点至终点', '标准跑道', '平路', '坡 · ']
 export const isAutoNamed = ({ name }: TrainingSegment) => MADE_UP.some((start) => name.startsWith(start))

@@ -15,7 +15,7 @@ export function cumulativeKmScaled(track: readonly TrackPoint[], totalKm?: numbe
 
 const SHORTEST_LAP_KM = 0.3
 
-/** The length of the first lap that leads back to the start; null if there is none */
+/** The distance, at least 300 m, at which the track is back at its start; null if there is none */
 export function loopLengthKm(
   track: readonly TrackPoint[],
   totalKm?: number | null,
@@ -42,7 +42,7 @@ export function sliceTrackByKm(
   return track.filter((_, index) => marks[index]! >= from - ROUNDING && marks[index]! <= to + ROUNDING)
 }
 
-/** How much two tracks share, 0 to 1: a short one on a long one shares little. */
+/** How much two tracks share, 0 to 1. A short track that is part of a long one shares little with it. */
 export function trackOverlapRatio(
   one: readonly TrackPoint[],
   other: readonly TrackPoint[],

@@ -51,7 +51,7 @@ test.each([
     }),
     '赛段 · 400 米 · 本队 6 人跑过，近 30 天 12 次',
   ],
-  ['a first result', segmentResultSummary({ tags: ['RECORD', 'PB', 'FIRST'] }), '本队第一个跑完'],
+  ['the team’s first result', segmentResultSummary({ tags: ['RECORD', 'PB', 'FIRST'] }), '本队第一个跑完'],
   [
     'a personal best without an improvement',
     segmentResultSummary({ tags: ['PB'], improvementMillis: 0 }),
@@ -62,15 +62,15 @@ test.each([
     repsSplitSummary([60_000, 62_000, 61_000]),
     '3 趟 · 最快 1:00 · 后 1 趟比前 1 趟慢 2%',
   ],
-  ['reps of the same pace', repsSplitSummary([80_000, 79_600]), '2 趟 · 最快 1:20 · 后面没掉速'],
+  ['reps of almost the same pace', repsSplitSummary([80_000, 79_600]), '2 趟 · 最快 1:20 · 后面没掉速'],
   [
     'three times that became faster',
     attemptTrendText([3, 2, 1].map((one) => ({ elapsedMillis: one * 60_000 }))),
     '最近三次越来越快 · 最好 1:00',
   ],
-])('the text about a segment is right for %s', (_, text, expected) => expect(text).toBe(expected))
+])('in the texts about segments, %s gives $2', (_, text, expected) => expect(text).toBe(expected))
 
-test('a notice says who was faster, by how much, and the runner’s present rank', () => {
+test('each kind of notice has its own title and detail, and an unknown kind has none', () => {
   const noticeText = (notice: Partial<SegmentNotice>) => {
     const { title, detail } = segmentNoticeText(notice as SegmentNotice)!
     return `${title}｜${detail}`

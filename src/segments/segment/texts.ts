@@ -22,7 +22,7 @@ export function formatElapsedMillis(ms: Maybe<number>): string {
   return seconds >= 3600 ? formatHoursClock(seconds) : formatClock(seconds)
 }
 
-/** Never 0 seconds, unless both were equally fast */
+/** Never 0 seconds, unless both times are equal */
 export function formatMarginMillis(ms: number): string {
   if (ms > 0 && ms < 1000) return `${Number(Math.max(0.1, ms / 1000).toFixed(1))} 秒`
   const seconds = Math.round(ms / 1000)
@@ -37,7 +37,7 @@ export function distanceFromYouText(km: Maybe<number>): string {
 export const trackDistanceText = (metres: number) => (metres === 10_000 ? '1 万米' : `${metres} 米`)
 export const trackDistanceShortText = (metres: number) => (metres === 10_000 ? '1 万' : String(metres))
 
-/** Empty for the first two lanes, on which most people run, and if the lane isn't known */
+/** Empty for the first two lanes, in which most people run, and if the lane isn't known */
 export const laneText = (lane: Maybe<number>) => (lane && lane >= 3 ? `约第 ${lane} 道` : '')
 
 // ---- Names and kinds ----

@@ -8,7 +8,7 @@ import { useBoard } from './useBoard'
 
 const ROUND_THE_LAKE = 2
 
-test('if nobody has run this month, the board of all time is shown, and says so', async () => {
+test('if nobody has run the segment this month, the board and the period shown are those of all time', async () => {
   // The month has just begun.
   const to = `${addMonths(todayKey().slice(0, 7), 1)}-01T00:05+08:00`
   await clientFor(await startService(), 'runner')('POST', '/sample/clock', { to })

@@ -14,7 +14,7 @@ export type BoardScope = 'team' | 'all' | 'mine'
 
 interface ShownBoard {
   board: SegmentBoard
-  /** Nobody ran in the requested period, so this is the board of all time. */
+  /** The requested period has no results, so this is the board of all time. */
   fellBack: boolean
 }
 

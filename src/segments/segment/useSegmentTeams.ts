@@ -1,7 +1,7 @@
 import { computed } from 'vue'
 import { useOwnTeams } from '@/training/teams/own-teams'
 
-/** The runner's teams, and what a board calls them */
+/** The runner's teams, and their names; 本队 for a team that isn't among them */
 export function useSegmentTeams() {
   const { data } = useOwnTeams()
   const teams = computed(() => data.value ?? [])

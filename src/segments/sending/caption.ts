@@ -2,7 +2,7 @@ import type { SegmentPbCard } from '@/lib/api/talk'
 import { formatMetres } from '@/lib/durations'
 import { formatElapsedMillis } from '../segment/texts'
 
-/** With tenths below a minute, where they make a difference */
+/** 45.3 秒; 1:05 from a minute on */
 export const cardTimeText = (ms: number) =>
   ms < 59_950 ? `${(ms / 1000).toFixed(1)} 秒` : formatElapsedMillis(ms)
 

@@ -9,7 +9,7 @@ import type { ActivityShareSnapshot } from '@/lib/api/shares'
 import { shiftDateKey, todayKey } from '@/lib/time'
 import { useActivityShare } from './useActivityShare'
 
-test('what the runner switches off just before the dialog closes is removed from the link, too', async () => {
+test('what the runner removes just before the dialog closes disappears from the link, too', async () => {
   const runner = clientFor(await startService(), 'runner')
   const userId = await signPageInAs('runner')
   const days = `dateFrom=${shiftDateKey(todayKey(), -14)}&dateTo=${todayKey()}`

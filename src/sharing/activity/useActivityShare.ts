@@ -27,7 +27,7 @@ export function useActivityShare(activity: TrainResultItem) {
   const choices = reactive({ showName: false, hideRouteEnds: true })
   const words = useForm(`activity-share:${activity.trainResult.id}`, { caption: '' }, { keepsDraft: true })
 
-  /** One field always stays on. */
+  /** The last field that is on can't be switched off. */
   function toggleField(key: string) {
     if (!available.has(key)) return
     const others = fields.value.filter((field) => field !== key)
@@ -81,7 +81,7 @@ export function useActivityShare(activity: TrainResultItem) {
     const pause = setTimeout(sync, now.caption === before.caption ? 0 : TYPING_PAUSE_MS)
     onCleanup(() => clearTimeout(pause))
   })
-  // If the dialog closes before the pause ends, the link would otherwise still show what was just removed.
+  // Otherwise, if the dialog closes during the pause, the link would still show what was just removed.
   onScopeDispose(() => snapshot.value && void sync())
 
   return { available, fields, toggleField, choices, words, options, snapshot, isSyncing, sync }

@@ -20,7 +20,7 @@ export interface BestPosterModel {
 export interface BestPosterProps {
   model: BestPosterModel
   accessory: PetAccessory
-  /** Names the mascot and what he wears: Orv 教练 · 秒表 */
+  /** The mascot's name and accessory: Orv 教练 · 秒表 */
   figure: string
 }
 

@@ -28,7 +28,6 @@ export interface ActivityShareCardModel {
 type Read = (snapshot: ActivityShareSnapshot) => number | undefined
 
 const rounded = (value: number) => String(Math.round(value))
-/** Empty for 0 seconds */
 function clock(time: number) {
   const seconds = Math.round(time)
   if (seconds <= 0) return ''
@@ -90,7 +89,7 @@ function statOf(key: string, snapshot: ActivityShareSnapshot): Stat | null {
   return text ? { key, label: label!, value: text, unit } : null
 }
 
-/** Day and time as the text gives them: local time where the activity took place, not the reader's */
+/** Day and time exactly as in `date`: local to the activity, not to the reader */
 function momentOf(date: unknown): ActivityShareCardModel['when'] {
   const [, day, time = ''] = /^(\d{4}-\d\d-\d\d)(?:T(\d\d:\d\d))?/.exec(trimmedText(date)) ?? []
   if (!day) return null

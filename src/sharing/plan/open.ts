@@ -3,7 +3,7 @@ import type { DiscussionMessage } from '@/lib/api/team-discussion'
 import { useConfirmDialog } from '@/lib/confirm'
 import { definePanel } from '@/lib/panels'
 
-/** A planned session to share, and from where */
+/** A planned session to share, from the runner's own plan or from a team's */
 export interface PlanSharing {
   plan: TrainSet
   source: 'personal' | 'team'

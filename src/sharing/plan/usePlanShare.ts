@@ -10,8 +10,8 @@ import type { SignupCard } from '../signup/model'
 import type { PlanSharing } from './open'
 
 /**
- * Makes a link to a planned session. If a team's session from today on has no sign-up yet, one is also posted in the
- * team's discussion, where people can answer.
+ * Makes a link to a planned session. If a team's session is today or later and has no sign-up yet, one is also posted
+ * in the team's discussion.
  */
 export function usePlanShare({ plan, source, signup }: PlanSharing) {
   const teamId = source === 'team' ? plan.teamId! : null
@@ -26,7 +26,7 @@ export function usePlanShare({ plan, source, signup }: PlanSharing) {
   const mayLetIn = ref(false)
   const letsIn = ref(false)
 
-  /** The `clientRequestId` is always the same, so that sharing again doesn't create a second sign-up. */
+  /** A session always has the same `clientRequestId`, so that sharing it again doesn't post a second sign-up. */
   const postSignup = async () =>
     unwrapEnvelope(
       await discussionApi.createDiscussionMessage(teamId!, {
@@ -76,7 +76,7 @@ export function usePlanShare({ plan, source, signup }: PlanSharing) {
     problem: preparing.problem,
     snapshot,
     token,
-    /** The sign-up of a team's session, for its poster */
+    /** For the poster of a team's session; null for a runner's own session */
     signup: computed(() =>
       teamId && card.value ? { teamId, messageId: messageId.value, card: card.value } : null,
     ),

@@ -13,7 +13,7 @@ export interface PosterWords {
 export interface PosterProps {
   model: ActivityShareCardModel
   words: PosterWords
-  /** What the code on the poster opens */
+  /** What the poster's QR code opens */
   link: string
 }
 

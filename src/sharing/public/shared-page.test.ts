@@ -13,7 +13,7 @@ test.each([
   [{ status: 410 }, '链接无效或已关闭'],
   [withoutContent('ACTIVITY'), '链接无效或已关闭'],
   [withoutContent('CONVERSATION'), '链接无效或已关闭'],
-  // The service answers this if a whole group opens the link at once.
+  // Too many requests, for example because a whole group opens the link at once
   [{ status: 429 }, '加载失败'],
   [{ status: 500 }, '加载失败'],
 ])('if the service answers %j, the page of a shared link says “%s”', async (answer, text) => {

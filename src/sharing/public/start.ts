@@ -12,7 +12,7 @@ export interface OpenedTeamPlan {
   isNew: boolean
 }
 
-/** Shows a shared link without the rest of the app, until the visitor opens a team's session there. */
+/** Shows what a shared link leads to, without the rest of the app. */
 export function showSharedPage(token: string, onOpenTeamPlan: (plan: OpenedTeamPlan) => void) {
   createApp(SharedPage, { token, onOpenTeamPlan }).use(createPinia()).mount('#app')
 }

@@ -1,4 +1,4 @@
-/** The token of a shared link; null if the address leads into the app */
+/** The token of a shared link; null for any other address */
 export function shareTokenIn({ pathname, search }: Pick<Location, 'pathname' | 'search'>): string | null {
   const [, within] = /^\/+(?:s|ai\/share)\/+(?!thought\/)([^/]+)/.exec(pathname) ?? []
   try {

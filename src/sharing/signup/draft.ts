@@ -94,7 +94,7 @@ function summaryOf(sessions: readonly TrainSet[]) {
 
 const HALVES: Record<string, string | undefined> = { AM: '上午', PM: '下午' }
 
-/** The times of teams are those of China. */
+/** A team's times are in China's time zone. */
 const startOf = (date: DateKey, time: string | null | undefined) =>
   /^\d\d:\d\d$/.test(time ?? '') ? `${date}T${time}:00+08:00` : null
 

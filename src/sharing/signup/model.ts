@@ -29,7 +29,7 @@ export interface SignupPosterModel {
     day: number
     /** 3.07 */
     short: string
-    /** 周六, or 周六 上午 if the title gives only that instead of a time */
+    /** 周六; 周六 上午 if the title has only that in place of a time */
     weekday: string
     time: string
     /** Only set if the date comes from the title, which gives the time in China */
@@ -47,7 +47,7 @@ export interface SignupPosterModel {
   steps: Step[]
   total: string
   note: string
-  /** The poster's code leads to the shared session, not to its sign-up. */
+  /** The poster's QR code leads to the shared session, not to its sign-up. */
   prescriptionOnly?: boolean
 }
 
@@ -74,7 +74,7 @@ const isoDay = (year: number, month: string, day: string) =>
   `${year}-${month.padStart(2, '0')}-${day.padStart(2, '0')}`
 const daysApart = (one: DateKey, other: DateKey) => Math.abs(Date.parse(one) - Date.parse(other)) / 86_400_000
 
-/** Reads the day with which a title may begin. Its year is the one nearest to today in which the weekday is right. */
+/** Reads the day with which a title may begin. Null unless it is within half a year and its weekday is right. */
 export function dateInTitle(title: string, today = todayKey()): TitleDate | null {
   const text = title.trim()
   const [whole, month, day, weekday, part = ''] = DAY_IN_TITLE.exec(text) ?? []
@@ -195,7 +195,7 @@ export interface SignupWords {
   /** 周六 07:00 */
   moment: string
   groups: string
-  /** 已报 14 人 · 12月25日 20:00 截止; 训练处方 if the code leads to the session */
+  /** 已报 14 人 · 12月25日 20:00 截止; 训练处方 if the QR code leads to the session */
   foot: string
   /** 三月七日; 一起跑 if no day is known */
   dayInCharacters: string

@@ -76,7 +76,7 @@ test.each([
   ['3月7日 周六 拉练', null],
   ['2月31日 周六 拉练', null],
   ['1月2日周六晨跑', null],
-])('the day in the title “%s” is %o', (title, expected) => {
+])('the day at the start of the title “%s”, and what follows it: %o', (title, expected) => {
   expect(dateInTitle(title, '2026-12-19')).toEqual(expected)
 })
 

@@ -18,8 +18,8 @@ export interface SharedSignup {
 const NO_CODE = '没拿到入队邀请码，这次分享只有队友点得开'
 
 /**
- * The links to a sign-up or, with `planLink`, to its planned session. By the link to a sign-up, managers may let people
- * from outside join the team.
+ * The links to a sign-up or, with `planLink`, to its planned session. Managers may let people from outside join the
+ * team through the link to a sign-up.
  */
 export function useSignupLink({ teamId, messageId, planLink }: SharedSignup) {
   const { data: teams } = useOwnTeams()

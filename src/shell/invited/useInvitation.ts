@@ -38,7 +38,7 @@ export function useInvitation(link: TeamLink) {
     () => readPreview(link),
     { mayBeNone: true, withoutAccount: true },
   )
-  /** Requests are cancelled during a sign-out, so this one is repeated afterwards. */
+  /** Signing in or out cancels running requests, so this one is repeated afterwards. */
   const again = useTimeoutFn(refetch, SIGN_OUT_MS, { immediate: false })
   watch(error, (failure) => isCanceled(failure) && again.start())
   /** Keeps the last answer while somebody signs in or out on this page. */

@@ -18,7 +18,7 @@ it.each([
   ['fr', 'zh-CN', 'zh'],
   ['en', 'zh-CN', 'en'],
 ])(
-  'the landing page uses the language chosen before (%s), otherwise the browser’s (%s): %s',
+  'with the stored language %s and the browser’s %s, the landing page is in %s',
   (stored, browser, locale) => {
     localStorage.clear()
     if (stored) localStorage.setItem('klvr.landingLocale', stored)
@@ -27,7 +27,7 @@ it.each([
   },
 )
 
-it('the landing page switches its language, says so to screen readers and remembers it', async () => {
+it('the landing page switches its language, sets `lang` on the document and remembers the choice', async () => {
   const page = openPage()
   await page.get('[title="Switch to English"]').trigger('click')
   expect(page.get('h1').text()).toContain(en.hero.titleTop)
@@ -43,7 +43,7 @@ it.each([
   ['Mozilla/5.0 (Linux; Android 15; Pixel 9)', [android]],
   ['Mozilla/5.0 (Macintosh; Intel Mac OS X 10_15_7)', [android, ios]],
   ['Mozilla/5.0 (Linux; Android 15) miniProgram/wx1', []],
-])('the landing page offers the apps that fit the device: %s', (device, offered) => {
+])('on the device “%s”, the landing page offers the apps $1', (device, offered) => {
   vi.spyOn(navigator, 'userAgent', 'get').mockReturnValue(device)
   const links = openPage()
     .findAll('#auth a')
@@ -55,14 +55,17 @@ it.each([
   ['browser', 2, true],
   ['mini-program', 0, true],
   ['app', 0, false],
-])('the landing page ends in a footer that fits the host: %s', (host, downloads, isRegistered) => {
-  if (host === 'mini-program') sessionStorage.setItem('klvr.inMiniProgram', '1')
-  if (host === 'app') vi.stubGlobal('androidBridge', {})
-  const footer = mount(SiteFooter, { props: { copy: zh.footer } })
-  const texts = footer.findAll('a').map((link) => link.text())
-  expect(texts.filter((text) => text === android || text === ios)).toHaveLength(downloads)
-  expect(footer.find('[data-icp-filing]').exists()).toBe(isRegistered)
-})
+])(
+  'in the %s, the footer has %i links to apps, and shows the site’s registration number: %s',
+  (host, downloads, isRegistered) => {
+    if (host === 'mini-program') sessionStorage.setItem('klvr.inMiniProgram', '1')
+    if (host === 'app') vi.stubGlobal('androidBridge', {})
+    const footer = mount(SiteFooter, { props: { copy: zh.footer } })
+    const texts = footer.findAll('a').map((link) => link.text())
+    expect(texts.filter((text) => text === android || text === ios)).toHaveLength(downloads)
+    expect(footer.find('[data-icp-filing]').exists()).toBe(isRegistered)
+  },
+)
 
 it('the features advance by themselves, but not while one is touched or focused, or the page is hidden', async () => {
   vi.useFakeTimers()

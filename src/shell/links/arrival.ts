@@ -48,8 +48,8 @@ const isComplete = (answer: VendorAnswer): answer is VendorAnswer & { code: stri
   answer.code !== null && answer.state !== null
 
 /**
- * If the binding was started elsewhere, in the native app or on another of our hosts, passes the answer on and returns
- * true.
+ * If no binding was started here, passes a complete answer on to the native app or to another of our hosts. Returns
+ * whether it did.
  */
 async function handOver(answer: VendorAnswer): Promise<boolean> {
   if (!isComplete(answer) || (await hasOAuthState(answer.vendor))) return false
@@ -67,8 +67,7 @@ async function handOver(answer: VendorAnswer): Promise<boolean> {
 }
 
 /**
- * Returns null if something other than the app is shown. Otherwise the app starts; call the returned function once it
- * is known who is signed in.
+ * Returns null if the app shouldn't start. Otherwise, call the returned function once it is known who is signed in.
  */
 export async function handleOpeningAddress(): Promise<(() => unknown) | null> {
   const address = new URL(location.href)
@@ -76,7 +75,7 @@ export async function handleOpeningAddress(): Promise<(() => unknown) | null> {
   const handoff = handleDeviceBindingHandoff(address, answer)
   if (handoff) {
     const step = show(handoffStep(handoff.meanwhile))
-    // Another link that is pasted over this address may change only its hash, which doesn't reload the page.
+    // The next link may differ only in its hash, and then the browser wouldn't reload the page.
     window.addEventListener('hashchange', () => location.reload())
     step.value = handoffStep(await handoff.result)
     return null

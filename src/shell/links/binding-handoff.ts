@@ -63,7 +63,7 @@ const ERRORS = new Map([
 ])
 const errorText = (failure: unknown, fallback: string) => ERRORS.get(businessCodeOf(failure)) ?? fallback
 
-/** Neither the ticket nor the vendor's answer stays in the address or its history. */
+/** Removes the ticket or the vendor's answer from the address. */
 const resetToBindPath = () => history.replaceState(null, '', '/bind')
 
 const failed = (message: string, vendor: HandoffVendor | null = null): BindingHandoffResult => ({
@@ -72,7 +72,7 @@ const failed = (message: string, vendor: HandoffVendor | null = null): BindingHa
   message,
 })
 
-/** From the link to the vendor's page */
+/** Leads from the link to the vendor's page. */
 async function start(ticket: string | null): Promise<BindingHandoffResult> {
   if (isInMiniProgram()) return failed('请在手机浏览器打开此链接；可回「设备管理」重新复制绑定链接。')
   if (!ticket) return failed('链接不完整，请回小程序复制完整链接。')
@@ -114,7 +114,7 @@ async function complete(
   }
 }
 
-/** Null if the address belongs to no hand-off. `meanwhile` is shown until there is a `result`. */
+/** Null if the address belongs to no hand-off in this tab. `meanwhile` is shown until there is a `result`. */
 export function handleDeviceBindingHandoff(
   { pathname, hash }: URL,
   answer: VendorAnswer | null,

@@ -5,7 +5,7 @@ import { followTeamLink } from './team-links'
 
 /**
  * Follows the pending link. Call it when somebody is signed in and no question about consent is open. The link of a
- * thought, from a scanned card for instance, leads into its book.
+ * thought leads to the book or topic that it is about.
  */
 export function followPendingLink() {
   const held = readPendingLink()

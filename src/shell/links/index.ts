@@ -16,13 +16,13 @@ import { preventReloadDuring } from '../renewal/page-in-use'
 const LEADS_ELSEWHERE = /^\/+(bind|(app\/+)?(oauth|device)\/.+)\/*$/
 const INVITES = /^\/+app\/+(join|t\/+\d+\/+signup\/+\d+)\/*$/
 
-/** From the page of a shared session into the app */
+/** Leads from the page of a shared session into the app. */
 const teamPlanLink = ({ teamId, planId, date, isNew }: OpenedTeamPlan) =>
   buildAppUrl(`/t/${teamId}/plan/${planId}`, { date, joined: isNew || null })
 
 let finish: (() => unknown) | null = null
 
-/** True when the address has a page of its own, and the app doesn't start. */
+/** Returns true if the app shouldn't start. */
 export async function openLinkedPage(): Promise<boolean> {
   if (!isNativeApp() && INVITES.test(location.pathname)) {
     setPendingLink(location.href)
@@ -50,7 +50,7 @@ export async function openLinkedPage(): Promise<boolean> {
   return finish === null
 }
 
-/** Settles once the service has said who is signed in, however late. */
+/** Settles once it is known who is signed in, however late. */
 function sessionKnown(): Promise<void> {
   const user = useUserStore()
   return new Promise((resolve) => {
@@ -64,7 +64,7 @@ function sessionKnown(): Promise<void> {
   })
 }
 
-/** Finishes what the link asks for, once the app is mounted. */
+/** Finishes what the link asks for. Call it once the app is mounted. */
 export async function followLinks() {
   if (!finish && !isNativeApp()) return
   await preventReloadDuring(async () => {

@@ -12,7 +12,7 @@ import { followPendingLink } from './follow-pending-link'
 import { readTeamLink } from './team-link'
 import { readVendorAnswer } from './vendor-answer'
 
-/** Follows a link in the running app, whether it comes from the phone or from the clipboard. */
+/** Follows a link in the running app. */
 export async function followLink(link: string) {
   let address: URL
   try {
@@ -32,8 +32,8 @@ export async function followLink(link: string) {
 }
 
 /**
- * At every start of the page, even after an update, the phone names the link that once opened the app. So followed
- * links are remembered.
+ * Whenever the page loads, even after an update, `getLaunchUrl` returns the link that opened the app. So the links that
+ * were followed are remembered.
  */
 const FOLLOWED_KEY = 'klvr.followed-links'
 

@@ -8,7 +8,7 @@ import { readTeamLink } from './team-link'
 export function followTeamLink() {
   const held = readPendingLink()
   const link = held && readTeamLink(new URL(held, location.origin))
-  // Links that ask the runner something stay pending until they are answered.
+  // A link that opens a dialog stays pending until the dialog closes.
   if (link && 'messageId' in link) return signupPanel.open(link)
   if (link && 'code' in link) return openJoinByCode(link.code)
   setPendingLink(null)

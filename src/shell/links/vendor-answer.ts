@@ -1,7 +1,7 @@
 import type { VendorAnswer } from '@/devices/binding/finish-binding'
 import { OAUTH_VENDORS } from '@/lib/requests/session-values'
 
-/** Two vendors may still know addresses that the product used before. */
+/** Huawei and COROS may still send runners to addresses that the product used before. */
 const OLDER = /^(?:\/app)?\/(?:oauth|device)\/(huawei|coros)\/callback$/
 
 /** Reads a vendor's answer from the address to which it sent the runner; null for any other address. */

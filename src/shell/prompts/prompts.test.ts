@@ -39,7 +39,7 @@ const press = (text: string) =>
     .find((button): button is HTMLElement => button.textContent.includes(text))!
     .click()
 
-/** Starts with two questions due: whether the newest run was a planned session, and how the run felt. */
+/** Starts with two questions due: whether a run was a planned session, and how the latest activity felt. */
 async function begin(view: ViewKey = 'home') {
   const runner = clientFor(await startService(), 'runner')
   const { activityId } = (await runner<{ activityId: number }>('POST', '/sample/put-off-run')).data

@@ -8,17 +8,17 @@ import { usePlanMatchPrompt } from '@/records/plan-match/usePlanMatchPrompt'
 import { useSettingsConfirmation } from '@/settings/confirm/useSettingsConfirmation'
 
 interface Prompt {
-  /** What to ask about. Null if there is nothing, or it was answered elsewhere. */
+  /** What the prompt is about. Null if there is nothing to show, or if it was answered elsewhere. */
   due: Readonly<Ref<unknown>>
   onShow?: () => void
-  /** The runner has closed it. */
+  /** Called when the dialog emits `close` */
   onClose: () => void
 }
 
 interface PromptRow {
   /** `isEngaged`: the runner is in the middle of an answer, so the question must stay. */
   usePrompt: (isEngaged: Readonly<Ref<boolean>>) => Prompt
-  /** Gets `due` as its prop `prompt` while it is open, otherwise null. Emits `engaged` and `close`. */
+  /** Gets `due` as its prop `prompt` while it is open, otherwise null. Emits `close`, and may emit `engaged`. */
   dialog: Component
 }
 

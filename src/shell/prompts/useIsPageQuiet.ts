@@ -2,7 +2,7 @@ import { onScopeDispose, ref, watch, type WatchSource } from 'vue'
 
 const STIRRING = ['pointerdown', 'pointermove', 'wheel', 'scroll', 'keydown'] as const
 
-/** True once the page was left alone for `ms`: no pointer or key, no scrolling, no change of the other sources. */
+/** True once the page was left alone for `ms`: no pointer or key, no scrolling, no change of `others` */
 export function useIsPageQuiet(ms: number, others: WatchSource[]) {
   const isQuiet = ref(false)
   let timer: ReturnType<typeof setTimeout> | undefined

@@ -21,7 +21,7 @@ export const androidUpdateToast = (manifest: AndroidUpdateManifest): ToastOption
   componentProps: { manifest },
 })
 
-/** Called once at each start. Failures aren't reported. */
+/** For the start of the app. Failures aren't reported. */
 export async function showAndroidUpdateNotice() {
   const update = await checkAndroidUpdate().catch(() => null)
   if (!update?.hasUpdate && !update?.isRequired) return

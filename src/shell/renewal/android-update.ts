@@ -58,7 +58,7 @@ export function validateAndroidUpdateManifest(body: unknown): AndroidUpdateManif
   return isSound ? (body as unknown as AndroidUpdateManifest) : null
 }
 
-/** Null outside the Android app, or if the site or the app returns invalid data. May reject, as without a network. */
+/** Null outside the Android app, or if the site or the app sends no valid data. May reject, as without a network. */
 export async function checkAndroidUpdate(): Promise<AndroidUpdateCheck | null> {
   if (!isAndroidApp()) return null
   const currentVersionCode = Number((await appPlugin.getInfo()).build)
@@ -78,7 +78,7 @@ export async function checkAndroidUpdate(): Promise<AndroidUpdateCheck | null> {
 export const openAndroidDownloadPage = ({ downloadPageUrl }: AndroidUpdateManifest) =>
   openExternalUrl(downloadPageUrl)
 
-// ---- Optional updates are announced once ----
+// ---- Which updates are announced at the start ----
 
 /** Belongs to this phone, not to the runner: another phone has its own version of the app. */
 const DISMISSED_KEY = 'klvr.androidUpdateDismissedVersion'
@@ -92,7 +92,7 @@ export function dismissAndroidVersion(versionCode: number) {
   writeStored(DISMISSED_KEY, String(Math.max(versionCode, readDismissedAndroidVersion() ?? 0)))
 }
 
-/** An optional update isn't announced if it was dismissed, or if this app can run the newest web bundle anyway. */
+/** An optional update isn't announced if it was dismissed, or if the newest web bundle doesn't need a newer app. */
 export function shouldShowAndroidUpdate({
   update: { isRequired, hasUpdate, manifest },
   currentShell,

@@ -4,11 +4,11 @@ import { androidAppSettings } from '@/settings/open'
 import { showAndroidUpdateNotice } from './android-notice'
 import { updateAfterSignIn } from './live-update'
 
-/** Keeps the native app and its web bundle up to date. Only loaded in the native app. */
+/** Updates the web bundle, and announces new versions of the Android app. Only loaded in the native app. */
 
 export { initLiveUpdate } from './live-update'
 
-/** Call it once it is known whether somebody is signed in. */
+/** Call it after the attempt to restore the session. */
 export function startAppUpdates() {
   if (isAndroidApp())
     androidAppSettings.value = defineAsyncComponent(() => import('./AndroidUpdatePanel.vue'))

@@ -18,12 +18,12 @@ import {
 
 /**
  * In the native app, the web bundle updates itself: it downloads the next version while the runner goes on, and
- * switches to it when nobody is in the middle of anything. Runners aren't told about it.
+ * switches to it later, when that interrupts nothing. Runners aren't told about it.
  */
 
 /** The generation of the native shell for which this web bundle is written */
 export const WEB_BUNDLE_SHELL = 4
-/** The build writes it into the page. */
+/** The build writes the version into the page. */
 const WEB_BUNDLE_VERSION = document.querySelector<HTMLMetaElement>('meta[name="web-bundle"]')?.content ?? ''
 const self = { running: WEB_BUNDLE_VERSION, shell: WEB_BUNDLE_SHELL }
 
@@ -78,7 +78,7 @@ async function checkWebBundleUpdate(onShellKnown: () => void) {
   changeWebBundleState({ pending: { id, version, shell } })
 }
 
-/** The generation of the native shell that the site's newest bundle needs; null if it isn't known */
+/** The generation of the native shell that the site's newest bundle needs; null if it isn't known in time */
 export async function remoteShellVersion(patienceMs = 3000): Promise<number | null> {
   if (remoteShell === null && check) await Promise.race([check.shellKnown, wait(patienceMs)])
   return remoteShell
@@ -86,7 +86,7 @@ export async function remoteShellVersion(patienceMs = 3000): Promise<number | nu
 
 // ---- Switching to the next bundle ----
 
-/** Replaces the page. Only settles if the bundle can't be used now, or if the switch fails or takes too long. */
+/** Replaces the page, so it only settles if the bundle can't be used now, or if the switch fails or takes too long. */
 async function applyPendingWebBundle(pending: PendingBundle, deadline: number) {
   const { LiveUpdate } = await nativePlugins()
   const { bundles } = await LiveUpdate.list()
@@ -111,7 +111,7 @@ async function applyPendingWebBundle(pending: PendingBundle, deadline: number) {
 const tryToApply = (pending: PendingBundle, deadline = Date.now() + SWITCH_MS) =>
   Promise.race([applyPendingWebBundle(pending, deadline).catch(() => {}), until(deadline)])
 
-/** Await it before the app is rendered: a bundle that was downloaded earlier takes over now. */
+/** Await it before the app is rendered, so that a bundle that was downloaded earlier can take over first. */
 export async function initLiveUpdate() {
   const state = reconcileWebBundleState(readWebBundleState(), WEB_BUNDLE_VERSION, WEB_BUNDLE_SHELL)
   saveWebBundleState(state)
@@ -132,15 +132,15 @@ export async function initLiveUpdate() {
   void runWebBundleCheck()
 }
 
-/** Tells the native shell that this bundle works. Otherwise it would return to the previous one. */
+/** Tells the native shell that this bundle works. Otherwise the shell would return to the previous one. */
 export async function confirmRunningBundle() {
   if (readWebBundleState().attempt === WEB_BUNDLE_VERSION) changeWebBundleState({ attempt: undefined })
   await (await nativePlugins()).LiveUpdate.notifyReady().catch(() => {})
 }
 
 /**
- * Call it once it is known whether somebody is signed in. Right after a later sign-in the runner hasn't begun anything,
- * which is a good moment to switch.
+ * Call it after the attempt to restore the session. Right after a later sign-in the runner hasn't begun anything, which
+ * is a good moment to switch.
  */
 export function updateAfterSignIn() {
   watch(runnerId, (id, before) => {

@@ -6,7 +6,7 @@ type Field = HTMLInputElement | HTMLTextAreaElement
 const isField = (target: unknown): target is Field =>
   target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement
 
-/** The fields that the runner has typed in, with their text before. Removed fields no longer count. */
+/** The fields that the runner has typed in, with the text before that. Removed fields no longer count. */
 let written: { field: WeakRef<Field>; before: string }[] = []
 
 /** Vue keeps hidden `KeepAlive` views in a detached `div` without attributes. */
@@ -38,7 +38,7 @@ function hasUnsavedWords(): boolean {
 
 let tasks = 0
 
-/** Prevents a reload until the task has ended, such as following a link. */
+/** Until the task has ended, the page counts as in use. */
 export async function preventReloadDuring<T>(task: () => Promise<T>): Promise<T> {
   tasks += 1
   try {

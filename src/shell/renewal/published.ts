@@ -2,7 +2,7 @@ import { nativePlugins } from '@/lib/host/native'
 
 const PATIENCE_MS = 20_000
 
-/** Reads a small JSON file from our site, past all caches; null after an error status. Only in the native app. */
+/** Reads the current version of a JSON file on our site; null after an error status. Only works in the native app. */
 export async function readPublishedFile(url: string): Promise<unknown> {
   const { CapacitorHttp } = await nativePlugins()
   const { status, data } = await CapacitorHttp.get({

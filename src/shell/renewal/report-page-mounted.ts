@@ -1,6 +1,6 @@
 import { isNativeApp } from '@/lib/host/native'
 
-/** Every page that the native app may open with calls this once it is mounted. */
+/** For every page with which the app may start: call it once that page is mounted. */
 export async function reportPageMounted() {
   if (isNativeApp()) await (await import('./live-update')).confirmRunningBundle()
 }

@@ -36,14 +36,14 @@ test.each([
   [OLD, 4, 'failed-before'],
   [NEXT, 4, 'download'],
 ])(
-  'while a00000000002 runs in shell 4, the decision about the bundle %s for shell %i is “%s”',
+  'while the bundle a00000000002 runs in native shell 4, the decision about the bundle %s for shell %i is “%s”',
   (version, shell, decision) => {
     const manifest = { version, shell }
     expect(webBundleDecision({ manifest, running: RUNNING, shell: 4, failed: [OLD] })).toBe(decision)
   },
 )
 
-test('when the app starts, a bundle that was tried but isn’t running has failed, and one that is of no use any more is dropped', () => {
+test('when the app starts, a bundle that was tried but isn’t running counts as failed, and a pending one is dropped if it is running already or needs another native shell', () => {
   const pending = { id: 'x', version: NEXT, shell: 4 }
   const ten = Array.from({ length: 10 }, (_, index) => `b0000000000${index}`)
   const after = (state: Parameters<typeof reconcileWebBundleState>[0]) =>

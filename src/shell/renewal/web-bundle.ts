@@ -27,9 +27,9 @@ export interface PendingBundle {
 }
 
 export interface WebBundleState {
-  /** Downloaded, and waiting for a moment that disturbs nobody */
+  /** Downloaded, but not switched to yet */
   pending?: PendingBundle
-  /** The version that was last switched to, until it has started */
+  /** The version that was last switched to, until it is known whether it runs */
   attempt?: string
   /** Versions that didn't run, the latest last */
   failed: string[]
@@ -78,7 +78,7 @@ const isPendingBundle = (value: unknown): value is PendingBundle =>
 
 export const saveWebBundleState = (state: WebBundleState) => writeStored(STATE_KEY, JSON.stringify(state))
 
-/** Nothing is awaited between reading and writing, so that no change is lost to another. */
+/** Nothing is awaited between reading and writing, so that no other change is lost. */
 export const changeWebBundleState = (change: Partial<WebBundleState>) =>
   saveWebBundleState({ ...readWebBundleState(), ...change })
 
@@ -103,7 +103,7 @@ export function webBundleDecision({
   return failed.includes(manifest.version) ? 'failed-before' : 'download'
 }
 
-/** At a start: a version that was switched to and doesn't run has failed, and nothing outdated keeps waiting. */
+/** For each start. A version that was switched to but isn't running has failed; an outdated `pending` is dropped. */
 export function reconcileWebBundleState(
   { pending, attempt, failed: before }: WebBundleState,
   running: string,

@@ -28,9 +28,12 @@ test.each<[SignInMode, Partial<SignInForm>, string | null]>([
   ['forgot', { verificationCode: '40711' }, 'needCode'],
   ['forgot', { newPassword: 'x'.repeat(129) }, 'passwordLength'],
   ['forgot', {}, null],
-])('in the mode %s, the first mistake of a form with %o is %s', (mode, changes, mistake) => {
-  expect(findMistake(mode, { ...filled, ...changes }, true)).toBe(mistake)
-})
+])(
+  'in the mode %s, the first mistake of a complete form with the changes %o is %s',
+  (mode, changes, mistake) => {
+    expect(findMistake(mode, { ...filled, ...changes }, true)).toBe(mistake)
+  },
+)
 
 test('signing in requires the agreement, resetting a password doesn’t', () => {
   expect(findMistake('login', filled, false)).toBe('needAgreement')

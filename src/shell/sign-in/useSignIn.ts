@@ -46,7 +46,7 @@ export function useSignIn(mode: Ref<SignInMode>, text: Ref<LandingCopy['card']>)
     restore(typed) {
       const { mode: shown, ...before } = typed!
       mode.value = shown
-      // Changing the mode empties the form, so this waits for it. What was typed meanwhile takes precedence.
+      // Changing the mode empties the form, so it is filled after that. What was typed meanwhile takes precedence.
       void nextTick(() => Object.assign(form, { ...before, ...withoutEmpty(savedFields()) }))
     },
   })

@@ -6,7 +6,7 @@ export interface ShownMove {
   /** 徒手 · 小腿 */
   about: string
   cues: readonly string[]
-  /** By this key, a movement is shown in full only once in a conversation. */
+  /** If an earlier turn of the conversation has a card with the same key, this one is shorter. */
   once: string
   isRepeated?: boolean
 }

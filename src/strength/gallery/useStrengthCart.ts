@@ -8,12 +8,12 @@ import { exerciseName, type ExerciseLibraryEntry } from '@/training/strength/lib
 
 const CART_KEY = 'strength-cart'
 
-/** Names of the same exercise may differ in case, spaces and dashes. */
+/** The same exercise may be written with different capitals, spaces or dashes. */
 export const normalizeExerciseName = (name: string) => name.toLocaleLowerCase().replaceAll(/[\s·\-—]/g, '')
 
 /**
- * The exercises chosen for the next strength session. They are saved for a day, unless the session is in the calendar
- * before.
+ * The exercises chosen for the next strength session. They stay saved for a day, or until the session is in the
+ * calendar.
  */
 export function useStrengthCart(onPlanned: () => unknown) {
   const exercises = shallowRef((readSaved(CART_KEY) ?? []) as readonly ChosenExercise[])
@@ -29,7 +29,7 @@ export function useStrengthCart(onPlanned: () => unknown) {
   function add(exercise: ChosenExercise) {
     if (!isFull.value && !has(exercise)) exercises.value = [...exercises.value, exercise]
   }
-  /** The gallery may be closed by then, so the watcher above can't be relied on. */
+  /** When the session is saved, the gallery may already be closed, which has stopped the watcher above. */
   function finish() {
     exercises.value = []
     removeSaved(CART_KEY)
@@ -48,7 +48,7 @@ export function useStrengthCart(onPlanned: () => unknown) {
     exercises,
     isFull,
     hasMove: (move: CoachMove) => has(ofMove(move)),
-    /** If the movement is in the session already, opens the planner. */
+    /** Opens the planner if the movement is in the session already. */
     addMove: (move: CoachMove) => (has(ofMove(move)) ? compose() : add(ofMove(move))),
     addExercise: (entry: ExerciseLibraryEntry) => add({ name: exerciseName(entry), exerciseId: entry.id }),
     compose,

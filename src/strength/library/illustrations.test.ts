@@ -29,7 +29,7 @@ test.each([
   ['chosen for an exercise of another name', { matchedName: 'squat' }, false],
   ['without its author', { author: ' ' }, false],
   ['whose source is no web address', { sourceUrl: 'javascript:alert(1)' }, false],
-  ['changed without saying how', { changes: undefined }, false],
+  ['without a note on changes', { changes: undefined }, false],
 ])('an illustration %s is shown: $2', (_, change, isShown) => {
   const credits = { '1373': { ...taken, ...change } }
   expect(validIllustrationCredit({ id: '1373', name: 'calf raise' }, credits) !== null).toBe(isShown)

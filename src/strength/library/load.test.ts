@@ -7,7 +7,7 @@ beforeEach(async () => {
   library = await import('./load')
 })
 
-test('the library joins its four files', async () => {
+test('the library is joined from its four files', async () => {
   const { exercises, count } = await library.loadExerciseLibrary()
   expect(exercises).toHaveLength(1367)
   expect(count).toBe(1367)

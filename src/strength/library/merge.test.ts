@@ -30,7 +30,7 @@ const files = (exercises: ExerciseLibraryEntry[], changes: Partial<LibraryFiles>
   ...changes,
 })
 
-test('a preferred name is only used for the exercise that it was chosen for, and a blank name never', () => {
+test('a preferred name is only used for the exercise that it was chosen for, and a blank name is never used', () => {
   const names = { '0652': ' 引体 ', '0662': ' ' }
   const nameOf = (entry: ExerciseLibraryEntry) =>
     mergeLibraryFiles(files([entry], { names })).exercises[0]!.name_zh

@@ -19,7 +19,7 @@ export interface SearchIndex {
   entries: SearchEntry[]
   keys: Record<LabelKind, SearchKey[]>
   terms: Record<'name' | 'muscle' | 'equipment', Map<string, string[]>>
-  /** All search words, the longest first */
+  /** The words of all `terms`, the longest first */
   words: string[]
 }
 

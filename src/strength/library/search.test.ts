@@ -61,7 +61,7 @@ test('without a search text, all exercises are sorted by their English names and
   }
 })
 
-test('filtering by a muscle finds target and secondary muscles; a Chinese label stands for all muscles that share it', () => {
+test('a muscle filter covers target and secondary muscles; a Chinese label stands for all muscles that share it', () => {
   const byKey = search({ muscle: 'quads' }).total
   const byOtherKey = search({ muscle: 'quadriceps' }).total
   const { total, exercises } = search({ muscle: '股四头肌', limit: 100 })

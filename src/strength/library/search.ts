@@ -86,7 +86,8 @@ export function searchTokens(library: ExerciseLibrary, query: string): string[] 
 const splitWords = (text: string) => text.split(/\s+/).filter(Boolean)
 
 /**
- * Scores the index's keys once for each word, so that each exercise only needs a look at its names and its own keys.
+ * Scores the index's keys once for each token. The returned function then only compares an exercise's names and looks
+ * up its keys.
  */
 function scoring({ keys, terms }: SearchIndex, token: string) {
   const nameTerms = terms.name.get(token) ?? []

@@ -8,20 +8,20 @@ import type { ExerciseSearch } from './useExerciseSearch'
  * the index.
  */
 export function useLibraryPage(search: ExerciseSearch) {
-  /** For a move, `id` is the library's exercise for it, if there is one. */
+  /** For a move, `id` is its first exercise in the library, if there is one. */
   const wanted = shallowRef<{ id?: string | null; move?: CoachMove } | null>(null)
 
   const exercise = computed(() => search.library?.exercises.find(({ id }) => id === wanted.value?.id))
   const frames = computed(() => coachMoveFrameUrls(wanted.value?.move ?? null))
   const nameInLibrary = computed(() => exercise.value && exerciseName(exercise.value))
-  /** The pressed move, unless its exercise has the same name. The title is then 深蹲, not the name of a variant. */
+  /** The pressed move, unless its exercise has the same name. The title is the move's name: 自重深蹲, not 亚洲蹲. */
   const move = computed(() => {
     const pressed = wanted.value?.move
     return frames.value && pressed?.name !== nameInLibrary.value ? pressed : undefined
   })
   const title = computed(() => move.value?.name ?? nameInLibrary.value)
 
-  /** The exercises before and after it in the index */
+  /** The exercises before and after the open one in the index */
   const neighbours = computed((): { previous?: ExerciseLibraryEntry; next?: ExerciseLibraryEntry } => {
     const index = exercise.value ? search.exercises.indexOf(exercise.value) : -1
     return index < 0 ? {} : { previous: search.exercises[index - 1], next: search.exercises[index + 1] }
@@ -33,7 +33,7 @@ export function useLibraryPage(search: ExerciseSearch) {
   return { wanted, exercise, frames, move, title, neighbours }
 }
 
-/** Opens each page at its top. On return, the index is where it was, with the focus on the row that was open. */
+/** Opens each page at its top. Back in the index, restores its scroll position and focuses the row of that page. */
 export function useLibraryScroll(
   { wanted }: Pick<ReturnType<typeof useLibraryPage>, 'wanted'>,
   body: Readonly<Ref<HTMLElement | null>>,

@@ -19,7 +19,7 @@ async function logSession(draft: StrengthLogDraft): Promise<ApiEnvelope<Logged>>
     draft.exercises.map((exercise) => verifyExerciseIdentity(exercise, findLibraryExercise)),
   )
   const answer = await strengthConditioningApi.log(buildStrengthLogPayload(draft, identities))
-  // An answer without a record doesn't prove that the service has stored the log.
+  // An answer without `data` doesn't prove that the service has stored the log.
   if (answer.code === 200 && !answer.data) throw new Error('')
   return answer
 }
@@ -32,8 +32,8 @@ const delivery: OutboxDelivery<StrengthLogDraft, Logged> = {
     ).data
     if (!recorded) return null
     if (isSame(sent, wanted)) return { code: 200, data: {} }
-    // An earlier version was stored, but nobody can be asked which one is wanted. So the changed one becomes a log of
-    // its own.
+    // An earlier version was stored, and the runner may not be there to say which one is right. So the changed one
+    // becomes a log of its own.
     wanted.draftId = randomUuidV4()
     toast.message('改之前的那条也存上了，多余的可以删掉', {
       duration: 10_000,

@@ -18,10 +18,10 @@ import {
 
 export interface StrengthExerciseDraft {
   id: number
-  /** Its id in the library; empty if it isn't known */
+  /** The exercise's id in the library; empty if unknown */
   exerciseId: string
   name: string
-  /** The text of the plan, such as 4 × 6 次 · 60 kg */
+  /** As the plan says it: 4 × 6 次 · 60 kg */
   plannedDose: string
   planned: PlannedSet
   mode: ExerciseMode
@@ -32,7 +32,7 @@ export interface StrengthExerciseDraft {
 export interface LinkedStrengthPlan {
   /** Null if the session is only in the coach's plan, and not in the calendar */
   id: number | null
-  /** Only for a session from the coach's plan: 第 3 周 · 下肢力量 */
+  /** Only for a session that isn't in the calendar: 第 3 周 · 下肢力量 */
   place?: string
   date: DateKey
   kind: StrengthKind
@@ -61,7 +61,7 @@ export const setCountOf = ({ exercises }: Pick<StrengthLogDraft, 'exercises'>) =
 
 // ---- Exercises ----
 
-/** The rest after a set. It is ignored, because it is in seconds even if the exercise is counted in repetitions. */
+/** The rest after a set. It is ignored, because it is a time even if the exercise is counted in repetitions. */
 const REST = /休.*/
 const SECONDS = /秒|分钟|\d\s*s\b/i
 const HELD = /平板支撑|侧桥|臀桥保持|静力|悬垂|靠墙静蹲/
@@ -138,7 +138,7 @@ function plannedSetOf({ reps, durationS, restS, load }: StrengthExercise): Plann
   }
 }
 
-/** Null if the session is neither strength training nor conditioning */
+/** Null if the session isn't recognised as strength training */
 export function logDraftOfPlan(plan: TrainSet): StrengthLogDraft | null {
   const kind = strengthCategoryOf(plan)
   if (!kind) return null

@@ -45,9 +45,12 @@ test.each<[string, Partial<StrengthLogDraft>, Partial<StrengthSet>?]>([
     '最多 40 组',
     { exercises: [{ ...newStrengthExerciseDraft('深蹲'), sets: Array(41).fill(newStrengthSetDraft()) }] },
   ],
-])('the fault is 「%s」 if a log is changed by %o, and its set by %o', (text, changes, set) => {
-  expect(strengthLogFault(draftWith(changes, set), TODAY)?.text ?? '').toBe(text)
-})
+])(
+  'the fault is 「%s」 if a valid log gets the values %o, and its set the values %o',
+  (text, changes, set) => {
+    expect(strengthLogFault(draftWith(changes, set), TODAY)?.text ?? '').toBe(text)
+  },
+)
 
 test.each<[SteppedField, number | null, 1 | -1, number | undefined, number | null]>([
   ['weightKg', null, 1, undefined, 10],

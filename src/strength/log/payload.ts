@@ -40,7 +40,7 @@ export function strengthLogFault(draft: StrengthLogDraft, today: DateKey): Stren
 
 type ExerciseIdentity = Omit<LoggedExercise, 'sets'>
 
-/** What the library knows about an exercise; just its name unless it is found there with this id and name. */
+/** What the library knows about an exercise; only the name if the library doesn't find it by this id and name. */
 export async function verifyExerciseIdentity(
   { exerciseId, name }: Pick<StrengthExerciseDraft, 'exerciseId' | 'name'>,
   lookup: (id: string) => Promise<ExerciseLibraryEntry | null>,

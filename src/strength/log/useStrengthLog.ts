@@ -24,7 +24,7 @@ const askToDiscard = () =>
     variant: 'destructive',
   })
 
-/** Some runners only open the app when they train, so a draft has to last until then. */
+/** Some runners only open the app when they train, so a draft has to last until their next session. */
 const KEPT_DAYS = 14
 
 /** One strength log, from its first set until it is sent */
@@ -38,7 +38,7 @@ export function useStrengthLog({ plan, draft, unsent }: StrengthLogRequest, onSa
   )
   const { values } = form
   const blank = JSON.parse(JSON.stringify(values)) as StrengthLogDraft
-  /** Takes the log out of the outbox, so that it is only in this form. Returns false if it isn't there any more. */
+  /** Takes the log out of the outbox, so that it is only in this form. Returns false if the outbox no longer has it. */
   async function takeBack(id: string) {
     const entry = await outbox.take(strengthLogOutbox, id)
     if (!entry) return false
@@ -47,7 +47,7 @@ export function useStrengthLog({ plan, draft, unsent }: StrengthLogRequest, onSa
     form.lost.value = entry.lost && { sent: [entry.lost], known: null }
     return true
   }
-  // If the form is changed, it has restored this log after a reload, with everything that was typed since.
+  // A form that is already changed has restored this log after a reload, with everything that was typed since.
   if (unsent && !form.isChanged.value) {
     Object.assign(values, JSON.parse(JSON.stringify(unsent.payload)))
     void takeBack(unsent.id).then((isHere) => {

@@ -33,7 +33,7 @@ const group = (name: string, children: TrainTaskNode[], fields: TrainTaskNode = 
   ...fields,
 })
 
-test('all exercises of a workout are listed, with their sets, repetitions and weight if these are known', () => {
+test('all exercises of a workout are listed, those of named groups with their sets, repetitions and any weight', () => {
   const trainTask = group(
     '力量训练',
     [
@@ -71,7 +71,7 @@ const core: AiPlanSession = {
   exercises: [{ name: '死虫', sets: 3, reps: 10 }],
 }
 
-test('a coach’s session is matched with the planned one of its day and kind, or with the only one left that day', () => {
+test('a session of the coach’s plan is matched with the calendar’s session of the same day and kind, or with the only one left that day', () => {
   const sessions = aiStrengthSessions({
     weeks: [
       {

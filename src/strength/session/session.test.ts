@@ -51,7 +51,7 @@ test('a session without a list of exercises shows its description', () => {
   expect(textIn(session.element)).toBe('动作暂无动作清单原文（1句）自由练习')
 })
 
-test('different sets of one exercise are grouped, each kind with its load and rest', async () => {
+test('successive sets of one exercise are grouped, each kind with its load and rest', async () => {
   const groups = sessionAuxBlocks({
     activityType: 'STRENGTH',
     exercises: [

@@ -8,8 +8,8 @@ import {
 const KILOGRAMS = /^(\d+(?:\.\d+)?)\s?(?:kg|公斤|千克)?$/i
 
 /**
- * The exercises of a coach's session with the sets that he planned. What he leaves open, or the editor can't hold,
- * keeps its default.
+ * The exercises of a session from the coach's plan, for the editor. Values that the coach leaves open, or that are
+ * outside the editor's limits, keep their defaults.
  */
 export const exercisesOfCoach = ({
   exercises,

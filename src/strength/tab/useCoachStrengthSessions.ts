@@ -6,7 +6,7 @@ import { planDayKey } from '@/training/plan/weeks'
 import { aiStrengthSessions, matchStrengthPlans } from '@/training/strength/ai-sessions'
 import { WEEKS_AHEAD, type StrengthDays } from '../useStrengthDays'
 
-/** The strength sessions of the coach's plan that is shown: those in the calendar, and those that aren't there yet */
+/** The strength sessions of the coach's plan: those in the calendar, and those that aren't there yet */
 export function useCoachStrengthSessions({ today, plans, reading }: StrengthDays) {
   const { plan, shownId, versions } = usePlans()
   const isApplied = computed(() => versions.value?.find(({ id }) => id === shownId.value)?.applied === true)
@@ -17,7 +17,7 @@ export function useCoachStrengthSessions({ today, plans, reading }: StrengthDays
   )
   const match = computed(() => matchStrengthPlans(aiStrengthSessions(plan.value), plans.value))
   return {
-    /** By the id of the session in the calendar */
+    /** Those in the calendar, by the id of the session there */
     matched: computed(() => match.value.matchedByPlanId),
     /** Those that aren't in the calendar yet, from this week to the last one that is loaded */
     open: computed(() => {

@@ -5,8 +5,8 @@ import { onAccountChange, runnerId } from '@/lib/session'
 import { readStored, readStoredJson, writeStored } from '@/lib/storage'
 
 /**
- * The background of a conversation. It is stored on this device, and nobody else sees it. As `chat`, `team:501` and
- * `dm:1031` each name one conversation; `*` names all that have no background of their own.
+ * The background of a conversation. It is stored on this device, and nobody else sees it. The parameter `chat` is
+ * `team:501` or `dm:1031` for one conversation, and `*` for all that have no background of their own.
  */
 export type ChatBackground = { type: 'preset'; id: string } | { type: 'photo'; dataUrl: string }
 
@@ -33,7 +33,7 @@ export const CHAT_BACKGROUND_PRESETS = [
 const PREFIX = 'klvr.chatBackground.v1.'
 const keyOf = (chat: string) => `${PREFIX}${runnerId.value}:${chat}` as const
 
-/** Earlier versions stored backgrounds without an account. A runner who is signed in and has none takes them over. */
+/** Backgrounds from earlier versions belong to no account. The signed-in runner gets them if they have no new ones. */
 function takeOver(chat: string) {
   const formerKey = `${PREFIX}${chat}` as const
   const earlier = readStored(formerKey)
@@ -52,7 +52,7 @@ function isBackground(value: unknown): value is ChatBackground {
   )
 }
 
-/** Already parsed, because photos are long strings */
+/** Backgrounds stay parsed here, because photos are long strings. */
 const cached = shallowRef(new Map<string, ChatBackground | null>())
 onAccountChange(() => {
   cached.value = new Map()

@@ -16,7 +16,7 @@ export interface BubbleContext {
   /** Classes for the bubble around a text or voice note; empty in a team's discussion */
   readonly look: string
   nameOf: (userId: number, fallback: string) => string
-  /** Opens the message's menu, or sends a message again that failed. */
+  /** Opens the message's menu; if the message failed, sends it again instead. */
   press: () => void
   toggleVoice: () => void
   respond: (response: InviteResponse) => void

@@ -33,25 +33,25 @@ const ACTIONS = [
   { key: 'segmentPb', label: '赛段', icon: Flag },
   { key: 'status', label: '状态卡', icon: HeartPulse },
   { key: 'share', label: '训练 / 计划', icon: Activity },
-  // Teams agree on runs as sessions of their plan.
+  // Teams have sign-ups instead (`signup`).
   { key: 'invite', label: '约跑', icon: Footprints, only: 'dm' },
   { key: 'ai', label: '问Orv教练', icon: PipoIcon },
   { key: 'poke', label: '拍一拍', icon: Hand },
   { key: 'cheer', label: '加油', icon: PartyPopper },
-  // Between two people there is nobody else to mention.
+  // Direct messages have no team mates to mention.
   { key: 'mention', label: '@ 队友', icon: AtSign, only: 'team' },
   { key: 'background', label: '背景', icon: Wallpaper },
   { key: 'signup', label: '活动报名', icon: ClipboardCheck, only: 'team' },
 ] as const satisfies readonly ComposerAction[]
-/** `fromTeam`, plans and runs of a common team, has a button of its own below the others. */
+/** `fromTeam` forwards plans and runs of a common team. Its button is below the others. */
 export type ActionKey = (typeof ACTIONS)[number]['key'] | 'fromTeam'
 
 const DIALOGS = ['location', 'segmentPb', 'status', 'background'] as const
-/** Opens a dialog of the composer itself */
+/** Actions that open one of the composer's own dialogs */
 export type DialogKey = (typeof DIALOGS)[number]
 export const isDialog = (key: ActionKey): key is DialogKey => (DIALOGS as readonly ActionKey[]).includes(key)
 
-/** Handled by the conversation around the composer */
+/** Actions that the conversation around the composer handles */
 export type ComposerFeature = Exclude<ActionKey, DialogKey | 'media' | 'file' | 'ai' | 'mention'>
 
 export const composerActionsFor = (side: TalkKind) =>

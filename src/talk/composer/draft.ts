@@ -9,7 +9,7 @@ const keptText = (key: string) => {
 }
 
 /**
- * The text in a composer, stored under its key for a day. It is there again after a reload or an expired sign-in, and
+ * The text in a composer, stored under `key` for a day. It is there again after a reload or an expired session, but
  * only for the runner who typed it.
  */
 export function useDraft(key: () => string): Ref<string> {
@@ -32,17 +32,17 @@ export function useDraft(key: () => string): Ref<string> {
   })
 }
 
-/** Keeps both texts, the earlier one first; a repeated one isn't added. */
+/** Joins two texts as separate paragraphs, unless one is empty or they are the same. */
 export const joinTexts = (first: string, then: string) =>
   !then.trim() || then.trim() === first.trim() ? first : first.trim() ? `${first}\n\n${then}` : then
 
-/** The text is `words`, or begins with them as a paragraph of their own. */
+/** Whether the text is `words`, or begins with them as a separate paragraph */
 export const startsWithParagraph = (words: string, text: string) =>
   text === words || text.startsWith(`${words}\n\n`)
 
 /**
- * The text without `words`, which were sent. Unless they were typed here (`isOwn`), they must be a paragraph of their
- * own, because the text may only happen to begin like them.
+ * Removes `words`, which were sent, from the beginning of the text. Unless they were taken from there (`isOwn`), they
+ * must be a separate paragraph, because the text may begin with the same words by chance.
  */
 export const withoutSentWords = (words: string, text: string, isOwn: boolean) =>
   (isOwn ? text.startsWith(words) : startsWithParagraph(words, text))

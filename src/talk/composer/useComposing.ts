@@ -125,7 +125,7 @@ export function useComposing(side: TalkKind, talkId: number) {
       link(null)
       detach(attached.value)
     },
-    /** Puts the text of an unsent message back, in front of what was written since. */
+    /** Puts the text of an unsent message back into the composer, above what was written since. */
     restore({ fields: { body, question } }: Pick<OutgoingMessage, 'fields'>) {
       text.value = joinTexts(String(body ?? question ?? ''), text.value)
     },

@@ -7,7 +7,7 @@ import { useIsShown } from '@/lib/shown'
  * the messages.
  */
 export function useFocusOnShow(focus: () => unknown) {
-  // Waits until the press that opened the conversation is over: it would take the focus back, or type something here.
+  // Delayed, because the click or key press that opened the conversation would take the focus back or type here.
   const begin = useTimeoutFn(focus, 100, { immediate: false })
   watch(
     useIsShown(),

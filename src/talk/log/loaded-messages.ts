@@ -3,11 +3,11 @@ export interface LoadedMessages<M extends Message = Message> {
   messages: readonly M[]
   /** The service has older ones. */
   hasOlder: boolean
-  /** Absent or false if the newest message is loaded */
+  /** The service may have newer ones. */
   hasNewer?: boolean
   /**
-   * The latest copies of changed messages, by id. Only the end of a conversation has them, but they also replace older
-   * copies in a part further up.
+   * The latest copies of changed messages, by id. They are kept with the end of the conversation, and also replace
+   * older copies in a part further up.
    */
   changed?: ReadonlyMap<M['id'], M>
 }
@@ -18,7 +18,7 @@ export interface Message {
 
 const idsOf = (messages: readonly Message[]) => new Set(messages.map(({ id }) => id))
 
-/** Messages in both parts are taken from the newer one. */
+/** Messages that are in both parts are taken from `newer`. */
 export function joinLoaded<M extends Message>(
   older: LoadedMessages<M>,
   newer: LoadedMessages<M>,
@@ -76,7 +76,7 @@ export function withUpdatedMessages<M extends { id: number }, T extends LoadedMe
   }
 }
 
-/** Appends messages that the service doesn't have yet. Their ids are final, so none appears twice. */
+/** Appends messages that the service may not have yet. It keeps their ids, so none appears twice. */
 export const withUnsentMessages = <M extends Message>(
   messages: readonly M[],
   unsent: readonly M[],

@@ -16,7 +16,7 @@ interface Options {
   conversationId?: () => string | number | null
   /** The length of the text that is arriving; null while no text arrives */
   growingChars?: () => number | null
-  /** There are no messages yet; what is shown instead is read from its top. */
+  /** No messages are shown; what is there instead is read from its top. */
   startsAtTop?: () => boolean
   /** Newer messages aren't loaded yet, so the end of what is loaded isn't followed. */
   goesOn?: () => boolean
@@ -30,7 +30,7 @@ const topOf = (element: Element) => element.getBoundingClientRect().top
 
 /**
  * Scrolls `area` to new messages as long as the runner is at its end. Once they scroll back, what they read stays
- * exactly there, whatever grows, folds or is drawn above and below, until they return to the end or ask for the newest.
+ * in place, whatever grows, folds or is drawn above and below, until they return to the end or ask for the newest.
  */
 export function useAutoScroll(area: Ref<HTMLElement | null>, options: Options = {}) {
   const isFollowing = ref(true)
@@ -140,7 +140,7 @@ export function useAutoScroll(area: Ref<HTMLElement | null>, options: Options = 
     if (area.value && options.startsAtTop?.()) area.value.scrollTop = 0
     settle()
   }
-  /** Stops following, before the host scrolls to an older message. */
+  /** Stops following; called before the host scrolls to a message. */
   function stay() {
     isFollowing.value = false
   }

@@ -10,7 +10,7 @@ export type MessageAnchor = Partial<Record<'before' | 'after' | 'around', string
 interface LogOptions<M extends Message, T extends LoadedMessages<M>> {
   /** Null while there is no conversation yet */
   key: () => readonly unknown[] | null
-  /** Loads the end, with whatever else the service sends. `withOlderMessages` keeps older messages that are loaded. */
+  /** Loads the end. The answer replaces what was loaded, so it should keep older messages: see `withOlderMessages`. */
   load: () => Promise<ApiEnvelope<T>>
   loadAt: (anchor: MessageAnchor) => Promise<ApiEnvelope<LoadedMessages<M>>>
   /** How often the end is read again, as in `useRead` */
@@ -39,7 +39,7 @@ export function useMessageLog<M extends Message, T extends LoadedMessages<M>>({
     },
     { flush: 'sync' },
   )
-  // The cache was cleared, and the separate part may be outdated, too.
+  // Without `held`, the cache was cleared, and the separate part may be outdated, too.
   watch(talk, (held) => {
     if (!held) apart.value = null
   })

@@ -6,7 +6,7 @@ const SHOWN_MS = 4000
 interface Options {
   area: Readonly<Ref<HTMLElement | null>>
   log: Pick<ReturnType<typeof useMessageLog>, 'data' | 'openAt'>
-  /** Draws the row of the message: those far from the screen may not be drawn yet. */
+  /** Draws the message's row, because rows far from the screen may not be drawn yet. */
   draw: (messageId: string) => Promise<unknown> | undefined
   /** Stops following new messages. */
   stay: () => void

@@ -27,8 +27,8 @@ export function useSpokenNews<M extends Said>(
 ) {
   const spoken = ref('')
   /**
-   * The messages that were there last time, and whether the coach had answered them; null until the conversation on the
-   * screen has been loaded
+   * By id: the messages of the previous load, and whether the coach had answered them. Null until the conversation on
+   * the screen has been loaded.
    */
   let known: ReadonlyMap<number, boolean> | null = null
   watch(useIsShown(), () => {

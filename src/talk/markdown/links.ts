@@ -22,7 +22,7 @@ const isWithin = ({ href }: URL, folder: string) => href.startsWith(urlOf(folder
 /** Of the service's own URLs, links may only open stored files. Any other request may cost or change something. */
 const isCommand = (url: URL) => isWithin(url, `${API_BASE_URL}/`) && !isWithin(url, STORAGE)
 
-/** The link is untrusted: if it leads to another site, it says so. Null if it mustn't be opened. */
+/** Links are untrusted, so those to other sites show where they lead. Null if the link mustn't be opened. */
 export function readLink(address: string, words: string): ReadLink | null {
   const url = urlOf(address)
   if (!url || !OPENABLE.includes(url.protocol) || isCommand(url)) return null
@@ -39,8 +39,8 @@ export function readLink(address: string, words: string): ReadLink | null {
 const PICTURE = /\.(avif|gif|jpe?g|png|svg|webp)$/i
 
 /**
- * Only pictures of the app and its service, and `data:` URLs, are loaded. Any other host would learn who reads the
- * text, and whatever the URL contains.
+ * Only the app's own pictures, stored files and `data:` URLs are loaded. Any other host would learn who reads the text,
+ * and whatever the URL contains.
  */
 export function mayLoadPicture(address: string) {
   const url = urlOf(address)

@@ -17,9 +17,9 @@ export interface MarkdownElement {
 
 export interface ParsedBlock {
   element: MarkdownElement
-  /** The lines that it takes: the first, and the first after it */
+  /** The index of its first line, and of the first line after it */
   lines: readonly [number, number]
-  /** The lines of each item, if the block is a list */
+  /** The same for each item, if the block is a list */
   items: readonly (readonly [number, number])[]
 }
 
@@ -28,7 +28,7 @@ export type MarkdownPlugin = (markdown: MarkdownIt) => void
 
 /**
  * Creates a parser that treats HTML as plain text, finds bare links, sets typographic signs and keeps line breaks. With
- * `isGrowing`, what is still open at the end (half a bold word, a quotation) looks as if it were closed.
+ * `isGrowing`, bold text or a quotation that is still open at the end already looks as it will once it is closed.
  */
 export function createMarkdown(...plugins: MarkdownPlugin[]) {
   const markdown = new MarkdownParser({ linkify: true, typographer: true })
@@ -89,8 +89,8 @@ function closeEmphasis({ env, tokens, tokens_meta: meta, delimiters, Token }: St
 }
 
 /**
- * In 重复跑 (R) the R is a pace, not a trade mark. The typographer only replaces such signs if the block's raw text
- * contains one, so they are removed there.
+ * In 重复跑 (R) the R is a pace, not a trade mark. The typographer looks for such signs in the block's raw text, which
+ * isn't shown, so they are removed from it.
  */
 function keepLetters({ tokens }: StateCore) {
   for (const token of tokens)
@@ -128,7 +128,7 @@ function endAtChinese(link: LinkMatch): LinkMatch {
 
 // ---- From the parser's flat list to a tree ----
 
-/** Nobody nests so much on purpose; it would only exhaust the stack. */
+/** Nobody nests elements deeper on purpose; it would only exhaust the stack. */
 const DEEPEST = 50
 
 function toTree(tokens: readonly Token[], env: GrowingEnv): MarkdownNode[] {
@@ -153,7 +153,7 @@ function toTree(tokens: readonly Token[], env: GrowingEnv): MarkdownNode[] {
   return root
 }
 
-/** `smartquotes` misses quotation marks without a space beside them, as in Chinese. The mark in 3'51" isn't one. */
+/** `smartquotes` misses quotation marks without a space beside them, as in Chinese. The mark in 3'51" means seconds. */
 function readText({ content }: Token, isGrowing: boolean) {
   const text = content.replace(/(^|[^\d"])"([^"\s][^"]*)"/g, '$1“$2”')
   return isGrowing ? text.replace(/(^|[^\d"])"(?=[^"\s][^"]*$)/, '$1“') : text

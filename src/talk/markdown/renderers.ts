@@ -65,7 +65,7 @@ const LONG_CELL = 18
 function drawTable(table: MarkdownElement, draw: RenderNodes) {
   const [head = [], ...rows] = rowsOf(table)
   const last = head.length - 1
-  // Unless the Markdown aligns them otherwise, figures in the last column stand at the right edge.
+  // A last column of figures stands at the right edge, unless the Markdown aligns it otherwise.
   const endsInFigures = last > 0 && rows.every((row) => isFigure(row[last]))
   const look = (cell: MarkdownElement, column: number) => {
     const align = cell.align ?? (endsInFigures && column === last ? 'right' : 'left')

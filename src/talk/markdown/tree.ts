@@ -5,7 +5,7 @@ export const textOf = (node: MarkdownNode): string =>
 
 const elementsIn = ({ children }: MarkdownElement) => children.filter((child) => typeof child !== 'string')
 
-/** The cells of a table, its head first */
+/** The cells of each row of a table, its head first */
 export const rowsOf = (table: MarkdownElement) =>
   elementsIn(table).flatMap((part) => elementsIn(part).map((row) => elementsIn(row)))
 

@@ -1,6 +1,6 @@
-/** Holds back what an unfinished text can't show yet: half a table row, a lone bullet, half an address. */
+/** Holds back what an unfinished text can't show yet: half a table row, a lone bullet, half a link's URL. */
 
-/** Returns what to show for the text from the last `[` on; null leaves it to Markdown. */
+/** Returns what to show for the text from the last `[` on; null if it is ordinary Markdown. */
 export type CloseBracket = (end: string) => string | null
 
 const BARE_MARK = /^(?:[-*+>]|--|\d{1,3}[.)]?|#{1,6}|=+)$/

@@ -1,7 +1,7 @@
 import type { ChatAttachment, DirectMessage, MediaType, MessageKind } from '@/lib/api/talk'
 import type { OutboxEntry } from '@/lib/outbox'
 
-/** A message on its way from the composer, a picker or a dialog to the outbox of its conversation */
+/** A message on its way to the outbox of its conversation */
 export interface OutgoingMessage {
   kind: MessageKind
   /** Sent to the service unchanged */
@@ -31,15 +31,15 @@ export interface QueuedFile extends Pick<
   id: string
 }
 
-/** A message that was written here, and that the service hasn't confirmed yet */
+/** A message in the outbox, as its conversation shows it */
 export interface UnsentMessage {
   clientRequestId: string
   at: number
   queued: QueuedMessage
-  /** The message is only sent again if the runner asks for it; `problem` says why it failed. */
+  /** If so, the message is only sent again when the runner asks for it; `problem` says why it failed. */
   isFailed: boolean
   problem: string
-  /** In the form that a bubble needs */
+  /** Shaped like a stored direct message */
   message: DirectMessage
 }
 

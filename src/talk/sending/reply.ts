@@ -7,12 +7,12 @@ export interface Quote {
   closeLabel: string
 }
 
-/** What a message replies to: for the composer, for the service, and for the message's row until the service has it */
+/** The message that is replied to: for the composer, for the service, and for the row of the unsent reply */
 export interface ReplyTarget extends Required<Pick<OutgoingMessage, 'fields' | 'shown'>> {
   quote: Quote
 }
 
-/** Adds to a message what it replies to. */
+/** Turns the message into a reply, unless `to` is null. */
 export const asReply = (message: OutgoingMessage, to: ReplyTarget | null): OutgoingMessage =>
   to
     ? { ...message, fields: { ...message.fields, ...to.fields }, shown: { ...message.shown, ...to.shown } }

@@ -16,7 +16,7 @@ export interface TalkDelivery<M> {
     file: OutgoingFile,
     onProgress: (share: number) => void,
   ) => Promise<ApiEnvelope<{ id: number }>>
-  /** `body` holds kind, fields, `clientRequestId` and, if files were uploaded, `attachmentIds`. */
+  /** `body` is the message with its `clientRequestId` and, if files were uploaded, their `attachmentIds`. */
   post: (talkId: number, body: Record<string, unknown>) => Promise<ApiEnvelope<M>>
   /** A page of the messages before message `id`, the oldest first */
   readBefore: (talkId: number, id: number) => Promise<ApiEnvelope<{ messages: readonly M[] }>>
@@ -55,7 +55,9 @@ onAccountChange(() => {
   uploaded.clear()
 })
 
-/** After this time, the runner has to press again: a message that was meant for tonight mustn't arrive next week. */
+/**
+ * After this time, a message is only sent if the runner confirms: what was meant for tonight mustn't arrive next week.
+ */
 const GOES_BY_ITSELF_MS = 3_600_000
 export const isSentAutomatically = (at: number, now = Date.now()) => now - at <= GOES_BY_ITSELF_MS
 
@@ -83,7 +85,7 @@ function deliveryOf<M extends Stored>({
     return attachment
   }
 
-  /** The message may have arrived although no answer came. Searches the conversation back to when it was sent. */
+  /** The message may have arrived although no answer came. Searches back to when it was sent. */
   async function findArrived(
     said: QueuedMessage,
     at: number,

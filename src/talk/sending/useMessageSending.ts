@@ -35,7 +35,7 @@ export function useMessageSending(
   onScopeDispose(outbox.suppressToasts((id) => isShown.value && entryOf(id) !== undefined))
 
   return {
-    /** The oldest first. They stand below the messages that the service has. */
+    /** The oldest first */
     unsent,
     async say({ files: picked = [], ...said }: OutgoingMessage) {
       const clientRequestId = randomUuidV4()
@@ -52,18 +52,17 @@ export function useMessageSending(
           sizeBytes: file.size,
         })),
       }
-      // The page may close a moment later, and a message must not wait without its files.
+      // Store the files first: the page may close at any moment, and a queued message needs them.
       await Promise.all(picked.map(({ file }, index) => storeFile(payload.files[index]!.id, file)))
       return outbox.send(kindOf(payload), payload, { id: clientRequestId })
     },
-    /** Sends the same message again. */
     async retry(clientRequestId: string) {
       const entry = entryOf(clientRequestId)
       const taken = entry && (await outbox.take(kindOf(entry.payload), clientRequestId))
       if (taken)
         await outbox.send(kindOf(taken.payload), taken.payload, { id: clientRequestId, lost: taken.lost })
     },
-    /** Returns the message; null if it is no longer in the outbox */
+    /** Returns the message; null if it is no longer unsent */
     async drop(clientRequestId: string): Promise<QueuedMessage | null> {
       const entry = entryOf(clientRequestId)
       const taken = entry && (await outbox.take(kindOf(entry.payload), clientRequestId))

@@ -16,7 +16,7 @@ const PATH = /^[a-z\d_-]{1,40}\/(?!.*\.\.)[A-Za-z\d_.-]{1,80}(?<=\.(?:png|gif|we
 
 const FOLDER = `${import.meta.env.BASE_URL.replace(/\/+$/, '')}/stickers`
 
-/** Empty unless the path, which may come from other people, is that of a sticker */
+/** Empty unless the path looks like a sticker's: it may come from other people */
 export const builtinStickerUrl = (path: string | null | undefined): string =>
   path && PATH.test(path) ? `${FOLDER}/${path}` : ''
 

@@ -23,11 +23,11 @@ export interface ViewedMedia {
   fileName?: string | null
 }
 
-/** What messages in chats and discussions open; `TalkDialogs` shows it. */
+/** The state of the dialogs in `TalkDialogs` */
 export const useTalkDialogs = <Media extends ViewedMedia = ViewedMedia>() => ({
   plan: useDialogState<TrainSet>(),
   viewed: useDialogState<Media>(),
-  /** Whose status is analysed */
+  /** The runner whose status is analysed */
   analyzed: useDialogState<{ userId: number }>(),
   reported: useDialogState<{ id: number }>(),
   /** The message to forward */

@@ -1,6 +1,6 @@
 import { inject, provide, ref, shallowRef, type InjectionKey } from 'vue'
 
-/** What the discussion does for the search bar, which replaces the team's header above it */
+/** What the discussion does for the search bar above it */
 interface Finder {
   search: (query: string) => Promise<readonly number[]>
   /** False if the message can't be reached */

@@ -12,14 +12,14 @@ export interface Invitation {
   noticeId: number
 }
 
-/** Answers a team's invitation to the runner, for all screens that show one. */
+/** Answers a team's invitation to the runner. */
 export function useInvitationAnswer() {
   const { write, isSending } = useWrite(
     ({ id }: Invitation, isAccepted: boolean) =>
       isAccepted ? teamApi.acceptInvitation(id) : teamApi.rejectInvitation(id),
     {
       failed: '操作失败，请重试',
-      // The invitation was withdrawn, or answered elsewhere.
+      // These codes mean that the invitation is no longer open.
       onFailed: (failure, invitation) =>
         businessCodeOf(failure).startsWith('invitation-') && settle(invitation),
     },

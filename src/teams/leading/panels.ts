@@ -1,6 +1,6 @@
 import { defineAsyncComponent } from 'vue'
 
-/** The panels in which managers decide who joins the team, and where its bot may read */
+/** The panels in which managers decide who joins the team, and which QQ groups its bot may read */
 export const ADMINISTRATION_PANELS = [
   {
     key: 'joinRequests',

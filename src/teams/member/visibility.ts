@@ -5,13 +5,13 @@ import { unwrapEnvelope } from '@/lib/requests/envelope'
 import { useRead } from '@/lib/requests/read'
 import { runnerId } from '@/lib/session'
 
-/** How much of their training somebody shares with a team, or with friends */
+/** How much of somebody's training the viewer can see through a team or as a friend */
 export interface MemberVisibility {
-  /** All of it, only what was done for the team's sessions, or nothing */
+  /** All that isn't private, only what was done for the team's sessions, or nothing */
   level: 'FULL' | 'MATCHED' | 'NONE'
   /** How many activities the viewer can see */
   total: number
-  // Calculated from all activities, and therefore only shared if `level` is `FULL`
+  // Calculated from many activities, and therefore only shared if `level` is `FULL`
   fitness: boolean
   stamina: boolean
   bestEfforts: boolean

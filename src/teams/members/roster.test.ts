@@ -69,7 +69,12 @@ test.each<[what: string, wish: Partial<RosterOptions>, awake: number[], dormant:
     [5],
   ],
   ['can list the most tired first, after the runner', { sort: 'stamina' }, [1, 2, 3, 4, 6], [5]],
-  ['can list those who trained last first, after the runner', { sort: 'recent' }, [1, 2, 3, 4, 6], [5]],
+  [
+    'can list those who trained most recently first, after the runner',
+    { sort: 'recent' },
+    [1, 2, 3, 4, 6],
+    [5],
+  ],
   ['folds nobody away while members are being selected', { isChoosing: true }, [1, 4, 5, 2, 3, 6], []],
   ['can show only those who need attention', { filter: 'care' }, [4], []],
   ['can show one training group', { filter: 9 }, [1, 2], []],

@@ -48,7 +48,6 @@ export function useTeamTrainingGroups(teamId: () => number) {
   return {
     state,
     groups,
-    /** A member of several groups gets the name of the last. */
     groupNameByUser: computed(
       () => new Map(groups.value.flatMap(({ name, userIds }) => userIds.map((id) => [id, name] as const))),
     ),

@@ -34,7 +34,7 @@ test.each<[sport: 'RUN' | 'STRENGTH' | 'ALL', by: RankingKey, descending: boolea
   ['RUN', 'sessions', true, '安然 何苗 高明 罗一'],
   ['STRENGTH', 'sessions', true, '何苗 安然 高明 罗一'],
   ['ALL', 'seconds', true, '高明 何苗 安然 罗一'],
-])('members are ranked in %s by %s, descending: %s, as %s', (sport, by, descending, names) => {
+])('ranking the members in %s by %s (descending: %s) gives “%s”', (sport, by, descending, names) => {
   const ranked = rankTeam(members, totals, { sport, by, descending })
   expect(ranked.map(({ member }) => member.username).join(' ')).toBe(names)
 })

@@ -18,7 +18,7 @@ const NOTHING: Totals = { km: 0, seconds: 0, sessions: 0 }
 /** By member, then by sport: all that any ranking needs, summed in one pass. */
 export type TeamTotals = ReadonlyMap<number, Partial<Record<RankedSport, Totals>>>
 
-/** Leaves out private activities, even the viewer's own, so that everybody sees the same ranking. */
+/** Leaves out private activities, even the viewer's own, because nobody else's ranking has them. */
 export function teamTotals(results: readonly TrainResultItem[]): TeamTotals {
   const totals = new Map<number, Partial<Record<RankedSport, Totals>>>()
   for (const { trainResult, summary } of results) {

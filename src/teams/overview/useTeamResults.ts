@@ -15,8 +15,8 @@ export const lastDays = (today: DateKey, count: number): WeekRange => ({
 const NEWS_MS = 5 * 60_000
 
 /**
- * What the members have done within some days. Pass the result on to other components, because each call calculates its
- * own totals.
+ * What the members have done on the given days. Pass the result on to other components, because each call calculates
+ * its own totals.
  */
 export function useTeamResults(days: () => WeekRange) {
   const { teamId } = useTeam()
@@ -27,7 +27,7 @@ export function useTeamResults(days: () => WeekRange) {
   )
   const results = computed(() => data.value?.trainResults)
   return {
-    /** Undefined until they are here */
+    /** Undefined until loaded */
     results,
     /** What the team planned for these days */
     sessions: computed(() => data.value?.teamTrainSets ?? []),

@@ -30,7 +30,7 @@ export function useTeamSessions() {
   const within = (from: string, to: string) => sessions.value?.filter(({ date }) => date >= from && date < to)
   return {
     error,
-    /** Undefined until they are here */
+    /** Undefined until loaded */
     thisWeek: computed(() => within(days.value.dateFrom, nextMonday.value)),
     nextWeek: computed(() => within(nextMonday.value, shiftDateKey(nextMonday.value, 7))),
     /** Null if nothing is planned within `AHEAD_DAYS` */

@@ -10,7 +10,7 @@ import { provideTeam } from '../useTeam'
 import PhotoRow from './PhotoRow.vue'
 import PickPictures from './PickPictures.vue'
 
-test('choosing a picture within a form doesn’t send the form', async () => {
+test('the button for choosing a picture doesn’t send the form around it', async () => {
   let isSent = false
   const onSubmit = (event: Event) => {
     event.preventDefault()

@@ -55,7 +55,7 @@ test.each<[shares: (number | null | undefined)[], reasons: string[]]>([
   // An unknown share doesn't count, and today isn't over yet.
   [[undefined, null, 90, 90, undefined], []],
 ])(
-  'if a member did %j per cent of the sessions from Monday on, the list of those who need attention says %j',
+  'if a member did %j per cent of each day’s session from Monday on, the list of members who need attention is %j',
   (shares, reasons) => {
     const found = membersNeedingAttention(weekOf(...shares))
     expect(found.map(({ average, reason }) => `${Math.floor(average!)} ${reason}`)).toEqual(reasons)
@@ -69,7 +69,7 @@ test('a week’s completion counts members who missed a past session, but not th
   expect(weekStats([ahead])).toMatchObject({ completion: null, due: 0, distanceKm: null })
   const unknown = planOf(session('2026-06-01', { engagedUsers: [1], memberProgress: [done(1, null)] }))
   expect(weekStats([unknown])).toMatchObject({ completion: null, hasUnknown: true })
-  // One of three has run today, which says nothing about the week yet.
+  // One of three members has run today, which says nothing about the week yet.
   const now = planOf(session(TODAY, { memberProgress: [done(1, 100)] }))
   expect(weekStats([now, ahead])).toMatchObject({
     done: 1,
@@ -90,7 +90,7 @@ test('a session is summed up in a sentence, and the reminder names those who hav
   expect(rosterSentence(planOf(session('2026-06-07')))).toBe('3 人参加，还没到这天')
 })
 
-test('the sessions of a day are sorted by their time, or by when the first member ran', () => {
+test('a day’s sessions are sorted by their time or else by when the first member ran; those with neither come after the morning’s', () => {
   const at = (scheduledTime?: string) => ({ details: { scheduledTime } })
   const [early, untimed, ran, evening] = [
     session(TODAY, at('06:30')),

@@ -209,7 +209,7 @@ export interface WeekStats {
   hasUnknown: boolean
   /** Some of the due sessions are on past days. Today's alone say nothing, because some members run in the evening. */
   isSettled: boolean
-  /** Mean of everything that was due; null if there is nothing to rate */
+  /** Mean of everything that was due. Null if nothing was, or if there are activities but none can be rated. */
   completion: number | null
   done: number
   due: number

@@ -19,7 +19,7 @@ export interface MemberLens {
 }
 
 /**
- * The team's sessions as its calendar shows them, in their order. Without a lens, they include everybody. Undefined
+ * The team's sessions as its calendar shows them, by day and time. Without a lens, they include everybody. Undefined
  * until sessions and members have loaded.
  */
 export function useShownTeamSessions(

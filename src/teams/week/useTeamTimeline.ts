@@ -64,7 +64,7 @@ export function useTeamTimeline() {
   })
 
   return {
-    /** Undefined until they are here */
+    /** Undefined until loaded */
     plans,
     thisWeek: computed(() => weeks.value.find(({ monday }) => monday === thisMonday.value)),
     otherWeeks: computed(() => weeks.value.filter(({ monday }) => monday !== thisMonday.value)),

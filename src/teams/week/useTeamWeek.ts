@@ -99,7 +99,7 @@ export function useTeamWeek(look: Ref<TrainingView>) {
     grouping,
     lens,
     chosen,
-    /** Undefined until they are here */
+    /** Undefined until loaded */
     plans: useShownTeamSessions(
       () => data.value?.teamTrainSets,
       () => seen.value,

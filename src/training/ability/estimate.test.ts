@@ -36,7 +36,7 @@ test.each<[EstimateInput, [ltSec: number, vdot: number, basis: string] | null]>(
   [{ lactateThresholdPace: '1:59', pb10k: '40:00' }, null],
   [{ pb10k: '15:00', pbHalfMarathon: '1:30:00' }, null],
   [{}, null],
-])('from %o, threshold pace, ability and basis are estimated as %o', (input, expected) => {
+])('the threshold pace, ability and basis estimated from %o are %o', (input, expected) => {
   const estimate = estimateThresholdPace(input)
   expect(estimate && [estimate.ltSec, estimate.vdot, estimate.basis]).toEqual(expected)
 })

@@ -19,8 +19,8 @@ async function load(subject: Subject) {
 }
 
 /**
- * The fastest times of the runner whom the page is about, the same for every view. While the service looks through new
- * runs, the last complete answer stays.
+ * The fastest times of the runner whom the page is about. While the service looks through new runs, the last complete
+ * answer stays.
  */
 export function useBestEfforts() {
   const subject = useSubject()

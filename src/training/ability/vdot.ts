@@ -1,8 +1,8 @@
 import { positiveNumberOrNull } from '@/lib/checks'
 
 /**
- * Running ability by Daniels and Gilbert: the oxygen that a speed costs, divided by the share of the maximum that a
- * runner can sustain for that time.
+ * Running ability by Daniels and Gilbert: the oxygen that a run's speed costs, divided by the share of the maximum that
+ * can be sustained for as long as the run took.
  */
 
 /** `speed` is in metres per minute. */

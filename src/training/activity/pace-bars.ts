@@ -37,11 +37,14 @@ export function paceHeightScale(paces: readonly number[], lowest: number): (pace
   return (pace) => lowest + (1 - (pace - fastest) / span) * (100 - lowest)
 }
 
-/** The zone of a stretch that was run. Anything slower than recovery, such as a climb or a walk, counts as Z1. */
+/**
+ * The zone of a stretch that was run. Anything slower than recovery, such as a climb or a walk, counts as Z1 if the
+ * threshold is known.
+ */
 export const stretchZoneOf = (pace: number, profile: LoadProfile | null | undefined): IntensityZone | null =>
   paceZoneOf(pace, profile) ?? (readPaceAnchors(profile).lt2 ? 'Z1' : null)
 
-/** Per cent of the highest bar up to which the band may reach */
+/** The band reaches at most this high, in per cent of the highest bar. */
 const HIGHEST_BAND = 130
 
 /**

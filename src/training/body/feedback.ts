@@ -50,8 +50,9 @@ export const PAIN_TREND_LABELS = { BETTER: '好转', SAME: '差不多', WORSE: '
 
 export interface DailyFeedback {
   feedbackDate?: DateKey | null
-  /** Both from 0 to 10 */
+  /** 0 to 10 */
   fatigueScore?: number | null
+  /** 0 to 10 */
   sleepQualityScore?: number | null
   painPresent?: boolean | null
   illnessPresent?: boolean | null

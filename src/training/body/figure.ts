@@ -2,8 +2,8 @@ import { hatching, penShape, penStroke } from './pen'
 import type { BodyView } from './spots'
 
 /**
- * Points, and the greatest width of the pen. Most lines are drawn a second time, mirrored: x is 0 in the middle of the
- * body, y is 8 at the top of the head and 492 at the soles.
+ * Points, and the greatest width of the pen. Most lines are drawn a second time, mirrored. The middle of the body is at
+ * x 0, the top of the head at y 8, the soles at y 492.
  */
 type Line = readonly [points: string, width?: number]
 

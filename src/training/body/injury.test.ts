@@ -43,7 +43,7 @@ it.each([
   'the allowed training is "%s" if the status is %s, the pain %s and the trend %s',
   (allowed, status, painScore, trend) => {
     const events = [{ kind: 'CHECKIN', trend: 'WORSE' }, { kind: 'CHECKIN', trend }, { kind: 'NOTE' }]
-    // As the full record, and as its short form
+    // A full record has events, its short form only the last trend.
     for (const knee of [
       { status, painScore, events },
       { status, painScore, trend },
@@ -66,7 +66,7 @@ it('codes are shown as text, an unknown status as a dash, and an unknown feeling
   expect([completionFeelingLabel('HARD'), completionFeelingLabel('SKIPPED')]).toEqual(['较吃力', 'SKIPPED'])
 })
 
-it('feedback is grouped by day, with the newest first', () => {
+it('feedback is grouped by day, the newest of each day first', () => {
   const feedback = (id: number, feedbackDate: string | null, submittedAt?: string, createdAt?: string) => ({
     id,
     feedbackDate,

@@ -45,7 +45,6 @@ interface Course extends Hurt {
   events?: readonly { kind: string; trend?: string | null }[] | null
 }
 
-/** What the runner reported last about an injury */
 export const lastCheckin = <Event extends { kind: string }>(
   events: readonly Event[] | null | undefined,
 ): Event | undefined => events?.filter(({ kind }) => kind === 'CHECKIN').at(-1)
@@ -141,14 +140,14 @@ interface InjuryField<Value> {
   among: 'pain' | 'more'
   /** The form shows no title for it, because it belongs to what stands above it. */
   isUntitled?: true
-  /** Left out of an injury's heading, which would get too long. */
+  /** Left out of an injury's heading, to keep it short. */
   isLeftOutOfHeading?: true
 }
 
 /**
- * What can be chosen about an injury besides its site and status, in the order of each section of the form. A new field
- * is a row here, and its type in `InjuryChoices`: the form, the injury's heading, the coach's card and the service read
- * it from here.
+ * An injury's fields with a fixed choice of values, besides its site and status, in the order of each section of the
+ * form. A new field needs a row here and a type in `InjuryChoices`: the form, the injury's heading, the coach's card
+ * and the service use these rows.
  */
 export const INJURY_FIELDS: { readonly [Key in keyof InjuryChoices]: InjuryField<InjuryChoices[Key]> } = {
   impact: {
@@ -317,7 +316,7 @@ export function injuryWarningSigns(report: InjurySymptoms | null | undefined): s
   return signs.filter((sign) => typeof sign === 'string')
 }
 
-/** Removes the quote from an event that repeats the record's note word for word. */
+/** Removes an event's quote if it repeats the record's note word for word. */
 export function dropRepeatedQuote<Item extends { quote?: string | null }>(item: Item, note: MaybeText): Item {
   const quote = item.quote?.trim()
   return quote && quote === note?.trim() ? { ...item, quote: null } : item

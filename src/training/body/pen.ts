@@ -8,7 +8,7 @@ const read = (points: string, isMirrored = false): Point[] =>
     return [isMirrored ? -x : x, y]
   })
 
-/** A line drawn by hand: through the points, swelling to `width` and running out at both ends. */
+/** A line through the points, as if drawn by hand: `width` wide in the middle, and thin at both ends. */
 export function penStroke(points: string, width = 1.5, isMirrored = false): string {
   const line = read(points, isMirrored)
   const last = line.length - 1
@@ -46,7 +46,7 @@ export function penShape(points: string, isMirrored: boolean): string {
   return `${smoothPath([...outline, outline[0]!])}Z`
 }
 
-/** Short parallel lines that slope down to the left from an edge, longest in its middle. */
+/** Short parallel lines from an edge down to the left. Those at the middle of the edge are the longest. */
 export function hatching(points: string, length: number, isMirrored = false): string {
   const line = read(points, isMirrored)
   const [top, bottom] = [line[0]![1], line.at(-1)![1]]
@@ -62,7 +62,7 @@ export function hatching(points: string, length: number, isMirrored = false): st
   return path
 }
 
-/** One line to and fro that fills an oval, as if scribbled by hand */
+/** A zigzag line that fills an oval, as if scribbled by hand */
 export function scribbledOval([x, y, width, height, lean = 0]: Oval): string {
   const turn = (lean * Math.PI) / 180
   // The strokes have the same direction in every oval, however it leans.
@@ -73,7 +73,7 @@ export function scribbledOval([x, y, width, height, lean = 0]: Oval): string {
   const strokes = Math.max(5, Math.round((across * 2) / 2.5))
   for (let stroke = 0; stroke <= strokes; stroke++) {
     const offset = across * (1 - (2 * stroke) / strokes) * 0.94
-    // The chord of the oval along the slope
+    // Half the length of the oval's chord along the slope, and where the middle of that chord is
     const reach = (a * b * Math.sqrt(across ** 2 - offset ** 2)) / across ** 2
     const middle = ((b * b - a * a) * Math.sin(slope) * Math.cos(slope) * offset) / across ** 2
     const wobble = 1 + 0.09 * Math.sin(stroke * 2.4 + x)

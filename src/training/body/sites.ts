@@ -2,7 +2,7 @@ import type { InjuryRecord } from '@/lib/api/injuries'
 import { INJURY_SITE_PARTS, type InjuryRegion } from './injury.ts'
 import { SPOT_TARGETS, type BodySpot } from './spots.ts'
 
-/** Where an injury lies on the body map, also when the runner wrote the place in words of their own. */
+/** Where an injury lies on the body map, even if the runner typed its site. */
 
 const SITE_WORDS: readonly (readonly [InjuryRegion, ...string[]])[] = [
   ['SHIN', '小腿', '胫骨'],

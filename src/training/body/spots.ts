@@ -28,7 +28,7 @@ export type BodyView = 'front' | 'back'
 interface Place {
   region: InjuryRegion
   views: readonly BodyView[]
-  /** A press chooses the first one; the others are marked here, too. Without any, it is the region as a whole. */
+  /** A press chooses the first one; the others are marked here, too. Without parts, it is the whole region. */
   parts?: readonly string[]
   /** If it differs from the region's name */
   name?: string
@@ -44,8 +44,8 @@ const FRONT = ['front'] as const
 const BACK = ['back'] as const
 
 /**
- * Places on both sides of the body are given in the right half of the drawing. A region's first place also stands for
- * parts that have none of their own.
+ * A place that exists on both sides of the body is given in the right half of the drawing. A region's first place also
+ * stands for parts that have no place of their own.
  */
 // oxfmt-ignore
 const PLACES: readonly Place[] = [
@@ -76,7 +76,7 @@ export interface SpotTarget {
   name: string
   mark: Place['mark']
   press: Place['press']
-  /** The other view has this place, too; only that one is read out and reached by keyboard. */
+  /** The other view has this place, too, and only there is it read out and reached by keyboard. */
   isRepeated: boolean
   place: Place
 }
@@ -114,7 +114,7 @@ function placeOf({ region, part }: BodySpot): Place | undefined {
   return places.find(({ parts }) => part && parts?.includes(part)) ?? places[0]
 }
 
-/** The chosen spot at this place. A spot without a side is marked on both. */
+/** The chosen spot at this place. A spot without a side is marked on both sides. */
 export const chosenSpotAt = <Spot extends BodySpot>(
   { place, spot }: SpotTarget,
   chosen: readonly Spot[],

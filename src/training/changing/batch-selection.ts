@@ -3,13 +3,12 @@ import { isActivityEntry, type TrainingEntry } from '../entries/entries'
 
 /** Which planned sessions may be deleted together. */
 
-/** As many as one request may name */
 export const BATCH_SELECTION_LIMIT = 200
 
 /** Why an entry can't be chosen; empty if it can */
 export function batchSelectBlockReason(entry: TrainingEntry): string {
   if (isActivityEntry(entry)) return '只能选计划'
-  // Deleting an upcoming race also deletes its goal, so the runner is asked about each race.
+  // Deleting an upcoming race also deletes its goal, so races are only deleted one at a time.
   if (entry.raw?.details?.raceGoalId) return '比赛要单独删除'
   return entry.source === 'team' ? '团队课由群主管理，不可删除' : ''
 }

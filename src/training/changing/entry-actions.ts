@@ -39,7 +39,7 @@ async function removeUnlessGone(removal: Promise<ApiEnvelope>, code: string): Pr
   }
 }
 
-/** Deletes the goal last: a goal that is left over can still be deleted, but a race can't get its goal back. */
+/** Deletes a race before its goal: if the goal is left over, the runner can still delete it in their profile. */
 async function deleteSession(id: number, goalId?: string | number | null): Promise<ApiEnvelope> {
   const answer = await removeUnlessGone(scheduleApi.deleteTrainSet(id, runnerId.value), 'trainset-not-found')
   if (!goalId || (answer === EMPTY_ANSWER && !(await isSessionGone(id)))) return answer
@@ -78,9 +78,9 @@ async function isActivityGone(id: number): Promise<boolean> {
 }
 
 /**
- * What can be done with the entries of the training lists. Each operation asks before it deletes or hides something,
- * shows why it failed, and returns false or null if it failed or the runner declined. After a success, the caller has
- * to call `invalidateTraining`.
+ * What can be done with the entries of the training lists. The runner is asked before an entry is deleted or hidden.
+ * Each operation shows why it failed, and returns false or null if it failed or the runner declined. After a success,
+ * the caller has to call `invalidateTraining`.
  */
 export function useCalendarEntryActions() {
   const { confirm } = useConfirmDialog()
@@ -204,7 +204,7 @@ export function useCalendarEntryActions() {
   const mergeActivities = async (ids: readonly number[], days: readonly DateKey[]): Promise<number | null> =>
     (await join([...ids], days))?.data.trainResult.id ?? null
 
-  /** Returns the activities that it was merged from. */
+  /** Returns the activities from which this one was merged. */
   const unmergeActivity = async (id: number): Promise<TrainResultItem[] | null> =>
     (await takeApart(id))?.data ?? null
 

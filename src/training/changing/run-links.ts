@@ -7,10 +7,7 @@ import type { DateKey } from '@/lib/time'
 import { cachePlanMatch, invalidateTraining } from '../reading'
 import { CHANGE_FAILED_TEXT, PLAN_CHANGE_TEXTS } from './schedule-errors'
 
-/**
- * Links runs with the sessions that they carried out, or unlinks them. Lists, the calendar and the run's page all do it
- * here, so that a refusal reads the same everywhere.
- */
+/** Links runs with planned sessions, or unlinks them, for lists, the calendar and the run's page. */
 
 const MATCH_TEXTS: ErrorTexts = {
   'plan-match-stale': '匹配已更新，请重选',
@@ -38,7 +35,7 @@ export function useMatchLink(options: {
   const { write, ...state } = useWrite(send, { ...options, texts: MATCH_TEXTS, needsRecord: true })
   return {
     ...state,
-    /** Returns whether it was done. `days` are the days that it changes, if they are known. */
+    /** Returns whether it succeeded. `days` are the days that the decision changes, if they are known. */
     async sendDecision(
       activityId: number,
       decision: MatchDecision,

@@ -34,7 +34,7 @@ export const TRAIN_RESULT_ERROR_TEXTS: ErrorTexts = {
   'train-result-not-trimmed': '未裁剪过',
 }
 
-/** For failures without a code */
+/** For failures about which nothing more is known */
 export const CHANGE_FAILED_TEXT = '操作失败，请稍后重试'
 const ANY_CHANGE_TEXTS: ErrorTexts = {
   400: '参数错误',

@@ -31,8 +31,8 @@ const isFree = ({ entry }: DoneSession) => {
 }
 
 /**
- * None if there are several plans and several runs: nobody can tell which belong together. A session that some run
- * clearly was isn't offered to another run.
+ * None if there are several plans and several runs: nobody can tell which belong together. If one run clearly was the
+ * session, no other run is offered for it.
  */
 export function findClaimPairs(sessions: readonly CalendarSession[]): ClaimPair[] {
   const plans = sessions
@@ -52,17 +52,15 @@ const NONE_UNLINKED: UnlinkedPairs = new Set()
 
 const MOST_MINUTES_EARLY = 120
 
-/**
- * Whether a run began long before the session's hour. Sessions that only say morning or evening may be run at any time.
- */
+/** Whether a run began long before the session's start. A session without an exact start may be run at any time. */
 const isBefore = (run: DoneSession, plan: PlannedSession, minutes = MOST_MINUTES_EARLY) =>
   run.startMinute !== null && plan.startMinute !== null && run.startMinute < plan.startMinute - minutes
 
 const LONGEST_WARM_UP = { km: 10, minutes: 30 }
 
 /**
- * A run of more than half a race fits it better than any other session, unless it was clearly longer than the race or
- * may have been the warm-up.
+ * A run of more than half a race's length fits the race better than any training session, unless the run was clearly
+ * longer than the race or may have been its warm-up.
  */
 function raceFitOf(race: PlannedSession, run: DoneSession): number {
   const share = completedShareOf(race.entry.details, run.entry.raw)
@@ -72,7 +70,7 @@ function raceFitOf(race: PlannedSession, run: DoneSession): number {
 
 const HALF_A_DAY = 12 * 60
 
-/** Decides between sessions that a run fits equally well */
+/** If a run fits several sessions equally well, the nearest in time counts. */
 function minutesApart(run: DoneSession, { startMinute, half, isAfternoon }: PlannedSession): number {
   if (run.startMinute === null || half === null) return HALF_A_DAY / 2
   if (startMinute !== null) return Math.abs(run.startMinute - startMinute)
@@ -80,7 +78,7 @@ function minutesApart(run: DoneSession, { startMinute, half, isAfternoon }: Plan
 }
 
 /**
- * Whether more than this share of a planned run was done; for sessions with repetitions, `fit` is compared instead.
+ * Whether more than `share` of a planned run was done; for sessions with repetitions, `fit` is compared instead.
  * Always false for races, because a short run before one is a warm-up.
  */
 const isMoreThan = (
@@ -91,8 +89,8 @@ const isMoreThan = (
 ) => isRun && !isRace && (facts.reps ? fit : completedShareOf(entry.details, run.entry.raw)) > share
 
 /**
- * For each session, the run that clearly was it, though nobody has linked them. No run counts for two sessions. Today
- * it is enough if more than `share` of a planned run was run, unless it is a race.
+ * Finds the runs that clearly were one of the sessions, though nobody has linked them. No run counts for two sessions.
+ * Today less is required: more than `share` of a planned run, unless it is a race.
  */
 export function likelyRuns(
   plans: readonly PlannedSession[],

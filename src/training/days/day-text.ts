@@ -16,9 +16,9 @@ import { summarizeIntervals, type IntervalSummary } from './intervals'
 /** The days of the calendar in words. */
 
 /**
- * The text of a day on which nothing is left to do. A session that was skipped, ruled out or done on another day is
- * named: 不练 · 有氧跑. Otherwise it is 休息 for past days and a plan's rest days, and 未安排 for others. Empty if the day isn't
- * known, or lies before the account.
+ * The text of a day on which nothing is left to do. It names a session that was skipped, ruled out or done on another
+ * day: 不练 · 有氧跑. Without one, it is 休息 for past days and a plan's rest days, 未安排 for other days, and empty if
+ * the day isn't known or lies before the account was created.
  */
 export const emptyDayText = (day: CalendarDay): string => {
   const settled = day.sessions.filter(isPlanned).find(({ outcome }) => outcome !== 'declined')
@@ -35,7 +35,7 @@ export const unplannedTodayText = ({ isRest }: Pick<CalendarDay, 'isRest'>): str
 export const plannedKmText = (km: number): string => String(Math.round(km * 10) / 10)
 export const doneKmText = (km: number): string => km.toFixed(1)
 
-/** 含骑行 beside kilometres that weren't all run */
+/** Shown beside kilometres that don't only come from runs: 含骑行 */
 export function otherSportsNote(days: readonly CalendarDay[]): string {
   const others = days
     .flatMap(({ sessions }) => sessions.filter(isDone))
@@ -49,7 +49,7 @@ export const timeOfDayText = (minutes: number): string =>
 export const dayName = ({ isToday, weekdayLabel }: CalendarDay): string =>
   isToday ? '今天' : `周${weekdayLabel}`
 
-/** Among days of several weeks: 今天, 周五, 下周五, and further on 1/16 */
+/** Among days of several weeks: 今天, 周五, 下周五, and for later weeks 1/16 */
 export function dayNameFrom(day: CalendarDay, thisMonday: DateKey): string {
   const weeks = Math.floor(daysBetween(thisMonday, day.date) / WEEK_LENGTH)
   if (weeks > 1) return slashDate(day.date)
@@ -62,7 +62,7 @@ export const longestActivity = (sessions: readonly CalendarSession[]): DoneSessi
     .filter(isDone)
     .reduce<DoneSession | null>((main, session) => (main && main.km >= session.km ? main : session), null)
 
-/** With the colour of their effort */
+/** With the colour of the run */
 export type DayIntervals = IntervalSummary & Pick<DoneSession, 'color'>
 
 const summaries = new WeakMap<DoneSession, DayIntervals | null>()
@@ -81,7 +81,7 @@ export function intervalsOf(session: DoneSession | null): DayIntervals | null {
 export const donePaceText = ({ entry }: DoneSession): string =>
   paceText(entry.paceSecondsPerKm, { marks: 'closed', unit: ` ${PACE_UNIT}` })
 
-/** The day in one line: what was done, else the session that comes first at that minute, else `emptyDayText` */
+/** The day in one line: what was done, else the session that comes first at `minute`, else `emptyDayText` */
 export function daySummaryText(day: CalendarDay, minute = 0): string {
   const main = longestActivity(day.sessions)
   const count = day.sessions.filter(isDone).length

@@ -88,12 +88,12 @@ test.each<[string, Morning, unknown[]]>([
     ['', 'run 2', null, '今日已练 2 次'],
   ],
   [
-    'the runner’s own session comes before the team’s, whose meeting is named beside it',
+    'the runner’s own session comes first, and the team’s next meeting is named beside it',
     { plans: [dusk, dawn, easy], status: WELL },
     ['', 2, null, '另有 2 节 · 跑团 07:00 四桥南口'],
   ],
   [
-    'in the afternoon the team’s evening session comes before the one of the morning',
+    'in the afternoon, the team’s evening session comes before its morning session',
     { plans: [dawn, dusk], status: WELL, clock: '16:00' },
     ['', 5, null, '另有 1 节'],
   ],
@@ -141,7 +141,7 @@ test.each<[string, Morning, unknown[]]>([
     ['', 2, null, '今日已练 1 次，还剩 4.2 公里'],
   ],
   [
-    'strength training counts beside a run, even if nobody has linked it to its session',
+    'a run and strength training finish the day even if nobody has linked them to their sessions',
     {
       plans: [easy, strength],
       runs: [run(1, '06:30', 7), run(2, '18:00', 0, { activityType: 'STRENGTH' })],

@@ -22,7 +22,7 @@ import {
  */
 
 export interface DayLead {
-  /** The injury that stops all training; `session` is then the one that the runner misses, if any. */
+  /** The injury that stops all training; `session` is then the one that it rules out, unless something was done. */
   stopped: OpenInjury | null
   session: PlannedSession | null
   /** Injuries rule out `session`. */

@@ -9,7 +9,10 @@ const hourOf = ({ startMinute, half }: PlannedSession) => startMinute ?? (half =
 export const isTooLateToJoin = (session: PlannedSession, minute: number): boolean =>
   hourOf(session) + LATE_MINUTES < minute
 
-/** Races come first, then the runner's own sessions, the team's, those it is too late to join, and proposals. */
+/**
+ * Races come first, then the runner's own sessions, then a team's. Last are team sessions that it is too late to join,
+ * and proposals.
+ */
 function rankOf(session: PlannedSession, minute: number): number {
   if (session.proposal) return 4
   if (session.isRace) return 0
@@ -17,7 +20,7 @@ function rankOf(session: PlannedSession, minute: number): number {
   return isTooLateToJoin(session, minute) ? 3 : 2
 }
 
-/** The session that the runner should do first, at that minute of their clock, comes first. */
+/** The session that the runner should do first comes first. `minute` counts from midnight. */
 export const sortByPriority = (sessions: readonly PlannedSession[], minute = 0): PlannedSession[] =>
   [...sessions].sort(
     (a, b) =>

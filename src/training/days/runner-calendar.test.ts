@@ -27,7 +27,7 @@ test('a session that was done is shown only as its run, unless part of the sessi
   expect(keysOf({ trainResults: forTeam, teamTrainSets: [plan(6, { teamId: 2 })] })).toEqual(['activity-1'])
 })
 
-test('lists leave out a session that some run clearly was, and keep one that was only begun', () => {
+test('lists leave out a session if a run clearly was that session, and keep one that was only begun', () => {
   const details = { trainTask: { targetType: 'DISTANCE', targetValue: { value: 8, unit: 'KM' } } }
   const training = {
     trainResults: [activity(1, at('07:10'), { distance: 8 }), activity(2, { date: today }, { distance: 3 })],
@@ -163,7 +163,7 @@ test.each<[string, string, Partial<TrainSet>, Partial<TrainResult>, number, Sess
     'ahead',
   ],
   [
-    'on a past day, the time of a session doesn’t matter',
+    'on a past day, an easy run counts even if it started long before the planned time',
     DAY,
     { details: { ...easy, scheduledTime: '09:30' } },
     {},
@@ -196,7 +196,7 @@ test.each<[string, string, Partial<TrainSet>, Partial<TrainResult>, number, Sess
   ],
   ['less than half of a race doesn’t count', DAY, { details: marathon }, {}, 20, 'missed'],
   [
-    'a run that starts more than two hours before the race isn’t the race',
+    'a run of two thirds of the race isn’t the race if it started long before, even on a past day',
     DAY,
     { details: { ...marathon, scheduledTime: '09:30' } },
     {},
@@ -231,7 +231,7 @@ test.each<[string, string, Partial<TrainSet>, Partial<TrainResult>, number, Sess
     'done',
   ],
   [
-    'a session that the runner skipped stays skipped',
+    'a session that the runner skipped stays skipped even after a run of the same length',
     today,
     { details: { ...easy, planSkipped: true } },
     {},
@@ -277,7 +277,7 @@ test('after a race, only a race over another distance is still to do that day', 
   expect(plannedKm).toBe(5)
 })
 
-test('a race that was broken off counts as the race, not as the long run planned for the same day', () => {
+test('if a race was broken off, the run counts for the race, not for the long run planned for the same day', () => {
   const long = { ...easy, slot: 'AM', trainTask: steps(1, 28_000) }
   const planned = [long, { ...marathon, scheduledTime: '07:30' }]
   const soloTrainSets = planned.map((details, place) => plan(5 + place, { date: today, details }))
@@ -293,7 +293,7 @@ test.each<[string, Partial<TrainResult>, number, SessionOutcome]>([
   ['linked', OWN, 15, 'done'],
   ['not linked', {}, 28, 'likely'],
 ])(
-  'a race that was broken off is over, even if plan and profile both list it; the run and the race are %s',
+  'a race that was broken off is over even if plan and profile both list it, with its run %s',
   (_, link, km, is) => {
     const soloTrainSets = [
       plan(5, { date: today, details: marathon, completionPercentage: 36 }),
@@ -385,7 +385,7 @@ test('the longest run represents its day, and a warm-up beside it is minor', () 
   expect(daySummaryText(day)).toMatch(/^7:00 · 5'00" \/公里 · .*3 趟$/)
 })
 
-test('linking a run without a session to a session without a run is suggested, unless there are several of both', () => {
+test('a run and a session that aren’t linked are offered as a pair, unless there are several of both', () => {
   const runs = (...ids: number[]) => ids.map((id) => activity(id, at('07:00'), { distance: 8 }))
   const claims = (trainResults = runs(1), soloTrainSets = [plan(5)]) =>
     dayOf({ trainResults, soloTrainSets }).claims.map(({ run, plan: { key } }) => `${run.key} ${key}`)

@@ -31,11 +31,14 @@ import {
 export interface CalendarDay extends DayCell {
   /** False until the day has been read */
   isKnown: boolean
-  /** The day lies before the runner's account. */
+  /** The day lies before the runner's account was created. */
   isBeforeAccount: boolean
   /** A plan covers the day and leaves it free. */
   isRest: boolean
-  /** Nothing is planned but sessions that were declined or done on another day, and nothing was done for a plan. */
+  /**
+   * Nothing is planned, apart from sessions that were declined or done on another day, and no activity of the day was
+   * done for a plan.
+   */
   isFree: boolean
   /** Nothing more should be run, because of an injury or after a race. */
   isOff: boolean
@@ -45,7 +48,7 @@ export interface CalendarDay extends DayCell {
   plans: PlannedSession[]
   claims: ClaimPair[]
   doneKm: number
-  /** Still to do, or missed */
+  /** Still to do, missed or proposed */
   plannedKm: number
 }
 
@@ -60,8 +63,8 @@ export interface RunnerCalendar {
   today: DateKey
   day: (date: DateKey) => CalendarDay
   /**
-   * Sessions that needn't be done any more though no run is linked to them: some run clearly was them, or a race was
-   * run that day.
+   * Sessions that needn't be done any more, though no run is linked to them: a run clearly was the session, or a race
+   * was run that day.
    */
   settled: () => PlannedSession[]
 }
@@ -221,7 +224,10 @@ function readAround({ trainResults, soloTrainSets }: ScheduleData): Around {
     const id = teamId ?? personalTrainSetIdOf(item.trainResult)
     if (id) runs.set(keyOf(teamId ? 'team' : 'personal', id), item)
   }
-  /** By Monday, the last covered day of each week since the plan's first, even if it has no sessions left */
+  /**
+   * The last day that a plan covers in a week, by that week's Monday. A plan's weeks without sessions count if a later
+   * one has some.
+   */
   const covered = new Map<DateKey, DateKey>()
   for (const { date, details } of soloTrainSets.filter(isPartOfPlan)) {
     const monday = mondayOf(date)
@@ -289,7 +295,7 @@ export function runnerCalendar(source: ScheduleData, today: DateKey, runner: Run
   return calendar
 }
 
-/** Leaves out sessions that some run has settled: they may still be linked, but needn't be done any more. */
+/** Leaves out the sessions in `settled`: the runner can still link a run to them, but needn't do them any more. */
 export function withoutSettled(
   entries: readonly TrainingEntry[],
   calendars: readonly RunnerCalendar[],
@@ -320,8 +326,8 @@ export function withAllowance(day: CalendarDay, allowed: AllowedTraining = 'noth
 }
 
 /**
- * The sessions to show beside the offers to link a run: none that a run clearly was, and on past days none that an
- * offer names.
+ * The sessions to show beside the offers to link a run. Left out are sessions that a run clearly was, and on past days
+ * those that an offer names.
  */
 export function sessionsBesideClaims({ isToday, sessions, claims }: CalendarDay): CalendarSession[] {
   const claimed = new Set<CalendarSession>(isToday ? [] : claims.map(({ plan }) => plan))

@@ -61,7 +61,7 @@ export interface PlannedSession extends CommonSession {
   /** 0 to 100; null if nothing was done for it, or it isn't known how much */
   completion: number | null
   outcome: SessionOutcome
-  /** The activity that is linked to it or clearly was it; null if none is loaded */
+  /** The activity that is linked to the session or clearly was it; null if none is loaded */
   ran: DoneSession | null
   /** Kilometres that were run today, but are too few to count as the session */
   begunKm?: number
@@ -96,7 +96,7 @@ export const unfinishedSessions = (sessions: readonly CalendarSession[], minute 
 export const remainingKm = ({ km, completion, begunKm = 0 }: PlannedSession): number =>
   km * (1 - (completion ?? 0) / 100) - begunKm
 
-/** The session is still shown beside the run. A team's session counts as done once anything was run for it. */
+/** Such a session is still shown beside its run. A team's session counts as done once anything was run for it. */
 export const isPartlyDone = ({ entry, completion }: PlannedSession): boolean =>
   entry.source === 'personal' && completion !== null && completion > 0 && completion < 100
 
@@ -116,7 +116,7 @@ function minuteOfClock(clock: string): number | null {
 
 const RACE = { isRace: true, color: 'var(--race-ink)', effort: '比赛' }
 
-/** Also for runs whose record doesn't call them a race */
+/** Marks a run as a race, even if its record doesn't. */
 export const asRace = (run: DoneSession): DoneSession => ({ ...run, ...RACE })
 
 export function doneSession(entry: ActivityEntry, isRace: boolean): DoneSession {
@@ -164,10 +164,7 @@ function halfOfPlan(details: TrainSetDetails, startMinute: number | null): 'AM' 
   return halfFromText(details.name) ?? halfFromText(details.description)
 }
 
-/**
- * From its category, or else its hardest step, or else its text. Warm-ups and rests don't count, whatever they are
- * called.
- */
+/** From its category, or else its hardest step apart from warm-up, cool-down and recoveries, or else its text */
 function plannedIntensity({ intensity }: PlanEntry, details: TrainSetDetails, name: string): IntensityClass {
   if (intensity !== 'unknown') return intensity
   let highest = 0

@@ -9,7 +9,7 @@ const KEPT_MS = 92 * 86_400_000
 
 /**
  * When the runner unlinked each run from its session. Without this record the calendar would match the two again,
- * because the service's answer doesn't say that they were unlinked.
+ * because the service doesn't say which pairs were unlinked.
  */
 const unlinkedAt = useStored<Readonly<Record<string, number>>>(
   () => `klvr.calendar.parted.v1:${runnerId.value}` as const,

@@ -26,7 +26,7 @@ describe('one list of what was done and what is planned', () => {
     [95, ['activity 1']],
     [null, ['activity 1']],
     [60, ['activity 1', 'personal 5']],
-  ])('shows a run, with %s per cent of its session done, as %j', (completionPercentage, entries) => {
+  ])('contains, after a run of %s per cent of its session, %j', (completionPercentage, entries) => {
     const records = [activity(1, { correspondingTrainSetId: 5 })]
     expect(kept(records, [plan(5, { completionPercentage })])).toEqual(entries)
   })
@@ -42,7 +42,7 @@ describe('one list of what was done and what is planned', () => {
     expect(kept(records, [], team, true)).toEqual(['activity 1', 'activity 2', 'team 5', 'team 6', 'team 7'])
   })
 
-  it('is ordered from the newest to the oldest, with planned sessions at the start of their day', () => {
+  it('is ordered from the newest to the oldest, with planned sessions after the activities of their day', () => {
     const records = [
       activity(1, { date: '2026-03-09T23:30:00' }),
       activity(2, { date: '2026-03-10T00:10:00' }),

@@ -81,7 +81,7 @@ export interface PlanEntry extends CommonEntry {
   facts: SessionFacts
   overdue: boolean
   completionPercentage: number | null
-  /** Done to less than 90 % */
+  /** Less than 90 % was done, though an activity is linked; always false for a team's session. */
   partial: boolean
   participantCount: number | null
   raw: TrainSet | null

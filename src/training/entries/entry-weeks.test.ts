@@ -31,7 +31,7 @@ describe('weeks', () => {
     })
   })
 
-  it('are named relative to this week, and their entries are in the requested order', () => {
+  it('are called 上周, 本周 or 下周, others by their Monday, and list their entries in the requested order', () => {
     const weeks = groupEntriesByWeek(entries, '2026-03-09', 'asc')
     expect(weeks.map(({ title, rangeLabel }) => `${title} ${rangeLabel}`)).toEqual([
       '下周 3/16 – 3/22',

@@ -14,7 +14,7 @@ import { segmentationOf } from '../zones/segmentation'
 /** From a score of `CERTAIN_MATCH` on, the activity clearly was the session; below `POSSIBLE_MATCH`, clearly not. */
 export const CERTAIN_MATCH = 0.85
 export const POSSIBLE_MATCH = 0.5
-/** Usually, a session counts as done if more than this share of it was. */
+/** Usually, a session counts as done if more than this share of it was done. */
 export const ENOUGH_DONE_SHARE = 0.5
 
 /** A run may be this much longer than its session, for the way home, and still fit in full. */
@@ -46,8 +46,8 @@ export const lengthMatchScoreOf = (
 
 /**
  * Compares the repetitions if the session or the run has some, otherwise the length. Only a single block of repetitions
- * can be compared: sessions with several hardly fit a run with repetitions. The watch needn't have marked strides after
- * an easy run. Any strength training fits a strength session, however long it was.
+ * can be compared: sessions with several hardly fit a run with repetitions. Strides after an easy run needn't show in
+ * the run's data. Any strength training fits a strength session, however long it was.
  */
 export function matchScoreOf(details: TrainSetDetails | null | undefined, item: TrainResultItem): number {
   if (!isSameSport(details, item)) return 0

@@ -112,7 +112,7 @@ describe('a team plan', () => {
     )
   })
 
-  it('can be linked by those who take part to activities of the days around it', () => {
+  it('can be linked to activities of the days around it, but only by those who take part', () => {
     const mine = planEntryFromTeamPlan(team, today, runner)
     expect(['2026-03-10', '2026-03-15', 'soon'].map((date) => canPairWithPlan(mine, date))).toEqual([
       true,

@@ -45,7 +45,7 @@ export function planEntryDescription(details: TrainSetDetails | null | undefined
   return texts.filter(Boolean).join(' · ')
 }
 
-/** The amount by which a session is planned: kilometres, or else a time or a load */
+/** How much is planned: kilometres, a time or a load */
 function targetOf({ trainTask: task, activityType }: TrainSetDetails) {
   const inWords = (targetLabel: string) => ({ targetKm: null, targetLabel })
   if (!task) return inWords('')

@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest'
 import type { TrainSet } from '@/lib/api/records'
 import { expandPlanVariants, isGroupChoicePending, resolveMemberVariant } from './team-plans'
 
-/** A field that the client doesn't know, and must keep */
+/** A field that the client doesn't know but must keep */
 const theirs = { serviceField: 'kept' }
 
 const plan: TrainSet = {

@@ -4,7 +4,7 @@ export const TEAM_PLAN_GROUP_LIMITS = { groups: 26, nameLength: 30 }
 
 type MemberId = number | string | null | undefined
 
-/** The session of the group to which the member was assigned, if any */
+/** The session of the member's group; null if they have none */
 export function assignedPlanVariant(plan: TrainSet, memberId: MemberId): TeamPlanVariant | null {
   const groups = plan.details?.teamPlanGroups
   if (!groups || memberId == null) return null

@@ -1,6 +1,6 @@
 import { formatClock } from '@/lib/durations'
 
-/** Seconds per kilometre, `fast` the smaller */
+/** Seconds per kilometre; `fast` is the smaller number. */
 export interface PaceRange {
   fast: number
   slow: number

@@ -46,7 +46,7 @@ test.each([
   expect(secondsFieldText(text, withFraction)).toBe(expected)
 })
 
-test('a wheel shows its start value for a time that it can’t show, and returns any other time unchanged', () => {
+test('a wheel shows its start value for a time that it can’t show, and any other time exactly', () => {
   const fiveK = timeWheelSpec('duration', '5k')
   expect(timeWheelIndices('8:00', fiveK)).toEqual([28, 0])
   expect(timeWheelIndices('', fiveK)).toEqual([28, 0])
@@ -70,7 +70,7 @@ test.each<[string, TimeMode, boolean, string, hours?: true]>([
   ['28:05', 'duration', false, '0:28:05', true],
   ['', 'duration', false, ''],
 ])(
-  'the time "%s" as a %s (hundredths allowed: %s) is shown as "%s"',
+  'the time "%s" as a %s (hundredths allowed: %s, hours required: $4) is shown as "%s"',
   (text, mode, withFraction, expected, withHours) => {
     expect(formatTimeText(text, mode, withFraction, withHours)).toBe(expected)
   },

@@ -1,7 +1,7 @@
 import { toHalfWidth } from '@/lib/typed-text'
 import type { WheelSpec } from './wheels'
 
-/** A finish time or pace as the runner types or picks it; an empty part is unset. */
+/** A finish time or pace in parts; those that aren't set are empty. */
 export interface TimeParts {
   hours: string
   minutes: string
@@ -93,7 +93,7 @@ export const fractionSuffix = (text: string) => (text.includes('.') ? text.slice
 const noParts = (): TimeParts => ({ hours: '', minutes: '', seconds: '' })
 const plain = (digits: string) => digits && String(Number(digits))
 
-/** 1:05:30, 45:30, or digits alone: hhmmss, mmss, seconds. */
+/** Reads 1:05:30, 45:30 or digits alone: hhmmss, mmss or seconds. */
 export function parseTimeParts(typed: string): TimeParts {
   const text = toHalfWidth(typed)
   const fields = text.split(':')
@@ -179,7 +179,7 @@ export function formatTimeText(
   return parts.seconds
 }
 
-/** Adds seconds; at zero and below, all parts are empty. Hundredths stay as they were typed. */
+/** Adds seconds; if the result is zero or less, all parts are empty. Hundredths stay as they were typed. */
 export function stepTimeParts(parts: TimeParts, secondsToAdd: number, mode: TimeMode): TimeParts {
   const total = timePartsSeconds(parts, mode) + secondsToAdd
   if (!Number.isFinite(total) || total <= 0) return noParts()
@@ -203,7 +203,7 @@ function columnValues(text: string, spec: TimeWheelSpec): number[] {
   return spec.columns.map(({ key }) => values[key])
 }
 
-/** One value for each column; those of the wheel's start if the columns can't show the time */
+/** One value for each column; those of `spec.start` if the text is empty or the columns can't show it */
 export function timeWheelIndices(text: string, spec: TimeWheelSpec): number[] {
   const values = columnValues(text.trim() || spec.start, spec)
   const fits = values.every((value, index) => {
@@ -223,7 +223,7 @@ export function timeWheelText(values: readonly number[], spec: TimeWheelSpec): s
   return timePartsText(parts, spec.mode)
 }
 
-/** The same wheels for `ChoiceWheelSheet` */
+/** The same wheels with all their options */
 export const asWheelSpec = ({ columns }: TimeWheelSpec): WheelSpec => ({
   columns: columns.map(({ key, label, min, max }, index) => ({
     key,

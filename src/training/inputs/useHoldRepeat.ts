@@ -25,7 +25,7 @@ export function useHoldRepeat() {
     pointerleave: stop,
     pointercancel: stop,
     contextmenu: (event: Event) => event.preventDefault(),
-    /** Keys and screen readers click without a pointer, with `detail` 0. A pointer has acted before its click. */
+    /** Keys and screen readers click without a pointer: `detail` is 0. A pointer has already acted on `pointerdown`. */
     click: ({ detail }: MouseEvent) => detail || act(),
   })
 }

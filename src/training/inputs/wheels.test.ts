@@ -20,7 +20,7 @@ test.each([
   ['durationMinutes', 182, [120, 125, 300, 310]],
   ['distanceKm', 118, [30, 31, 60, 65]],
 ] as const)(
-  'the wheel for %s offers %i values, with larger steps from each of these pairs on: %j',
+  'the wheel for %s offers %i values, and its steps grow at these pairs of neighbours: %j',
   (wheel, count, joints) => {
     const values = WORKOUT_WHEELS[wheel].columns[0]!.options.map(({ value }) => value)
     expect(values).toHaveLength(count)
@@ -65,7 +65,7 @@ test('the presets are the pace bands nearest to the requested zone, the fastest 
 
 test.each<[string, [delta: number, mode: number, after: number][], number[]]>([
   [
-    'small scrolls add up to a step, after which there is a pause',
+    'small scrolls in a row add up to a single step',
     [
       [30, 0, 0],
       [30, 0, 100],
@@ -74,7 +74,7 @@ test.each<[string, [delta: number, mode: number, after: number][], number[]]>([
     [0, 1, 0],
   ],
   [
-    'a single click of the mouse wheel steps at once',
+    'each notch of a mouse wheel is a step at once',
     [
       [120, 0, 0],
       [3, 1, 10],

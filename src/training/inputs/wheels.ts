@@ -3,7 +3,7 @@ import { toHalfWidth } from '@/lib/typed-text'
 import { type PaceRange, type PaceBand, formatPaceSpan } from './pace-range'
 import { ZONE_KEYS } from '../workout/zone-names'
 
-/** The wheels on which numbers are picked, most of them for planned runs */
+/** Wheels on which numbers are picked, most of them for planned runs */
 
 export interface WheelOption {
   value: number
@@ -167,7 +167,7 @@ export const PACE_RANGE_WHEEL: WheelSpec = {
 export const DEFAULT_PACE_RANGE: PaceRange = { fast: 300, slow: 315 }
 export const PACE_ZONES = ZONE_KEYS
 
-/** A value without a row gets one of its own, so that opening a wheel never changes the value. */
+/** Adds a row for a value that has none, so that opening the wheel doesn't change the value. */
 export function withCurrentOption(
   column: WheelColumnSpec,
   value: number | null | undefined,
@@ -223,7 +223,7 @@ export function parsePaceRangeText(text: string): PaceRange | null {
 const isPaceBand = ({ fast, slow }: PaceRange) =>
   Number.isFinite(fast) && Number.isFinite(slow) && fast > 0 && fast <= slow
 
-/** The zone in which the middle of a pace range lies, or the nearest one, if it is at most ten seconds away */
+/** The zone that contains the middle of a pace range, or else the nearest one up to ten seconds away */
 export function nearestZoneByPace<Row extends PaceRange>(
   rows: readonly Row[],
   pace: PaceRange | null,
@@ -272,7 +272,7 @@ export interface WheelSteps {
 }
 export const noWheelSteps: WheelSteps = { delta: 0, time: 0, stepTime: 0, column: -1 }
 
-/** Turns a burst of small scroll events into calm single steps; each notch of a mouse wheel is a step at once. */
+/** Turns many small scroll events into single steps; a large one, such as a mouse wheel's notch, is a step at once. */
 export function wheelStepAccumulator(
   state: WheelSteps,
   column: number,

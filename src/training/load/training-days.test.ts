@@ -16,7 +16,7 @@ const run = (date: string, volumeKm: number, more: Partial<LoadTrendDay> = {}): 
 })
 const rest = (date: string): LoadTrendDay => ({ date, coverageStatus: 'rest_day', activityCount: 0 })
 
-it('a week is summed up until today, without days that are still being calculated; the cells of those are unknown', () => {
+it('a week adds up its days until today, except those that are still being calculated, which the grid of days shows as unknown', () => {
   const days = markUnsettledDays({
     days: [
       run('2026-12-21', 8, { loadRatio: 0.9 }),
@@ -96,7 +96,7 @@ it('a weekday in the ring of a month has its most frequent intensity; of equally
   })
 })
 
-it('the label of a day in the rings says everything that is known about that day', () => {
+it('a day in the rings is labelled with its intensity, distance and load, or as unrecorded or still to come', () => {
   const { cells } = ringCalendarCells([run('2026-12-22', 12.21, { dailyLoad: 73.6 })], WEDNESDAY, 'month')
   expect(cells.slice(-7, -3).map(({ label }) => label.replace('12月21日–12月27日 那周 · ', ''))).toEqual([
     '周一 12月21日 · 没有记录',

@@ -42,8 +42,8 @@ interface TrainingDays {
 
 const UNKNOWN = ['unknown_no_activity', 'missing_day']
 /**
- * The runner's usual daily load. Null during the first weeks, because the days before the first run would count as
- * rest.
+ * The runner's usual daily load; null if unknown, and in the first weeks, when the days before the first activity would
+ * count as rest.
  */
 export const usualLoadOf = ({ baselineDailyLoad21d, ratioUnavailableReason }: LoadTrendDay) =>
   ratioUnavailableReason === 'warming_up' ? null : finiteNumberOrNull(baselineDailyLoad21d)
@@ -66,7 +66,7 @@ function readDay(day: LoadTrendDay): KnownDay {
 
 const readBefore = new WeakMap<readonly LoadTrendDay[], TrainingDays>()
 
-/** Read once for each answer, however many charts use it */
+/** Cached for each array, because several charts use the same days */
 export function trainingDays(days: readonly LoadTrendDay[]): TrainingDays {
   let read = readBefore.get(days)
   if (!read) {
@@ -90,7 +90,7 @@ export const opacityForShare = (share: number): number => 0.35 + 0.65 * Math.min
 export const lastSettledDay = ({ stale, computedThrough }: LoadTrend): DateKey | null =>
   (stale && computedThrough?.slice(0, 10)) || null
 
-/** Marks the days that are still being summed up as unknown. */
+/** Marks days as unknown while they are still being summed up. */
 export function markUnsettledDays(trend: LoadTrend): LoadTrendDay[] {
   const lastSettled = lastSettledDay(trend)
   if (!lastSettled) return trend.days

@@ -23,9 +23,9 @@ export interface WeekBucket extends WeekAmounts {
   start: DateKey
   /** A Sunday */
   end: DateKey
-  /** The load ratio on the last day of the week that has one */
+  /** The last load ratio of the week */
   ratio: number | null
-  /** Some day up to today is unknown. */
+  /** A day of this week, up to today, is unknown. */
   hasUnknown: boolean
   knownDays: number
 }
@@ -33,7 +33,7 @@ export interface WeekBucket extends WeekAmounts {
 export const datesFrom = (first: DateKey, count = WEEK_LENGTH): DateKey[] =>
   Array.from({ length: count }, (_, index) => shiftDateKey(first, index))
 
-/** Oldest first; the last one begins today's week. */
+/** Oldest first, up to the Monday of today's week */
 export const mondaysUntil = (today: DateKey, count: number): DateKey[] =>
   Array.from({ length: count }, (_, index) =>
     shiftDateKey(mondayOf(today), (index + 1 - count) * WEEK_LENGTH),
@@ -122,7 +122,7 @@ export interface LatestRatio {
   date: DateKey | null
 }
 
-/** The values of the last day on which at least one of them is known */
+/** The values of the last known day that has at least one of them */
 export function latestLoadRatio(days: readonly LoadTrendDay[]): LatestRatio {
   for (const day of [...days].reverse()) {
     const ratio = finiteNumberOrNull(day.loadRatio)
@@ -139,7 +139,7 @@ export interface LoadShare {
   pct: number
 }
 
-/** In whole percent, which need not add up to 100 */
+/** Rounded to whole percent, so the sum may differ from 100 */
 export function loadShareByDomain(days: readonly LoadTrendDay[]): LoadShare[] {
   const known = days.filter(isLoadKnown)
   const loads = LOAD_BANDS.map(({ key, field }) => ({

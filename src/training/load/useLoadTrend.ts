@@ -8,7 +8,7 @@ import { loadTrendOfYear } from './useLoadTrendSince'
 
 const isUnsettled = (answer?: LoadTrend) => Boolean(answer && lastSettledDay(answer))
 
-/** The load of the last 365 days, of the runner whom the page is about; all views share the request. */
+/** The load of the last 365 days, of the runner whom the page is about. Views share the request. */
 export function useLoadTrend() {
   const today = useToday()
   const subject = useSubject()
@@ -18,7 +18,7 @@ export function useLoadTrend() {
     // Read again while some days are still being summed up
     { every: (answer) => isUnsettled(answer) && 60_000 },
   )
-  /** At midnight the 365 days move on by one. Until they are read again, the previous ones stay. */
+  /** At midnight the 365 days move on by one. The previous ones stay until the new ones have loaded. */
   const trend = keepLastKnown(subject, () => data.value)
   return {
     today,

@@ -23,7 +23,7 @@ export function loadTrendOfYear(subject: Subject, today: DateKey, yearsBack = 0)
   return loadTrendBetween(subject, from, to)
 }
 
-/** Adds the years before `lastYear` back to `firstDay`, and keeps them when `firstDay` moves forward. */
+/** Adds older years to `lastYear`, as far back as `firstDay`; they stay when `firstDay` becomes later. */
 export function useLoadTrendSince(
   lastYear: () => readonly LoadTrendDay[],
   today: () => DateKey,

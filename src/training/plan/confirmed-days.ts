@@ -1,7 +1,7 @@
 import { shallowRef } from 'vue'
 import type { DateKey } from '@/lib/time'
 
-/** The days that the runner just confirmed, in order; soon afterwards the list is empty again. */
+/** The days that the runner has just confirmed, earliest first; soon afterwards the list is empty again. */
 export const confirmedDays = shallowRef<readonly DateKey[]>([])
 
 const SHOWN_MS = 2400

@@ -92,7 +92,7 @@ export function planVersionLabel(version: PlanVersion): string {
   return (facts.join(' · ') || `第 ${id} 版`) + (flags.length ? `（${flags.join('，')}）` : '')
 }
 
-/** The preferred one, else the latest */
+/** The id of the preferred version, or else of the latest */
 export const pickDefaultPlanVersion = (
   versions: readonly PlanVersion[],
   preferred?: number | null,
@@ -110,7 +110,7 @@ export function dateSpanText(days: readonly unknown[], dash = '–'): string {
   return [...new Set([sorted[0], sorted.at(-1)])].flatMap((day) => (day ? slashDate(day) : [])).join(dash)
 }
 
-/** The first week that contains any of these days, past ones left out; `dates` are those that it contains. */
+/** The first week that contains any of these days from today on; `dates` are those in that week. */
 export function firstProposalWeek(
   days: readonly unknown[],
   today = todayKey(),

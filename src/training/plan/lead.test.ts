@@ -109,7 +109,7 @@ test.each<[SessionKind, ReturnType<typeof wordingOf>]>([
     },
   ],
 ])(
-  'the texts of a session of the kind “%s” match on its day, in rows and on its own page',
+  'a session of the kind “%s” has the right texts for its day, for rows and for its own page',
   (kind, wording) => {
     expect(wordingOf(sessionDetails(sessionFor(kind, occasion), occasion.threshold, 7))).toEqual(wording)
   },
@@ -169,7 +169,7 @@ test.each<[string, TrainTaskNode, object]>([
   ],
   ['慢跑', minutes(90), { day: '1 小时 30 分钟', row: '慢跑 · 1 小时 30 分钟' }],
 ])(
-  'the workout “%s”, which a runner put together, is described with all its parts',
+  'the workout “%s”, which a runner put together, is described by its repetitions or else by its length',
   (name, trainTask, wording) => {
     expect(wordingOf({ activityType: 'RUN', name, trainTask })).toMatchObject(wording)
   },

@@ -9,7 +9,7 @@ interface SessionLead {
   /** 3 × 1000 米 + 4 × 200 米 if the figure is 7 组; empty if the figure says it all */
   parts: string
   facts: { label: string; value: Quantity }[]
-  /** 热身 2.5 公里 and 放松 2 公里, as far as there are any */
+  /** 热身 2.5 公里, 放松 2 公里; empty if there is neither */
   around: string[]
 }
 

@@ -44,7 +44,7 @@ describe('the ruler', () => {
   const ruler = (fast: number, slow: number, table = bands) =>
     layoutPaceRuler(describePacePosition({ fast, slow }, table)!, table)
 
-  test('has a gap where no band is, and the marker within it', () => {
+  test('has a gap between two bands, and the marker in it if the pace lies there', () => {
     const { parts, marker } = ruler(280, 290)
     expect(parts.map(({ kind, isRelated }) => (isRelated ? `${kind}!` : kind))).toEqual([
       'band',

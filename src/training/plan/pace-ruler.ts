@@ -97,7 +97,7 @@ export interface RulerPart extends PaceRange {
 }
 
 export interface PaceRuler {
-  /** The slow end first */
+  /** From slow to fast */
   parts: RulerPart[]
   marker: { left: number; width: number }
 }
@@ -141,7 +141,7 @@ function partsOf({ kind, pace, related }: PacePosition, bands: readonly PaceBand
   return parts
 }
 
-/** The bands around the pace, each wide enough to be read, and a marker where it lies */
+/** The bands around the pace, each wide enough to be read, and a marker for the pace */
 export function layoutPaceRuler(position: PacePosition, table: readonly PaceBandRow[]): PaceRuler {
   const unsized = partsOf(position, usableBands(table))
   const spans = unsized.map(({ fast, slow }) => Math.max(0, slow - fast))

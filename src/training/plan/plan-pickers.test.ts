@@ -10,7 +10,7 @@ import {
 } from './plan-pickers'
 import { segmentNote, segmentsToRun } from '@/editing/fields/segments'
 
-test('the month picker shows the whole weeks, from Monday, in which the month has days', () => {
+test('the month picker shows every week, from Monday on, that has a day of the month', () => {
   const shape = (month: string) => {
     const weeks = monthGrid(month)
     return [weeks.length, weeks.flat().filter(({ outside }) => outside).length, weeks[0]![0]!.date]
@@ -33,11 +33,11 @@ test.each([
   ['the afternoon', slotTimeLabel('PM', '07:15'), '下午'],
   ['the hours of the dial', [0, 12, 13].map(twelveHourLabel).join(), '12,12,1'],
   ['three o’clock on the dial', Object.values(dialPosition(3, 12)).map(Math.round).join(), '90,50'],
-])('the plan’s pickers show %s correctly', (_, text, wanted) => {
+])('the plan’s pickers show %s as $2', (_, text, wanted) => {
   expect(text).toBe(wanted)
 })
 
-test("a team's own segments come first, then those that most people have run", () => {
+test("a team's own segments come first, then the others by how many people have run them", () => {
   const segment = (
     name: string,
     participantCount: number,

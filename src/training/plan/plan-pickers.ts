@@ -11,7 +11,7 @@ import {
 } from '@/lib/time'
 import { SLOT_TEXTS } from '@/training/workout/time-place'
 
-/** When a session is: its day on a month's page, its time on a dial of twelve hours. */
+/** For choosing a day on a calendar page, and a time on a dial of twelve hours */
 
 const twoDigits = (value: number) => String(value).padStart(2, '0')
 
@@ -35,7 +35,7 @@ export interface MonthCell {
   date: DateKey
   /** Of the month */
   day: number
-  /** In the month before or after */
+  /** Belongs to the month before or after the one that is shown */
   outside: boolean
 }
 
@@ -49,7 +49,7 @@ const weekCells = (monday: DateKey, isOutside: (date: DateKey) => boolean): Mont
 export const monthGrid = (month: string): MonthCell[][] =>
   monthWeekStarts(month).map((monday) => weekCells(monday, (date) => monthOf(date) !== month))
 
-/** All weeks from one day to another */
+/** All weeks that contain a day from `first` to `last` */
 export function weekGrid(first: DateKey, last: DateKey): MonthCell[][] {
   const monday = mondayOf(first)
   const count = Math.floor(daysBetween(monday, last) / WEEK_LENGTH) + 1

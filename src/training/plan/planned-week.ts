@@ -14,7 +14,7 @@ interface PlannedDay {
 
 /**
  * What is still planned up to a day, such as the end of this week. The time and load of planned kilometres are
- * estimated from the last weeks.
+ * estimated from the last weeks, if these have any kilometres.
  */
 export interface PlannedRemainder extends WeekAmounts {
   byDay: ReadonlyMap<DateKey, PlannedDay>

@@ -12,7 +12,7 @@ export interface Reasons {
 type Design = Parameters<typeof sessionWhySections>[1]
 type Race = Parameters<typeof sessionWhySections>[2]
 
-/** Why the session is there comes before what it trains. Null if the coach gave no reason. */
+/** The main reason is why the session is there, or else the first that the coach gave; null if he gave none. */
 export function reasonsOf(session: AiPlanSession, design?: Design, race?: Race): Reasons | null {
   const sections = sessionWhySections(session, design, race)
   const why = [session.coachIntent, design?.note, sessionWhyText(session)].map(trimmedText).find(Boolean)

@@ -15,7 +15,7 @@ export const segmentsOfRun = ({ segments }: Pick<AiPlanSession, 'segments'>): Pl
 
 export const repeatsOf = ({ repeat }: PlanSegment) => Math.max(1, repeat ?? 1)
 
-/** Leaves out strides after an easy run, or the run would count as a long warm-up for them. */
+/** Strides count as work only if they are named so; otherwise the run before them would be a long warm-up. */
 function withoutStrides(segments: readonly PlanSegment[]): readonly PlanSegment[] {
   const isRepeated = (segment: PlanSegment) => repeatsOf(segment) > 1
   const isNamed = segments.some((segment) => isRepeated(segment) && segment.segmentRole === 'work')
@@ -39,7 +39,7 @@ export function mainWork(segments: readonly PlanSegment[]): PlanSegment[] {
   return segments.filter((_, index) => roles[index] === '主课')
 }
 
-/** One for each segment, in their order */
+/** The role of each segment */
 export function stretchRoles(segments: readonly PlanSegment[]): StretchRole[] {
   const work = workOf(segments)
   const [first, last] = [segments.indexOf(work[0]!), segments.indexOf(work.at(-1)!)]

@@ -12,7 +12,7 @@ export interface PlanSessionRef {
   index: number
 }
 
-/** Another session may have taken the old one's place. Purpose and sport tell; a changed distance doesn't matter. */
+/** A session stays the same if its distance changes, but not with another purpose or sport. */
 export const isSameSession = (one: AiPlanSession, other: AiPlanSession): boolean =>
   (one.purpose ?? '') === (other.purpose ?? '') && (one.activityType ?? '') === (other.activityType ?? '')
 

@@ -8,7 +8,7 @@ import { invalidate, readOnce, useRead } from '@/lib/requests/read'
 import { onAccountChange } from '@/lib/session'
 import { pickDefaultPlanVersion } from './goals'
 
-/** The runner's plans, and the one that all pages about plans show */
+/** The runner's plans, and which of them is shown */
 
 interface ReadPlan {
   skeleton: PlanSkeleton

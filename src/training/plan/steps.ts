@@ -48,8 +48,8 @@ export function amountText(segment: PlanSegment): string {
 }
 
 /**
- * The segment's own pace, or for repeats that of the session, else that of its zone if the zone has a single band.
- * Repeats uphill get none from their zone.
+ * The segment's own pace; for repeats without one, the session's; or else that of its zone, if the zone has a
+ * single band. Uphill repeats get no pace from their zone.
  */
 function paceOf(segment: PlanSegment, session: AiPlanSession, table: readonly PaceBandRow[]): string {
   const { pace, workPaceRange, paceBand, zone } = segment
@@ -65,7 +65,7 @@ function paceOf(segment: PlanSegment, session: AiPlanSession, table: readonly Pa
 const zoneOf = (segment: PlanSegment, table: readonly PaceBandRow[]) =>
   segment.zone?.trim() || describePacePosition(firstPaceRange([segment]), table)?.related[0]?.zone || null
 
-/** 每组 3'50" if all repeats have the same target, else one after the other */
+/** 每组 3'50" if all repeats have the same target, otherwise 逐组 3'50" · 3'45" */
 function repTargets(segment: PlanSegment, repPaces: PlanSegment['repPaces']): string {
   const texts = Array.from(
     { length: repeatsOf(segment) },

@@ -48,7 +48,7 @@ export function usePlanCalendar(
     onFailed: () => invalidateTraining(),
   })
 
-  /** Proposes the shown plan, or another block of it. If it is to replace another plan, it is put in at once. */
+  /** Proposes the shown plan, or another block of it; if it replaces another plan, it is put in at once. */
   async function propose(id = planId()!, itsDays = days()) {
     const coming = itsDays.filter((day) => day >= today.value)
     if (overlapsOtherPlan(coming, versions(), id) && (await confirm(TAKEN))) return putIn(id, itsDays)

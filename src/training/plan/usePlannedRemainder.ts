@@ -8,7 +8,7 @@ import { datesFrom, type WeekBucket } from '@/training/load/training-weeks'
 import { useTraining } from '@/training/reading'
 import { plannedRemainder } from './planned-week'
 
-/** What is still planned until the last of `weeks` ends, or until another day; all zeros until it is loaded */
+/** What is still planned up to `until`, by default the end of the last of `weeks`; all zeros while it loads */
 export function usePlannedRemainder(
   today: MaybeRefOrGetter<DateKey>,
   weeks: MaybeRefOrGetter<readonly WeekBucket[]>,

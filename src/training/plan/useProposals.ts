@@ -32,7 +32,7 @@ const CONFIRM_TEXTS: ErrorTexts = {
 
 /**
  * The proposed sessions of the coach's plans, which the runner confirms week by week, one by one or all at once, or
- * withdraws. Before a week is confirmed in the calendar, a question names its days; on a plan's page nothing is asked.
+ * withdraws. In the calendar, the runner is asked before a week is confirmed; elsewhere they aren't.
  */
 export function useProposals(source: 'library' | 'calendar') {
   const today = useToday()

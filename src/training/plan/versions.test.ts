@@ -31,7 +31,7 @@ test('a plan of several blocks is listed once, and each block has its own versio
   expect([3, 2].map((id) => arcWeeksOf(versions, byId(id)))).toEqual([12, 6])
 })
 
-test('the next block for the calendar is the earliest that is neither over nor in the calendar, whichever is shown', () => {
+test('the next block for the calendar is the earliest that is neither over nor in the calendar, even if a later one is shown', () => {
   const dated = versions.map((one) => ({
     ...one,
     startDate: one.id > 4 ? '2027-02-01' : '2027-01-04',
@@ -69,7 +69,7 @@ test.each([
     false,
   ],
   [
-    'a plan without a race is over on the day after its last one',
+    'a plan without a race is over on the day after its last day',
     { goal: 'BASE', startDate: '2027-03-14', weekCount: 1 },
     true,
   ],

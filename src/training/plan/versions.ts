@@ -62,13 +62,13 @@ export function blocksOf(versions: readonly PlanVersion[], shown: PlanVersion): 
 export const versionsOfBlock = (versions: readonly PlanVersion[], shown: PlanVersion) =>
   versionsOfArc(versions, shown).filter((version) => firstWeekOf(version) === firstWeekOf(shown))
 
-/** A week of the whole plan, and the id of the version that a change of its days must name */
+/** A week of the whole plan, and the id of the version to which it belongs */
 export interface VersionedWeek extends PlanWeek {
   planId: number
 }
 
 /**
- * The earliest block that hasn't ended and isn't in the calendar in any version. Of the shown block, only the shown
+ * The earliest block that hasn't ended and of which no version is in the calendar. Of the shown block, only the shown
  * version counts.
  */
 export const nextCalendarBlock = (versions: readonly PlanVersion[], shown: PlanVersion, today: DateKey) =>

@@ -64,7 +64,7 @@ export function weekNumberBeyond(
   return number > weekCount ? null : number
 }
 
-/** The number of the plan's week on that day, drafted or not; null outside the plan's weeks */
+/** The number of the plan's week on that day, drafted or not; null before the first of `weeks` and after the plan */
 export function weekNumberAt(weeks: readonly PlanWeek[], date: DateKey, weekCount: number): number | null {
   const week = weekAt(weeks, date)
   const [first, last] = [week?.days[0], week?.days.at(-1)]

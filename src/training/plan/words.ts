@@ -57,7 +57,7 @@ export function nonRunningText(session: AiPlanSession): string {
 const SHORT_TITLE = 3
 const EFFORTS = { ...PURPOSE_LABELS, interval: '间歇', unknown: '跑' }
 
-/** For narrow columns: 有氧跑, 间歇, 骑行 */
+/** For narrow columns: 有氧, 间歇, 骑行 */
 export function shortTitle(session: AiPlanSession): string {
   const title = sessionTitle(session)
   if (title.length <= SHORT_TITLE) return title

@@ -79,8 +79,8 @@ export function workoutOf(session: AiPlanSession): TrainSetDetails {
 }
 
 /**
- * Kilometres are added up as in the plan, mostly without the recovery after the last repeat. If only some segments have
- * a distance, `whole` is null.
+ * Kilometres are added up as in the plan: the recovery after the last repeat counts only with `afterLast`. If only some
+ * segments have a distance, `whole` is null.
  */
 export function planSessionFacts(session: AiPlanSession): SessionFacts {
   const facts = sessionFacts(workoutOf(session))

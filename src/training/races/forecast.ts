@@ -9,8 +9,8 @@ const valueOf = (record: unknown, key: string) =>
   isRecord(record) ? (record[snakeCase(key)] ?? record[key]) : undefined
 
 /**
- * Returns seconds; for other distances than the predicted ones, estimated from two neighbouring predictions. Null
- * without a distance, or with fewer than two predictions.
+ * In seconds; if the distance has no prediction, estimated from those of two neighbouring distances. Null without a
+ * distance, or with fewer than two predictions.
  */
 export function raceForecast(orvPower: unknown, km: number | null): number | null {
   const predictions = valueOf(orvPower, 'racePredictions')

@@ -55,7 +55,7 @@ test('moving and renaming a race also moves and renames its session', async () =
   expect(moved).toMatchObject({ id: race!.id, date: day, details: { name: '江城马拉松' } })
 })
 
-test('if something is missing or refused, the dialog stays open with everything as it was typed', async () => {
+test('if a race is incomplete or the service refuses it, the dialog stays open with everything as it was typed', async () => {
   const { call, races } = await begin()
   const before = (await races()).length
   const dialog = open({ defaultDate: '' })

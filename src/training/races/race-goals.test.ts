@@ -16,7 +16,7 @@ import {
 
 const goal = (fields: Partial<RaceGoalForm>): RaceGoalForm => ({ ...emptyRaceGoal(), ...fields })
 
-test('a goal that was stored in an older form can be read, and is saved again without losing anything', () => {
+test('a goal that was stored in an older form can be read, and an unreadable date is saved again as it was', () => {
   const form = raceGoalFormRow({
     goalId: 'race-1',
     race_date: '2026-10-18T07:30:00',
@@ -40,7 +40,7 @@ test('a goal that was stored in an older form can be read, and is saved again wi
   expect(raceGoalsPayload([emptyRaceGoal()])).toBeNull()
 })
 
-test('coming races are listed first, then those without a date, then past ones, the latest first', () => {
+test('races are listed from the next one on, then those without a date, then past ones from the latest back', () => {
   const days = ['2026-12-24', '2026-12-23', '2026-12-22', undefined, '2027-01-20', '2026-05-01']
   const stored = days.map((targetRaceDate, index) => ({ goalId: index, targetRaceDate }))
   expect(raceGoalsFromProfile(stored, '2026-12-23').map(({ targetRaceDate }) => targetRaceDate)).toEqual([
@@ -78,7 +78,7 @@ test.each([
   expect(raceCategoryOf(goal({ raceType }))).toBe(category)
 })
 
-test('the distance list shows what is stored', () => {
+test('the distance list selects the stored distance, or “custom” if it doesn’t offer that', () => {
   expect(raceDistanceSelection(goal({ distanceKm: '21.0975' }))).toBe('half')
   expect(raceDistanceSelection(goal({ distanceKm: '21.1' }))).toBe('custom')
   expect(raceDistanceSelection(emptyRaceGoal())).toBe('')

@@ -22,7 +22,7 @@ export interface RaceGoalForm {
   elevationGainM: string
   elevationLossM: string
   customType: boolean
-  /** Other stored values, which are written back with the goal */
+  /** Other values that are stored with the goal */
   extra: StoredRecord
 }
 
@@ -201,7 +201,7 @@ export function raceCountdown(raceDate: string, today: string): RaceCountdown {
   return { status: 'upcoming', label: `还有 ${days} 天${weeksDaysText(days)}`, days }
 }
 
-/** Kilometres from the distance field, else from the race type; null without either, NaN if the field has no number */
+/** Kilometres from the distance field, NaN if that isn't a number; if it is empty, from the race type, or null */
 export function raceGoalDistanceKm({ distanceKm, raceType }: RaceGoalForm): number | null {
   if (distanceKm.trim()) return parseTypedNumber(distanceKm)
   const type = toHalfWidth(raceType).trim()

@@ -15,7 +15,7 @@ import { withTrack } from './columns'
 import { notifyOtherTabs } from './tabs'
 
 export interface TrainingChange {
-  /** Days on which sessions or activities changed; without them and `record`, all weeks are read again. */
+  /** Days on which sessions or activities changed; without `days` and `record`, all weeks are read again. */
   days?: readonly DateKey[]
   activityId?: number
   /** The changed activity, if the service returned it */
@@ -57,7 +57,7 @@ export async function invalidateTraining({ record, ...change }: TrainingChange =
   return readAgain({ days, activityId: id, record })
 }
 
-// ---- Changes made elsewhere, of which other tabs aren't notified ----
+// ---- Changes made elsewhere: other tabs aren't notified of them ----
 
 /** Runs may be uploaded some days late, and sessions of the next days may be moved. */
 const DAYS_AROUND = 7

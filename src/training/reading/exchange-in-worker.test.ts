@@ -11,7 +11,7 @@ const parcel: ExchangeRequest = {
   expects: 'json',
 }
 
-/** As long as a run with its samples */
+/** Long enough for the worker */
 const long = { code: 200, data: 'x'.repeat(100_000) }
 let ended = 0
 /** What the worker does when it gets a message */

@@ -19,7 +19,7 @@ export const exchangeInWorker: typeof exchange = async (parcel, signal) => {
   })
   const cancel = () => settle({ reason: 'canceled' })
   worker.addEventListener('message', ({ data }) => settle(data))
-  // The worker failed, for example because an update removed its file; the page parses the answer.
+  // If the worker fails, for example because an update removed its file, the page parses the answer.
   worker.addEventListener('error', () => settle(null))
   signal.addEventListener('abort', cancel)
   const outcome = await exchange(parcel, signal, async (response, expects) => {

@@ -1,4 +1,4 @@
-/** All rooms read training, and report that it changed, through this module. */
+/** What other rooms need to read training, and to report that it changed */
 
 export { cachePlanMatch, useActivity, useActivityPreload, usePlanMatch } from './activity'
 export { requestsFor } from './requests'

@@ -77,7 +77,7 @@ test('after a change, only the weeks that it concerns are read again', async () 
   expect(requested).toHaveLength(3)
 })
 
-test('a run renamed on the phone while no view shows its week has its new name on its own page', async () => {
+test('if a run is renamed on the phone, its own page shows the new name even if no view shows its week', async () => {
   const phone = clientFor(service, 'runner')
   const today = todayKey()
   const week = show({ dateFrom: shiftDateKey(today, -6), dateTo: today })

@@ -59,7 +59,7 @@ const own: TrainingRequests = {
 interface Shared extends Omit<TrainingRequests, 'weeks' | 'staminaScores' | 'coverage' | 'profile'> {
   activities(query: ActivitiesQuery): Answer<SharedActivities>
   stamina(days: WeekRange): Answer<SharedStamina>
-  /** Friends don't share plans. */
+  /** Only of team mates */
   plans?(): Answer<TrainSet[]>
 }
 
@@ -133,7 +133,7 @@ function requestsForOther(who: OtherRunner): TrainingRequests {
       ])
       const isWithin = ({ date }: TrainSet) => date >= days.dateFrom && date <= days.dateTo
       const teamTrainSets = (plans ? unwrapEnvelope(plans).data : []).filter(isWithin)
-      // The newest come first here, but last in a schedule.
+      // These answers begin with the newest, a schedule ends with it.
       return { code: 200, data: { soloTrainSets: [], teamTrainSets, trainResults: trainResults.reverse() } }
     },
     // `ledgerSummary` may name training or nights that the runner hides.

@@ -12,7 +12,7 @@ interface When {
   when?: MaybeRefOrGetter<boolean>
 }
 
-/** The first and the last day with activities; of others only the first */
+/** The first and the last day with activities; for other runners only the first */
 export function useActivityCoverage({ when }: When = {}) {
   const subject = useSubject()
   return useRead(
@@ -24,7 +24,7 @@ export function useActivityCoverage({ when }: When = {}) {
 
 onNews('profile', (news) => invalidateAfterNews(news, ...profileKey))
 
-/** The runner's profile; of others only the age */
+/** The runner's profile; for other runners only the age */
 export function useProfile({ when }: When = {}) {
   const subject = useSubject()
   return useRead(
@@ -34,7 +34,7 @@ export function useProfile({ when }: When = {}) {
   )
 }
 
-/** Another runner's name and picture. Nothing is read on the viewer's own pages, or until the other's id is known. */
+/** Another runner's name and picture, read once their id is known */
 export function useOtherPerson() {
   const subject = useSubject()
   const isKnown = computed(() => Boolean(subject.otherRunner.value?.userId))

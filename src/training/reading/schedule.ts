@@ -17,7 +17,7 @@ const LOAD_TEXTS: ErrorTexts = {
   500: LOAD_FAILED,
 }
 
-/** Reads the training of given weeks or days on request; views use `useTraining`. */
+/** Reads the training of given weeks or days on request; views should use `useTraining`. */
 export const useScheduleStore = defineStore('schedule', () => {
   /** 0 is this week, 1 the previous one, -1 the next */
   const currentWeekOffset = ref(0)

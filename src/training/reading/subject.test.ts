@@ -84,7 +84,7 @@ test('a page about another runner neither requests nor shows the viewer’s own 
   await signPageOut()
 })
 
-test('best times that a team mate hides while a page shows them disappear when the viewer returns to the page', async () => {
+test('when the viewer returns to a page, it no longer shows best times that a team mate has hidden meanwhile', async () => {
   const captain = clientFor(service, 'captain')
   const View = defineComponent(() => {
     const { efforts, error } = useBestEfforts()

@@ -15,10 +15,7 @@ export interface OtherRunner {
   userId: number | null
   /** A team that both belong to. Without a team or a message, training is requested as for a friend. */
   teamId?: number | null
-  /**
-   * The message in which one run was shared. It shows that run whatever else its owner shares; the viewer's own runs in
-   * a message are read through it, too.
-   */
+  /** The message in which one run was shared. The viewer's own runs in a message are read through it, too. */
   messageId?: number | null
 }
 
@@ -27,11 +24,11 @@ export interface OtherRunner {
  * messages
  */
 export interface AccessPath {
-  /** A team */
+  /** A team to which the viewer and the owner belong */
   teamId?: number | null
-  /** A friend, whose run it is */
+  /** The friend whose run it is */
   friendUserId?: number | null
-  /** The message in which it was shared */
+  /** The message in which the run was shared */
   messageId?: number | null
 }
 
@@ -52,8 +49,8 @@ export const otherRunnerOf = (
 ): OtherRunner | null => (teamId || friendUserId || messageId ? { userId: ownerId, teamId, messageId } : null)
 
 /**
- * The runner whose training and body a page shows. The page provides it once, at its top, and every component on it
- * reads for this runner. What can't be read of others is only drawn for the signed-in runner.
+ * The runner whose training and body are shown: the viewer, unless a component further up has called `provideSubject`.
+ * What can't be read about other runners is drawn only if `isOwn`.
  */
 export interface Subject {
   /** Null for the signed-in runner, unless their run is opened in a message */
@@ -100,7 +97,7 @@ export function keyForSubject(key: readonly unknown[], { otherRunner }: Subject)
   return [...key, { userId, teamId }]
 }
 
-/** For a single activity. The key leaves out its owner, who may be unknown until it is read. */
+/** For a single activity. The key leaves out the owner, who may be unknown until the activity is read. */
 export const activityKeyForSubject = (
   key: readonly unknown[],
   { otherRunner }: Subject,
@@ -109,7 +106,7 @@ export const activityKeyForSubject = (
     ? [...key, { teamId: otherRunner.value.teamId ?? null, messageId: otherRunner.value.messageId ?? null }]
     : key
 
-/** Keeps the last known value while a new one loads, but never that of another runner. */
+/** Keeps the last known value until a new one has loaded, unless `otherRunner` has changed */
 export function keepLastKnown<T>({ otherRunner }: Subject, known: () => T | undefined) {
   let whose = otherRunner.value
   return computed<T | undefined>((last) => {

@@ -12,7 +12,7 @@ export function notifyOtherTabs(userId: number | null) {
   writeStored(INVALIDATION_KEY, JSON.stringify({ userId, nonce }))
 }
 
-/** Calls `onChange` when another tab of this runner changed training. Returns a function that stops it. */
+/** Calls `onChange` when another tab of this runner changed training. Returns a function that stops listening. */
 export function listenToOtherTabs(userId: () => number | null, onChange: () => void) {
   let lastNonce: unknown
   function follow({ key }: StorageEvent) {

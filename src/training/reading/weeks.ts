@@ -10,7 +10,7 @@ import { daysBetween, mondayOf, shiftDateKey, WEEK_LENGTH, type DateKey, type We
 
 /**
  * Training, planned and done, is read in blocks of four weeks that are the same for every view. So views share what was
- * read, and if the days of a change are known, only their blocks are read again.
+ * read, and if the days of a change are known, only the blocks with these days are read again.
  */
 
 const BLOCK_DAYS = 4 * WEEK_LENGTH
@@ -83,7 +83,7 @@ export function useTraining(range: MaybeRefOrGetter<WeekRange | null>) {
     ),
   )
   return {
-    /** Undefined until all of it is there */
+    /** Undefined without a range, and until all blocks have loaded */
     training: computed(() => {
       const days = toValue(range)
       return days && answers.value.length === blocks.value.length
@@ -96,7 +96,7 @@ export function useTraining(range: MaybeRefOrGetter<WeekRange | null>) {
   }
 }
 
-/** Like `useTraining`, but reads only once, for code that isn't a view */
+/** Like `useTraining`, but reads only once; outside `setup`, always the viewer's own training */
 export async function readTraining(range: WeekRange): Promise<ScheduleData> {
   const parts = trainingBlocksIn(range).map(partOf(useSubject()))
   return trainingWithin(range, await Promise.all(parts.map(({ key, load }) => readOnce(key, load))))

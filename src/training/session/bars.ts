@@ -14,7 +14,7 @@ export interface ProfileBar {
 
 const MOST_REPEATS = 20
 
-/** The height of a bar for each intensity, planned or run, in per cent of the highest */
+/** The height of a bar for each intensity, planned or done, in per cent of the highest */
 export const INTENSITY_HEIGHTS: Readonly<Record<IntensityClass, number>> = {
   recovery: 22,
   aerobic: 35,
@@ -50,11 +50,11 @@ function segmentBars({ repeat, distanceKm, zone, kind, recovery }: PlanSegment, 
   }).flat()
 }
 
-/** Bars for a session's segments, repetitions and recoveries, as high as their intensity */
+/** The steps of a session as bars, as high as their intensity; technique isn't drawn. */
 export function sessionProfileBarData(segments: readonly PlanSegment[] | null | undefined): ProfileBar[] {
   const steps = (segments ?? []).filter((segment) => segment.kind !== 'technique')
   const bars = steps.flatMap(segmentBars)
-  // Time and distance share no scale, so all bars are equally wide.
+  // Times and distances share no scale, so all bars are equally wide if any step has only a duration.
   const isTimed = steps.some(({ durationS, distanceKm }) => (durationS ?? 0) > 0 && !((distanceKm ?? 0) > 0))
   if (isTimed) return bars.map((item) => ({ ...item, grow: 1 }))
   return bars.some((item) => item.grow > 0) ? bars : []

@@ -21,7 +21,7 @@ export interface AuxItem {
   why?: string
   auxType?: string
   note?: string
-  /** 1 to 12, or else missing */
+  /** 1 to 12; missing if there are more */
   sets?: number
   repsLabel?: string
 }
@@ -116,7 +116,7 @@ const CATEGORY_TITLES: Record<AuxCategory, string> = {
   mobility: '灵活性',
 }
 
-/** If the fields of a session name several kinds, the first of these counts. */
+/** If the fields of a session name several kinds, the first in this list counts. */
 const SESSION_KINDS: AuxCategory[] = ['metcon', 'core', 'plyometric', 'technique', 'mobility']
 
 function mainKindOf(session: AiPlanSession, format: string): Pick<AuxBlock, 'kind' | 'title'> {
@@ -269,7 +269,7 @@ export interface WhySection {
 
 const withoutPunctuation = (text: string) => text.replace(/[\s。.、，,；;：:！!？?「」]/g, '')
 
-/** The coach's reasons under their labels, without those that repeat an earlier one */
+/** The coach's reasons under their labels, without any that repeats an earlier one */
 export function sessionWhySections(
   session: AiPlanSession | null | undefined,
   design?: { note?: string | null; progression?: string | null } | null,

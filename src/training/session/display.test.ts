@@ -82,7 +82,7 @@ describe('buildSessionDisplay', () => {
     expect(segments!.map(({ pace }) => pace === '4:00/公里')).toEqual(isPaced)
   })
 
-  it('takes the pace from the step, else from the session for its work, else from the runner’s own paces', () => {
+  it('takes the pace from the step, else from the session (only for its work), else from the runner’s own paces', () => {
     const pace = { intensityType: 'RUNNING_PACE', mode: 'ABSOLUTE', from: 270, to: 280 }
     const bands = [
       { key: 'easy', zone: 'Z2', name: '有氧基础', fast: 330, slow: 360 },

@@ -49,7 +49,7 @@ function parseJson(text: string): unknown {
   }
 }
 
-/** The readable part of a text that may hold a JSON record of reasons. */
+/** The text itself or, if it is a JSON record, the first reason in it */
 export function plainSessionText(value: unknown): string {
   if (typeof value !== 'string') return reasonIn(value)
   const text = value.trim()
@@ -83,8 +83,8 @@ function recoveryOf(step: TrainTaskNode | undefined): PlanSegment['recovery'] | 
 }
 
 /**
- * The step of a group, and the recovery after it if there is one: together they are shown as a single segment. Null for
- * a group that contains anything else.
+ * The only step of a group, with the recovery after it if there is one: they can be shown as one segment. Null for
+ * anything else
  */
 function foldableSteps(group: TrainTaskNode): [TrainTaskNode, TrainTaskNode?] | null {
   const [work, recovery, ...others] = childrenOf(group)
@@ -121,8 +121,8 @@ const kmOf = (segments: readonly PlanSegment[]) =>
 const isRep = ({ repeat, kind }: PlanSegment) => repeat! > 1 || kind === 'ordered-work'
 
 /**
- * The segments for which the session's pace is meant: its repeats or, if there are none but strides, its run. A long
- * stretch before strides is that run, even if it is called a warm-up.
+ * The segments for which the session's pace is meant: its repetitions or, if it has none or only strides, its run. A
+ * warm-up before strides is that run if there is no other.
  */
 function pacedWork(work: readonly PlanSegment[], segments: readonly PlanSegment[]): readonly PlanSegment[] {
   if (segments.length === 1) return segments
@@ -134,8 +134,8 @@ function pacedWork(work: readonly PlanSegment[], segments: readonly PlanSegment[
 }
 
 /**
- * Each segment gets a pace if one is known: that of the step itself; else, for the work, that of the session; else the
- * runner's own pace in its zone, except for repeats uphill.
+ * Each segment gets the first known of these paces: its step's; the session's, if that is meant for this segment; the
+ * runner's own in this zone, except for hill repeats.
  */
 function segmentsOf(
   { trainTask: task, name, purpose }: TrainSetDetails,
@@ -213,7 +213,7 @@ function coachReasons(coach: PlanCoachNotes): SessionCoachNotes {
 }
 
 /**
- * The pace of the session's work if it is the same throughout, else the one that the session names. `bands` are the
+ * For runs: the pace of the work if it is the same throughout, else the one that the session names. `bands` are the
  * runner's own paces, if known.
  */
 export function sessionPace(

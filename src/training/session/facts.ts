@@ -20,24 +20,22 @@ import {
 
 /**
  * What is shown of a planned session, as values. Rows, chips, headings and the large figure of the day choose among
- * them, so that a session reads the same everywhere.
+ * them, so that they agree with each other.
  */
 export interface SessionFacts {
-  /** The name, or else a description, purpose or category; null without any */
+  /** The name, or else a description, purpose or category; null if there is none, or only a placeholder */
   title: string | null
   /** The repetitions of an interval workout: 6 × 1000 米; null for other workouts */
   reps: readonly SessionReps[] | null
-  /** Between the repetitions; null if it isn't always the same */
+  /** The recovery between repetitions; null if there is none, or if it isn't always the same */
   recovery: Quantity | null
-  /** The recovery is planned by distance, not by time. */
+  /** Whether the first recovery is planned by distance, not by time */
   isJogged: boolean
   /** The main part, if it is a single step beside a warm-up or cool-down: 8 公里 of a tempo run of 12 */
   stretch: Quantity | null
   /** All kilometres that are planned by distance, for sums */
   km: number
-  /**
-   * The total distance, time or load; null without any, or if there are distances and times, which can't be added up.
-   */
+  /** The total distance, time or load; null without any, or with both distances and times, which can't be added up */
   whole: Quantity | null
   /** The pace of the work, only for runs: 3'50–3'55 /公里 */
   pace: Quantity | null
@@ -117,7 +115,7 @@ export function sessionFacts(details: TrainSetDetails | null | undefined): Sessi
     pace: sessionPace(details),
     sets: strength && setsOf(strength),
     exerciseCount: strength?.exercises.length ?? 0,
-    // In a run with strides, the steps called warm-up and cool-down are usually the run itself.
+    // In a run with strides, the steps called warm-up and cool-down may be the run itself.
     warmup: hasStrides ? null : stepAmountOf(warmup),
     cooldown: hasStrides ? null : stepAmountOf(cooldown),
   }

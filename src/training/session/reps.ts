@@ -12,15 +12,15 @@ type MaybeTask = TrainTaskNode | null | undefined
 
 export interface SessionReps {
   count: number
-  /** The amount of each step in a round, mostly a single one; empty if any step has none */
+  /** The amounts of the steps in a round, which is usually a single step; empty if any step has none */
   steps: readonly Quantity[]
 }
 
 export interface Repetitions {
   reps: readonly SessionReps[]
-  /** Between the repetitions; null if it isn't always the same */
+  /** The recovery between repetitions; null if there is none, or if it isn't always the same */
   recovery: Quantity | null
-  /** The recovery is planned by distance, not by time. */
+  /** Whether the first recovery is planned by distance, not by time */
   isJogged: boolean
 }
 
@@ -91,7 +91,7 @@ const isRepetition = ({ isRepeated, isEasy, recovery }: Work, index: number, wor
 
 const LONGEST_ROUND = 4
 
-/** The two to four steps of one round if all rounds are alike: 400 米 and 200 米, eight times. Null otherwise */
+/** The two to four steps of a round, if they differ and all rounds are alike: 400 米 and 200 米, eight times; or null */
 function roundOf(works: readonly Work[]): readonly Work[] | null {
   for (let size = 2; size <= Math.min(LONGEST_ROUND, works.length / 2); size += 1) {
     const isRound = works.every(({ text }, index) => text === works[index % size]!.text)
@@ -173,7 +173,7 @@ export function repsText(reps: Reps): string {
     : reps.map(kindText).join(' + ')
 }
 
-/** What `repsFigure` leaves out: 3 × 1000 米 + 4 × 200 米 beside 7 组 */
+/** What `repsFigure` leaves out: 3 × 1000 米 + 4 × 200 米 beside 7 组; empty if nothing */
 export function repsDetailText(reps: Reps): string {
   const [figure, text] = [repsFigure(reps), repsText(reps)]
   return figure.unit === '组' && text !== quantityText(figure) ? text : ''
@@ -211,7 +211,7 @@ function followReps(name: string, before: Reps, after: Reps): string {
   return done + rest
 }
 
-/** The session's name after its workout was changed. Amounts in the name are updated if they can be matched. */
+/** The session's name after its workout was changed, with the new repetitions and amounts if they can be matched */
 export function updatedSessionName(name: string, before: MaybeTask, after: MaybeTask): string {
   const [old, now] = [before, after].map((task) => repetitionsOf(task)?.reps)
   if (old && now) return old.length === now.length ? followReps(name, old, now) : name

@@ -6,10 +6,10 @@ import { sessionProfileBarData, type ProfileBar } from './bars'
 import { amountNotInName } from './facts'
 import { sessionMainZone, sessionPurposeText, sessionTotalKm, sessionTypeLabel } from './texts'
 
-/** A session as rows of a plan show it */
+/** What a row shows of a session */
 export interface SessionRow {
   name: string
-  /** The amount, unless the name says it */
+  /** Empty if the name says it already */
   amount: string
   km: number
   /** 恢复, 阈值, 力量 */
@@ -18,7 +18,7 @@ export interface SessionRow {
   bars: readonly ProfileBar[]
 }
 
-/** `label` describes the session: as its `effort` and, if it has no purpose, as its name. */
+/** `label` becomes the `effort` and, for a session without a purpose, the `name`. */
 export function sessionRowOf(session: AiPlanSession, label = sessionTypeLabel(session)): SessionRow {
   const isNamed = trimmedText(session.purpose) !== ''
   const name = isNamed ? sessionPurposeText(session) || sessionTypeLabel(session) : label

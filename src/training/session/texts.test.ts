@@ -27,20 +27,20 @@ const step = (zone: string, distanceKm: number, repeat = 1): PlanSegment => ({ z
 describe('the main zone and kind of a session', () => {
   it.each<[string, AiPlanSession, string | null, string]>([
     [
-      'long repeats decide',
+      'long repeats decide, even if the session names another zone',
       run([step('Z2', 2), step('Z5', 1, 6), step('Z1', 2)], { zone: 'Z2' }),
       'Z5',
       '最大摄氧量间歇',
     ],
     [
-      'short repeats don’t decide',
+      'short repeats don’t decide if the session names a zone',
       run([step('Z2', 2), step('Z6', 0.2, 6)], { zone: 'Z2' }),
       'Z2',
       '有氧基础',
     ],
-    ['a purpose that names a zone decides', { activityType: 'RUN', purpose: ' 阈值强度 ' }, 'Z3', '阈值强度'],
+    ['the purpose can name the zone', { activityType: 'RUN', purpose: ' 阈值强度 ' }, 'Z3', '阈值强度'],
     [
-      'without repeats, the hardest segment decides',
+      'if only the segments have zones, the hardest one decides',
       run([step('Z2', 5), step('Z4', 5)]),
       'Z4',
       '临界配速附近',
@@ -180,7 +180,7 @@ it.each<[string, AiPlanSession, number]>([
   expect(sessionSetCount(session)).toBe(count)
 })
 
-it('a warm-up is described by its drills, with the cues of the technique items that they name', () => {
+it('a warm-up is described by its drills, and has the cues of technique items with the same names', () => {
   const warmup = { kind: 'warmup', drills: [' 高抬腿 ×2 ', '', '后踢腿'], strides: { reps: 4, m: 80 } }
   const cue = { kind: 'technique', name: '高抬腿', cue: '膝盖向前' }
   const session = run([warmup, cue, { ...cue, name: '跨步跳' }])

@@ -195,7 +195,7 @@ export function sessionSegmentText(segment: PlanSegment, activityType?: string |
   return amount + repeat + inBrackets([localizePaces(pace ?? ''), paceBand && `区间 ${paceBand}`])
 }
 
-/** How many times in a row the two segments at `start` occur, taken as work and its recovery */
+/** How many times in a row the work and recovery at `start` occur; 0 if there is no such pair */
 function countPairs(segments: readonly PlanSegment[], start: number): number {
   const [work, recovery] = segments.slice(start)
   if (!work || !recovery || work.kind || sameZoneAndDistance(work, recovery)) return 0
@@ -241,7 +241,7 @@ export function firstRepPaces(
   return session.segments?.find((segment) => segment.repPaces?.length)?.repPaces ?? []
 }
 
-/** Says that the coach's pace lies outside the zone and was kept; otherwise empty */
+/** Says that the coach's pace lies outside the zone and was kept; empty if it lies within */
 export function paceOutsideBandNote(segment: PlanSegment): string {
   const gap = segment.paceOutsideBand?.gapSecPerKm
   if (!gap) return ''

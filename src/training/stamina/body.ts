@@ -39,9 +39,7 @@ export function useStoppingInjury() {
   )
 }
 
-/**
- * After a check-in every view shows the new status. Only the suggested easing, which follows from it, is read again.
- */
+/** Shows the status from a check-in in every view, and reads the suggested easing again, which follows from it. */
 export async function cacheMemberStatus(status: MemberStatus) {
   const body = queryClient.getQueryData<BodyStatus>([runnerId.value, ...bodyKey])
   if (body) await cacheAnswer({ ...body, status }, ...bodyKey)

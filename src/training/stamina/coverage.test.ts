@@ -126,7 +126,7 @@ test('a date has its year if that isn’t the current one, and the latest activi
   ])
 })
 
-test('a rough score says why, and how older records make it better', () => {
+test('a hint says why a score is rough, and offers an import if the records begin less than four weeks ago', () => {
   const hint = (
     first: DateKey | null,
     offersImport: boolean,

@@ -3,11 +3,11 @@ import { shiftDateKey, type DateKey } from '@/lib/time'
 
 /** How far back the records reach, and why a score is still rough */
 
-/** The number of days that are looked at, including today */
+/** The last four weeks, including today */
 export const COVERAGE_DAYS = 28
 export const coverageWindowStart = (today: DateKey) => shiftDateKey(today, 1 - COVERAGE_DAYS)
 
-/** Garmin matters because it doesn't send the runs from before it was bound; they can only be imported as files. */
+/** Garmin matters because it doesn't send the runs from before it was bound, so these have to be imported. */
 export const isGarminAmong = (watches: readonly { provider: string }[] | undefined): boolean =>
   watches?.some(({ provider }) => provider === 'GARMIN') ?? false
 
@@ -29,7 +29,7 @@ export interface StatusSentencePart {
 
 const SETTLED_DAYS = 28
 
-/** Why a score is only rough; null if it isn't */
+/** Why a score is only rough; null if there is no reason */
 export function calibrationHint(
   coverage: ActivityCoverage | null,
   offersImport: boolean,

@@ -89,7 +89,7 @@ export const metricValueText = (
 
 const COMPARED = new Set(['BELOW', 'ABOVE', 'IN_RANGE', 'STALE'])
 
-/** Where the latest value lies relative to the usual range, in percent; that range takes at most the middle third. */
+/** Where the usual range and the latest value are drawn, in percent. The range takes at most the middle third. */
 export function wearableBandGeometry({ low, high, latest, state }: WearableMetric) {
   if (typeof low !== 'number' || typeof high !== 'number' || typeof latest !== 'number') return null
   if (!COMPARED.has(state)) return null

@@ -5,18 +5,18 @@ import { daysBetween, shiftDateKey, type DateKey } from '@/lib/time'
 import { isTrainingType } from '../workout/sport'
 import { coverageDateText, coverageWindowStart, hasLapsed, type StatusSentencePart } from './coverage'
 
-/** What runners without a score read: how much was recorded, when there will be a score, and what helps. */
+/** What runners see in place of a score: how much was recorded, when there will be a score, and what helps. */
 
 const dayOf = ({ trainResult }: TrainResultItem): DateKey => trainResult.date.slice(0, 10)
 const trainingOnly = (activities: readonly TrainResultItem[]) =>
   activities.filter(({ trainResult }) => isTrainingType(trainResult.activityType))
 
-/** What was recorded in the last four weeks */
+/** The training that was recorded in the last four weeks */
 export interface CoverageFacts {
   count: number
   distanceKm: number
   latest: TrainResultItem | null
-  /** Days with a load, before the last week */
+  /** Days with a load, 7 to 27 days ago */
   baselineDays: number
 }
 

@@ -69,7 +69,7 @@ const MISSING_WEARABLE = new RegExp(
   'g',
 )
 
-/** What changed the score. The score itself is left out, and so is a missing wearable, which is mentioned beside it. */
+/** What changed the score, without the score itself or the note on missing watch data: both are shown separately. */
 export function readinessLedgerText(summary: ReadinessSummary | null): string {
   const text = (summary?.ledgerSummary ?? '').replace(SCORE_PREFIX, '').trim()
   return summary?.missingWearable ? text.replaceAll(MISSING_WEARABLE, '').trim() : text
@@ -88,7 +88,7 @@ export interface MechanicalLoadSummary {
   missingSignals: string[]
   peakDeltaPct: number | null
   painAccessGranted: boolean
-  /** The injury that the load concerns, for those who may know of it */
+  /** The injury that the load concerns; null if there is none, or if the viewer may not know of it */
   painLinkage: { siteLabel: string; cluster: string; alertLevel: string; summary: string } | null
 }
 
@@ -120,7 +120,7 @@ export function normalizeMechanicalLoad(
   }
 }
 
-/** The value and its margin of error as positions on the bar, in percent; `low` and `high` are the margin's limits */
+/** The value and its margin of error as positions on the bar, in percent; `low` and `high` are the margin as values */
 export function mechanicalLoadBar(index: number, halfWidth: number) {
   const value = clamp(finiteNumberOrNull(index) ?? 0, 0, MOST_MECHANICAL_LOAD)
   const half = isAtLeastZero(halfWidth) ? halfWidth : 0

@@ -115,8 +115,8 @@ function addHalfDays(days: LoadsByDay, loads: readonly HalfDailyLoad[], from: Da
 }
 
 /**
- * Without `halfDailyLoads`, loads come from the activities. Otherwise those from `STAMINA_CUTOVER_DATE` on come from
- * the service; with `staminaUsesTeamBlocks`, all of them.
+ * Without `halfDailyLoads`, all loads come from the activities. With them, only loads before `STAMINA_CUTOVER_DATE` do,
+ * and with `staminaUsesTeamBlocks` none.
  */
 function loadsOf({ trainResults, halfDailyLoads, staminaUsesTeamBlocks }: StaminaInput): LoadsByDay {
   if (!halfDailyLoads) return dailyLoadBlocks(trainResults)
@@ -167,11 +167,11 @@ function historyOf(input: StaminaInput): LoadHistory {
 export interface StaminaSeries {
   /** The days that are replayed, oldest first */
   days: StaminaDay[]
-  /** Days with a load, one to four weeks back */
+  /** Days with a load, 7 to 27 days back */
   baselineDays: number
   /** Days since the first activity; null if there was none yet */
   historyDays: number | null
-  /** The service's record of the day, with a null `score` if it has none. Undefined if the model may calculate one */
+  /** The service's record of the day, perhaps without a score. Undefined if the model may calculate the score */
   snapshot: StaminaScore | undefined
 }
 
@@ -241,7 +241,7 @@ export interface StaminaResult {
   tier: StaminaTier
   /** There is no score. */
   insufficient: boolean
-  /** The service has no score yet, though there are loads enough for one. */
+  /** The service has no score yet, though there are enough loads for one. */
   isDue: boolean
   calibrating: boolean
   bandHalfWidth: number | null

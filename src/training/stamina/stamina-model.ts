@@ -52,7 +52,7 @@ export interface StaminaDay {
   blockLoads: readonly [number | null, number | null]
   /** Some of the day's training had no usable load. */
   loadUnknown: boolean
-  /** Before the service kept the score */
+  /** The day is before `STAMINA_CUTOVER_DATE`. */
   legacyReplay: boolean
   age: number | null
   /** The night before this day is over, so that its rest counts. */
@@ -83,7 +83,7 @@ const legacyRelativeCost = (relativeLoad: number): number =>
     ? 12 * relativeLoad
     : 6 + ((relativeLoad - 0.5) * 100) / 9 + 18 * Math.max(0, relativeLoad - 0.95) ** 1.25
 
-/** Split between the halves of a day, a large load costs less than at once. */
+/** A large load costs less if it is split between morning and afternoon. */
 function blockLoadCost({ baseline, blockLoads }: StaminaDay): number {
   if (!baseline) return 0
   return sumOf(blockLoads.map((load) => relativeLoadCost((load ?? 0) / baseline)))
@@ -95,7 +95,7 @@ function legacyLoadCost({ load, baseline, blockLoads }: StaminaDay): number | nu
   return sumOf(blockLoads.map((block) => legacyRelativeCost((block ?? 0) / baseline)))
 }
 
-/** In points of the score; null if unknown */
+/** The cost in points of the score; null if unknown */
 export const dayLoadCost = (day: StaminaDay): number | null =>
   day.legacyReplay ? legacyLoadCost(day) : blockLoadCost(day)
 

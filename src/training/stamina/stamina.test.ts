@@ -118,7 +118,7 @@ test('the seventh light day in a row restores all stamina, though each costs a l
   expect([7, 1, 0].map((days) => statusOf(input, { today: daysAgo(days) }).score)).toEqual([0, 97, 100])
 })
 
-test('a load that is spread over both halves of a day costs less than at once, and an unmeasured half is unknown', () => {
+test('a load costs less if it is spread over both halves of a day, and one calculated from the heart rate counts as unknown', () => {
   const before = steadyRuns(41).filter(({ trainResult }) => trainResult.date.slice(0, 10) < TODAY)
   const last = (...today: TrainResultItem[]) => daysOf({ trainResults: [...before, ...today] }).days.at(-1)!
   const evening = activity(++id, { date: `${TODAY}T19:00:00+08:00` }, { avgTrainLoad: 60 })

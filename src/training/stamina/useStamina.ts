@@ -22,8 +22,8 @@ import { RECOVERY_HOUR, STAMINA_HISTORY_DAYS } from './stamina-model'
 
 /**
  * The service's scores of some days. The viewer's own score of today comes from the body status, so that it is the same
- * everywhere, and is read again once the night is over. Only if the body status has no score or fails is it read like
- * the others.
+ * everywhere, and is read again once the night is over. If the body status has no score or can't be read, today's score
+ * is read like the others.
  */
 export function useStaminaScores(from: () => DateKey, to: () => DateKey, when: () => boolean = () => true) {
   const { today, hour } = useNowClock()

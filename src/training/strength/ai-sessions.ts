@@ -47,7 +47,7 @@ const exercisesOf = ({ exercises }: AuxBlock): AiStrengthExercise[] =>
     name.trim() ? [{ name: name.trim(), dose, ...(rest && { rest }), ...(load && { load }) }] : [],
   )
 
-/** Null if it isn't strength training, or has no content */
+/** Null if it isn't strength training, or if it is an `OTHER` session without content */
 export function aiStrengthSessionOf(session: AiPlanSession): StrengthView | null {
   const { activityType, activitySubType } = session
   if (isCrossTrainingKind(activityType, activitySubType)) return null
@@ -64,7 +64,7 @@ export function aiStrengthSessionOf(session: AiPlanSession): StrengthView | null
   return { kind: CONDITIONING_KIND_CATEGORY[first.kind], title: purpose || first.title, exercises }
 }
 
-/** In the order in which they are done */
+/** By day, mornings first */
 export function aiStrengthSessions(
   plan: { weeks?: readonly PlanWeek[] | null } | null | undefined,
 ): AiStrengthSession[] {
@@ -102,8 +102,8 @@ export interface StrengthPlanMatch {
 }
 
 /**
- * Sessions of the same day and category match. If then one of a day is left in the plan and one in the calendar, these
- * match, too.
+ * Sessions of the same day and category match. If a day then has only one session left in the plan and one in the
+ * calendar, these match, too.
  */
 export function matchStrengthPlans(
   aiSessions: readonly AiStrengthSession[],

@@ -9,7 +9,7 @@ export interface CoachMove {
   aliases: string[]
   /** The exercises of the library that it shows */
   libraryIds: string[]
-  /** Missing if there are two, as usual */
+  /** Missing if there are only two */
   frames?: number
 }
 

@@ -41,7 +41,7 @@ test.each([
   expect(normalizeRestText(written)).toBe(text)
 })
 
-/** | a set, - a rest */
+/** |2 is the second set, - a rest, … the sets that are left out. */
 const drawn = (sets: number | null) =>
   buildSetMetronome(sets, " 1' ")
     ?.tokens.map(

@@ -19,7 +19,7 @@ export function formatAuxDose(
   return km! < 1 ? `${Math.round(km! * 1000)}m` : `${Math.round(km! * 10) / 10}km`
 }
 
-/** 90秒, 2 min and 1 分 30 秒 in the same short form; what is written otherwise stays as it is. */
+/** 90秒, 2 min and 1 分 30 秒 in the same short form; other texts stay as they are. */
 export function normalizeRestText(value: unknown): string {
   const text = String(value ?? '').trim()
   const [, seconds] = /^(\d+)\s*(?:秒|s|sec)$/i.exec(text) ?? []
@@ -38,14 +38,14 @@ export type MetronomeToken =
 export interface SetMetronome {
   totalSets: number
   visibleWorkBars: number
-  /** A long series shows its first two sets and its last. */
+  /** With more than three sets, only the first two and the last are shown. */
   collapsed: boolean
   restLabel: string
   summaryLabel: string
   tokens: MetronomeToken[]
 }
 
-/** Null unless there are at least two sets */
+/** Null with fewer than two sets */
 export function buildSetMetronome(
   sets: number | null | undefined,
   rest: string | null | undefined,

@@ -1,10 +1,10 @@
-/** The exercise library, from which strength sessions are put together; `strength/library/load.ts` loads it. */
+/** The exercise library; `strength/library/load.ts` loads it. */
 export interface ExerciseLibrary {
-  /** Of the data set: `repository` and `commit` are shown. */
+  /** About the data set; runners see `repository` and `commit`. */
   source: Record<string, string>
   license_text: string
   count: number
-  /** Chinese labels of the keys that exercises carry */
+  /** Chinese labels of body parts, muscles and equipment, by key */
   labels_zh: Record<LabelKind, Record<string, string>>
   /** English terms by the Chinese words that runners search with */
   search_aliases_zh: Record<'name' | 'muscle' | 'equipment', Record<string, string[]>>
@@ -13,7 +13,7 @@ export interface ExerciseLibrary {
 }
 
 export interface ExerciseLibraryEntry {
-  /** Four digits, or `ssc-` and two digits for added plyometric exercises */
+  /** Four digits, or `ssc-` and two digits for our own exercises */
   id: string
   name: string
   /** Empty if none is known */
@@ -24,7 +24,7 @@ export interface ExerciseLibraryEntry {
   equipment: string
   instructions: string[]
   instructions_zh: string[]
-  /** Kinds that nobody has tagged are missing. */
+  /** Only the kinds that have been tagged */
   traits?: ExerciseTraits
 }
 

@@ -2,10 +2,10 @@ import { expect, test } from 'vitest'
 import { matchCoachMove } from './match-move'
 
 test.each([
-  // Exactly as in the catalogue
+  // One of the move's own names
   ['Goblet Squat', 'goblet-squat'],
   ['立定跳远', 'broad-jump'],
-  // With notes around it
+  // With notes before or after the name
   ['哑铃保加利亚分腿蹲（每侧）', 'bulgarian'],
   ['单腿臀桥（左右各10次）', 'single-leg-bridge'],
   ['深蹲（3×10）', 'bodyweight-squat'],
@@ -25,7 +25,7 @@ test.each([
   ['慢速离心北欧挺', 'nordic'],
   ['左右交替侧弓步', 'lateral-lunge'],
   ['轻负重深蹲', 'bodyweight-squat'],
-  // Another move, or none
+  // No move shows these.
   ['深蹲跳跃', undefined],
   ['宽距俯卧撑', undefined],
   ['kettlebell swing', undefined],

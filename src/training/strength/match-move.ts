@@ -14,7 +14,7 @@ const MODIFIERS =
 
 const longestNamesFirst = [...coachMoveNameIndex.keys()].sort((one, other) => other.length - one.length)
 
-/** The move that a plan, the coach or a runner means by a written exercise name. */
+/** The move that an exercise name stands for, even with additions: 哑铃保加利亚分腿蹲（每侧） */
 export function matchCoachMove(name: string | null | undefined): CoachMove | null {
   const text = name?.trim().toLowerCase()
   if (!text) return null

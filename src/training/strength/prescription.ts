@@ -6,24 +6,24 @@ export interface StrengthPrescription {
   exercises: PrescribedExercise[]
 }
 
-/** What is known of an exercise before it is set up */
+/** An exercise that was chosen, but whose sets aren't planned yet */
 export interface ChosenExercise {
   name: string
   exerciseId?: string
 }
 
 export interface PrescribedExercise {
-  /** Tells the exercises of one form apart */
+  /** Identifies the exercise in the editor */
   id: string
-  /** The id in the exercise library, if the exercise was chosen there */
+  /** The id in the exercise library, if known */
   exerciseId?: string
   name: string
   sets: number
-  /** The amounts of both modes are kept, so that switching back restores the earlier one. */
+  /** `reps` and `holdSeconds` are both kept, so that switching back restores the earlier amount. */
   mode: 'REPS' | 'TIME'
   reps: number
   holdSeconds: number
-  /** Between two sets; 0 is none */
+  /** Between two sets; 0 means no rest */
   restSeconds: number
   targetWeightKg: number | null
 }

@@ -63,7 +63,7 @@ test('a dose keeps its unit', () => {
   expect(doses).toEqual(['2 × 40 秒', '2 × 25 米', '3 × 12～15 次', '3 × 12'])
 })
 
-test('a row keeps dose, weight and note apart, and has the move that shows it', () => {
+test('a row keeps the dose apart from weight and notes, and has the move that shows the exercise', () => {
   const loaded = inSets({ ...squats, targetWeightKg: 62.5, restSeconds: 90, description: ' 慢下 ' })
   expect(strengthRowsOfSession({ trainTask: { children: [loaded] } })).toMatchObject([
     {
@@ -82,7 +82,7 @@ test('a row keeps dose, weight and note apart, and has the move that shows it', 
   ])
 })
 
-test('an exercise is shown by its id in the library if no move has its name', () => {
+test('if no move is named like an exercise, the exercise’s id in the library decides which move shows it', () => {
   const seated = { ...inSets(reps('亚洲蹲', 10)), exerciseId: '3119' }
   expect(strengthRowsOfSession({ trainTask: { children: [seated] } })[0]!.move?.key).toBe('bodyweight-squat')
 })

@@ -7,11 +7,11 @@ import { isNonDistanceLeaf, taskDurationSeconds, taskReps } from '@/training/wor
 import type { CoachMove } from './coach-moves'
 import { coachMoveOf } from './move-of'
 
-/** The exercises of a planned session, whether it holds them as a workout or only names them in its text. */
+/** The exercises of a planned session, read from its workout or else from its text */
 
 export interface StrengthRow {
   name: string
-  /** 3 × 12 次 · 休息 60s, or the dose as the text has it */
+  /** 3 × 12 次 · 休息 60s; from a text, everything after the name */
   prescription: string
   /** `dose` is the amount in `prescription`, `note` everything else in it. */
   dose: string
@@ -37,7 +37,7 @@ export function strengthRowsOfSession(details: MaybeDetails): StrengthRow[] {
 
 // ---- From the workout ----
 
-/** The workout itself if its exercises take turns, round after round; otherwise null */
+/** The workout itself if it repeats a list of exercises in rounds; otherwise null */
 export function strengthCircuitNode(root: MaybeNode): TrainTaskNode | null {
   const steps = childrenOf(root)
   const repeats = (positiveNumberOrNull(root?.repeatance) ?? 0) > 1
@@ -92,7 +92,7 @@ export function strengthRowsFromTrainTask(root: MaybeNode): StrengthRow[] {
   })
 }
 
-/** A step without a name is no exercise. */
+/** An exercise without a name is left out. */
 function rowOf(step: TrainTaskNode, sets: string, exercise = step): StrengthRow[] {
   const name = trimmedText(exercise.name ?? step.name)
   return name ? [strengthRowFromLeaf(name, sets, step, exercise.exerciseId)] : []
@@ -109,7 +109,7 @@ export const splitPlanSentences = (text: string): string[] =>
 export const planTextSentences = (details: MaybeDetails): string[] =>
   splitPlanSentences(plainSessionText(details?.description))
 
-/** If a text names an exercise twice, the first one counts. */
+/** If a text names an exercise twice, only the first counts. */
 export function strengthRowsFromDescription(text: string): StrengthRow[] {
   const rows = new Map<string, StrengthRow>()
   for (const row of splitPlanSentences(text).flatMap(strengthRowsFromText)) {
@@ -122,7 +122,7 @@ const DOSE =
   /(\d{1,9})\s{0,9}[×xX*＊]\s*(\d+(?:\.\d+)?(?:\s*[-–~～]\s*\d+(?:\.\d+)?)?)(?:\s*(次|秒|分钟|米|s(?![a-z])))?/
 const OUTER_SIGNS = /[，,、:：\s]/
 
-/** Removes 1. or 二、 or A) before the first exercise */
+/** Removes a bullet, number or letter before the first exercise: • 1. 二、 A) */
 const stripListMarker = (text: string) =>
   text
     .replace(/^[\s·•\-—]+/, '')

@@ -1,7 +1,7 @@
 import type { StrengthSet } from '@/lib/api/strength'
 import type { StrengthKind } from './category'
 
-/** One set of an exercise: its values, how a press changes them, and which of them count. */
+/** One set of an exercise: its values, how a press changes them, and which kinds of training use them. */
 
 export type SetField = keyof StrengthSet
 export interface StrengthSetDraft extends StrengthSet {
@@ -35,10 +35,10 @@ export const SET_FIELD_STEPS = {
 } as const
 export type SteppedField = keyof typeof SET_FIELD_STEPS
 
-/** The planned values of each set */
+/** The values expected of a set, from the plan or from the last time the exercise was done */
 export type PlannedSet = Partial<Record<SteppedField, number>>
 
-/** The first press takes over the planned value, if there is one; below `min` the field is empty again. */
+/** In an empty field, a press enters `planned`, if there is such a value. Below `min`, the field becomes empty. */
 export function stepSetField(
   set: StrengthSet,
   field: SteppedField,
@@ -55,7 +55,7 @@ export function stepSetField(
   set[field] = next < min ? null : Math.min(next, max)
 }
 
-// ---- What a kind of training counts ----
+// ---- The values that each kind of training uses ----
 
 const OF_KIND: Readonly<Record<StrengthKind, readonly SetField[]>> = {
   STRENGTH: ['weightKg', 'reps', 'rpe', 'durationSec', 'restSec'],
@@ -95,7 +95,7 @@ const COLUMNS: Readonly<Record<StrengthKind, readonly [SteppedField, SteppedFiel
 export const setFieldColumns = (mode: ExerciseMode, kind: StrengthKind): readonly SteppedField[] =>
   mode === 'time' ? ['durationSec', 'restSec'] : COLUMNS[kind]
 
-/** Other fields that a set may have */
+/** The stepped fields that are offered besides the two main ones */
 export function additionalSetFields(mode: ExerciseMode, kind: StrengthKind): SteppedField[] {
   const columns = setFieldColumns(mode, kind)
   return (['restSec', 'durationSec', 'distanceM', 'rounds'] as const).filter(
@@ -107,7 +107,7 @@ export function additionalSetFields(mode: ExerciseMode, kind: StrengthKind): Ste
 
 const isWhole = (value: number | null) => value === null || (Number.isInteger(value) && value > 0)
 
-/** Why a set, as it would be sent, isn't accepted; empty if it is */
+/** What is wrong with a set that is to be sent; empty if nothing is */
 export function strengthSetFault(set: StrengthSet): string {
   const { weightKg, reps, rpe, durationSec, restSec, distanceM, rounds } = set
   const isSound =

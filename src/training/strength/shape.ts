@@ -3,7 +3,7 @@ import type { StrengthSet } from '@/lib/api/strength'
 /** An exercise as a row of blocks, one for each set: the width shows how much was done, the height the weight. */
 
 export interface SetBlock {
-  /** Its share of the width */
+  /** Its width, relative to the other blocks */
   grow: number
   /** Per cent */
   height: number
@@ -32,7 +32,7 @@ export function strengthSetBlocks(sets: readonly StrengthSet[]): SetBlock[] {
   const amounts = sets.map(amountOf)
   const most = Math.max(1, ...amounts)
   return sets.map((set, index) => ({
-    // A set that is still empty is as wide as the widest.
+    // A set without an amount is as wide as the widest.
     grow: amounts[index] || most,
     height: heaviest ? Math.max(4, (TALLEST * (set.weightKg ?? 0)) / heaviest) : WITHOUT_WEIGHT,
     text: setText(set),

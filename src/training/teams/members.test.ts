@@ -30,7 +30,7 @@ test('a team mate is shown under the viewer’s own name for them, else under th
   expect(names.filter((name) => !name || ['老请假', '周三组', '跑得飞快'].includes(name))).toEqual([])
 })
 
-test('a captain knows who must not run even in a new team, with which nobody has shared the injury itself', async () => {
+test('even in a new team, with which nobody has shared the injury itself, a captain knows who must not run', async () => {
   const service = await startService()
   const captain = clientFor(service, 'captain')
   const { data: team } = await captain<{ id: number }>('POST', '/team', { name: '夜跑', contact: '周遥' })

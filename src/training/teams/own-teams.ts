@@ -8,7 +8,7 @@ import { invalidate, invalidateAfterNews, queryClient, readOnce, useRead } from 
 import { runnerId } from '@/lib/session'
 import { toast } from '@/lib/toast'
 
-/** The runner's teams and who belongs to them, for every room that speaks of them */
+/** The runner's teams and their members */
 
 const readTeams = () => teamApi.getUserTeams(runnerId.value!)
 
@@ -29,11 +29,11 @@ export interface NamedMember extends TeamMember {
 }
 
 export const membersKey = (teamId: number) => teamKey(teamId, 'members')
-/** For decisions that depend on who belongs to the team */
+/** Reads the members once; `useTeamMembers` keeps them up to date. */
 export const readTeamMembers = (teamId: number) =>
   readOnce(membersKey(teamId), () => teamApi.getTeamMembers(teamId))
 export const teamRemarksKey = (teamId: number) => teamKey(teamId, 'remarks')
-/** How often an open list of members is read again, because somebody may join or leave */
+/** How often a view reads the members again, because somebody may join or leave */
 const NEWS_MS = 30_000
 
 /** Looks up the runner's own name for somebody; undefined without one */
@@ -43,7 +43,7 @@ export function useOwnRemarks(when: MaybeRefOrGetter<boolean> = true) {
   return (userId: number) => remarks.value.get(userId) || undefined
 }
 
-/** Who belongs to a team, each with the name that the runner knows them by */
+/** A team's members, each with the name that the runner knows them by */
 export function useTeamMembers(teamId: () => number, when: MaybeRefOrGetter<boolean> = true) {
   const { data: teams } = useOwnTeams({ when })
   const leads = computed(() => isManager(teams.value?.find(({ id }) => id === teamId())?.privilege))
@@ -71,7 +71,7 @@ export function useTeamMembers(teamId: () => number, when: MaybeRefOrGetter<bool
 }
 
 onNews('teams', (news) => invalidateAfterNews(news, ...ownTeamsKey))
-// Removed members learn of it once the service refuses to show them the team.
+// Tells members that they were removed, once the service refuses to show them the team.
 queryClient.getQueryCache().subscribe((event) => {
   if (event.type !== 'updated' || event.action.type !== 'error' || event.query.queryKey[1] !== TEAM_KEY)
     return
@@ -87,7 +87,7 @@ async function notifyIfRemoved(teamId: unknown) {
     toast.info('你已经不在这个团队了', { id: 'out-of-team' })
 }
 
-/** The plain words for the roles, which `roleName` replaces if the runner chose themed ones */
+/** Plain words for the roles; `roleName` replaces them for runners who chose themed ones. */
 const ROLE_TEXTS: Record<TeamPrivilege, string> = {
   OWNER: '群主',
   ADMIN: '管理员',

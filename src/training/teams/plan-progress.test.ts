@@ -8,7 +8,7 @@ const done = (userId: number, completionPercentage: number | null, changed = fal
   changedDetails: changed ? {} : null,
 })
 
-test('everybody who comes is counted once, and members who declined only if they ran it anyway', () => {
+test('everybody who comes is counted once, and members who declined only if they did the session anyway', () => {
   const { total, completion, groups } = summarizeMemberProgress(
     { engagedUsers: [1, 2, 2, 3], declinedUsers: [3, 4], memberProgress: [done(1, 75), done(4, 75, true)] },
     members,

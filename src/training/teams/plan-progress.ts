@@ -3,11 +3,11 @@ import { finiteNumberOrNull, sumOf } from '@/lib/checks'
 import { nameForOthers, personName, type PersonNames } from '@/lib/person-name'
 import { participantIdsOf } from './who-comes'
 
-/** How far the members of a team are with one of its sessions. */
+/** How much of a team's session each member has done */
 
 export type MemberPlanStatus = 'complete' | 'incomplete' | 'matched' | 'pending'
 
-/** In the order in which they are shown */
+/** `TeamPlanProgressSummary.groups` has this order. */
 export const MEMBER_PLAN_STATUS_LABELS: Record<MemberPlanStatus, string> = {
   complete: '已完成',
   incomplete: '未完成',
@@ -41,7 +41,7 @@ export function completionTone(percentage: number | null | undefined): Completio
   return known === null ? 'unknown' : TONES.find(([least]) => known >= least)![1]
 }
 
-/** A mean of 69.9999999999 is 70. */
+/** Counts a mean of 69.9999999999 as 70. */
 export const floorPercent = (value: number): number => Math.floor(value + 1e-9)
 
 type Person = PersonNames & { userId: number; avatarUrl?: string }
@@ -67,11 +67,11 @@ export interface PlanMember {
 export interface TeamPlanProgressSummary {
   total: number
   /**
-   * The mean: members without an activity count as 0, and activities that can't be rated are left out. Null without
-   * members, or if there are only such activities.
+   * The mean: members without an activity count as 0, and those whose activity can't be rated are left out. Null
+   * without members, or if there are activities but none can be rated.
    */
   completion: number | null
-  /** Only those with somebody in them */
+  /** Statuses that nobody has are left out. */
   groups: readonly { status: MemberPlanStatus; members: readonly PlanMember[] }[]
 }
 

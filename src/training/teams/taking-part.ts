@@ -12,7 +12,7 @@ import { findTeamSession } from './find-session'
 /** Whether the runner comes to a team's session, and in which group. Every view that shows it is updated. */
 
 /**
- * After a failure, training is read again: a request without an answer may have arrived, and a refusal means that
+ * After a failure, training is read again: a request without an answer may have arrived, and a refusal may mean that
  * something changed elsewhere.
  */
 const common = { texts: { 'team-plan-not-open': '这节课没有开放加入' }, onFailed: () => invalidateTraining() }

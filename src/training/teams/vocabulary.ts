@@ -121,7 +121,7 @@ export function sectTermWithPlain(key: SectTermKey, plain: boolean): string {
   return plain ? term.plain : `${term.sect}（${term.plain}）`
 }
 
-/** For the card that explains a themed word */
+/** For the popup that explains a themed word */
 export function describeSectTerm(key: SectTermKey) {
   const { sect, plain, use } = SECT_TERMS[key]
   return { title: sect, subtitle: `原名「${plain}」`, text: use }

@@ -58,7 +58,7 @@ export function useHurtMembers(teamId: () => number, when: MaybeRefOrGetter<bool
   return {
     /** The status of each injured member's worst injury, by user id */
     hurt,
-    /** Where the worst injury is */
+    /** Where the member's worst injury is */
     siteOf: (userId: number) => worst.value.get(userId)?.bodySite ?? '',
     /** Whether an injury rules out running */
     mustRest: (userId: number) => resting.value.has(userId),

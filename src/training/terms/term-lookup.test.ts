@@ -13,7 +13,7 @@ it.each([
   expect(findGlossaryEntry(text)?.term).toBe(term)
 })
 
-describe('the terms of a text', () => {
+describe('the glossary terms', () => {
   it.each([
     ['高乳酸阈值训练', ['高乳酸阈值']],
     ['跑LT课', ['乳酸阈值']],

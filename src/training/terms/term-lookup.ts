@@ -36,7 +36,7 @@ function positionIn(text: string, needle: Needle): number {
   return match ? match.index + match[1]!.length : -1
 }
 
-/** The terms that a text contains, in their order there */
+/** The terms that a text contains, sorted by position */
 export function findGlossaryTerms(text: string | null | undefined): GlossaryEntry[] {
   let unread = text?.toLowerCase() ?? ''
   const positions = new Map<GlossaryEntry, number>()
@@ -44,7 +44,7 @@ export function findGlossaryTerms(text: string | null | undefined): GlossaryEntr
     const start = positionIn(unread, needle)
     if (start < 0) continue
     const end = start + needle.text.length
-    // Blanked out, so that no shorter term is found inside a longer one.
+    // Blanked out, or a shorter term would be found inside it.
     unread = unread.slice(0, start) + ' '.repeat(needle.text.length) + unread.slice(end)
     if (!positions.has(needle.entry)) positions.set(needle.entry, start)
   }

@@ -123,7 +123,7 @@ test.each<[what: string, runs: Recording[], crews: string[]]>([
   expect(crews(runs)).toEqual(expected)
 })
 
-test('a second device, a late start and a pause are still one run, which lists each member once', () => {
+test('a second device, a late start and a pause don’t split a group run, which lists each member once', () => {
   const plans = [{ id: 5, details: { name: ' 四桥长距离 ' } }] as TrainSet[]
   const first = [
     run({ user: 1, km: 9.8, plan: 5 }),

@@ -21,13 +21,13 @@ const TOGETHER = {
   /** If the same people go on within this time, it is still one group run. */
   pauseMs: 900_000,
   longestMs: 12 * 3_600_000,
-  /** If two recordings of a runner overlap by this share of the shorter one, they are the same run on two devices. */
+  /** Two recordings by one runner count as the same run if they overlap by this share of the shorter one. */
   twiceShare: 0.5,
 }
 
 export interface GroupRunMember {
   userId: number
-  /** Each run once, the longest distance first */
+  /** Each activity once, the longest distance first */
   activities: TrainResultItem[]
   distanceKm: number | null
   movingSeconds: number | null
@@ -37,7 +37,7 @@ export interface GroupRunMember {
 
 export interface GroupRun {
   key: string
-  /** Every recording of it, also a second device's */
+  /** All recordings, including those of second devices */
   activityIds: readonly number[]
   activityType: SportType
   startMs: number
@@ -45,7 +45,7 @@ export interface GroupRun {
   clock: string
   /** The longest distance first */
   members: GroupRunMember[]
-  /** The route that the others share most, or null */
+  /** Of the members' routes, the one that overlaps most with the others; null if none overlap */
   routePolyline: string | null
   teamPlan: { id: number; name: string | null } | null
   typicalDistanceKm: number | null
@@ -319,7 +319,7 @@ function groupRunsIn(candidates: readonly Candidate[], plans: readonly TrainSet[
     .sort((one, other) => other.startMs - one.startMs)
 }
 
-/** The latest first. `plans` are the team's sessions on the same days; they only tell which one a group did. */
+/** The latest first. `plans` only tell which of the team's sessions a group did. */
 export const detectGroupRuns = (
   items: readonly TrainResultItem[],
   plans: readonly TrainSet[] = [],

@@ -7,7 +7,7 @@ import { distanceToSegment } from '@/maps/thinning'
 
 /** All lengths are in metres. */
 const ROUTES = {
-  /** Points within this share of the larger extent count as near, but at least within `nearest`, at most `farthest`. */
+  /** How close points must be, as a share of the larger route's extent; limited to `nearest` and `farthest` */
   nearRatio: 0.04,
   nearest: 100,
   farthest: 300,
@@ -77,7 +77,7 @@ function samplesOf(track: readonly TrackPoint[], positions: readonly Position[])
   return samples
 }
 
-/** Null if the track is too small for a route */
+/** Null if the track is too small to be a route */
 export function routeGeometry(track: readonly TrackPoint[]): RouteGeometry | null {
   if (track.length < 2) return null
   const [latitude, longitude] = track[0]!

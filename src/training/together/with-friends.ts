@@ -9,18 +9,18 @@ import { personName } from '@/lib/person-name'
 import { useRead } from '@/lib/requests/read'
 import { toDateKey, zonedTimeOfDay, type DateKey } from '@/lib/time'
 
-/** Runs that friends have agreed on, and those that they did together, as other rooms show them */
+/** Invitations to run with friends, and the runs that were done together */
 
 export const runInvitesKey = [...friendsKey, 'run-invites']
 export const useRunInvites = () => useRead(runInvitesKey, friendsApi.runInvites)
 export const useRunsTogether = () => useRead([...friendsKey, 'run-together'], friendsApi.runTogether)
 
-/** The runner's own name for the friend, or else the friend's */
+/** The runner's own name for a friend, or else the name that the friend uses */
 export const friendName = (person: FriendPerson | null | undefined): string =>
   person ? personName({ ...person.user, remark: person.remark }) || '跑者' : ''
 
 const HOUR_MS = 3_600_000
-/** Invitations expire one hour after their time, because people may be late. */
+/** Invitations expire an hour after the time of the run, because people may be late. */
 export const isInviteOver = ({ inviteAt }: { inviteAt?: string | null }, now = Date.now()) =>
   Boolean(inviteAt) && Date.parse(inviteAt!) <= now - HOUR_MS
 
@@ -39,7 +39,7 @@ export interface InvitedRun {
   isOpen: boolean
 }
 
-/** Invitations that the runner accepted or can still answer, and those that they sent, once accepted */
+/** Received invitations that the runner accepted or can still answer, and sent ones that were accepted */
 export const invitedRuns = (invites: readonly RunInvite[]): InvitedRun[] =>
   invites
     .filter((invite) => invite.inviteResponse === 'GOING' || awaitsAnswer(invite))

@@ -21,7 +21,6 @@ const reps = (repeatance: number, length: number) => ({
   children: [metres(length, 'Z6'), { ...metres(length), name: '恢复' }],
 })
 
-/** In a plan, the shortest easy run with strides has 5 km, or 3 km on the day before a race. */
 test.each<[string, TrainTaskNode[], string]>([
   ['five easy kilometres with strides', [metres(3900), reps(6, 100)], "5'07"],
   ['three easy kilometres with strides', [metres(2300), reps(4, 100)], "5'07"],

@@ -19,8 +19,8 @@ interface Stretch {
 }
 
 /**
- * Whether a run's repeats are only strides: all of them are short, and another stretch makes up more than half of the
- * distance, or is harder than an easy run. The pace of the session is then that of the run, not of the repeats.
+ * Whether a run's repeats are only strides: all of them are short, and another stretch is either more than half of the
+ * distance or harder than an easy run. The pace of the session is then that of the run, not of the repeats.
  */
 export function areStrides(stretches: readonly Stretch[]): boolean {
   const those = (wanted: Stretch['kind']) => stretches.filter(({ kind }) => kind === wanted)

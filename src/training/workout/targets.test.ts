@@ -64,7 +64,7 @@ describe('the target of a step', () => {
     expect(primaryTarget(node) === null).toBe(text === null)
   })
 
-  it('can give its amount as text, but is rejected without a valid amount', () => {
+  it('may have its number stored as text, but is rejected without a valid amount', () => {
     expect(normalizeTrainTarget('DISTANCE', { value: '5', unit: 'm' })).toEqual({
       targetType: 'DISTANCE',
       value: 5,

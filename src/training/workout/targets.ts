@@ -27,7 +27,7 @@ type RawTarget = Record<string, unknown>
 
 const isDistanceUnit = (unit: unknown) => /^k?m$/i.test(String(unit))
 
-/** Null unless the target is a distance, time, load or number of repetitions */
+/** Null for other types than distance, time, load and repetitions, and without a readable amount */
 export function normalizeTrainTarget(type: unknown, raw: unknown): TrainingTarget | null {
   if (!isRecord(raw)) return null
   if (type === 'TIME') {
@@ -68,7 +68,7 @@ function targetsOf(node: MaybeNode): TrainingTarget[] {
 const isValid = (target: TrainingTarget): boolean =>
   (target.targetType === 'TIME' ? parseDurationSeconds(target.duration) : target.value) > 0
 
-/** The first target of a step that says how much, of whatever type */
+/** The first target with an amount above 0, of whatever type */
 export const primaryTarget = (node: MaybeNode): TrainingTarget | null => targetsOf(node).find(isValid) ?? null
 
 function firstTarget<T extends TrainingTarget['targetType']>(node: MaybeNode, type: T) {
@@ -96,7 +96,7 @@ export function taskLoad(node: MaybeNode): { value: number; method?: unknown } |
 
 export const taskReps = (node: MaybeNode): number | null => firstTarget(node, 'REPS')?.value ?? null
 
-/** The first target that says how much, or else the first of all; FREE if there is none */
+/** The first target with an amount above 0, or else the first of all; FREE if there is none */
 export function toTargetFields(list: readonly TaskTrainingTarget[] | null | undefined) {
   const targets = readTargetList(list ?? [])
   const target = targets.find(isValid) ?? targets[0]
@@ -116,7 +116,7 @@ export function trainTargetText(target: TrainingTarget | null | undefined): stri
 
 export const taskTargetText = (node: MaybeNode): string | null => trainTargetText(primaryTarget(node))
 
-/** 400 米 for a step named "400m@90s"; null if its name is long or has no digit */
+/** 400 米 for a step named "400m@90s"; null if the part before @ is long or has no digit */
 export function nameAmountText(node: MaybeNode): string | null {
   const amount = localizeUnits(trimmedText(node?.name).split(/[@＠]/, 1)[0]!.trim())
   return amount.length <= 8 && /\d/.test(amount) ? amount : null
@@ -156,7 +156,7 @@ export interface StrengthPlan {
   roundRestS?: number
 }
 
-/** Whether a step can be a strength or technique exercise, because it asks for no distance */
+/** Whether this can be a strength or technique exercise */
 export function isNonDistanceLeaf(node: MaybeNode): boolean {
   if (!isRecord(node) || isGroupNode(node) || taskDistanceKm(node) !== null) return false
   const targets = Array.isArray(node.trainingTargets) ? node.trainingTargets : []
@@ -183,7 +183,7 @@ function exerciseOf(step: TrainTaskNode, name: string | null | undefined, sets: 
   return [exercise]
 }
 
-/** In a circuit, each round contains every exercise once. */
+/** In a circuit, each round goes through all exercises. */
 function circuitOf(node: TrainTaskNode, steps: readonly TrainTaskNode[]): StrengthPlan | null {
   if (!steps.every(isNonDistanceLeaf)) return null
   const rounds = repeatCountOf(node)
@@ -246,7 +246,7 @@ function intervalShape(interval: RepeatBlock): TrainTaskShape {
   return { shape: 'interval', headline, short, setCount: repeats, exercises: null, interval }
 }
 
-/** The exercises of a session of the type STRENGTH or OTHER; null without any, and for all other types */
+/** The exercises of a session; null if it has none, or if its type is neither STRENGTH nor OTHER */
 export const strengthPlanOf = (node: MaybeNode, activityType: string | null | undefined) =>
   ['STRENGTH', 'OTHER'].includes(trimmedText(activityType).toUpperCase())
     ? strengthExercisesFromTask(node)

@@ -27,7 +27,7 @@ export type TaskSummaryLine = TaskGroupLine | TaskStepLine
 
 export const isStepLine = (line: TaskSummaryLine): line is TaskStepLine => 'task' in line
 
-/** Without a zone of its own, a recovery is Z1, and any other step takes the zone in its name or its group's. */
+/** Without a zone of its own, a recovery is Z1; any other step takes the zone in its name, or else its group's. */
 export function stepIntensity(step: TrainTaskNode, groupZone: string | undefined): IntensityClass {
   const named = isRecoveryStep(step) ? 'Z1' : (zoneFromRunningName(step.name) ?? groupZone)
   return zoneIntensityClass(step.intensityValue?.zone ?? named)

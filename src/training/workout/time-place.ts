@@ -2,7 +2,7 @@ import { type TrainSet, type TrainSetDetails } from '@/lib/api/records'
 import { trimmedText } from '@/lib/checks'
 import { momentMillis, zonedTimeOfDay } from '@/lib/time'
 
-/** When and where a session is. */
+/** When and where a session takes place */
 
 type TimePlaceDetails = Pick<TrainSetDetails, 'scheduledTime' | 'slot' | 'location'> | null | undefined
 
@@ -45,7 +45,7 @@ function startClock(plan: TeamPlanOfDay, timeZone?: string | null): string {
 
 const compare = <T extends string | number>(a: T, b: T) => (a < b ? -1 : Number(a > b))
 
-/** By day, then by the planned time or else the earliest start of a member, then by when they were created */
+/** By day, then by the planned time (or else when the first member started), then by creation */
 export function sortTeamPlansByClock<T extends TeamPlanOfDay>(
   plans: readonly T[],
   timeZone?: string | null,

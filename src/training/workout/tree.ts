@@ -48,7 +48,7 @@ function outermostRepeats(node: MaybeNode): TrainTaskNode[] {
   return node && children.length && repeatCountOf(node) > 1 ? [node] : children.flatMap(outermostRepeats)
 }
 
-/** The one block of repeats that a workout is built around; null if it has none or several */
+/** The one block of repeats that a workout is built around; null if it has none, or several one after another */
 export function singleRepeatBlock(tree: MaybeNode): RepeatBlock | null {
   const [block, another] = outermostRepeats(tree)
   if (!block || another) return null
@@ -66,7 +66,7 @@ export function singleRepeatBlock(tree: MaybeNode): RepeatBlock | null {
 
 const isPercentage = (value: number | undefined) => Number.isFinite(value) && value! >= 1 && value! <= 100
 
-/** A pace as clocks, a power in watts, a percentage or the name of a zone; empty if there is none */
+/** A pace, a power, a percentage or the name of a zone; empty without a valid one */
 export function intensityText(
   step: Pick<TrainTaskNode, 'intensityType' | 'intensityValue'> | null | undefined,
 ): string {

@@ -4,8 +4,8 @@ import { zoneFromRunningName } from './zone-names'
 import { taskDistanceKm, taskDurationSeconds } from './targets'
 
 /**
- * Goes through the steps of a workout, and adds up its totals. Each round counts in full, also with the recovery after
- * the last one, because that is planned and run, too.
+ * Goes through the steps of a workout, and adds up its totals. Each round counts in full: the recovery after the last
+ * one is planned and run, too.
  */
 
 export interface WalkedStep {
@@ -81,7 +81,7 @@ export interface TaskTotals {
 
 /**
  * The distance and time of a workout with all its repeats. Steps without an amount count as 0; null if the tree is too
- * large.
+ * large or too deep.
  */
 export function trainTaskTotals(task: TrainTaskNode | null | undefined): TaskTotals | null {
   const totals = { km: 0, seconds: 0 }

@@ -47,7 +47,7 @@ describe('the zone of a pace', () => {
       { 100: 'Z6' },
     ],
     ['no usable anchor', { lt2_pace_sec_per_km: '300', mas_pace_sec_per_km: 0 }, { 300: null }],
-  ])('is determined correctly for a runner with %s', (_, given, zones) => {
+  ])('for a runner with %s: $2', (_, given, zones) => {
     const paces = Object.keys(zones).map(Number)
     expect(Object.fromEntries(paces.map((pace) => [pace, paceZoneOf(pace, given)]))).toEqual(zones)
   })
@@ -57,7 +57,7 @@ describe('the zone of a pace', () => {
   })
 })
 
-it('activation at sprint pace counts as recovery, and a zone that the service was unsure of as unknown', () => {
+it('activation at sprint pace counts as recovery, and the training class “unknown” as unknown in any zone', () => {
   expect(zoneIntensityClass('Z7')).toBe('sprint')
   expect(zoneIntensityClass('Z7', 'activation')).toBe('recovery')
   expect(zoneIntensityClass('Z3', 'unknown')).toBe('unknown')

@@ -24,7 +24,7 @@ export const INTENSITY_LABELS: Record<IntensityClass, string> = {
   unknown: '强度未知',
 }
 
-/** The service's record, with its snake-case keys; read through the functions below. */
+/** The service's record, with snake-case keys. Read it through the functions below. */
 export type LoadProfile = Readonly<Record<string, unknown>>
 
 export interface PaceAnchors {
@@ -61,7 +61,7 @@ export function readPaceAnchors(profile: LoadProfile | null | undefined): PaceAn
   }
 }
 
-/** Null unless the speed-endurance pace lies between the short sprint and maximal aerobic speed */
+/** Null unless the speed-endurance pace lies between `shortSpeed` and `mas` */
 export function speedEnduranceLimit({ speedEndurance, shortSpeed, mas }: PaceAnchors): number | null {
   if (speedEndurance === null || shortSpeed === null || mas === null) return null
   return shortSpeed < speedEndurance && speedEndurance < mas ? speedEndurance : null
@@ -115,14 +115,14 @@ function areOrdered({ lt1, lt2, critical, mas }: PaceAnchors): boolean {
   return present.every((pace, index) => index === 0 || pace <= present[index - 1]!)
 }
 
-/** Whether the known anchors, from the first threshold to maximal aerobic speed, never get slower */
+/** Whether the known anchors, from `lt1` to `mas`, never get slower */
 export function anchorsOrdered(profile: LoadProfile | null | undefined): boolean {
   return areOrdered(readPaceAnchors(profile))
 }
 
 const NARROWEST_THRESHOLD_BAND = 6
 
-/** The band between both thresholds, in an aerobic and an anaerobic half that touch without overlapping. */
+/** Splits the band between both thresholds into an aerobic and an anaerobic half, which don't overlap. */
 export function splitThresholdBand(anchors: PaceAnchors): ThresholdBands | null {
   if (anchors.lt1 === null || anchors.lt2 === null || !areOrdered(anchors)) return null
   const lt1 = Math.floor(anchors.lt1 + 0.5)
@@ -168,7 +168,7 @@ export function intensityColoursUsable(profile: LoadProfile | null | undefined):
   return areOrdered(anchors) && Boolean(lt1 ?? lt2 ?? critical ?? mas ?? shortSpeed)
 }
 
-// ---- Threshold state: the LT2 anchor with its uncertainty ----
+// ---- Threshold state: the thresholds and how certain they are ----
 
 export const UNCERTAINTY_STATUS_LABELS = {
   calibrated: '已摸透',

@@ -155,7 +155,7 @@ describe('the cadence of segments and laps, matched by distance if the times can
   })
 })
 
-it('a cadence that the device measured is kept, and a record in which nothing can be filled in is returned itself', () => {
+it('a cadence that the device measured is kept, and the same object is returned if nothing can be filled in', () => {
   const measured = { segmentId: 'seg-0', elapsedStartS: 0, elapsedEndS: 60, metrics: { avgCadence: 77 } }
   const segmentation = segmentationWith({ segments: [measured] })
   const result = fillSegmentCadence(segmentation, samplesWith(utc))

@@ -20,7 +20,7 @@ interface Series {
   cadences: Float64Array
 }
 
-/** Null if there are no times, or if they contradict each other: some with and some without a zone, or not ascending */
+/** Null without times, or if they contradict each other: some with and some without a time zone, or not ascending */
 function readSeries(samples: readonly TrainSample[]): Series | null {
   const times = new Float64Array(samples.length)
   const distances = new Float64Array(samples.length)
@@ -54,7 +54,7 @@ interface Alignment {
   ofLap(lap: NativeLap, index: number): Range | null
 }
 
-/** The index of the first position at or after `limit`; with `isPast`, only after it */
+/** The index of the first position at or after `limit`; with `isPast`, the first one after it */
 function indexFrom(positions: Float64Array, limit: number, isPast: boolean): number {
   let low = 0
   let high = positions.length
@@ -68,8 +68,8 @@ function indexFrom(positions: Float64Array, limit: number, isPast: boolean): num
 }
 
 /**
- * Prepares the mean over any range, so that each needs only two searches. A sample at the end of a range never counts,
- * one at its start only with `countsStart`.
+ * Prepares the sums, so that the mean over a range needs only two searches. A sample at the end of a range never
+ * counts, one at its start only with `countsStart`.
  */
 function createMean(samplePositions: Float64Array, cadences: Float64Array, countsStart: boolean) {
   const sums = new Float64Array(samplePositions.length + 1)
@@ -197,7 +197,7 @@ function alignByDistance({ segments, nativeLaps }: ActivitySegmentation, series:
 
 type WithMetrics = { metrics?: SegmentMetrics | null }
 
-/** Returns the list itself if no cadence was found for any of its parts. */
+/** Returns `parts` itself if nothing was added. */
 function fillAll<Part extends WithMetrics>(
   parts: Part[] | null | undefined,
   meanOf: (part: Part, index: number) => number | null,

@@ -16,7 +16,7 @@ function hasRealDay(text: string): boolean {
   return true
 }
 
-/** For valid timestamps: false for a local time without a zone */
+/** Whether a valid timestamp has a time zone or is an epoch number */
 export const isUnambiguousTime = (value: unknown): boolean =>
   typeof value !== 'string' || value[10] !== 'T' || value.endsWith('Z') || '+-'.includes(value.at(-6)!)
 

@@ -4,7 +4,7 @@ import { type ActivitySummary, type IntensityZone } from '@/lib/api/records'
 import type { DateKey } from '@/lib/time'
 import { zoneNumber } from '../workout/zone-names'
 
-/** Intensities, paces and strength training of a whole plan, and how an activity's load was calculated */
+/** Intensities, paces and strength training of a plan, and how an activity's load was calculated */
 
 export interface PlanWeekSessions {
   week?: number | null
@@ -30,7 +30,7 @@ export function planIntensityBucket(zone: string | null | undefined): IntensityB
   return number === 5 ? 'vo2' : 'high'
 }
 
-/** The share of each bucket in per cent, 100 together; the day of the race is left out. */
+/** The shares of the buckets in per cent, 100 in total. The day of the race and buckets with 0 % are left out. */
 export function planIntensityDistribution(
   weeks: readonly PlanWeekSessions[] | null | undefined,
   raceDate?: DateKey | null,
@@ -60,7 +60,7 @@ export function planIntensityDistribution(
   return shares.filter(({ pct }) => pct > 0).map(({ key, label, pct }) => ({ key, label, pct }))
 }
 
-// ---- The zone of a session that is only described in words ----
+// ---- The zone of a session ----
 
 /** Hardest first, because the first match counts */
 const ZONE_WORDS: readonly (readonly [RegExp, IntensityZone])[] = [
@@ -102,7 +102,7 @@ export const STRENGTH_CATEGORY_LABELS: Readonly<Record<StrengthWorkCategory, str
   灵活性: '灵活性',
 }
 
-/** Category, `conditioningKind`, then `auxType` or `format`. The first row that matches one of them counts. */
+/** Category, its `conditioningKind`, its values of `auxType` or `format`. The first row that fits a session counts. */
 const CATEGORY_CODES: readonly (readonly [StrengthWorkCategory, string, readonly string[]])[] = [
   ['代谢循环', 'METCON', ['metcon', 'tabata']],
   ['增强式', 'POWER', ['plyometric', 'ssc', 'power']],

@@ -1,14 +1,14 @@
 import { positiveNumberOrNull } from '@/lib/checks'
 import type { LapRecord } from './segmentation'
 
-/** How far and how fast a lap was */
+/** A lap's distance, time and pace */
 
 type LapMeasures = Pick<
   LapRecord,
   'totalDistanceMeters' | 'totalTimerTimeSeconds' | 'totalElapsedTimeSeconds' | 'reportedDurationSeconds'
 >
 
-/** 0 if it isn't known. Some devices write numbers as text. */
+/** 0 if it isn't known. The recorded value may be text. */
 export function lapDistanceMeters({ totalDistanceMeters }: LapMeasures): number {
   const metres = Number(totalDistanceMeters)
   return Number.isFinite(metres) && metres > 0 ? metres : 0
@@ -21,7 +21,6 @@ export function recordedLapSeconds(lap: LapMeasures): number | null {
   return Number.isFinite(seconds) && seconds >= 0 ? seconds : null
 }
 
-/** Seconds per kilometre */
 export function lapPaceSecPerKm(lap: LapMeasures): number | null {
   const pace = ((recordedLapSeconds(lap) ?? 0) * 1000) / lapDistanceMeters(lap)
   return positiveNumberOrNull(pace)

@@ -23,7 +23,7 @@ export const LOAD_BANDS = [
 
 export type LoadBand = (typeof LOAD_BANDS)[number]['key']
 
-/** In the order of `LOAD_BANDS`; null if no load was divided by intensity */
+/** In the order of `LOAD_BANDS`; null if no band has any load */
 export function bandLoadsOf(loads: LoadsByBand): number[] | null {
   const bands = LOAD_BANDS.map(({ field }) => positiveNumberOrNull(loads[field]) ?? 0)
   return sumOf(bands) > 0 ? bands : null
@@ -31,7 +31,7 @@ export function bandLoadsOf(loads: LoadsByBand): number[] | null {
 
 const MOST_IN_MIX = 3
 
-/** What an activity mostly was: up to three intensities with their shares, from easy to hard. */
+/** An activity's main intensities, up to three, from easy to hard. Their shares add up to 1. */
 export function intensityMix(loads: LoadsByBand | null | undefined): { key: LoadBand; share: number }[] {
   const bands = LOAD_BANDS.flatMap(({ key, field }) => {
     const load = positiveNumberOrNull(loads?.[field])

@@ -31,7 +31,7 @@ export interface RepBout {
 export interface RepStructure {
   structured: boolean
   reason: 'insufficient-data' | 'continuous' | 'structured'
-  /** Reps, recoveries and other bouts, in the order of the activity */
+  /** Work and recovery, in the order of the activity */
   segments: RepBout[]
   reps: RepBout[]
   repRecoveries: RepBout[]
@@ -156,9 +156,7 @@ function workoutBouts(
   return { segments, reps, repRecoveries }
 }
 
-/**
- * Finds the reps and recoveries of an interval session. If `canBeStructured` is false, as for rides, there are none.
- */
+/** Finds an interval session's reps and recoveries; none if `canBeStructured` is false, as for a ride's details. */
 export function buildRepStructure(segmentation: MaybeSegmentation, canBeStructured = true): RepStructure {
   const revision = usableRevision(segmentation)
   const unstructured: RepStructure = {
@@ -223,7 +221,7 @@ function groupsByLikeDistance(reps: readonly RepBout[]): RepBout[][] {
   return groups
 }
 
-/** Groups similar reps: as the service did, or by distance if the reps aren't segments. */
+/** Groups similar reps: as the service did, or by distance if they have no `segmentId`. */
 export function groupRepsByDistance(reps: readonly RepBout[]): RepGroup[] {
   const areSegments = reps.some((rep) => rep.segmentId)
   const groups = areSegments

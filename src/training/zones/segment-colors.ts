@@ -28,8 +28,8 @@ const segmentPaceIntensity = (
 ): IntensityClass => zoneIntensityClass(paceZoneOf(paceOf(segment.durationS, segment.distanceM), profile))
 
 /**
- * By intensity if it is known and the anchors allow it, otherwise by role. Without `intensity`, the pace decides; null
- * means that there is none.
+ * By intensity if it is known and the anchors allow it, otherwise by role. If `intensity` is undefined, it is derived
+ * from the pace; null means that it isn't known.
  */
 export function segmentRoleColor(
   role: string | null | undefined,

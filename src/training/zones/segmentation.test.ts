@@ -73,7 +73,7 @@ describe('laps and their zones', () => {
       'aerobic',
       null, // two zones
       'interval',
-      null, // half of it uncovered
+      null, // partly uncovered
       null, // no segment
     ])
     expect(lapIntensities([{ segmentId: id(4), segmentationRevision: 'r1' }], loads, intervals)).toEqual([
@@ -135,7 +135,7 @@ describe('the reps of a session', () => {
       'structured',
       4,
     ],
-  ])('are looked for %s, with the result "%s"', (_, segmentation, reason, reps) => {
+  ])('are looked for %s, with the result $2', (_, segmentation, reason, reps) => {
     const structure = buildRepStructure(segmentation)
     expect([structure.reason, structure.reps.length]).toEqual([reason, reps])
   })
@@ -170,7 +170,7 @@ describe('the reps of a session', () => {
   })
 })
 
-it('segments are coloured by intensity if the anchors can be trusted, else by role, and likely roles are offered first', () => {
+it('segments are coloured by intensity if it is known and the anchors can be trusted, else by role; the likeliest roles are offered first', () => {
   const trusted = { lt2_pace_sec_per_km: 300, profile_confidence: 0.8 }
   const work = intervals.segments![1]!
   expect(segmentRoleColor('WORK', work, trusted)).toBe('var(--intensity-critical)')

@@ -1,7 +1,7 @@
 import type { TrainResult } from '@/lib/api/records'
 import { isRecord } from '@/lib/checks'
 
-/** How the service divides an activity: segments with roles, groups of like work, and the device's own laps. */
+/** An activity's segments with their roles, as the service divides it, and the laps that the device recorded */
 
 export type SegmentRole = 'WARMUP' | 'WORK' | 'RECOVERY' | 'COOLDOWN'
 
@@ -58,9 +58,9 @@ export interface LapMetrics extends SegmentMetrics {
   totalDistanceMeters?: number | null
   /** What the watch measured, if the lap's distance was corrected */
   originalDistanceMeters?: number | null
-  /** LAP_DISTANCE_LINEAR: the splits share the lap's time by their distance. */
+  /** LAP_DISTANCE_LINEAR: the lap's time was divided among the splits in proportion to their distance. */
   splitMethod?: string | null
-  /** The kilometres of a corrected lap */
+  /** Kilometre splits of a corrected lap */
   correctedSplits?: LapMetrics[] | null
 }
 

@@ -13,7 +13,7 @@ export interface LayoutBlock<Id extends string = string> {
   fixed?: boolean
   /** Takes the remaining height of its column */
   fills?: boolean
-  /** On wide and tall screens the block sticks while the others scroll; this is its height then, such as `18.4rem`. */
+  /** The height, such as `18.4rem`, of a block that sticks on wide and tall screens while the others scroll */
   stays?: string
 }
 

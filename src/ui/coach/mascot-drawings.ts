@@ -1,7 +1,7 @@
 import { defineAsyncComponent, type Component } from 'vue'
 import type { PetAccessory } from './accessory'
 
-/** The animated drawings are large, so all of them are loaded together when the first one is shown. */
+/** The animated drawings are large, so they are loaded on demand, all of them together. */
 const lazily = (name: keyof typeof import('./drawings')) =>
   defineAsyncComponent<Component>(() => import('./drawings').then((drawings) => drawings[name]))
 

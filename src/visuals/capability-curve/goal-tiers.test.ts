@@ -39,7 +39,7 @@ describe('goals are round times close to the predicted one', () => {
 test('the advice for a 400 m goal depends on the best 200 m', () => {
   const tiers = (speedReserve: CapabilityProfileContext['speedReserve']) =>
     capabilityDecision(lap, runner, { speedReserve }).options.map(({ thresholdHint }) => thresholdHint)
-  // The first goal is within reach, whatever the best 200 m.
+  // The first goal is within reach, whatever the best 200 m is.
   expect(tiers({ pb200Sec: 28 })).toEqual([
     '前 200m 放松加速，后直道稳住步幅',
     '先将 200m 提至 26.7s 内，单靠耐酸难达此档',

@@ -1,6 +1,6 @@
 /**
- * How long a runner can hold a speed: the critical speed (`cs`) for about an hour, a faster one until they are `dPrime`
- * metres ahead of somebody at the critical speed. Speeds are in metres per second, paces in seconds per kilometre.
+ * How long a runner can hold a speed: the critical speed (`cs`) for about an hour, a faster one until they have run
+ * `dPrime` metres more than they would have at `cs`. Speeds are in metres per second, paces in seconds per kilometre.
  */
 
 export interface CriticalSpeed {

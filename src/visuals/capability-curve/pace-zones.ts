@@ -9,7 +9,7 @@ export interface CapabilityPaceBand {
   key?: string
   zone?: string
   name?: string
-  /** Seconds per kilometre; each of them may be missing. */
+  /** `fast` and `slow` are in seconds per kilometre; one or both may be missing. */
   fast?: number
   slow?: number
   text?: string

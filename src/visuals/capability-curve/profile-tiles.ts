@@ -4,7 +4,7 @@ import type { Capability } from './capability'
 import { criticalPace } from './pace-model'
 import type { CapabilityProfileContext } from './profile-context'
 
-/** Up to four facts on which the goals are based */
+/** Up to four facts that matter for the goals */
 
 interface Tile {
   label: string

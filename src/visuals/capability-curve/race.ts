@@ -4,7 +4,7 @@ import { formatRaceGap } from '../frame/format'
 export interface CapabilityRace {
   label: string
   meters: number
-  /** `speed_reserve` if `seconds` are estimated from the runner's sprint, not from the curve */
+  /** `speed_reserve` if `seconds` are estimated from the runner's sprint speed, not from the curve */
   model?: string
   seconds?: number
   /** False if there is little data behind the prediction */

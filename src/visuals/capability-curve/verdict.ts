@@ -22,12 +22,12 @@ interface Goal {
   gapText: string
   needCsGain: number
   csPace: number
-  /** Null unless the race is within the next four weeks */
+  /** Until the runner's goal race; null unless it is within the next four weeks */
   daysToRace: number | null
   reserve: NonNullable<CapabilityProfileContext['speedReserve']>
 }
 
-/** The fastest possible 400 m takes this many times the best 200 m. */
+/** The fastest possible 400 m takes this many times as long as the best 200 m. */
 const SPRINT_TWICE = 2.12
 const IN_ONE_CYCLE = 7
 

@@ -77,7 +77,7 @@ function openCard(record: object = spec) {
   }
 }
 
-test('a story shows its reasoning first, then one beat after the other, and everything at the end', async () => {
+test('a story shows its reasoning, then one beat after the other, and only at the end its headline, figure and conclusion', async () => {
   const { wait, heading, figure, conclusion, caption } = openCard()
   await see()
   await wait(2.5)
@@ -109,7 +109,7 @@ test('a beat that the runner picks stays until they replay the story', async () 
 test.each([
   ['an incomplete beat', { ...spec.story, beats: [beats[0], { kind: 'focus', caption: ' ' }] }, false],
   ['a missing reasoning step', { ...spec.story, chain: chain.slice(1) }, true],
-])('a story with %s shows no reasoning, and plays either all of its beats or none', (_, story, isTold) => {
+])('a story with %s shows no reasoning (its beats are played: $2)', (_, story, isTold) => {
   const { card, figure } = openCard({ ...spec, story })
   expect(card.find('[data-chain-role]').exists()).toBe(false)
   expect(figure()).toBe(isTold ? '—' : '−4.0次/分')

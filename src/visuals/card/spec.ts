@@ -4,7 +4,7 @@ import { readChart, type MetricChart } from './metrics/chart'
 import { readStory, type Story } from './story/story'
 import { fieldsIn, listOrEmpty, numberIn, recordsIn, textIn } from '../frame/record'
 
-/** A drawing by the coach, parsed once. Invalid parts are left out. */
+/** A drawing by the coach, without its invalid parts */
 export interface TrainingChartSpec {
   title: string
   /** The coach's text refers to charts and pictures by these. */

@@ -38,7 +38,7 @@ test('a range of grades is compared with three months ago as far as its values a
   expect(costChangeAt(readSlopeCosts(data, 'down'), 6)).toBeNull()
 })
 
-test('a stretch that is too steep for the axis is drawn at the end of the axis, but counts with its own grade', () => {
+test('a stretch that is too steep for the axis is drawn at the end of the axis, and belongs to the steepest range', () => {
   const { dots, scale } = climbingPlot(readSlopeCosts(data, 'up'))
   expect(dots.map(({ grade, own }) => [grade, isGradeInBucket(own, 3)])).toEqual([
     [4, false],

@@ -3,12 +3,12 @@ import { ticksWithin, type Point } from '@/charts/plot'
 import { PACE_UNIT, paceGapText } from '@/training/quantities'
 import { fieldsIn, listOrEmpty, numberIn, recordsIn, textIn, type Fields } from '../frame/record'
 
-/** What slopes cost the runner, now and three months ago */
+/** How slopes change the runner's heart rate and pace, now and three months ago */
 
 interface Bucket {
   /** 3–6% */
   label: string
-  /** Seconds per kilometre more than on the flat, so usually negative downhill; null if there were too few stretches */
+  /** Difference from the flat in seconds per kilometre, shown without its sign; null if there were too few stretches */
   paceCost: number | null
   /** Number of stretches */
   count: number
@@ -16,8 +16,8 @@ interface Bucket {
 
 interface Era {
   /**
-   * One for each stretch: its grade in per cent and, compared with the flat, the extra beats per minute uphill or the
-   * seconds per kilometre gained downhill
+   * One for each stretch: its steepness in per cent and, compared with the flat, the extra heartbeats per minute uphill
+   * or the seconds per kilometre gained downhill
    */
   dots: [grade: number, cost: number][]
   fit: { slope: number; intercept: number } | null
@@ -79,7 +79,7 @@ export function middleGradeOf(bucket: number | null): number {
 
 const costAt = ({ fit }: Era, grade: number): number | null => fit && fit.intercept + fit.slope * grade
 
-/** What the same grade costs now and cost before; null if one of the two lines is missing */
+/** What this grade costs now and cost three months ago; null if one of the two lines is missing */
 export function costChangeAt({ now, before }: SlopeCosts, grade: number) {
   const [after, earlier] = [costAt(now, grade), costAt(before, grade)]
   return after === null || earlier === null ? null : { grade, now: after, before: earlier }

@@ -33,7 +33,7 @@ test.each([
   expect(typicalRaceSeconds(name)).toBe(seconds)
 })
 
-test('a goal is drawn at its own time, or else at the usual time of its race', () => {
+test('a goal’s aerobic share follows from its own time, or else from the usual time of its race', () => {
   expect(goalIn({ goalEvent: '半马' })?.share).toBeCloseTo(98.4, 1)
   expect(goalIn({ goalEvent: '3公里', goalSeconds: 600 })?.share).toBe(90)
   expect(goalIn({ goalEvent: '3公里' })).toBeNull()

@@ -2,7 +2,7 @@ import { clamp } from '@/lib/checks'
 import type { Point, Tick } from '@/charts/plot'
 import { numberIn, textIn, type Fields } from '../frame/record'
 
-/** How much of an all-out effort is aerobic, by how long it takes. From studies, not from the runner. */
+/** How much of an all-out effort is aerobic, by how long it takes. The figures come from studies. */
 
 const SHARES: readonly (readonly [seconds: number, percent: number])[] = [
   [10, 6],
@@ -36,7 +36,7 @@ export function aerobicShareAt(seconds: number): number {
 
 // ---- Races ----
 
-/** How long each race usually takes, and how texts name it. The first match counts, because 半程马拉松 is a 马拉松 too. */
+/** How long each race usually takes, and how texts name it. 半马 comes before 全马, because 半程马拉松 contains 马拉松. */
 const RACES: readonly (readonly [label: string, seconds: number, named: RegExp])[] = [
   ['半马', 5400, /半马|半程|half/],
   ['全马', 10_800, /全马|马拉松|marathon|(?<![\d.])42(公里|km?|\.2|\.195|195)/],
@@ -74,7 +74,7 @@ export const raceTicks = RACES.map(([text, seconds]): Tick => ({ at: positionOfT
   (one, other) => one.at - other.at,
 )
 
-/** The race that the runner trains for; null if its name or time isn't known */
+/** The race that the runner trains for; null without a name, or if neither a goal time nor a typical one is known */
 export function goalIn(data: Fields) {
   const name = textIn(data.goalEvent)
   const goalSeconds = numberIn(data.goalSeconds) ?? 0

@@ -31,7 +31,7 @@ test('the taper that the runner chooses is sent to the coach', async () => {
   expect(sent).toEqual([expect.stringMatching(/^按「彻底排疲劳」（赛前最后 14 天减 60%/)])
   expect(page.text()).toContain('已发 Orv教练 · 见下方')
 
-  // Another plan can be sent at once, and new data brings a new recommendation.
+  // Another plan can be sent at once, and stays chosen when new data recommends it, too.
   await press('稳健保体能')
   expect(page.text()).not.toContain('已发')
   data.value = { ...data.value, weekly: Array(7).fill(30) }

@@ -15,7 +15,7 @@ interface HistoryDay {
 
 export interface FormForecast extends TaperRequest {
   days: HistoryDay[]
-  /** Index of the day on which the training changed */
+  /** Index of the day that is marked with a dashed line */
   changeAt: number | null
   injurySite: string
   injuryStatus: string
@@ -55,16 +55,16 @@ export function readFormForecast(data: Fields): FormForecast {
 // ---- The drawing ----
 
 const FRESH = { low: 0, high: 20 }
-/** The scale always includes these values. */
+/** The scale of form always includes these values. */
 const USUAL_FORM = [-30, 25]
 
-/** Width of a label, as a share of the drawing's width */
+/** About the width of a label, as a share of the drawing's width */
 const LABEL_SHARE = 0.22
 
 const courseOf = (points: readonly LoadPoint[], today: number, value: keyof LoadPoint): Point[] =>
   points.map((point, index) => [today + index + 1, point[value]])
 
-/** The x axis counts the days from the first known one. */
+/** The x axis counts the days from the first day shown. */
 export function forecastPlot(
   { days, horizonDays, hasRaceDate }: FormForecast,
   plan: TaperPlan,
@@ -103,7 +103,10 @@ export function forecastPlot(
       : hasRaceDate
         ? { from: Math.max(today, last - startDays), to: last }
         : { from: today, to: Math.min(last, today + startDays) },
-    /** Names the line of unchanged training at its right end, below both lines; `below` is their lowest value there. */
+    /**
+     * Labels the line of unchanged training; null if the plan changes nothing. The label is written at the right end,
+     * under `below`: the lowest value there of this line and the chosen plan's.
+     */
     unchangedLabel: isChanged
       ? {
           text: `${hasRaceDate ? '不减' : '按原节奏'} ${formatSignedDelta(plan.keepEndTsb)}`,

@@ -43,8 +43,8 @@ export interface ProjectionInput extends Memory {
 }
 
 /**
- * Less load than usual for some days, at the beginning of the coming days (`head`) or at their end (`tail`). With
- * `head`, a negative `cutPercent` means more load.
+ * Less load than usual for `startDays` days, at the beginning of the coming days (`head`) or at their end (`tail`).
+ * With `head`, a negative `cutPercent` means more load.
  */
 export interface LoadChange {
   cutPercent: number
@@ -63,7 +63,7 @@ function shareOn(ahead: number, remaining: number, { cutPercent, startDays, wind
   return 1 - cut * Math.min(1, (startDays - remaining) / Math.max(2, startDays / 2))
 }
 
-/** Projects each coming day, with the usual load or with a change to it. */
+/** Projects fitness and fatigue for each coming day, with the usual load or with a change to it. */
 export function projectTrainingLoad(
   { history, weekly, todayIso, horizonDays, ...memory }: ProjectionInput,
   change?: LoadChange,

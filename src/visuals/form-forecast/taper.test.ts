@@ -18,7 +18,7 @@ const request: TaperRequest = {
   eventSpectrum: null,
 }
 
-/** With averages over one day, fitness equals the day's load. */
+/** Averaged over a single day, fitness is that day's load. */
 const loadsOf = (horizonDays: number, cutPercent: number, startDays: number, window: 'head' | 'tail') =>
   projectTrainingLoad(
     { ...request, weekly: Array(7).fill(100), horizonDays, ctlDays: 0.5, atlDays: 1 },
@@ -28,16 +28,16 @@ const loadsOf = (horizonDays: number, cutPercent: number, startDays: number, win
 describe('the projected load', () => {
   test.each([
     [
-      'a taper grows over the first half of its days',
+      'the cut of a taper grows over the first half of its days',
       12,
       45,
       10,
       'tail',
       [100, 100, 91, 82, 73, 64, ...Array(6).fill(55)],
     ],
-    ['the full cut applies if the race is closer than the taper is long', 2, 35, 3, 'tail', [65, 65]],
+    ['with the race in two days, a taper of three days has its full cut at once', 2, 35, 3, 'tail', [65, 65]],
     ['an increase only applies to the first days', 4, -12, 3, 'head', [112, 112, 112, 100]],
-    ['at least a fifth of the load remains', 2, 95, 1, 'head', [20, 100]],
+    ['a cut on the first days leaves at least a fifth of the load', 2, 95, 1, 'head', [20, 100]],
     ['at least one day is projected', 0, 0, 0, 'tail', [100]],
   ] as const)('%s', (_, horizon, cut, days, window, loads) => {
     expect(loadsOf(horizon, cut, days, window)).toEqual(loads)
@@ -80,12 +80,12 @@ describe('the three plans', () => {
       'recovery',
       '轻量维持观察 恢复期降负荷',
     ],
-  ])('include one that is recommended %s', (_, changes, recommended, last) => {
+  ])('include one that is recommended to a runner %s', (_, changes, recommended, last) => {
     const found = keysAndTags(changes)
     expect([found[0], found.at(-1)]).toEqual([recommended, last])
   })
 
-  test('each have a summary with the projected load, form and fitness', () => {
+  test('each have a summary with the projected form and fitness', () => {
     const [, standard] = planTaper(request).options
     expect(standard!.summary).toMatch(
       /^赛前最后 14 天负荷降至 55%，比赛日 3月21日状态 \+\d+（体能留存 \d+%），阶梯减量约半，保持轻快感。$/,

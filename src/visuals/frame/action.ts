@@ -2,13 +2,13 @@ import { inject, provide, type InjectionKey } from 'vue'
 import { trackEvent } from '@/lib/telemetry'
 
 /**
- * Lets pictures ask the coach something for the runner. In his latest answer they can send questions, in an earlier one
- * they only show what was offered then, and anywhere else they are read-only.
+ * Lets pictures ask the coach something for the runner. In the coach's latest answer they can send questions, in an
+ * earlier one they only show what was offered then, and anywhere else they are read-only.
  */
 export interface VisualActionContext {
   /** The picture can send a question now. */
   readonly canSend: boolean
-  /** The runner has asked something else since. */
+  /** The runner has sent another message since. Always false in a read-only conversation. */
   readonly isHistoryLocked: boolean
   /** Sends the text as the runner's next message; false if that isn't possible. */
   send: (text: string, meta?: VisualActionMeta) => boolean
@@ -36,7 +36,7 @@ export const useVisualAction = (): VisualActionContext => inject(HOST, READ_ONLY
 
 /** Functions, because their results change while the conversation goes on */
 interface Host {
-  /** Questions can be sent from this page at all. */
+  /** The conversation isn't read-only. */
   enabled: () => boolean
   busy: () => boolean
   /** The picture is in the latest answer. */

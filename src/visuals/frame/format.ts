@@ -2,7 +2,7 @@ import { formatClock } from '@/lib/durations'
 import { isDateKey, monthDayLabel } from '@/lib/time'
 import { formatClockDuration } from '@/training/format'
 
-/** Colours and formats that several pictures share. Formats for the whole app are in `lib` and `training`. */
+/** Colours and formats for the coach's pictures. Formats for the whole app are in `lib` and `training`. */
 
 /** Variables of the theme, to tell several series apart */
 export const SIGNATURE_SERIES_COLORS = [
@@ -17,7 +17,7 @@ export const SIGNATURE_SERIES_COLORS = [
   '--muted-foreground',
 ] as const
 
-/** Variables of the theme for the tones in the coach's records */
+/** Variables of the theme for each `tone` in a picture's data */
 export const SIGNATURE_TONE_COLORS: Readonly<Record<string, string>> = {
   good: '--success-foreground',
   warn: '--warning-foreground',

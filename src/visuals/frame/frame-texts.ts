@@ -1,7 +1,7 @@
 import { SIGNATURE_TONE_COLORS } from './format'
 import { recordsIn, textIn } from './record'
 
-/** The texts around a picture. The coach writes most of them, so any may be missing or of another type. */
+/** The texts around a picture. Most come from the coach's tools, so any may be missing or of another type. */
 
 /** Describes a drawing, or what is chosen in it. */
 export interface Reading {
@@ -9,7 +9,7 @@ export interface Reading {
   text: string
 }
 
-/** In one sentence, for screen readers */
+/** As one text, for screen readers */
 export const readingText = ({ title, text }: Reading): string => `${title}，${text}`
 
 const MOST_STICKERS = 3

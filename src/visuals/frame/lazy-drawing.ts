@@ -1,6 +1,6 @@
 import { defineAsyncComponent, h, type Component } from 'vue'
 
-/** As high as most drawings, so that the page hardly moves once the drawing has loaded */
+/** About as high as most drawings, so that the page hardly moves once the drawing has loaded */
 const placeholder = () => h('div', { class: 'h-100' })
 
 const loaders = new WeakMap<Component, () => Promise<Component>>()
@@ -12,7 +12,7 @@ export function lazyDrawing(loader: () => Promise<Component>): Component {
   return drawing
 }
 
-/** Loads a drawing together with the component that will show it, instead of after it. */
+/** Starts loading a drawing together with the component that will show it, instead of after that component. */
 export const preloadDrawing = (drawing: Component) =>
   void loaders
     .get(drawing)?.()

@@ -1,7 +1,7 @@
 import { isRecord } from '@/lib/checks'
 import { isDateKey, type DateKey } from '@/lib/time'
 
-/** Reads records of the coach's tools: any field may be missing or of another type, and a number may come as text. */
+/** Reads data from the coach's tools: any field may be missing or of another type, and a number may come as text. */
 
 export type Fields = Readonly<Record<string, unknown>>
 

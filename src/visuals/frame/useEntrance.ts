@@ -24,7 +24,7 @@ export function useEntrance(drawing: Readonly<Ref<HTMLElement | null>>) {
       void element.offsetWidth
     }
     element.dataset.entrance = 'plays'
-    // Before the next frame, `getAnimations` would force one more layout.
+    // Before the next frame, `getAnimations` would make the browser update the styles once more.
     await new Promise(requestAnimationFrame)
     await Promise.allSettled(element.getAnimations({ subtree: true }).map(({ finished }) => finished))
     if (play === plays) delete element.dataset.entrance

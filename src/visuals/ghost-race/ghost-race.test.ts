@@ -8,7 +8,7 @@ const race = readGhostRace({
 })
 const [ghost] = race.ghosts
 
-test('a kilometre says how many seconds were gained or lost on it, or nothing if that is unknown', () => {
+test('the text of a kilometre says how many seconds were gained or lost on it, if that is known', () => {
   const won = race.kilometres.map(
     (km) => /快 \d+ 秒|慢 \d+ 秒/.exec(kilometreReading(race, ghost, km).text)?.[0],
   )

@@ -3,7 +3,7 @@ import { paceText } from '@/training/quantities'
 import { formatSignedDelta } from '../frame/format'
 import { listOrEmpty, numberIn, recordsIn, textIn, type Fields } from '../frame/record'
 
-/** A run against another one on the same route */
+/** A run compared with others on the same route */
 
 export interface Ghost {
   key: string
@@ -22,7 +22,7 @@ interface Kilometre {
   effort: number | null
   avgHr?: number
   ascent?: number
-  /** How hard this kilometre was compared with the same one in the earlier runs; 1 is the hardest. */
+  /** Rank by effort among the same kilometre of all compared runs; 1 is the hardest. */
   rank?: number
 }
 

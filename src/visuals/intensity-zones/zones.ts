@@ -3,7 +3,7 @@ import { paceText } from '@/training/quantities'
 import { zoneCssVar } from '@/training/workout/zone-names'
 import { numberIn, recordsIn, textIn, type Fields } from '../frame/record'
 
-/** What each intensity is good for, and at which paces this runner runs it. A larger pace is a slower one. */
+/** What each intensity is good for, and the runner's paces for it. A larger pace is a slower one. */
 
 const NAMES = ['恢复强度', '有氧基础', '阈值强度', '临界速度', '最大摄氧量', '重复跑', '冲刺']
 
@@ -47,7 +47,7 @@ function bandText({ fast, slow }: Band): string {
 
 const NARROWEST = 3
 
-/** Where each band begins and how wide it is, in per cent from the slowest pace on the left to the fastest */
+/** Start and width of each band's bar, in per cent. Slow paces are on the left. */
 function barsOf(bands: readonly Band[]) {
   const paces = bands.flatMap(({ fast, slow }) => [fast, slow].filter((pace) => pace !== undefined))
   const [fastest, slowest] = [Math.min(...paces), Math.max(...paces)]
@@ -61,7 +61,7 @@ function barsOf(bands: readonly Band[]) {
   })
 }
 
-/** The runner's own bands; without them, the usual intensities and what each is good for */
+/** One row for each of the runner's own bands or, without any, for each usual intensity */
 export function zoneRows(data: Fields) {
   const own = bandsIn(data)
   const bars = barsOf(own)

@@ -9,7 +9,7 @@ export const lactateAt = (intensity: number) => 0.9 + 0.8 * intensity + 0.1086 *
 
 /** The intensity at which lactate begins to rise */
 export const AEROBIC_THRESHOLD = 0.42
-/** The intensity at which lactate begins to pile up */
+/** The intensity above which lactate rises steeply */
 export const LACTATE_THRESHOLD = 0.68
 export const SCALE = { low: 0, high: 12, ticks: [] }
 

@@ -22,7 +22,7 @@ export interface LoadRatioBand {
 export interface LoadSafety {
   kind: 'load_safety'
   data: {
-    /** Missing if a title above says it already */
+    /** Missing if the drawing is shown under another heading */
     headline?: string
     /** Oldest first */
     days: readonly LoadSafetyDay[]

@@ -4,7 +4,7 @@ import { detectFastStart, simulateEvenStart } from './pacing'
 const splitsOf = (...paces: number[]) => paces.map((pace) => ({ pace }))
 const race = splitsOf(290, 292, 291, 293, 292, 300, 305, 310, 315, 320)
 
-test('a start counts as too fast only if the runner lost time afterwards', () => {
+test('a start counts as too fast only if it was faster than the reference pace and there are enough splits to tell', () => {
   expect(detectFastStart(race, 300)).toBe(true)
   expect(detectFastStart(race.slice(0, 7), 300)).toBe(false)
   expect(detectFastStart(race, 285)).toBe(false)

@@ -1,6 +1,6 @@
 import { sumOf } from '@/lib/checks'
 
-/** Whether a race was begun too fast, and what a calmer start would have given back. Paces in seconds per kilometre. */
+/** Whether a race was begun too fast, and how it might have gone otherwise. Paces are in seconds per kilometre. */
 
 interface Split {
   pace: number
@@ -11,8 +11,8 @@ const EARLY = 5
 const early = (count: number) => Math.max(1, Math.round(count))
 
 /**
- * Whether the first splits gained at least 10 s/km in total on the reference, and later ones lost at least 20. False if
- * there are too few splits to tell; with fewer than five first splits, less is enough.
+ * Whether the first splits gained at least 10 s/km in total on the reference, and the later ones lost at least 20. If
+ * fewer than five splits count as the first ones, less is enough. False if there are too few splits to tell.
  */
 export function detectFastStart(splits: readonly Split[], reference: number, earlyCount = EARLY): boolean {
   const count = early(earlyCount)
@@ -28,8 +28,8 @@ export function detectFastStart(splits: readonly Split[], reference: number, ear
 }
 
 /**
- * The pace of each split after a slower start. What that costs, times `payback`, is regained where the runner faded, at
- * most all that was lost there.
+ * The pace of each split after a slower start. The time that this start costs, times `payback`, is regained in the
+ * later splits slower than `reference`, but never more than was lost there.
  */
 export function simulateEvenStart(
   splits: readonly Split[],

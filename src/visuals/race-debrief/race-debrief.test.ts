@@ -19,7 +19,7 @@ test('partial splits don’t count, and a race in laps is compared with its own 
   expect(laps).toMatchObject({ reference: 245, referenceName: '全程平均', early: 1 })
 })
 
-test('the ring includes the slow splits next to the worst one, and the heart rate has a gap where none was measured', () => {
+test('the ring around the worst split includes the slow ones next to it, and the heart rate has a gap where none was measured', () => {
   const splits = fastStart.map((split) => (split.index === 3 ? { ...split, avgHr: 0 } : split))
   const plot = racePlot(readRace({ splits, predictedPace: 300, wallSplit: 10 }), null)
   expect(plot.ring).toEqual({ from: 7, to: 10, slowest: 320 })
@@ -30,7 +30,7 @@ test('the ring includes the slow splits next to the worst one, and the heart rat
   ])
 })
 
-test('the coach is asked about the split, the slower start or the whole race, whichever the runner chose last', async () => {
+test('the coach is asked about the split or the slower start that the runner chose last, or else about the whole race', async () => {
   const data = ref<Record<string, unknown>>({
     splits: fastStart,
     predictedPace: 300,

@@ -6,7 +6,7 @@ import { formatRaceGap } from '../frame/format'
 import { numberIn, recordsIn, textIn, type Fields } from '../frame/record'
 import { detectFastStart, simulateEvenStart } from './pacing'
 
-/** A race split by split: where time was lost, and what a calmer start would have given. */
+/** A race split by split: where time was lost, and what a calmer start might have saved. */
 
 interface RaceSplit {
   /** As the record counts the splits, from 1 */
@@ -16,7 +16,7 @@ interface RaceSplit {
   km: number
   seconds: number
   heartRate: number | null
-  /** 第 17 公里, or what a lap is called */
+  /** 第 17 公里, 第 3 圈, or the lap's own label */
   name: string
 }
 
@@ -192,7 +192,7 @@ export function raceQuestion(race: Race, split: RaceSplit | undefined, slowerBy:
 
 // ---- The drawing ----
 
-/** In seconds per kilometre: splits further behind the reference count as lost. */
+/** Splits slower than the reference by more than this many seconds per kilometre count as lost. */
 const LOST = 10
 const ROOM = 4
 const FEW = 8
@@ -201,7 +201,7 @@ const MANY = 25
 
 const isLost = ({ reference }: Race, { pace }: RaceSplit) => pace - reference > LOST
 
-/** The lost splits around the one to look at first; null unless that one is lost, too */
+/** The unbroken stretch of lost splits around `wall`; null if `wall` itself isn't lost */
 function lostAround(race: Race) {
   const { splits, wall } = race
   const column = splits.findIndex(({ index }) => index === wall)

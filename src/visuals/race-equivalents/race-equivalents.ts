@@ -12,7 +12,7 @@ export interface EquivalentRace {
   reliability: string
   /** The result from which the others are calculated */
   isMine: boolean
-  /** Of the bar, in per cent; the slowest pace has 100. */
+  /** Of the bar, in per cent: 100 for the slowest pace, 0 if the pace is unknown */
   width: number
 }
 

@@ -37,7 +37,7 @@ test.each([
   expect([nightState(z).text, deviationText(z)]).toEqual([state, text])
 })
 
-test('nights without a measurement are gaps, and older values say from which day they are', () => {
+test('nights without a measurement are gaps, and a value from an earlier day names that day', () => {
   const { metrics, today } = readReadiness({
     today: '2026-12-24T07:00',
     metrics: [

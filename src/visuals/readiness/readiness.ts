@@ -89,7 +89,7 @@ export function readReadiness(data: Fields): Readiness {
   }
 }
 
-/** `z` is the deviation from the usual value, negative for a worse one; only worse ones are warnings. */
+/** `z` counts standard deviations from the usual value, negative if worse. Only worse values are warnings. */
 export function nightState(z: number | null): { text: string; tone: 'none' | 'bad' | 'warn' | 'good' } {
   if (z === null) return { text: '未采集', tone: 'none' }
   if (z < -1) return { text: '偏离常态', tone: 'bad' }

@@ -5,7 +5,7 @@ import { formatClockDuration } from '@/training/format'
 import { paceText, paceWithoutUnit } from '@/training/quantities'
 import { fieldsIn, listOrEmpty, numberIn, recordsIn, textIn, type Fields } from '../frame/record'
 
-/** What one session was made of: its repetitions and what the heart did between them, or its kilometres */
+/** What one session consisted of: its reps or its kilometres, and the heart rate */
 
 export interface Rep {
   number: number
@@ -40,7 +40,7 @@ export interface Anatomy {
   splits: Split[]
   heart: Point[]
   duration: number
-  /** `index` of the kilometres on which the runner stopped, or the watch was wrong */
+  /** `index` of the kilometres on which the runner probably stopped or the watch was wrong */
   outliers: ReadonlySet<number>
   halves: Halves | null
 }
@@ -53,7 +53,7 @@ interface Halves {
 
 // ---- Reading ----
 
-/** Where a value or its time is missing, the line breaks. */
+/** A missing value or time breaks the line. */
 function heartIn(samples: unknown): Point[] {
   let last = 0
   return listOrEmpty(samples).map((sample): Point => {

@@ -25,7 +25,7 @@ test.each([
   expect(stage?.day).toBe(day)
 })
 
-test('only the last two weeks are drawn, but the heaviest day of all sets their height', () => {
+test('only the last two weeks are drawn, but the heaviest day of all sets the scale', () => {
   const days = Array.from({ length: 16 }, (_, index) => ({ load: 160 - index, hard: index === 15 }))
   const read = readSupercompensation({ days: [...days, { load: null }] }).days!
   expect([read.shown.length, read.heaviest, read.shown.at(-1)]).toEqual([

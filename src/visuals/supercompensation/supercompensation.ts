@@ -5,14 +5,14 @@ import { numberIn, recordsIn, type Fields } from '../frame/record'
 
 const bell = (days: number, centre: number, width: number) => Math.exp(-(((days - centre) / width) ** 2) / 2)
 
-/** How far performance is above or below the level before the session, after so many days */
+/** Performance so many days after the session; 0 is the level before it. */
 export function supercompensationAt(days: number): number {
   if (days <= 0) return 0
   const sinks = 1 - Math.exp(-3 * days)
   return sinks * (0.55 * bell(days, 3.8, 1.1) - bell(days, 1, 0.6))
 }
 
-/** By then the effect is gone. */
+/** The day by which the effect is gone */
 const LAST_DAY = 7.5
 export const DAY_SPAN = { from: -0.6, to: LAST_DAY }
 export const SCALE: Scale = { low: -1.3, high: 0.85, ticks: [] }
@@ -61,7 +61,7 @@ export function readSupercompensation(data: Fields): Supercompensation {
   }
 }
 
-/** The day on which the curve is back at the old level */
+/** The day on which the curve has risen to the old level again */
 const RECOVERED_AFTER = 2.1
 const STAGES: readonly (readonly [until: number, message: string])[] = [
   [0, '刚练完，能力先往下掉'],
@@ -75,7 +75,7 @@ const STAGES: readonly (readonly [until: number, message: string])[] = [
 export const supercompensationHeadline = ({ lastHard }: Supercompensation): string =>
   lastHard === null ? '练完先掉，歇好了才涨' : STAGES.find(([until]) => lastHard <= until)![1]
 
-/** Where on the curve the runner is: as text, and the day as a figure of its own */
+/** Where on the curve the runner is; `day` is null beyond its end. */
 export function stageOf({ lastHard }: Supercompensation) {
   if (lastHard === null) return null
   if (lastHard > LAST_DAY) return { text: `上次大课 ${lastHard} 天前，已回原水平附近`, figure: '', day: null }

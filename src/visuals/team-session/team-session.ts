@@ -45,7 +45,7 @@ export function readTeamSession(data: Fields) {
 
 const SHORTEST_BAR = 4.5
 
-/** The colour of a rank says whether it is in the first, second or last third; a better one has a longer bar. */
+/** The colour of a rank says whether it is in the first, second or last third; better ranks have longer bars. */
 function standing(rank: number, total: number) {
   const tone = ['success', 'warning'].find((_, third) => rank <= Math.ceil(((third + 1) * total) / 3))
   return {

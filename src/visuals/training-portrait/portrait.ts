@@ -9,10 +9,10 @@ export interface SessionKind {
   id: number
   name: string
   count: number
-  /** Such as 8 × 60 秒上坡 */
+  /** Such as 10 公里 */
   typical: string
   last: DateKey
-  /** Sessions a week, oldest first, this week last */
+  /** The number of sessions in each week; this week is the last. */
   weekly: number[]
   /** A variable of the theme */
   color: string
@@ -76,7 +76,7 @@ export const kindReading = ({ name, count, typical, last }: SessionKind) => ({
   text: `典型：${typical} · 最近 ${formatSignatureDate(last) || '—'}`,
 })
 
-/** What the coach is asked about a kind: to bring it back, or how much of it is right */
+/** The question to the coach about a kind: he should schedule it again if it is neglected, otherwise review it. */
 export function sessionKindQuestion(kind: SessionKind, { weeks, gapWeeks }: Portrait) {
   const { name, count, typical } = kind
   return isKindNeglected(kind, gapWeeks)

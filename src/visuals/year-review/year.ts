@@ -2,7 +2,7 @@ import { sumOf } from '@/lib/checks'
 import { formatSignatureDate, SIGNATURE_SERIES_COLORS, SIGNATURE_TONE_COLORS } from '../frame/format'
 import { numberIn, recordsIn, textIn, type Fields } from '../frame/record'
 
-/** A year of running: in figures, month by month, its best moments, and the routes that were run most */
+/** A year of running: in figures, month by month, its best moments, and the routes that were run most often */
 
 const toneColor = (tone: unknown) => SIGNATURE_TONE_COLORS[textIn(tone)]
 
@@ -41,7 +41,7 @@ export type Year = ReturnType<typeof readYear>
 const SEASONS = ['--intensity-recovery', '--metric-speed', '--intensity-threshold', '--intensity-interval']
 export const seasonColor = (month: number) => SEASONS[Math.floor((month % 12) / 3)]!
 
-/** The index of the month with the most kilometres; the first one if several have as many, -1 if there is none */
+/** The index of the month with the most kilometres, or of the first of several; -1 if `months` is empty */
 export function bestMonth(months: Year['months']): number {
   const most = Math.max(...months.map(({ km }) => km))
   return months.findIndex(({ km }) => km === most)

@@ -46,10 +46,10 @@ export function useNoteSaving(trainId: () => number, form: UnsavedWork) {
       needsRecord: true,
       async overLatest(note, opened) {
         const stored = opened && (await listNotes(trainId())).find(({ id }) => id === opened.id)
-        // If it was deleted elsewhere, it is created again.
+        // A note that was deleted elsewhere is created again.
         if (!stored) return [note, null]
         const now = contentOf(stored)
-        // If the stored note is one that this page sent without getting an answer, nobody else has changed it.
+        // If the stored note is what this form last sent without an answer, nobody else has changed it.
         const sent = form.lost.value?.sent[0] as Content | undefined
         const before = contentOf(sent && isSameNote(sent, now) ? now : opened)
         const conflicts = conflictingFields(note, before, now)

@@ -25,13 +25,13 @@ export const isNoteChanged = (draft: NoteDraft, note: TrainNote | null) =>
 
 const numberOf = (value: string | number) => parseTypedNumber(String(value))
 
-/** The name of the first figure with a value that isn't a number */
+/** The name of the first named figure whose typed value isn't a number */
 export const invalidFigure = ({ metrics }: NoteDraft): string | undefined =>
   metrics
     .find(({ label, value }) => label.trim() && String(value).trim() && !Number.isFinite(numberOf(value)))
     ?.label.trim()
 
-/** What is sent, or null if there is nothing. A figure needs a name and a number. */
+/** What is sent, or null if there is nothing to send. A figure needs a name and a number. */
 export function noteContentOf({ note, metrics }: NoteDraft): Pick<TrainNote, 'note' | 'metrics'> | null {
   const text = note.trim()
   const kept = metrics

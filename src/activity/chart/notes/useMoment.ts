@@ -21,8 +21,8 @@ export interface LaneReading {
 }
 
 /**
- * The moment selected in the chart, with the values of the shown lanes there, and the note that is being written. The
- * note keeps its own moment until it is saved or discarded.
+ * The moment selected in the chart, with the values of the shown lanes there, and the note that is being written. A
+ * note with changes keeps its own moment if another one is selected.
  */
 export function useSelectedMoment(
   figures: () => ChartFigures,
@@ -68,7 +68,7 @@ export function useSelectedMoment(
     moment.value = offsetSeconds
     writing.value = { offsetSeconds, note, draft: noteDraftOf(note) }
   }
-  /** To be called once the note is saved or discarded */
+  /** Drops the selection and the note without asking */
   function finish() {
     moment.value = null
     writing.value = null

@@ -5,13 +5,13 @@ export type HeartRateWindow = Pick<CorrectionWindow, 'fromSecond' | 'toSecond'>
 export const isWithinWindows = (second: number, windows: readonly HeartRateWindow[]) =>
   windows.some(({ fromSecond, toSecond }) => second >= fromSecond && second < toSecond)
 
-/** A window begins and ends with the average heart rate of this many seconds before and after it. */
+/** How many seconds are averaged on each side of a window */
 const ANCHOR_SECONDS = 30
 
 /**
- * The corrected heart rate inside the windows: a straight line between the averages just before and after each. NaN
- * elsewhere, where nothing was recorded, and in windows for which both averages are missing. The service corrects runs
- * by the same rule.
+ * The corrected heart rate: in each window, a straight line from the average just before it to the one just after it,
+ * or a level line if only one is known. NaN outside the windows, for samples without a heart rate, and if neither
+ * average is known. The service corrects runs by the same rule.
  */
 export function correctedHeartRate(
   seconds: ArrayLike<number>,

@@ -7,7 +7,7 @@ import { correctedHeartRate, isWithinWindows, type HeartRateWindow } from './cor
 interface HeartRateLines {
   /** The heart rate outside the windows */
   kept: string
-  /** The heart rate inside the windows, as recorded */
+  /** The heart rate inside the windows, before the correction */
   replaced: string
   repaired: string
   bands: { x: number; width: number }[]

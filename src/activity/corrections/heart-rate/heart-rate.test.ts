@@ -34,7 +34,7 @@ test('stretches that touch or overlap are merged, and empty ones are dropped', (
   expect(mergeCorrectionWindows(all)).toEqual([stretch(60, 260)])
 })
 
-test('no lap has a start and end time unless all laps have them', () => {
+test('laps get start and end times only if those of all laps are known', () => {
   const last = { startTime: '2026-12-18T08:05:00Z', totalElapsedTimeSeconds: 300 }
   const first = { startTime: '2026-12-18T08:00:00Z' }
   expect(lapTimeWindows([first, last])).toEqual([

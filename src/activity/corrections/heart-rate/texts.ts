@@ -5,7 +5,7 @@ import { isRecord } from '@/lib/checks'
 import { formatClockDuration } from '@/training/format'
 import type { HeartRateWindow } from './corrected-heart-rate'
 
-/** Texts about corrected heart rates; the coach's drafts use them, too. */
+/** Texts about corrected heart rates; the coach's drafts use some of them, too. */
 
 export const HEART_RATE_FAILED = '没能完成，稍后再试。'
 export const HEART_RATE_ERROR_TEXTS: ErrorTexts = {
@@ -85,7 +85,8 @@ function autoCorrectionText(marker: HeartRateCorrectionMarker, isOwn: boolean): 
 }
 
 /**
- * Describes the correction in force; empty without one. Only the run's owner reads that an automatic one can be undone.
+ * Describes the correction in force; empty if no windows were corrected. Only the run's owner reads that an automatic
+ * one can be undone.
  */
 export const heartRateCorrectionText = (
   marker: HeartRateCorrectionMarker | null | undefined,

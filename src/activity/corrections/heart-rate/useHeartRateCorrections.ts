@@ -31,7 +31,7 @@ export function useHeartRateCorrections(
   })
   const { confirm } = useConfirmDialog()
 
-  /** Without windows it corrects what the service suspects. Resolves to true if it was done */
+  /** Without windows, it corrects what the service suspects. Resolves to true if that succeeded. */
   async function apply(windows?: HeartRateWindow[]): Promise<boolean> {
     const what = changed()
     const isFirst = !wasCorrected()

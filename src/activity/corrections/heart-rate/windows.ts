@@ -19,7 +19,7 @@ export function mergeCorrectionWindows(windows: readonly CorrectionWindow[]): He
   return merged
 }
 
-/** 22:00, or 1:05:00 from an hour on; NaN for anything else */
+/** The seconds of a time such as 22:00 or 1:05:00; NaN if it isn't one */
 function parseOffset(text: string): number {
   const fields = text.split(':').map(Number).reverse()
   const [seconds = NaN, minutes = NaN, hours = 0] = fields
@@ -47,7 +47,7 @@ type TimedLap = Pick<
   'startTime' | 'timestamp' | 'totalElapsedTimeSeconds' | 'totalTimerTimeSeconds'
 >
 
-/** Each lap from its start to the start of the next; null unless the times of all laps are known */
+/** Each lap from its start to the start of the next; null without laps, or if a time is missing or out of order */
 export function lapTimeWindows(laps: readonly TimedLap[]): LapTimeWindow[] | null {
   const last = laps.at(-1)
   if (!last) return null

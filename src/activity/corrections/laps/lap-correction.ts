@@ -66,7 +66,7 @@ export function lapDeviationPercentText(factor: Measure): string {
   return `${signOf(perMille)}${(Math.abs(perMille) / 10).toFixed(1)}%`
 }
 
-/** The correction of laps that is in force for an activity */
+/** The correction of laps or of the total distance that is in force for an activity */
 export interface LapCorrectionMarker {
   correctionId: number
   /** The samples were corrected as well, so that the curves fit the laps. */

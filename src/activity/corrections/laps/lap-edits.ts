@@ -83,7 +83,7 @@ export const restoreSelectedLaps = (
 const areNeighbours = (numbers: readonly number[]) =>
   numbers.every((number, index) => !index || number === numbers[index - 1]! + 1)
 
-/** Null for a single lap, and for laps that don't follow one another */
+/** Null unless at least two laps are selected, and all follow one another */
 export function mergeSelectedLaps(
   { assign, merges }: LapEdits,
   units: readonly LapUnit[],
@@ -119,7 +119,7 @@ export function validateLapGroups(groups: readonly LapGroup[], lapCount: number)
   )
 }
 
-/** The groups of a saved correction. Older corrections list single and merged laps separately. */
+/** The groups of a saved correction. Some corrections list single and merged laps separately. */
 export function appliedLapGroups(
   { spec, preview }: LapCorrectionRecord,
   laps: readonly MeasuredLap[],

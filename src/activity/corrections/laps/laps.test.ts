@@ -22,7 +22,7 @@ import {
 const reps = (...groups: [count: number, distanceMeters: number][]) =>
   groups.map(([count, distanceMeters]) => ({ count, distanceMeters }))
 
-test('the laps of 1 to 60 reps can be looked for if each rep has 100 to 10,000 whole metres', () => {
+test('a runner can enter 1 to 60 reps, each of 100 to 10,000 whole metres', () => {
   const usable = [reps([12, 400]), reps([30, 400], [30, 200]), reps([1, 10_000])]
   const unusable = [[], reps([30, 400], [31, 200]), reps([1, 99]), reps([1, 400.5]), reps([0, 400])]
   expect([...usable, ...unusable].map(isValidLapGroupDraft)).toEqual([

@@ -14,8 +14,8 @@ function savedText({ spec, preview }: LapCorrectionRecord): string {
 }
 
 /**
- * Shows that a correction of laps or the total distance was saved, or resets it. A reset restores the watch's own laps
- * and distance, so it also undoes earlier corrections of them.
+ * Shows that a correction of laps or the total distance was saved, or resets it. A reset also undoes all earlier
+ * corrections of them.
  */
 export function useLapCorrections(
   changed: () => { activityId: number; days: DateKey[] },

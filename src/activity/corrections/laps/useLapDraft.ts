@@ -33,7 +33,7 @@ interface Sources {
 const isTotalDistance = (metres: unknown): metres is number =>
   typeof metres === 'number' && metres >= 100 && metres <= 1_000_000
 
-/** A draft of what was really run (the total distance, the planned reps or single laps), and what it would change */
+/** A drafted correction of the total distance, the reps or single laps, and what it would change */
 export function useLapDraft(sources: () => Sources, start: LapDraftStart) {
   const { state } = sources()
   const applied = start === 'applied' ? state?.applied : null
@@ -104,7 +104,7 @@ export function useLapDraft(sources: () => Sources, start: LapDraftStart) {
   )
   const changedCount = computed(() => preview.answer.value?.groups?.filter(({ noop }) => !noop).length ?? 0)
   const requestText = computed(() => JSON.stringify(request.value))
-  // The runner has only confirmed the distance that was there before.
+  // The runner has only confirmed the previous distance.
   watch(requestText, () => {
     isAcknowledged.value = false
   })
@@ -117,7 +117,7 @@ export function useLapDraft(sources: () => Sources, start: LapDraftStart) {
       return answer.value ? [totalDistanceDeltaText(answer.value.deltaMeters)] : []
     }
     const isByPlan = method.value === 'plan'
-    // The laps of these reps aren't known yet, or couldn't be found.
+    // It isn't known which laps were these reps.
     if (isByPlan && reps.value.length && !matching.answer.value) return []
     if (!groups.value.length) return [isByPlan ? '请选择距离与组数' : '请先勾选分段再选距离']
     if (isAsking.value) return ['正在核算…']
@@ -163,7 +163,7 @@ export function useLapDraft(sources: () => Sources, start: LapDraftStart) {
     requestText,
     preview,
     changedCount,
-    /** What the draft would change, sentence by sentence, or what it still lacks */
+    /** What the draft would change, sentence by sentence, or why that isn't known yet */
     audit,
   }
 }

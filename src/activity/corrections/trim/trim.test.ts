@@ -27,17 +27,17 @@ test('the activity starts at the time in its record, whatever the time zone of i
 
 const RUN: [number, number] = [1800, 3]
 test.each<[string, [number, number][], { head: number; tail: number }]>([
-  ['a run', [RUN], { head: 0, tail: 0 }],
-  ['a sprint at the end', [RUN, [15, 7.5]], { head: 0, tail: 0 }],
+  ['nothing from a run', [RUN], { head: 0, tail: 0 }],
+  ['no sprint at the end of a run', [RUN, [15, 7.5]], { head: 0, tail: 0 }],
   [
     'a drive home with a red light, and the stop before it',
     [RUN, [60, 0], [90, 11], [30, 0], [20, 5], [120, 13]],
     { head: 0, tail: 320 },
   ],
-  ['a drive to the start', [[200, 12], [40, 0], RUN], { head: 244, tail: 0 }],
-  ['a traffic light in the middle of a run', [RUN, [90, 0], RUN], { head: 0, tail: 0 }],
-  ['nothing but a drive, which isn’t cut at all', [[900, 12]], { head: 0, tail: 0 }],
-])('only driving before or after a run is proposed for cutting: %s', (_, stretches, cuts) => {
+  ['a drive to the start, and the stop after it', [[200, 12], [40, 0], RUN], { head: 244, tail: 0 }],
+  ['nothing at a traffic light in the middle of a run', [RUN, [90, 0], RUN], { head: 0, tail: 0 }],
+  ['nothing if everything was a drive', [[900, 12]], { head: 0, tail: 0 }],
+])('the app proposes to cut off %s', (_, stretches, cuts) => {
   const run = activityOf(...stretches)
   const { head, tail } = proposedCuts(trimTrackSamples(run)!, run.trainResult)
   expect(Math.abs(head - cuts.head)).toBeLessThan(3)

@@ -7,7 +7,7 @@ import { normalizeSportType } from '@/training/workout/sport'
 import type { ActivityTrack } from '@/training/track'
 import { pausedSeconds, type Pauses } from '../../model/pauses'
 
-/** The samples of an activity whose ends can be cut off */
+/** An activity's samples, for cutting off its ends */
 export interface TrimTimeline {
   track: ActivityTrack
   /** When each sample was recorded, in seconds since the activity's start */
@@ -44,7 +44,7 @@ export interface TrimCuts {
 export const NO_CUTS: TrimCuts = { head: 0, tail: 0 }
 export const LEAST_KEPT_SECONDS = 60
 
-/** Null if nothing is cut off, or too little would stay */
+/** Null if nothing is cut off, or if too little would stay */
 export function trimKeepWindow(total: number, head: number, tail: number): TrimWindow | null {
   const [fromStart, fromEnd] = [Math.max(0, head), Math.max(0, tail)]
   if (fromStart < 1 && fromEnd < 1) return null
@@ -52,7 +52,7 @@ export function trimKeepWindow(total: number, head: number, tail: number): TrimW
   return window.keepToSeconds - window.keepFromSeconds < LEAST_KEPT_SECONDS ? null : window
 }
 
-/** The distance and the time without pauses between two seconds; `meters` is null if no distance is known. */
+/** The distance and the time without pauses from one second to another; `meters` is null if no distance is known. */
 export function trimWindowStats(
   { track: { distance }, at }: TrimTimeline,
   from: number,
@@ -68,7 +68,7 @@ export function trimWindowStats(
   }
 }
 
-/** The average speed in each part of the activity, as a share of the highest; without speeds the heart rate */
+/** The average speed in each part of the activity, as a share of the highest; if there are no speeds, the heart rate */
 export function trimProfile({ track, at, total }: TrimTimeline, parts: number): number[] {
   const values = track.has.pace ? track.speed : track.heartRate
   const sums = new Float64Array(parts)
@@ -104,7 +104,7 @@ function drivenAt(
     const speed = (filledDistance[later]! - filledDistance[later - 1]!) / seconds
     if (speed > DRIVING) lead += seconds
     else if (speed > STANDING) lead -= seconds
-    // A stop counts a little, to make up for the slow seconds after it.
+    // A stop counts a little as driving, to make up for the slow seconds around it.
     else lead += seconds / 10
     if (lead <= 0 || lead < best) continue
     best = lead

@@ -2,10 +2,10 @@ import { parseJson, type ToolResult } from '../../process/tool-result'
 import { toolGroupOf } from '../../process/tools'
 import { isRecord } from '@/lib/checks'
 
-/** A chart that is still being drawn when the coach has answered */
+/** A chart that is still being drawn after the coach has answered */
 export interface PendingChart {
   jobId: string
-  /** The tool that draws it; the result can't be read without its name. */
+  /** The name of the tool that draws it, without which the result can't be read */
   tool: string
 }
 

@@ -2,13 +2,13 @@ import type { ChatMessage } from '@/lib/api/coach'
 import type { TrainingChartSpec } from '@/visuals/card/spec'
 import type { TurnCard } from '../../messages/turns'
 
-/** The coach can place a chart within his text, by an image or a link with its key as the target. */
+/** The coach can place a chart within his text, by an image or a link whose target ends with the chart's key. */
 export const chartKeyOf = (target: string): string | null =>
   /(?:^|[/:])["']?(training-chart-[^/"']+)["']?$/.exec(target.replace(/[?#].*$/, ''))?.[1] ?? null
 
 const keysOf = ({ data }: TurnCard): readonly string[] => ('keys' in data ? (data.keys as string[]) : [])
 
-/** The card with some of its charts only. What belongs to all of them stays with the first one. */
+/** The card with only these charts. What belongs to the whole card stays with its first chart. */
 function partOf(spec: TrainingChartSpec, charts: TrainingChartSpec['charts']): TrainingChartSpec {
   const title = (charts.length === 1 && charts[0]!.title) || spec.title
   if (charts.includes(spec.charts[0]!)) return { ...spec, title, charts }
@@ -16,7 +16,7 @@ function partOf(spec: TrainingChartSpec, charts: TrainingChartSpec['charts']): T
   return { ...spec, ...ofAll, title, charts }
 }
 
-/** The card with this key. If one of its charts has the key, only that chart */
+/** The card with this key. If it is the key of a single chart, the card's other charts are left out. */
 export function chartWithKey(cards: readonly TurnCard[], key: string): TrainingChartSpec | null {
   const card = cards.find((card) => keysOf(card).includes(key))
   if (!card) return null
@@ -25,7 +25,7 @@ export function chartWithKey(cards: readonly TurnCard[], key: string): TrainingC
   return chart && spec.charts.length > 1 ? partOf(spec, [chart]) : spec
 }
 
-/** What can follow the key in a link: its end, a query, a fragment or a title */
+/** What can follow the key in a link or an image */
 const AFTER_KEY = [')', '?', '#', ' ', '"', "'"]
 
 /** The cards that are shown below the replies: charts that the text refers to are left out. */

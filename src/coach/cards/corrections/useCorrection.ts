@@ -37,8 +37,8 @@ const STATES = {
 } as const
 
 /**
- * A correction of a run that the coach has drafted. Unless the card is read-only, its status is read from the service,
- * because it may have changed on another device.
+ * A run's correction, drafted by the coach. Unless the card is read-only, the correction's status is read from the
+ * service, because it may have changed since.
  */
 export function useCorrection<Record extends Correction>(options: Options<Record>) {
   const { kind, correctionId, activityId, failed, texts, toasts } = options

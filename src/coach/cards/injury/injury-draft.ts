@@ -62,7 +62,7 @@ const TOOLS = new Set([
   'respondToTeamMemberInjury',
 ])
 
-/** Whether the draft has the fields without which it can't be sent */
+/** Whether the draft has its required fields */
 function isWhole({ action, changes, injuryId, teamId, memberUserId, respond }: InjuryDraft): boolean {
   if (action === 'CREATE') return changes.bodySite !== ''
   if (action === 'MEMBER_CREATE') return changes.bodySite !== '' && Boolean(teamId && memberUserId)

@@ -5,7 +5,7 @@ import { withNamedLock } from '@/lib/outbox/turns'
 import { todayKey } from '@/lib/time'
 import { hasInjuryAtSameSite, isDraftApplied, type InjuryDraft, type InjuryFields } from './injury-draft'
 
-/** Stores a draft in the injury records, but never twice. */
+/** Stores a draft in the injury records, unless it is there already. */
 
 /** Whether the change is stored already; for a new injury, whether there is an open one at the same site */
 export async function isRecorded(draft: InjuryDraft): Promise<boolean> {
@@ -63,7 +63,7 @@ async function send(draft: InjuryDraft) {
   return unwrapEnvelope(await creating)
 }
 
-/** Another tab or device may have stored it, so this is checked first. */
+/** Checks first whether another tab or device has stored the draft. */
 export const storeInjuryDraft = (draft: InjuryDraft) =>
   withNamedLock(`injury-draft.${draft.draftId}`, async () => {
     if (!(await isRecorded(draft))) await send(draft)

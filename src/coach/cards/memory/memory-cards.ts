@@ -1,7 +1,7 @@
 import { isRecord, knownValueOrNull, trimmedText } from '@/lib/checks'
 import type { ToolResult } from '../../process/tool-result'
 
-/** Facts, goals and notes that the coach has saved or suggests */
+/** Facts, goals and notes that the coach has saved, removed or suggested */
 
 export interface RememberedFact {
   factId: string | null

@@ -40,7 +40,7 @@ export function readAdjustable(value: unknown): AdjustableSessionFields | null {
     paceRange: trimmedText(value.paceRange),
     recoveryMode: trimmedText(value.recoveryMode),
   }
-  // Without its day the service couldn't tell which session is meant.
+  // Without a date, the service couldn't tell which session is meant.
   const { date, reps, paceRange, recoveryMode } = adjustable
   return date && (reps ?? (paceRange || recoveryMode)) ? adjustable : null
 }

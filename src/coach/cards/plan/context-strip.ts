@@ -5,7 +5,7 @@ import { isDone, sessionColors } from '@/training/days/sessions'
 import { weekdayName } from '@/training/format'
 import type { ChangedDay } from './day-changes'
 
-/** The first day that changes, with two days before and after it */
+/** The first day that the draft changes, the two days before it and the two after it */
 
 interface StripDay {
   date: DateKey
@@ -42,7 +42,7 @@ const TAGS: readonly [words: RegExp, tag: string][] = [
 ]
 const LONGEST = 4
 
-/** Looks for a known kind in the name first, then in the effort: 6 × 1000 米 is 间歇. */
+/** Looks for a known kind in the name first, then in the effort: 6 × 1000 米 is 间歇 because of its effort. */
 const sessionTag = ({ name, effort }: { name: string; effort: string }): string =>
   [name, effort].flatMap((text) => TAGS.find(([words]) => words.test(text))?.[1] ?? [])[0] ??
   (effort || name).slice(0, LONGEST)

@@ -97,7 +97,7 @@ function readDay(value: unknown): ChangedDay[] {
   ]
 }
 
-/** Null if the draft is a new plan instead of a list of changed days */
+/** Null if the draft has no changed days */
 export function readDayChanges(value: unknown): DayChanges | null {
   if (!isRecord(value) || !Array.isArray(value.days)) return null
   const days = value.days.flatMap(readDay)

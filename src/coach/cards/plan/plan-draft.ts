@@ -27,7 +27,7 @@ export interface PlanDraft {
   texts: PlanTexts
   summary: string
   warnings: readonly string[]
-  /** The dates that the plan mentions, in order */
+  /** The plan's dates, in order */
   dates: readonly DateKey[]
   weeks: readonly DraftWeek[]
   /** Copied from what the runner or a human coach wrote. Applying it removes no other session from the calendar. */
@@ -45,11 +45,11 @@ export interface PlanDraft {
   team: TeamPlan | null
 }
 
-/** The card's texts, by where the plan goes */
+/** The card's texts that depend on where the plan goes */
 interface PlanTexts {
   apply: string
   done: string
-  /** The link to the applied plan */
+  /** The text of the link to the applied plan */
   link: string
 }
 const PLAN_TEXTS: PlanTexts = { apply: '应用到课表', done: '可在日历和记录中查看。', link: '去日历查看' }
@@ -59,7 +59,7 @@ const TEAM_TEXTS: PlanTexts = {
   link: '去团队日历查看',
 }
 
-/** Warnings that are only meant for the coach's own tools */
+/** Warnings that are meant for the coach's tools, not for the runner */
 const INTERNAL = /adjust_plan|origin plan context/i
 const STRUCTURES = ['planStructured', 'plan_structured', 'structuredPlan', 'plan'] as const
 

@@ -1,10 +1,9 @@
 import type { ToolResult } from '../../process/tool-result'
 import { isReadOnlyTool } from '../../process/tools'
 
-/** A plan or an analysis that the coach makes: at once, or in a job that takes some minutes */
+/** A plan or an analysis that the coach makes, either immediately or in a job that takes some minutes */
 export interface PlanRequestResult {
   jobId: string | null
-  /** Null if there is no plan yet */
   planId: string | null
   /** The job analyses the training instead of making a plan; the coach himself describes the result. */
   isAnalysis: boolean
@@ -25,7 +24,7 @@ const STARTS_JOB = new Set([
   'startTrainingAnalysis',
 ])
 const ANALYSIS = 'startTrainingAnalysis'
-/** These tools manage plans and jobs that have a card already. */
+/** These tools look at existing plans and jobs, or decide what happens to them. */
 const MANAGES = /^(apply|reject|get|list)\w{0,40}(GeneratedPlans?|Job\w{0,40})$|^cancelJob$/
 const startsNothing = (tool: string) => MANAGES.test(tool) || isReadOnlyTool(tool)
 

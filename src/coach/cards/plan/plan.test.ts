@@ -5,7 +5,7 @@ import { readPlanDraft } from './plan-draft'
 const at = (seconds: number) => new Date(Date.UTC(2026, 0, 1, 8, 0, seconds)).toISOString()
 const event = (eventType: string, seconds: number) => ({ id: seconds, eventType, createdAt: at(seconds) })
 
-test('the steps of a plan are recognised, whichever part of the service reports them', () => {
+test('the steps of drafting a plan are recognised, whichever part of the service reports them', () => {
   const steps = jobSteps([
     event('plan.someone.input_loaded.completed', 0),
     event('plan.someone.training_query_built.completed', 12),

@@ -13,5 +13,4 @@ export const draftSessionPanel = definePanel<DraftSessionRequest>(
   'draft-session',
   () => import('./SessionDesk.vue'),
 )
-/** Shows everything about a drafted session. */
 export const openDraftSession = draftSessionPanel.open

@@ -20,7 +20,7 @@ function effectOf({ dates, single, isTranscribed }: PlanDraft, replaces: boolean
     : `确认后，${span ? `${span} 的课` : '这份计划'}会排进课表，日历和记录页里都能看到。这几天里还没练的课会被这份计划换掉——包括其他版本生成的 AI 课程，你自己排的也一样；已经练过的不会动。`
 }
 
-/** What the runner chooses before a draft is applied */
+/** What the runner can choose on the card before a draft is applied */
 export function useChoices(draft: PlanDraft) {
   const { changes, adjustable, single } = draft
   const today = useToday()

@@ -20,8 +20,8 @@ const TEXTS = { ...PLAN_UNDO_ERROR_TEXTS, 'generated-plan-outdated': '这些日�
 
 /** Applies a draft, or discards it. */
 export function useDecision(planId: number | string, isForTeam: boolean) {
-  // A failure may mean that the draft was decided on another device, or just before the connection broke, so the card
-  // is read again.
+  // After a failure the draft is read again: it may have been decided on another device, or by this request if only the
+  // answer was lost.
   const common = {
     texts: TEXTS,
     quiet: true,
@@ -41,7 +41,7 @@ export function useDecision(planId: number | string, isForTeam: boolean) {
   const about = { planId: String(planId), source: isForTeam ? 'team' : 'personal' }
 
   return {
-    /** Returns the other sessions on the same days, or null if it failed. */
+    /** Returns other sessions on the plan's days, or null if applying failed. */
     async apply(choices: object | undefined): Promise<SameDaySession[] | null> {
       const answer = await applying.write(planId, choices)
       if (!answer) return null

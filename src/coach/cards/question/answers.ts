@@ -1,7 +1,7 @@
 import type { FormAnswer, FormAnswerEntry } from '@/lib/api/coach'
 import type { CardQuestion, QuestionCard } from './question-card'
 
-/** The answers to a question card: while they are given, as a message, and as the line that remains */
+/** The answers to a question card: as drafts, as a message, and as the line that remains of the card */
 
 export interface AnswerDraft {
   /** `OTHER_OPTION_ID` among them stands for the runner's own words in `other`. */

@@ -4,7 +4,7 @@ import { readSaved, saveForRunner } from '@/lib/runner-storage'
 import { onAccountChange } from '@/lib/session'
 import type { SameDaySession } from './removal'
 
-/** Sessions deleted in removal cards on this device. Others that are missing may have been moved or replaced. */
+/** Sessions deleted in removal cards on this device. Others that no longer exist may have been replaced instead. */
 
 const NAME = 'sessions-deleted'
 const KEPT_DAYS = 30
@@ -16,7 +16,7 @@ onAccountChange(() => {
   deleted.value = []
 })
 
-/** Read again, because another tab may have deleted some */
+/** Reads the stored list again, because another tab may have deleted sessions. */
 export function readDeletedSessions() {
   deleted.value = listOrEmpty(readSaved(NAME))
 }

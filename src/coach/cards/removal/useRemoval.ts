@@ -30,7 +30,7 @@ async function deleteSession(trainSetId: number | null, proposalId: number | nul
     )
   } catch (failure) {
     if (GONE.includes(businessCodeOf(failure))) return isDone
-    // Only the answer may have been lost.
+    // Perhaps only the answer was lost.
     if (mayHaveArrived(failure) && !(await isThere(trainSetId, proposalId).catch(() => true))) return isDone
     throw failure
   }

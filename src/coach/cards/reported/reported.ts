@@ -179,7 +179,7 @@ export function withRecordedValues(
   }
 }
 
-/** Why the session can't be stored; empty if it can. Unreadable input is a fault, or it would be stored as missing. */
+/** Why the session can't be stored; empty if it can. Unreadable amounts are refused: they would be stored as null. */
 export function reportFault({ strength }: ReportedItem, { distance, duration }: TypedAmounts): string {
   if (strength)
     return strength.exercises.flatMap(({ sets }) => sets.map(strengthSetFault)).find(Boolean) ?? ''

@@ -3,9 +3,7 @@ import { nextSetId } from '@/training/strength/sets'
 import type { StrengthKind } from '@/training/strength/category'
 import type { StrengthReport } from './reported'
 
-/**
- * Fills in the form for strength sessions. It keeps the draft's id, by which the card recognises the stored session.
- */
+/** Fills in the form for strength sessions. It keeps the `draftId`, by which the card recognises the stored session. */
 export function asStrengthLog(draftId: string, report: StrengthReport): StrengthLogDraft {
   const { date, startTime, title, kind, durationMin, rpe, note, exercises } = report
   return {

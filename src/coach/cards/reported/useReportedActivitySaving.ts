@@ -35,7 +35,7 @@ export function useReportedActivitySaving(
     { keepsDraft: true },
   )
   const typedOf = ({ draftId }: ReportedItem) => typed[draftId]!
-  /** Each toast about these sessions replaces the last one. */
+  /** Each toast about these sessions replaces the previous one. */
   const notice = { id: `reported-${items.map(({ draftId }) => draftId).join('-')}` }
   const excluded = ref<readonly string[]>([])
   const pending = computed(() => items.filter((item) => !isWritten(item)))
@@ -73,7 +73,7 @@ export function useReportedActivitySaving(
     if (fault) return fault
     const answer = await send(item)
     if (!answer) {
-      // Only the answer may have been lost.
+      // Perhaps only the answer was lost.
       await lookAgain()
       if (!isWritten(item)) return (item.strength ? logging : confirming).problem.value
     }

@@ -11,7 +11,7 @@ export type SendingState = 'idle' | 'sending' | 'sent' | 'failed'
 
 const markOf = ({ token }: Workout) => `coros-workout-sent:${token.slice(-32)}` as const
 
-/** Sends workouts one after the other. The service remembers what it has sent, and sends nothing twice. */
+/** Sends workouts one after the other. The service doesn't send again what is in the COROS calendar already. */
 export function useWorkoutSending(items: readonly Workout[]) {
   const states = reactive(
     new Map<string, SendingState>(

@@ -23,7 +23,7 @@ export function cutAtCharts(answer: string): ({ text: string } | { chartKey: str
   return [...pieces, { text: text.slice(from) }]
 }
 
-/** The text of an answer without charts, to copy or to read aloud */
+/** An answer's text without its charts, to copy or to read aloud */
 export const textToCopy = (answer: string): string =>
   cutAtCharts(answer)
     .map((piece) => ('text' in piece ? piece.text : ''))

@@ -5,7 +5,7 @@ import { decorateLiveNumbers, type LiveNumberIndex } from '../live/live-numbers'
 const holds = (element: MarkdownElement, tag: string): boolean =>
   element.tag === tag || element.children.some((child) => typeof child !== 'string' && holds(child, tag))
 
-/** Gives all elements with one tag, or only the first of them, another tag. */
+/** Changes the tag `tag` to `name`, in all elements that have it or only in the first. */
 function rename(blocks: readonly MarkdownElement[], tag: string, name: string, isOnce = false) {
   let isDone = false
   const read = (element: MarkdownElement): MarkdownElement => {
@@ -24,8 +24,8 @@ function rename(blocks: readonly MarkdownElement[], tag: string, name: string, i
 
 /**
  * Adds what can only be decided once no more text arrives: links from figures to their sources, and a pen line under
- * the first thing to do. If something is to be stopped, that matters more: there is no such line, and if there are
- * links as well, the things to do are plain text.
+ * the first thing to do. If something is to be stopped, that matters more: there is no pen line, and if figures are
+ * linked as well, the things to do are plain text.
  */
 export function finishReply(
   blocks: readonly MarkdownElement[],

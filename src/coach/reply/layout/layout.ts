@@ -38,7 +38,7 @@ function readSectionTitle({ children }: MarkdownElement): MarkdownElement | null
   return { tag: 'section-title', children: typeof only === 'string' ? [label] : only.children }
 }
 
-/** If a paragraph begins with a bold sentence, that is its reason and gets its own line, above the explanation. */
+/** A short bold sentence at the start of a paragraph is a reason: it gets its own line, above the explanation. */
 function readReason({ children }: MarkdownElement, isGrowing: boolean): MarkdownElement | null {
   const [bold, ...rest] = children
   if (!isElement(bold, 'strong')) return null

@@ -32,7 +32,7 @@ export interface LoadDay {
 }
 
 export interface LiveNumberIndex {
-  /** The lap behind `duration:4:05`, `pace:3:51` or `bpm:166`; null when two laps share the value */
+  /** The lap behind `duration:4:05`, `pace:3:51` or `bpm:166`; null if several laps share the value */
   laps: ReadonlyMap<string, LapOfActivity | null>
   /** Oldest first */
   loadDays: readonly LoadDay[]
@@ -114,7 +114,7 @@ export function buildLiveNumberIndex(messages: readonly ToolMessage[]): LiveNumb
 
 const hundredths = (ratio: number) => Math.round(ratio * 100)
 
-/** The latest day with this load ratio, which is given as in the answer */
+/** The latest day with this load ratio; `ratio` is text from the answer: 1.35 */
 export const loadDayOf = ({ loadDays }: LiveNumberIndex, ratio: string): LoadDay | undefined =>
   loadDays.filter((day) => day.ratio !== null && hundredths(day.ratio) === hundredths(Number(ratio))).at(-1)
 

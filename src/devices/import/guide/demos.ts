@@ -12,7 +12,7 @@ interface Slip {
 }
 
 export interface HistoryImportDemo {
-  /** The vendor's own colour */
+  /** The vendor's colour */
   color: string
   icon: string
   pillLabels: readonly string[]
@@ -151,8 +151,8 @@ export const HISTORY_IMPORT_DEMOS: Readonly<Record<DemoBrand, HistoryImportDemo>
 // ---- What happens in a step ----
 
 /**
- * What happens `at` so many milliseconds into a step: the pointer moves `to` a spot, taps or leaves, and flags are set
- * (`on`) or cleared (`off`) that change the mock page.
+ * What happens `at` so many milliseconds into a step: the pointer moves `to` a spot, taps or leaves, and flags that
+ * change the mock page are set (`on`) or cleared (`off`).
  */
 export interface DemoEvent {
   at: number

@@ -23,8 +23,8 @@ export type ManualEntryForm = ReturnType<typeof useManualEntry>
 type ManualBody = ReturnType<typeof manualActivityPayload>
 
 /**
- * Finds the activity if the attempt to create it got no answer: a manual entry at that minute, with the same name and
- * distance if the runner entered them.
+ * Finds the activity if a failed attempt to create it has succeeded after all: a new manual entry at that minute, with
+ * the same name and distance if the runner entered them.
  */
 async function findSaved([sent]: [entry: object], isNew: (one: TrainResult) => boolean) {
   const { date, name, distanceKm } = sent as ManualBody

@@ -20,7 +20,7 @@ export interface TrainingCalendar extends DayRange {
 
 /** What a page is made from */
 export interface PageContent extends TrainingCalendar {
-  /** Readers can open sessions; a picture leaves out what they would see then. */
+  /** Readers can open sessions. If they can't, as in a picture, the details are left out. */
   opens: boolean
   /** The page is made to be opened by itself, not inside another page. */
   isFile: boolean

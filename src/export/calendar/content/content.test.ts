@@ -87,7 +87,7 @@ test.each([
   ['AEROBIC_BASE+ACTIVATION', [lap(300, 'recovery'), lap(700, 'interval')], ''],
   ['AEROBIC_BASE', [lap(3000, 'threshold', true)], ''],
 ])(
-  'a label is doubted only if it is missing or fits less than a quarter of the distance run: “%s” gives $2',
+  'a label is doubted only if it is missing or fits less than a quarter of the distance run: the doubt about “%s” is $2',
   (purpose, laps, doubt) => {
     expect(labelDoubt(purpose, laps)).toBe(doubt)
   },
@@ -112,7 +112,6 @@ test.each([
 )
 
 test.each([
-  // The range begins on a Monday.
   ['week', '2026-05-03', ''],
   ['week', '2026-05-04', '课表单最多 8 周'],
   ['month', '2026-06-30', ''],

@@ -28,9 +28,9 @@ export interface Lap {
   isWalk: boolean
   /** Its distance was corrected later. */
   isCorrected: boolean
-  /** `unknown` if no load segment clearly says it */
+  /** `unknown` if its load segments don't say it, or disagree */
   intensity: IntensityClass
-  /** Empty if no load segment clearly covers the lap */
+  /** Empty unless load segments cover the whole lap and agree */
   label: string
 }
 
@@ -48,16 +48,16 @@ export interface DoneTraining {
   pace: number | null
   /** How many recordings it consists of */
   parts: number
-  /** The code for what the session trained: the runner's, or else the service's */
+  /** The code for what the session trained: the runner's choice, or else the service's */
   purpose: string
   servicePurpose: string
   /** 有氧基础; empty if unknown */
   label: string
   intensity: IntensityClass
   isEdited: boolean
-  /** Why the label may be wrong; empty if there is no reason for doubt */
+  /** Why a run's label may be wrong; empty if there is no reason for doubt */
   doubt: string
-  /** Calculated without the runner's threshold pace */
+  /** Its intensity was estimated without the runner's threshold pace. */
   isRough: boolean
   laps: readonly Lap[]
 }
@@ -187,7 +187,7 @@ export function stretchesOf(laps: readonly Lap[]): Stretch[] {
 
 const MOST_STRETCHES = 6
 
-/** For each stretch: 有氧基础 2.0 公里，5:30/公里. Empty for fewer than two, or more than `MOST_STRETCHES` */
+/** For each stretch 有氧基础 2.0 公里，5:30/公里 or 走路休息 1:30. Empty for fewer than 2 or more than `MOST_STRETCHES` */
 export function stretchTexts({ laps }: DoneTraining): string[] {
   const stretches = stretchesOf(laps)
   if (stretches.length < 2 || stretches.length > MOST_STRETCHES) return []

@@ -2,7 +2,7 @@ import { daysBetween, mondayOf, monthDayLabel, shiftDateKey, WEEK_LENGTH, type D
 import type { IntensityClass } from '@/training/zones/anchors'
 import { ZONE_KEYS, zoneCssVar, zoneName } from '@/training/workout/zone-names'
 
-/** Days, weeks and figures as every page, table and text writes them */
+/** Intensities, days and figures, for all exports */
 
 // ---- Intensity ----
 

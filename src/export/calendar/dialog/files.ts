@@ -5,7 +5,7 @@ import { unwrapEnvelope } from '@/lib/requests/envelope'
 import type { TrainingCalendar } from '../content/calendar'
 import { writePage, type Layout, type PageLook } from '../pages/layouts'
 
-/** Makes a file of the training, and saves it in the runner's library before it is shared or downloaded. */
+/** Makes a file of the training, and saves it in the runner's calendar library before it is shared or downloaded. */
 
 export type FileFormat = 'PNG' | 'HTML' | 'XLSX'
 

@@ -61,7 +61,7 @@ export function useCalendarExport(make: MakeFile, done: () => void) {
   }
 
   /**
-   * Posts the text or, if it is null, a picture of the page. `page` holds all choices for it, so that a retry with the
+   * Posts the text or, if it is null, a picture of the page. `page` holds the choices for the picture: a retry with the
    * same ones doesn't post it twice.
    */
   async function post(team: OwnTeam, text: string | null, title: string, page: object) {

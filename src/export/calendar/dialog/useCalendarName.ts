@@ -32,7 +32,7 @@ export function useCalendarName(days: MaybeRefOrGetter<DayRange | null>, choice:
   const problem = computed(() =>
     Array.from(name.value.trim()).length > LONGEST ? `名称最多 ${LONGEST} 字` : '',
   )
-  /** A public link gets the suggested name without the runner's nickname. */
+  /** If the runner kept the suggested name, a public link gets it without their nickname. */
   const publicName = () => {
     const { withNickname, withoutNickname = '' } = suggestion.value ?? {}
     const own = name.value.trim()

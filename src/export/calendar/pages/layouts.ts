@@ -106,7 +106,7 @@ export interface WrittenPage {
 
 /**
  * `isFile`: the page is opened by itself, and has a script for ticks, folding and themes. `opens` alone is for a page
- * inside another one, in which no script runs.
+ * that is shown inside another one, without a script.
  */
 export function writePage(
   layout: Exclude<Layout, 'text'>,

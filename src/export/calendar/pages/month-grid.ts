@@ -120,7 +120,7 @@ export function keySessionsMarkup(calendar: PageContent): Markup {
   ${opens && !isFile && listOf('计划', planned.map(plannedSession(calendar)))}`
 }
 
-/** The colours of the underlines, with the labels of the sessions */
+/** One session's label for each intensity, in the colour of the underlines */
 function labelsOf({ done }: TrainingCalendar): Markup {
   const first = INTENSITIES.flatMap(
     (intensity) => done.find((run) => run.intensity === intensity && run.label) ?? [],
@@ -132,7 +132,7 @@ function labelsOf({ done }: TrainingCalendar): Markup {
 
 export function monthGrid(calendar: PageContent): Markup {
   const { done, planned } = calendar
-  // On a day with training its plan isn't drawn.
+  // Plans aren't drawn on days with completed training.
   const drawsPlans = planned.some(({ date }) => !done.some((run) => run.date === date))
   const notes = notesOf(calendar, drawsPlans).filter((note) => note !== uncountedSportsNote(done))
   return html`${pageHeader(calendar.title || '训练月历')}

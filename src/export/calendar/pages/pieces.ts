@@ -31,7 +31,7 @@ const LONGEST_PIECE = 48
 const widthOf = ({ metres, isWalk }: Lap) =>
   Math.round(Math.max(isWalk ? 3 : 2, Math.min(LONGEST_PIECE, (metres / 1000) * 12)))
 
-/** One gradient for all laps: in a whole year, single elements would be too many for a phone. */
+/** One gradient for all laps: over a whole year, an element for each would be too much for a phone. */
 export function lapStrip({ laps }: DoneTraining): Markup | false {
   if (laps.length < 2) return false
   const whole = sumOf(laps.map(widthOf))

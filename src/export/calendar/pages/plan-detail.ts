@@ -60,7 +60,7 @@ const asClocks = (pace: string) => pace.replaceAll(/(\d+)'(\d\d)" ?/g, '$1:$2')
 
 function steps({ session }: PlannedTraining, { paces }: TrainingCalendar): Markup | false {
   const found = isPlanRunSession(session) ? stepsOfRun(session, { table: paces }) : []
-  // A single step without notes is described above already.
+  // The session's heading already describes a single step without notes.
   return (
     (found.length > 1 || Boolean(found[0]?.notes.length)) &&
     html`<h4>怎么安排</h4>

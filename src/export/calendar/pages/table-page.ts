@@ -39,8 +39,8 @@ interface Session {
 }
 
 /**
- * In a file the details open over the page. Inside another page they open within their day, because the page can't
- * know which part of it is visible.
+ * In a file the details open over the page. Inside another page they open within their day, because the inner page
+ * can't know which part of it is visible.
  */
 const openable = ({ kind, zone, head, title, detail }: Session, { isFile }: PageContent): Markup =>
   html`<details class="session ${isFile && 'over'} ${kind}" style="${zone}">

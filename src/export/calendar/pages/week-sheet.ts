@@ -56,7 +56,7 @@ const doneBlock = (run: DoneTraining, most: number): Markup =>
     ${lapStrip(run)} ${stretchLine(run)}
   </div>`
 
-/** 8 公里, but not 6 × 1000 米. Left out if it is the whole session, because the bar shows it already. */
+/** 8 公里, but not 6 × 1000 米. The distance of a whole session isn't repeated, because the bar shows it already. */
 const isDistance = (amount: string) => /^[\d.]+ 公里$/.test(amount)
 
 const plannedBlock = (

@@ -36,7 +36,7 @@ export async function exitAndroidApp() {
 
 /**
  * Reports the height of the iPhone's keyboard when it starts to appear, and 0 when it starts to hide. Returns a
- * function that stops it.
+ * function that ends the reports.
  */
 export function onNativeKeyboard(heightChanged: (height: number) => void): () => void {
   if (!isIosApp()) return () => {}
@@ -68,7 +68,7 @@ export async function configureStatusBar() {
   }
 }
 
-/** Without this, the iPhone app zooms in when a field gets the focus. */
+/** Without this, the iPhone app zooms in when a field with small text gets the focus. */
 export function applyIosViewportFix() {
   const viewport = document.querySelector<HTMLMetaElement>('meta[name="viewport"]')
   if (!isIosApp() || !viewport || viewport.content.includes('maximum-scale')) return

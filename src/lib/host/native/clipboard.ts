@@ -52,7 +52,7 @@ function copyThroughField(text: string) {
   if (!copied) throw new Error('copy-failed')
 }
 
-/** `available` tells an unreadable clipboard from an empty one. */
+/** `available` is false if the clipboard can't be read. */
 export async function readClipboardText(): Promise<{ available: boolean; text: string | null }> {
   try {
     if (isNativeApp()) {

@@ -44,8 +44,8 @@ test('a long title or summary that is shared is cut between two characters, neve
 })
 
 test.each([
-  ['an older host gets a short link', '1', '/s/abc', '跑'],
-  ['the address grows too long', '2', `/s/${'a'.repeat(128)}`, '🏃'.repeat(40)],
+  ['it is too old for short links', '1', '/s/abc', '跑'],
+  ['its address would be too long', '2', `/s/${'a'.repeat(128)}`, '🏃'.repeat(40)],
   ['the path isn’t a share link', '2', '/s/thought/12', '跑'],
 ])('the mini-program’s share page isn’t opened if %s', async (_, version, urlOrPath, text) => {
   sessionStorage.setItem('klvr.miniProgramShareVersion', version)
@@ -72,7 +72,7 @@ test('a mini-program that doesn’t answer within 5 seconds counts as one that r
   vi.useRealTimers()
 })
 
-test('a file is uploaded to the service, from which the mini-program’s save page gets it', async () => {
+test('a file is uploaded to the service, and the mini-program’s save page opens only if that succeeded', async () => {
   await startService()
   await signPageInAs('runner')
   const save = () => saveFileInMiniProgram(new Blob(['%PDF']), '课表 & 计划.pdf')

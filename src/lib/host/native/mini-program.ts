@@ -43,7 +43,7 @@ async function findBridge(): Promise<MiniProgramBridge | null> {
   )
 }
 
-/** Returns whether the mini-program opened the page. */
+/** Returns false if the mini-program didn't open the page in time. */
 export async function navigateMiniProgram(pageUrl: string): Promise<boolean> {
   const bridge = await loadMiniProgramSdk()
   if (!bridge) return false
@@ -65,7 +65,7 @@ const pageUrl = (page: string, query: Record<string, string | undefined>) =>
 export const openMiniProgramLinkPage = (url: string, reason?: string) =>
   navigateMiniProgram(pageUrl(PAGES.link, { url, reason }))
 
-/** The path of a short share link, taken from a path or a whole address; null if it is anything else. */
+/** The path of a short share link, taken from a path or a whole address; null for anything else */
 export function shareLinkPath(urlOrPath: string): string | null {
   try {
     const { pathname } = new URL(urlOrPath, 'https://page.invalid')
@@ -113,7 +113,7 @@ export async function shareToMiniProgram({
   return path !== null && openMiniProgramSharePage({ path, ...share })
 }
 
-/** For mini-programs whose share page can't take the link: they share what the page sent last. */
+/** For mini-programs whose share page can't take the link. Their own menu shares what the page sent last. */
 export async function postMiniProgramShareMessage({
   title,
   path,

@@ -5,8 +5,8 @@ import { openMiniProgramLinkPage } from './mini-program'
 import { isInMiniProgram, isIosApp, isNativeApp } from './platform'
 
 /**
- * Links come from the coach, from books and from other people. They may open pages, mail and phone calls, but never run
- * code.
+ * Links may come from the coach, from books or from other people, so they can open pages, mail and phone calls, but
+ * never run code.
  */
 const WEB = ['https:', 'http:']
 const OTHER_PROGRAMS = ['mailto:', 'tel:']
@@ -43,7 +43,7 @@ export async function openLinkFromMiniProgram(address: string, reason?: string):
   toast.info(mailAddress === undefined ? '链接已复制，请到浏览器打开' : '已复制邮箱地址')
 }
 
-/** The web view of a mini-program can't show other sites, so links to them go through `openExternalUrl`. */
+/** The web view of a mini-program shows only this site, in one tab. Other links go through `openExternalUrl`. */
 export function rerouteExternalLinkClicks() {
   if (!isInMiniProgram()) return
   document.addEventListener('click', (event) => {

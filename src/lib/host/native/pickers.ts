@@ -38,7 +38,7 @@ async function contentOf({ blob, path, data }: PickedFile): Promise<BlobPart> {
   return Uint8Array.from(bytes, (character) => character.charCodeAt(0))
 }
 
-/** What went wrong in a picker, or null when the runner closed it. */
+/** What went wrong in a picker; null if the runner closed it */
 export function classifyPickerError(error: unknown): 'permission' | 'read-failed' | 'native-picker' | null {
   const text = String((error as Error | null)?.message ?? error).toLowerCase()
   const says = (...words: string[]) => words.some((word) => text.includes(word))

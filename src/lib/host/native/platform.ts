@@ -8,9 +8,7 @@ const host = globalThis as {
   ['__wxjs_environment']?: string
 }
 
-/**
- * The native app adds these objects to the page before any script runs, so no plug-in has to be loaded to recognise it.
- */
+/** The native app adds these objects to the page before any script runs, so it is recognised without a plug-in. */
 export const isAndroidApp = () => Boolean(host.androidBridge)
 export const isIosApp = () => !isAndroidApp() && Boolean(host.webkit?.messageHandlers?.bridge)
 export const isNativeApp = () => isAndroidApp() || isIosApp()
@@ -37,7 +35,7 @@ export const isInMiniProgram = () =>
 export const miniProgramShareVersion = () => Number(readStored(SHARE_VERSION_KEY, 'session')) || 0
 
 /**
- * The mini-program marks the first address that it opens. The tab stores the mark, and it is removed from the address.
+ * The mini-program marks the first address that it opens. The mark is stored for this tab and removed from the address.
  */
 export function captureMiniProgramEntryFlag() {
   const url = new URL(location.href)

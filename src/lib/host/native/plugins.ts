@@ -2,15 +2,15 @@ import { App } from '@capacitor/app'
 import { Capacitor, CapacitorHttp, registerPlugin, type PluginListenerHandle } from '@capacitor/core'
 
 /**
- * The native app's plug-ins, with only what the client uses of each. Call `nativePlugins()` for them, so that browsers
- * never load this module.
+ * The native app's plug-ins. The interfaces list only what the client uses. Call `nativePlugins()` for the plug-ins, so
+ * that browsers never load this module.
  */
 
 export interface PickedFile {
   name: string
   mimeType: string
   modifiedAt?: number
-  /** The content comes in one of three forms: `blob`, a path in the native app, or base64 in `data`. */
+  /** The content comes as a `blob`, as the `path` of a file on the phone, or in `data` as base64. */
   blob?: Blob
   path?: string
   data?: string
@@ -79,7 +79,7 @@ interface LocalNotificationsPlugin {
   ): Promise<PluginListenerHandle>
 }
 
-/** Workouts and daily values are sent to the service unchanged. */
+/** The details of a workout and the daily values are sent to the service unchanged. */
 interface AppleHealthPlugin {
   isAvailable(): Promise<{ available: boolean }>
   requestAuthorization(): Promise<void>
@@ -102,7 +102,7 @@ interface CacheFile {
   directory: 'CACHE'
 }
 interface FilesystemPlugin {
-  /** `data` is in base64. The answer has the file's address for the share sheet. */
+  /** `data` is in base64. Returns the file's address, for the share sheet. */
   writeFile(options: CacheFile & { data: string; recursive: true }): Promise<{ uri: string }>
   appendFile(options: CacheFile & { data: string }): Promise<void>
   rmdir(options: CacheFile & { recursive: true }): Promise<void>

@@ -31,7 +31,7 @@ export function cutLeaves(text: string, leaves: number): string[] {
   return starts.map((start, leaf) => text.slice(start, starts[leaf + 1] ?? text.length))
 }
 
-/** An anchor as it is stored: `3.12` is paragraph 12 on leaf 3, `12` the same on leaf 0 */
+/** An anchor as it is stored: `3.12` is paragraph 12 on leaf 3, `12` is paragraph 12 on leaf 0 */
 export const storedAnchor = (leaf: number, anchor: string | null) =>
   leaf && anchor ? `${leaf}.${anchor}` : anchor
 

@@ -1,6 +1,6 @@
 /**
- * Keys under which marks in an uploaded book are stored: in a chapter's own text, in the coach's analysis of it, or in
- * his guide
+ * Marks in an uploaded book are stored under these keys: one for a chapter's own text, one for the coach's analysis of
+ * the chapter, and one for his guide to the book.
  */
 
 export const uploadTextMarkTarget = (id: number, chapter: number) => `upload:${id}:${chapter}`

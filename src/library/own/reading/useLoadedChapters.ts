@@ -16,8 +16,8 @@ export function useLoadedChapters({ source, parts }: ReaderBook) {
   const id = source.kind === 'upload' ? source.id : 0
   const KEY = ['own-texts', id]
   const chapters = shallowReactive(new Map<number, OwnChapter>())
-  // A chapter may be as large as the file, and the owner may stop sharing it, so it doesn't stay in the cache once the
-  // book is closed.
+  // A chapter may be as large as the file, and the owner may stop sharing the book, so no chapter stays in the cache
+  // once the book is closed.
   onScopeDispose(() => removeCached(...KEY))
 
   return {

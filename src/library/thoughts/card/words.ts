@@ -33,9 +33,9 @@ export interface QuoteCardTexts {
   quote: string
   /** 《先跑慢》能说话的速度 */
   place: string
-  /** Who wrote the quoted words */
+  /** Where the quoted words come from: AI 解析，不是原文 */
   kind: string
-  /** What was written about the quote */
+  /** What the runner wrote about the quote */
   body: string
   /** The coach's explanation of the passage */
   note: string
@@ -60,8 +60,8 @@ const linesAlong = (text: string, characters: number) =>
   text.match(new RegExp(`.{1,${characters}}(?![，。、；：！？”’》）])|.{1,${characters}}`, 'g'))?.length ?? 0
 
 /**
- * The largest font size, in px, at which the text fits, or else the smallest, and how many lines fit at that size.
- * Chinese characters are as wide as they are high; narrower ones leave some room.
+ * The largest font size, in px, at which the text fits (the smallest if it fits at none), and how many lines fit at
+ * that size. Chinese characters are as wide as they are high; narrower ones leave some room.
  */
 export function fitWords(
   text: string,
@@ -77,7 +77,7 @@ export function fitWords(
   return { size, lines: linesAt(size) }
 }
 
-/** How many lines a smaller text beside the quote takes, up to `most` */
+/** How many lines a text of this `size` takes, at most `most` */
 export function lineCountOf(text: string, along: number, size: number, most: number): number {
   if (!text) return 0
   const lines = text.split('\n').map((line) => Math.max(1, Math.ceil((line.length * size) / along)))

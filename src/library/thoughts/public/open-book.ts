@@ -5,7 +5,7 @@ import { toast } from '@/lib/toast'
 import { THOUGHT_ERROR_TEXTS } from '../error-texts'
 import { goToThoughtSource } from '../open'
 
-/** Opens the book, or the topic, for a signed-in runner who followed the public link of a thought */
+/** For a signed-in runner who followed the public link of a thought: opens the book or topic that it is about */
 export async function openBookOfThought(thoughtId: number) {
   try {
     const { data } = unwrapEnvelope(await thoughtApi.detail(thoughtId))

@@ -12,7 +12,7 @@ import type { LibraryShareTarget } from '../share'
 
 /**
  * Readers' thoughts on the open book, placed in its text, and ways to share new ones. An uploaded book has its original
- * text, and others written by AI; `textKind` says which one is meant.
+ * text, and others written by AI; `textKind` says which text is meant.
  */
 export function useReaderThoughts({ title, upload }: ReaderBook) {
   const from = upload

@@ -9,7 +9,7 @@ export interface WaterLine {
   line(): WorldLine
   /** 0 at the shore, 1 at the innermost line */
   depth: number
-  /** World units to the next line towards the shore that already shows at a lower zoom; infinite at the shore */
+  /** The usual distance in world units to the nearest line that shows at a lower zoom; infinite at the shore */
   gap: number
 }
 

@@ -21,7 +21,7 @@ export function createRedrawLoop(draw: () => void) {
 
   return {
     redraw,
-    /** Replaces the motion that is under way */
+    /** Replaces the motion that is under way; null ends it */
     startMotion(next: Motion | null) {
       if (!motion) drawnAt = performance.now()
       motion = next

@@ -20,7 +20,7 @@ type Listen = <Type extends keyof HTMLElementEventMap>(
   act: (event: HTMLElementEventMap[Type]) => void,
 ) => void
 
-/** Lets the runner move the map by mouse, wheel, touch and keyboard. Returns a function that removes the listeners. */
+/** Lets the runner move and zoom the map. Returns a function that removes the listeners. */
 export function listenToGestures(hands: GestureTarget): () => void {
   const { element } = hands
   element.style.touchAction = 'pan-x pan-y'

@@ -10,9 +10,8 @@ const WAYS = ['avenues', 'streets', 'lanes', 'paths', 'bridges', 'parks', 'conto
 
 type LineKind = (typeof WAYS)[number]
 
-/** The prepared background of a map */
 export interface PreparedBackground {
-  /** Prepared when first drawn: most lines of a city are small lanes, which few maps are close enough to show. */
+  /** Prepared when first drawn: most lines of a city are small lanes, which only show at a high zoom. */
   ways: Record<LineKind, () => WorldLine[]>
   water: Shores[]
   places: Mark[]
@@ -29,7 +28,7 @@ const ENGRAVED_METRES = 200
 
 const lands = new WeakMap<MapBackground, PreparedBackground>()
 
-/** If not, `preparedBackgroundOf` takes a while. */
+/** If false, `preparedBackgroundOf` takes a while. */
 export const isBackgroundPrepared = (background: MapBackground) => lands.has(background)
 
 /** Prepared once for all maps of the page */

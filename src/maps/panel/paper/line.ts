@@ -5,8 +5,7 @@ import { pointWeights } from '../../thinning'
 
 /**
  * A line in world units. Because a ten-hour run has up to 36,000 points, each zoom draws only those that make a visible
- * difference. The points' weights, which decide that, are calculated when the line is first drawn: most roads of a city
- * never are.
+ * difference. The points' weights, which decide that, are calculated when they are first needed.
  */
 export interface WorldLine extends Points {
   box: Box

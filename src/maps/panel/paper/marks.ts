@@ -41,8 +41,8 @@ const CLEARANCE = 5
 const LEAST_KM_GAP = 80
 
 /**
- * Finds positions for the marks at this zoom. Those in `already` keep theirs, and are returned as well. All stay
- * valid while the map moves.
+ * Finds positions for the marks at this zoom. They stay valid while the map moves. The marks in `already` keep theirs,
+ * and are returned as well.
  */
 export function placeMarks(
   marks: Mark[],
@@ -95,8 +95,8 @@ export function placeMarks(
 }
 
 /**
- * Which kilometres get a number: 1 for all, 2 for every second, 5 for every fifth, … The more the numbers would crowd,
- * also on laps and out-and-back routes, the fewer there are.
+ * Which kilometres get a number: 1 for all, 2 for every second, 5 for every fifth, … Fewer get one if the numbers would
+ * be too close to each other, also on laps and out-and-back routes.
  */
 function kmStep(kilometres: Mark[], scale: number): number {
   const isRoomy = (step: number) => {

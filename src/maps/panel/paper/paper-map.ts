@@ -94,7 +94,7 @@ export function createPaperMap(place: SurfaceOptions): MapSurface {
     look(view, { atOnce }) {
       const next = cameraFor(view, camera, picture.toWorld)
       if (!atOnce) return startMotion(flyTo(camera, next))
-      // A new map is told its size again right after its first drawing; nothing has changed then.
+      // Right after the first drawing, the controller asks for the same view again.
       if (next.x === camera.x && next.y === camera.y && next.zoom === camera.zoom) return
       Object.assign(camera, next)
       startMotion(null)

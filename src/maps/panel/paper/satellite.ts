@@ -21,7 +21,7 @@ export function createSatelliteLayer(onLoad: () => void) {
       image.src = href
     }
     if (!image) return null
-    // Moves the tile to the end, so that the one that wasn't needed for longest is removed first.
+    // Moves the tile to the end, because the first ones are removed when there are too many.
     tiles.delete(href)
     tiles.set(href, image)
     if (tiles.size > KEPT_TILES) tiles.delete(tiles.keys().next().value!)
@@ -38,7 +38,7 @@ export function createSatelliteLayer(onLoad: () => void) {
         if (row >= count) break
         const wrapped = ((column % count) + count) % count
         const [right, down] = [(column * side - left) * scale, (row * side - top) * scale]
-        // Until a tile has loaded, the matching part of a coarser one is shown if that is there.
+        // Until a tile has loaded, the matching part of a coarser one is shown, if that has loaded.
         for (let up = 0; up <= Math.min(4, zoom - LOWEST_ZOOM); up++) {
           const image = tile(wrapped >> up, row >> up, zoom - up, up === 0)
           if (!image) continue

@@ -78,7 +78,7 @@ export function drawTracks(
     pen.fillStyle = color
     pen.fill()
   }
-  // Faded lines lie below, and wide ones above narrow ones: on a track the work intervals cover the recoveries.
+  // Faded lines lie below, and wide ones above narrow ones: on a stadium track, work intervals cover recoveries.
   const rankOf = (track: Track) => widthOf(track) + (track.isFaded ? 0 : 100)
   for (const track of [...tracks].sort((one, other) => rankOf(one) - rankOf(other))) {
     pen.lineCap = track.isJoined ? 'butt' : 'round'
@@ -86,7 +86,7 @@ export function drawTracks(
   }
 }
 
-/** How many pixels away from a line the pointer still hits it */
+/** The pointer hits a line that is less than this many pixels away. */
 const REACH = 9
 
 export function trackAt(tracks: Track[], camera: Camera, right: number, down: number): number | null {

@@ -1,6 +1,6 @@
 import type { LngLatPoint, PositionConverter } from '../../coordinates'
 
-/** The part of an external map's script that we use. It must define `window.mapSdk`; its positions are GCJ-02. */
+/** What we use of an external map's script, which must define `window.mapSdk`. The positions below are GCJ-02. */
 export interface MapSdk extends PositionConverter {
   createMap(
     element: HTMLElement,

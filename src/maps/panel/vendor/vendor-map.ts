@@ -13,7 +13,7 @@ const PADDING = 32
 const LINE_OPACITY = 0.95
 /** Thin lines are hard to press, so each selectable one has a wide, nearly invisible one below it. */
 const HIT_LINE = { width: 18, color: '#000', opacity: 0.01, order: 44 }
-/** If there are more points, the formula converts them: the SDK takes 40 at a time, and a long run has thousands. */
+/** If there are more points, the formula converts them: the SDK gets 40 at a time, and a long run has thousands. */
 const MOST_CONVERTED = 800
 
 const toMap = (point: LngLatPoint) => gcj02OffsetPoints([point])[0]!

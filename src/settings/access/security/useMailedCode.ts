@@ -6,7 +6,7 @@ import { useCountdown } from '@/lib/countdown'
 import { onAccountChange, runnerId } from '@/lib/session'
 import { toast } from '@/lib/toast'
 
-/** The address to which the last code of each kind was sent, still known after the dialog was closed */
+/** The address to which the last unused code of each kind was sent; it stays when the dialog closes */
 const mailedTo = reactive(new Map<string, string>())
 onAccountChange(() => mailedTo.clear())
 
@@ -18,7 +18,7 @@ interface Proof<Answer> {
   texts: ErrorTexts
   mail: () => Promise<ApiEnvelope>
   mailed: () => string
-  /** If the service refuses because the last mail was sent too recently, the countdown starts, too. */
+  /** Also starts the countdown if the service refuses because it has just sent a mail */
   restsWhenRefused?: true
   redeem: (code: string) => Promise<ApiEnvelope<Answer>>
   failed: string
@@ -28,8 +28,8 @@ interface Proof<Answer> {
 }
 
 /**
- * Verifies an address by a code that is mailed there. A wrong digit, a closed dialog or a lost answer don't make
- * another mail necessary.
+ * Verifies an address by a code that is mailed there. No second mail is needed after a wrong digit, a closed dialog or
+ * a lost answer.
  */
 export function useMailedCode<Answer>({
   kind,

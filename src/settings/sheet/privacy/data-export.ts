@@ -6,7 +6,7 @@ import { toastFailure } from '@/lib/requests/transport'
 import { onAccountChange } from '@/lib/session'
 import { todayKey } from '@/lib/time'
 
-/** Packing ten years of records takes minutes, so the export continues when the settings are closed. */
+/** The export can take minutes, so it continues when the settings are closed. */
 export const isExporting = ref(false)
 /** How much of the file has arrived */
 export const receivedMegabytes = ref(0)

@@ -13,7 +13,7 @@ import { treeDistanceKm, walkWorkout } from '@/training/workout/walk'
 const leavesOf = (node: TrainTaskNode): TrainTaskNode[] =>
   isGroupNode(node) ? childrenOf(node).flatMap(leavesOf) : [node]
 
-/** Counts the sets of the innermost groups: 2 × (3 × 400 米) are six. */
+/** Counts the sets of innermost groups that repeat: 2 × (3 × 400 米) are six. */
 function countSets(node: TrainTaskNode | null | undefined, times = 1): number {
   const children = childrenOf(node)
   const repeats = repeatCountOf(node)

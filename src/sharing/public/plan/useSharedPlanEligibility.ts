@@ -9,7 +9,7 @@ export type SharedPlanIntent = 'team' | 'personal'
 
 /**
  * Whether the visitor may run a shared session with its team. If they have to sign in first, what they wanted is done
- * afterwards, even if the page was loaded again for that.
+ * afterwards, even if the page was reloaded meanwhile.
  */
 export function useSharedPlanEligibility(token: string, act: (intent: SharedPlanIntent) => unknown) {
   const user = useUserStore()
@@ -44,7 +44,7 @@ export function useSharedPlanEligibility(token: string, act: (intent: SharedPlan
   )
 
   return {
-    /** After a sign-in, the old answer stays while it is read again. */
+    /** After a sign-in, the old answer stays until the new one arrives. */
     eligibility: computed<PlanShareEligibility | undefined>((last) => data.value ?? last),
     error,
     isLoading: computed(() => user.authRestoring || isFetching.value),

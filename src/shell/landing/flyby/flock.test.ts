@@ -13,7 +13,7 @@ it.each([
     ],
   ],
 ])(
-  'a flock has one to four birds that neither share a lane nor start together (chance %d)',
+  'a flock has one to four birds that neither share a lane nor start together (random number %d)',
   (chance, flock) => {
     const birds = pickFlybyBirds(() => chance)
     expect(birds).toHaveLength(flock.length)

@@ -48,7 +48,7 @@ test.each([
   ['ZHANG', [2]],
   ['ce', [4]],
   ['cengx', [4]],
-  // Names that begin with the typed text come first, then those whose pinyin matches, then those that contain it.
+  // Names that begin with the typed text come first, then those whose pinyin matches, then those that contain the text.
   ['z', [5, 2, 4]],
   ['wei', [4, 3]],
   ['zhangweix', []],

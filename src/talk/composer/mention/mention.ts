@@ -1,7 +1,6 @@
 import type { MentionMember, MentionTeam } from '@/lib/api/coach'
 
 /** An at sign, and the part of a name that is being typed after it */
-
 export interface ActiveMention {
   /** The position of the at sign in the text */
   start: number
@@ -30,7 +29,7 @@ const MOST_CANDIDATES = 8
 /** An at sign after a character that e-mail addresses may contain, such as a Latin letter, mentions nobody. */
 const MENTION = /(?:^|[^\w.%+-])[@＠]([^\s@＠]{0,20})$/
 
-/** The name that is being typed where the caret stands */
+/** The mention that is being typed at the caret, if any */
 export function findMention(text: string, caret: number): ActiveMention | null {
   // Two more for the at sign and the character before it
   const before = text.slice(Math.max(0, caret - LONGEST_QUERY - 2), caret)
@@ -39,8 +38,8 @@ export function findMention(text: string, caret: number): ActiveMention | null {
 }
 
 /**
- * Of each character in a name, the runner may type the whole pinyin, its first letter or, at the end of the query, its
- * beginning.
+ * For each character of a name, the runner can type the whole pinyin or only its first letter. The last pinyin in the
+ * query may be incomplete.
  */
 function matchesPinyin(query: string, signs: readonly (readonly string[])[] | null): boolean {
   if (!signs?.length) return false
@@ -60,7 +59,7 @@ function matchesPinyin(query: string, signs: readonly (readonly string[])[] | nu
   return reached.has(query.length)
 }
 
-/** 0 fits best; undefined doesn't fit at all. */
+/** 0 is the best fit; undefined if no name of the member fits */
 function fitOf(member: MentionMember, query: string): number | undefined {
   const { displayName, remark, accountName, namePinyin, remarkPinyin, accountNamePinyin } = member
   const names = [displayName, remark, accountName].map((name) => name?.toLowerCase() ?? '')

@@ -2,7 +2,7 @@ import { chatApi } from '@/lib/api/coach'
 import { unwrapEnvelope } from '@/lib/requests/envelope'
 import type { MentionDirectory } from './useAiMentionPicker'
 
-/** The members of a team, who can be mentioned there; nobody if `teamId` is null, for direct messages */
+/** The people to mention in a team's discussion. For direct messages, `teamId` is null and the list is empty. */
 export const teamMentionDirectory = (teamId: number | null): MentionDirectory => ({
   title: '@ 谁',
   label: '@ 谁',

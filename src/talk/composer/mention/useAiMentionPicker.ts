@@ -20,13 +20,13 @@ const LIST_KEYS = new Set(['Escape', 'ArrowUp', 'ArrowDown', 'Enter', 'Tab'])
 
 /** Who can be mentioned in a conversation */
 export interface MentionDirectory {
-  /** The heading above the people offered */
+  /** The heading of the list */
   title: string
   /** For screen readers */
   label: string
   key: readonly unknown[]
   load: () => Promise<ApiEnvelope<MentionTeam[]>>
-  /** Set if the coach can be mentioned, too: the hint below his name */
+  /** The hint below the coach's name; only set if he can be mentioned, too */
   coach?: string
   onChoose?: (person: MentionCandidate) => unknown
 }

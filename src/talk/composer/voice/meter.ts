@@ -10,7 +10,7 @@ export interface VoiceMeter {
   close: () => void
 }
 
-/** Null if the browser can't measure the volume; recording works without it. */
+/** Null if the browser can't measure the volume; recording works without a meter. */
 export function openMeter(stream: MediaStream): VoiceMeter | null {
   try {
     const context = new AudioContext()

@@ -103,7 +103,7 @@ export class VoiceRecorder {
     return this.#recording
   }
 
-  /** Whatever was said is dropped. */
+  /** Drops whatever was said. */
   cancel() {
     this.#isCancelled = true
     if (this.#recorder?.state === 'recording') this.#recorder.stop()

@@ -21,7 +21,7 @@ export function useDictation(
   })
   const isSpeaking = computed(() => voice.state.value !== 'idle')
   const canSpeak = computed(() => transcriber() !== undefined && voice.supported)
-  // A runner who types while the browser still asks for permission no longer wants to speak.
+  // A runner who types before the recording has begun no longer wants to speak.
   watch(text, () => !isSpeaking.value && voice.cancel())
 
   return {

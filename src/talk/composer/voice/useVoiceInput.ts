@@ -16,7 +16,7 @@ const VOICE_ERROR_TEXTS: ErrorTexts = {
 
 /** Turns speech into text */
 export interface Transcriber {
-  /** Throws if no text could be made of the recording. */
+  /** Throws if the recording can't be turned into text. */
   transcribe: (voice: Blob, fileName: string) => Promise<string>
   /** Makes sure that the runner consents, before the recording; false if they don't */
   mayListen: () => Promise<boolean>
@@ -41,7 +41,7 @@ export function useVoiceInput({
   const levels = shallowRef(SILENT)
   const supported = canRecordVoice()
 
-  /** Set from the press on the microphone, before the permission is given, until the recording ends */
+  /** Set from the press on the microphone until the recording ends, also while the runner is asked for permission */
   const recorder = shallowRef<VoiceRecorder | null>(null)
 
   async function start() {
@@ -107,7 +107,7 @@ export function useVoiceInput({
 
   const stop = () => void recorder.value?.stop()
 
-  /** Doesn't stop a transcription that has begun. */
+  /** Cancels the recording, but not a transcription that has begun. */
   function cancel() {
     recorder.value?.cancel()
     recorder.value = null

@@ -4,7 +4,7 @@ export function formatRecordingTime(ms: number): string {
   return `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`
 }
 
-/** Adds what was spoken after what was typed. */
+/** Appends the spoken text to the typed one. */
 export function appendTranscript(current: string, transcript: string): { value: string; caret: number } {
   const said = transcript.trim()
   const typed = current.trim() || !said ? current : ''

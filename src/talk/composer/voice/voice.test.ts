@@ -54,7 +54,7 @@ async function press() {
   return { voice, host, texts }
 }
 
-test('a runner who leaves while the browser still asks for permission isn’t recorded', async () => {
+test('a runner who cancels or leaves while the browser still asks for permission isn’t recorded', async () => {
   for (const leave of ['cancel', 'unmount'] as const) {
     const { voice, host, texts } = await press()
     if (leave === 'cancel') voice.cancel()

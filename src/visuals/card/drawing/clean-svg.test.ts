@@ -57,7 +57,7 @@ test.each([
   ['clipPath', (id: string) => `<rect style="clip-path: url(#${id})"/>`],
   ['marker', (id: string) => `<path marker-mid="url(#${id})"/>`],
   ['pattern', (id: string) => `<use href="#shape-${id}"/>`],
-])('a %s loses its references to others of its kind, so that they can’t multiply', (name, paintedWith) => {
+])('references from one %s to another are removed', (name, paintedWith) => {
   const levels = Array.from({ length: 30 }, (_, level) => {
     const inside = paintedWith(`n${level}`)
     const shape = `<rect id="shape-n${level}" fill="url(#n${level})"/>`

@@ -87,7 +87,7 @@ function cutStencils(root: Element) {
 
 /** More than any drawing needs */
 const MOST_DRAWN = 100_000
-/** A `use` may still repeat a shape that is painted with a stencil that contains a `use`. */
+/** The longest chain of references: a `use` of a shape that is painted with a stencil that contains a `use` */
 const LINKS_DEEP = 3
 
 /** Counts each element as often as it would be drawn. */

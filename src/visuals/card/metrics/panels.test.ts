@@ -43,7 +43,7 @@ test('speeds are drawn as paces, and standing still doesn’t flatten the line',
   expect(panel!.scale.high).toBeLessThan(265)
 })
 
-test('fit lines that reach far beyond the points aren’t drawn', () => {
+test('a fit line isn’t drawn if it is incomplete or reaches far beyond the points', () => {
   const line = (x1: number) => ({ kind: 'fit_line', x1, y1: 150, x2: 400, y2: 140 })
   const chart = readChart(
     {
@@ -56,7 +56,7 @@ test('fit lines that reach far beyond the points aren’t drawn', () => {
   expect(fitLinesOf(chart).map(({ annotation }) => annotation)).toEqual([1])
 })
 
-test('the weekly average counts days without training, and is only drawn over ten or more daily bars', () => {
+test('the weekly average counts days without training as zero, and is only drawn for ten or more daily bars', () => {
   const ten = Array.from({ length: 10 }, (_, index) => ({ distanceKm: index % 2 ? 7 : null }))
   const more = { chartType: 'bar', yFields: ['distanceKm'] }
   expect(weekAverage(daily(ten, more))?.slice(-2)).toEqual([
@@ -67,7 +67,7 @@ test('the weekly average counts days without training, and is only drawn over te
   expect(weekAverage(daily(ten, { ...more, chartType: 'line' }))).toBeNull()
 })
 
-test('newer dots are darker', () => {
+test('newer dots are more opaque', () => {
   const chart = daily([{}, {}, {}])
   expect(chart.points.map(pointOpacityOf(chart))).toEqual([0.28, 0.64, 1])
 })
@@ -90,6 +90,6 @@ test.each<[MetricFormat, number, string, string]>([
   ['km', 12.34, '12', '12.3 公里'],
   ['seconds', 59.6, '60', '1 分 0 秒'],
   ['number', 1.25, '1', '1.3'],
-])('in the format %s, %d is written "%s" on the axis and "%s" in a sentence', (format, value, tick, text) => {
+])('in the format %s, %d is written "%s" on the axis and "%s" in a text', (format, value, tick, text) => {
   expect([formatAxisTick(value, format), formatMetricValue(value, format)]).toEqual([tick, text])
 })

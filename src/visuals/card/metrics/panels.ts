@@ -151,8 +151,8 @@ function extentOf(values: readonly number[]): [lowest: number, highest: number] 
 }
 
 /**
- * Paces calculated from speeds extend the scale to at most this many times the median, or a stop at a crossing would
- * flatten the run.
+ * Paces calculated from speeds extend the scale to at most this many times the median. Otherwise a stop at a crossing
+ * would flatten the rest of the curve.
  */
 const SLOWEST = 2
 
@@ -169,7 +169,7 @@ function scaleOf(group: Group, values: readonly number[], hasGround: boolean): S
   const ticks = round.ticks
     .filter((at) => at >= low && at <= high)
     .map((at) => ({ at, text: formatAxisTick(at, isSpeed ? 'pace_sec_per_km' : format) }))
-  // A speed is drawn as a pace, which turns its axis round once more.
+  // Speeds are drawn as paces, which reverses their axis.
   return group.inverse === isSpeed ? { low, high, ticks } : { low: high, high: low, ticks }
 }
 
@@ -211,7 +211,7 @@ const knownIn = (points: readonly Point[]) =>
 // ---- Annotations ----
 
 export interface XBand extends Span {
-  /** The story refers to the band by this index. */
+  /** Index among the bands, by which the story refers to this one */
   annotation: number
   label: string
 }
@@ -256,8 +256,8 @@ export function fitLinesOf(chart: MetricChart): FitLine[] {
 const FEWEST_FOR_WEEK = 10
 
 /**
- * The average of the seven days up to each column; null unless there are ten or more columns of one metric, placed
- * neither by number nor by week.
+ * The average of the seven days up to each column. Null if the chart has fewer than ten columns, several metrics, a
+ * numeric x axis or one column a week.
  */
 export function weekAverage(chart: MetricChart): Point[] | null {
   const [field, another] = chart.yFields

@@ -2,8 +2,8 @@ import { isRecord } from '@/lib/checks'
 import { listOrEmpty, textIn } from '../../frame/record'
 
 /**
- * A chart explained in a few beats, and the reasoning that led to it. One invalid beat discards the whole story, one
- * invalid step all of the reasoning.
+ * A chart explained in a few beats, and the reasoning behind it. One invalid beat discards the whole story, one invalid
+ * step all of the reasoning.
  */
 export interface Story {
   headline: string
@@ -65,7 +65,7 @@ export function readStory(value: unknown): Story | null {
 export type BeatIndex = number | null
 
 const CHARACTERS_A_SECOND = 6
-/** About as long as the caption takes to read, from 1.6 to 3.2 seconds */
+/** About as long as the caption takes to read: 1.6 to 3.2 seconds, for the first beat at least 2 */
 export function beatDwellMs({ caption }: Pick<StoryBeat, 'caption'>, index: number): number {
   const ms = Math.round((caption.length / CHARACTERS_A_SECOND) * 1000)
   return Math.min(3200, Math.max(index === 0 ? 2000 : 1600, ms))
@@ -74,7 +74,7 @@ export function beatDwellMs({ caption }: Pick<StoryBeat, 'caption'>, index: numb
 export type Emphasis = 'hidden' | 'strong' | 'normal'
 
 /**
- * A band or line is hidden before its own beat and stressed in it. Without a beat of its own it is only hidden in
+ * A band or line is hidden before its own beat and stressed in it. Without a beat of its own it is hidden only in
  * `draw` beats.
  */
 export function bandEmphasis(beats: readonly StoryBeat[], now: BeatIndex, annotation: number): Emphasis {

@@ -9,8 +9,8 @@ const WHOLE_CHAIN = 5
 const REVEAL_MS = 900
 
 /**
- * Tells a chart's story once its card comes into view: first the reasoning, step by step, then beat after beat. Without
- * motion, everything is shown at once.
+ * Tells a chart's story once its card comes into view: first the reasoning as far as the hypothesis, step by step, then
+ * beat after beat. Without motion, everything is shown at once.
  */
 export function useStory(
   story: () => Story | null,
@@ -50,7 +50,7 @@ export function useStory(
     if (!beat) return
     now.value = index
     revealed.value = 1
-    // The conclusion is lit in each `reveal` beat, and in the last one.
+    // The conclusion is lit in `reveal` beats and in the last beat.
     if (hasChain.value) lit.value = beat.kind === 'reveal' || isLast(index) ? WHOLE_CHAIN : WHOLE_CHAIN - 1
     if (beat.kind === 'reveal') countUp()
     if (goesOn && !isLast(index)) timer = setTimeout(() => goTo(index + 1, true), beatDwellMs(beat, index))
@@ -99,7 +99,7 @@ export function useStory(
       return isOver.value || beat?.kind === 'reveal' ? (story()?.headline ?? '') : ''
     }),
     hasConcluded: computed(() => lit.value === null || lit.value === WHOLE_CHAIN),
-    /** The chart is the evidence, so it stays faded until the reasoning gets there. */
+    /** The chart is the evidence, so it stays faded until the reasoning reaches that step. */
     isWaiting: computed(() => lit.value !== null && lit.value <= BEFORE_EVIDENCE),
     play,
     /** Goes to a beat that the runner has chosen, and stays there. */

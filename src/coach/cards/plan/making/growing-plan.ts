@@ -22,7 +22,6 @@ const DOING = {
   validate: '正在校验',
 } as const
 
-/** How far the plan is */
 export function growingPlanProgress(jobEvents: readonly JobEvent[]) {
   const events = readPlanEvents(jobEvents)
   const progress = planProgress(events)

@@ -24,7 +24,7 @@ const STEPS: readonly [label: string, begins: string | null, ends: readonly stri
   ['保存草案', null, ['generated_plan_saved']],
 ]
 
-/** Some event types include the part of the service that sent them: `plan.PART.input_loaded.completed`. */
+/** Some event types have one more part: `plan.engine.input_loaded.completed`. */
 const nameOf = ({ eventType }: JobEvent) => eventType.replace(/^plan\.(?:[^.]+\.(?=[^.]+\.))?/, '')
 
 /** The steps so far. The last of them is the current one, unless all are done. */

@@ -8,7 +8,7 @@ import { useIsShown } from '@/lib/shown'
 
 export const JOB_LOST = '这项任务已经找不到了，可以再问教练一次。'
 
-/** A job of the coach. It is followed while the card is shown, until the job has ended. */
+/** A job of the coach, followed while the card is shown */
 export function useJob(id: string | null) {
   const events = shallowRef<readonly JobEvent[]>([])
   /** QUEUED, RUNNING …; empty until it is known */

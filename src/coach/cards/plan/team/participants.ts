@@ -9,12 +9,12 @@ import { formatWeekdayShortDate } from '@/training/format'
 export interface TeamSession {
   key: string
   date: string
-  /** Its index within the day */
+  /** The session's index within the day */
   ordinal: number
   /** 周二 12/29 */
   day: string
   name: string
-  /** Why the coach proposes these members */
+  /** The coach's reason for the members in `proposed` */
   reason: string
   /** The members whom the coach proposes for this session; empty if he proposes the default ones */
   proposed: readonly number[]
@@ -70,7 +70,7 @@ export function useParticipants(
     },
   })
 
-  /** Null if the session was reset to the default members */
+  /** By the session's key; null if the session was reset to the default members */
   const own = reactive(new Map<string, readonly number[] | null>())
   function ownOf({ key, proposed }: TeamSession): readonly number[] | null {
     const ids = own.has(key) ? own.get(key)! : proposed.length ? proposed : null

@@ -5,7 +5,7 @@ import { teamApi } from '@/lib/api/team'
 import { isRemovedFrom, useWrite } from '@/lib/requests/write'
 import { toast } from '@/lib/toast'
 
-/** Named groups of members, so that they can be chosen together */
+/** A tag is a named group of members that can be chosen with one press. */
 export function useParticipantTags(teamId: number, isWanted: Ref<boolean>) {
   const key = ['team', teamId, 'participant-tags']
   const { data } = useRead(key, () => teamApi.getParticipantTags(teamId), { when: isWanted })
