@@ -147,6 +147,24 @@ test.each(['跑步的时候胸口疼', '膝盖疼'])(
   },
 )
 
+test.each([
+  ['医生说暂时不能跑了', false],
+  ['医生说不可以跑步', false],
+  ['医生不同意我跑', false],
+  ['医生没说可以跑', false],
+  ['还没看过医生，应该没事', false],
+  ['没事吧，要看医生吗', false],
+  ['检查结果不太正常', false],
+  ['医生说没事，让我慢跑', true],
+  ['查过了，心电图正常', true],
+  ['医生说可以跑了', true],
+])('after chest pain, “%s” ends the coach’s warning: %s', (report, isOver) => {
+  const say = startConversation(createWorld(), 'veteran')
+  say('跑步的时候胸口疼')
+  say(report)
+  expect(say('帮我排一周').includes('generateTrainingPlan')).toBe(isOver)
+})
+
 test('a danger reported in one conversation counts in all of them, until the coach accepts that it is over', () => {
   const world = createWorld()
   const say = (text: string) => startConversation(world, 'veteran')(text)

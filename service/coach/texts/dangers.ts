@@ -39,8 +39,11 @@ export const isDangerDenied = (text: string): boolean =>
 
 /** A doctor or an examination has given the all-clear. */
 const CLEARED =
-  /(医生|大夫|检查|查过|查了|看过|心电图|片子).{0,8}(没事|没问题|没有问题|(?<!不.?)正常|可以跑|能跑了|同意|放行|(?<!不)让我?慢?跑)|(没事|正常)了?.{0,4}医生/
-export const isMedicallyCleared = (text: string): boolean => CLEARED.test(text)
+  /(医生|大夫|检查|查过|查了|看过|心电图|片子).{0,8}(没事|没问题|没有问题|正常|可以跑|能跑了|同意|放行|让我?慢?跑)|(没事|正常)(?![吧吗])了?.{0,4}医生/
+/** 医生说暂时不能跑了, 医生没说可以跑, 还没看过医生 */
+const NOT_CLEARED =
+  /(不|没有?|别)(说|是|很|太)*(正常|可以|能慢?跑|同意|放行|让我?慢?跑)|没有?(去|让)?(看|查|检查)(过|医生|大夫)/
+export const isMedicallyCleared = (text: string): boolean => CLEARED.test(text) && !NOT_CLEARED.test(text)
 const BEFORE_A_DOCTOR = new Set(['until-seen', 'until-emergency', 'while-lame'])
 
 export function dangerIn(question: string): Script | null {
