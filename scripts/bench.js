@@ -34,7 +34,7 @@ if (!values.at) {
 const base = values.at ?? `http://127.0.0.1:${server.httpServer.address().port}`
 const browser = await chromium.launch({ executablePath: findChromium() })
 
-/** Counts requests and the sizes of their answers until `stop` is called. */
+/** Counts requests, and the sizes of scripts and API answers, until `stop` is called. */
 function listenTo(context) {
   const counts = { requests: 0, scripts: 0, answers: 0 }
   const spans = []

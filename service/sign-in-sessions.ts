@@ -71,7 +71,8 @@ export function grantSignInSession(
 ) {
   session.endsAt = c.get('world').now().getTime() + LIFETIME
   if (usesBearer(c)) return { token: session.token, sessionId: null, userInfo: person }
-  // If the world's clock was moved, the cookie has no expiry date: a browser whose clock was moved, too, could take it
+  // If the world's clock was moved, the cookie has no expiry date: Playwright would count from the moved time, the
+  // browser from the real one.
   // for expired.
   const lasts = c.get('world').clockOffset === 0 && { maxAge: LIFETIME / 1000 }
   setCookie(c, SESSION_COOKIE, session.token, { ...cookieOptions(c), ...lasts })

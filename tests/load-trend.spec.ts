@@ -15,7 +15,7 @@ async function openLoad(page: Page, person: SampleName) {
   await expect(chart(page)).toBeVisible()
 }
 
-test('pressing a peak in the load chart shows the run that caused it', async ({ page }) => {
+test('pressing a peak in the load chart shows its day and leads to a run', async ({ page }) => {
   await page.emulateMedia({ reducedMotion: 'reduce' })
   await openLoad(page, 'runner')
   const range = `dateFrom=${dayAgo(28)}&dateTo=${dayAgo(0)}`

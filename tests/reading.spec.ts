@@ -91,7 +91,7 @@ test('a chapter begun on a phone opens at the same paragraph on a desktop, with 
   expect(await accessibilityFaultsOn(desk)).toEqual([])
 })
 
-test('the line being read stays in place when letters grow, the phone is turned or chapters load above', async ({
+test('the line being read stays in sight when letters grow, the phone is turned or chapters load above', async ({
   page,
 }) => {
   await openAppAs(page, 'runner', ADDRESS)

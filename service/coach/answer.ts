@@ -8,7 +8,7 @@ import { additionFromDesk, answerFromDesk, readDesk, type DeskReading } from './
 import { chapterRefOf, lastShortenedPassage, sourceOf } from './desk/passages.ts'
 import { handOverPicture } from './drawing.ts'
 import type { Exchange, Step } from './exchange.ts'
-import { readTools, type ReadContext } from './read-tools.ts'
+import { lookupTools, type ReadContext } from './read-tools.ts'
 import { coachBehaviour } from './behaviour.ts'
 import { complaintAfter, FALLBACK_SCRIPT_ID, meaningOf, type Meaning } from './meaning.ts'
 import { knownPeople, teamNames } from './parsing/who.ts'
@@ -116,7 +116,7 @@ function lookUp(
     : (script.reads ?? []).filter(({ tool }) => (tool === KNOWLEDGE ? !hasDesk : mayRead))
   const aims: string[] = []
   const calls = wanted.flatMap(({ tool: name, purpose }) => {
-    const tool = readTools[name]
+    const tool = lookupTools[name]
     const own = { ...reading, purpose: purpose ?? '' }
     const found = tool?.find(own)
     if (!tool || found === undefined) return []

@@ -110,7 +110,7 @@ const plannedOn = (glance: Glance, isWanted: (day: DateKey) => boolean) =>
     .filter(({ day }) => isWanted(day))
     .map(({ day, session }) => ({ date: day, session: sessionText(session), km: round(session.km, 1) }))
 
-export const readTools: Record<string, ReadTool | undefined> = {
+export const lookupTools: Record<string, ReadTool | undefined> = {
   listTrainingActivities: {
     aim: '最近怎么跑的',
     expert: '训练',

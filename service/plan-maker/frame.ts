@@ -26,7 +26,7 @@ export interface PlanFrame {
   notes: PlanNote[]
 }
 
-/** The result of the weeks that are already written */
+/** What a new week builds on: the training before it */
 export interface PlannedSoFar {
   /** The longest run so far, from which long runs grow; while returning from a break or injury, that of the last week */
   reachedKm: number

@@ -27,7 +27,7 @@ const speedAt = lineThrough([LOWEST, 1000 / SLOWEST], [HIGHEST, 1000 / FASTEST])
 
 // ---- Paces and race times ----
 
-/** How far race efforts are from the threshold, compared to a balanced runner, in long and in short races */
+/** How far race efforts are from the threshold in long and in short races; 1 for a balanced runner */
 const SPREAD: Record<Archetype, { long: number; short: number }> = {
   耐力型: { long: 0.92, short: 0.9 },
   均衡型: { long: 1, short: 1 },

@@ -18,7 +18,7 @@ const keyOf = (segment: Segment, userId: number) => `${segment.id}:${userId}`
 /** The id of the segment over which 林越 drove home while her watch was still recording */
 const DRIVEN_OVER = 15
 
-/** 林越 has left the boards on which the sample data doesn't name her, except that of `DRIVEN_OVER`. */
+/** 林越 has left all boards except those whose sample data names her, and that of `DRIVEN_OVER`. */
 const choices = worldPart('segment-members', (world) => {
   const { runner } = sampleId
   const left = segments(world).filter(

@@ -5,7 +5,7 @@ import type { Run } from '../figures/glance.ts'
 import { round } from '../numbers.ts'
 import { detailOf } from '../training/diary.ts'
 
-/** Figures of a single run, the same as on its own page */
+/** Figures that are calculated from the samples of a single run */
 
 interface RunTrack extends ActivityTrack {
   pauses: Pauses

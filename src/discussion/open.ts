@@ -45,7 +45,7 @@ const UNREAD_MS = 30_000
 export const useDiscussionUnread = () =>
   useRead(discussionUnreadKey, discussionApi.getDiscussionUnreadSummary, { every: UNREAD_MS })
 
-/** A sign-up that came as a link */
+/** What the link to a sign-up says */
 export interface SignupLink {
   teamId: number
   messageId: number

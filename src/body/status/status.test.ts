@@ -292,7 +292,7 @@ describe('why a team mate needs attention', () => {
     )
   })
 
-  it('missing data is told apart from other reasons', () => {
+  it('isn’t only missing data if an injury is known', () => {
     const silent = status({ lastActivityAt: null })
     const hurt = { ...silent, checkin: { overall: 'HURT' as const, at: daysAgo(20) } }
     expect([silent, hurt, status()].map((member) => isOnlyStale(member, NOW))).toEqual([true, false, false])

@@ -16,7 +16,7 @@ test('blocks are long enough to be read, and stay within the day', () => {
   expect(spans(planned(null, 40, true))).toEqual([[18, 22, 0]])
 })
 
-test('overlapping sessions are in separate lanes, and of two that start together the finished one is above', () => {
+test('blocks that would touch are in separate lanes, and of two that start together the finished one is above', () => {
   expect(spans(planned(480), run(480)).map(([, , lane]) => lane)).toEqual([0, 1])
   expect(layOutBlocks([planned(480), run(480)]).blocks[0]!.session.kind).toBe('done')
   expect(layOutBlocks([run(420), run(545)]).lanes).toBe(1)

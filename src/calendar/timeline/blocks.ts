@@ -1,7 +1,7 @@
 import { clamp } from '@/lib/checks'
 import { isDone, type CalendarSession } from '@/training/days/sessions'
 
-/** A session on the timeline. Sessions that overlap are in different lanes. */
+/** A session on the timeline. Blocks that would touch are in different lanes. */
 export interface TimelineBlock {
   session: CalendarSession
   /** Minutes since midnight */

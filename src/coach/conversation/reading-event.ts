@@ -29,7 +29,7 @@ export type ReadingEvent =
 const textOrNull = (value: unknown) => (typeof value === 'string' && value ? value : null)
 const countOrNull = (value: unknown) => (isAtLeastZero(value) && Number.isFinite(value) ? value : null)
 
-/** Null for any other event, and for a source without a known status */
+/** Null for an unknown `name`, and for a source without a known status */
 export function normalizeReadingEvent(name: string, data: Record<string, unknown>): ReadingEvent | null {
   if (name === 'retrieval.start') return { kind: name, bookCount: countOrNull(data.bookCount) ?? 0 }
   if (name === 'retrieval.result') {

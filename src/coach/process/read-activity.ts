@@ -4,7 +4,7 @@ import { daysBetween, isDateKey, monthDayLabel, todayKey, type DateKey } from '@
 import { parseJson, type CompletedToolCall } from './tool-result'
 
 /** An activity that the coach looked at */
-export interface ReadActivity {
+export interface ConsultedActivity {
   trainResultId: number
   /** Only for a team member's activity */
   teamId: number | null
@@ -86,7 +86,7 @@ export function readActivity({
   tool,
   arguments: callArguments,
   result: { record, hasFailed },
-}: Omit<CompletedToolCall, 'callId'>): ReadActivity | null {
+}: Omit<CompletedToolCall, 'callId'>): ConsultedActivity | null {
   if (hasFailed || !ACTIVITY_TOOLS.has(tool)) return null
   const summary =
     recordIn(record, 'summary') ??
@@ -118,15 +118,15 @@ export const dayWord = (date: DateKey): string =>
   ['今天', '昨天'][daysBetween(date, todayKey())] ?? monthDayLabel(date)
 
 /** 昨天的 6 × 1000 米, 12月3日的有氧跑 12.2 公里 */
-export function activityInWords({ date, title, amount }: ReadActivity): string {
+export function activityInWords({ date, title, amount }: ConsultedActivity): string {
   const run = [title, amount].filter(Boolean).join(' ')
   if (!date) return run
   return `${dayWord(date)}的${/^[\da-z]/i.test(run) ? ' ' : ''}${spaceLatinWords(run)}`
 }
 
 /** Each activity once, in the order in which the coach looked at them */
-export function activitiesIn(answers: readonly CompletedToolCall[]): ReadActivity[] {
-  const activities = new Map<number, ReadActivity>()
+export function activitiesIn(answers: readonly CompletedToolCall[]): ConsultedActivity[] {
+  const activities = new Map<number, ConsultedActivity>()
   for (const answer of answers) {
     const activity = readActivity(answer)
     if (activity) activities.set(activity.trainResultId, activity)

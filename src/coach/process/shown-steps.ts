@@ -1,6 +1,6 @@
 import type { ProcessCard, ProcessItem, StepState } from './timeline'
 
-/** The steps as they are shown, with the one at which a turn broke off */
+/** The coach's steps as shown, and where his answer broke off */
 
 export type Outcome = 'done' | 'failed' | 'stopped'
 

@@ -2,7 +2,7 @@ import type { MessageFeedback } from '@/lib/api/coach'
 import { isRecord } from '@/lib/checks'
 import type { HarnessEventRecord } from './record'
 
-/** What the page has received and shows, as a record and as a report. Other tools depend on their format. */
+/** The coach's answer as received and as shown, in a record and a report. Other tools depend on their format. */
 
 export interface FinalResponseCapture {
   schemaVersion: 'klvr.ai-harness.final-response.v1'

@@ -1,5 +1,5 @@
 import { activityFileType, baseNameOf, isActivityCsv, isArchive, isHealthExportFile } from './file-kinds'
-import { ArchiveTooLargeError, unpackArchive, unpackHealthFile, type UnpackLimit } from './unpack'
+import { ArchiveTooLargeError, extractInnerArchive, unpackHealthFile, type UnpackLimit } from './unpack'
 import {
   entryToFile,
   readCentralDirectory,
@@ -83,7 +83,7 @@ async function* recognize(
 ): AsyncGenerator<ArchiveContent> {
   const file = toFile(baseNameOf(path))
   if (isArchive(file)) {
-    yield* readArchive(await unpackArchive(file, allowance), allowance, depth + 1)
+    yield* readArchive(await extractInnerArchive(file, allowance), allowance, depth + 1)
   } else if (isHealthExportFile(path)) {
     const plain = await unpackHealthFile(file, allowance)
     yield {

@@ -49,7 +49,7 @@ export function unpackHealthFile(file: File, allowance: UnpackLimit): Promise<Fi
  * Unpacks an archive inside another one. It may contain years of runs, so it is written to the disk if the browser
  * allows that.
  */
-export async function unpackArchive(file: File, allowance: UnpackLimit): Promise<File> {
+export async function extractInnerArchive(file: File, allowance: UnpackLimit): Promise<File> {
   if (!isGzipMemberFile(file)) return file
   allowance.mustHold(originalFileSize(file))
   const handle = await createFileOnDisk()

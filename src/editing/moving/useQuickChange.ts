@@ -6,14 +6,14 @@ import type { DateKey } from '@/lib/time'
 import { SCHEDULE_ERROR_TEXTS } from '@/training/changing/schedule-errors'
 import { invalidateTraining } from '@/training/reading'
 import { toastSaved } from '../saved-toast'
-import { latestStoredSession } from '../plan-edit/latest'
+import { rereadSession } from '../plan-edit/latest'
 import { hasPlannedWeights } from '../plan-edit/plan-form'
 
 /** Changes a session in one press, based on how it is stored now. `apply` returns whether it worked. */
 export function useQuickChange() {
   const { write, isSending } = useWrite(
     async (plan: TrainSet, change: (stored: TrainSet) => TrainSet) => {
-      const changed = change(await latestStoredSession(plan))
+      const changed = change(await rereadSession(plan))
       // The service may refuse planned weights without this version.
       const version = hasPlannedWeights(changed.details?.trainTask) && { strengthPrescriptionVersion: 1 }
       return scheduleApi.updateTrainSet(plan.id, { ...changed, ...version }, runnerId.value)

@@ -27,14 +27,14 @@ export const findSessionOnDay = async (id: number, date: DateKey): Promise<Train
   (await ownSessions(date)).find((session) => session.id === id)
 
 /** Returns `opened` if the session isn't found; if it was deleted, the service then refuses the change. */
-export async function latestStoredSession(opened: TrainSet): Promise<TrainSet> {
+export async function rereadSession(opened: TrainSet): Promise<TrainSet> {
   const day = opened.date.slice(0, 10)
   const near = await ownSessions(shiftDateKey(day, -NEAR_DAYS), shiftDateKey(day, NEAR_DAYS))
   return near.find(({ id }) => id === opened.id) ?? opened
 }
 
 /** A proposed session with the details that the proposal has now; if it is gone, returns `opened` unchanged */
-export async function latestProposedSession(opened: TrainSet): Promise<TrainSet> {
+export async function rereadProposedSession(opened: TrainSet): Promise<TrainSet> {
   const proposals = unwrapEnvelope(await loadProposals()).data
   return { ...opened, details: (proposals.find(({ id }) => id === opened.id) ?? opened).details }
 }

@@ -8,7 +8,7 @@ test.each([
   ['2026-03-04', 5, null],
   ['2026-03-08', 5, { dateFrom: '2026-04-06', dateTo: '2026-04-08' }],
 ])(
-  'on %s, the days of the week at offset %i whose sessions can be reused are %j (null: none)',
+  'on %s, with an offset of %i weeks, the sessions of these days can be reused: %j (null: none)',
   (today, offset, days) => {
     expect(reusableDays(today, offset)).toEqual(days)
   },

@@ -9,7 +9,7 @@ import { runnerId } from '@/lib/session'
 import { SCHEDULE_ERROR_TEXTS } from '@/training/changing/schedule-errors'
 import { invalidateTraining, trainingBlockAt, useTraining } from '@/training/reading'
 import type { TeamPlan } from '../team-plan/useTeamPlan'
-import { findSentSession, latestProposedSession, latestStoredSession, mergeWithLatest } from './latest'
+import { findSentSession, mergeWithLatest, rereadProposedSession, rereadSession } from './latest'
 import { changedTrainSet, newTrainSet, planFormOf, type PlanForm } from './plan-form'
 import type { EditedWorkout } from './useEditedWorkout'
 
@@ -66,7 +66,7 @@ export function useSaving(
     needsRecord: true,
     onFailed,
     async overLatest(id, edited, userId) {
-      const merged = await mergeWithLatest({ ...plan!, ...edited }, plan!, await latestStoredSession(plan!))
+      const merged = await mergeWithLatest({ ...plan!, ...edited }, plan!, await rereadSession(plan!))
       return merged && [id, payloadOf(merged.session), userId]
     },
   })
@@ -75,7 +75,7 @@ export function useSaving(
     texts: { '*': '更新失败' },
     quiet: true,
     async overLatest(id, details) {
-      const merged = await mergeWithLatest({ ...plan!, details }, plan!, await latestProposedSession(plan!))
+      const merged = await mergeWithLatest({ ...plan!, details }, plan!, await rereadProposedSession(plan!))
       return merged && [id, payloadOf(merged.session).details!]
     },
   })

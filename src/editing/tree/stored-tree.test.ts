@@ -83,7 +83,7 @@ const stepsOf = (task: TrainTaskNode) => {
   walkWorkout(task, ({ node }) => void steps.push(node))
   return steps
 }
-/** The fields of a step that the rest of this client or a newer client reads */
+/** Fields of a step that other code or a newer client reads */
 const whatItSays = (node: TrainTaskNode & { tempo?: unknown; sidePerRound?: unknown }) => {
   const { name, restSeconds, targetWeightKg, tempo, sidePerRound, exerciseId } = node
   const target = primaryTarget(node)

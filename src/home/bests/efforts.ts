@@ -27,7 +27,7 @@ export const formatEffortTime = (seconds: number | null | undefined): string =>
 export const gainText = (seconds: number): string =>
   Math.round(seconds) < 60 ? `${Math.round(seconds)} 秒` : formatEffortTime(seconds)
 
-/** Seconds by which the recent time is behind the best; null if the distance wasn't run recently */
+/** Seconds by which the recent time is behind the best; null without a recent time */
 export const secondsBehindBest = ({
   best,
   recent,

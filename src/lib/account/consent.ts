@@ -18,7 +18,7 @@ export function consentClientKind(): ConsentClient {
 const LEGAL_KEY = 'klvr.legalConsentGiven'
 const LEGAL_VERSIONS = `${USER_AGREEMENT_VERSION}|${PRIVACY_POLICY_VERSION}`
 
-/** The runner agreed to both before signing in. This is recorded once they are signed in, without asking again. */
+/** The runner accepted the legal texts before signing in; this is recorded afterwards, without asking again. */
 export const markLegalConsentPending = () => void writeStored(LEGAL_KEY, LEGAL_VERSIONS, 'session')
 
 export function takeLegalConsentPending(): boolean {

@@ -155,7 +155,7 @@ export const growthApi = {
   me: () => get<GrowthSnapshot>('/growth/me'),
   tasks: () => progress(get('/growth/tasks')),
   attributes: () => get<GrowthAttributeDetails>('/growth/attributes'),
-  /** Sets on how many days a week the runner wants to train. */
+  /** On how many days a week the runner wants to train */
   setRhythmTarget: (targetDays: number) =>
     progress(put('/growth/rhythm-target', undefined, { params: { targetDays } })),
   acknowledgeComeback: () => post('/growth/comeback-seen'),

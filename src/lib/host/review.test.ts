@@ -49,7 +49,7 @@ describe('review mode', () => {
       expect(new Date(2026, 5, 1).getMonth()).toBe(5)
     })
 
-    it('keeps the review that the page began with, or none', () => {
+    it('ignores a review that is stored later', () => {
       installReviewClock({ ...context, recordsCutoff: 'someday' })
       expect(readReviewContext()?.label).toBe(context.label)
 

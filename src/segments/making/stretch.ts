@@ -22,7 +22,7 @@ export function stretchOfLength({ start }: Stretch, wanted: number, total: numbe
   return { start: from, end: Math.min(total, from + length) }
 }
 
-/** Keeps both ends within the run, and the one that was moved at least `SHORTEST_KM` from the other. */
+/** Keeps both ends within the run and `SHORTEST_KM` apart by shifting the one that was moved. */
 export function clampToRun({ start, end }: Stretch, total: number, moved: keyof Stretch): Stretch {
   const shortest = Math.min(SHORTEST_KM, total)
   const within = (km: number) => clamp(Number.isFinite(km) ? km : 0, 0, total)

@@ -14,7 +14,7 @@ export interface LibraryFiles {
   names: Record<string, string>
 }
 
-/** Chinese names as coaches say them, by id, each with the English name for which it was chosen. */
+/** Chinese names as coaches say them, by id; only used while the exercise has this English name */
 const PREFERRED_NAMES: Record<string, [name: string, nameZh: string]> = {
   '0652': ['pull-up', '引体向上'],
   '0662': ['push-up', '俯卧撑'],

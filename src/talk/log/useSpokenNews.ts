@@ -14,7 +14,7 @@ interface Log<M extends Said> {
   dataUpdatedAt: Readonly<Ref<number>>
 }
 
-/** If there are more at once, only their number is read out. */
+/** Of more new messages at once, only the number is read out. */
 const MOST = 3
 /** Without a pause, screen readers don't read the same text again. */
 const PAUSE_MS = 100

@@ -52,7 +52,7 @@ function withWholeRows(lines: string[], isLineEnded: boolean): string[] {
 function closeLine(line: string, closeBracket: CloseBracket): string {
   const bracket = line.lastIndexOf('[')
   const whole = bracket < 0 ? line : line.slice(0, bracket) + closeEnd(line.slice(bracket), closeBracket)
-  // Only the next word shows whether these signs open or close something.
+  // Signs at the end are left out until a word shows whether they open or close something.
   let end = whole.length
   while (end > 0 && `*_~\`"' \t`.includes(whole[end - 1]!)) end--
   return whole.slice(0, end)

@@ -13,7 +13,7 @@ import { isQualityIntensity } from './record-filters'
 interface CommonEntry {
   id: number
   date: DateKey
-  /** Milliseconds; entries are ordered by it. */
+  /** Milliseconds; for a planned session midnight */
   startedAt: number
   name: string
   activityType: string

@@ -127,7 +127,7 @@ export const WORKOUT_WHEELS = {
 }
 
 /** Minutes and seconds, as in a pace */
-export const CLOCK_WHEEL: WheelSpec = {
+export const PACE_WHEEL: WheelSpec = {
   columns: [
     { key: 'minutes', label: '分', options: wheelOptions(0, 59, 1, twoDigits) },
     { key: 'seconds', label: '秒', options: wheelOptions(0, 59, 1, twoDigits) },

@@ -53,7 +53,9 @@ export function classifyPlanWeekPhase(week: PlanWeek, raceDate: string | null | 
 export const weekAt = <Week extends PlanWeek>(weeks: readonly Week[], date: DateKey): Week | undefined =>
   weeks.filter(({ days }) => days.some((day) => planDayKey(day) <= date)).at(-1) ?? weeks[0]
 
-/** Counts on from a drafted week that ends on `lastDay` to the week of `date`; null after the plan's last week */
+/**
+ * The number of the week of `date`, counted on from `week`, which ends on `lastDay`; null after the plan's last week
+ */
 export function weekNumberBeyond(
   week: number,
   lastDay: DateKey,

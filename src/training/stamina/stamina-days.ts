@@ -191,7 +191,7 @@ function snapshotOf(input: StaminaInput, today: DateKey): StaminaScore | undefin
   return found ?? (isKeptByService ? { date: today, score: null } : undefined)
 }
 
-/** The days that lead up to `today`, which may be any day */
+/** The days up to `today`, which may be a past day */
 export function computeStaminaDays(
   input: StaminaInput,
   today: DateKey,

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { coachMoveById, coachMoveFrameUrls, coachMoveKeyFrames, coachMoveNameIndex } from './coach-moves'
 
-test('a name or library exercise that several moves share belongs to the first of them', () => {
+test('a name that several moves share belongs to the first of them', () => {
   const byName = (name: string) => coachMoveNameIndex.get(name)?.key
   expect(['立定跳远', '弓步交换跳', 'ankle hops', 'side plank', 'Side plank'].map(byName)).toEqual([
     'broad-jump',

@@ -36,7 +36,7 @@ export const teamRemarksKey = (teamId: number) => teamKey(teamId, 'remarks')
 /** How often a view reads the members again, because somebody may join or leave */
 const NEWS_MS = 30_000
 
-/** Looks up the runner's own name for somebody; undefined without one */
+/** Looks up the name that the runner has given somebody; undefined if there is none */
 export function useOwnRemarks(when: MaybeRefOrGetter<boolean> = true) {
   const { data } = useRead(userRemarksKey, userRemarkApi.list, { when })
   const remarks = computed(() => new Map(data.value?.map((of) => [of.targetUserId, of.remark])))

@@ -295,7 +295,7 @@ function typicalRoute(group: readonly number[], candidates: readonly Candidate[]
   return found?.item.summary?.routePolyline ?? null
 }
 
-/** Splits the activities where everybody paused for longer than `pauseMs`, because no group run spans that. */
+/** Splits the list at each gap of more than `pauseMs` without activities, because no group run spans it. */
 function periodsOf(items: readonly TrainResultItem[]): Candidate[][] {
   const periods: Candidate[][] = []
   let end = -Infinity

@@ -29,17 +29,14 @@ test.each<[string, TrainTaskNode[], string]>([
   ['short repeats after a warm-up', [metres(2000, 'Z2', '热身'), reps(10, 100)], "3'35"],
   ['strides alone', [minutes(10, '热身'), reps(6, 100)], "3'35"],
   ['repeats after a long warm-up', [metres(6000, 'Z2', '热身'), reps(4, 200)], "3'35"],
-])(
-  '%s: pace, repetitions and main part agree on whether the repeats are the session itself',
-  (_, children, pace) => {
-    const details = { activityType: 'RUN', trainTask: { children } }
-    const isBuiltOnReps = pace === "3'35"
-    const { segments } = buildSessionDisplay(details)
-    expect(sessionPace(details)?.value).toBe(pace)
-    expect(sessionFacts(details).reps !== null).toBe(isBuiltOnReps)
-    const roles = stretchRoles(
-      segments!.map((one, at) => (children[at]!.name ? { ...one, kind: 'warmup' } : one)),
-    )
-    expect(roles.at(-1) === '主课').toBe(isBuiltOnReps)
-  },
-)
+])('%s: pace, repetitions and main part all come from the repeats, or none does', (_, children, pace) => {
+  const details = { activityType: 'RUN', trainTask: { children } }
+  const isBuiltOnReps = pace === "3'35"
+  const { segments } = buildSessionDisplay(details)
+  expect(sessionPace(details)?.value).toBe(pace)
+  expect(sessionFacts(details).reps !== null).toBe(isBuiltOnReps)
+  const roles = stretchRoles(
+    segments!.map((one, at) => (children[at]!.name ? { ...one, kind: 'warmup' } : one)),
+  )
+  expect(roles.at(-1) === '主课').toBe(isBuiltOnReps)
+})

@@ -132,7 +132,7 @@ describe('strength exercises', () => {
     })
   })
 
-  it('turn a session of the type OTHER into strength training, but not a run', () => {
+  it('count as strength training if the type is OTHER, but not if it is RUN', () => {
     expect(trainTaskShape(circuit, { activityType: 'OTHER' })).toMatchObject({
       headline: '3 轮 × 2 个动作 · 轮间休 1 分 30 秒',
       short: '3 轮',

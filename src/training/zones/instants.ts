@@ -4,7 +4,7 @@ import { shiftDateKey, timestampMillis } from '@/lib/time'
 
 const DATE_TIME = /^\d{4}-\d\d-\d\dT(?:[01]\d|2[0-3]):[0-5]\d(?::[0-5]\d(?:\.\d{1,9})?)?(?:Z|[+-]\d\d:\d\d)?$/
 
-/** The last day found to be real: a recording rarely has more than one. */
+/** The last valid date, kept because a recording rarely has more than one */
 let realDay = '1970-01-01'
 
 /** Chrome's `Date.parse` takes 30 February for 2 March. */

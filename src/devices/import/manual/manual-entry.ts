@@ -1,6 +1,6 @@
 import { formatClock } from '@/lib/durations'
 import { momentMillis, toDateKey, zonedTimeOfDay } from '@/lib/time'
-import { CLOCK_WHEEL, DISTANCE_PARTS_WHEEL, wheelOptions, type WheelSpec } from '@/training/inputs/wheels'
+import { DISTANCE_PARTS_WHEEL, PACE_WHEEL, wheelOptions, type WheelSpec } from '@/training/inputs/wheels'
 import type { SportType } from '@/training/workout/sport'
 
 /** An activity that no device recorded, as the runner enters it */
@@ -84,7 +84,7 @@ export const durationText = (seconds: number) =>
 /** Some races last for six days. */
 const hours = { key: 'hours', label: '时', options: wheelOptions(0, 144) }
 export const DURATION_WHEEL: WheelSpec = {
-  columns: [hours, ...CLOCK_WHEEL.columns],
+  columns: [hours, ...PACE_WHEEL.columns],
   separators: ['', ':', ':'],
 }
 export const durationValues = (seconds: number) => [

@@ -31,7 +31,7 @@ export function usePageChoices() {
     html: oneOf(THEMES, isRecord(stored) && stored.html) ?? 'auto',
   }))
   return {
-    /** If it is undefined, the layout depends on the chosen days. */
+    /** The layout; if undefined, it depends on the chosen days */
     favourite: fieldOf(view, 'format'),
     style: fieldOf(view, 'style'),
     theme: fieldOf(themes, 'html'),
