@@ -82,9 +82,12 @@ const unfinishedOf = (world: World, kept: SavedPlan) =>
     ({ id, correspondingTrainResultId }) => kept.trainSetIds.has(id) && !correspondingTrainResultId,
   )
 
-/** Removes a plan's sessions from the calendar, except those that were done. */
+/** Removes a plan's sessions from the calendar, except those that were done and the runner's own races. */
 export const withdrawPlan = (world: World, kept: SavedPlan) =>
-  removeTrainSets(diaryOf(world, kept.userId), unfinishedOf(world, kept))
+  removeTrainSets(
+    diaryOf(world, kept.userId),
+    unfinishedOf(world, kept).filter((session) => !isRace(session)),
+  )
 
 /** Restores a day as it was first planned. Returns null, or an error code if that isn't possible. */
 export function restoreDay(world: World, kept: SavedPlan, date: string): string | null {

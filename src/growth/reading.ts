@@ -1,3 +1,4 @@
+import { computed } from 'vue'
 import { growthApi, growthKeys } from '@/lib/api/growth'
 import { useRead } from '@/lib/requests/read'
 
@@ -8,7 +9,7 @@ export function useGrowth({ anew = false } = {}) {
   return {
     growth: snapshot.data,
     /** False while `growth` may still be a cached answer */
-    isFresh: snapshot.isFetchedAfterMount,
+    isFresh: computed(() => snapshot.isFetchedAfterMount.value && !snapshot.error.value),
     tasks: progress.data,
     error: snapshot.error,
     tasksError: progress.error,
