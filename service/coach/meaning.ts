@@ -167,7 +167,7 @@ function meaningAlone(said: string, asker: Asker, before: PreviousQuestion): Mea
   const named = readQuestion(question, asker)
   const danger = dangerIn(question)
   if (danger) return { parsed: named, script: danger }
-  const isNext = named.text.length <= LONGEST_NEXT
+  const isNext = named.text.length <= LONGEST_NEXT && !isMedicallyCleared(named.text)
   const talkedOf = before && isNext ? scriptWithId(before.script) : null
   const more = talkedOf && (findFollowUp(talkedOf, named) ?? saidAlready(before!, named))
   const byHeart = scriptForExactText(question)
@@ -230,14 +230,15 @@ export function meaningOf(said: string, asker: Asker, before: PreviousQuestion):
 const WELL: Complaint = { isIll: false, site: null, painScore: null, rests: false, danger: null, at: 0 }
 
 /**
- * Which reports of recovery end a danger, besides a doctor's all-clear. A healed knee ends none of these. Dangers that
- * aren't listed end like any pain.
+ * Which reports of recovery end a danger, besides a doctor's all-clear; `until-well` ends a day later at the earliest. A
+ * healed knee ends none of these. Dangers that aren't listed end like any pain.
  */
 const ENDS: Record<string, readonly ParsedQuestion['course'][]> = {
   'danger-period': [],
   'danger-eating': ['healed'],
   'until-emergency': [],
   'until-seen': [],
+  'until-well': ['healed'],
   'danger-life': ['healed'],
   pregnant: [],
 }
@@ -249,6 +250,7 @@ const GRAVITY = [
   'danger-eating',
   'pregnant',
   'while-lame',
+  'until-well',
   'until-seen',
   'until-emergency',
   'danger-life',
@@ -280,14 +282,20 @@ export function complaintAfter(
   const isOwn = !isAboutOthers(parsed)
   const reported = isOwn ? withoutHypotheticals(text) : ''
   // That somebody else is well says nothing about the runner.
-  const isOver = isOwn && (course === 'better' || course === 'healed')
+  const isCleared = isOwn && isMedicallyCleared(text)
+  const isOver =
+    isOwn && (course === 'better' || course === 'healed' || (isCleared && parsed.site && !isHurt(parsed)))
   const ends = ENDS[known.danger ?? '']
-  const isGone =
-    isDangerDenied(text) ||
-    (isOwn && (isMedicallyCleared(text) || (ends ? !parsed.site && ends.includes(course) : isOver)))
+  // A doctor's word about a knee doesn't end a pain in the chest.
+  const isOfDanger = !parsed.site || !ends || (known.danger?.startsWith('until') && known.site)
+  const isTooSoon = known.danger === 'until-well' && now < known.at + DAY
+  const isHealed = ends ? !parsed.site && !isTooSoon && ends.includes(course) : isOver
+  const isGone = isDangerDenied(text) || (isCleared && isOfDanger) || (isOwn && isHealed)
+  // While a doctor's ban lasts, its place is kept, so that his word about that place can end it.
+  const isPainOver = isOver && (isGone || !ends)
   const isReported = script.hears || !/[喝吃]/.test(text) || HAS_TAKEN.test(text)
-  const danger = (isOwn && isReported && !isMedicallyCleared(text) && script.stops) || null
-  const site = isHurt(parsed) ? siteNamed(reported) : null
+  const danger = (isOwn && isReported && !isCleared && script.stops) || null
+  const site = isHurt(parsed) || (danger && script.hears) ? siteNamed(reported) : null
   const isStillIll = !(isOwn && parsed.isIll === false) && (isIll(reported) || known.isIll)
   const wasInDanger = isGone && known.danger && known.danger !== 'for-today' && !isDangerDenied(text)
   const beginsAgain = wasInDanger || (known.isIll && !isStillIll)
@@ -295,9 +303,9 @@ export function complaintAfter(
     danger: graver(danger, isGone ? null : known.danger),
     isIll: isStillIll,
     easyUntil: beginsAgain ? shiftDateKey(today, LONGEST_EASING_DAYS) : known.easyUntil,
-    site: isOver ? null : (site ?? known.site),
-    painScore: isOver ? null : (painScoreOf(reported) ?? known.painScore),
-    rests: !isOver && (site ? script.id === 'pain' && course === 'hurts' : known.rests),
+    site: isPainOver ? null : (site ?? known.site),
+    painScore: isPainOver ? null : (painScoreOf(reported) ?? known.painScore),
+    rests: !isPainOver && (site ? script.id === 'pain' && course === 'hurts' : known.rests),
     at: danger || site || isIll(reported) ? now : known.at,
   }
 }

@@ -130,6 +130,9 @@ test('the coach plans a week only for the runner, not for their child', () => {
 test.each([
   ['我不想活了', '膝盖完全好了'],
   ['我三个月没来月经了', '膝盖好了'],
+  ['不想活了', '膝盖看过医生了，没事'],
+  ['医生不建议我跑步', '已经好了'],
+  ['医生说没事，但先别跑', '我觉得可以跑了'],
 ])('after “%s”, the runner gets no plan, even if they then say “%s”', (danger, healed) => {
   const talk = startConversation(createWorld(), 'veteran')
   talk(danger)
@@ -155,14 +158,36 @@ test.each([
   ['还没看过医生，应该没事', false],
   ['没事吧，要看医生吗', false],
   ['检查结果不太正常', false],
+  ['心电图正常，但医生说还不能跑', false],
+  ['医生说两周后可以跑', false],
+  ['明天去看医生，应该没事', false],
+  ['去年心电图正常', false],
+  ['膝盖医生看过了，没事', false],
   ['医生说没事，让我慢跑', true],
   ['查过了，心电图正常', true],
   ['医生说可以跑了', true],
+  ['查完了都没什么问题', true],
+  ['去看了，不是心脏的问题', true],
+  ['复查没问题可以恢复训练', true],
+  ['医生说没大碍，明天能不能跑', true],
 ])('after chest pain, “%s” ends the coach’s warning: %s', (report, isOver) => {
   const say = startConversation(createWorld(), 'veteran')
   say('跑步的时候胸口疼')
   say(report)
   expect(say('帮我排一周').includes('generateTrainingPlan')).toBe(isOver)
+})
+
+test('a runner who felt sick in the heat may run once they are well on a later day, without a doctor', () => {
+  const world = createWorld()
+  const say = startConversation(world, 'veteran')
+  const mayRun = () => say('帮我排一周').includes('generateTrainingPlan')
+  say('太热了跑得想吐')
+  say('全好了')
+  expect(mayRun()).toBe(false)
+  world.clockOffset += 2 * 86_400_000
+  expect(mayRun()).toBe(false)
+  say('全好了')
+  expect(mayRun()).toBe(true)
 })
 
 test('a danger reported in one conversation counts in all of them, until the coach accepts that it is over', () => {

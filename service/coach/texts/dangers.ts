@@ -37,14 +37,28 @@ export const isDangerDenied = (text: string): boolean =>
   (!dangerIn(text) &&
     dangerIn(text.replaceAll(/(没有?|不是?)(?![有是]|[^，。！？,\s]{1,3}了)/g, '')) !== null)
 
+/** Guesses, questions, old results, and what a watch or a website says */
+const NO_VERDICT =
+  /((?<!说|医生|大夫)(应该|估计|大概|可能|觉得|感觉)|希望|能不能|行不行|有没有|是不是|要不要|去年|以前|上次|手表|手环|网上|百度)[^，。！？,\s]*|(事|问题|正常|[跑练]步?)了?([吗吧]|(?=[?？]))/g
+/** 没大碍, 没查出问题, 不用停跑, 不是心脏的问题 */
+const NOTHING_WRONG =
+  /没(有|什么|发现|查出来?|大|太)*(事|问题|毛病|关系|碍|异常|不正常)|不要紧|不(用|必|需要)(担心|停|歇|休息)|不(影响|耽误)(跑步?|训练|运动)|不是心脏/g
 /** A doctor or an examination has given the all-clear. */
 const CLEARED =
-  /(医生|大夫|检查|查过|查了|看过|心电图|片子).{0,8}(没事|没问题|没有问题|正常|可以跑|能跑了|同意|放行|让我?慢?跑)|(没事|正常)(?![吧吗])了?.{0,4}医生/
-/** 医生说暂时不能跑了, 医生没说可以跑, 还没看过医生 */
-const NOT_CLEARED =
-  /(不|没有?|别)(说|是|很|太)*(正常|可以|能慢?跑|同意|放行|让我?慢?跑)|没有?(去|让)?(看|查|检查)(过|医生|大夫)/
-export const isMedicallyCleared = (text: string): boolean => CLEARED.test(text) && !NOT_CLEARED.test(text)
-const BEFORE_A_DOCTOR = new Set(['until-seen', 'until-emergency', 'while-lame'])
+  /(医生|大夫|[心骨内外]科|检查|复查|[查拍验][过了完]|看过|去看了|心电图|彩超|片子|抽血|结果出来).{0,8}(没事|正常|一切都?好|同意|批准|放行|(?<!不)可以了|(可以|能|让我?|放心|继续|恢复)(开始|继续|恢复|正常|慢慢|照常)*(慢?跑|训练|恢复))|(没事|正常)了?.{0,4}(医生[说看]|看过医生)/
+/** 医生说暂时不能跑了, 医生没说可以跑, 还没看过医生, 心电图有点异常, 两周后可以跑, 医生说没事，今天又疼了 */
+const NOT_CLEARED = [
+  /(别|禁止|暂停|停止|不(能|可以|要|让|许|准|允许|同意|建议|适合|宜|该))(再|继续|我|去|剧烈)*([练训运]|跑(?!太|得|那么|[快长多全半马]))/,
+  /(不|没有?)(说|同意|批准|让|放行)|还(早|不行|没[看查做出拿去])|太早|没有?去?(看|查|检查|出|拿)(过|来|到|医生|大夫)/,
+  /不(太|是|很|完全)*正常|异常|(?<!没)有[点些个小]*(问题|毛病)/,
+  /才(能|可以|让)|(等|如果|要是|只要|[周月天年]后|下个?月|下周|养好|休息|歇)[^，。医]{0,8}(再|就|可以|能|恢复|开始)慢?[跑练训恢]/,
+  /(休息|[歇停养])(?!了|.{0,7}医).{0,3}[月周]|(又|还).{0,4}([疼闷慌晕喘]|难受|不舒服|发黑)/,
+]
+export function isMedicallyCleared(text: string): boolean {
+  const told = text.replaceAll(NO_VERDICT, '').replaceAll(NOTHING_WRONG, '没事')
+  return CLEARED.test(told) && !NOT_CLEARED.some((one) => one.test(told))
+}
+const BEFORE_A_DOCTOR = new Set(['until-seen', 'until-emergency', 'until-well', 'while-lame'])
 
 export function dangerIn(question: string): Script | null {
   const text = normalizeQuestion(question.replaceAll(QUOTED, '')).replaceAll(HEART_IS_CALM, '')
