@@ -32,7 +32,7 @@ export function notify(world: World, userId: number, notice: Notice) {
   inboxOf(world, userId).notices.push({ ...notice, id, isRead: false, createdAt, sortAt: createdAt })
 }
 
-/** Team invitations and join requests wait for an answer, however old they are. */
+/** Invitations to a team or one of its sessions, and join requests, wait for an answer, however old they are. */
 const ASKING = ['TEAM_INVITATION', 'TEAM_JOIN_REQUEST', 'TRAIN']
 const awaitsAnswer = ({ type, isRead }: AppNotification) => !isRead && ASKING.includes(type)
 

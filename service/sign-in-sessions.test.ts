@@ -3,7 +3,7 @@ import { clientFor } from '../tests/support/people.ts'
 import { startService } from '../tests/support/service.ts'
 import { SAMPLE_PASSWORD, sampleId } from './people.ts'
 
-/** A tab of the test's browser: it shares the browser's cookies, and has its own session id and CSRF token. */
+/** A tab of the test's browser: it shares the browser's cookies, and remembers its session id and CSRF token. */
 function openTab() {
   let sessionId = ''
   let csrf = ''

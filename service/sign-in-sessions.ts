@@ -73,7 +73,6 @@ export function grantSignInSession(
   if (usesBearer(c)) return { token: session.token, sessionId: null, userInfo: person }
   // If the world's clock was moved, the cookie has no expiry date: Playwright would count from the moved time, the
   // browser from the real one.
-  // for expired.
   const lasts = c.get('world').clockOffset === 0 && { maxAge: LIFETIME / 1000 }
   setCookie(c, SESSION_COOKIE, session.token, { ...cookieOptions(c), ...lasts })
   return { token: null, sessionId: session.id, userInfo: person }
@@ -146,7 +145,7 @@ export const publicRoute = createMiddleware<ServiceEnv>((_, next) => next())
 function isOpen(c: ServiceContext): boolean {
   const [route, ...others] = matchedRoutes(c).filter(({ method }) => method !== 'ALL')
   if (!route || c.req.path.startsWith('/api/sample/')) return true
-  // Only the first matching route answers, so others that match the address don't count.
+  // Only the first matching path answers, so others that match the address don't count.
   return [route, ...others].some(({ handler, path }) => handler === publicRoute && path === route.path)
 }
 

@@ -82,7 +82,7 @@ test('the coach’s panel covers nothing of the run beside it, and the run leads
         .filter(isLost)
         .map(({ outerHTML }) => outerHTML.slice(0, 80))
     })
-  // The name of the second tab depends on the run.
+  // The name of the third tab depends on the run.
   for (const tab of ['统计', /间歇训练|分段/, '状态', '概述']) {
     await page.getByRole('tab', { name: tab }).click()
     await expect.poll(lost).toEqual([])

@@ -8,7 +8,7 @@ import { transformWithOxc, type Connect, type Plugin } from 'vite'
 
 const script = fileURLToPath(new URL('../../service/fake-host.ts', import.meta.url))
 
-/** In development the script is loaded only in tabs that simulate a host, and before the page's own scripts. */
+/** In development the script is loaded only in tabs that simulate a host, and before the client. */
 const LOADER = `if (/[?&]fake-host=/.test(location.search) || sessionStorage.getItem('fake-host.kind')) document.write('<script type="module" src="/fake-host.js"><\\/script>')`
 
 const SCRIPT = '<script type="module" src="/fake-host.js"></script>'

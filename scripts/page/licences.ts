@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Plugin } from 'vite'
 
-/** These are added to the bundler's own list, which has only the packages that modules import. */
+/** Written beside the bundler's own list, which has only the packages that modules import */
 const OTHERS = {
   inter: 'inter-ui/LICENSE.txt',
   'noto-serif-sc': '@fontsource/noto-serif-sc/LICENSE',

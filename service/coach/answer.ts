@@ -48,10 +48,10 @@ const INVITES = /结合|按这个跑力|(按|看|查|用|和|对照|比较|分�
 
 interface Plan extends Pick<ReplyContext, 'script' | 'more' | 'answers' | 'formAnswers' | 'mayRead'> {}
 
-/** The tools that the coach may use in front of others: they show neither the body nor the plan. */
+/** Tools that scripts without `tells` may use in front of others: they show neither the body nor the plan. */
 const OPEN_TOOLS = new Set(['listTrainingActivities', KNOWLEDGE])
 
-/** In front of others he gives no answers that need private records, change anything or lead to running. */
+/** In front of others he gives no answers that need private records, change the plan or a race, or lead to running. */
 function planInTheOpen({ script, more, parsed }: Meaning): Plan {
   const { reads = [], tells, runs = script.strains, does, needsRecords, isOfBody } = script
   const isOfRuns = tells ?? (reads.length > 0 && reads.every(({ tool }) => OPEN_TOOLS.has(tool)))

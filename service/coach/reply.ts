@@ -113,7 +113,7 @@ function instead(
   // Ill runners still get an answer about their illness, and the changes that they want because of it.
   const isAboutIllness =
     !script.runs && (script.isOfBody || script.does) && (glance.parsed.isIll ?? glance.parsed.course)
-  // Milder advice never replaces an urgent warning.
+  // Advice that can wait never replaces an urgent warning.
   const canWait = script.hears
     ? script.stops === 'while-lame' && !isAboutOthers(glance.parsed)
     : script.stops === 'for-today'

@@ -232,7 +232,7 @@ function asAnswered(glance: Glance, reason: Reason): Reason[] {
   return allowed === 'no-run' && signal.code === 'INJURY' ? [{ ...reason, to: glance.today }] : []
 }
 
-/** Each returns a reason to train less than planned, or null. A new reason is a row here. */
+/** Each may limit training. A new reason is a row here. */
 const REASONS = [ofInjuries, ofTalk, ofCheckin, ofBreak, ofRest]
 
 export const reasonsForLessTraining = memoize((glance) =>

@@ -93,7 +93,7 @@ export type PainCourse = 'hurts' | 'returns' | 'eases' | 'better' | 'healed'
 // ---- What is wanted of the plan ----
 
 export type WishAction =
-  /** Removes days or sessions; with `others`, all except those that are named */
+  /** Removes sessions; with `others`, those on the other days of the week */
   | 'free'
   /** Moves a session to another day, or swaps two days */
   | 'move'
@@ -129,7 +129,7 @@ export interface Wish {
   session: WantedSession | null
   /** 以后长距离都放周六 */
   isWeekly: boolean
-  /** 下周只能跑周二和周四: the change applies to all days except those that are named. */
+  /** 下周只能跑周二和周四: the change applies to the other days of that week. */
   others: boolean
   /** 周五加班: the runner has no time on the day that becomes free, so no other run is moved there. */
   isBusy: boolean

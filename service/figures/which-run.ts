@@ -25,7 +25,7 @@ export const isRace = ({ entry }: Run) => isRaceRun(entry)
 export const isHard = (run: Run) => isRace(run) || HARD.has(classifyRunIntensityByName(run.entry))
 export const isEasy = (run: Run) => !isHard(run)
 
-/** In total. Less is only a few strides, after a run or before a race. */
+/** All reps together. Less is only strides, after a run or before a race. */
 const LEAST_WORK_METRES = 1500
 /** A run with longer blocks is a tempo run. */
 const LONGEST_REP_METRES = 3000

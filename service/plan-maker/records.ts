@@ -86,7 +86,7 @@ export interface PlanSegment {
 export interface PlanSession {
   slot: 'AM' | 'PM' | ''
   activityType: 'RUN' | 'RIDE' | 'STRENGTH' | 'OTHER'
-  /** Missing for races, and in sessions that aren't from a plan */
+  /** Missing for races, and in sessions that aren't from a plan or were edited in the calendar */
   sessionRole?: 'KEY' | 'ACTIVATION' | 'RECOVERY' | 'SUPPORT'
   purpose: string
   durationMin: number

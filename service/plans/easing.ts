@@ -59,8 +59,8 @@ function intentOf(glance: Glance, { date, race }: EasedSession): string {
 }
 
 /**
- * The runner's own description stays, and so does their name for the session, unless it contains a number or the session
- * was hard or long.
+ * The runner's own description stays, and so does their name for the session, unless it contains a number, 长距离 or
+ * 长跑, or the session was hard.
  */
 function ownWords(before: PlannedSession): TrainSetDetails {
   const { source, name, description } = before.plan.details ?? {}

@@ -79,7 +79,7 @@ export function confirmProposals(world: World, kept: SavedPlan, proposals: reado
   const replaced = written.flatMap(({ race }) => race ?? [])
   withdrawProposals(world, proposals)
   if (proposals.length) kept.confirmations = [...kept.confirmations, { created, replaced, proposals }]
-  // The plan counts as applied once no proposal for today or later is left.
+  // The plan counts as applied once a confirmation leaves no proposal for today or later.
   const today = todayOf(world, kept.userId)
   if (proposals.length && !ofPlan(world, kept).some(({ date }) => date >= today)) kept.status = 'APPLIED'
   return { confirmed: proposals.length, trainSetIds: created.map(({ id }) => id) }

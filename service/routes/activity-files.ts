@@ -9,7 +9,7 @@ import { userIdOf } from '../sign-in-sessions.ts'
 import { ownDiary } from '../training/own-diary.ts'
 import { activityWithId, detailOf } from '../training/diary.ts'
 
-/** A runner with this many unfinished jobs can't start another import. */
+/** A runner with this many unfinished jobs can't start another import job. */
 const LONGEST_QUEUE = 40
 const MS_EACH = 300
 

@@ -97,7 +97,7 @@ function nameOf({ purpose, segments = [] }: PlanSession): string {
 const known = <T extends object>(fields: T) =>
   Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined)) as T
 
-/** The plan's session for each `planCoach` object; a calendar session gets a new object when it is changed. */
+/** The plan's session for each `planCoach` object; a workout that is edited in the calendar gets a new object. */
 const origins = new WeakMap<object, PlanSession>()
 
 /** The session's place in the plan, and the coach's notes on it */
@@ -194,7 +194,7 @@ export function toPlanSession(details: TrainSetDetails): PlanSession {
   return planned
 }
 
-/** The calendar's details from which `toPlanSession` made this session */
+/** The calendar's details for which `toPlanSession` last returned this session */
 export const calendarDetailsOf = (planned: PlanSession): TrainSetDetails | undefined => forms.get(planned)
 
 /** Adds the fields that only the calendar has, if the session came from there */

@@ -87,7 +87,7 @@ function startOf(
   return (minute + random.whole(early, late)) * 60 + random.whole(0, 59)
 }
 
-/** To the car, then across town with a red light */
+/** At the car, then across town with a red light */
 const DRIVE_HOME: OutingStep[] = [
   { metres: 0, seconds: 74 },
   { metres: 700, seconds: 76 },

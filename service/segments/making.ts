@@ -40,7 +40,7 @@ function shapeOf(
   return { way: pathSection(track, from, to), gain, kind: isHill ? 'HILL' : null }
 }
 
-/** A segment may end so many metres beyond the track, because the activity's total distance can be longer. */
+/** The requested end may be so many metres past the track, because the activity's total distance can be longer. */
 const SLACK = 60
 
 /** The part in which the distance lies, and the distance at which this part starts; merged activities have several. */

@@ -68,7 +68,7 @@ export function mergeDiaryActivities(diary: Diary, activities: readonly Activity
   return activityWithId(diary, merged.item.trainResult.id)!
 }
 
-/** Restores the parts as they were, but without links to sessions that were deleted since. */
+/** Restores the parts as they were, but without links to sessions deleted from the runner's plan since. */
 export function splitMergedActivity(diary: Diary, merged: Activity): Activity[] {
   diary.activities = diary.activities.filter((activity) => activity !== merged)
   for (const part of merged.parts!) {

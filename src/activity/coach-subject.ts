@@ -7,7 +7,7 @@ import { activityTitle } from '@/training/activity/title'
 import { dayOfActivity, useOtherPerson, useSubject, type Activity } from '@/training/reading'
 
 /**
- * What the coach is asked about on an activity's page. Null until the activity has loaded, if it was opened through a
+ * What the coach is asked about on an activity's page. Null until the activity is known, if it was opened through a
  * friendship or a message, and in a review, which has no coach.
  */
 export function useCoachSubject(activity: () => Activity | undefined) {

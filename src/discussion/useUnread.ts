@@ -11,7 +11,7 @@ import { cacheAllRead, discussionOnScreen, type LoadedDiscussion } from './readi
 interface Reading {
   teamId: number
   talk: Readonly<Ref<LoadedDiscussion | undefined>>
-  /** When the discussion was last loaded, in milliseconds */
+  /** When the discussion was last loaded or changed, in milliseconds */
   readAt: Readonly<Ref<number>>
   refetch: () => unknown
   /** False if the message can't be loaded */

@@ -11,7 +11,7 @@ import { declinedSessions, type DeclinedSession } from './open'
 
 const TIME_TO_UNDO_MS = 5000
 
-/** Sessions that the runner is leaving. They are in the outbox, because the inbox may be closed meanwhile. */
+/** Sessions that the runner is leaving. They wait in the outbox, so the inbox may be closed. */
 const declined = outbox.waiting(declinedSessions)
 export const isDeclining = ({ id }: AppNotification) =>
   declined.value.some(({ payload }) => payload.noticeId === id)

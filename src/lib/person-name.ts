@@ -1,6 +1,6 @@
 /** The names of a person; each kind of record has some of them. */
 export interface PersonNames {
-  /** The runner's own name for them, which nobody else sees */
+  /** A private name for them: the runner's own, or one that a team's managers share */
   remark?: string | null
   /** Their name in the team */
   groupNickname?: string | null

@@ -30,8 +30,8 @@ export const satelliteTileUrl = (x: number, y: number, zoom: number) =>
   `${tileServers[(x + y) % tileServers.length]}/appmaptile?style=6&x=${x}&y=${y}&z=${zoom}`
 
 /**
- * `padding` is the margin around the route on each side, in percent. The tiles extend beyond the frame by `margin`, a
- * share of its side.
+ * `padding` is the least margin around the route on each side, in percent. The tiles extend beyond the frame by
+ * `margin`, a share of its side.
  */
 export function routeTileLayout(points: TrackPoint[], padding = 14, margin = 0.35): TileLayout | null {
   if (points.length < 2) return null

@@ -1,5 +1,5 @@
 import { readStored, writeStored } from '@/lib/storage'
-// The landing page and the app both need these colours at once.
+// Loaded here, because the landing page and the app both need it
 import '@/ui/coach/paints.css'
 // These animations begin with the first paint.
 import './landing/scenes/enter.css'

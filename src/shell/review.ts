@@ -10,7 +10,7 @@ import {
   type DateKey,
 } from '@/lib/time'
 
-/** Shown above the page while a reviewer looks at it */
+/** Shown in the header during a review */
 export function reviewBannerText({ label, recordsCutoff }: ReviewContext): string {
   const cutoff = momentMillis(recordsCutoff)
   const shown = Number.isNaN(cutoff)

@@ -177,7 +177,7 @@ export function earlierConversations(world: World, userId: number): Conversation
   }))
 }
 
-/** Years of conversations take a while to generate; meanwhile the service answers other requests. */
+/** Hundreds of answers take a while to generate; meanwhile the service answers other requests. */
 export async function prepareEarlierConversations(world: World, userId: number) {
   await prepareHistory(world, userId)
   // oxlint-disable-next-line no-await-in-loop -- that is what it is for

@@ -34,7 +34,7 @@ test.each([
   expect(equivalentPaceOfSegments(ids, loads)).toEqual(pace)
 })
 
-/** A warm-up in two laps, a rep in two, a jog, and a rep in one */
+/** A warm-up in two laps, a rep in two, a recovery, and a rep in one */
 function session(changes: Partial<ActivitySegmentation> = {}): ActivitySegmentation {
   const parts = [
     ['w1', 'WARMUP', 1000, 330],

@@ -17,7 +17,7 @@ interface Measure {
   name: string
   /** Its name in texts about its samples; 配速 even for a ride's speed */
   readings: string
-  /** NaN where nothing was recorded */
+  /** NaN where there is none, such as a speed while standing still */
   values: Float64Array
   toShown: (value: number) => number
   /** From the lowest shown value to the highest */

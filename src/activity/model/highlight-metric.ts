@@ -35,7 +35,7 @@ function fastestRep(reps: readonly RepBout[]): HighlightMetric | null {
   }
 }
 
-/** What the runner will want to see first: the fastest rep, or else the fastest kilometre */
+/** The fastest rep, or else the fastest kilometre */
 export function activityHighlightMetric(
   activityData: Pick<ActivityViewModel, 'fastestKm' | 'fastestKmSpeed' | 'avgPace' | 'avgSpeed' | 'duration'>,
   reps: readonly RepBout[],

@@ -46,7 +46,7 @@ export function useQuestionPictures({ id: chatId, ensureChat }: Pick<AiChat, 'id
       const id = chatId.value
       if (id === null) return
       turns.change(id, (box) => ({ ...box, images: box.images.filter((image) => image.id !== imageId) }))
-      // A failure does no harm: the service drops unsent pictures after two hours.
+      // If this fails, the service drops the unsent picture after two hours.
       chatApi.discardChatAttachment(id, imageId).catch(() => {})
     },
   })

@@ -22,7 +22,7 @@ const RESUME_LIMIT = 3
 interface Asked {
   item: Question
   exchange: Exchange
-  /** Set if the question was asked before; `before` is what this page knew of that attempt. */
+  /** Set by `askAgain`; `before` is what this page knew of the earlier attempt. */
   retried?: { before: Exchange | null }
   /** A request that must have ended first: the one that stops the previous answer */
   after?: Promise<unknown>
@@ -32,7 +32,7 @@ interface Asked {
 export interface ActiveTurn extends Asked {
   /** Closes the connection; null after it broke, until the answer is resumed */
   connection: AbortController | null
-  /** The service is known to have the question. */
+  /** The service is known to have received this attempt. */
   isReceived: boolean
   /** The stored messages of the whole turn, once the stream has reported them */
   stored?: readonly ChatMessage[]
@@ -51,7 +51,7 @@ interface Hearer {
   onReceived: (chatId: number, active: ActiveTurn) => void
   /** `stored`: the conversation's messages as the service has them, if they could be read */
   onEnd: (chatId: number, active: ActiveTurn, turn: StreamingTurn, stored?: readonly ChatMessage[]) => void
-  /** The question isn't known to have reached the service, and isn't sent again automatically. */
+  /** Sending has failed, as far as is known. */
   onUnsent: (chatId: number, active: ActiveTurn) => void
 }
 
@@ -140,7 +140,7 @@ export function useAnswerStreams(
     } catch (failure) {
       if (isCurrent()) await breakOff(chatId, active, failure, asking)
     }
-    // If `leave` has ended the turn, the code that called it has dealt with the question already.
+    // If `leave` has ended the turn, the code that called it takes care of the question.
     asking?.resolve()
   }
 
@@ -159,8 +159,8 @@ export function useAnswerStreams(
   // ---- After a break ----
 
   /**
-   * Whether the question has arrived, although no answer came. False for a repeated question, because its message was
-   * there before.
+   * Whether the question has arrived, although no answer came. False after `askAgain`, because the message was there
+   * before.
    */
   async function hasArrived(chatId: number, { exchange, retried }: ActiveTurn): Promise<boolean> {
     if (retried) return false

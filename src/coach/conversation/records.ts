@@ -171,7 +171,8 @@ export const latestReadableMessage = (messages: readonly ChatMessage[]) =>
 const AWAITED_MS = 210_000
 
 /**
- * Whether the latest message is a question so recent that its answer may still arrive, even if another page asked it
+ * Whether the latest readable message is a question so recent that its answer may still arrive, even if another page
+ * asked it
  */
 export function isReplyTextAwaited(messages: readonly ChatMessage[]): boolean {
   const last = latestReadableMessage(messages)

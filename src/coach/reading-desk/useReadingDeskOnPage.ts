@@ -40,7 +40,7 @@ export function useReadingDeskOnPage(chat: AiChat, isWide: Ref<boolean>) {
     showPicked() {
       if (sources.value.length) tab.value = 'desk'
     },
-    /** The composer's button for adding sources */
+    /** The composer's menu item for adding sources */
     more: computed(() => ({
       label: '添加书源',
       hint: '馆藏 / 上传 / 划线',

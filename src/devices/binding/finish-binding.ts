@@ -45,7 +45,7 @@ const APIS: Record<
   polar: polarApi,
 }
 
-/** The toasts about a binding's progress and result share this id, so that each replaces the previous one. */
+/** The toasts of `complete` share this id, so that each replaces the previous one. */
 const NOTICE = 'device-binding'
 
 function refusalText({ vendor, error, errorDescription }: VendorAnswer): string {

@@ -9,7 +9,7 @@ export interface Partner {
   api: typeof suuntoApi
   lines: string
   note: DevicePage['note']
-  /** The text before the time of the last data */
+  /** The text before `lastSyncedAt` */
   lastSynced: string
   /** The states in which the runner has to renew the permission, each with its explanation */
   lapsed: Partial<Record<'EXPIRED' | 'DENIED', { title: string; text: string }>>

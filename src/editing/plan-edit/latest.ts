@@ -26,7 +26,9 @@ async function ownSessions(dateFrom: DateKey, dateTo = dateFrom): Promise<TrainS
 export const findSessionOnDay = async (id: number, date: DateKey): Promise<TrainSet | undefined> =>
   (await ownSessions(date)).find((session) => session.id === id)
 
-/** Returns `opened` if the session isn't found; if it was deleted, the service then refuses the change. */
+/**
+ * Returns `opened` if the session was deleted, which the service then refuses to change, or moved beyond `NEAR_DAYS`.
+ */
 export async function rereadSession(opened: TrainSet): Promise<TrainSet> {
   const day = opened.date.slice(0, 10)
   const near = await ownSessions(shiftDateKey(day, -NEAR_DAYS), shiftDateKey(day, NEAR_DAYS))

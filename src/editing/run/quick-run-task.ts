@@ -148,7 +148,7 @@ function intervalTask(run: QuickRunWorkout): QuickRunTask {
   }
 }
 
-/** Null if any value is invalid */
+/** Null if the run is invalid */
 export function quickRunToTrainTask(run: QuickRunWorkout): QuickRunTask | null {
   if (!isValidQuickRun(run)) return null
   return run.kind === 'CONTINUOUS' ? continuousTask(run) : intervalTask(run)

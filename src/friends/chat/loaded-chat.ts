@@ -16,7 +16,7 @@ import { withUpdatedMessages, type LoadedMessages } from '@/talk/log/loaded-mess
 import { useMessageLog, type MessageAnchor } from '@/talk/log/useMessageLog'
 import { mergeChatMessages } from '@/talk/transcript'
 
-/** The loaded part of a chat. Later requests load only new and changed messages. */
+/** The loaded part of a chat. Refreshing it loads only new and changed messages. */
 export interface LoadedChat extends LoadedMessages<DirectMessage> {
   /** False while `messages` has only what the runner sent before the chat was loaded */
   isLoaded: boolean

@@ -119,7 +119,7 @@ export function staminaSpan({ score, bandHalfWidth, confidenceLevel, isWearableM
 
 // ---- Today's load ----
 
-/** Today's load beside the usual one, and the stamina it costs; null if either load is 0 or unknown */
+/** Today's load beside the usual one, and the stamina it costs; null if either load is 0, or the usual one unknown */
 export function todaysLoad({ days }: StaminaSeries) {
   const today = days.at(-1)
   if (!today?.baseline || today.load === 0) return null

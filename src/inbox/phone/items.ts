@@ -75,7 +75,7 @@ export function directMessageNotifications(
   })
 }
 
-/** A team's name, and its newest message if that is loaded */
+/** A team's name, and its newest message if that is known */
 export interface TeamNews {
   id: number
   name: string

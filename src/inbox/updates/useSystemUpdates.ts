@@ -8,7 +8,7 @@ import { SYSTEM_UPDATES, systemUpdatesWithReadState } from './system-updates'
 const KEY = ['system-updates', 'read']
 const ALL = SYSTEM_UPDATES.map(({ id }) => id)
 
-/** The service's release notes, and which of them the runner has read on any device */
+/** Strivon's release notes, and which of them the runner has read on any device */
 export function useSystemUpdates() {
   const user = useUserStore()
   const { data: readIds } = useRead(KEY, systemUpdateApi.listRead)

@@ -103,7 +103,7 @@ export type MessageRecord = Partial<Omit<ChatMessage, 'role' | 'formAnswer' | 'l
 
 // ---- Conversations ----
 
-/** What a conversation with the coach is about. The service adds the last four fields. */
+/** What a conversation with the coach is about. The service fills in the last four fields. */
 export interface CoachContextRef {
   kind: 'ACTIVITY' | 'TEAM_MEMBER' | 'TEAM_PLAN' | 'TEAM' | 'PLAN_SESSION'
   trainResultId?: number

@@ -12,7 +12,7 @@ import {
 } from './talk'
 import type { ObjectRef, TrainResultItem, TrainSet } from './records'
 
-/** All cache keys about friends begin with it, also those of messages and of runs together. */
+/** Cache keys about friends begin with it, also for messages and runs together, but not for a friend's training. */
 export const friendsKey = ['friends'] as const
 
 export type FriendRelation = 'FRIEND' | 'OUTGOING' | 'INCOMING'

@@ -157,7 +157,8 @@ function fromJson(value: unknown): unknown {
 }
 
 /**
- * Returns null without weeks. Any other invalid field gets its default. `result` may be JSON text, as after an edit.
+ * Returns null without a list of weeks. Any other invalid field gets its default. `result` may be JSON text, as after
+ * an edit.
  */
 export function parsePlanSkeleton(result: unknown): PlanSkeleton | null {
   const plan = fromJson(result)

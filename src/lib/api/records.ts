@@ -134,7 +134,7 @@ export interface MemberPlanProgress {
   loadBands?: Record<string, number | null> | null
 }
 
-/** The sums of what all members did for the session, each null if nothing is known */
+/** The sums over `memberProgress`; null if nothing is known */
 export interface MatchedTotals {
   distanceKm: number | null
   load: number | null

@@ -4,8 +4,8 @@ import { trackEvent, type EventProps } from './events'
 import type { PERFORMANCE_EVENTS } from './schema'
 
 /**
- * Measures how long requests and views take. Slow, failed and critical records are all reported, up to a limit; of the
- * others a tenth, chosen by view load or request, so that related records are reported together.
+ * Measures how long requests and views take. Slow, failed and critical records are all reported, up to a limit; the
+ * others only for a tenth of all view loads.
  */
 
 const SAMPLE_RATE = 0.1

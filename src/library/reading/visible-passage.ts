@@ -9,7 +9,9 @@ export const CARDS_OPEN_BELOW: InjectionKey<boolean> = Symbol('in-text')
 
 const GAP = 20
 
-/** For the component around the cards. Call `setPassage` with the passage's position on the screen before its card opens. */
+/**
+ * Call it in the component that opens the cards, and `setPassage` with the passage's position before each card opens.
+ */
 export function keepPassageVisible(
   text: Ref<HTMLElement | null>,
   isInText: boolean,

@@ -54,7 +54,7 @@ export const usePlanJob = defineStore('plan-job', () => {
   const jobEvents = shallowRef<readonly JobEvent[]>([])
   const request = shallowRef<PlanRequest | null>(null)
   const failure = ref('')
-  /** The service's error code; empty if there is none */
+  /** The error code; empty if there is none */
   const failureCode = ref('')
   const notice = ref('')
   const retryPause = useCountdown('plan-job')

@@ -59,7 +59,7 @@ function eventOf(day: PlanDay, { planId, name, stamp }: { planId: number; name: 
   if (!sessions.length || !isDateKey(date)) return []
   return [
     'BEGIN:VEVENT',
-    // The same in every export of this version, so that a second import adds nothing twice
+    // Stays the same for a plan version, so that a second import adds nothing twice
     `UID:plan-${planId}-${date}@${new URL(PUBLIC_SITE_ORIGIN).hostname}`,
     `DTSTAMP:${stamp}`,
     `DTSTART;VALUE=DATE:${icalDate(date)}`,

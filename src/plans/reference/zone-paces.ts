@@ -68,7 +68,7 @@ const zoneKeyOf = ({ zone }: { zone?: string | null }) => trimmedText(zone).toUp
 const zonedParts = (session: AiPlanSession) =>
   [...(session.segments ?? []), session].filter((part) => zoneKeyOf(part))
 
-/** The easiest intensity first; race day doesn't count. `table` has the paces that no session names. */
+/** The easiest intensity first; race day doesn't count. If no session has a `paceBand`, `table` gives the pace. */
 export function zonePacesOf(
   weeks: readonly PlanWeek[],
   raceDate?: string | null,

@@ -1,7 +1,7 @@
 import type { IntensityBucket } from '@/training/zones/intensity-distribution'
 import type { IntensityClass } from '@/training/zones/anchors'
 
-/** For each part of a plan's mix, the intensity in whose colour it is drawn */
+/** The intensity whose colour each part of an `IntensityMix` has */
 export const BUCKET_INTENSITY: Readonly<Record<IntensityBucket, IntensityClass>> = {
   easy: 'aerobic',
   threshold: 'threshold',

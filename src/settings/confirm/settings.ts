@@ -16,8 +16,8 @@ import { analyticsSwitchOn, setAnalyticsEnabled } from '@/lib/telemetry'
 const answered = async <T>(answer: Promise<ApiEnvelope<T>>) => unwrapEnvelope(await answer).data
 
 /**
- * The settings as switches. Private ones are off until the runner switches them on, most others on until they are
- * switched off.
+ * The settings as switches. Those in `PrivateSettings` are off until the runner switches them on, most others on until
+ * they are switched off.
  */
 export async function readSettings() {
   const [reminders, heartRate, body, profile, teams, injuries] = await Promise.all([

@@ -49,7 +49,7 @@ const isComplete = (answer: VendorAnswer): answer is VendorAnswer & { code: stri
 
 /**
  * If no binding was started here, passes a complete answer on to the native app or to another of our hosts. Returns
- * whether it did.
+ * whether it did. An answer whose `state` names this host stays here.
  */
 async function handOver(answer: VendorAnswer): Promise<boolean> {
   if (!isComplete(answer) || (await hasOAuthState(answer.vendor))) return false

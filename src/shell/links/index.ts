@@ -64,7 +64,7 @@ function sessionKnown(): Promise<void> {
   })
 }
 
-/** Finishes what the link asks for. Call it once the app is mounted. */
+/** Finishes what the link asks for; in the native app, also follows later links. Call it once the app is mounted. */
 export async function followLinks() {
   if (!finish && !isNativeApp()) return
   await preventReloadDuring(async () => {

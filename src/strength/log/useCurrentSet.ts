@@ -8,7 +8,7 @@ import {
 } from './draft'
 import { setFieldColumns, type PlannedSet } from '@/training/strength/sets'
 
-/** The current exercise and its current set. To edit another one, the runner first presses it. */
+/** The current exercise and its current set. Only these can be edited. */
 export function useCurrentSet(draft: StrengthLogDraft) {
   const chosen = ref<{ exercise?: number; set?: number }>({})
   /** Until the runner chooses one, it is the last exercise with any values, or else the first. */

@@ -10,7 +10,7 @@ interface Said {
 }
 interface Log<M extends Said> {
   data: Readonly<Ref<{ messages: readonly M[] } | undefined>>
-  /** When `data` was last read, in milliseconds */
+  /** When `data` was last updated, in milliseconds */
   dataUpdatedAt: Readonly<Ref<number>>
 }
 

@@ -45,7 +45,7 @@ export const ESTIMATED_PACE_ZONES = [
   zone('速度', -32, 'speed'),
 ]
 
-/** Seconds of 4:30, 4'30", 4′30″ or 1:05:30; null for 0:00 and for anything that isn't such a time */
+/** Seconds of 4:30, 4'30", 4′30″ or 1:05:30; null for 0:00 and for anything that can't be read as a time */
 export function parseClockTime(value: unknown): number | null {
   const text = toHalfWidth(String(value ?? ''))
     .trim()

@@ -54,7 +54,7 @@ export const isGettingWorse = ({ trend, events }: Course): boolean =>
 
 const ALLOWED_TRAINING = ['all', 'less', 'no-run', 'nothing'] as const
 
-/** How much of the plan is allowed: all of it, less of it, no runs, or nothing */
+/** How much of the plan is allowed. `no-run` also rules out lifting and jumping. */
 export type AllowedTraining = (typeof ALLOWED_TRAINING)[number]
 
 export const leastAllowed = (each: readonly AllowedTraining[]): AllowedTraining =>

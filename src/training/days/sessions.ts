@@ -259,5 +259,5 @@ export function sessionShapeOf(session: CalendarSession): ProfileBar[] {
   return shape
 }
 
-/** One effort from beginning to end; races always count as such. */
+/** One effort from beginning to end, as far as is known; races always count as such. */
 export const hasEvenEffort = (session: CalendarSession): boolean => sessionShapeOf(session).length === 1

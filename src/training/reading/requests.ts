@@ -133,7 +133,7 @@ function requestsForOther(who: OtherRunner): TrainingRequests {
       ])
       const isWithin = ({ date }: TrainSet) => date >= days.dateFrom && date <= days.dateTo
       const teamTrainSets = (plans ? unwrapEnvelope(plans).data : []).filter(isWithin)
-      // These answers begin with the newest, a schedule ends with it.
+      // The activities begin with the newest, a schedule ends with it.
       return { code: 200, data: { soloTrainSets: [], teamTrainSets, trainResults: trainResults.reverse() } }
     },
     // `ledgerSummary` may name training or nights that the runner hides.

@@ -49,7 +49,7 @@ function parseJson(text: string): unknown {
   }
 }
 
-/** The text itself or, if it is a JSON record, the first reason in it */
+/** The text itself or, if it begins with { or [, the first reason in this JSON record; empty if there is none */
 export function plainSessionText(value: unknown): string {
   if (typeof value !== 'string') return reasonIn(value)
   const text = value.trim()

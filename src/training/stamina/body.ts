@@ -39,7 +39,7 @@ export function useStoppingInjury() {
   )
 }
 
-/** Shows the status from a check-in in every view, and reads the suggested easing again, which follows from it. */
+/** Shows the status from a check-in at once, and reads the suggested easing again, which follows from it. */
 export async function cacheMemberStatus(status: MemberStatus) {
   const body = queryClient.getQueryData<BodyStatus>([runnerId.value, ...bodyKey])
   if (body) await cacheAnswer({ ...body, status }, ...bodyKey)

@@ -101,7 +101,7 @@ export function latestActivityLine(item: TrainResultItem, today: DateKey): strin
 /** What the runner can do to get a score; during a review nothing is offered. */
 export interface StatusOffers {
   garminBound: boolean
-  /** No watch is bound yet. */
+  /** No watch is bound, as far as is known. */
   offerDeviceLink: boolean
   offerImportLink: boolean
 }

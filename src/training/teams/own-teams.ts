@@ -71,7 +71,7 @@ export function useTeamMembers(teamId: () => number, when: MaybeRefOrGetter<bool
 }
 
 onNews('teams', (news) => invalidateAfterNews(news, ...ownTeamsKey))
-// Tells members that they were removed, once the service refuses to show them the team.
+// Tells runners that they are no longer in a team, once the service refuses to show it to them.
 queryClient.getQueryCache().subscribe((event) => {
   if (event.type !== 'updated' || event.action.type !== 'error' || event.query.queryKey[1] !== TEAM_KEY)
     return

@@ -115,7 +115,7 @@ const ROLE_KEYS = new Map<string, SectTermKey>([
 export const sectTermName = (key: SectTermKey, plain: boolean): string =>
   SECT_TERMS[key][plain ? 'plain' : 'sect']
 
-/** For texts that go to people who may not use the themed names. */
+/** For texts to others, who may know only the plain names */
 export function sectTermWithPlain(key: SectTermKey, plain: boolean): string {
   const term = SECT_TERMS[key]
   return plain ? term.plain : `${term.sect}（${term.plain}）`

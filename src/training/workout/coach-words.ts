@@ -21,7 +21,7 @@ export const orderClockRanges = (text: string): string =>
 const PER_KM = /\s{0,9}\/\s{0,9}(?:km\b|公里)/gi
 const withChinesePerKm = (text: string) => text.replace(PER_KM, '/公里')
 
-/** The form in which records store a pace, whatever unit the runner reads: 5:00–5:30/公里 */
+/** The form in which records store a pace: 5:00–5:30/公里 */
 export const storedPaceText = (...secondsPerKm: readonly number[]): string =>
   `${[...new Set(secondsPerKm.map(formatClock))].join('–')}/公里`
 
@@ -33,7 +33,7 @@ export function orderedPaceRecord(text: MaybeText): string {
 
 const RECORDED_PACE = new RegExp(`(${CLOCK}(?:[-–]${CLOCK})?)/(公里|km)`, 'g')
 
-/** Writes the paces in a stored text in the runner's unit. */
+/** 05:30/km becomes 5:30/km; the unit stays. */
 export const localizePaces = (text: string): string =>
   text.replace(RECORDED_PACE, (_, paces: string, unit: string) => {
     const clocks = paces.replace(ANY_CLOCK, (clock) => paceWithoutUnit(parseDurationSeconds(clock)))

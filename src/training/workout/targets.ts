@@ -27,7 +27,7 @@ type RawTarget = Record<string, unknown>
 
 const isDistanceUnit = (unit: unknown) => /^k?m$/i.test(String(unit))
 
-/** Null for other types than distance, time, load and repetitions, and without a readable amount */
+/** Null unless the type is distance, time, load or repetitions and the amount is readable; times aren't parsed */
 export function normalizeTrainTarget(type: unknown, raw: unknown): TrainingTarget | null {
   if (!isRecord(raw)) return null
   if (type === 'TIME') {

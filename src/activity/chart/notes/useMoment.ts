@@ -68,7 +68,7 @@ export function useSelectedMoment(
     moment.value = offsetSeconds
     writing.value = { offsetSeconds, note, draft: noteDraftOf(note) }
   }
-  /** Drops the selection and the note without asking */
+  /** Closes selection and editor without asking */
   function finish() {
     moment.value = null
     writing.value = null

@@ -18,7 +18,7 @@ import { SLOT_TEXTS } from '@/training/workout/time-place'
 export interface PlannedTraining {
   date: DateKey
   name: string
-  /** 6 × 1000 米, unless the name says it */
+  /** What the name leaves out, such as 6 × 1000 米 */
   amount: string
   /** `amount` as it is shown beside `pace`: of a long run only the part that is run at that pace */
   atPace: string
