@@ -20,7 +20,7 @@ async function arriveElsewhere(page: Page, person: SampleName) {
   await openAppAs(page, person)
 }
 
-test('if the service sends its answers in other forms, a runner’s views are complete, and the coach can add a run', async ({
+test('even if the service formats its answers differently, a runner’s views are complete, and the coach can add a run', async ({
   page,
 }) => {
   await arriveElsewhere(page, 'runner')

@@ -85,7 +85,7 @@ test('Android’s Back leaves the app from the landing page', async ({ page }) =
   await expect.poll(() => exits(page)).toBe(1)
 })
 
-test('the records and home can be pulled down to refresh them, and the spinner stops', async ({ page }) => {
+test('after the records or home are pulled down to refresh them, the spinner stops', async ({ page }) => {
   await openApp(page, 'android')
   const calls = async (what: string) =>
     (await asked(page, 'NativeRefresh')).filter((call) => call.what === what).map(({ options }) => options)

@@ -79,7 +79,7 @@ export function racesOf({ source, day }: RunnerCalendar): Race[] {
     .map(({ plan: { id, date }, name, km, outcome, ran }) => ({
       date,
       name,
-      // A linked run was the whole race, even if the watch stopped early.
+      // A linked run counts as the whole race, even if the watch stopped early.
       km: outcome === 'likely' ? Math.min(km, ran!.km) : km,
       isOver: outcome !== 'ahead',
       about: `race ${id} ${date}`,

@@ -121,7 +121,7 @@ export interface Wish {
   does: WishAction
   /** The new day: 挪到周五 */
   to: Period | null
-  /** By how many days the session moves if `to` is null, negative for earlier ones: 往后推一天 */
+  /** If `to` is null: how many days later, negative for earlier: 往后推一天 */
   byDays: number | null
   /** 减到 20 公里, 少两组, 降 10% */
   amount: Amount | null

@@ -116,7 +116,7 @@ export function assignDays(
   const easy = slots.filter(({ role }) => role === 'easy').sort((one, other) => rank(one) - rank(other))
   const others = slots.filter(({ role }) => ['long', 'quality', 'activation'].includes(role)).length
   easy.slice(Math.max(0, Math.round(runDaysAt(km)) - others)).forEach((slot) => (slot.role = 'free'))
-  // A week's only easy day needs more kilometres than a recovery run.
+  // A week's only easy day stays easy: a recovery run is too short.
   const hasOthers = slots.filter(({ role }) => role === 'easy').length > 1
   for (const slot of slots) {
     const isAfterHard = [hardDays.long, ...quality].includes(weekdayAfter(slot.weekday, 6))

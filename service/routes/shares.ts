@@ -77,7 +77,7 @@ function withoutGone(diary: Diary, shown: Share['snapshot']) {
   const sessions = calendar.sessions!.filter((session) => still.has(runOf(session)))
   function isStillDone({ date, name }: { date: string; name?: string | null }) {
     const same = now.plans!.filter((plan) => plan.date === date && plan.name === name)
-    // If the planned session was deleted, its run isn't linked any more, so any run on that day counts.
+    // If the session was deleted, moved or renamed since, any shared run on that day counts.
     return same.length ? same.some(({ done }) => done) : sessions.some((run) => run.date === date)
   }
   const plans = calendar.plans!.map((plan) => ({ ...plan, done: plan.done && isStillDone(plan) }))

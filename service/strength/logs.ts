@@ -94,7 +94,7 @@ export function isStrengthLog(body: unknown, today: DateKey): body is StrengthLo
   )
 }
 
-/** If the watch has recorded the session, too, the sets are added to its activity. */
+/** The watch's activity, to which the sets are added; only for the kind STRENGTH */
 const recordedByWatch = (world: World, diary: Diary, { date, kind }: StrengthLogPayload) =>
   diary.activities.find(
     (activity) =>

@@ -113,7 +113,7 @@ export const withMemberProgress =
     }
   }
 
-/** The runs themselves, as far as the viewer may see them */
+/** The session's runs, as far as the viewer may see them */
 export const matchedRecords = (
   world: World,
   viewerId: number,

@@ -27,7 +27,7 @@ export interface ViewRequests {
       }
     | { focus: 'calendar'; day: string }
     | { day: string }
-  /** `today` opens the start page of what was open last, such as a team or the friends. */
+  /** `today` opens the first page of the last open team, or the list of friends. */
   groups: { focus: 'today' | InnerPages['groups'] }
   coach:
     | { focus: 'today' }

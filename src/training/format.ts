@@ -64,5 +64,5 @@ export function formatShortDateTime(text: string | null | undefined): string {
 export const localDateOf = (text: string | null | undefined): DateKey =>
   toDateKey(text ?? '') || (text ?? '').slice(0, 10)
 
-/** For sorting: 0 without a valid time */
+/** In milliseconds; 0 without a valid time */
 export const parseTimestampMs = (text: string | null | undefined): number => momentMillis(text) || 0

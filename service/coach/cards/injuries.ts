@@ -14,7 +14,7 @@ import { isAboutOthers } from '../parsing/body.ts'
 
 const draft = (action: string) => ({ status: 'draft', draftKind: 'injury', draftId: randomUUID(), action })
 
-/** Whether the card proposes 停练, so that it agrees with an answer that forbids running */
+/** Whether the card proposes 停练, to match the answer if that forbids running */
 const mustStop = (glance: Glance) =>
   saysCannotRun(glance) ||
   Boolean(glance.complaint?.danger) ||

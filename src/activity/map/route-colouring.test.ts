@@ -159,7 +159,7 @@ test.each([
     [expect.stringMatching(/：海拔覆盖 69%（<70%）$/)],
   ],
 ])(
-  'the route is coloured by the first thing that is known, and a text says what is missing: %s',
+  'the route gets the first colouring that has data, if any, and a text says what is missing: %s',
   (_, activity, key, texts) => {
     const { colourings, colouring } = colour(activity)
     expect(colouring.value.key).toBe(key)

@@ -18,7 +18,7 @@ export function unsharedText(isSummaryShared: boolean | undefined, name: NameOf)
   return isSummaryShared ? `${name('teammate')}仅见部位、天数、训练状态与疼痛` : '仅自己可见'
 }
 
-/** What one team sees of the runner's injuries. It depends on the team's switch and on the one for the summary. */
+/** What one team sees of the runner's injuries: details, a summary or nothing; empty if that isn't known */
 export function injuryAudience(
   team: InjurySharingTeam,
   isSummaryShared: boolean | undefined,

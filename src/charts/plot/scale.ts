@@ -53,7 +53,7 @@ export function ticksWithin(
   return multiples(step, Math.ceil(min / step - A_HAIR), Math.floor(max / step + A_HAIR))
 }
 
-/** Extends the range to round values, in at most about `most` steps */
+/** Extends the range to round values, with at most `most` + 1 steps */
 export function roundScale(lowest: number, highest: number, steps = DECIMAL_STEPS, most = 4) {
   const step = steps.find((step) => step * most >= highest - lowest) ?? steps.at(-1)!
   const first = Math.floor(lowest / step + A_HAIR)

@@ -187,7 +187,7 @@ export function useAnswerStreams(
 
   function resumeSoon(chatId: number, active: ActiveTurn) {
     if (!canListen()) return
-    // The service may still be answering, so `useConversationMessages` now reads the conversation regularly.
+    // `invalidate` makes `useConversationMessages` poll for as long as an answer is awaited.
     if (active.resumes >= RESUME_LIMIT) return void invalidate(...conversationKey(chatId))
     active.resumes += 1
     active.timer = setTimeout(resume, RESUME_AFTER_MS, chatId, active)

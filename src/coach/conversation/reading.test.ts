@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ConversationRecord } from '@/lib/api/coach'
-import { cachedConversation, cacheNewConversation, cacheRemovedSource, cacheSources } from './reading'
+import { cachedConversation, cacheNewConversation, cacheSourceRemoval, cacheSources } from './reading'
 
 test('on the reading desk a changed source keeps its position, and one that is added again isn’t listed twice', async () => {
   cacheNewConversation({ id: 7 } as ConversationRecord)
@@ -18,7 +18,7 @@ test('on the reading desk a changed source keeps its position, and one that is a
     [3, null],
   ])
   await cacheSources(7, source(1))
-  await cacheRemovedSource(7, source(3), 3)
+  await cacheSourceRemoval(7, source(3), 3)
   expect(desk()).toEqual([
     [2, 4],
     [1, null],

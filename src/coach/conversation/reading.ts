@@ -145,7 +145,7 @@ export async function cacheSources(id: number, answered: unknown, sourceId?: num
 }
 
 /** After a source was removed, the service answers with the remaining ones, or with the removed one. */
-export const cacheRemovedSource = (id: number, answered: unknown, sourceId: number) =>
+export const cacheSourceRemoval = (id: number, answered: unknown, sourceId: number) =>
   cacheSources(id, Array.isArray(answered) ? answered : null, sourceId)
 
 const reviseList = (

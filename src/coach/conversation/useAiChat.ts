@@ -1,7 +1,7 @@
 import { computed, ref, type Ref } from 'vue'
 import { useAiConsent } from '@/lib/account/consent'
 import type { CoachContextRef } from '@/lib/api/coach'
-import { isPresetQuestion } from '@/lib/coach/preset-questions'
+import { isLongQuestion } from '@/lib/coach/preset-questions'
 import { resolveErrorText, type ErrorTexts } from '@/lib/requests/errors'
 import { joinTexts, startsWithParagraph, useDraft } from '@/talk/composer/draft'
 import { findAnchoredConversation } from './anchored'
@@ -97,7 +97,7 @@ export function useAiChat(
     const words = question.trim()
     if (!words) return
     // The long text of a preset question appears in the composer only if it can't be sent.
-    if (!isPresetQuestion(words)) text.value = joinTexts(words, text.value)
+    if (!isLongQuestion(words)) text.value = joinTexts(words, text.value)
     const subject = chat.value?.contextRef
     const isHere = about && subject && isSameSubject(about, subject)
     const id = isHere ? chatId.value : ((await findAnchoredConversation(about)) ?? (await newChat(about)))

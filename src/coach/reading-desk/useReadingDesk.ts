@@ -12,7 +12,7 @@ import { toast } from '@/lib/toast'
 import { newChat } from '../conversation/conversations'
 import {
   cachedConversation,
-  cacheRemovedSource,
+  cacheSourceRemoval,
   cacheSources,
   updateCachedConversation,
 } from '../conversation/reading'
@@ -46,7 +46,7 @@ export function useReadingDesk({ id: chatId, chat, carried, carry, drop }: AiCha
     source: ConversationSource,
     write: (chatId: number, sourceId: number) => Promise<ApiEnvelope<unknown> | null>,
     done?: string,
-    cache: typeof cacheRemovedSource = cacheSources,
+    cache: typeof cacheSourceRemoval = cacheSources,
   ) {
     const id = chatId.value
     if (id === null || busyId.value !== null) return
@@ -113,7 +113,7 @@ export function useReadingDesk({ id: chatId, chat, carried, carry, drop }: AiCha
     }
     for (const sourceId of toRemove) {
       const { data } = unwrapEnvelope(await chatApi.deleteConversationSource(id, sourceId))
-      await cacheRemovedSource(id, data, sourceId)
+      await cacheSourceRemoval(id, data, sourceId)
     }
     for (const { sourceId, chapterIndex } of toPatch)
       await take(chatApi.patchConversationSource(id, sourceId, toChapter(chapterIndex)), sourceId)
@@ -147,7 +147,7 @@ export function useReadingDesk({ id: chatId, chat, carried, carry, drop }: AiCha
         chapterIndex === null ? '已切换到全书范围' : `已切换到第 ${chapterIndex + 1} 章`,
       ),
     remove: (source: ConversationSource) =>
-      change(source, removing.write, '已移出研读书桌', cacheRemovedSource),
+      change(source, removing.write, '已移出研读书桌', cacheSourceRemoval),
     focus,
     setScope,
     apply,

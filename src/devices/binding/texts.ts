@@ -1,7 +1,7 @@
 import type { DeviceSyncResult } from '@/lib/api/devices'
 import type { ErrorTexts } from '@/lib/requests/errors'
 
-/** Texts about syncs, and for the services' error codes */
+/** Texts about syncs with watch makers, and for their error codes */
 
 /** 2026/12/24 08:05:00 on this device's clock; empty if the time is invalid */
 export function formatDeviceTime(time: string): string {

@@ -114,7 +114,7 @@ test('a new target or pace also changes the step’s list of targets, and fields
 
 test('making a recovery longer keeps its other fields', () => {
   const rest = { ...nodes.newRecovery('慢走恢复'), note: '喝水' }
-  const recovery = nodes.recoveryOfNode(rest)
+  const recovery = nodes.asRecovery(rest)
   expect(nodes.withRecovery(rest, recovery)).toEqual(rest)
   expect(nodes.withRecovery(rest, { ...recovery, seconds: 90 })).toEqual({ ...rest, ...timeTarget(90) })
   expect(nodes.withRecovery(rest, { ...recovery, kind: 'STAND' })).toMatchObject({

@@ -36,7 +36,7 @@ export const metersOf = (node: TrainTaskNode): number => Math.round((taskDistanc
 export const zoneOfWork = (node: TrainTaskNode, inherited: IntensityZone | undefined): IntensityZone =>
   zoneOfNode(node) ?? zoneFromRunningName(node.name) ?? inherited ?? 'Z5'
 
-export const recoveryOfNode = (node: TrainTaskNode): Recovery => ({
+export const asRecovery = (node: TrainTaskNode): Recovery => ({
   kind: /原地|休息/.test(node.name ?? '') ? 'STAND' : 'JOG',
   mode: targetKindOf(node) ?? 'TIME',
   seconds: secondsOf(node),
@@ -83,7 +83,7 @@ export const withZone = (node: TrainTaskNode, zone: IntensityZone): TrainTaskNod
 
 export function withRecovery(node: TrainTaskNode, recovery: Recovery): TrainTaskNode {
   const { kind, mode, seconds, meters, pace } = recovery
-  const before = recoveryOfNode(node)
+  const before = asRecovery(node)
   const isSameAmount = mode === before.mode && seconds === before.seconds && meters === before.meters
   const timed = isSameAmount ? node : withTarget(node, mode, mode === 'TIME' ? seconds : meters)
   if (kind === 'STAND') {

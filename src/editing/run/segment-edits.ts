@@ -1,6 +1,6 @@
 import type { TrainTaskNode } from '@/lib/api/records'
 import { zoneFromRunningName } from '@/training/workout/zone-names'
-import { childrenWithoutTrailingRecovery, recoveryOfNode, targetKindOf, withRecovery } from './node-edits'
+import { asRecovery, childrenWithoutTrailingRecovery, targetKindOf, withRecovery } from './node-edits'
 import {
   MOST_WORKS,
   recoveryOf,
@@ -103,7 +103,7 @@ function workOfStep(step: TrainTaskNode, loop: RunWork): RunWork {
 const OWN_RESTS = ['原地恢复', '恢复', '段间原地恢复', '段间恢复']
 
 function restOfStep(step: TrainTaskNode): BetweenWorkRecovery {
-  const rest = recoveryOfNode(step)
+  const rest = asRecovery(step)
   const written = recoveryStep(rest)
   return isOurs(step, OWN_RESTS, [written, { ...written, ...zoneIntensity(null) }])
     ? rest

@@ -5,11 +5,11 @@ import {
   bestEffortDistanceLabel,
   bestEffortShortLabel,
   formatEffortTime,
-  leanSummary,
   pbProgression,
   pickVdotCandidate,
   vdotCandidates,
   vdotLean,
+  vdotLeanTexts,
 } from './efforts'
 import { addSeenBests, newBestIn } from './new-best'
 import { raceTimes } from './race-times'
@@ -67,7 +67,7 @@ test('times are rounded to whole seconds, and a missing one is a dash', () => {
 test('the best times over short and long distances show whether speed or endurance is stronger', () => {
   const times = [effort(800, 150), effort(1500, 300), effort(5000, 1200), effort(10_000, 2400)]
   const axes = bestEffortAxes(times.map((time) => row(time, null)))
-  expect(leanSummary(vdotLean(axes)!)).toEqual({ head: '偏速度', body: '短距离跑力高 3.9' })
+  expect(vdotLeanTexts(vdotLean(axes)!)).toEqual({ head: '偏速度', body: '短距离跑力高 3.9' })
   expect(vdotLean(axes, 'recent')).toBeNull()
   expect(vdotLean(axes.slice(0, 2))).toBeNull()
 })

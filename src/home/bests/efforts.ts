@@ -89,7 +89,7 @@ function leanTexts(lean: number): [head: string, body: string] {
   return ['速度耐力均衡', '长短跑力差']
 }
 /** 偏速度：短距离跑力高 3.9 */
-export function leanSummary(lean: number): { head: string; body: string } {
+export function vdotLeanTexts(lean: number): { head: string; body: string } {
   const [head, body] = leanTexts(lean)
   return { head, body: `${body} ${Math.abs(lean).toFixed(1)}` }
 }
@@ -98,7 +98,7 @@ export function leanSummary(lean: number): { head: string; body: string } {
 export function runnerTypeText(axes: readonly BestEffortAxis[]): string {
   const lean = vdotLean(axes)
   if (lean === null) return ''
-  const { head } = leanSummary(lean)
+  const { head } = vdotLeanTexts(lean)
   return Math.abs(lean) >= CLEAR_LEAN ? `${head}型` : head
 }
 

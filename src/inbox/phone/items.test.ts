@@ -35,7 +35,7 @@ test('each chat with more unread messages than before gets one notification', ()
   ])
 })
 
-test('of several teams with new messages, only the last gets a notification, with its newest message if that is loaded', () => {
+test('if several teams have new messages, one notification is shown: for the last team in the list, with its newest message if that is loaded', () => {
   const teams = [
     { id: 5, name: '江湾跑团' },
     { id: 6, name: '周三夜跑' },

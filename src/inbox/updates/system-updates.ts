@@ -60,7 +60,7 @@ export const SYSTEM_UPDATES: readonly SystemUpdate[] = [
   },
 ]
 
-/** Updates from before the day on which the runner signed up, by the service's clock, count as read. */
+/** Updates from before the day in China on which the runner signed up count as read. */
 export function systemUpdatesWithReadState(
   readIds: readonly string[],
   createdAt: string | null | undefined,

@@ -14,7 +14,7 @@ export interface PlanDay {
   sessions?: AiPlanSession[] | null
   /** The last change of the day by the coach or in the calendar */
   adjustment?: { source?: string | null; at?: string | null; reason?: string | null } | null
-  /** The day as the coach planned it */
+  /** If the day was adjusted: as it was planned */
   originalDay?: PlanDay | null
 }
 

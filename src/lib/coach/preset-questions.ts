@@ -16,7 +16,7 @@ const LONG_QUESTIONS: readonly (readonly [question: RegExp, pressed: string])[] 
 
 const rowOf = (question: string) => LONG_QUESTIONS.find(([pattern]) => pattern.test(question))
 
-export const isPresetQuestion = (question: string): boolean => rowOf(question.trim()) !== undefined
+export const isLongQuestion = (question: string): boolean => rowOf(question.trim()) !== undefined
 
 /** What the runner typed, or the short text for a long question that a button sent */
 export function displayedQuestion(question: string): string {

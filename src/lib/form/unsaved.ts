@@ -120,7 +120,7 @@ export function useUnsavedWork<T>({
   const rememberNow = () => timer !== undefined && remember()
 
   function restoreSaved({ typed, over, lost: sent = null }: SavedForm<T>) {
-    // `restore` may change the very object that `read` returns.
+    // A copy, because `restore` may change the object that `read` returns
     const before = JSON.parse(stored.value) as T
     restore(typed, over)
     lost.value = sent

@@ -82,7 +82,7 @@ test.each([
   [100, 800, 740, 640],
   [600, 800, 0, 240],
 ])(
-  'a chat that starts at %i px on a screen of %i px, with a tab bar at %s (0 or undefined: none), is %i px high',
+  'a chat reaches down to the tab bar or the end of the screen, and is at least 240 px high: from %i px of %i, tab bar at %s',
   (top, viewport, bar, height) => {
     expect(lockedChatPanelHeight(top, viewport, bar)).toBe(height)
   },

@@ -107,7 +107,7 @@ export function useBodyScrollLock(isLocked: MaybeRefOrGetter<boolean>) {
 
 type BackHandler = () => void
 const backHandlers: BackHandler[] = []
-/** Whether anything on the screen handles Back, such as a dialog */
+/** Whether a layer that handles Back is open, such as a dialog */
 export const hasOpenLayer = ref(false)
 
 /** The last registered handler answers Back, until the returned function is called. */

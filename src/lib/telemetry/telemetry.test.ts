@@ -61,7 +61,7 @@ test.each([
   expect([received(), stored()]).toEqual([[], []])
 })
 
-test('nineteen events aren’t sent immediately, and no batch has more than a hundred', async () => {
+test('fewer than 20 events aren’t sent immediately, and no batch has more than a hundred', async () => {
   await connect()
   trackTimes(19)
   await vi.advanceTimersByTimeAsync(0)
@@ -177,7 +177,7 @@ test('records above the limit per minute are only counted, not sent', async () =
   ])
 })
 
-test('a newer load of a block replaces the older one, and when a view returns, its loaded blocks are reported as cached', async () => {
+test('loading part of a view again cancels the earlier load, and a view that returns reports its loaded parts as cached', async () => {
   await connect()
   // Puts every record into the sample.
   vi.spyOn(Math, 'imul').mockReturnValue(0)

@@ -54,7 +54,7 @@ function segmentBars({ repeat, distanceKm, zone, kind, recovery }: PlanSegment, 
 export function sessionProfileBarData(segments: readonly PlanSegment[] | null | undefined): ProfileBar[] {
   const steps = (segments ?? []).filter((segment) => segment.kind !== 'technique')
   const bars = steps.flatMap(segmentBars)
-  // Times and distances share no scale, so all bars are equally wide if any step has only a duration.
+  // Times and distances share no scale: if a segment has only a time, all bars are equally wide.
   const isTimed = steps.some(({ durationS, distanceKm }) => (durationS ?? 0) > 0 && !((distanceKm ?? 0) > 0))
   if (isTimed) return bars.map((item) => ({ ...item, grow: 1 }))
   return bars.some((item) => item.grow > 0) ? bars : []

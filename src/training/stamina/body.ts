@@ -40,7 +40,7 @@ export function useStoppingInjury() {
 }
 
 /** Shows the status from a check-in at once, and reads the suggested easing again, which follows from it. */
-export async function cacheMemberStatus(status: MemberStatus) {
+export async function cacheOwnStatus(status: MemberStatus) {
   const body = queryClient.getQueryData<BodyStatus>([runnerId.value, ...bodyKey])
   if (body) await cacheAnswer({ ...body, status }, ...bodyKey)
   void invalidate(...planKeys.adaptive)

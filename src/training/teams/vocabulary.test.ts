@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { setDisplayPreference } from '@/lib/account/preferences'
 import { describeSectTerm, useSectTerms } from './vocabulary'
 
-test('teams and roles have the names that the runner chose', () => {
+test('teams and roles have the names, themed or plain, that the runner chose', () => {
   const terms = useSectTerms()
   const words = () => [
     terms.name('sect'),

@@ -28,7 +28,7 @@ interface WalkOptions {
 }
 
 interface Surroundings extends Omit<WalkedStep, 'node'> {
-  /** A step without others beside it is the run itself, whatever it is called. */
+  /** The only step of a workout is the run itself, whatever it is called. */
   isAlone: boolean
 }
 

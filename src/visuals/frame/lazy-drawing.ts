@@ -12,7 +12,7 @@ export function lazyDrawing(loader: () => Promise<Component>): Component {
   return drawing
 }
 
-/** Starts loading a drawing together with the component that will show it, instead of after that component. */
+/** Loads a drawing at the same time as the component that will show it, not afterwards. */
 export const preloadDrawing = (drawing: Component) =>
   void loaders
     .get(drawing)?.()

@@ -105,7 +105,7 @@ function exercises(plan: PlannedTraining, calendar: TrainingCalendar): Markup | 
   const blocks = sessionAuxBlocks(plan.session)
   const items = blocks.flatMap((block) => [...(block.exercises ?? []), ...(block.items ?? [])])
   const rounds = sumOf(items.map((item) => roundsOf(item).length))
-  // Stays the same if the same calendar is exported again, so that the ticks are found again.
+  // The same in every export of this calendar, so that sets stay ticked off
   const key = [calendar.title || '训练日历', plan.date, calendar.planned.indexOf(plan)].join('|')
   return (
     blocks.length > 0 &&
