@@ -26,6 +26,7 @@ test.each<[name: SampleName, talk: [question: string, answer: string][]]>([
       ['算了不改了', '那就不动'],
       ['下周三少跑两组', '改成 2 × '],
       ['下周三三组吧', '改成 3 × '],
+      ['下周长距离多少', '下周有 1 次长距离'],
     ],
   ],
   [

@@ -174,7 +174,12 @@ function meaningAlone(said: string, asker: Asker, before: PreviousQuestion): Mea
   // 已经好了, right after a danger: the follow-up answer about that danger comes first.
   if (byHeart && !(more && talkedOf?.hears)) return settled(named, byHeart, asker)
   if (more) return { parsed: before!.parsed, script: talkedOf!, more }
-  if (talkedOf && isFragment(named)) return followUpTo(before!, named, asker)
+  if (talkedOf && isFragment(named)) {
+    // 下周长距离多少 after a change only asks.
+    if (talkedOf.does && /多少|几公里/.test(named.text))
+      return { parsed: named, script: scriptWithId('planned') }
+    return followUpTo(before!, named, asker)
+  }
   const like = mostSimilarScript(named)
   // 喝多少水 asks for no figure of a run, 配速多少 does.
   const isFigure = !like || like.tells || (named.measure && named.measure !== 'time')

@@ -97,14 +97,14 @@ const exerciseNode = ({ name, sets, reps, holdSeconds, restSeconds }: Exercise):
 })
 
 /** Running paces mean nothing for other sports. */
-const withoutPace = (node: TrainTaskNode, name: string): TrainTaskNode => ({
+const withoutPace = (node: TrainTaskNode): TrainTaskNode => ({
   ...node,
-  name,
+  name: '骑行',
   intensityType: 'NO_SET',
   intensityValue: { intensityType: 'NO_SET', any: 0 },
 })
 
-function trainTaskOf({ parts, exercises, sport, name }: Session, threshold: number): TrainTaskNode {
+function trainTaskOf({ parts, exercises, sport }: Session, threshold: number): TrainTaskNode {
   const root = (name: string, children: TrainTaskNode[]) => ({
     kind: 'GROUP',
     name,
@@ -117,7 +117,7 @@ function trainTaskOf({ parts, exercises, sport, name }: Session, threshold: numb
     isRepeats(part) ? repeatsNode(part, threshold) : stepNode(part, threshold),
   )
   if (others.length) return root('间歇训练', [first!, ...others])
-  return sport === 'RUN' ? first! : withoutPace(first!, name)
+  return sport === 'RUN' ? first! : withoutPace(first!)
 }
 
 const metresOf = (part: Step | Repeats) =>
