@@ -238,8 +238,8 @@ export function addInjuryEvent(world: World, injury: Injury, event: Omit<InjuryE
 }
 
 /**
- * What others do is reported to the runner. New injuries and statuses that the runner reports go to everybody who may
- * respond to them.
+ * Tells the runner what others do. New injuries and statuses that the runner reports go to everybody who may respond to
+ * them.
  */
 function notifyConcerned(
   world: World,

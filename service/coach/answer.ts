@@ -234,7 +234,7 @@ export function exchangeFor(
   const meant = meaningOf(question, asker, before)
   const { script } = meant
 
-  // Whoever should see a doctor isn't sent to a book.
+  // Runners who should see a doctor aren't sent to a book.
   const desk = formAnswer || script.hears ? null : readDesk(conversation, request, question)
   const fromBooks = desk && answerFromDesk(desk)
   if (fromBooks) return exchangeFromBooks(conversation, desk, withWhomToCall(fromBooks, script))

@@ -235,7 +235,7 @@ export function meaningOf(said: string, asker: Asker, before: PreviousQuestion):
 const WELL: Complaint = { isIll: false, site: null, painScore: null, rests: false, danger: null, at: 0 }
 
 /**
- * Which reports of recovery end a danger, besides a doctor's all-clear; `until-well` ends a day later at the earliest. A
+ * The reports of recovery that end a danger, besides a doctor's all-clear; `until-well` ends a day later at the earliest. A
  * healed knee ends none of these. Dangers that aren't listed end like any pain.
  */
 const ENDS: Record<string, readonly ParsedQuestion['course'][]> = {
@@ -286,7 +286,7 @@ export function complaintAfter(
   const { text, course } = parsed
   const isOwn = !isAboutOthers(parsed)
   const reported = isOwn ? withoutHypotheticals(text) : ''
-  // That somebody else is well says nothing about the runner.
+  // Another person's recovery says nothing about the runner.
   const isCleared = isOwn && isMedicallyCleared(text)
   const isOver =
     isOwn && (course === 'better' || course === 'healed' || (isCleared && parsed.site && !isHurt(parsed)))

@@ -75,7 +75,7 @@ test('trimming shortens a run in lists, laps and samples, and undoing it restore
   expect(Date.parse(detail.trainResult.date) - Date.parse(before.detail.trainResult.date)).toBe(120_000)
   expect(summary.avgTrainLoad!).toBeLessThan(before.summary.avgTrainLoad!)
 
-  // What is left can be trimmed again.
+  // The rest can be trimmed again.
   await call('POST', `/statistic/train/${id}/trim`, { keepFromSeconds: 0, keepToSeconds: 600 })
   expect((await activity(id)).trainResult.data).toHaveLength(601)
   await call('POST', `/statistic/train/${id}/untrim`)

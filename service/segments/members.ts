@@ -5,7 +5,7 @@ import { worldPart, type World } from '../world.ts'
 import { defaultCourse, plausibleEffortsOf } from './efforts.ts'
 import { sampleDetailsOf, segments, type Segment } from './segments.ts'
 
-/** Who takes part in a segment's board, for which team, and who sees whom there */
+/** The participants of a segment's board, the teams for which they run, and which of them others see */
 
 interface Choice {
   joined: boolean

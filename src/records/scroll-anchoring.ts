@@ -64,7 +64,7 @@ export function useScrollAnchoring(list: Readonly<Ref<HTMLElement | null>>, onLo
     if (isByHand) goal = pressed = null
     settle()
   }
-  /** What was pressed stays under the finger, whatever the press does to the list. */
+  /** Keeps what was pressed under the finger, whatever the press does to the list. */
   function onPress({ target }: Event) {
     const element = target as Element
     const { top } = element.getBoundingClientRect()

@@ -102,7 +102,7 @@ export function wantedSessionOf({ parsed }: Glance): WantedSession {
 
 const isRun = ({ sport }: WantedSession) => sport === null || sport === 'RUN'
 
-/** What the runner asks for is no run, or an easy one. */
+/** Whether the runner asks for something other than a run, or for an easy one */
 export function asksGentle(glance: Glance): boolean {
   const wanted = wantedSessionOf(glance)
   return !isRun(wanted) || ((wanted.kind ?? 'easy') === 'easy' && wanted.reps === null)

@@ -73,7 +73,7 @@ const OWN: readonly (keyof ParsedQuestion)[] = ['text', 'shape', 'wish']
 
 const isLeftOut = (value: unknown) => value === null || (Array.isArray(value) && !value.length)
 
-/** What a follow-up question such as 那上周呢 leaves out is taken from the previous question. */
+/** Completes a follow-up question such as 那上周呢 from the previous question. */
 export function fillFromPrevious(before: ParsedQuestion, named: ParsedQuestion): ParsedQuestion {
   const said = Object.entries(named).filter(
     ([key, value]) => OWN.includes(key as keyof ParsedQuestion) || !isLeftOut(value),

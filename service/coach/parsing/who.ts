@@ -4,7 +4,7 @@ import { teamsOf } from '../../teams/teams.ts'
 import type { World } from '../../world.ts'
 import { mentionDirectory } from '../mentions.ts'
 
-/** Whom a question names: teammates and friends, or a team */
+/** The people or the team that a question names */
 
 /** 一鸣 for 陈一鸣, Alexander for Alexander 王; a name of two characters stays whole. */
 const givenName = (name: string) =>

@@ -23,7 +23,7 @@ export function splitAtNewDay(text: string): [stands: string, goes: string] {
   return [text.slice(0, index), text.slice(index + named.length)]
 }
 
-/** What follows 换成 is the new session. */
+/** The new session follows these words: 换成, 改为 */
 const BECOMES = /(?:改|换|变|替换)[成为做跑]?(?:个|一个)?/
 
 const number = (text: string | undefined) => (text ? numberIn(text) || Number(text) : 0)

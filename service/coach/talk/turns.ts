@@ -195,7 +195,7 @@ export async function turnFor(
   return beginTurn(world, conversation, request, traceId)
 }
 
-/** What the coach has said by then stays in the conversation. */
+/** The conversation keeps what the coach has said by then. */
 export async function stopTurn(world: World, conversation: Conversation) {
   const turn = turnIn(world, conversation)
   turn?.stop.abort()

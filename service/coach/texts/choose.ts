@@ -30,7 +30,7 @@ function likeness(one: Weights, other: Weights): number {
   return sum
 }
 
-/** Which day hardly matters, because shapes contain no dates. */
+/** The day hardly matters, because shapes contain no dates. */
 const A_DAY = '2026-01-01'
 /** Scripts with fewer typed examples aren't compared. */
 const FEWEST = 6

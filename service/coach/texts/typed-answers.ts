@@ -10,8 +10,8 @@ type Question = QuestionForm['questions'][number]
 const WEEKDAYS = ['mon', 'tue', 'wed', 'thu', 'fri', 'sat', 'sun']
 const NAMES = '一二三四五六日'
 /**
- * Which days are taken if a runner only says how many. The first three of `SPREAD` have free days in between; the other
- * list begins with the weekend.
+ * The days that are taken if a runner only says how many. The first three of `SPREAD` have free days in between; the
+ * other list begins with the weekend.
  */
 const SPREAD = ['sun', 'wed', 'fri', 'tue', 'sat', 'mon', 'thu']
 const SPREAD_AT_WEEKEND = ['sun', 'sat', 'wed', 'tue', 'fri', 'mon', 'thu']

@@ -36,7 +36,7 @@ export interface Upload {
   progress: Map<number, BookProgress>
 }
 
-/** Whoever asks, with the teams that they belong to at this moment */
+/** The person who makes a request, with the teams that they belong to at this moment */
 export interface Reader {
   userId: number
   teams: readonly { id: number; name: string; members: ReadonlyMap<number, unknown> }[]

@@ -47,7 +47,7 @@ export function injuryAudiences(
   return [...seen].map(([text, names]) => `${names.join('、')}：${text}`)
 }
 
-/** What couldn't be read is undefined. */
+/** A setting that couldn't be read is undefined. */
 export interface HealthSharing {
   summary: boolean | undefined
   nights: RawRecoverySharing['teams'] | undefined

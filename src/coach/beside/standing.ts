@@ -18,7 +18,7 @@ const STEP = 8
 const REACH_UP = 260
 /** The distances from the edge that are examined; the last is about as far as he reaches. */
 const COLUMNS = [10, 26, 42, 56]
-/** So much of him fits into the page's own margin, where nothing is in his way. */
+/** At least so many px of the coach look in from the edge, because the page's margin always has room for them. */
 export const LEAST_ROOM = 18
 /** Between his feet and the lower end of his tail */
 const TAIL = 14

@@ -207,7 +207,7 @@ export function useAnswerStreams(
   return {
     begin,
     activeTurnOf: (chatId: number) => activeTurns.get(chatId),
-    /** Whatever still arrives is ignored. */
+    /** Ignores what still arrives of the conversation's answer. */
     leave(chatId: number) {
       clearTimeout(activeTurns.get(chatId)?.timer)
       activeTurns.delete(chatId)

@@ -5,7 +5,7 @@ import type { OutgoingMessage } from '@/talk/sending/talks'
 /** The composer's features that the discussion handles itself; each opens a dialog. */
 export function useComposerFeatures(say: (said: OutgoingMessage) => unknown) {
   const opened = shallowRef<ComposerFeature | null>(null)
-  /** Whom to cheer: null means everybody, undefined that nobody has been chosen. */
+  /** The person to cheer; null for everybody, undefined until somebody is chosen */
   const cheered = ref<number | null>()
   return {
     opened,

@@ -56,7 +56,7 @@ const isAssigned = (groups: readonly TeamPlanVariant[], groupId: string | undefi
   groups.length ? groups.some(({ id }) => id === groupId) : groupId !== undefined
 
 /**
- * Who takes part, each with their group. `missing` has people without a group, and people whom the planner assigned but
+ * The participants with their groups. `missing` has people without a group, and people whom the planner assigned but
  * who declined or were removed elsewhere meanwhile. Others who left are in neither list.
  */
 function peopleFor(groups: readonly TeamPlanVariant[], edited: TrainSet, opened: TrainSet, now: TrainSet) {

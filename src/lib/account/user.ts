@@ -39,7 +39,7 @@ export type { UserInfo } from '../api/account'
 
 const LOGOUT_UNFINISHED = '退出尚未完成，请联网后重试'
 
-/** Who is signed in, and the actions with which runners begin, change or end a session */
+/** The signed-in user, and the actions that begin, change or end a session */
 export const useUserStore = defineStore('user', () => {
   const userInfo = shallowRef<UserInfo | null>(null)
   const attempts = useAttempts()

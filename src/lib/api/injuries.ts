@@ -130,12 +130,12 @@ export const injurySuggestionsKey = ['injury-suggestion'] as const
 
 // ---- Who sees injuries ----
 
-/** Who in a team sees the runner's injuries */
+/** A team, and what its members see of the runner's injuries */
 export interface InjurySharingTeam {
   teamId: number
   teamName: string
   teammateCount?: number | null
-  /** Who may reply and change the training status; the captain has the role `OWNER`. */
+  /** The members who may reply and change the training status; the captain has the role `OWNER`. */
   viewers?: { name: string; role: string }[] | null
   shared: boolean
   /** `ADMINS`: only the `viewers` see the injuries. Runners can keep this, but no longer choose it. */

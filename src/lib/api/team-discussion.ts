@@ -175,7 +175,7 @@ export interface DiscussionPageQuery {
   updatedSince?: string
 }
 
-/** Which fields are set depends on `kind`. */
+/** `kind` decides which fields are set. */
 export interface NewDiscussionMessage extends Partial<SignupFields> {
   /** If the same person sends the same id twice, only one message is stored. */
   clientRequestId: string

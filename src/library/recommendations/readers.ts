@@ -1,7 +1,7 @@
 import type { TeamRecommendItem } from '@/lib/api/library'
 import { groupRecommendationsByRecommender } from '../teammate-recommendations'
 
-/** Who recommended a chapter, or the whole book */
+/** The people who recommended a chapter or the whole book */
 
 const MOST_NAMES = 3
 

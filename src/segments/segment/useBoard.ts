@@ -39,7 +39,7 @@ export function useBoard(segmentId: () => number, teamId: () => number | null) {
     direction: null as LeaderboardQuery['direction'],
   })
 
-  /** What is known about the segment stays while another board is being read. */
+  /** Keeps what is known about the segment while another board is being read. */
   const latest = shallowRef<SegmentBoard>()
   const team = computed(() => teamId() ?? latest.value?.segment.representedTeamId ?? null)
   const question = computed((): LeaderboardQuery => ({

@@ -17,7 +17,7 @@ const THURSDAY = 3
 
 const countOfMonth = (month: string) => Number(month.slice(0, 4)) * 12 + Number(month.slice(5))
 
-/** Whose sessions are shown: the viewer's, everybody's, those of chosen members, or a training group's by its id */
+/** The sessions to show: the viewer's, everybody's, those of chosen members, or a training group's by its id */
 type LensKey = 'mine' | 'team' | 'custom' | number
 
 /** A team's week or month: which one is shown, and whose sessions */

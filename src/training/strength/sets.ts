@@ -66,7 +66,7 @@ const OF_KIND: Readonly<Record<StrengthKind, readonly SetField[]>> = {
   MOBILITY: ['reps', 'durationSec', 'restSec'],
 }
 
-/** What was typed for another kind stays in the draft and isn't sent. */
+/** Values that were typed for another kind stay in the draft and aren't sent. */
 export function strengthSetPayload(kind: StrengthKind, set: StrengthSet): StrengthSet {
   const kept = (field: SetField) => (OF_KIND[kind].includes(field) ? set[field] : null)
   return {

@@ -6,7 +6,7 @@ import { teamKey } from '@/lib/api/team'
 import { useRead } from '@/lib/requests/read'
 import { mayRunWith, worstByRunner } from '../body/injury'
 
-/** Who comes to a team's session, and who must not run */
+/** The members who come to a team's session, and those who mustn't run */
 
 /** Without `engagedUsers` a session invites everybody. Members who declined don't take part. */
 export const isPlanParticipant = (

@@ -109,7 +109,10 @@ const kilometresOf = ({ summary }: TrainResultItem) => firstPositive(summary?.di
 
 // ---- Who was with whom ----
 
-/** Who else was there, by index, with the shared part of the route; 0 if only the team's session connects them */
+/**
+ * The other runners who were there, by index, with the shared part of the route; 0 if only the team's session connects
+ * them
+ */
 type Mates = Map<number, number>
 
 /** Null if the two weren't together. If both routes are known, the session doesn't count. */
@@ -333,7 +336,10 @@ export function* groupRunsInSteps(items: readonly TrainResultItem[], plans: read
 export const groupRunWith = (runs: readonly GroupRun[], activityId: number): GroupRun | null =>
   runs.find(({ activityIds }) => activityIds.includes(activityId)) ?? null
 
-/** Who trained for one session of the team, at any time; the farthest first. Private activities are left out. */
+/**
+ * The members who trained for one session of the team, at any time, the farthest first. Private activities are left
+ * out.
+ */
 export const sessionParticipantsOf = (done: readonly TrainResultItem[]): GroupRunMember[] =>
   membersOf(done.flatMap(candidateOf))
 

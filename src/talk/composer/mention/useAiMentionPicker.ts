@@ -18,7 +18,7 @@ const STEPS: Partial<Record<string, number>> = { ArrowDown: 1, ArrowUp: -1 }
 /** These keys act on the list while it is open; after any other key, the caret may have moved. */
 const LIST_KEYS = new Set(['Escape', 'ArrowUp', 'ArrowDown', 'Enter', 'Tab'])
 
-/** Who can be mentioned in a conversation */
+/** The people who can be mentioned in a conversation */
 export interface MentionDirectory {
   /** The heading of the list */
   title: string

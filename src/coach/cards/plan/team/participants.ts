@@ -4,7 +4,7 @@ import type { TeamMember } from '@/lib/api/team'
 import { isDateKey } from '@/lib/time'
 import { formatWeekdayShortDate } from '@/training/format'
 
-/** Who takes part in the sessions of a team's plan: the default members, unless a session has members of its own */
+/** The participants of a team plan's sessions: the default members, unless a session has members of its own */
 
 export interface TeamSession {
   key: string
