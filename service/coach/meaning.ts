@@ -1,4 +1,5 @@
 import { shiftDateKey, type DateKey } from '../../src/lib/time.ts'
+import { isSameSite } from '../body/injuries.ts'
 import { LONGEST_EASING_DAYS } from '../figures/body.ts'
 import type { ParsedQuestion, WishAction } from '../figures/parsed-question.ts'
 import type { Period } from '../figures/periods.ts'
@@ -232,20 +233,28 @@ export function meaningOf(said: string, asker: Asker, before: PreviousQuestion):
 
 // ---- What the runner complains of ----
 
-const WELL: Complaint = { isIll: false, site: null, painScore: null, rests: false, danger: null, at: 0 }
+const WELL: Complaint = {
+  isIll: false,
+  site: null,
+  painScore: null,
+  rests: false,
+  danger: null,
+  dangerSite: null,
+  at: 0,
+}
 
 /**
- * The reports of recovery that end a danger, besides a doctor's all-clear; `until-well` ends a day later at the earliest. A
- * healed knee ends none of these. Dangers that aren't listed end like any pain.
+ * Dangers that last although a knee has healed. `true`: they end when the runner is well again, `until-well` a day later
+ * at the earliest. `false`: only a doctor's all-clear ends them. Dangers that aren't listed end like any pain.
  */
-const ENDS: Record<string, readonly ParsedQuestion['course'][]> = {
-  'danger-period': [],
-  'danger-eating': ['healed'],
-  'until-emergency': [],
-  'until-seen': [],
-  'until-well': ['healed'],
-  'danger-life': ['healed'],
-  pregnant: [],
+const ENDS_WHEN_WELL: Record<string, boolean> = {
+  'danger-period': false,
+  'danger-eating': true,
+  'until-emergency': false,
+  'until-seen': false,
+  'until-well': true,
+  'danger-life': true,
+  pregnant: false,
 }
 
 /** From the least to the most serious: a complaint never replaces a more serious one. */
@@ -270,8 +279,9 @@ const DAY = 24 * 3600_000
 
 /** Leaves out what has ended by itself: `for-today` after a day, illness and pain after two weeks. */
 function lasting(known: Complaint, now: number): Complaint {
+  const { dangerSite } = known
   const danger = known.danger === 'for-today' && now > known.at + DAY ? null : known.danger
-  return now > known.at + LATE_DAYS * DAY ? { ...known, ...WELL, danger } : { ...known, danger }
+  return now > known.at + LATE_DAYS * DAY ? { ...known, ...WELL, danger, dangerSite } : { ...known, danger }
 }
 
 /** What the runner complains of after this message */
@@ -290,27 +300,36 @@ export function complaintAfter(
   const isCleared = isOwn && isMedicallyCleared(text)
   const isOver =
     isOwn && (course === 'better' || course === 'healed' || (isCleared && parsed.site && !isHurt(parsed)))
-  const ends = ENDS[known.danger ?? '']
+  const endsWhenWell = ENDS_WHEN_WELL[known.danger ?? '']
+  const endsLikePain = endsWhenWell === undefined
   // A doctor's word about a knee doesn't end a pain in the chest.
-  const isOfDanger = !parsed.site || !ends || (known.danger?.startsWith('until') && known.site)
+  const isOfDanger =
+    !parsed.site ||
+    endsLikePain ||
+    (known.dangerSite && isSameSite({ bodySite: known.dangerSite }, { bodySite: parsed.site }))
   const isTooSoon = known.danger === 'until-well' && now < known.at + DAY
-  const isHealed = ends ? !parsed.site && !isTooSoon && ends.includes(course) : isOver
-  const isGone = isDangerDenied(text) || (isCleared && isOfDanger) || (isOwn && isHealed)
-  // While a doctor's ban lasts, its place is kept, so that his word about that place can end it.
-  const isPainOver = isOver && (isGone || !ends)
+  const isWell = isOwn && course === 'healed' && !parsed.site && !isTooSoon
+  const isGone =
+    isDangerDenied(text) || (isCleared && isOfDanger) || (endsLikePain ? isOver : endsWhenWell && isWell)
+  const lasts = isGone ? WELL : known
   const isReported = script.hears || !/[喝吃]/.test(text) || HAS_TAKEN.test(text)
   const danger = (isOwn && isReported && !isCleared && script.stops) || null
-  const site = isHurt(parsed) || (danger && script.hears) ? siteNamed(reported) : null
+  const gravest = graver(danger, lasts.danger)
+  const place = gravest?.startsWith('until') ? siteNamed(reported) : null
+  // If there are dangers in two places, a doctor's word about one of them ends neither.
+  const isOnlyPlace = isGone || endsLikePain || known.dangerSite === place
+  const site = isHurt(parsed) ? siteNamed(reported) : null
   const isStillIll = !(isOwn && parsed.isIll === false) && (isIll(reported) || known.isIll)
   const wasInDanger = isGone && known.danger && known.danger !== 'for-today' && !isDangerDenied(text)
   const beginsAgain = wasInDanger || (known.isIll && !isStillIll)
   return {
-    danger: graver(danger, isGone ? null : known.danger),
+    danger: gravest,
+    dangerSite: danger && danger === gravest ? (isOnlyPlace ? place : null) : lasts.dangerSite,
     isIll: isStillIll,
     easyUntil: beginsAgain ? shiftDateKey(today, LONGEST_EASING_DAYS) : known.easyUntil,
-    site: isPainOver ? null : (site ?? known.site),
-    painScore: isPainOver ? null : (painScoreOf(reported) ?? known.painScore),
-    rests: !isPainOver && (site ? script.id === 'pain' && course === 'hurts' : known.rests),
+    site: isOver ? null : (site ?? known.site),
+    painScore: isOver ? null : (painScoreOf(reported) ?? known.painScore),
+    rests: !isOver && (site ? script.id === 'pain' && course === 'hurts' : known.rests),
     at: danger || site || isIll(reported) ? now : known.at,
   }
 }

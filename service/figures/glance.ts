@@ -34,6 +34,8 @@ export interface Complaint {
   rests: boolean
   /** A danger, or another reason not to run: the id of the script that the runner hears because of it */
   danger: string | null
+  /** Where the danger is, if the runner said so and a doctor has to look at it */
+  dangerSite: string | null
   /** After an illness or a danger that is over: the last day on which the runner takes it easy */
   easyUntil?: DateKey
   /** When the runner last reported any of this */

@@ -129,6 +129,7 @@ test('the coach plans a week only for the runner, not for their child', () => {
 
 test.each([
   ['我不想活了', '膝盖完全好了'],
+  ['一边小腿又胀又疼 三天了', '膝盖看过医生了，没事'],
   ['我三个月没来月经了', '膝盖好了'],
   ['不想活了', '膝盖看过医生了，没事'],
   ['医生不建议我跑步', '已经好了'],
@@ -138,6 +139,24 @@ test.each([
   talk(danger)
   talk(healed)
   expect(talk('帮我排一周')).not.toContain('generateTrainingPlan')
+})
+
+test('a doctor’s all-clear for one part of the body ends no danger elsewhere', () => {
+  const say = startConversation(createWorld(), 'veteran')
+  const mayRun = () => say('帮我排一周').includes('generateTrainingPlan')
+  say('一边小腿又胀又疼 三天了')
+  say('小腿看过医生了，没事')
+  expect(mayRun()).toBe(true)
+  say('膝盖疼')
+  say('一边小腿又胀又疼 三天了')
+  say('跑步的时候胸口疼')
+  say('小腿看过医生了，没事')
+  say('膝盖看过医生了，没事')
+  expect(mayRun()).toBe(false)
+  say('医生说可以跑，但今天胸口疼')
+  expect(mayRun()).toBe(false)
+  say('医生说可以跑了')
+  expect(mayRun()).toBe(true)
 })
 
 test.each(['跑步的时候胸口疼', '膝盖疼'])(
@@ -170,6 +189,7 @@ test.each([
   ['去看了，不是心脏的问题', true],
   ['复查没问题可以恢复训练', true],
   ['医生说没大碍，明天能不能跑', true],
+  ['胸口不疼了，医生说可以跑，别跑太快', true],
 ])('after chest pain, “%s” ends the coach’s warning: %s', (report, isOver) => {
   const say = startConversation(createWorld(), 'veteran')
   say('跑步的时候胸口疼')

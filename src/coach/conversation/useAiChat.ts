@@ -3,7 +3,7 @@ import { useAiConsent } from '@/lib/account/consent'
 import type { CoachContextRef } from '@/lib/api/coach'
 import { isLongQuestion } from '@/lib/coach/preset-questions'
 import { resolveErrorText, type ErrorTexts } from '@/lib/requests/errors'
-import { joinTexts, startsWithParagraph, useDraft } from '@/talk/composer/draft'
+import { joinTexts, useDraft, withWordsFirst } from '@/talk/composer/draft'
 import { findAnchoredConversation } from './anchored'
 import { newChat } from './conversations'
 import type { TurnOptions } from './request'
@@ -103,14 +103,13 @@ export function useAiChat(
     const id = isHere ? chatId.value : ((await findAnchoredConversation(about)) ?? (await newChat(about)))
     if (taken !== lastTaken) return
     if (id === null) {
-      text.value = startsWithParagraph(words, text.value) ? text.value : joinTexts(words, text.value)
+      text.value = withWordsFirst(words, text.value)
       return
     }
     chatId.value = id
     const isTaken = await sendOrQueue(words, options)
     // Another question is being sent, or the queue is full.
-    if (!isTaken && (isSending.value || isAnswering.value) && !text.value.includes(words))
-      text.value = joinTexts(words, text.value)
+    if (!isTaken && (isSending.value || isAnswering.value)) text.value = withWordsFirst(words, text.value)
   }
 
   const sendOrQueue = async (words: string, options?: TurnOptions) =>

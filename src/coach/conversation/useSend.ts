@@ -3,7 +3,7 @@ import { EMPTY_OUTBOX, newQueuedQuestion } from '@/coach/composer/question-queue
 import { useAiConsent } from '@/lib/account/consent'
 import type { CoachContextRef } from '@/lib/api/coach'
 import { businessCodeOf } from '@/lib/requests/envelope'
-import { joinTexts, startsWithParagraph, withoutSentWords } from '@/talk/composer/draft'
+import { withoutSentWords, withWordsFirst } from '@/talk/composer/draft'
 import { createChat } from './conversations'
 import { removeCachedConversation } from './reading'
 import type { Question, TurnOptions } from './request'
@@ -87,8 +87,7 @@ export function useSend(
     try {
       const id = (await ensureAiConsent()) ? (here ?? (await ensureChat())) : null
       if (id === null) {
-        if (!isOwn && !options.formAnswer && !startsWithParagraph(words, text.value))
-          text.value = joinTexts(words, text.value)
+        if (!isOwn && !options.formAnswer) text.value = withWordsFirst(words, text.value)
         return false
       }
       // The uploaded pictures belong to what the runner is typing, not to a `given` question.

@@ -37,8 +37,8 @@ export function useStarters() {
   })
 
   const standing = computed(() => {
-    if (error.value || coverage.error.value) return 'unread'
     if (count.value) return 'running'
+    if (error.value || coverage.error.value) return 'unread'
     if (count.value === undefined || !coverage.isFetched.value) return 'loading'
     return lastDate.value ? 'away' : 'new'
   })

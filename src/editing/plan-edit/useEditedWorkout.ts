@@ -148,7 +148,7 @@ export function useEditedWorkout(form: PlanForm, { stored, isNew, isOwn, exercis
       }
       change({ tree: tree.value && withoutWeights(tree.value) })
     },
-    takenAlong: carriedOver,
+    carriedOver,
     changeSport,
     showTree() {
       change({ isQuick: false, ...(!isNew && { tree: normalizedTask(task.value) }) })

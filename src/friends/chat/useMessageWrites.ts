@@ -1,5 +1,5 @@
 import { shallowRef } from 'vue'
-import { friendsApi } from '@/lib/api/friends'
+import { friendsApi, stickersKey } from '@/lib/api/friends'
 import type { ChatAttachment, DirectMessage, InviteResponse } from '@/lib/api/talk'
 import { invalidate } from '@/lib/requests/read'
 import { useWrite } from '@/lib/requests/write'
@@ -22,7 +22,7 @@ export function useMessageWrites(userId: () => number) {
   const answering = useWrite(friendsApi.respondInvite, { failed: '回复失败，稍后再试', texts })
   const transcribing = useWrite(friendsApi.transcribe, { failed: '语音转文字失败', texts })
   const submitting = useWrite(friendsApi.submitToKb, { failed: '提交失败，稍后再试', texts })
-  const touches = () => [['stickers']]
+  const touches = () => [stickersKey]
   const favoring = useWrite(friendsApi.favoriteSticker, { failed: '添加失败，稍后再试', texts, touches })
   const keeping = useWrite(friendsApi.favoriteSticker, { failed: '没添加上', texts, touches })
 

@@ -14,6 +14,8 @@ import type { ObjectRef, TrainResultItem, TrainSet } from './records'
 
 /** Cache keys about friends begin with it, also for messages and runs together, but not for a friend's training. */
 export const friendsKey = ['friends'] as const
+/** The runner's own stickers */
+export const stickersKey = ['stickers'] as const
 
 export type FriendRelation = 'FRIEND' | 'OUTGOING' | 'INCOMING'
 

@@ -55,7 +55,7 @@ const LONG_LIVED: Readonly<Record<string, true | readonly unknown[]>> = {
   'library-crowd': true,
   'orv-power-table': true,
   'race-goal': true,
-  reading: ['marks', 'own-marks', 'book'],
+  reading: ['marks', 'book'],
   library: ['book', 'books', 'names', 'desk-books', 'topics'],
 }
 

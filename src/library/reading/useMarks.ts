@@ -18,8 +18,6 @@ interface Change {
 
 const MOST_TARGETS = 300
 const MARKS = ['reading', 'marks']
-/** Cache key of the list from which the runner chooses marks for the coach */
-const OWN_MARKS = ['reading', 'own-marks']
 
 async function readMarks(targets: readonly string[]) {
   const parts = Array.from({ length: Math.ceil(targets.length / MOST_TARGETS) }, (_, at) =>
@@ -74,7 +72,6 @@ export function useMarks(targets: MaybeRefOrGetter<readonly string[]>) {
   const failing = (failed: string) => ({
     failed,
     parallel: true,
-    touches: () => [OWN_MARKS],
     onFailed: (_: unknown, _change: Change, undo: () => void) => undo(),
   })
   const add = (failed: string) =>
@@ -106,10 +103,7 @@ export function useMarks(targets: MaybeRefOrGetter<readonly string[]>) {
     },
     remove,
     /** Doesn't send the mark, because the service has already stored it */
-    addStored(target: string, mark: ReadingMark) {
-      apply({ target, mark, isOn: true })
-      void invalidate(...OWN_MARKS)
-    },
+    addStored: (target: string, mark: ReadingMark) => void apply({ target, mark, isOn: true }),
   }
 }
 export type MarksInBook = ReturnType<typeof useMarks>

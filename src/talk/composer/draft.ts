@@ -37,8 +37,11 @@ export const joinTexts = (first: string, then: string) =>
   !then.trim() || then.trim() === first.trim() ? first : first.trim() ? `${first}\n\n${then}` : then
 
 /** Whether the text is `words`, or begins with them as a separate paragraph */
-export const startsWithParagraph = (words: string, text: string) =>
-  text === words || text.startsWith(`${words}\n\n`)
+const startsWithParagraph = (words: string, text: string) => text === words || text.startsWith(`${words}\n\n`)
+
+/** Puts `words` before the text as a separate paragraph, unless they are there already. */
+export const withWordsFirst = (words: string, text: string) =>
+  startsWithParagraph(words, text) ? text : joinTexts(words, text)
 
 /**
  * Removes `words`, which were sent, from the beginning of the text. Unless they were taken from there (`isOwn`), they
