@@ -137,9 +137,7 @@ export function reopenRestoredDraft(world: World, draft: PlanDraft) {
   const sessionsIn = (list: readonly TrainSet[]) => list.map(({ details }) => toPlanSession(details!))
   const isAsBefore = changes.days.every(({ date }) => {
     const now = sessionsIn(unfinishedTrainSets(diary, date))
-    const before = sessionsIn(
-      [...applied.replaced, ...(applied.beside ?? [])].filter((session) => session.date === date),
-    )
+    const before = sessionsIn((applied.before ?? applied.replaced).filter((session) => session.date === date))
     return now.length === before.length && now.every((session) => before.includes(session))
   })
   if (isAsBefore) backToDraft(draft)

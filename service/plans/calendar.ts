@@ -5,6 +5,7 @@ import { diaryOf, replaceRecord } from '../training/diary.ts'
 import { removeTrainSets } from '../training/linking.ts'
 import { planSession } from '../training/sessions.ts'
 import type { World } from '../world.ts'
+import { profileOf } from '../profile/athlete-profile.ts'
 import { changePlanDays, planDayOn } from './changes.ts'
 import { isRace, replaceableSessions, updatePlansFromCalendar } from './day-changes.ts'
 import { daysOf, plansOf, type SavedPlan } from './library.ts'
@@ -82,12 +83,21 @@ const unfinishedOf = (world: World, kept: SavedPlan) =>
     ({ id, correspondingTrainResultId }) => kept.trainSetIds.has(id) && !correspondingTrainResultId,
   )
 
-/** Removes a plan's sessions from the calendar, except those that were done and the runner's own races. */
-export const withdrawPlan = (world: World, kept: SavedPlan) =>
+/** Removes a plan's sessions from the calendar, except those that were done. The runner's own race only leaves the plan. */
+export function withdrawPlan(world: World, kept: SavedPlan) {
+  const { trainSets } = diaryOf(world, kept.userId)
+  const goals = new Set(profileOf(world, kept.userId).raceGoals.map(({ goalId }) => goalId))
+  const unfinished = unfinishedOf(world, kept)
+  const races = unfinished.filter(({ details }) => goals.has(details?.raceGoalId))
   removeTrainSets(
     diaryOf(world, kept.userId),
-    unfinishedOf(world, kept).filter((session) => !isRace(session)),
+    unfinished.filter((session) => !races.includes(session)),
   )
+  for (const race of races) {
+    const own = Object.entries(race.details!).filter(([field]) => !/^plan(?!Skipped)|^source$/.test(field))
+    replaceRecord(trainSets, race, { ...race, details: Object.fromEntries(own) })
+  }
+}
 
 /** Restores a day as it was first planned. Returns null, or an error code if that isn't possible. */
 export function restoreDay(world: World, kept: SavedPlan, date: string): string | null {

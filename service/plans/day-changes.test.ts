@@ -6,7 +6,7 @@ import { diaryOf } from '../training/diary.ts'
 import { removeTrainSets } from '../training/linking.ts'
 import { planSession } from '../training/sessions.ts'
 import { createWorld } from '../world.ts'
-import { applyDraft, canUndo } from './applying.ts'
+import { applyDraft, canUndo, undoDraft } from './applying.ts'
 import { changeDays, unfinishedTrainSets } from './day-changes.ts'
 import { draftPlan, planDraftOf, recordOfDraft } from './draft.ts'
 import { planOn } from './library.ts'
@@ -112,8 +112,13 @@ test('the removal of one of a day’s two sessions can be undone until another i
   const before = [plan('长跑'), plan('力量')]
   const changes = { reason: '', days: [{ date, before, after: before.slice(1) }] }
   const id = draftPlan(world, { userId, sessions: [], isWritten: false, changes })
-  applyDraft(world, planDraftOf(world, userId, id)!)
-  expect(canUndo(world, planDraftOf(world, userId, id)!)).toBe(true)
+  const draft = () => planDraftOf(world, userId, id)!
+  const names = () => unfinishedTrainSets(diary, date).map(({ details }) => details?.name)
+  applyDraft(world, draft())
+  expect([canUndo(world, draft()), names()]).toEqual([true, ['力量']])
+  undoDraft(world, draft())
+  expect(names()).toEqual(['长跑', '力量'])
+  applyDraft(world, draft())
   plan('游泳')
   expect(canUndo(world, planDraftOf(world, userId, id)!)).toBe(false)
 })

@@ -22,8 +22,8 @@ export interface DayChange {
 export interface CalendarReplacement {
   created: readonly TrainSet[]
   replaced: readonly TrainSet[]
-  /** What else was still to do on the changed days */
-  beside?: readonly TrainSet[]
+  /** All that was still to do on the changed days, in order */
+  before?: readonly TrainSet[]
 }
 
 const detailsOn = (diary: Diary, day: DateKey) =>
@@ -128,7 +128,7 @@ export function changeDays(
     return {
       date,
       replaced: open.filter(({ details }) => !details || !stays.has(details)),
-      beside: open.filter(({ details }) => details && stays.has(details)),
+      open,
       wanted: after.filter((details) => !stays.has(details)),
     }
   })
@@ -143,7 +143,7 @@ export function changeDays(
   diary.trainSets.sort((one, other) => placeOf(one) - placeOf(other))
   for (const { id, date } of created) planOn(world, userId, date)?.trainSetIds.set(id, date)
   updatePlansFromCalendar(world, userId, change)
-  return { created, replaced, beside: exchanges.flatMap((exchange) => exchange.beside) }
+  return { created, replaced, before: exchanges.flatMap(({ open }) => open) }
 }
 
 /**
@@ -153,7 +153,7 @@ export function changeDays(
 export function isUnchangedSince(
   world: World,
   userId: number,
-  { created, replaced, beside = [] }: CalendarReplacement,
+  { created, replaced, before = [] }: CalendarReplacement,
 ): boolean {
   const today = todayOf(world, userId)
   const diary = diaryOf(world, userId)
@@ -161,14 +161,19 @@ export function isUnchangedSince(
   return (
     [...created, ...replaced].every(({ date }) => date >= today) &&
     created.every((session) => diary.trainSets.includes(session)) &&
-    emptied.every(({ date }) => unfinishedTrainSets(diary, date).every((session) => beside.includes(session)))
+    emptied.every(({ date }) => unfinishedTrainSets(diary, date).every((session) => before.includes(session)))
   )
 }
 
 /** Undoes a change. Other sessions that were added since stay. */
-export function undoReplacement(world: World, userId: number, { created, replaced }: CalendarReplacement) {
+export function undoReplacement(
+  world: World,
+  userId: number,
+  { created, replaced, before = replaced }: CalendarReplacement,
+) {
   const diary = diaryOf(world, userId)
   removeTrainSets(diary, created)
   diary.trainSets.push(...replaced)
+  diary.trainSets.sort((one, other) => before.indexOf(one) - before.indexOf(other))
   updatePlansFromCalendar(world, userId, { source: 'RESTORE' })
 }
