@@ -152,6 +152,15 @@ test('applying another version of the plan replaces all future sessions but the 
   })
 })
 
+test('deleting a plan removes its sessions from the calendar, but only takes the runner’s own race out of the plan', async () => {
+  const { call, followed, calendar } = await begin()
+  const [race] = (await calendar()).filter(isPlannedRace)
+  await call('DELETE', `/ai/generated-plans/${followed}`)
+  const left = await calendar()
+  expect(left.filter(({ details }) => details?.planWeek)).toEqual([])
+  expect(left.filter(isPlannedRace).map(({ id }) => id)).toEqual([race!.id])
+})
+
 test('proposed days are only added to the calendar once the runner confirms them, which can be undone', async () => {
   const { call, today, other, calendar } = await begin()
   const races = async () => (await calendar()).filter(isPlannedRace)
