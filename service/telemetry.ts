@@ -13,7 +13,7 @@ export const telemetry = worldPart('telemetry', () => ({
   events: new Map<string, TelemetryEvent>(),
 }))
 
-const MOST_AT_ONCE = 100
+const MAX_EVENTS = 100
 
 const isEvent = (entry: unknown): entry is TelemetryEvent => {
   const { clientEventId, name } = (entry ?? {}) as Partial<TelemetryEvent>
@@ -21,4 +21,4 @@ const isEvent = (entry: unknown): entry is TelemetryEvent => {
 }
 
 export const areEvents = (entries: unknown): entries is TelemetryEvent[] =>
-  Array.isArray(entries) && entries.length <= MOST_AT_ONCE && entries.every(isEvent)
+  Array.isArray(entries) && entries.length <= MAX_EVENTS && entries.every(isEvent)

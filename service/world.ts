@@ -27,7 +27,7 @@ export function createWorld(): World {
   return world
 }
 
-const MOST_WORLDS = 24
+const MAX_WORLDS = 24
 /** A world is kept at least this long after its last request, even if there are too many worlds: journeys may pause. */
 const KEPT_MS = 150_000
 /** For requests that name no world; it is never deleted. */
@@ -43,7 +43,7 @@ export function worldNamed(name: string): World {
   worlds.delete(name)
   worlds.set(name, world)
   const oldest = [...worlds].find(([other]) => other !== DEFAULT_WORLD)
-  if (worlds.size > MOST_WORLDS && oldest && Date.now() - oldest[1].lastUsedAt > KEPT_MS)
+  if (worlds.size > MAX_WORLDS && oldest && Date.now() - oldest[1].lastUsedAt > KEPT_MS)
     worlds.delete(oldest[0])
   return world
 }

@@ -39,7 +39,7 @@ const RECORDS = {
 }
 
 /** More days than anybody has trained */
-const MOST_DAYS = 36_500
+const MAX_DAYS = 36_500
 
 const COLUMNS: [field: keyof TrainSample, name: string][] = [
   ['timestamp', '时间'],
@@ -72,7 +72,7 @@ export async function* filesOf(
   for (const [name, path] of Object.entries(RECORDS)) yield asFile(name, await read(path))
   const nights = METRICS.map((kind) => [kind.label, metricOf(world, userId, kind).nights ?? []])
   yield asFile('每晚恢复', Object.fromEntries(nights))
-  yield asFile('力量训练', strengthRecords(world, userId, MOST_DAYS))
+  yield asFile('力量训练', strengthRecords(world, userId, MAX_DAYS))
   await prepareEarlierConversations(world, userId)
   for (const conversation of conversationsOf(world, userId)) {
     yield asFile(`AI 对话/${conversation.id}`, recordOf(world, conversation))

@@ -1,7 +1,7 @@
 import type { MechanicalEstimate } from '../../src/lib/api/status.ts'
 import { sumOf } from '../../src/lib/checks.ts'
 import { daysBetween, WEEK_LENGTH, type DateKey } from '../../src/lib/time.ts'
-import { MOST_MECHANICAL_LOAD } from '../../src/training/stamina/readings.ts'
+import { MAX_MECHANICAL_LOAD } from '../../src/training/stamina/readings.ts'
 import { dayOf, isRun, kilometresOf, type Activity } from '../runs/activity.ts'
 import { round } from '../numbers.ts'
 
@@ -17,7 +17,7 @@ const KEEPS = 0.7
 const PEAK_DAYS = 35
 const RECENT_DAYS = 2
 /** With fewer weeks of runs, nobody knows what the legs are used to. */
-const FEWEST_WEEKS = 3
+const MIN_WEEKS = 3
 
 /** The load from running faster than threshold pace */
 const fastLoad = ({ bandLoads }: Activity) => sumOf(bandLoads.slice(2))
@@ -32,13 +32,12 @@ export function legLoad(activities: readonly Activity[], today: DateKey): Mechan
     .map((run) => ({ run, impact: impactOf(run), daysAgo: daysBetween(dayOf(run), today) }))
     .filter(({ daysAgo }) => daysAgo >= 0 && daysAgo <= 2 * PEAK_DAYS)
   const earlier = runs.filter(({ daysAgo }) => daysAgo > 0 && daysAgo <= PEAK_DAYS)
-  if (new Set(earlier.map(({ daysAgo }) => Math.floor(daysAgo / WEEK_LENGTH))).size < FEWEST_WEEKS)
-    return null
+  if (new Set(earlier.map(({ daysAgo }) => Math.floor(daysAgo / WEEK_LENGTH))).size < MIN_WEEKS) return null
   const carriedOn = (day: number) =>
     sumOf(runs.map(({ impact, daysAgo }) => (daysAgo < day ? 0 : impact * KEEPS ** (daysAgo - day))))
   const carried = carriedOn(0)
   const peak = Math.max(...Array.from({ length: PEAK_DAYS }, (_, day) => carriedOn(day + 1)), 1)
-  const index = round(MOST_MECHANICAL_LOAD * (1 - Math.exp((-1.1 * carried) / peak)))
+  const index = round(MAX_MECHANICAL_LOAD * (1 - Math.exp((-1.1 * carried) / peak)))
 
   const recent = runs.filter(({ daysAgo }) => daysAgo < RECENT_DAYS)
   const heaviest = Math.max(...runs.filter(({ daysAgo }) => daysAgo <= PEAK_DAYS).map(({ impact }) => impact))

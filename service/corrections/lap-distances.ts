@@ -22,11 +22,11 @@ import { correctionsOf, recordingBeforeLaps } from './correct.ts'
 /** Corrected lap distances: what the service suggests, and what a correction would change */
 
 /**
- * If a lap's distance changes by more than this share, the runner has to confirm it; above `MOST_DEVIATION`, the
+ * If a lap's distance changes by more than this share, the runner has to confirm it; above `MAX_DEVIATION`, the
  * correction is refused.
  */
 const CONFIRM_ABOVE = 0.05
-const MOST_DEVIATION = 0.1
+const MAX_DEVIATION = 0.1
 /** From this average deviation on, the correction is offered prominently. */
 const SUGGEST_FROM = 0.015
 
@@ -58,7 +58,7 @@ function matchReps(laps: readonly Stretch[], reps: readonly LapRepGroup[]): Requ
     for (let rep = 0; rep < count; rep++) {
       const lap = laps.findIndex(
         ({ role, metres }, index) =>
-          index >= next && role === 'WORK' && Math.abs(distanceMeters / metres - 1) <= MOST_DEVIATION,
+          index >= next && role === 'WORK' && Math.abs(distanceMeters / metres - 1) <= MAX_DEVIATION,
       )
       if (lap < 0) {
         unmatched.push({ distanceMeters, count: 1 })
@@ -159,7 +159,7 @@ export function previewLaps(activity: Activity, spec: LapCorrectionSpec): LapCor
   const metresOf = ({ lapNumbers }: LapGroup) => sumOf(lapNumbers.map((number) => laps[number - 1]!.metres))
   const deviationOf = (group: LapGroup) =>
     group.distanceMeters ? Math.abs(group.distanceMeters / metresOf(group) - 1) : 0
-  if (groups.some((group) => deviationOf(group) > MOST_DEVIATION)) return 'lap-correction-invalid-spec'
+  if (groups.some((group) => deviationOf(group) > MAX_DEVIATION)) return 'lap-correction-invalid-spec'
   const paceOf = ({ lapNumbers }: LapGroup, metres: number) =>
     (sumOf(lapNumbers.map((number) => laps[number - 1]!.seconds)) * 1000) / metres
   const changes = groups.map((group) => ({

@@ -8,7 +8,7 @@ import type { Recording } from './recording.ts'
 /** Finds where the watch seems to have taken the runner's steps for heartbeats. */
 
 const BLOCK_SECONDS = 20
-const LEAST_SECONDS = 120
+const MIN_SECONDS = 120
 /**
  * In beats per minute. A heart rate is suspicious if it is this close to the step rate, and `TOO_HIGH` above the
  * expected one.
@@ -42,7 +42,7 @@ export function suspectedWindows(recording: Recording, body: Body): CorrectionWi
   for (let from = 0; from < suspects.length; from++) {
     let to = from
     while (suspects[to]) to++
-    if ((to - from) * BLOCK_SECONDS >= LEAST_SECONDS) {
+    if ((to - from) * BLOCK_SECONDS >= MIN_SECONDS) {
       const within = suspects.slice(from, to).flatMap((suspect) => suspect ?? [])
       windows.push({
         ...widened(recording, from * BLOCK_SECONDS, to * BLOCK_SECONDS),

@@ -6,7 +6,7 @@ import { recordingOf } from './recording.ts'
 
 /** Cutting off what the watch recorded before the start and after the end */
 
-const LEAST_SECONDS = 60
+const MIN_SECONDS = 60
 
 export function trimFault({ item, outings, corrections }: Activity): string | null {
   if (item.trainResult.entrySource === 'MANUAL') return 'trim-activity-manual'
@@ -26,7 +26,7 @@ export function parseTrimWindow(
   const [from, to] = [finiteNumberOrNull(keepFromSeconds), finiteNumberOrNull(keepToSeconds)]
   if (from === null || to === null || from < 0 || to <= from || to > end + 1) return 'trim-range-invalid'
   if (from < 1 && to > end - 1) return 'trim-range-nothing'
-  if (to - from < LEAST_SECONDS) return 'trim-range-too-short'
+  if (to - from < MIN_SECONDS) return 'trim-range-too-short'
   const before = correctionsOf(activity).trim?.keepFromSeconds ?? 0
   return {
     keepFromSeconds: before + Math.round(from),

@@ -3,9 +3,9 @@ import type { Message } from './messages.ts'
 /** The coach's summary of the messages that somebody has missed */
 
 const QUESTIONS = /[?？]$|吗$/
-const MOST = 3
+const MAX = 3
 
-const nameList = (names: readonly string[]) => [...new Set(names)].slice(0, MOST).join('、')
+const nameList = (names: readonly string[]) => [...new Set(names)].slice(0, MAX).join('、')
 
 export function digestOf(
   messages: readonly Message[],
@@ -17,7 +17,7 @@ export function digestOf(
   const liked = withBody
     .filter(({ reactions }) => reactions.size)
     .sort((one, other) => givers(other) - givers(one))
-    .slice(0, MOST)
+    .slice(0, MAX)
   const signups = said.flatMap((message) => titleOf(message) ?? [])
   const plans = said.filter(({ reference }) => reference?.kind === 'PLAN')
   const open = withBody.filter(({ body }) => QUESTIONS.test(body!)).at(-1)

@@ -36,7 +36,7 @@ export const isSignupForSession = (signup: Signup | null, sessionId: unknown) =>
   signup !== null && isOfSession(signup) && signup.teamTrainSetId === sessionId
 
 const LONGEST = { title: 40, place: 60, note: 120, groupName: 12, pace: 16 }
-const MOST_GROUPS = 6
+const MAX_GROUPS = 6
 const SHOWN = 6
 
 interface Group {
@@ -55,7 +55,7 @@ const groupsIn = (value: unknown): Group[] =>
 /** Either no groups, if `least` is 0, or two to six with different names */
 const areGroups = (groups: readonly Group[], least: number) =>
   (groups.length === 0 ? least === 0 : groups.length >= 2) &&
-  groups.length <= MOST_GROUPS &&
+  groups.length <= MAX_GROUPS &&
   new Set(groups.map(({ name }) => name)).size === groups.length &&
   groups.every(
     ({ name, pace }) => name && name.length <= LONGEST.groupName && (pace ?? '').length <= LONGEST.pace,

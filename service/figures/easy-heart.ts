@@ -7,7 +7,7 @@ import { paceText } from './words.ts'
 /** The heart rate at the usual easy pace, and its change over ten weeks */
 
 const FIVE_WEEKS = 35
-const FEWEST = 4
+const MIN = 4
 
 const average = (values: readonly number[]) => sumOf(values) / values.length
 const paceOf = ({ entry }: Run) => entry.paceSecondsPerKm!
@@ -18,7 +18,7 @@ export const easyHeartTrend = memoize((glance) => {
   const runs = easyFlatRuns(glance).filter(({ entry }) => entry.paceSecondsPerKm)
   const isRecent = ({ day }: Run) => daysBetween(day, glance.today) < FIVE_WEEKS
   const halves = [runs.filter((run) => !isRecent(run)), runs.filter(isRecent)] as const
-  if (halves.some(({ length }) => length < FEWEST)) return null
+  if (halves.some(({ length }) => length < MIN)) return null
 
   // Fits a line of heart rate against pace to each half, both with the same slope. The change is the distance between
   // these lines.

@@ -5,7 +5,7 @@ import { memoize, runsOfDays, type Glance } from './glance.ts'
 /** At what time of day somebody runs. */
 
 const TWELVE_WEEKS = 84
-const FEWEST = 8
+const MIN = 8
 const PARTS: readonly [until: number, name: string][] = [
   [5, '凌晨'],
   [11, '早上'],
@@ -22,7 +22,7 @@ export const startHours = memoize((glance) => {
   for (const { activity } of runs) {
     counts[Number(zonedTimeOfDay(activity.item.trainResult.date, timezone).slice(0, 2))]! += 1
   }
-  return runs.length < FEWEST ? null : counts
+  return runs.length < MIN ? null : counts
 })
 
 /** 早上 6 点 */

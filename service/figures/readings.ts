@@ -18,7 +18,7 @@ interface Fit {
   tag: string
 }
 
-const MOST = 4
+const MAX = 4
 const LONG_KM = 18
 const RACE_IN_SIGHT = 70
 const TAPER = 21
@@ -114,7 +114,7 @@ const anyWeek = (glance: Glance): Fit => ({
 
 export function readingsFor(glance: Glance): TrainingReadings {
   const fits = [...injuryFit(glance), ...weekFits(glance), ...raceFit(glance)]
-  const chosen = [...new Map(fits.map((fit) => [fit.place, fit])).values()].slice(0, MOST)
+  const chosen = [...new Map(fits.map((fit) => [fit.place, fit])).values()].slice(0, MAX)
   return {
     fallback: !chosen.length,
     headline: chosen.length ? null : '先读这一章',

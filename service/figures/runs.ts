@@ -169,7 +169,7 @@ function drifted(run: Run): boolean {
   return Math.abs(second.pace / warm.pace - 1) <= EVEN_PACE && second.heartRate >= DRIFT * warm.heartRate
 }
 
-const FEWEST_TO_COMPARE = 4
+const MIN_TO_COMPARE = 4
 
 /** Races, repetitions, tempo, and the longest run of the month */
 const isDemanding = (run: Run, glance: Glance) => isHard(run) || isLongestOfMonth(glance, run)
@@ -190,7 +190,7 @@ export function lastDemandingRunFigures(glance: Glance) {
 function isLongestOfMonth(glance: Glance, run: Run): boolean {
   const others = runsOfDays(glance, 30).filter(({ entry }) => entry.id !== run.entry.id)
   return (
-    others.length >= FEWEST_TO_COMPARE &&
+    others.length >= MIN_TO_COMPARE &&
     others.every(({ entry }) => (entry.distanceKm ?? 0) < (run.entry.distanceKm ?? 0))
   )
 }

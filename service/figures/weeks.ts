@@ -96,7 +96,7 @@ export const loadFigures = (glance: Glance) => ({ ratio: loadRatio(glance)?.toFi
 
 // ---- The pace at an easy heart rate ----
 
-const FEWEST_RUNS = 3
+const MIN_RUNS = 3
 /** Runs with less climb than this, in metres per kilometre, are flat. */
 const FLAT = 8
 
@@ -121,7 +121,7 @@ const trend = memoize((glance) => {
     const paces = easy
       .filter(({ day }) => daysBetween(day, glance.today) >= from && daysBetween(day, glance.today) < to)
       .map(({ entry }) => (entry.paceSecondsPerKm! * entry.heartRate!) / usual)
-    return paces.length >= FEWEST_RUNS ? Math.round(medianOf(paces)!) : null
+    return paces.length >= MIN_RUNS ? Math.round(medianOf(paces)!) : null
   }
   const [before, now] = [paceBetween(EIGHT_WEEKS - 14, EIGHT_WEEKS + 14), paceBetween(0, 14)]
   return before && now ? { before, now } : null

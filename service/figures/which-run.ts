@@ -26,7 +26,7 @@ export const isHard = (run: Run) => isRace(run) || HARD.has(classifyRunIntensity
 export const isEasy = (run: Run) => !isHard(run)
 
 /** All reps together. Less is only strides, after a run or before a race. */
-const LEAST_WORK_METRES = 1500
+const MIN_WORK_METRES = 1500
 /** A run with longer blocks is a tempo run. */
 const LONGEST_REP_METRES = 3000
 
@@ -39,9 +39,7 @@ export function repsOf({ activity }: Run): RepBout[] {
     const found = structure.structured ? structure.reps.filter(({ paceSecPerKm }) => paceSecPerKm) : []
     const distances = found.map(({ distanceM }) => distanceM)
     const isSession =
-      found.length > 1 &&
-      sumOf(distances) >= LEAST_WORK_METRES &&
-      Math.max(...distances) <= LONGEST_REP_METRES
+      found.length > 1 && sumOf(distances) >= MIN_WORK_METRES && Math.max(...distances) <= LONGEST_REP_METRES
     knownReps.set(activity, (reps = isSession ? found : []))
   }
   return reps

@@ -37,7 +37,7 @@ const earnedWithin = (glance: Glance, from: DateKey, to: DateKey) =>
 
 // ---- The snapshot ----
 
-const LEAST_BREAK_DAYS = 4
+const MIN_BREAK_DAYS = 4
 const FROZEN_DAYS = 7
 const FRESH_DAYS = 2
 
@@ -48,7 +48,7 @@ function comebackOf(glance: Glance) {
   if (!last || !before || daysBetween(last[0], glance.today) > FRESH_DAYS) return null
   const daysOff = daysBetween(before[0], last[0]) - 1
   const { id } = last[1][0]!.item.trainResult
-  if (daysOff < LEAST_BREAK_DAYS || growthRecords(glance.world).seenComebacks.get(glance.userId) === id)
+  if (daysOff < MIN_BREAK_DAYS || growthRecords(glance.world).seenComebacks.get(glance.userId) === id)
     return null
   return { id, daysOff, stage: daysOff < FROZEN_DAYS ? 'thaw' : 'breakthrough' }
 }

@@ -16,8 +16,8 @@ interface Answer {
 const answers = worldPart('chapter-topics', () => new Map<string, Map<number, Answer>>())
 
 const ANSWERS = ['YES', 'NO', 'MORE'] as const satisfies CrowdTagAnswer[]
-const MOST_A_DAY = 12
-const MOST_PICKS = 2
+const MAX_PER_DAY = 12
+const MAX_PICKS = 2
 
 const placeOf = ({ id }: Book, chapter: number | null) => `${id}/${chapter === null ? 'guide' : chapter + 1}`
 const termsAt = (book: Book, chapter: number | null) =>
@@ -64,8 +64,8 @@ export function answerCrowdTag(
   const place = placeOf(book, chapter)
   const day = todayOf(world, userId)
   const today = [...answers(world)].filter(([at, said]) => at !== place && said.get(userId)?.day === day)
-  if (today.length >= MOST_A_DAY) return 'crowd-daily-limit'
-  const picks = answer === 'MORE' ? listOrEmpty(sent.picks).map(String).slice(0, MOST_PICKS) : []
+  if (today.length >= MAX_PER_DAY) return 'crowd-daily-limit'
+  const picks = answer === 'MORE' ? listOrEmpty(sent.picks).map(String).slice(0, MAX_PICKS) : []
   const said = answers(world).get(place) ?? new Map<number, Answer>()
   answers(world).set(place, said.set(userId, { answer, picks, day }))
   return { confirmed: confirmedTopicsAt(world, book, chapter) }

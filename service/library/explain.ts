@@ -23,7 +23,7 @@ export function passageIn(book: Book, chapter: number | null, words: string): Pa
 const inOneLine = ({ book, chapter }: Passage) =>
   chapter === null ? book.summary : `${book.chapters[chapter]!.summary}。`
 
-const MOST_REASONS = 2
+const MAX_REASONS = 2
 
 /**
  * Sentences of the chapter's key passage: those after the quoted ones, or the first ones if none is quoted. The guide
@@ -34,7 +34,7 @@ function reasonsOf({ book, chapter, quote }: Passage): string {
   const sentences = core.match(/[^。！？]+[。！？]/g) ?? []
   const isRead = (sentence: string) => quote.includes(sentence) || sentence.includes(quote)
   const after = sentences.slice(sentences.map(isRead).lastIndexOf(true) + 1)
-  return after.slice(0, MOST_REASONS).join('')
+  return after.slice(0, MAX_REASONS).join('')
 }
 
 export function explanationOf(passage: Passage): string {

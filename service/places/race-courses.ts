@@ -20,9 +20,9 @@ interface StoredCourse {
   reading?: StoredAnalysis<NonNullable<RaceCourse['ai']['result']>>
 }
 
-const MOST = 5
+const MAX = 5
 const LONGEST_NAME = 120
-const MOST_POINTS = 300
+const MAX_POINTS = 300
 const SHORTEST_KM = 1
 
 // ---- From the file to its slopes ----
@@ -63,7 +63,7 @@ function courseFrom(id: number, raceName: string, points: readonly CoursePoint[]
   let km = 0
   const marks = places.map((place, at) => (km += at ? distanceBetween(place, places[at - 1]!) / 1000 : 0))
   if (km < SHORTEST_KM) return null
-  const every = Math.ceil(points.length / MOST_POINTS)
+  const every = Math.ceil(points.length / MAX_POINTS)
   const kept = points.flatMap((point, at) =>
     at % every === 0 || at === points.length - 1 ? [{ ...point, km: marks[at]! }] : [],
   )
@@ -142,7 +142,7 @@ export function addCourse(
   raceName: string,
   points: readonly CoursePoint[],
 ): RaceCourse | string {
-  if (storedOf(world, userId).length >= MOST) return 'race-course-too-many'
+  if (storedOf(world, userId).length >= MAX) return 'race-course-too-many'
   if (!raceName || raceName.length > LONGEST_NAME) return 'race-course-name-invalid'
   const stored = courseFrom(courses(world).nextId, raceName, points)
   if (!stored) return 'race-course-invalid'

@@ -19,7 +19,7 @@ function purposeOf({ details }: TrainSet): RoutePurpose {
   return STEADY.test(words) ? 'TEMPO' : 'EASY'
 }
 
-const MOST = 2
+const MAX = 2
 
 type Reading = NonNullable<SessionPlace['ai']['result']>
 const places = worldPart(
@@ -39,7 +39,7 @@ export function pickPlace(world: World, userId: number, session: TrainSet): bool
   const suited = spotsFor(spots, purposeOf(session))
   const picks = (
     suited.length ? suited : spots.map((spot) => ({ spot, why: '没有更合适的，先去你最熟的地方' }))
-  ).slice(0, MOST)
+  ).slice(0, MAX)
   places(world).set(session.id, {
     picks: picks.map(({ spot: { id, name, kind, polyline } }) => ({ id, name, kind, polyline })),
     noted: {

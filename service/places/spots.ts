@@ -15,12 +15,12 @@ import { climbOf, commonRoutes, describeRoute, paceOf, stopsPerKm, type RunRoute
 /** Where somebody trains: segments, and whole routes that they run often */
 
 const LAST_DAYS = 90
-const MOST_RUNS = 20
+const MAX_RUNS = 20
 const SHORTEST = 300
-const MOST_PIECES = 4
+const MAX_PIECES = 4
 /** In per cent; a hill that is less steep isn't worth a session. */
-const LEAST_GRADE = 2
-const MOST_WAYS = 3
+const MIN_GRADE = 2
+const MAX_ROUTES = 3
 
 const KINDS = { TRACK_400: 'TRACK', FLAT: 'FLAT', HILL: 'CLIMB' } as const satisfies Record<
   string,
@@ -36,7 +36,7 @@ function recentRuns(world: World, userId: number) {
     .activities.filter(
       (activity) => isRun(activity) && dayOf(activity) >= since && activity.item.summary?.routePolyline,
     )
-    .slice(-MOST_RUNS)
+    .slice(-MAX_RUNS)
 }
 
 function spotOn(world: World, userId: number, segment: Segment): TrainingSpot | null {
@@ -53,7 +53,7 @@ function spotOn(world: World, userId: number, segment: Segment): TrainingSpot | 
   return {
     id: `segment-${segment.id}`,
     name: isTrack ? segment.placeName! : (team && nameIn(world, segment, team)) || segment.name,
-    kind: segment.kind && !(segment.kind === 'HILL' && grade < LEAST_GRADE) ? KINDS[segment.kind] : 'SEGMENT',
+    kind: segment.kind && !(segment.kind === 'HILL' && grade < MIN_GRADE) ? KINDS[segment.kind] : 'SEGMENT',
     lengthM: Math.round(length),
     avgGradePct: Number(grade.toFixed(1)),
     gainM: Math.round(segment.gain),
@@ -93,9 +93,9 @@ export function spotsOf(world: World, userId: number): TrainingSpot[] {
     [...some].sort((one, other) => other.timesRun - one.timesRun)
   const known = [
     ...pieces.filter(({ kind }) => kind !== 'SEGMENT'),
-    ...byRuns(pieces.filter(({ kind }) => kind === 'SEGMENT')).slice(0, MOST_PIECES),
-    ...routes.filter((route) => !isLong(route)).slice(0, MOST_WAYS),
-    ...routes.filter(isLong).slice(0, MOST_WAYS),
+    ...byRuns(pieces.filter(({ kind }) => kind === 'SEGMENT')).slice(0, MAX_PIECES),
+    ...routes.filter((route) => !isLong(route)).slice(0, MAX_ROUTES),
+    ...routes.filter(isLong).slice(0, MAX_ROUTES),
   ]
   // First the best spot for each kind of hard or long run, then the others by how often they were run.
   const first = FIRST.flatMap((purpose) => spotsFor(byRuns(known), purpose)[0]?.spot ?? [])

@@ -50,7 +50,7 @@ const runsSince = (world: World, team: Team, viewerId: number, since: DateKey) =
       .map((activity) => ({ userId, activity }))
   })
 
-const MOST_PLACES = 3
+const MAX_PLACES = 3
 
 export function footprintsOf(world: World, team: Team, viewerId: number): TeamFootprints {
   const runs = runsSince(world, team, viewerId, mondayOf(todayOf(world, viewerId)))
@@ -66,14 +66,14 @@ export function footprintsOf(world: World, team: Team, viewerId: number): TeamFo
     totalKm: Math.round(sumOf(runs.map(({ activity }) => kilometresOf(activity)))),
     places: [...counts]
       .sort(([, one], [, other]) => other - one)
-      .slice(0, MOST_PLACES)
+      .slice(0, MAX_PLACES)
       .map(([name]) => name),
     lines: [...new Set(runs.flatMap(({ activity }) => lineOf(activity) ?? []))],
   }
 }
 
 const LAST_DAYS = 90
-const MOST_ROUTES = 8
+const MAX_ROUTES = 8
 
 export function teamRoutes(world: World, team: Team, viewerId: number): TeamRoute[] {
   const since = shiftDateKey(todayOf(world, viewerId), -LAST_DAYS)
@@ -97,5 +97,5 @@ export function teamRoutes(world: World, team: Team, viewerId: number): TeamRout
       ]
     })
     .sort((one, other) => other.runners - one.runners || other.runs - one.runs)
-    .slice(0, MOST_ROUTES)
+    .slice(0, MAX_ROUTES)
 }

@@ -4,9 +4,9 @@ import type { KeySessionKind } from './key-sessions.ts'
 
 /**
  * How many minutes a repetition may take (at first, later, and in the end), and how long all of them may be together: a
- * share of the week's kilometres, up to `mostKm`
+ * share of the week's kilometres, up to `maxKm`
  */
-export type WorkDose = [minutes: [number, number, number], share: number, mostKm: number]
+export type WorkDose = [minutes: [number, number, number], share: number, maxKm: number]
 
 export interface Aim {
   km?: number

@@ -10,12 +10,12 @@ import type { Arc, PlanRequest, PlanRunner } from './records.ts'
 
 export const LONGEST_BLOCK_WEEKS = 12
 /** Fewer loading weeks form a single phase: 转化 before a race, otherwise 累积. */
-const FEWEST_FOR_TWO_PHASES = 4
+const MIN_WEEKS_FOR_TWO_PHASES = 4
 const EARLY_SHARE = 0.55
 const VETERAN_AGE = 50
 
 /** How many times the usual weekly kilometres a plan may reach: 4 for 5 km a week, 1.04 for 120 km */
-const mostGrowth = lineThrough([5, 4], [10, 2.4], [20, 2], [35, 1.6], [60, 1.35], [80, 1.2], [120, 1.04])
+const maxGrowth = lineThrough([5, 4], [10, 2.4], [20, 2], [35, 1.6], [60, 1.35], [80, 1.2], [120, 1.04])
 
 /** Older or injured runners get a lighter week after at most two others, and may add fewer kilometres a week. */
 const isCareful = ({ age = 0, injury }: PlanRunner) => age >= VETERAN_AGE || injury !== undefined
@@ -41,7 +41,7 @@ export function designArc(request: PlanRequest, runner: PlanRunner, { taper, eno
   const offMiddle = (week: number) => Math.abs(week - loading * EARLY_SHARE)
   const borders = lightWeeks.length ? lightWeeks : [Math.round(loading * EARLY_SHARE)]
   const nearest = borders.reduce((best, week) => (offMiddle(week) < offMiddle(best) ? week : best))
-  const early = loading >= FEWEST_FOR_TWO_PHASES ? nearest : raceDate ? 0 : weeks
+  const early = loading >= MIN_WEEKS_FOR_TWO_PHASES ? nearest : raceDate ? 0 : weeks
   const lengths = {
     累积: early,
     转化: weeks - easing - early,
@@ -55,7 +55,7 @@ export function designArc(request: PlanRequest, runner: PlanRunner, { taper, eno
     return { name, weeks: lengths[name], startWeek, endWeek }
   })
   const { weekKm } = runner
-  const peakKm = Math.max(weekKm, Math.min(enoughKm, weekKm * mostGrowth(weekKm)))
+  const peakKm = Math.max(weekKm, Math.min(enoughKm, weekKm * maxGrowth(weekKm)))
   const arc = { startDate: start, weeks, phases: phases.filter((phase) => phase.weeks), lightWeeks }
   return { ...arc, usualKm: weekKm, peakKm, rise: riseTo(peakKm, arc, runner) }
 }
@@ -79,13 +79,13 @@ const RISE = { least: 0.05, most: 0.07, careful: 0.05 }
 /** The weekly increase while runners only regain their usual kilometres */
 const REGAIN = 0.1
 /** A smaller increase makes no difference. */
-const LEAST_RISE_KM = 1.5
+const MIN_RISE_KM = 1.5
 export const LIGHT_SHARE = 0.75
 /**
  * A lighter week has room for at least two short runs, because a single one would be a break; but it never exceeds this
  * share of a usual week.
  */
-const LEAST_LIGHT = { km: 6, share: 0.9 }
+const MIN_LIGHT_WEEK = { km: 6, share: 0.9 }
 
 /** Includes the taper, the race week, and the last week of a plan without a race */
 export const isLighterWeek = (arc: Weeks, week: number) =>
@@ -109,9 +109,9 @@ export function kmOfWeek(
   if (isTaperOrRace(phaseOf(arc, number).name)) return reachedKm * aim.taper[arc.weeks - number]!
   if (share !== undefined) return runner.weekKm * share
   if (isLighterWeek(arc, number))
-    return Math.max(reachedKm * LIGHT_SHARE, Math.min(reachedKm * LEAST_LIGHT.share, LEAST_LIGHT.km))
+    return Math.max(reachedKm * LIGHT_SHARE, Math.min(reachedKm * MIN_LIGHT_WEEK.share, MIN_LIGHT_WEEK.km))
   if (usualKm === undefined) return runner.weekKm
-  const grownKm = Math.min(arc.peakKm, usualKm + Math.max(usualKm * arc.rise, LEAST_RISE_KM))
+  const grownKm = Math.min(arc.peakKm, usualKm + Math.max(usualKm * arc.rise, MIN_RISE_KM))
   const regainedKm = Math.min(arc.usualKm, usualKm * (1 + REGAIN))
   return Math.max(usualKm, grownKm, regainedKm)
 }

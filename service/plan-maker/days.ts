@@ -80,13 +80,13 @@ const QUALITY_BEFORE_RACE = 4
 export const runDaysAt = lineThrough([6, 2], [10, 3], [25, 4], [40, 5], [55, 6], [75, 7])
 const RECOVERY_FROM_KM = 45
 /** After a break or injury, weeks with a smaller share of the usual kilometres have no long run. */
-const LEAST_SHARE_WITH_LONG = 0.6
+const MIN_SHARE_FOR_LONG_RUN = 0.6
 
 export function assignDays(
   { dates, km, qualities, backShare = 1 }: Week,
   { trainingDays, hardDays, request }: PlanFrame,
 ): DayAssignment[] {
-  const hasLong = backShare >= LEAST_SHARE_WITH_LONG
+  const hasLong = backShare >= MIN_SHARE_FOR_LONG_RUN
   const quality = hardDays.quality.slice(0, qualities)
   const roleOf = (weekday: number, toRace: number): DayRole => {
     if (toRace === 0) return 'race'

@@ -4,7 +4,7 @@ import type { PlanFrame, Week } from './frame.ts'
 import type { PlanSession } from './records.ts'
 import {
   easyStretch,
-  LEAST_RUN_KM,
+  MIN_RUN_KM,
   middleOf,
   PACE_SHARES,
   pacedSegment,
@@ -15,20 +15,20 @@ import {
 
 /** Spreads the easy kilometres over easy days and second runs. */
 
-const LEAST_LONG_KM = 4
-const MOST_EASY_KM = 18
+const MIN_LONG_KM = 4
+const MAX_EASY_KM = 18
 const SECOND_RUN_FROM_KM = 60
 const STRIDES_FROM_KM = { week: 20, run: 5 }
 /** A longer run would no longer be recovery. */
-const MOST_RECOVERY_MINUTES = 55
+const MAX_RECOVERY_MINUTES = 55
 const DAY_MINUTES = 24 * 60
 
 type Kind = 'easy' | 'recovery' | 'second'
 
-const KINDS: Record<Kind, { weight: number; pace: keyof typeof PACE_SHARES; mostMinutes: number }> = {
-  easy: { weight: 1, pace: 'easy', mostMinutes: DAY_MINUTES },
-  recovery: { weight: 0.75, pace: 'recovery', mostMinutes: MOST_RECOVERY_MINUTES },
-  second: { weight: 0.5, pace: 'recovery', mostMinutes: MOST_RECOVERY_MINUTES },
+const KINDS: Record<Kind, { weight: number; pace: keyof typeof PACE_SHARES; maxMinutes: number }> = {
+  easy: { weight: 1, pace: 'easy', maxMinutes: DAY_MINUTES },
+  recovery: { weight: 0.75, pace: 'recovery', maxMinutes: MAX_RECOVERY_MINUTES },
+  second: { weight: 0.5, pace: 'recovery', maxMinutes: MAX_RECOVERY_MINUTES },
 }
 
 interface EasyRun {
@@ -48,9 +48,9 @@ const ROUNDED_KM = 0.25
 const halves = (km: number) => Math.floor(km * 2) / 2
 
 function mostKmOf({ slot, kind }: EasyRun, { threshold }: PlanFrame): number {
-  const { pace, mostMinutes } = KINDS[kind]
-  const minutes = Math.min(mostMinutes, slot.profile?.maxDurationMin ?? DAY_MINUTES)
-  return Math.min(MOST_EASY_KM, (minutes * 60) / middleOf(rangeOf(threshold, PACE_SHARES[pace])))
+  const { pace, maxMinutes } = KINDS[kind]
+  const minutes = Math.min(maxMinutes, slot.profile?.maxDurationMin ?? DAY_MINUTES)
+  return Math.min(MAX_EASY_KM, (minutes * 60) / middleOf(rangeOf(threshold, PACE_SHARES[pace])))
 }
 
 /** Shares the kilometres out by weight. What one run can't take goes to the others. */
@@ -58,11 +58,11 @@ function shareOut(km: number, runs: readonly EasyRun[], longestKm: number, frame
   let left = km
   let weights = sumOf(runs.map(({ kind }) => KINDS[kind].weight))
   const held = runs.map((run) => {
-    const mostKm = Math.min(longestKm, mostKmOf(run, frame))
-    return { run, mostKm, weight: KINDS[run.kind].weight }
+    const maxKm = Math.min(longestKm, mostKmOf(run, frame))
+    return { run, maxKm, weight: KINDS[run.kind].weight }
   })
-  for (const { run, mostKm, weight } of held.sort((a, b) => a.mostKm / a.weight - b.mostKm / b.weight)) {
-    run.km = Math.max(0, Math.min(halves(mostKm), halves((left * weight) / weights + ROUNDED_KM)))
+  for (const { run, maxKm, weight } of held.sort((a, b) => a.maxKm / a.weight - b.maxKm / b.weight)) {
+    run.km = Math.max(0, Math.min(halves(maxKm), halves((left * weight) / weights + ROUNDED_KM)))
     left -= run.km
     weights -= weight
   }
@@ -79,8 +79,7 @@ function easyRunsIn(
   week: Week,
 ): EasyRun[] {
   const days = slots.filter(({ role }) => role === 'easy' || role === 'recovery')
-  const worthKm = (runs: number) =>
-    runs * LEAST_RUN_KM + (hasLong ? (runs > 1 ? LEAST_LONG_KM : LEAST_RUN_KM) : 0)
+  const worthKm = (runs: number) => runs * MIN_RUN_KM + (hasLong ? (runs > 1 ? MIN_LONG_KM : MIN_RUN_KM) : 0)
   while (days.length && worthKm(days.length) > leftKm + ROUNDED_KM) days.shift()!.role = 'free'
   return slots.flatMap((slot) => {
     const { role } = slot
@@ -113,13 +112,13 @@ function sessionOf({ slot, kind, km }: EasyRun, hasStrides: boolean, frame: Plan
 export function fillWithEasy(
   slots: DayAssignment[],
   leftKm: number,
-  { longKm, mostKm }: { longKm: number; mostKm: number },
+  { longKm, maxKm }: { longKm: number; maxKm: number },
   week: Week,
   frame: PlanFrame,
 ): number {
   const runs = easyRunsIn(slots, leftKm, longKm > 0, week)
-  const ownKm = Math.min(longKm, leftKm - LEAST_RUN_KM * runs.length)
-  shareOut(leftKm - ownKm, runs, longKm || mostKm, frame)
+  const ownKm = Math.min(longKm, leftKm - MIN_RUN_KM * runs.length)
+  shareOut(leftKm - ownKm, runs, longKm || maxKm, frame)
   const lastEasy = runs.filter(({ kind }) => kind === 'easy').at(-1)
   const bearsStrides = week.km >= STRIDES_FROM_KM.week && week.phase !== '比赛' && !week.isCalm
   for (const run of runs.filter(({ km }) => km)) {

@@ -124,9 +124,9 @@ function faultsOf(request: PlanRequest, runner: PlanRunner, { plan, arc }: MadeP
     }
     need(!/undefined|NaN|null|\{/.test(weekDoseNote), `week ${week}: ${weekDoseNote}`)
     const isTest = intensityKeySessions.some(({ id }) => id.endsWith('-test'))
-    const mostHard = isTest || open.size < 4 ? 0.42 : 0.32
+    const maxHard = isTest || open.size < 4 ? 0.42 : 0.32
     need(
-      allKm < 12 || (isTest && open.size < 3) || hardKm <= allKm * mostHard + 0.8,
+      allKm < 12 || (isTest && open.size < 3) || hardKm <= allKm * maxHard + 0.8,
       `week ${week}: ${hardKm} of ${allKm} km are hard`,
     )
     mix.easy += allKm - hardKm

@@ -14,7 +14,7 @@ import { makeWeek } from './week.ts'
 import { RACE_PARTS, REFERENCE_CASES, referenceCaseOf, type KeySessionKind } from './key-sessions.ts'
 
 /** Training may use a target pace that is up to 3 % faster than the runner's ability. */
-const MOST_AHEAD = 0.97
+const MIN_PACE_FACTOR = 0.97
 const EARLY_IN_WEEK = 3
 const HABIT_LEEWAY_SEC = 5
 
@@ -89,7 +89,7 @@ export function makePlan(request: PlanRequest, runner: PlanRunner) {
     first,
     returnRamp: returnRampOf(runner, first === 1),
     threshold,
-    racePace: Math.max(request.targetPaceSecPerKm ?? able, able * MOST_AHEAD),
+    racePace: Math.max(request.targetPaceSecPerKm ?? able, able * MIN_PACE_FACTOR),
     bands,
     trainingDays: open,
     hardDays: hardDaysOf(open),

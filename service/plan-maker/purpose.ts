@@ -9,7 +9,7 @@ import type { KeySessionKind } from './key-sessions.ts'
 
 const TWO_QUALITIES = { fromKm: 35, days: 4 }
 const ONE_QUALITY_AGE = 60
-const FEWEST_FOR_QUALITY = { km: 12, days: 5 }
+const MIN_FOR_QUALITY = { km: 12, days: 5 }
 /**
  * Long runs include race pace only in weeks of at least this many kilometres, and once the longest run has reached this
  * share of the race.
@@ -34,8 +34,8 @@ export function planWeek(number: number, frame: PlanFrame, soFar: PlannedSoFar):
   const isAllEasy =
     isCalm ||
     (isTest && runner.weekKm < BEGINNER_KM) ||
-    km < FEWEST_FOR_QUALITY.km ||
-    dates.length < FEWEST_FOR_QUALITY.days
+    km < MIN_FOR_QUALITY.km ||
+    dates.length < MIN_FOR_QUALITY.days
   const isLoading = phase === '转化' && !isLighter && !isAllEasy
   const asksForLongRace = aim.longRace || !hardDays.quality.length
   const isLongRace =

@@ -35,13 +35,13 @@ const LADDER: { dose: number; length: 0 | 1 | 2; isFaster?: boolean }[] = [
   { dose: 1, length: 2, isFaster: true },
 ]
 const REPEAT_KM = [0.2, 0.3, 0.4, 0.6, 0.8, 1, 1.2, 1.6, 2, 2.5, 3, 4, 5]
-const FEWEST_REPEATS = 3
-const MOST_REPEATS = 10
+const MIN_REPEATS = 3
+const MAX_REPEATS = 10
 /** The fewest repetitions on a day with little time */
-const FEWEST_IN_SHORT = 2
+const MIN_REPEATS_ON_SHORT_DAY = 2
 const SHORT_REPEAT_KM = 0.5
 /** Warm-up and cool-down of a hard session together; `warmup` is the share of the warm-up. */
-const AROUND = { leastKm: 2, leastShare: 0.06, mostKm: 6, warmup: 0.6 }
+const AROUND = { minKm: 2, minShare: 0.06, maxKm: 6, warmup: 0.6 }
 
 interface Dosing {
   /** How far the session has grown: usually, how often there was one of its kind already */
@@ -55,13 +55,13 @@ interface Dosing {
   longKm: number
   /** The kilometres of hard running that the week allows for this session */
   roomKm: number
-  mostMinutes?: number
+  maxMinutes?: number
 }
 
 export function qualityRun(kind: KeySessionKind, dosing: Dosing, frame: PlanFrame) {
-  const { count, usualKm, dosage, weekKm, longKm, roomKm, mostMinutes = Infinity } = dosing
+  const { count, usualKm, dosage, weekKm, longKm, roomKm, maxMinutes = Infinity } = dosing
   const { pace, dose, jogKm } = KEY_SESSION_KINDS[kind]
-  const [minutes, share, mostKm] =
+  const [minutes, share, maxKm] =
     dose ??
     KEY_SESSIONS_BY_AIM[frame.request.raceProject ?? '']?.atRacePace ??
     KEY_SESSION_KINDS.threshold.dose!
@@ -70,9 +70,9 @@ export function qualityRun(kind: KeySessionKind, dosing: Dosing, frame: PlanFram
   const { length, isFaster, ...step } = LADDER[place]!
   const flat = pace ? rangeOf(frame.threshold, pace) : rangeOf(frame.racePace, RACE_LEEWAY)
   const range = kind === 'hills' ? rangeOf(frame.threshold, [HILL_SHARE, HILL_SHARE]) : flat
-  const workKm = Math.min(Math.min(usualKm * share, mostKm) * step.dose * dosage, roomKm)
+  const workKm = Math.min(Math.min(usualKm * share, maxKm) * step.dose * dosage, roomKm)
   const longestKm = (minutes[length] * 60) / middleOf(range)
-  const fits = (known: number) => known <= longestKm && known * FEWEST_REPEATS <= workKm * 1.2
+  const fits = (known: number) => known <= longestKm && known * MIN_REPEATS <= workKm * 1.2
   const usualKmEach = REPEAT_KM.filter(fits).at(-1) ?? REPEAT_KM[0]!
   const drills = frame.request.wantsTechnique === false ? [] : DRILLS
   const make = (repeat: number, distanceKm: number, isShort = false) => {
@@ -87,8 +87,8 @@ export function qualityRun(kind: KeySessionKind, dosing: Dosing, frame: PlanFram
     const runDays = Math.max(2, runDaysOf(weekKm, frame))
     const fairKm = (weekKm * (1 - longShareAt(runDays))) / (runDays - 1)
     const left = Math.min(fairKm, longKm) - sumOf(workAndJogsOf([paced], frame).map(({ km }) => km))
-    const leastKm = Math.max(AROUND.leastKm, weekKm * AROUND.leastShare)
-    const aroundKm = isShort ? AROUND.leastKm : clamp(left, leastKm, AROUND.mostKm)
+    const minKm = Math.max(AROUND.minKm, weekKm * AROUND.minShare)
+    const aroundKm = isShort ? AROUND.minKm : clamp(left, minKm, AROUND.maxKm)
     const around = (share: number, role: 'warmup' | 'cooldown') =>
       easyStretch(Math.max(1, roundTo(aroundKm * share, 0.5)), frame, role)
     const warmup = {
@@ -99,15 +99,15 @@ export function qualityRun(kind: KeySessionKind, dosing: Dosing, frame: PlanFram
     const work = kind === 'hills' ? byFeel : paced
     return runOf([warmup, work, around(1 - AROUND.warmup, 'cooldown'), ...techniques], frame, {})
   }
-  const fewest = usualKmEach < SHORT_REPEAT_KM ? FEWEST_REPEATS + 1 : FEWEST_REPEATS
-  const repeats = clamp(Math.round(workKm / usualKmEach), fewest, MOST_REPEATS)
+  const fewest = usualKmEach < SHORT_REPEAT_KM ? MIN_REPEATS + 1 : MIN_REPEATS
+  const repeats = clamp(Math.round(workKm / usualKmEach), fewest, MAX_REPEATS)
   const whole = make(repeats, usualKmEach)
-  if (whole.durationMin <= mostMinutes) return whole
+  if (whole.durationMin <= maxMinutes) return whole
   // If fewer repetitions still take too long for the day, they are made shorter.
   for (const distanceKm of REPEAT_KM.filter((known) => known <= usualKmEach).reverse())
-    for (let repeat = repeats; repeat >= FEWEST_IN_SHORT; repeat--) {
+    for (let repeat = repeats; repeat >= MIN_REPEATS_ON_SHORT_DAY; repeat--) {
       const short = make(repeat, distanceKm, true)
-      if (short.durationMin <= mostMinutes) return short
+      if (short.durationMin <= maxMinutes) return short
     }
-  return make(FEWEST_IN_SHORT, REPEAT_KM[0]!, true)
+  return make(MIN_REPEATS_ON_SHORT_DAY, REPEAT_KM[0]!, true)
 }

@@ -19,7 +19,7 @@ export const AFTER_INJURY = {
 export const BEGINNER_KM = 20
 const CALM_WEEKS = 2
 /** The return takes as many weeks as the break, up to this number. */
-const MOST_WEEKS_BACK = 6
+const MAX_WEEKS_BACK = 6
 /**
  * The share of usual kilometres in the first week after a break of so many weeks. It is low because tendons adapt more
  * slowly than the heart and lungs.
@@ -27,7 +27,7 @@ const MOST_WEEKS_BACK = 6
 const firstShareAfter = lineThrough([2, 0.7], [3, 0.5], [10, 0.5], [26, 0.3])
 
 function afterPause({ weeks, weeksSince }: NonNullable<PlanRunner['pause']>): ReturnRamp {
-  const steps = Math.min(weeks, MOST_WEEKS_BACK)
+  const steps = Math.min(weeks, MAX_WEEKS_BACK)
   const first = firstShareAfter(weeks)
   const shares = Array.from({ length: steps }, (_, week) => first + ((1 - first) * week) / steps)
   return { shares: shares.slice(weeksSince), calmWeeks: Math.max(0, CALM_WEEKS - weeksSince) }

@@ -98,7 +98,7 @@ export const runDaysOf = (km: number, { trainingDays }: PlanFrame) =>
   Math.min(trainingDays.size, runDaysAt(km))
 
 /** Shorter runs aren't worth getting changed for. */
-export const LEAST_RUN_KM = 3
+export const MIN_RUN_KM = 3
 const LONGER_BY = { km: 1.5, share: 0.1 }
 /** The longest run in the race week, compared to the usual one */
 const LONGEST_IN_RACE_WEEK = 0.6
@@ -116,7 +116,7 @@ export function longestRunKm(
   const enoughKm = Math.min(aim.longestKm, (aim.longestMinutes * 60) / (EASY_SHARE * threshold))
   const easing = phase === '比赛' ? LONGEST_IN_RACE_WEEK : isLighter ? LIGHT_SHARE : 1
   if (backShare !== undefined)
-    return Math.max(LEAST_RUN_KM, Math.min(runner.longestKm, enoughKm) * backShare * easing)
+    return Math.max(MIN_RUN_KM, Math.min(runner.longestKm, enoughKm) * backShare * easing)
   const grownKm = isLighter ? reachedKm : reachedKm + Math.max(LONGER_BY.km, reachedKm * LONGER_BY.share)
   return Math.min(enoughKm, grownKm) * easing
 }

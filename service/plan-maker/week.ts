@@ -13,7 +13,7 @@ import { kindsOf, themeOf } from './purpose.ts'
 import { qualityRun } from './quality.ts'
 import type { PlanDay, PlanSession } from './records.ts'
 import {
-  LEAST_RUN_KM,
+  MIN_RUN_KM,
   loadOf,
   longestRunKm,
   longKmOf,
@@ -33,8 +33,8 @@ import { weekNoteOf } from './week-note.ts'
 const GROWN_FROM = 1.02
 const BESIDE_LONG_RACE = 0.75
 /** At most this share of a week's kilometres should be hard. */
-const MOST_HARD = 0.25
-const MOST_HARD_IN_LONG = 0.18
+const MAX_HARD_SHARE = 0.25
+const MAX_HARD_SHARE_IN_LONG_RUN = 0.18
 /** `aim.longRace` for aims without one, if no day is free for a hard session */
 const LONG_RACE_INSTEAD = 0.25
 const LONG_RACE_SHORTER = 0.88
@@ -64,8 +64,8 @@ function addQuality(
       dosage: isDouble ? DOUBLE_THRESHOLD.first : usualDosage,
       weekKm: km,
       longKm,
-      roomKm: (km * MOST_HARD - raceKm) / days.length,
-      mostMinutes: profile?.maxDurationMin,
+      roomKm: (km * MAX_HARD_SHARE - raceKm) / days.length,
+      maxMinutes: profile?.maxDurationMin,
     }
     const session = asKeySession(kind, qualityRun(kind, dosing, frame), week, frame, soFar)
     sessions.push(session)
@@ -93,20 +93,23 @@ function addActivation(slots: readonly DayAssignment[], { isCalm }: Week, frame:
 /** The most kilometres for any run and for the long run, the length of the long run, and its part at race pace */
 function lengthsIn(week: Week, frame: PlanFrame, soFar: PlannedSoFar) {
   const { aim, trainingDays, hardDays, threshold } = frame
-  const mostKm = longestRunKm(week, frame, soFar)
+  const maxKm = longestRunKm(week, frame, soFar)
   const minutes = trainingDays.get(hardDays.long)!.maxDurationMin ?? Infinity
-  const mostLongKm = Math.min(mostKm, (minutes * 60) / (EASY_SHARE * threshold))
-  const longKm = roundedRunKm(Math.min(mostLongKm, longKmOf(week, frame)))
-  if (!week.isLongRace) return { mostKm, mostLongKm, longKm, raceKm: 0 }
+  const maxLongKm = Math.min(maxKm, (minutes * 60) / (EASY_SHARE * threshold))
+  const longKm = roundedRunKm(Math.min(maxLongKm, longKmOf(week, frame)))
+  if (!week.isLongRace) return { maxKm, maxLongKm, longKm, raceKm: 0 }
   const shorterKm = roundTo(longKm * LONG_RACE_SHORTER, 0.5)
-  const raceKm = Math.min(shorterKm * (aim.longRace ?? LONG_RACE_INSTEAD), week.km * MOST_HARD_IN_LONG)
-  return { mostKm, mostLongKm: shorterKm, longKm: shorterKm, raceKm: Math.round(raceKm) }
+  const raceKm = Math.min(
+    shorterKm * (aim.longRace ?? LONG_RACE_INSTEAD),
+    week.km * MAX_HARD_SHARE_IN_LONG_RUN,
+  )
+  return { maxKm, maxLongKm: shorterKm, longKm: shorterKm, raceKm: Math.round(raceKm) }
 }
 
 /** The easy runs and the long run share the kilometres that the other runs leave. */
 function fillDays(slots: DayAssignment[], week: Week, frame: PlanFrame, soFar: PlannedSoFar) {
   const long = slots.find(({ role }) => role === 'long')
-  const { mostKm, mostLongKm, longKm, raceKm } = lengthsIn(week, frame, soFar)
+  const { maxKm, maxLongKm, longKm, raceKm } = lengthsIn(week, frame, soFar)
   addQuality(slots, longKm, raceKm, week, frame, soFar)
   addActivation(slots, week, frame)
   const hasTest = long !== undefined && week.isTest
@@ -114,9 +117,9 @@ function fillDays(slots: DayAssignment[], week: Week, frame: PlanFrame, soFar: P
 
   const leftKm = week.km - kmIn(slots.flatMap(({ sessions }) => sessions))
   const hasLong = long !== undefined && !hasTest
-  const restKm = fillWithEasy(slots, leftKm, { longKm: hasLong ? longKm : 0, mostKm }, week, frame)
+  const restKm = fillWithEasy(slots, leftKm, { longKm: hasLong ? longKm : 0, maxKm }, week, frame)
   if (hasLong) {
-    const km = roundedRunKm(Math.min(mostLongKm, Math.max(restKm, LEAST_RUN_KM)))
+    const km = roundedRunKm(Math.min(maxLongKm, Math.max(restKm, MIN_RUN_KM)))
     const kind = week.isLongRace ? 'longRace' : 'long'
     long.sessions.push(asKeySession(kind, longRun(km, raceKm, frame), week, frame, soFar))
   }

@@ -37,7 +37,7 @@ import { daysOf, planOn, type SavedPlan } from './library.ts'
 /** Offers easier days if the body, a race, or what was actually run speaks against the plan. */
 
 const DAYS_BACK = 7
-const MOST_MISSED = 1
+const MAX_MISSED = 1
 /** More than this share of the planned distance is too much. */
 const FAR_MORE = 1.25
 /** After an answer, the runner usually isn't asked again for the same reason for so many days. */
@@ -88,7 +88,7 @@ function signalsOfRuns(glance: Glance, kept: SavedPlan): Signal[] {
       .map(({ activityType, distanceKm = 0 }) => (activityType === 'RUN' ? distanceKm : 0)),
   )
   const signals: (Signal | false)[] = [
-    missed.length > MOST_MISSED &&
+    missed.length > MAX_MISSED &&
       !isMissedTrainingExplained(glance) && {
         code: 'MISSED',
         title: `${missed.length} 节课没练成`,

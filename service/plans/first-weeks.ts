@@ -45,8 +45,8 @@ const LEVELS: Record<string, [usual: TrainSetDetails, longest: TrainSetDetails]>
 const QUICK = session('慢跑带 6 段快的', '快的那段放开步子，不拼。', [run(15), inTurn(6, 1, 2), run(8)])
 
 const WEEKDAYS = ['mon', 'tue', 'wed', 'thu', 'fri', 'sat', 'sun']
-const FEWEST = 2
-const MOST = 4
+const MIN = 2
+const MAX = 4
 /** If the runner has chosen at most so many days, all of them are used, even days in a row. */
 const FEW = 3
 
@@ -57,7 +57,7 @@ const answerTo = (answers: readonly FormAnswerEntry[], id: string) =>
 function spread(days: readonly DateKey[]): DateKey[] {
   const apart: DateKey[] = []
   for (const day of days) if (day > shiftDateKey(apart.at(-1) ?? '2000-01-01', 1)) apart.push(day)
-  return (apart.length < FEWEST ? days : apart).slice(0, MOST)
+  return (apart.length < MIN ? days : apart).slice(0, MAX)
 }
 
 /** Sessions for the next seven days */

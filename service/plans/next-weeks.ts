@@ -8,8 +8,8 @@ import type { DraftedSession } from './draft.ts'
 import { planRunnerFor } from './runner.ts'
 
 /** How many weeks a beginner needs for each race */
-const LEAST_WEEKS: Record<string, number> = { 全程马拉松: 16, 半程马拉松: 12, '10 公里': 8 }
-export const leastWeeksForRace = (race: string): number => LEAST_WEEKS[race] ?? 6
+const MIN_WEEKS: Record<string, number> = { 全程马拉松: 16, 半程马拉松: 12, '10 公里': 8 }
+export const minWeeksForRace = (race: string): number => MIN_WEEKS[race] ?? 6
 
 /**
  * It is too late if the race isn't after the plan's first day. If too little is known about the runner's training, it
@@ -18,7 +18,7 @@ export const leastWeeksForRace = (race: string): number => LEAST_WEEKS[race] ?? 
 export function isTooLateForPlan(world: World, userId: number, request: PlanRequest): boolean {
   const { startDate, raceDate, raceProject } = request
   if (!raceDate) return false
-  const isNear = daysBetween(todayOf(world, userId), raceDate) < 7 * leastWeeksForRace(raceProject!)
+  const isNear = daysBetween(todayOf(world, userId), raceDate) < 7 * minWeeksForRace(raceProject!)
   return raceDate <= startDate || (isNear && planRunnerFor(world, userId, request).isAssumed === true)
 }
 

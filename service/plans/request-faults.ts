@@ -45,7 +45,7 @@ export function requestFault(request: PlanRequest, today: DateKey): string | nul
 }
 
 /** If the race is longer than `km`, an easy long run needs at least `minutes`. */
-const LEAST_LONG_MINUTES: [km: number, minutes: number][] = [
+const MIN_LONG_MINUTES: [km: number, minutes: number][] = [
   [42, 90],
   [21, 60],
 ]
@@ -66,7 +66,7 @@ export function conflictIn(request: PlanRequest): Conflict | null {
   const open = trainingDaysOf(request)
   const most = Math.max(...[...open.values()].map(({ maxDurationMin = Infinity }) => maxDurationMin))
   const km = AIMS[raceProject ?? '']?.km ?? 0
-  const least = LEAST_LONG_MINUTES.find(([from]) => km > from)?.[1] ?? 0
+  const least = MIN_LONG_MINUTES.find(([from]) => km > from)?.[1] ?? 0
   if (most >= least) return null
   return {
     code: 'CONSTRAINT_CONFLICT',

@@ -89,17 +89,17 @@ function volumeBefore(distances: readonly DatedDistance[], day: DateKey): Volume
 }
 
 /** For somebody of whom no runs are known, or hardly any */
-const ASSUMED = { kmADay: 5, mostKm: 15, longestKm: 3.5 }
+const ASSUMED = { kmADay: 5, maxKm: 15, longestKm: 3.5 }
 const FIRST_DAYS = 14
 /** Somebody who has raced 10 km can run 7 km on any Sunday. */
-const PROVEN = { share: 0.7, mostKm: 12, weekInLongRuns: 2.5 }
+const PROVEN = { share: 0.7, maxKm: 12, weekInLongRuns: 2.5 }
 
 function assumedVolume(days: number, racedKm: number): Volume {
-  const provenKm = Math.min(PROVEN.mostKm, racedKm * PROVEN.share)
-  const leastKm = Math.min(ASSUMED.mostKm, ASSUMED.kmADay * days)
+  const provenKm = Math.min(PROVEN.maxKm, racedKm * PROVEN.share)
+  const minKm = Math.min(ASSUMED.maxKm, ASSUMED.kmADay * days)
   return provenKm > ASSUMED.longestKm
-    ? { weekKm: Math.max(leastKm, provenKm * PROVEN.weekInLongRuns), longestKm: provenKm, isAssumed: true }
-    : { weekKm: leastKm, longestKm: ASSUMED.longestKm, isAssumed: true }
+    ? { weekKm: Math.max(minKm, provenKm * PROVEN.weekInLongRuns), longestKm: provenKm, isAssumed: true }
+    : { weekKm: minKm, longestKm: ASSUMED.longestKm, isAssumed: true }
 }
 
 function pauseOf(glance: Glance): (NonNullable<PlanRunner['pause']> & { lastDay: DateKey }) | undefined {

@@ -15,7 +15,7 @@ const suggested = worldPart('kb-recommendations', () => ({
   all: [] as (KbRecommendation & { userId: number; what: string; day: DateKey })[],
 }))
 
-const MOST_A_DAY = 20
+const MAX_PER_DAY = 20
 const FILES = /\.(?:pdf|epub|docx|pptx|xlsx|csv|txt|md|markdown|html?)$/i
 
 const routes: Routes = (api) => {
@@ -29,7 +29,7 @@ const routes: Routes = (api) => {
     const own = all.find((one) => one.userId === userId && one.what === what && one.status !== 'REJECTED')
     if (own) return ok(c, recordOf(own))
     const day = todayOf(c.get('world'), userId)
-    if (all.filter((one) => one.userId === userId && one.day === day).length >= MOST_A_DAY)
+    if (all.filter((one) => one.userId === userId && one.day === day).length >= MAX_PER_DAY)
       return refuse(c, 'too-many-recommendations')
     const isKnown = all.some((one) => one.what === what && one.status === 'SUBMITTED')
     const status = refused ? 'REJECTED' : isKnown ? 'DUPLICATE' : 'SUBMITTED'

@@ -28,7 +28,7 @@ import { uploadedTextKey } from '../library/thoughts/records.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
 import { readerOf } from '../teams/reader.ts'
 
-const MOST_TARGETS = 300
+const MAX_TARGETS = 300
 const LONGEST_QUOTE = 2000
 
 function trainingOf(c: ServiceContext): RunnerTraining {
@@ -56,7 +56,7 @@ const routes: Routes = (api) => {
     const { targets = [] } = await c.req.json<{ targets?: string[] }>()
     return ok(
       c,
-      targets.slice(0, MOST_TARGETS).flatMap((target) => marksOf(c, target)),
+      targets.slice(0, MAX_TARGETS).flatMap((target) => marksOf(c, target)),
     )
   })
 

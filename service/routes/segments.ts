@@ -18,7 +18,7 @@ import { worldPart } from '../world.ts'
 
 const FEED_DAYS = 14
 const REPORT_DAYS = 7
-const MOST_HIGHLIGHTS = 30
+const MAX_HIGHLIGHTS = 30
 const WEEK = 7 * 86_400_000
 
 /** When each segment was last recommended to a team, by the ids of both */
@@ -56,7 +56,7 @@ const routes: Routes = (api) => {
     return ok(c, momentsOf(c.get('world'), userIdOf(c), activity))
   })
   api.get('/segments/highlights', (c) => {
-    const most = Number(c.req.query('limit')) || MOST_HIGHLIGHTS
+    const most = Number(c.req.query('limit')) || MAX_HIGHLIGHTS
     return ok(c, highlightsOf(c.get('world'), viewerOf(c.get('world'), userIdOf(c), requestedTeam(c)), most))
   })
 

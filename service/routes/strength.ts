@@ -4,9 +4,9 @@ import { userIdOf } from '../sign-in-sessions.ts'
 import { isStrengthLog, loggedActivityId, saveStrengthLog, strengthRecords } from '../strength/logs.ts'
 import { strengthSummary } from '../strength/summary.ts'
 
-const MOST_DAYS = 366
+const MAX_DAYS = 366
 const daysOf = (c: ServiceContext) =>
-  Math.min(MOST_DAYS, Math.max(1, Math.floor(Number(c.req.query('days'))) || 28))
+  Math.min(MAX_DAYS, Math.max(1, Math.floor(Number(c.req.query('days'))) || 28))
 
 /** Strength sessions, set by set. Runners only read and write their own. */
 const routes: Routes = (api) => {

@@ -11,12 +11,12 @@ import { userIdOf } from '../sign-in-sessions.ts'
 import { ownTeam } from '../teams/team-access.ts'
 import { managesTeam } from '../teams/teams.ts'
 
-const MOST_PINS = 5
+const MAX_PINS = 5
 
 const pinsOf = (c: ServiceContext) =>
   firstOrLastMessages(
     discussionOf(c.get('world'), ownTeam(c)!.id).messages,
-    MOST_PINS,
+    MAX_PINS,
     'end',
     ({ pinnedAt, deletedAt }) => Boolean(pinnedAt && !deletedAt),
   ).sort((one, other) => other.pinnedAt!.localeCompare(one.pinnedAt!))
@@ -31,7 +31,7 @@ const routes: Routes = (api) => {
     changeRequestedMessage((c, message) => {
       const isPinned = c.req.query('pinned') === 'true'
       if (!managesTeam(ownTeam(c)!, userIdOf(c))) return 'permission-denied'
-      if (isPinned && !message.pinnedAt && pinsOf(c).length >= MOST_PINS) return 'too-many-pins'
+      if (isPinned && !message.pinnedAt && pinsOf(c).length >= MAX_PINS) return 'too-many-pins'
       message.pinnedAt = isPinned ? c.get('world').now().toISOString() : null
     }),
   )

@@ -24,7 +24,7 @@ function kmPaces({ outings }: Activity): number[] {
   return paces
 }
 
-const MOST = 30
+const MAX = 30
 
 /** The routes of members' activities, for one map */
 const routes: Routes = (api) => {
@@ -35,7 +35,7 @@ const routes: Routes = (api) => {
     const ids: number[] = Array.isArray(activityIds)
       ? [...new Set(activityIds)].filter(Number.isSafeInteger)
       : []
-    if (!ids.length || ids.length > MOST) return refuse(c, 'overlay-invalid')
+    if (!ids.length || ids.length > MAX) return refuse(c, 'overlay-invalid')
     const { groups } = visibleGroups(world, team, viewerId)
     const runs = ids.flatMap((id): OverlaidRun[] => {
       const userId = runnerOfActivity(id)

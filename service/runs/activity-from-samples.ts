@@ -11,11 +11,11 @@ const climbOf = (pieces: readonly Piece[]) => ({
   totalElevationLossMeters: round(sumOf(pieces.map(({ descent }) => descent))),
 })
 
-const MOST_LINE_POINTS = 100
+const MAX_LINE_POINTS = 100
 
 function placeFigures(places: readonly TrainSample[]): ActivitySummary {
   if (!places.length) return {}
-  const every = Math.ceil(places.length / MOST_LINE_POINTS)
+  const every = Math.ceil(places.length / MAX_LINE_POINTS)
   const line = places.filter((_, place) => place % every === 0 || place === places.length - 1)
   const heights = places.flatMap(({ elevationMeters }) => elevationMeters ?? [])
   return {

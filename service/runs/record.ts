@@ -50,7 +50,7 @@ function loadLevel(score: number): string {
 }
 
 /** If the work intervals add up to less, they count as strides, and the whole run decides the zone. */
-const LEAST_WORK_METRES = 1000
+const MIN_WORK_METRES = 1000
 
 /**
  * The zone with the highest load shows the run's purpose. In a workout only the work counts, however long the warm-up
@@ -58,7 +58,7 @@ const LEAST_WORK_METRES = 1000
  */
 function dominantZoneOf(pieces: readonly Piece[], threshold: number): IntensityZone {
   const work = pieces.filter(({ role }) => role === 'WORK')
-  const isWorkout = sumOf(work.map(({ metres }) => metres)) >= LEAST_WORK_METRES
+  const isWorkout = sumOf(work.map(({ metres }) => metres)) >= MIN_WORK_METRES
   const loads = loadsByZone(isWorkout ? work : pieces, threshold)
   return [...loads].reduce((most, next) => (next[1] > most[1] ? next : most))[0]
 }

@@ -13,7 +13,7 @@ const WEEK = 7 * 86_400_000
 /** Only runs whose heart rate is at most so many beats per minute from the median are compared. */
 const ALIKE = 6
 const EACH_HALF = 3
-const MOST = 6
+const MAX = 6
 
 const heartRateOf = ({ run }: Effort) => run?.activity.item.summary?.avgBPM ?? null
 
@@ -58,5 +58,5 @@ export function fitnessOf(world: World, userId: number): SegmentFitnessRow[] {
       ]
     })
     .sort((one, other) => Number(other.enough) - Number(one.enough) || other.passes - one.passes)
-    .slice(0, MOST)
+    .slice(0, MAX)
 }

@@ -16,7 +16,7 @@ import { isInPrivacyZone } from './zones.ts'
 
 const SHORTEST = 100
 const LONGEST_NAME = 80
-const MOST_OWN = 20
+const MAX_OWN_SEGMENTS = 20
 
 function climbBetween({ recorded, route }: Outing, from: number, to: number): number {
   if (!recorded) return routeReader(route!).ascent(to) - routeReader(route!).ascent(from)
@@ -27,7 +27,7 @@ function climbBetween({ recorded, route }: Outing, from: number, to: number): nu
 }
 
 const STEEP = 0.03
-const LEAST_CLIMB = 15
+const MIN_CLIMB = 15
 
 function shapeOf(
   outing: Outing,
@@ -36,7 +36,7 @@ function shapeOf(
   to: number,
 ): Pick<Segment, 'way' | 'gain' | 'kind'> {
   const gain = climbBetween(outing, from, to)
-  const isHill = gain >= LEAST_CLIMB && gain / (to - from) >= STEEP
+  const isHill = gain >= MIN_CLIMB && gain / (to - from) >= STEEP
   return { way: pathSection(track, from, to), gain, kind: isHill ? 'HILL' : null }
 }
 
@@ -81,7 +81,7 @@ export function createSegment(world: World, userId: number, wish: Wish): Segment
   if (to - from < SHORTEST) return 'segment-range-invalid'
   if ([from, to].some((metres) => isInPrivacyZone(world, userId, pointOn(track, metres))))
     return 'segment-in-privacy-zone'
-  if (segments(world).filter(({ creatorId }) => creatorId === userId).length >= MOST_OWN)
+  if (segments(world).filter(({ creatorId }) => creatorId === userId).length >= MAX_OWN_SEGMENTS)
     return 'segment-creation-limit'
   const teamId = teamsOf(world, userId).find(({ id }) => id === wish.representedTeamId)?.id ?? null
   const segment = addSegment(world, {

@@ -84,7 +84,7 @@ export const isTag = (tag: unknown): tag is string => (written.tags as unknown[]
 // ---- What a team calls it ----
 
 const LONGEST_NAME = 12
-const MOST_NAMES = 3
+const MAX_NAMES = 3
 const ENOUGH_VOTES = 2
 
 const proposalsIn = (world: World, segment: Segment, { id }: Team) =>
@@ -123,7 +123,7 @@ export function proposeSegmentName(
   const proposals = proposalsIn(world, segment, team)
   const same = proposals.find((proposal) => proposal.name === name)
   if (same) same.votes.add(userId)
-  else if (proposals.filter(({ by }) => by === userId).length >= MOST_NAMES)
+  else if (proposals.filter(({ by }) => by === userId).length >= MAX_NAMES)
     return 'segment-name-proposal-limit'
   else {
     const proposal = { id: nextId(world).id++, teamId: team.id, name, by: userId, votes: new Set([userId]) }

@@ -9,7 +9,7 @@ export interface Path {
 
 const SPACING = 10
 /** At least so many points, so that a running track stays round */
-const FEWEST = 100
+const MIN = 100
 
 export function pointOn({ points, spacing }: Path, metres: number): Point {
   const place = Math.max(0, Math.min(points.length - 1, metres / spacing))
@@ -20,7 +20,7 @@ export function pointOn({ points, spacing }: Path, metres: number): Point {
 }
 
 export function pathAlong(length: number, pointAt: (metres: number) => Point): Path {
-  const count = Math.max(FEWEST, Math.ceil(length / SPACING))
+  const count = Math.max(MIN, Math.ceil(length / SPACING))
   const spacing = length / count
   return {
     length,
@@ -104,7 +104,7 @@ function coverage(path: Path, { from, to }: Span, way: Path, within: number): nu
   return beside / (steps + 1)
 }
 
-const LEAST_COVERAGE = 0.9
+const MIN_COVERAGE = 0.9
 
 /** Every time that the path leads over the whole way, from its start to its end and without a short cut */
 export function findPasses(path: Path, way: Path): Span[] {
@@ -120,6 +120,6 @@ export function findPasses(path: Path, way: Path): Span[] {
     const arrival = visits(path, end, within, earliest, Math.min(last, latest))[0]
     if (arrival === undefined) return []
     const span = { from, to: passing(path, arrival, end) }
-    return coverage(path, span, way, within) >= LEAST_COVERAGE ? [span] : []
+    return coverage(path, span, way, within) >= MIN_COVERAGE ? [span] : []
   })
 }

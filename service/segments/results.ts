@@ -62,7 +62,7 @@ function results(efforts: readonly Effort[]): (SegmentResult & { effort: Effort 
 // ---- The feed ----
 
 const FEED_DAYS = 14
-const MOST_ENTRIES = 40
+const MAX_ENTRIES = 40
 
 export function feedFor(world: World, viewer: Viewer, days = FEED_DAYS): SegmentFeedEntry[] {
   const since = world.now().getTime() - days * DAY
@@ -88,14 +88,14 @@ export function feedFor(world: World, viewer: Viewer, days = FEED_DAYS): Segment
         })),
     )
     .sort((one, other) => other.achievedAt.localeCompare(one.achievedAt))
-    .slice(0, MOST_ENTRIES)
+    .slice(0, MAX_ENTRIES)
 }
 
 // ---- Notices ----
 
 /** A runner who is slower by no more than this share is close. */
 const CLOSE = 0.02
-const MOST_OF_A_KIND = 3
+const MAX_PER_KIND = 3
 
 export function noticesFor(world: World, userId: number, days: number): SegmentNotice[] {
   const now = world.now().getTime()
@@ -159,8 +159,7 @@ export function noticesFor(world: World, userId: number, days: number): SegmentN
   })
   const newest = notices.sort((one, other) => (other.at ?? '').localeCompare(one.at ?? ''))
   return newest.filter(
-    ({ kind }, place) =>
-      newest.slice(0, place).filter((other) => other.kind === kind).length < MOST_OF_A_KIND,
+    ({ kind }, place) => newest.slice(0, place).filter((other) => other.kind === kind).length < MAX_PER_KIND,
   )
 }
 

@@ -31,10 +31,10 @@ const LOOP = 40
 export const isLoop = ({ length, points }: Path) =>
   length > 300 && distanceBetween(points[0]!, points.at(-1)!) <= LOOP
 
-const MOST_POINTS = 120
+const MAX_POINTS = 120
 
 function polylineOf(way: Path): string {
-  const steps = Math.min(MOST_POINTS, way.points.length - 1)
+  const steps = Math.min(MAX_POINTS, way.points.length - 1)
   return encodePolyline(
     Array.from({ length: steps + 1 }, (_, step) => toPosition(pointOn(way, (step / steps) * way.length))),
   )

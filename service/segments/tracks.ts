@@ -9,7 +9,7 @@ import type { Segment } from './segments.ts'
 /** How one attempt followed the segment, without the rest of the run */
 
 const BESIDE = 15
-const MOST_POINTS = 200
+const MAX_POINTS = 200
 
 export function attemptTrack(segment: Segment, { run, millis }: Effort): AttemptTrack {
   const { outing, pass } = run!
@@ -18,7 +18,7 @@ export function attemptTrack(segment: Segment, { run, millis }: Effort): Attempt
       ? [[positionLongitude, positionLatitude]]
       : [],
   )
-  const every = Math.ceil(within.length / MOST_POINTS)
+  const every = Math.ceil(within.length / MAX_POINTS)
   const track = within.filter((_, place) => place % every === 0 || place === within.length - 1)
   const { points } = segment.way
   const beside = track.filter((position) => {

@@ -22,7 +22,7 @@ const centreOf = ({ longitude, latitude }: Pick<PrivacyZone, 'longitude' | 'lati
 export const isInPrivacyZone = (world: World, userId: number, place: Point): boolean =>
   privacyZonesOf(world, userId).some((zone) => distanceBetween(centreOf(zone), place) <= zone.radiusMeters)
 
-const MOST = 3
+const MAX = 3
 const RADII = [300, 500, 1000]
 const LONGEST_LABEL = 20
 
@@ -32,7 +32,7 @@ export function addPrivacyZone(world: World, userId: number, wish: Record<string
   const [latitude, longitude] = [finiteNumberOrNull(wish.latitude), finiteNumberOrNull(wish.longitude)]
   const radiusMeters = Number(wish.radiusMeters)
   if (latitude === null || longitude === null || !RADII.includes(radiusMeters)) return 'privacy-zone-invalid'
-  if (own.length >= MOST) return 'privacy-zone-limit'
+  if (own.length >= MAX) return 'privacy-zone-limit'
   const label = trimmedText(wish.label).slice(0, LONGEST_LABEL) || null
   const zone = { id: zones(world).nextId++, latitude, longitude, radiusMeters, label }
   zones(world).byPerson.set(userId, [...own, zone])
@@ -49,7 +49,7 @@ export const removePrivacyZone = (world: World, userId: number, id: number) =>
 
 const NEIGHBOURHOOD = 150
 const OFTEN = 3
-const MOST_SUGGESTIONS = 6
+const MAX_SUGGESTIONS = 6
 
 /** Where activities of the last year often started, except in existing zones */
 export function suggestPrivacyZones(world: World, userId: number): PrivacyZoneSuggestion[] {
@@ -65,7 +65,7 @@ export function suggestPrivacyZones(world: World, userId: number): PrivacyZoneSu
   return starts
     .filter(({ place, count }) => count >= OFTEN && !isInPrivacyZone(world, userId, place))
     .sort((one, other) => other.count - one.count)
-    .slice(0, MOST_SUGGESTIONS)
+    .slice(0, MAX_SUGGESTIONS)
     .map(({ place, count }) => {
       const [longitude, latitude] = toPosition(place)
       return { latitude, longitude, starts: count }

@@ -63,7 +63,7 @@ export function loggedActivityId(world: World, userId: number, draftId: unknown)
 
 // ---- Writing ----
 
-const MOST_SETS = 40
+const MAX_SETS = 40
 
 const isWithin = (value: unknown, most: number) =>
   Number.isInteger(value) && Number(value) >= 1 && Number(value) <= most
@@ -90,7 +90,7 @@ export function isStrengthLog(body: unknown, today: DateKey): body is StrengthLo
     Array.isArray(exercises) &&
     exercises.length > 0 &&
     exercises.every(isExercise) &&
-    sumOf(exercises.map(({ sets }) => sets.length)) <= MOST_SETS
+    sumOf(exercises.map(({ sets }) => sets.length)) <= MAX_SETS
   )
 }
 

@@ -4,13 +4,13 @@ import { sumOf } from '../../src/lib/checks.ts'
 /** The weight that could be lifted once, estimated from a set with several repetitions */
 const singleRep = (weightKg: number, reps: number) => weightKg * (1 + (reps - 1) / 30)
 /** Sets with more repetitions don't count, because they depend on endurance. */
-const MOST_REPS = 12
+const MAX_REPS = 12
 
 function heaviest(records: readonly StrengthRecord[]): StrengthSummary['topE1rm'] {
   const best = new Map<string, number>()
   for (const { name, nameZh, sets } of records.flatMap(({ exercises }) => exercises)) {
     for (const { weightKg, reps } of sets) {
-      if (!weightKg || !reps || reps > MOST_REPS) continue
+      if (!weightKg || !reps || reps > MAX_REPS) continue
       const key = nameZh ?? name
       best.set(key, Math.max(best.get(key) ?? 0, singleRep(weightKg, reps)))
     }

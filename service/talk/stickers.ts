@@ -3,7 +3,7 @@ import { worldPart, type World } from '../world.ts'
 
 /** Each person's saved stickers, and the sticker in a new message */
 
-const MOST_STICKERS = 300
+const MAX_STICKERS = 300
 
 const stickers = worldPart('stickers', () => ({ nextId: 1, byOwner: new Map<number, ChatSticker[]>() }))
 
@@ -19,7 +19,7 @@ export function saveSticker(
   const own = stickersOf(world, userId)
   const known = own.find((sticker) => sticker.object?.objectName === object?.objectName)
   if (known) return known
-  if (own.length >= MOST_STICKERS) return 'sticker-limit-reached'
+  if (own.length >= MAX_STICKERS) return 'sticker-limit-reached'
   const sticker = { id: stickers(world).nextId++, object }
   stickers(world).byOwner.set(userId, [sticker, ...own])
   return sticker

@@ -6,13 +6,7 @@ import { resolveMemberVariant } from '../../src/training/entries/team-plans.ts'
 import { dayOf, type Activity } from '../runs/activity.ts'
 import { activityWithId, changeActivity, type Diary } from '../training/diary.ts'
 import { linkToTeamSession } from '../training/linking.ts'
-import {
-  decidePlanMatch,
-  isMatchOpen,
-  matchOf,
-  matchPlanOf,
-  MOST_DAYS_APART,
-} from '../training/plan-match.ts'
+import { decidePlanMatch, isMatchOpen, matchOf, matchPlanOf, MAX_DAYS_APART } from '../training/plan-match.ts'
 import type { World } from '../world.ts'
 import { memberVersionOf, saveMemberVersion } from './changed-sessions.ts'
 import { notifyOfMemberVersion } from './session-notices.ts'
@@ -26,7 +20,7 @@ import { ownTeamSession, takesPartIn, teamSessionsOf } from './sessions.ts'
  */
 function teamSessionsAround(world: World, { userId }: Diary, activity: Activity): TrainSet[] {
   const day = dayOf(activity)
-  const [from, to] = [shiftDateKey(day, -MOST_DAYS_APART), shiftDateKey(day, MOST_DAYS_APART)]
+  const [from, to] = [shiftDateKey(day, -MAX_DAYS_APART), shiftDateKey(day, MAX_DAYS_APART)]
   return teamSessionsOf(world, userId, from, to).map((session) => {
     const { details } = resolveMemberVariant(session, userId)
     return { ...session, details: { ...details, teamPlanGroups: null } }
@@ -93,7 +87,7 @@ function linkToTeam(
   if (!found || !(isMatched || (action === 'SELECT' && takesPartIn(world, userId, planId))))
     return 'plan-match-invalid-plan'
   const { team, session } = found
-  if (Math.abs(daysBetween(session.date, dayOf(activity))) > MOST_DAYS_APART)
+  if (Math.abs(daysBetween(session.date, dayOf(activity))) > MAX_DAYS_APART)
     return 'plan-match-outside-date-window'
   if (action === 'CHANGE') {
     if (memberVersionOf(world, planId, userId)) return 'plan-match-already-changed'

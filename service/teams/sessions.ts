@@ -236,7 +236,7 @@ export function removeSessionAnswer(world: World, session: TrainSet, userId: num
 // ---- Creating and editing ----
 
 const LONGEST_GROUP_NAME = 30
-const MOST_GROUPS = 26
+const MAX_GROUPS = 26
 
 interface SessionInput {
   date: DateKey
@@ -249,7 +249,7 @@ function parseSession({ members }: Team, body: unknown): SessionInput | string {
   const details = body.details as TrainSetDetails
   const { variants = [], assignments = {} } = details.teamPlanGroups ?? {}
   const areNamed = variants.every(({ name }) => name?.trim() && [...name].length <= LONGEST_GROUP_NAME)
-  if (details.teamPlanGroups && (variants.length < 2 || variants.length > MOST_GROUPS || !areNamed))
+  if (details.teamPlanGroups && (variants.length < 2 || variants.length > MAX_GROUPS || !areNamed))
     return 'invalid-plan-groups'
   const isKnown = (groupId: string) => variants.some(({ id }) => id === groupId)
   if (!Object.values(assignments).every(isKnown)) return 'invalid-plan-group-assignment'

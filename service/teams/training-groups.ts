@@ -12,7 +12,7 @@ interface Groups {
   isOpen: boolean
 }
 
-const MOST = 20
+const MAX = 20
 const LONGEST_NAME = 20
 
 const everyTeams = worldPart('training-groups', () => {
@@ -91,7 +91,7 @@ export function createGroup(world: World, team: Team, name: unknown, userIds: un
   const groups = groupsIn(world, team.id)
   const fault = nameFault(groups, name)
   if (fault) return fault
-  if (groups.all.length >= MOST) return 'training-group-limit-reached'
+  if (groups.all.length >= MAX) return 'training-group-limit-reached'
   if (!listOrEmpty(userIds).every((id) => team.members.has(Number(id)))) return 'member-not-in-team'
   const id = everyTeams(world).nextId++
   groups.all.push({ id, name: String(name).trim(), userIds: [] })

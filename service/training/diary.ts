@@ -116,7 +116,7 @@ export function diaryOf(world: World, userId: number): Diary {
 // ---- Reading ----
 
 /** Longer lists are sent without laps. Calendars, which need them, only ask for some months. */
-const MOST_WITH_LAPS = 200
+const MAX_WITH_LAPS = 200
 
 const divisions = new WeakMap<Activity, ReturnType<typeof segmentationOf>>()
 
@@ -133,7 +133,7 @@ export function withLaps(activity: Activity): TrainResultItem {
 export function scheduleBetween({ activities, trainSets }: Diary, from: DateKey, to: DateKey): ScheduleData {
   const isWithin = (date: DateKey) => date >= from && date <= to
   const found = activities.filter((activity) => isWithin(dayOf(activity)))
-  const hasLaps = found.length <= MOST_WITH_LAPS
+  const hasLaps = found.length <= MAX_WITH_LAPS
   return {
     soloTrainSets: trainSets.filter(({ date }) => isWithin(date)),
     teamTrainSets: [],

@@ -106,7 +106,7 @@ const BAND_RATIOS: Record<keyof typeof LOAD_BANDS, string> = {
 }
 
 /** Below this usual load per day, a band has no ratio: any session would make it very high. */
-const LEAST_OF_BAND = 2
+const MIN_USUAL_LOAD = 2
 
 /** The last week against the three before it */
 function ratioFigures(days: readonly Day[], index: number) {
@@ -118,7 +118,7 @@ function ratioFigures(days: readonly Day[], index: number) {
   const axisRatios = Object.values(BAND_RATIOS).map((name, band) => {
     const ofBand = recent.map(({ bands }) => bands[band]!)
     const usual = baselineMean(ofBand)
-    return [name, usual < LEAST_OF_BAND ? null : round(acuteMean(ofBand) / usual, 2)]
+    return [name, usual < MIN_USUAL_LOAD ? null : round(acuteMean(ofBand) / usual, 2)]
   })
   const unavailable = recent.length < WARM_UP_DAYS ? 'warming_up' : baseline < 5 ? 'baseline_too_low' : null
   return {

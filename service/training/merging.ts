@@ -6,7 +6,7 @@ import { activityFromOutings } from '../runs/record.ts'
 
 /** Merges the parts of a workout that were recorded separately, and splits them again. */
 
-const MOST_PARTS = 6
+const MAX_PARTS = 6
 const OVERLAP = 5_000
 const LONGEST_GAP = 3 * 3_600_000
 
@@ -19,7 +19,7 @@ const inOrder = (activities: readonly Activity[]) => [...activities].sort((a, b)
 /** Returns an error code if these activities can't be merged. */
 export function mergeFault(activities: readonly Activity[]): string | null {
   if (activities.length < 2) return 'merge-activities-need-two'
-  if (activities.length > MOST_PARTS) return 'merge-activities-too-many'
+  if (activities.length > MAX_PARTS) return 'merge-activities-too-many'
   if (activities.some(({ item }) => item.trainResult.entrySource === 'MANUAL'))
     return 'merge-activities-manual'
   if (activities.some(({ outings }) => !outings.length)) return 'merge-activities-need-series'

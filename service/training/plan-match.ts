@@ -23,7 +23,7 @@ interface Verdict {
 const verdicts = worldPart('plan-match-verdicts', () => new Map<number, Verdict>())
 
 /** A run may fulfil a session that was planned up to so many days before or after it. */
-export const MOST_DAYS_APART = 2
+export const MAX_DAYS_APART = 2
 /** After so many days, the runner isn't asked about a run's match any more. */
 const DAYS_TO_DECIDE = 30
 
@@ -75,7 +75,7 @@ export function matchOf(
   if (normalizeSportType(activityType) !== 'RUN') return null
   const verdict = verdicts(world).get(id)
   const around = [...diary.trainSets, ...withOthers]
-    .filter((session) => isRun(session) && daysApart(session, activity) <= MOST_DAYS_APART)
+    .filter((session) => isRun(session) && daysApart(session, activity) <= MAX_DAYS_APART)
     .sort((one, other) => one.date.localeCompare(other.date))
   const linked = correspondingTrainSetId ? trainSetWithId(diary, correspondingTrainSetId) : undefined
   const isTaken = markedUnplanned || correspondingTeamTrainSetId
@@ -135,7 +135,7 @@ export function decidePlanMatch(
   const session = planId ? trainSetWithId(diary, planId) : undefined
   if (!session || !isRun(session)) return 'plan-match-invalid-plan'
   const isMatched = session.id === match.plan?.id && !match.plan.teamId
-  if (!isMatched && daysApart(session, activity) > MOST_DAYS_APART) return 'plan-match-outside-date-window'
+  if (!isMatched && daysApart(session, activity) > MAX_DAYS_APART) return 'plan-match-outside-date-window'
   if (!isMatched && action !== 'SELECT') return 'plan-match-invalid-plan'
   if (action === 'CHANGE' && !match.canChange) return 'plan-match-change-unavailable'
   if (action === 'CHANGE' && !isRecord(details)) return 'invalid-request'

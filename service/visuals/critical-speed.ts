@@ -6,7 +6,7 @@ import type { Glance } from '../figures/glance.ts'
 import { RACES } from '../profile/race-equivalents.ts'
 import { round } from '../numbers.ts'
 
-const LEAST_RESERVE = 60
+const MIN_RESERVE = 60
 
 /** 半马, 全马 */
 const shortName = (race: string) => race.replace('程马拉松', '马')
@@ -37,6 +37,6 @@ export function criticalSpeedOf(glance: Glance, through: string): CriticalSpeed 
   const slope =
     mean((race) => (race.effort - effort) * (race.metres - metres)) /
     mean((race) => (race.effort - effort) ** 2)
-  const dPrime = Math.max(LEAST_RESERVE, metres - slope * effort)
+  const dPrime = Math.max(MIN_RESERVE, metres - slope * effort)
   return { cs: round((exact.metres - dPrime) / exact.effort, 4), dPrime: round(dPrime, 1) }
 }

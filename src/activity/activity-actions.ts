@@ -19,7 +19,7 @@ import { activityTrimOf } from './corrections/trim/trim'
 
 const POLL_MS = 2500
 /** A minute and a half in all */
-const MOST_POLLS = 36
+const MAX_POLLS = 36
 
 const GONE = 'train-result-not-found'
 
@@ -68,7 +68,7 @@ export function useActivityActions(activity: Ref<TrainResultItem | undefined>) {
     }
   }
   async function awaitName(id: number) {
-    for (let polls = 0; polls < MOST_POLLS; polls++) {
+    for (let polls = 0; polls < MAX_POLLS; polls++) {
       await wait(POLL_MS)
       if (isGoneFromPage || activity.value?.trainResult.id !== id) return
       const record = await scheduleApi.getTrainResultById(id).then(

@@ -1,7 +1,7 @@
 /** Writes the lines of an iCalendar file. */
 
 const LINE_END = '\r\n'
-const MOST_OCTETS = 75
+const MAX_OCTETS = 75
 
 const escaped = (text: string): string =>
   text
@@ -22,7 +22,7 @@ function folded(line: string): string {
   let octets = 0
   return Array.from(line, (character) => {
     const size = octetsOf(character)
-    const isFull = octets + size > MOST_OCTETS
+    const isFull = octets + size > MAX_OCTETS
     octets = isFull ? 1 + size : octets + size
     return isFull ? `${LINE_END} ${character}` : character
   }).join('')

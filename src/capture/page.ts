@@ -61,12 +61,12 @@ const isAppleTouch = () =>
 
 /** A larger canvas may stay blank without an error. */
 const LONGEST_SIDE = 16_384
-const MOST_PIXELS = 10_000 ** 2
-const MOST_PIXELS_OF_APPLE = 4096 ** 2
+const MAX_PIXELS = 10_000 ** 2
+const MAX_PIXELS_OF_APPLE = 4096 ** 2
 
 /** Canvas pixels for each CSS pixel: fewer if the picture would be too large for the device */
 export function pixelRatioFor({ width, height }: Pick<Area, 'width' | 'height'>, onApple = isAppleTouch()) {
-  const most = onApple ? MOST_PIXELS_OF_APPLE : MOST_PIXELS
+  const most = onApple ? MAX_PIXELS_OF_APPLE : MAX_PIXELS
   return Math.min(SHARPNESS, LONGEST_SIDE / Math.max(width, height), Math.sqrt(most / (width * height)))
 }
 

@@ -13,7 +13,7 @@ export interface TeammateRecommendation {
   note: string | null
 }
 
-const MOST_SHOWN = 3
+const MAX_SHOWN = 3
 const KEPT_MS = 60_000
 
 /**
@@ -72,7 +72,7 @@ function isSameChapter(title: string | null | undefined, readingTitle: string | 
   return reading !== '' && own.length >= 2 && (own.includes(reading) || reading.includes(own))
 }
 
-/** At most `MOST_SHOWN` recommendations, one for each teammate. Those for `readingChapter` come first. */
+/** At most `MAX_SHOWN` recommendations, one for each teammate. Those for `readingChapter` come first. */
 export function teammateRecommendations(
   items: readonly TeamRecommendItem[],
   readingChapter: string | null | undefined,
@@ -89,7 +89,7 @@ export function teammateRecommendations(
       note: chosen?.note?.trim() || null,
     }
   })
-  return people.sort((a, b) => Number(b.sameChapter) - Number(a.sameChapter)).slice(0, MOST_SHOWN)
+  return people.sort((a, b) => Number(b.sameChapter) - Number(a.sameChapter)).slice(0, MAX_SHOWN)
 }
 
 export function recommendationBadgeText({ sameChapter, chapterTitle }: TeammateRecommendation): string {

@@ -4,8 +4,8 @@ import { boundsOf, decodePolyline, thinnedEvenly, type TrackPoint } from './poly
 
 /** How far a simplified line may be off, as a share of the route's extent: less than a pixel in a drawing of 300 pixels */
 const TOLERANCE = 1 / 400
-const MOST_POINTS = 500
-const MOST_OUTLINES = 500
+const MAX_POINTS = 500
+const MAX_OUTLINES = 500
 
 /** Cached, because long lists remove rows that are off the screen and soon show them again. */
 const outlines = new Map<string, TrackPoint[]>()
@@ -19,8 +19,8 @@ export function routeOutline(polyline: string | null): TrackPoint[] {
   if (!polyline) return []
   let outline = outlines.get(polyline)
   if (!outline) {
-    outline = simplify(thinnedEvenly(decodePolyline(polyline), MOST_POINTS))
-    if (outlines.size >= MOST_OUTLINES) outlines.delete(outlines.keys().next().value!)
+    outline = simplify(thinnedEvenly(decodePolyline(polyline), MAX_POINTS))
+    if (outlines.size >= MAX_OUTLINES) outlines.delete(outlines.keys().next().value!)
     outlines.set(polyline, outline)
   }
   return outline

@@ -58,7 +58,7 @@ export function trackStartEnd(track: TrackPositions): { start: LngLatPoint | nul
   return start && end && !isSamePoint(start, end) ? { start, end } : { start: null, end: null }
 }
 
-const MOST_OUTLINE_POINTS = 500
+const MAX_OUTLINE_POINTS = 500
 
 /** The points of an activity's route in a box of 100, for small drawings; null if there is no line to draw */
 export function activityRoutePoints({ summary, trainResult }: TrainResultItem): string | null {
@@ -67,6 +67,6 @@ export function activityRoutePoints({ summary, trainResult }: TrainResultItem): 
   const positions = (trainResult.data ?? [])
     .filter((sample) => isPosition(sample.positionLatitude, sample.positionLongitude))
     .map((sample): TrackPoint => [sample.positionLatitude!, sample.positionLongitude!])
-  const fitted = pathToSvgPolyline(thinnedEvenly(positions, MOST_OUTLINE_POINTS))
+  const fitted = pathToSvgPolyline(thinnedEvenly(positions, MAX_OUTLINE_POINTS))
   return fitted?.length ? fitted.points : null
 }

@@ -39,11 +39,11 @@ export function useRuns(range: () => WeekRange | null): ComputedRef<readonly Act
 }
 
 /** The distance of the same session may differ by this share between plan and calendar. */
-const MOST_APART = 0.15
+const MAX_DEVIATION = 0.15
 
 function isSame(one: PlannedSession, other: PlannedSession): boolean {
   const [sport, others] = [one, other].map(({ entry }) => normalizeSportType(entry.details.activityType))
-  return sport === others && Math.abs(one.km - other.km) <= MOST_APART * Math.max(one.km, other.km)
+  return sport === others && Math.abs(one.km - other.km) <= MAX_DEVIATION * Math.max(one.km, other.km)
 }
 
 /**

@@ -10,7 +10,7 @@ interface Track {
   onMap: LngLatPoint[]
 }
 
-const MOST_TRACKS = 500
+const MAX_TRACKS = 500
 const tracks = new Map<string, Track>()
 onAccountChange(() => tracks.clear())
 
@@ -19,7 +19,7 @@ export function drawnTrackOf(polyline: string | null | undefined): Track {
   if (known) return known
   const points = decodePolyline(polyline)
   const track = { points, onMap: points.map(([latitude, longitude]): LngLatPoint => [longitude, latitude]) }
-  if (tracks.size >= MOST_TRACKS) tracks.delete(tracks.keys().next().value!)
+  if (tracks.size >= MAX_TRACKS) tracks.delete(tracks.keys().next().value!)
   tracks.set(polyline ?? '', track)
   return track
 }

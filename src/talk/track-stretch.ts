@@ -20,7 +20,7 @@ const SHORTEST_METRES = 150
 const SHORTEST_MEASURED = 20
 const SLOWEST_PACE = 1800
 const LOWEST_HEART_RATE = 30
-const MOST_POINTS = 60
+const MAX_POINTS = 60
 
 export function paceOfSamples(rows: readonly SampleRow[]): number | null {
   const [first, last] = [rows[0], rows.at(-1)]
@@ -68,14 +68,14 @@ export function summarizeTrackStretch(
   }
 }
 
-/** The whole run in at most `MOST_POINTS` steps; a step without a sample is joined to the next one. */
+/** The whole run in at most `MAX_POINTS` steps; a step without a sample is joined to the next one. */
 function curveOf(rows: readonly SampleRow[], end: number): StretchPoint[] {
   const points: StretchPoint[] = []
-  const step = end / MOST_POINTS
+  const step = end / MAX_POINTS
   if (!step) return points
   let from = 0
   let to = 0
-  for (let at = 1; at <= MOST_POINTS; at += 1) {
+  for (let at = 1; at <= MAX_POINTS; at += 1) {
     while (to + 1 < rows.length && rows[to + 1]![0] <= at * step + 1e-6) to += 1
     if (to <= from) continue
     const window = rows.slice(from, to + 1)
@@ -103,15 +103,15 @@ export function trackStretchText(stretch: TrackStretch | null | undefined): stri
 // ---- The chart ----
 
 const EDGE = 4
-const LEAST_PACE_SPAN = 30
-const LEAST_HEART_RATE_SPAN = 10
+const MIN_PACE_SPAN = 30
+const MIN_HEART_RATE_SPAN = 10
 const tenth = (value: number) => Number(value.toFixed(1))
 
 /** If the values hardly change, the line is nearly flat and in the middle. */
-function scaleOf(values: readonly number[], leastSpan: number, height: number) {
+function scaleOf(values: readonly number[], minSpan: number, height: number) {
   const [low, high] = [Math.min(...values), Math.max(...values)]
-  const span = Math.max(high - low, leastSpan)
-  const start = low - Math.max(0, (leastSpan - (high - low)) / 2)
+  const span = Math.max(high - low, minSpan)
+  const start = low - Math.max(0, (minSpan - (high - low)) / 2)
   return (value: number, isUpward: boolean) => {
     const share = (value - start) / span
     return tenth(EDGE + (isUpward ? 1 - share : share) * (height - 2 * EDGE))
@@ -132,18 +132,18 @@ export function segmentSparklinePaths(
   if (points.length < 2 || !(totalKm > 0)) return { pace: '', hr: '', bandX: 0, bandW: 0, totalKm }
   const xOf = (km: number) => tenth((km / totalKm) * width)
   const beating = points.filter(([, , heartRate]) => heartRate > 0)
-  const lineOf = (those: readonly StretchPoint[], column: 1 | 2, leastSpan: number) => {
+  const lineOf = (those: readonly StretchPoint[], column: 1 | 2, minSpan: number) => {
     const yOf = scaleOf(
       those.map((point) => point[column]),
-      leastSpan,
+      minSpan,
       height,
     )
     return those.map((point) => `${xOf(point[0])},${yOf(point[column], column === 2)}`).join(' ')
   }
   const bandX = xOf(stretch.fromKm)
   return {
-    pace: lineOf(points, 1, LEAST_PACE_SPAN),
-    hr: beating.length ? lineOf(beating, 2, LEAST_HEART_RATE_SPAN) : '',
+    pace: lineOf(points, 1, MIN_PACE_SPAN),
+    hr: beating.length ? lineOf(beating, 2, MIN_HEART_RATE_SPAN) : '',
     bandX,
     bandW: Math.max(2, tenth(xOf(stretch.toKm) - bandX)),
     totalKm,

@@ -14,7 +14,7 @@ import { requestFault } from '../../plans/request-faults.ts'
 import { draftPlan } from '../../plans/draft.ts'
 import { comebackWeek, firstWeek, weekAfterInjury } from '../../plans/first-weeks.ts'
 import { PLAN_JOB, startPlanSkeleton } from '../../plans/making.ts'
-import { draftFirstPlanWeeks, isTooLateForPlan, leastWeeksForRace } from '../../plans/next-weeks.ts'
+import { draftFirstPlanWeeks, isTooLateForPlan, minWeeksForRace } from '../../plans/next-weeks.ts'
 import { pastedSessions } from '../../plans/pasted-sessions.ts'
 import { adjustedDetails, usualTrainingOf } from '../changes/wanted-session.ts'
 import { coachBehaviour } from '../behaviour.ts'
@@ -112,7 +112,7 @@ function raceFromCard({ today }: Glance, answers: FormAnswers): Race | null {
   if (!raceProject) return null
   const said = answers.find(({ questionId }) => questionId === 'date')?.text ?? ''
   const [raceDate] = daysNamed(normalizeQuestion(said), today, 'future')
-  return { raceProject, raceDate: raceDate ?? shiftDateKey(today, 7 * leastWeeksForRace(raceProject)) }
+  return { raceProject, raceDate: raceDate ?? shiftDateKey(today, 7 * minWeeksForRace(raceProject)) }
 }
 
 /** How many weeks a plan without a race has, and the most that are drafted without a question card */

@@ -37,7 +37,7 @@ const sizeOf = ({ parsed: { wish, pace } }: Glance): SizeChange => ({
   pace: wish?.session?.pace ?? pace,
 })
 
-const LEAST_KM = 2
+const MIN_KM = 2
 const A_TENTH: Amount = { value: 10, unit: 'percent', isBy: true }
 
 /**
@@ -54,7 +54,7 @@ function resizeWhole(days: DraftedDays, runs: readonly DatedSession[], size: Siz
     const details = detailsOf(due)
     const km = kmOf(details)
     const wanted = km * (1 + left / lengthOf(even.slice(place)))
-    const more = roundedKm(Math.max(LEAST_KM, wanted)) - km
+    const more = roundedKm(Math.max(MIN_KM, wanted)) - km
     left -= more
     days.replace(due.day, details, updateSessionNotes(lengthenedSession(details, more), details))
   }

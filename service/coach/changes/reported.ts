@@ -64,7 +64,7 @@ const NOTHING: StrengthSet = {
   distanceM: null,
   rounds: null,
 }
-const MOST_SETS = 12
+const MAX_SETS = 12
 
 const numberBefore = (text: string, unit: string) =>
   Number(new RegExp(String.raw`(\d+(?:\.\d+)?)\s*(?:${unit})`, 'i').exec(text)?.[1]) || null
@@ -81,7 +81,7 @@ function exerciseIn(text: string): LoggedExercise[] {
     durationSec: numberBefore(text, '秒'),
   }
   if (!name || !sets || !(set.reps ?? set.durationSec)) return []
-  const count = Math.min(Number(sets), MOST_SETS)
+  const count = Math.min(Number(sets), MAX_SETS)
   const unknown = { exerciseId: null, nameZh: null, target: null, bodyPart: null, equipment: null }
   return [{ ...unknown, name, sets: Array.from({ length: count }, () => ({ ...set })) }]
 }

@@ -61,7 +61,7 @@ export function lengthenedSession(details: TrainSetDetails, more: number): Train
 export const roundedKm = (km: number) => (km > 10 ? Math.round(km) : Math.round(km * 2) / 2)
 
 /** A new distance or duration of more than twice the planned one is ignored. */
-const MOST = 2
+const MAX = 2
 
 function withAmount(details: TrainSetDetails, size: SizeChange): TrainSetDetails {
   const { amount, isMore } = size
@@ -75,7 +75,7 @@ function withAmount(details: TrainSetDetails, size: SizeChange): TrainSetDetails
   if (!km || !minutesPerKm || amount?.unit === 'reps') return details
   const wanted = resizedValue(km * minutesPerKm, size) / minutesPerKm
   const rounded = amount?.unit === 'km' ? wanted : roundedKm(wanted)
-  return rounded > 0 && rounded <= km * MOST ? lengthenedSession(details, round(rounded - km, 1)) : details
+  return rounded > 0 && rounded <= km * MAX ? lengthenedSession(details, round(rounded - km, 1)) : details
 }
 
 // ---- Faster, slower ----

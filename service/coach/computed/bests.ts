@@ -99,7 +99,7 @@ function halvesText(race: Run): string[] {
   return [`前半程${paceText(first.pace)}，后半程${paceText(second.pace)}，${course}。`]
 }
 
-const MOST = 8
+const MAX = 8
 
 /** The last race, or a table of several */
 export function racesAnswer(records: RequestedRecords, races: readonly Run[]): string[] {
@@ -112,7 +112,7 @@ export function racesAnswer(records: RequestedRecords, races: readonly Run[]): s
       tableOf(
         ['哪天', '比赛', '成绩'],
         races
-          .slice(-MOST)
+          .slice(-MAX)
           .map((race) => [
             dayText(race.day, today),
             race.entry.name,

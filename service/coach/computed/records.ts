@@ -116,7 +116,7 @@ const sumAnswer: Calculate = (records, runs) => {
   ]
 }
 
-const MOST_LISTED = 6
+const MAX_LISTED = 6
 
 const countAnswer: Calculate = (records, runs) => {
   const { parsed, today } = records.glance
@@ -127,7 +127,7 @@ const countAnswer: Calculate = (records, runs) => {
   const list = runs.map((run) => `${dayText(run.day, today)} ${amount(run)}`).join('，')
   return [
     `${whenOf(records)}${what}${runs.length}${isRace ? '场' : '次'}。`,
-    ...((parsed.kind ?? parsed.km) && runs.length <= MOST_LISTED ? [`${list}。`] : beside(runs, records)),
+    ...((parsed.kind ?? parsed.km) && runs.length <= MAX_LISTED ? [`${list}。`] : beside(runs, records)),
   ]
 }
 
@@ -195,7 +195,7 @@ const topAnswer: Calculate = (records, runs) => {
 
 const UNIT_DAYS = { day: 1, week: 7, month: 365.25 / 12, year: 365.25 }
 const EACH = { day: '平均一天', week: '平均一周', month: '平均一个月', year: '平均一年' }
-const MOST_ROWS = 12
+const MAX_ROWS = 12
 
 const eachAnswer: Calculate = (records, runs) => {
   const { glance } = records
@@ -212,7 +212,7 @@ const eachAnswer: Calculate = (records, runs) => {
   const first = `${records.name}${period.name}${EACH[unit]}${kmText(total(meant, kmOf) / count)}${often}。`
   if (isShort) return [first]
   const rows = inUnits(meant, unit)
-    .slice(-MOST_ROWS)
+    .slice(-MAX_ROWS)
     .map(({ key, km, runs: own }) => [UNIT_NAMES[unit](key, today), Math.round(km), own.length])
   return [first, tableOf([unit === 'year' ? '年' : '月', '公里', '次'], rows)]
 }

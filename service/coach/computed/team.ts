@@ -24,12 +24,12 @@ import { isWithinPeriod, ownRecords, recordsOfMate } from './runs-meant.ts'
 const nameOf = ({ world, userId }: Glance, id: number) =>
   id === userId ? '你' : (people(world).get(id)?.nickname ?? '一位队友')
 
-const MOST_NAMED = 8
+const MAX_NAMED = 8
 const listed = (glance: Glance, ids: readonly number[]) =>
   ids
-    .slice(0, MOST_NAMED)
+    .slice(0, MAX_NAMED)
     .map((id) => nameOf(glance, id))
-    .join('、') + (ids.length > MOST_NAMED ? `等${ids.length}人` : '')
+    .join('、') + (ids.length > MAX_NAMED ? `等${ids.length}人` : '')
 
 /** The team that the question names, else one that the runner manages, else the first */
 function teamMeant({ world, userId, parsed }: Glance): Team | undefined {

@@ -23,7 +23,7 @@ export interface DeskReading {
 /** Words that are in many questions, and say nothing about their subject */
 const EMPTY_WORDS =
   /怎么|什么|多少|多久|今天|明天|现在|最近|可以|应该|是不是|要不要|这个|那个|一个|自己|我的|跑步|训练/g
-const FEWEST_SHARED = 2
+const MIN_SHARED = 2
 
 const sharedPairs = (question: ReadonlySet<string>, text: string) =>
   [...characterPairsOf(text)].filter((pair) => question.has(pair)).length
@@ -41,7 +41,7 @@ function passageFor({ book, chapter, mark }: DeskSource, question: string): Pass
     return { passage, shared: sharedPairs(sought, `${title} ${summary} ${passage.text}`) }
   })
   const [best] = candidates.sort((a, b) => b.shared - a.shared)
-  return best && best.shared >= FEWEST_SHARED ? best.passage : null
+  return best && best.shared >= MIN_SHARED ? best.passage : null
 }
 
 // ---- Requests from the desk's buttons, which refer to the question before them ----

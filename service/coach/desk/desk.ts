@@ -22,7 +22,7 @@ export interface DeskSource {
   enabled: boolean
 }
 
-const MOST = 5
+const MAX = 5
 
 const ids = worldPart('desk-sources', () => ({ next: 1 }))
 
@@ -76,7 +76,7 @@ export async function addToDesk(
   { userId, desk }: { userId: number; desk: DeskSource[] },
   wanted: NewConversationSource,
 ): Promise<string | null> {
-  if (desk.length >= MOST) return 'too-many-sources'
+  if (desk.length >= MAX) return 'too-many-sources'
   const source = await found(world, userId, wanted)
   if (typeof source === 'string') return source
   desk.push({ id: ids(world).next++, enabled: wanted.enabled !== false, ...source })

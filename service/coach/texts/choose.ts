@@ -33,7 +33,7 @@ function likeness(one: Weights, other: Weights): number {
 /** The day hardly matters, because shapes contain no dates. */
 const A_DAY = '2026-01-01'
 /** Scripts with fewer typed examples aren't compared. */
-const FEWEST = 6
+const MIN = 6
 /** Longer texts are mostly those of buttons, unlike what runners type. */
 const LONGEST_TYPED = 26
 
@@ -43,7 +43,7 @@ const shapeOfExample = (text: string) => shapeOf(text, A_DAY, ['某人'])
 
 const known = scripts.flatMap((script) => {
   const shapes = typed(script.asked).map(shapeOfExample)
-  return shapes.length >= FEWEST ? [{ script, shapes, examples: shapes.map(piecesOf) }] : []
+  return shapes.length >= MIN ? [{ script, shapes, examples: shapes.map(piecesOf) }] : []
 })
 const all = known.flatMap(({ examples }) => examples)
 const counts = new Map<string, number>()

@@ -8,7 +8,7 @@ import type { ParsedChapter } from './chapters.ts'
 
 /** Only the beginning of a long chapter is looked at. */
 const READ_CHARS = 20_000
-const MOST_POINTS = 3
+const MAX_POINTS = 3
 
 const sentencesOf = ({ text }: ParsedChapter) =>
   reflowParagraphs(text.slice(0, READ_CHARS))
@@ -16,7 +16,7 @@ const sentencesOf = ({ text }: ParsedChapter) =>
     .flatMap((paragraph) => /^(?:[-•] )?([^。！？]{4,120}[。！？])/.exec(paragraph)?.[1] ?? [])
 
 export function analysisOf(chapter: ParsedChapter): string | null {
-  const points = sentencesOf(chapter).slice(0, MOST_POINTS)
+  const points = sentencesOf(chapter).slice(0, MAX_POINTS)
   if (!points.length) return null
   return [
     '这一章记住这几句：',
@@ -25,10 +25,10 @@ export function analysisOf(chapter: ParsedChapter): string | null {
   ].join('\n\n')
 }
 
-const MOST_CHAPTERS = 12
+const MAX_CHAPTERS = 12
 
 export function overviewOf(title: string, chapters: readonly ParsedChapter[]): string | null {
-  const lines = chapters.slice(0, MOST_CHAPTERS).flatMap((chapter) => {
+  const lines = chapters.slice(0, MAX_CHAPTERS).flatMap((chapter) => {
     const [point] = sentencesOf(chapter)
     return point ? [`- ${chapter.title}：${point}`] : []
   })

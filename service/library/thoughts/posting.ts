@@ -16,7 +16,7 @@ import { addThought, type Thought } from './thoughts.ts'
 
 const ANCHORS = ['BOOK', 'CHAPTER', 'PASSAGE', 'EXPLAIN', 'TOPIC'] as const satisfies ThoughtAnchor[]
 const STANCES = ['A', 'B', 'DEPENDS'] as const satisfies ThoughtStance[]
-const MOST_AUDIENCES = 20
+const MAX_AUDIENCES = 20
 const LONGEST_THOUGHT = 1000
 export const LONGEST_COMMENT = 500
 const LONGEST_BADGE = 40
@@ -92,7 +92,7 @@ export async function postThought(world: World, userId: number, fields: unknown)
   const isPublic = fields.isPublic === true
   const places = teamIds.length + friendIds.length + Number(isPublic)
   if (!places) return 'thought-audience-required'
-  if (places > MOST_AUDIENCES) return 'too-many-audiences'
+  if (places > MAX_AUDIENCES) return 'too-many-audiences'
   const own = teamsOf(world, userId).map(({ id }) => id)
   if (!teamIds.every((id) => own.includes(id))) return 'not-team-member'
   if (!friendIds.every((id) => areFriends(world, userId, id))) return 'friend-required'

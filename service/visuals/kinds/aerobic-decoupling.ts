@@ -9,9 +9,9 @@ import type { SignaturePicture } from '../index.ts'
 
 const SPAN_DAYS = 112
 const GOOD = 5
-const LEAST_MINUTES = 60
+const MIN_MINUTES = 60
 const LONGEST_MINUTES = 240
-const FEWEST = 4
+const MIN = 4
 
 /** How many per cent more heartbeats a kilometre took in the second half. The first half counts without its warm-up. */
 function decouplingOf(run: Run): number | null {
@@ -63,7 +63,7 @@ export default {
     const from = shiftDateKey(today, 1 - SPAN_DAYS)
     const runs = runsOfDays(glance, SPAN_DAYS)
       .filter((run) => isEasy(run) && !repsOf(run).length)
-      .filter((run) => minutesOf(run) >= LEAST_MINUTES && minutesOf(run) <= LONGEST_MINUTES)
+      .filter((run) => minutesOf(run) >= MIN_MINUTES && minutesOf(run) <= LONGEST_MINUTES)
       .flatMap((run) => {
         const decoupling = decouplingOf(run)
         return decoupling === null
@@ -80,7 +80,7 @@ export default {
               },
             ]
       })
-    if (runs.length < FEWEST) return null
+    if (runs.length < MIN) return null
     const trend = trendOf(runs)
     return {
       headline: messageOf(trend[0]!.mid, trend.at(-1)!.mid),

@@ -82,14 +82,14 @@ function slopesIn(track: ActivityTrack): Slope[] {
 }
 
 const LABELS = ['1–3%', '3–6%', '6–9%', '9%+']
-const FEWEST_IN_BUCKET = 2
-const FEWEST_FOR_LINE = 4
-const LEAST_SPREAD = 3
+const MIN_PER_BUCKET = 2
+const MIN_FOR_LINE = 4
+const MIN_SPREAD = 3
 
 /** A line fitted by least squares; null if there are too few slopes, or if all are about equally steep */
 function fitOf(dots: readonly [number, number][]) {
   const grades = dots.map(([grade]) => grade)
-  if (dots.length < FEWEST_FOR_LINE || Math.max(...grades) - Math.min(...grades) < LEAST_SPREAD) return null
+  if (dots.length < MIN_FOR_LINE || Math.max(...grades) - Math.min(...grades) < MIN_SPREAD) return null
   const [x, y] = [meanOf(grades)!, meanOf(dots.map(([, cost]) => cost))!]
   const spread = sumOf(dots.map(([grade]) => (grade - x) ** 2))
   const slope = sumOf(dots.map(([grade, cost]) => (grade - x) * (cost - y))) / spread
@@ -113,7 +113,7 @@ function eraOf(slopes: readonly Slope[], isUp: boolean) {
       return {
         label,
         count: within.length,
-        ...(within.length >= FEWEST_IN_BUCKET && { paceCost: Math.round(pace!) }),
+        ...(within.length >= MIN_PER_BUCKET && { paceCost: Math.round(pace!) }),
       }
     }),
   }
@@ -141,7 +141,7 @@ export default {
     const isRecent = ({ day }: Run) => daysBetween(day, glance.today) < SEASON
     const now = hilly.filter(isRecent).flatMap(slopesOf)
     const before = hilly.filter((run) => !isRecent(run)).flatMap(slopesOf)
-    if (now.length < FEWEST_FOR_LINE) return null
+    if (now.length < MIN_FOR_LINE) return null
     const data = {
       up: { now: eraOf(now, true), before: eraOf(before, true) },
       down: { now: eraOf(now, false), before: eraOf(before, false) },

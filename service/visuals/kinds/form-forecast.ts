@@ -15,7 +15,7 @@ import { injuryContext } from '../injury.ts'
 import type { SignaturePicture } from '../index.ts'
 
 /** The long average needs this many days of records. */
-const FEWEST_DAYS = LOAD_TIME_CONSTANTS.ctlDays
+const MIN_DAYS = LOAD_TIME_CONSTANTS.ctlDays
 const SHOWN_DAYS = 56
 const USUAL_DAYS = 28
 /** In days; nobody tapers yet for a race that is further away. */
@@ -31,7 +31,7 @@ export default {
   kind: 'form_forecast',
   draw(glance) {
     const days = dailyLoadsUntil(activitiesOf(glance), glance.today)
-    if (days.length < FEWEST_DAYS) return null
+    if (days.length < MIN_DAYS) return null
     let state: LoadState = { ctl: 0, atl: 0 }
     const history = days.map(({ date, load }) => {
       state = nextLoadState(state, load, LOAD_TIME_CONSTANTS)

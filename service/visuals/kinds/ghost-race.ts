@@ -8,7 +8,7 @@ import type { SignaturePicture } from '../index.ts'
 import { kmSplitsOf, trackOf } from '../run-detail.ts'
 
 const DAYS = 500
-const MOST_RUNS = 8
+const MAX_RUNS = 8
 /** Two runs on one route count as equally long up to this difference. */
 const AS_LONG_KM = 0.4
 
@@ -63,7 +63,7 @@ export default {
     if (!found) return null
     const { run, others } = found
     const chosen = ghostsAmong(others, run)
-    const compared = [...new Set([...chosen.map((ghost) => ghost.run), ...others.slice(-MOST_RUNS)])]
+    const compared = [...new Set([...chosen.map((ghost) => ghost.run), ...others.slice(-MAX_RUNS)])]
     const kilometres = new Map([run, ...compared].map((one) => [one, kilometresOfRun(one)]))
     const own = kilometres.get(run)!
     if (own.length < 2) return null

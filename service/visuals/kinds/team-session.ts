@@ -13,7 +13,7 @@ import { repsIn } from './session-anatomy.ts'
 
 const DAYS = 60
 /** Two members may run the same session by chance. */
-const FEWEST = 3
+const MIN = 3
 
 type Runners = Map<number, Run>
 
@@ -40,7 +40,7 @@ const teamSession = memoize((glance) => {
   const recent = runsOfDays(glance, DAYS)
   const found = latestRun(
     glance,
-    (run) => recent.includes(run) && repsOf(run).length > 0 && (togetherOn(run)?.runners.size ?? 0) >= FEWEST,
+    (run) => recent.includes(run) && repsOf(run).length > 0 && (togetherOn(run)?.runners.size ?? 0) >= MIN,
   )
   return found && togetherOn(found)
 })

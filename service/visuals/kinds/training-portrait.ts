@@ -12,7 +12,7 @@ import type { SignaturePicture } from '../index.ts'
 
 const WEEKS = 16
 const GAP_WEEKS = 6
-const FEWEST_RUNS = 8
+const MIN_RUNS = 8
 /** Runs with more metres of climb per kilometre count as hilly. */
 const STEEP = 11
 
@@ -46,7 +46,7 @@ export default {
   draw(glance) {
     const from = shiftDateKey(mondayOf(glance.today), -WEEK_LENGTH * (WEEKS - 1))
     const runs = runsOfDays(glance, daysBetween(from, glance.today) + 1)
-    if (runs.length < FEWEST_RUNS) return null
+    if (runs.length < MIN_RUNS) return null
     const nameOf = new Map(runs.map((run) => [run, KINDS.find(({ is }) => is(run))!.name]))
     const runsOf = (name: string) => runs.filter((run) => nameOf.get(run) === name)
     const clusters = SHOWN_ORDER.flatMap((name, id) => {

@@ -7,8 +7,8 @@ import { runsOfDays, type Run } from '../../figures/glance.ts'
 import { effortsAtDistance } from '../../runs/efforts.ts'
 import type { SignaturePicture } from '../index.ts'
 
-const MOST_MOMENTS = 6
-const MOST_ROUTES = 5
+const MAX_MOMENTS = 6
+const MAX_ROUTES = 5
 /** Routes that were run less often aren't listed. */
 const OFTEN = 3
 
@@ -54,7 +54,7 @@ function momentsOf(runs: readonly Run[]) {
           },
         ]
       : []),
-    ...races.slice(3 - MOST_MOMENTS),
+    ...races.slice(3 - MAX_MOMENTS),
   ].sort((one, other) => one.date.localeCompare(other.date))
 }
 
@@ -91,7 +91,7 @@ export default {
       moments: momentsOf(runs),
       routes: routesRun(glance, days)
         .filter((route) => route.runs >= OFTEN)
-        .slice(0, MOST_ROUTES)
+        .slice(0, MAX_ROUTES)
         .map((route) => ({ name: route.name, count: route.runs, km: route.km })),
     }
   },

@@ -10,7 +10,7 @@ export interface HorizontalAxis {
   length: number
   /** Possible steps from one label to the next */
   steps: readonly number[]
-  mostLabels: number
+  maxLabels: number
   write: (value: number) => string
   /** Not shown in axis labels */
   unit: string
@@ -20,7 +20,7 @@ export const timeAxis = ({ seconds }: ActivityTrack): HorizontalAxis => ({
   values: seconds,
   length: Math.max(1, seconds.at(-1)!),
   steps: CLOCK_STEPS,
-  mostLabels: 6,
+  maxLabels: 6,
   write: formatClockDuration,
   unit: '',
 })
@@ -33,7 +33,7 @@ export function distanceAxis(track: ActivityTrack): HorizontalAxis {
     values: filledDistance.map((metres) => metres / 1000),
     length: filledDistance.at(-1)! / 1000,
     steps: DECIMAL_STEPS,
-    mostLabels: 7,
+    maxLabels: 7,
     write: (value) => String(Number(value.toFixed(1))),
     unit: ' 公里',
   }

@@ -44,7 +44,7 @@ export const lapLevels = (laps: readonly LapRecord[], track: ActivityTrack): Str
     return span && secondsPerKm ? { span, secondsPerKm } : []
   })
 
-const LEAST_COVERAGE = 0.8
+const MIN_COVERAGE = 0.8
 
 const goesBack = ({ distance, filledDistance }: ActivityTrack) =>
   distance.some((metres, index) => metres < filledDistance[index]!)
@@ -68,7 +68,7 @@ export function equivalentPaceSeries(track: ActivityTrack, loads: readonly LoadS
     const span = spans[index]
     const coverage = Number(stretch.gradeCoverage)
     const isAdjusted =
-      stretch.gradeAdjustmentStatus === 'applied' && coverage >= LEAST_COVERAGE && coverage <= 1
+      stretch.gradeAdjustmentStatus === 'applied' && coverage >= MIN_COVERAGE && coverage <= 1
     const secondsPerKm = positiveNumberOrNull(stretch.equivalentPaceSecPerKm)
     return span && isAdjusted && secondsPerKm ? { span, secondsPerKm } : []
   })

@@ -36,7 +36,7 @@ export function repSpeedBounds(bars: readonly RepPaceBar[]): Bounds {
   return { min: Math.max(0, max - span - margin), max: max + margin / 2 }
 }
 
-const MOST_TICKS = 4
+const MAX_TICKS = 4
 
 /** Includes the planned paces, and has hairlines at round paces. */
 export function repScale(bars: readonly RepPaceBar[], planned: PlannedPaces | null | undefined): Scale {
@@ -46,7 +46,7 @@ export function repScale(bars: readonly RepPaceBar[], planned: PlannedPaces | nu
     : [min, max]
   // In minutes per kilometre, like the steps
   const paces = { min: 1000 / 60 / high, max: 1000 / 60 / Math.max(low, 0.1) }
-  const ticks = ticksWithin(paces, [1 / 60, 2 / 60, ...PACE_STEPS], (paces.max - paces.min) / MOST_TICKS)
+  const ticks = ticksWithin(paces, [1 / 60, 2 / 60, ...PACE_STEPS], (paces.max - paces.min) / MAX_TICKS)
   return {
     low,
     high,

@@ -25,19 +25,19 @@ interface HeightProfile {
   elevation: Float64Array
 }
 
-const FEWEST_SAMPLES = 20
+const MIN_SAMPLES = 20
 const SMOOTHED_OVER_M = 30
 /** Between samples that are closer than this, a grade would be mere chance. */
 const NEAREST_NEIGHBOUR_M = 0.5
-/** Grades in per cent. If the median is above `MOST_NOISE`, the elevations can't be trusted. */
-const MOST_NOISE = 12
+/** Grades in per cent. If the median is above `MAX_NOISE`, the elevations can't be trusted. */
+const MAX_NOISE = 12
 const STEEPEST_POINT = 40
 const STEEPEST_SLOPE = 35
 const BEGINS_AT = 2
 const ENDS_UNDER = 0.5
 const SHORTEST_SLOPE_M = 100
 /** A map can only be coloured by grade if at least this share of the heights is known. */
-export const LEAST_ELEVATION_COVERAGE = 0.7
+export const MIN_ELEVATION_COVERAGE = 0.7
 
 export const unavailableSlopeResult = (
   unavailableReason: SlopeAnalysis['unavailableReason'],
@@ -119,14 +119,14 @@ export const elevationCoverage = (track: HeightProfile): number =>
   knownHeights(track) / track.elevation.length
 
 export function findSlopeSegments(track: HeightProfile | null | undefined): SlopeAnalysis {
-  if (!track || knownHeights(track) < FEWEST_SAMPLES) return unavailableSlopeResult('not_enough_points')
+  if (!track || knownHeights(track) < MIN_SAMPLES) return unavailableSlopeResult('not_enough_points')
   const { filledDistance } = track
   if (!(filledDistance.at(-1)! - filledDistance[0]! > 0)) return unavailableSlopeResult('no_distance')
 
   const profile = { filledDistance, elevation: movingAverageByDistance(track, SMOOTHED_OVER_M) }
   const grades = gradesOf(profile)
   const noise = medianOf(grades.filter((grade) => !Number.isNaN(grade)).map(Math.abs))
-  if (noise !== null && noise > MOST_NOISE) return unavailableSlopeResult('too_noisy')
+  if (noise !== null && noise > MAX_NOISE) return unavailableSlopeResult('too_noisy')
 
   const spans: SlopeSpan[] = []
   let [direction, from] = [0, 0]

@@ -14,7 +14,7 @@ import type { ChartFigures } from './figures'
 import { stackLanes, type Lane, type LanesView } from './lanes'
 import type { Series, SeriesKey } from './series'
 
-const MOST_MARKS = 24
+const MAX_MARKS = 24
 /** In rem: a lane that is less high can't be read. */
 const LOWEST_LANE = 1.6
 const WASHES: Partial<Record<SeriesKey, Lane['wash']>> = { elevation: [0.42, 0.03] }
@@ -84,7 +84,7 @@ export function useChartLanes(
         name: String(index + 1),
       }))
     const inSight = ends.filter(({ value }) => value > min && value < max)
-    const stride = Math.ceil(inSight.length / MOST_MARKS)
+    const stride = Math.ceil(inSight.length / MAX_MARKS)
     return inSight.filter((_, index) => index % stride === stride - 1)
   })
 

@@ -36,7 +36,7 @@ export interface IntervalDetailRow extends Measures {
 
 // ---- Grade-adjusted pace ----
 
-const LEAST_COVERAGE = 0.8
+const MIN_COVERAGE = 0.8
 
 /** Null unless there are loads that cover exactly these segments, with well-known slopes */
 export function equivalentPaceOfSegments(
@@ -51,7 +51,7 @@ export function equivalentPaceOfSegments(
     const pace = positiveNumberOrNull(load.equivalentPaceSecPerKm)
     const duration = positiveNumberOrNull(load.durationS)
     const coverage = positiveNumberOrNull(load.gradeCoverage) ?? 0
-    const isKnown = load.gradeAdjustmentStatus === 'applied' && coverage >= LEAST_COVERAGE && coverage <= 1
+    const isKnown = load.gradeAdjustmentStatus === 'applied' && coverage >= MIN_COVERAGE && coverage <= 1
     if (!pace || !duration || !isKnown || !segmentIdsOf(load).every((id) => uncovered.delete(id))) return null
     seconds += duration
     metres += (duration * 1000) / pace

@@ -72,14 +72,14 @@ export interface PaceZoneRow {
   bar: CaliperBar | null
 }
 
-const LEAST_SPAN = 90
+const MIN_SPAN = 90
 const NARROWEST_BAR = 5
 const WIDEST_WING = 18
 
 /** Puts ranges on a scale from slow to fast. */
 function caliper(fastEnd: number, slowEnd: number, halfWidth: number) {
   const slowest = slowEnd + 10
-  const span = Math.max(LEAST_SPAN, slowest - Math.max(60, fastEnd - 15))
+  const span = Math.max(MIN_SPAN, slowest - Math.max(60, fastEnd - 15))
   const positionOf = (pace: number) => Math.min(100, Math.max(0, ((slowest - pace) / span) * 100))
   return (slow: number, fast: number | 'open', hasWing: boolean): CaliperBar => {
     const start = positionOf(slow)

@@ -1,5 +1,5 @@
 import type { ChartedActivity } from '../chart/figures'
-import { elevationCoverage, findSlopeSegments, LEAST_ELEVATION_COVERAGE } from '../chart/slopes'
+import { elevationCoverage, findSlopeSegments, MIN_ELEVATION_COVERAGE } from '../chart/slopes'
 import { percentageText, withRoutes, type Colouring } from './sections'
 import { gradeSections } from './splits'
 
@@ -17,7 +17,7 @@ export function gradeColouring({ track }: ChartedActivity): Colouring {
   const coverage = elevationCoverage(track)
   const slopes = findSlopeSegments(track)
   const missing = () => {
-    if (coverage < LEAST_ELEVATION_COVERAGE) return `海拔覆盖 ${percentageText(coverage, 1)}（<70%）`
+    if (coverage < MIN_ELEVATION_COVERAGE) return `海拔覆盖 ${percentageText(coverage, 1)}（<70%）`
     if (slopes.available) return null
     return slopes.unavailableReason === 'too_noisy' ? '海拔波动过大，无法计算坡段' : '无法计算坡段'
   }

@@ -5,9 +5,9 @@ import { lapSpans } from '../chart/levels'
 import type { ActivityTrack, SampleSpan } from '@/training/track'
 import type { RouteSection } from './sections'
 
-const MOST_LABELS = 12
+const MAX_LABELS = 12
 /** If there are more laps, the map doesn't number them, because nobody could tell the numbers apart. */
-export const MOST_LAPS = 40
+export const MAX_LAPS = 40
 
 /** At most `most` of them, evenly spread */
 export function pickEvenly<T>(all: readonly T[], most: number): T[] {
@@ -35,7 +35,7 @@ export function endMarks(track: ActivityTrack): MapMarker[] {
 }
 
 export function lapMarks(track: ActivityTrack, laps: readonly LapRecord[]): MapMarker[] {
-  if (laps.length > MOST_LAPS) return []
+  if (laps.length > MAX_LAPS) return []
   return lapSpans(laps, track).flatMap((span, index) =>
     span ? markAt(track, span, { kind: 'lap', label: String(index + 1) }) : [],
   )
@@ -43,7 +43,7 @@ export function lapMarks(track: ActivityTrack, laps: readonly LapRecord[]): MapM
 
 export function labelMarks(track: ActivityTrack, sections: readonly RouteSection[]): MapMarker[] {
   const labelled = sections.filter(({ label }) => label)
-  return pickEvenly(labelled, MOST_LABELS).flatMap(({ span, label, color }) =>
+  return pickEvenly(labelled, MAX_LABELS).flatMap(({ span, label, color }) =>
     markAt(track, span, { kind: 'label', label, color: `var(${color})` }),
   )
 }

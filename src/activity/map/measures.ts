@@ -7,7 +7,7 @@ import { splitByDistance } from './splits'
 
 /** Colours the route by pace, speed or heart rate. */
 
-const MOST_SECTIONS = 120
+const MAX_SECTIONS = 120
 /** Low to high */
 const SCALE = ['--map-value-1', '--map-value-2', '--map-value-3', '--map-value-4', '--map-value-5']
 const NOTHING = '--map-quiet'
@@ -60,7 +60,7 @@ function byMeasure({ track }: ChartedActivity, measure: Measure): Colouring {
       }
     },
     sections() {
-      const splits = splitByDistance(track.filledDistance, MOST_SECTIONS)
+      const splits = splitByDistance(track.filledDistance, MAX_SECTIONS)
       const stretches = withRoutes(
         track,
         splits.map((span) => ({ span, average: averageWithin(values, span, toShown) })),

@@ -1,7 +1,7 @@
 import { formatClock } from '@/lib/durations'
 import { paceText } from '@/training/quantities'
 import type { ActivityTrack } from '@/training/track'
-import { MOST_LAPS } from './marks'
+import { MAX_LAPS } from './marks'
 import type { Colouring, RouteSection } from './sections'
 
 /** Texts that explain a coloured route, and the figures of one section */
@@ -28,7 +28,7 @@ export function captionOf(
     coloursText(colouring, sections),
     ...(sections.length ? ['点路段可联动曲线'] : []),
     ...(sections.length && hasLabels ? [colouring.labels] : []),
-    ...(lapCount > MOST_LAPS ? [`共 ${lapCount} 圈，圈号不在地图上标出`] : lapCount ? ['圆点为圈号'] : []),
+    ...(lapCount > MAX_LAPS ? [`共 ${lapCount} 圈，圈号不在地图上标出`] : lapCount ? ['圆点为圈号'] : []),
   ].join('；')
 }
 

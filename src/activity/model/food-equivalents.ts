@@ -41,7 +41,7 @@ export interface FoodEquivalent extends Portion {
 const SMALLEST = FOOD_EQUIVALENTS[0]!
 const LARGEST = FOOD_EQUIVALENTS.at(-1)!
 const SMALL_KCAL = 40
-const MOST_PIECES = 5
+const MAX_PIECES = 5
 const LIKE_ERROR = 0.02
 
 const toHalf = (value: number) => Math.max(1, Math.round(value * 2) / 2)
@@ -58,7 +58,7 @@ function errorOf({ food, count }: Portion, kcal: number): number {
  */
 function bestPortion(kcal: number): Portion | null {
   const portions = FOOD_EQUIVALENTS.filter(
-    (food) => kcal / food.kcal >= 0.75 && kcal / food.kcal <= MOST_PIECES,
+    (food) => kcal / food.kcal >= 0.75 && kcal / food.kcal <= MAX_PIECES,
   ).map((food): Portion => ({ food, count: toHalf(kcal / food.kcal) }))
   return portions.reduce<Portion | null>((best, portion) => {
     if (!best) return portion

@@ -11,7 +11,7 @@ export interface KmBar extends PaceBar {
   isFastest: boolean
 }
 
-const MOST_BARS = 20
+const MAX_BARS = 20
 const LOWEST_PER_CENT = 30
 
 export const kmHeightScale = (bars: readonly Pick<KmBar, 'pace'>[]) =>
@@ -21,7 +21,7 @@ export const kmHeightScale = (bars: readonly Pick<KmBar, 'pace'>[]) =>
   )
 
 /** How many kilometres a bar stands for; the last may have fewer */
-export const kmsPerBar = (splits: readonly KmSplit[]): number => Math.ceil(splits.length / MOST_BARS)
+export const kmsPerBar = (splits: readonly KmSplit[]): number => Math.ceil(splits.length / MAX_BARS)
 
 /** The pace of every kilometre, or of several together on a long run. */
 export function kmPaceBars(splits: readonly KmSplit[], profile: LoadProfile | null | undefined): KmBar[] {

@@ -2,14 +2,14 @@ import type { MapMarker } from '@/maps/panel/map'
 import { trackPoint } from '@/maps/track-points'
 import type { ActivityTrack } from '@/training/track'
 
-const MOST_MARKERS = 24
+const MAX_MARKERS = 24
 const LONG_STEPS = [5, 10, 20, 50]
 const NEAR_FINISH_M = 500
 
 /** Kilometres from one marker to the next */
 export function kmMarkerStep(totalKm: number): number {
-  if (totalKm <= MOST_MARKERS) return 1
-  return LONG_STEPS.find((step) => Math.floor(totalKm / step) <= MOST_MARKERS) ?? 100
+  if (totalKm <= MAX_MARKERS) return 1
+  return LONG_STEPS.find((step) => Math.floor(totalKm / step) <= MAX_MARKERS) ?? 100
 }
 
 /** The start, the end, and a marker every `kmMarkerStep` kilometres, except close to the finish */

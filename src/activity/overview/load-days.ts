@@ -11,13 +11,13 @@ function loadOf({ dailyLoad, coverageStatus }: LoadTrendDay): number | null {
   return finiteNumberOrNull(dailyLoad) ?? (coverageStatus === 'rest_day' ? 0 : null)
 }
 
-const FEWEST_DAYS = 7
+const MIN_DAYS = 7
 
 /** The loads of the last two weeks, and the usual load on each day; null if fewer than seven days are given */
 export function recentLoads(
   days: readonly LoadTrendDay[],
 ): { loads: (number | null)[]; baselines?: (number | null)[] } | null {
-  if (days.length < FEWEST_DAYS) return null
+  if (days.length < MIN_DAYS) return null
   const recent = days.slice(-14)
   const baselines = recent.map(usualLoadOf)
   const hasBaseline = baselines.some((baseline) => baseline !== null)

@@ -7,7 +7,7 @@ export interface PaceScale {
 }
 
 const STEPS = [1, 2, 5, 10, 15, 30, 60, 120]
-const MOST_TICKS = 5
+const MAX_TICKS = 5
 const MARGIN = 0.12
 
 export function paceScale(paces: readonly number[]): PaceScale {
@@ -15,7 +15,7 @@ export function paceScale(paces: readonly number[]): PaceScale {
   const margin = Math.max(slowest - fastest, fastest * 0.02) * MARGIN
   const [start, end] = [slowest + margin, fastest - margin]
   const placeOf = (pace: number) => ((start - pace) / (start - end)) * 100
-  const step = STEPS.find((seconds) => (start - end) / seconds < MOST_TICKS) ?? STEPS.at(-1)!
+  const step = STEPS.find((seconds) => (start - end) / seconds < MAX_TICKS) ?? STEPS.at(-1)!
   const ticks = []
   for (let pace = Math.floor(start / step) * step; pace > end; pace -= step) {
     ticks.push({ text: paceClockText(pace)!, place: placeOf(pace) })

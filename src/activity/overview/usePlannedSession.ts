@@ -9,10 +9,10 @@ import { resolveMemberVariant } from '@/training/entries/team-plans'
 import { useSubject, useTraining } from '@/training/reading'
 
 /** The planned session is looked for up to this many days before and after the activity. */
-const MOST_DAYS_APART = 2
+const MAX_DAYS_APART = 2
 export const sessionSearchRange = (day: DateKey) => ({
-  dateFrom: shiftDateKey(day, -MOST_DAYS_APART),
-  dateTo: shiftDateKey(day, MOST_DAYS_APART),
+  dateFrom: shiftDateKey(day, -MAX_DAYS_APART),
+  dateTo: shiftDateKey(day, MAX_DAYS_APART),
 })
 
 /**

@@ -2,16 +2,16 @@ import { onAccountChange } from '@/lib/session'
 
 /** The strip's maps, each as the function that removes it */
 export const liveMaps = new Set<() => void>()
-export const MOST_LIVE_MAPS = 12
+export const MAX_LIVE_MAPS = 12
 
 /** The drawings of removed maps, to be used again when their week is shown again */
 const drawn = new Map<string, HTMLCanvasElement>()
-const MOST_DRAWN = 60
+const MAX_DRAWN = 60
 onAccountChange(() => drawn.clear())
 
 export function cacheMapPicture(key: string, picture: HTMLCanvasElement) {
   drawn.set(key, picture)
-  if (drawn.size > MOST_DRAWN) drawn.delete(drawn.keys().next().value!)
+  if (drawn.size > MAX_DRAWN) drawn.delete(drawn.keys().next().value!)
 }
 
 /** Takes the picture out of the cache, because a canvas can only be in one place of the page. */

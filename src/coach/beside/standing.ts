@@ -19,7 +19,7 @@ const REACH_UP = 260
 /** The distances from the edge that are examined; the last is about as far as he reaches. */
 const COLUMNS = [10, 26, 42, 56]
 /** At least so many px of the coach look in from the edge, because the page's margin always has room for them. */
-export const LEAST_ROOM = 18
+export const MIN_ROOM = 18
 /** Between his feet and the lower end of his tail */
 const TAIL = 14
 
@@ -76,7 +76,7 @@ export function findStandingPosition(
   /** How far he may look in at the height `y`; null if there is room for all of him */
   function roomAt(y: number): number | null {
     const first = things.findIndex((there) => there.some((thing) => thing.top <= y && thing.bottom >= y))
-    return first < 0 ? null : Math.max(LEAST_ROOM, COLUMNS[first - 1] ?? 0)
+    return first < 0 ? null : Math.max(MIN_ROOM, COLUMNS[first - 1] ?? 0)
   }
 
   /** Where he could stand: the space above is free. */

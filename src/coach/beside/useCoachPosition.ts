@@ -2,7 +2,7 @@ import { computed, effectScope, shallowRef, watch, type Ref } from 'vue'
 import { isScrollLocked } from '@/lib/host/layers'
 import { isNativeApp } from '@/lib/host/native'
 import { clampBubblePosition, MARGIN, type Point } from './geometry'
-import { canStay, findNoteSide, findStandingPosition, LEAST_ROOM, type StandingPosition } from './standing'
+import { canStay, findNoteSide, findStandingPosition, MIN_ROOM, type StandingPosition } from './standing'
 import { useAiFloatingStore } from './store'
 import { useDragging } from './useDragging'
 import type { useFlights } from './useFlights'
@@ -34,7 +34,7 @@ export function useCoachPosition({
   const landed = shallowRef<{ side: Side; bottom: number } | null>(null)
   const stand = shallowRef<StandingPosition>({
     bottom: innerHeight - FROM_BELOW,
-    room: LEAST_ROOM,
+    room: MIN_ROOM,
     isOnLine: false,
   })
   const noteAt = shallowRef<'above' | 'beside' | null>(null)
@@ -128,7 +128,7 @@ export function useCoachPosition({
       side: side.value,
       rests: rests.value,
       noteAt: noteAt.value,
-      room: standsByHimself.value ? (isScrolling.value ? LEAST_ROOM : stand.value.room) : null,
+      room: standsByHimself.value ? (isScrolling.value ? MIN_ROOM : stand.value.room) : null,
       facing: orbitFacing.value ?? flying.value?.facing ?? (side.value === 'left' ? 'right' : 'left'),
       isOnLine: standsByHimself.value && stand.value.isOnLine,
     })),

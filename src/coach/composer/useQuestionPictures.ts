@@ -7,7 +7,7 @@ import { usePictures } from '@/coach/composer/pictures'
 import { useCoachTurns } from '../conversation/turns'
 import type { AiChat } from '../conversation/useAiChat'
 
-const MOST = 4
+const MAX = 4
 
 const TEXTS: ErrorTexts = {
   'unsupported-media-type': '只支持 PNG、JPG、WebP、GIF 图片',
@@ -26,7 +26,7 @@ export function useQuestionPictures({ id: chatId, ensureChat }: Pick<AiChat, 'id
 
   return usePictures({
     images: computed(() => (chatId.value === null ? [] : turns.outboxOf(chatId.value).images)),
-    most: MOST,
+    most: MAX,
     texts: TEXTS,
     async open() {
       const id = await ensureChat()

@@ -3,17 +3,17 @@ import { clamp } from '@/lib/checks'
 import type { StreamingTurn } from './turn'
 
 /** Each update lays out the page again; updates that come faster than anybody reads only cost battery. */
-const DRAWN_EVERY_MS = 120
-/** On slow phones, the pause between updates is this many times the rendering time, up to `AT_LEAST_EVERY_MS`. */
+const MIN_PAUSE_MS = 120
+/** On slow phones, the pause between updates is this many times the rendering time, up to `MAX_PAUSE_MS`. */
 const DRAWINGS_APART = 3
-const AT_LEAST_EVERY_MS = 500
+const MAX_PAUSE_MS = 500
 
 /** The answers that are being streamed, by conversation. Views get new text at intervals, not with every event. */
 export function useStreamingTurns() {
   const turns = shallowRef<ReadonlyMap<number, StreamingTurn>>(new Map())
   const grown = new Map<number, StreamingTurn>()
   let nextDrawing: ReturnType<typeof setTimeout> | undefined
-  let pauseMs = DRAWN_EVERY_MS
+  let pauseMs = MIN_PAUSE_MS
 
   function showGrown() {
     nextDrawing = undefined
@@ -21,7 +21,7 @@ export function useStreamingTurns() {
     grown.clear()
     const startedAt = performance.now()
     whenDrawn(() => {
-      pauseMs = clamp(DRAWINGS_APART * (performance.now() - startedAt), DRAWN_EVERY_MS, AT_LEAST_EVERY_MS)
+      pauseMs = clamp(DRAWINGS_APART * (performance.now() - startedAt), MIN_PAUSE_MS, MAX_PAUSE_MS)
     })
   }
 

@@ -2,7 +2,7 @@
 
 export type GuideBlock = { kind: 'p'; text: string } | { kind: 'list'; items: string[] }
 
-const MOST_BLOCKS = 6
+const MAX_BLOCKS = 6
 const ITEM = /^[-*•]\s+/
 
 const cleaned = (line: string) =>
@@ -25,7 +25,7 @@ function blockOf(text: string): GuideBlock[] {
 }
 
 /** Leaves out the summary in one sentence (一句话：…), because the sheet shows the book's `summary` above. */
-export const splitGuideSummary = (guide: string | null | undefined, most = MOST_BLOCKS): GuideBlock[] =>
+export const splitGuideSummary = (guide: string | null | undefined, most = MAX_BLOCKS): GuideBlock[] =>
   (guide ?? '')
     .replaceAll('\r', '')
     .replace(/^\s*一句话\s*[：:].*\n?/, '')

@@ -50,7 +50,7 @@ const isMove = (data: object): data is ShownMove => 'cues' in data && 'about' in
 const titleOf = ({ title, charts, codeImage }: TrainingChartSpec) =>
   [title, charts[0]?.title, codeImage?.alt].map((text) => text?.trim()).find(Boolean) ?? '训练图表'
 
-const MOST_CUES = 3
+const MAX_CUES = 3
 function toMove({ name, about, cues }: ShownMove): SharedMove {
   const urls = coachMoveFrameUrls(matchCoachMove(name)) ?? []
   const labels = coachMoveFrameLabels(urls.length)
@@ -58,13 +58,13 @@ function toMove({ name, about, cues }: ShownMove): SharedMove {
   return {
     name,
     about,
-    cues: cues.slice(0, MOST_CUES),
+    cues: cues.slice(0, MAX_CUES),
     frames: keyFrames.map((index) => ({ src: urls[index]!, label: labels[index]! })),
   }
 }
 
-const MOST_DAYS = 7
-const MOST_WARNINGS = 2
+const MAX_DAYS = 7
+const MAX_WARNINGS = 2
 function toPlan(record: GeneratedPlanRecord): SharedPlan {
   const { title, appliedTitle, changes, weeks, dates, summary, warnings } = readPlanDraft(record)
   const rows = changes
@@ -86,9 +86,9 @@ function toPlan(record: GeneratedPlanRecord): SharedPlan {
     title: record.status?.toUpperCase() === 'APPLIED' ? appliedTitle : title,
     range: spanOf(dates),
     summary: changes ? changes.reason : summary,
-    rows: rows.slice(0, MOST_DAYS),
-    hiddenDays: Math.max(0, rows.length - MOST_DAYS),
-    warnings: warnings.slice(0, MOST_WARNINGS),
+    rows: rows.slice(0, MAX_DAYS),
+    hiddenDays: Math.max(0, rows.length - MAX_DAYS),
+    warnings: warnings.slice(0, MAX_WARNINGS),
   }
 }
 

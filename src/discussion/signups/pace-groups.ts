@@ -11,7 +11,7 @@ export interface PaceGroupDraft {
   goingCount?: number
 }
 
-export const MOST_GROUPS = 6
+export const MAX_GROUPS = 6
 export const LONGEST_NAME = 12
 export const LONGEST_PACE_TEXT = 16
 
@@ -62,7 +62,7 @@ export function mergePaceGroups(
 /** The first problem; empty if there is none. Having no groups at all is fine. */
 export function validatePaceGroups(groups: readonly PaceGroupDraft[]): string {
   if (groups.length === 1) return '至少两个组，只有一个就不用分组'
-  if (groups.length > MOST_GROUPS) return `最多 ${MOST_GROUPS} 个组`
+  if (groups.length > MAX_GROUPS) return `最多 ${MAX_GROUPS} 个组`
   const names = new Set<string>()
   for (const group of groups) {
     const name = group.name.trim()

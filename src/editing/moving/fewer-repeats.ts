@@ -3,7 +3,7 @@ import { updatedSessionName } from '@/training/session/reps'
 import { repeatCountOf } from '@/training/workout/tree'
 
 /** A block that is run only once has no repeats. */
-const FEWEST = 2
+const MIN = 2
 
 const isBlock = (node: TrainTaskNode): boolean =>
   repeatCountOf(node) > 1 &&
@@ -37,7 +37,7 @@ export function withFewerRepeats({
 }: TrainSetDetails): { details: TrainSetDetails; left: number } | null {
   const block = trainTask && findBlock(trainTask)
   const count = repeatCountOf(block)
-  if (!block || count <= FEWEST) return null
+  if (!block || count <= MIN) return null
   const left = count - 1
   const eased = replaced(trainTask, block, { ...block, repeatance: left })
   return {

@@ -4,7 +4,7 @@ import { paceOfNode } from '@/training/workout/pace'
 import { childrenOf } from '@/training/workout/tree'
 import { zoneFromRunningName } from '@/training/workout/zone-names'
 import { primaryTarget, taskDistanceKm, taskDurationSeconds } from '@/training/workout/targets'
-import { MOST_WORKS, reorderWorks, type Recovery, type RunTarget } from './quick-run'
+import { MAX_WORKS, reorderWorks, type Recovery, type RunTarget } from './quick-run'
 import {
   absolutePaceIntensity,
   distanceTarget,
@@ -173,6 +173,6 @@ export function unwrapChild(loop: TrainTaskNode, index: number): TrainTaskNode[]
   const children = childrenOf(loop)
   const inner = childrenWithoutTrailingRecovery(children[index]!)
   const works = worksIn(children).length - 1 + worksIn(inner).length
-  if (works > MOST_WORKS) return null
+  if (works > MAX_WORKS) return null
   return inner.length ? replaceAt(children, index, ...inner) : removeChildWithRecovery(children, index)
 }

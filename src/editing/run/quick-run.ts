@@ -136,7 +136,7 @@ export function reorderWorks<Work extends { recoveryBefore: unknown }>(
 
 // ---- Limits ----
 
-export const MOST_WORKS = 4
+export const MAX_WORKS = 4
 
 export const zoneOptionsFor = ({ kind }: QuickRunWorkout): (IntensityZone | null)[] =>
   kind === 'INTERVAL' ? [...ZONE_KEYS] : [null, ...ZONE_KEYS.slice(0, 4)]
@@ -167,7 +167,7 @@ const isValidWork = ({ workTarget, workSeconds, workDistanceMeters, pace, recove
 const isValidSegment = (segment: QuickRunSegment): boolean =>
   Number.isInteger(segment.repeats) &&
   isWithin(segment.repeats, limits.repeats) &&
-  worksOf(segment).length <= MOST_WORKS &&
+  worksOf(segment).length <= MAX_WORKS &&
   worksOf(segment).every(isValidWork) &&
   isValidRecovery(recoveryOf(segment))
 

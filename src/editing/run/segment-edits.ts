@@ -2,7 +2,7 @@ import type { TrainTaskNode } from '@/lib/api/records'
 import { zoneFromRunningName } from '@/training/workout/zone-names'
 import { asRecovery, childrenWithoutTrailingRecovery, targetKindOf, withRecovery } from './node-edits'
 import {
-  MOST_WORKS,
+  MAX_WORKS,
   recoveryOf,
   reorderWorks,
   worksOf,
@@ -37,7 +37,7 @@ export const changeWork = (segment: QuickRunSegment, index: number, change: Part
 /** Adds a work interval like the first, if there is room */
 export function addWork(segment: QuickRunSegment): QuickRunSegment {
   const works = worksOf(segment)
-  return works.length < MOST_WORKS
+  return works.length < MAX_WORKS
     ? withWorks(segment, [...works, { ...works[0]!, workTask: undefined }])!
     : segment
 }
@@ -63,7 +63,7 @@ export function moveWorkAcrossSegments(
 ): QuickRunSegment[] | null {
   const [source, target] = [segments[from]!, segments[from + direction]!]
   const [works, others] = [worksOf(source), worksOf(target)]
-  if (others.length >= MOST_WORKS) return null
+  if (others.length >= MAX_WORKS) return null
   // The first work interval has no recovery before it, so it takes along the recovery after it.
   const behind = works[1] ? works[1].recoveryBefore : recoveryOf(source)
   const moved = { ...works[index]!, recoveryBefore: index ? works[index]!.recoveryBefore : behind }
@@ -127,7 +127,7 @@ export function unwrapWork(segment: QuickRunSegment, index: number): QuickRunSeg
     else recoveryBefore = restOfStep(child)
   }
   const all = [...works.slice(0, index), ...inner, ...works.slice(index + 1)]
-  const fits = inner.length > 0 && all.length <= MOST_WORKS
+  const fits = inner.length > 0 && all.length <= MAX_WORKS
   return fits && !recoveryBefore && !all[0]!.recoveryBefore ? withWorks(segment, all) : null
 }
 

@@ -14,7 +14,7 @@ export interface TimelineBlock {
   seconds: number
 }
 
-const MOST_BLOCKS = 160
+const MAX_BLOCKS = 160
 /** Seconds per kilometre, for steps without an exact pace */
 const USUAL_PACE = { work: 300, recovery: 360 }
 
@@ -65,8 +65,8 @@ function mostOf(steps: TimelineBlock[], seconds: number): string {
 /** Divides the time between the first and the last step into equal slices, each in the colour that fills most of it. */
 function sampled([first, ...others]: TimelineBlock[]): TimelineBlock[] {
   const last = others.pop()!
-  const seconds = sumOf(others.map((step) => step.seconds)) / (MOST_BLOCKS - 2)
-  const slices = Array.from({ length: MOST_BLOCKS - 2 }, () => ({ color: mostOf(others, seconds), seconds }))
+  const seconds = sumOf(others.map((step) => step.seconds)) / (MAX_BLOCKS - 2)
+  const slices = Array.from({ length: MAX_BLOCKS - 2 }, () => ({ color: mostOf(others, seconds), seconds }))
   const blocks: TimelineBlock[] = []
   for (const block of [first!, ...slices, last]) {
     const before = blocks.at(-1)
@@ -83,6 +83,6 @@ export function timelineBlocks(task: TrainTaskNode | null | undefined): {
   const steps = (task && (stepsOf(task, true) ?? stepsOf(task, false))) || []
   return {
     totalSeconds: sumOf(steps.map(({ seconds }) => seconds)),
-    blocks: steps.length > MOST_BLOCKS ? sampled(steps) : steps,
+    blocks: steps.length > MAX_BLOCKS ? sampled(steps) : steps,
   }
 }

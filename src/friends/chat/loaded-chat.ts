@@ -118,12 +118,12 @@ export function cacheWaitingForReply(userId: number) {
 
 const LOOK_EVERY_MS = 3000
 const TELL_AFTER_MS = 300
-const MOST_PAGES = 30
+const MAX_PAGES = 30
 
 export function useLoadedChat(userId: () => number, isAtEnd: () => boolean) {
   /**
    * The service can't load the middle of a chat, so older pages are loaded until the message `around` is among them, up
-   * to `MOST_PAGES`.
+   * to `MAX_PAGES`.
    */
   async function loadAt({
     before,
@@ -138,7 +138,7 @@ export function useLoadedChat(userId: () => number, isAtEnd: () => boolean) {
       const { messages: older, hasMore = false } = answer.data
       messages = [...older, ...messages]
       first = older[0]?.id
-      const isEnough = !around || (first !== undefined && first <= sought) || count === MOST_PAGES
+      const isEnough = !around || (first !== undefined && first <= sought) || count === MAX_PAGES
       if (isEnough || !hasMore || first === undefined)
         return { ...answer, data: { messages, hasOlder: hasMore } }
     }

@@ -1,5 +1,5 @@
 import { formatOneDecimal } from '@/training/format'
-import { growthTierOf, MOST_LEVEL } from '../figures/tiers'
+import { growthTierOf, MAX_LEVEL } from '../figures/tiers'
 import type { GrowthCelebration } from './celebration'
 
 /** The texts of a celebration */
@@ -19,7 +19,7 @@ export function celebrationWords(celebration: GrowthCelebration) {
 }
 
 const toNextLevel = ({ level, nextLevelExp, spiritPower }: GrowthCelebration) =>
-  level < MOST_LEVEL ? `距 Lv.${level + 1} 还差 ${Math.max(0, nextLevelExp - spiritPower)} 经验` : '已满级'
+  level < MAX_LEVEL ? `距 Lv.${level + 1} 还差 ${Math.max(0, nextLevelExp - spiritPower)} 经验` : '已满级'
 
 const weekText = ({ weekActiveDays, weekRhythmTargetDays, weekRunningKm }: GrowthCelebration) =>
   `本周训练 ${weekActiveDays}/${weekRhythmTargetDays} 天 · ${formatOneDecimal(weekRunningKm)} km`

@@ -13,8 +13,8 @@ export const GROWTH_TIERS = [
 ] as const
 export type GrowthTier = (typeof GROWTH_TIERS)[number]
 
-export const MOST_LEVEL = 100
-export const wholeLevel = (level: number) => clamp(Math.floor(level) || 1, 1, MOST_LEVEL)
+export const MAX_LEVEL = 100
+export const wholeLevel = (level: number) => clamp(Math.floor(level) || 1, 1, MAX_LEVEL)
 
 export const growthTierOf = (level: number): GrowthTier =>
   GROWTH_TIERS.find(({ toLevel }) => wholeLevel(level) <= toLevel)!

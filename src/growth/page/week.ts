@@ -39,8 +39,8 @@ export function growthWeekOf(progress: GrowthProgress, today: DateKey): GrowthWe
   })
 }
 
-const LEAST_KM = 0.1
-export const hasRun = ({ runningKm }: GrowthWeekDay) => runningKm >= LEAST_KM
+const MIN_KM = 0.1
+export const hasRun = ({ runningKm }: GrowthWeekDay) => runningKm >= MIN_KM
 
 /** 12-21，今天，8.1 公里，已完成运动 */
 export function dayLabel(day: GrowthWeekDay): string {

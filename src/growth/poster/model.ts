@@ -16,7 +16,7 @@ export interface GrowthPosterModel {
   date: string
 }
 
-const MOST_CHIPS = 3
+const MAX_CHIPS = 3
 const LOCKED = '待解锁'
 
 export function buildGrowthPosterModel({
@@ -43,7 +43,7 @@ export function buildGrowthPosterModel({
   const experience = spiritPower.toLocaleString('zh-CN')
   const distance = weekRunningKm === null ? '累计中' : `${formatOneDecimal(weekRunningKm)} km`
   const names = milestones
-    .slice(0, MOST_CHIPS)
+    .slice(0, MAX_CHIPS)
     .map(({ title, tierTitle }) => (tierTitle && tierTitle !== LOCKED ? tierTitle : title))
   const others = [`成长 Lv.${level}`, `本周 ${weekRhythmText}`, `经验 ${experience}`]
   return {

@@ -6,7 +6,7 @@ import { isDateKey, WEEKDAY_SHORT_LABELS, weekdayIndex, type DateKey } from '@/l
 
 const whole = (value: unknown) => Math.max(0, Math.round(Number(value) || 0))
 
-const LEAST_BAR = 3
+const MIN_BAR_PERCENT = 3
 
 export function weeklyBreakdownRows(breakdown: WeeklyGrowthReport['breakdown'] = []) {
   const rows = breakdown.filter(Boolean).map(({ key, label, points }) => ({
@@ -18,7 +18,7 @@ export function weeklyBreakdownRows(breakdown: WeeklyGrowthReport['breakdown'] =
   if (!total) return []
   return rows.map((row) => {
     const share = Math.round((row.points / total) * 100)
-    return { ...row, share, barPercent: row.points ? clamp(share, LEAST_BAR, 100) : 0 }
+    return { ...row, share, barPercent: row.points ? clamp(share, MIN_BAR_PERCENT, 100) : 0 }
   })
 }
 

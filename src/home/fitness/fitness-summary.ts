@@ -63,14 +63,14 @@ export const fitnessDays = (days: readonly LoadTrendDay[], stamina: readonly Sta
 
 // ---- In words ----
 
-const MOST_MOVERS = 3
+const MAX_MOVERS = 3
 
 /** What changed the stamina most, the greatest change first. The day may be past, so 今日 becomes 当日: 当日有氧跑 9.5 公里 −13 */
 export const mainStaminaChanges = ({ ledger }: Pick<FitnessDay, 'ledger'>): string[] =>
   parseLedgerSummary(ledger)
     .filter(({ delta }) => delta)
     .sort((a, b) => Math.abs(b.delta!) - Math.abs(a.delta!))
-    .slice(0, MOST_MOVERS)
+    .slice(0, MAX_MOVERS)
     .map(({ label, deltaText }) => `${label.replace('今日', '当日').replace('昨日', '前日')} ${deltaText}`)
 
 export const SUMMARY_DAYS = 42

@@ -19,12 +19,12 @@ export const PERIODS = [
   { value: 365, label: '1年', granularity: 'month' },
 ] as const satisfies readonly { value: number; label: string; granularity: Granularity }[]
 
-const FEWEST_BUCKETS = 4
-const MOST_BUCKETS = 60
+const MIN_BUCKETS = 4
+const MAX_BUCKETS = 60
 
 const countIn = (days: number, granularity: Granularity) => days / DAYS_PER_UNIT[granularity]
 const suits = (days: number, granularity: Granularity) =>
-  countIn(days, granularity) >= FEWEST_BUCKETS && countIn(days, granularity) <= MOST_BUCKETS
+  countIn(days, granularity) >= MIN_BUCKETS && countIn(days, granularity) <= MAX_BUCKETS
 
 export const spanOf = ({ from, to }: ChartRange): number => to - from
 
@@ -39,7 +39,7 @@ export function reconcilePresetDays(granularity: Granularity, days: number): num
 export function granularityFor(days: number, current: Granularity): Granularity {
   const index = GRANULARITIES.findIndex(({ value }) => value === current)
   const count = countIn(days, current)
-  const next = index + Number(count > MOST_BUCKETS) - Number(count < FEWEST_BUCKETS)
+  const next = index + Number(count > MAX_BUCKETS) - Number(count < MIN_BUCKETS)
   return GRANULARITIES[next]?.value ?? current
 }
 
@@ -58,9 +58,9 @@ export const periodThatShows = (day: DateKey, today: DateKey): number =>
     ({ value, granularity }) => periodView(value, granularity, today).from <= daysBetween(today, day),
   )?.value ?? 365
 
-/** Moves a view into its bounds, as wide as before if they allow it, but at least `FEWEST_BUCKETS` days. */
+/** Moves a view into its bounds, as wide as before if they allow it, but at least `MIN_BUCKETS` days. */
 export function clampToBounds({ from, to }: ChartRange, bounds: ChartRange): ChartRange {
-  const span = Math.min(spanOf(bounds), Math.max(FEWEST_BUCKETS, to - from))
+  const span = Math.min(spanOf(bounds), Math.max(MIN_BUCKETS, to - from))
   const start = Math.min(bounds.to - span, Math.max(bounds.from, from))
   return { from: start, to: start + span }
 }

@@ -17,7 +17,7 @@ const LABELS: Record<string, string> = {
   TEAM_STATUS: '位队友更新了身体状态',
   TEAM_ACTIVITY_UPLOADED: '位队友上传了新训练',
 }
-const LEAST = 3
+const MIN = 3
 
 const personOf = (notice: AppNotification) => subjectOf(notice)?.id ?? `notice ${notice.id}`
 const countPeople = (notices: readonly AppNotification[]) => new Set(notices.map(personOf)).size
@@ -36,7 +36,7 @@ export function groupNotices(notices: readonly AppNotification[]): (AppNotificat
   return notices.flatMap((notice): (AppNotification | NoticeGroup)[] => {
     const key = groupKey(notice)
     const members = key ? alike.get(key)! : []
-    if (!key || members.length < LEAST) return [notice]
+    if (!key || members.length < MIN) return [notice]
     if (members[0] !== notice) return []
     const { type } = notice
     const unwell = members.filter((member) => isAboutPain(type, String(contentOf(member).text ?? '')))

@@ -41,8 +41,8 @@ export interface HealthImportResult {
 const FILE_TOO_LARGE = 'file-too-large'
 const QUEUE_FULL = 'train-import-queue-full'
 
-const MOST_FILES = 8
-const MOST_BYTES = 24 * 2 ** 20
+const MAX_FILES = 8
+const MAX_BYTES = 24 * 2 ** 20
 const LARGEST_CONTENT = 128 * 2 ** 20
 const WORTH_PACKING = 256 * 1024
 const GOOD_PACKING = 0.9
@@ -66,7 +66,7 @@ export async function gzipForUpload(file: File): Promise<File> {
 async function contentToSend(file: File): Promise<File | null> {
   if (originalFileSize(file) > LARGEST_CONTENT) return null
   const content = await gzipForUpload(file)
-  return content.size > MOST_BYTES ? null : content
+  return content.size > MAX_BYTES ? null : content
 }
 
 interface Recipient {
@@ -153,7 +153,7 @@ export async function submitTrainImportJobs<Item extends { file: File; notes: Fi
       on.refused(item, FILE_TOO_LARGE)
       continue
     }
-    if (pack.length === MOST_FILES || bytes + content.size > MOST_BYTES) await sendPack()
+    if (pack.length === MAX_FILES || bytes + content.size > MAX_BYTES) await sendPack()
     pack.push({ item, content })
     bytes += content.size
   }

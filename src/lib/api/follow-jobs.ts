@@ -9,12 +9,12 @@ import { isUnanswered } from '../requests/unanswered'
 import { sessionFetchQuiet } from '../requests/session-fetch'
 
 const PAUSE_MS = 3000
-const MOST_MISSED = 5
-const MOST_REFUSED = 3
+const MAX_MISSED = 5
+const MAX_REFUSED = 3
 /** A stream is dead if not even a heartbeat arrives for this long. */
 const SILENCE_MS = 45_000
 /** Over HTTP/1.1 a browser opens only six connections to a service, and each stream occupies one. */
-const MOST_STREAMS = 2
+const MAX_STREAMS = 2
 
 /** Two of the three ends have two names. */
 const ENDS: Record<string, 'finished' | 'failed' | 'canceled'> = {
@@ -64,7 +64,7 @@ export function followJob(id: string, { onEvents, onStatus, onEnd, onRefused }: 
   async function poll() {
     if (!document.hidden) {
       const isThere = await readStatus()
-      const hasListened = isThere && isFollowed && mayStream && streams < MOST_STREAMS && (await listen())
+      const hasListened = isThere && isFollowed && mayStream && streams < MAX_STREAMS && (await listen())
       // Only the status tells reliably how the job ended.
       if (hasListened && isFollowed) await readStatus()
     }
@@ -80,13 +80,13 @@ export function followJob(id: string, { onEvents, onStatus, onEnd, onRefused }: 
       const data = typeof answer === 'string' ? { status: answer } : answer
       const wasRead = await readNewEvents()
       if (!jobOutcome(data.status)) updateStatus(data)
-      else if (wasRead || missed === MOST_MISSED) end(data)
+      else if (wasRead || missed === MAX_MISSED) end(data)
       else missed += 1
       return true
     } catch (error) {
       if (responseOf(error).status === 404 || businessCodeOf(error) === 'job-not-found') end(null)
       else if (!isUnanswered(error)) refused += 1
-      if (isFollowed && onRefused && refused === MOST_REFUSED) {
+      if (isFollowed && onRefused && refused === MAX_REFUSED) {
         isFollowed = false
         onRefused(error)
       }

@@ -7,7 +7,7 @@ const BOLD = /^(\*\*|__)(.*)\1$/
 /** The beginning of a heading that is still arriving */
 const UNFINISHED = /(?:^|\n)\s{0,9}(?:#{1,6}\s{0,3})?(?:\*\*|__)?(?:可|可以|可以接|可以接着)?$/
 const LONGEST = 60
-const MOST = 3
+const MAX = 3
 
 /** The index of the last line that is such a heading; -1 without one */
 const headingIn = (lines: readonly string[]) => lines.map((line) => HEADING.test(line)).lastIndexOf(true)
@@ -29,7 +29,7 @@ export function extractFollowUpQuestions(text: string): AnswerParts {
   const fitting = new Set(questions.filter((question) => question && question.length <= LONGEST))
   if (!fitting.size) return whole
   const body = lines.slice(0, heading).join('\n').trimEnd()
-  return { body, questions: [...(fitting as Set<string>)].slice(0, MOST) }
+  return { body, questions: [...(fitting as Set<string>)].slice(0, MAX) }
 }
 
 /** The text of an answer that is still arriving, without its suggested questions */

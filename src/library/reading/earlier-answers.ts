@@ -11,8 +11,8 @@ export interface ParagraphAskGroup {
   citation?: CitationKey
 }
 
-const FEWEST_PAIRS = 4
-const LEAST_ALIKE = 0.08
+const MIN_PAIRS = 4
+const MIN_SIMILARITY = 0.08
 
 /** All pairs of adjacent characters, without spaces and punctuation. Similar texts have many in common. */
 export function characterPairsOf(text: string): ReadonlySet<string> {
@@ -26,7 +26,7 @@ export function characterPairsOf(text: string): ReadonlySet<string> {
  */
 export function bestMatchingParagraph(paragraphs: readonly string[], digest: string): number {
   const sought = characterPairsOf(digest)
-  if (sought.size < FEWEST_PAIRS) return 0
+  if (sought.size < MIN_PAIRS) return 0
   let best = { index: 0, alike: 0 }
   paragraphs.forEach((paragraph, index) => {
     const pairs = characterPairsOf(paragraph)
@@ -34,7 +34,7 @@ export function bestMatchingParagraph(paragraphs: readonly string[], digest: str
     const alike = pairs.size ? shared / Math.sqrt(pairs.size * sought.size) : 0
     if (alike > best.alike) best = { index, alike }
   })
-  return best.alike < LEAST_ALIKE ? 0 : best.index
+  return best.alike < MIN_SIMILARITY ? 0 : best.index
 }
 
 const isSameUse = (one: BookAskUse, other: BookAskUse) =>

@@ -16,12 +16,12 @@ interface Change {
   isOn: boolean
 }
 
-const MOST_TARGETS = 300
+const MAX_TARGETS = 300
 const MARKS = ['reading', 'marks']
 
 async function readMarks(targets: readonly string[]) {
-  const parts = Array.from({ length: Math.ceil(targets.length / MOST_TARGETS) }, (_, at) =>
-    targets.slice(at * MOST_TARGETS, (at + 1) * MOST_TARGETS),
+  const parts = Array.from({ length: Math.ceil(targets.length / MAX_TARGETS) }, (_, at) =>
+    targets.slice(at * MAX_TARGETS, (at + 1) * MAX_TARGETS),
   )
   const answers = await Promise.all(parts.map((part) => readingApi.marksIn(part)))
   const marks = answers.flatMap((answer) => unwrapEnvelope(answer).data)

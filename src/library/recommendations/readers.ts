@@ -3,7 +3,7 @@ import { groupRecommendationsByRecommender } from '../teammate-recommendations'
 
 /** The people who recommended a chapter or the whole book */
 
-const MOST_NAMES = 3
+const MAX_NAMES = 3
 
 export const recommendersOf = (items: readonly TeamRecommendItem[]) =>
   groupRecommendationsByRecommender(items).map(({ id, name, teams, items: own }) => ({
@@ -15,8 +15,8 @@ export const recommendersOf = (items: readonly TeamRecommendItem[]) =>
 
 export function recommendSummaryLine(items: readonly TeamRecommendItem[]): string {
   const people = recommendersOf(items)
-  const names = people.slice(0, MOST_NAMES).map(({ name }) => name)
-  const who = names.join('、') + (people.length > MOST_NAMES ? `等 ${people.length} 人` : '')
+  const names = people.slice(0, MAX_NAMES).map(({ name }) => name)
+  const who = names.join('、') + (people.length > MAX_NAMES ? `等 ${people.length} 人` : '')
   const note = people.length === 1 ? people[0]!.note : null
   return `${who}推荐过${items[0]?.chapter == null ? '这本书' : '这一章'}${note ? `：${note}` : ''}`
 }

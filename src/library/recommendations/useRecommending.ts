@@ -5,7 +5,7 @@ import { businessCodeOf, unwrapEnvelope } from '@/lib/requests/envelope'
 import { useWrite } from '@/lib/requests/write'
 import { isCrowdDismissed, rememberCrowdDismissed } from '../topics/crowd'
 
-const MOST_CHARS = 200
+const MAX_CHARS = 200
 
 /** Recommends a chapter or the guide to teams: the question, the note, sending and withdrawing */
 function useRecommendation(title: string, chapter: number | null) {
@@ -60,7 +60,7 @@ function useRecommendation(title: string, chapter: number | null) {
   })
   let sentId: number | null = null
   async function send() {
-    const body = values.note.trim().slice(0, MOST_CHARS) || null
+    const body = values.note.trim().slice(0, MAX_CHARS) || null
     const answer = await sending.write({ title, chapter, body, teamIds: selected.value.map(({ id }) => id) })
     if (!answer) return
     sentId = answer.data?.id ?? null

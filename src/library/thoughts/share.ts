@@ -58,14 +58,14 @@ export function buildThoughtCreateBody(
 // ---- The teams chosen last ----
 
 const LAST_TEAMS = 'klvr.library.share-teams'
-const MOST_TEAMS = 20
+const MAX_TEAMS = 20
 
 export function loadLastShareTeams(): number[] {
   const stored = readStoredJson(LAST_TEAMS)
   return Array.isArray(stored) ? stored.filter((id): id is number => isWholeNumber(id)) : []
 }
 export const saveLastShareTeams = (ids: readonly number[]) =>
-  writeStored(LAST_TEAMS, JSON.stringify(ids.slice(0, MOST_TEAMS)))
+  writeStored(LAST_TEAMS, JSON.stringify(ids.slice(0, MAX_TEAMS)))
 
 /** The teams chosen last that are still available; if there are none, and only one team is available, that one */
 export function defaultShareTeams(

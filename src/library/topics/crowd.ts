@@ -57,7 +57,7 @@ export const crowdWriteOptions = (end: () => void) => ({
 export const CROWD_DWELL_MS = 3000
 export const CROWD_MAX_PICKS = 2
 const FIRST_CHOICES = 12
-const MOST_LINES = 2
+const MAX_LINES = 2
 
 export const crowdTagKey = (title: string, chapter: number | null) => `tag|${title}|${chapter ?? 'overview'}`
 
@@ -69,7 +69,7 @@ export const crowdConfirmedLines = (confirmed: readonly ConfirmedTopic[] | null 
   (confirmed ?? [])
     .filter(({ name, users }) => name && users > 0)
     .sort((one, other) => other.users - one.users)
-    .slice(0, MOST_LINES)
+    .slice(0, MAX_LINES)
     .map(({ name, users }) => `「${name}」· 由 ${users} 位书友确认`)
 
 /** Adds or removes a pick; once there are `CROWD_MAX_PICKS`, no other is added. */

@@ -26,7 +26,7 @@ interface BoardDay {
 }
 
 /** With more weeks, the picture would be too long. */
-const MOST_WEEKS = 24
+const MAX_WEEKS = 24
 
 function boardDay(day: PlanDay): BoardDay {
   const session = day.isRestDay ? undefined : day.sessions?.[0]
@@ -55,7 +55,7 @@ function daysOf(week: PlanWeek): BoardDay[] {
 export function weekBoard({ stages, arc }: PlanProgress, live: readonly PlanWeek[]): BoardWeek[] {
   const drafting = stages.find(({ key }) => key === 'drafting')!
   const count = drafting.totalWeeks ?? arc?.scopeWeeks ?? 0
-  if (count > MOST_WEEKS) return []
+  if (count > MAX_WEEKS) return []
   const first = arc?.firstWeek ?? 1
   const isDrafting = drafting.state === 'active' && drafting.draftedWeeks !== null
   const waits =

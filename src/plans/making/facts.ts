@@ -144,7 +144,7 @@ export function factTiles(facts: readonly ProfileFact[]): FactTile[] {
 
 // ---- The few that are shown with the progress ----
 
-const MOST_BASIS = 4
+const MAX_BASIS_FACTS = 4
 const LONGEST_BASIS = 24
 
 export function basisTiles(tiles: readonly FactTile[], knowledgeCount: number | null) {
@@ -152,7 +152,7 @@ export function basisTiles(tiles: readonly FactTile[], knowledgeCount: number | 
     .filter(
       ({ isAnchor, bests, series, main }) => !isAnchor && !bests && !series && main.length <= LONGEST_BASIS,
     )
-    .slice(0, MOST_BASIS)
+    .slice(0, MAX_BASIS_FACTS)
     .map(({ key, label, goalPace, quantity }) => ({ key, label, ...(goalPace ?? quantity) }))
   return knowledgeCount
     ? [...short, { key: 'knowledge', label: '训练学资料', value: String(knowledgeCount), unit: '条' }]

@@ -42,7 +42,7 @@ function head(plan: WholePlan, today: DateKey): Markup {
 const HIGHEST_BAR = 120
 const LOWEST_BAR = 4
 /** With more weeks, there is only room for 7 instead of 第 7 周. */
-const MOST_NAMED_BARS = 14
+const MAX_NAMED_BARS = 14
 
 function volume({ weeks, raceDate }: WholePlan): Markup {
   const kmOf = ({ targetKm }: PlanWeek) => Math.max(0, Math.round(Number(targetKm) * 10) / 10 || 0)
@@ -60,13 +60,13 @@ function volume({ weeks, raceDate }: WholePlan): Markup {
             >`,
         )}
     </h2>
-    <ol class="${weeks.length > MOST_NAMED_BARS && 'many'}">
+    <ol class="${weeks.length > MAX_NAMED_BARS && 'many'}">
       ${weeks.map(
         (week) =>
           html`<li style="${phaseStyle(week, raceDate)}">
             <b>${kmOf(week) || ''}</b>
             <i style="height: ${Math.max(LOWEST_BAR, Math.round((kmOf(week) / most) * HIGHEST_BAR))}px"></i>
-            <small>${weeks.length > MOST_NAMED_BARS ? week.week : `第 ${week.week} 周`}</small>
+            <small>${weeks.length > MAX_NAMED_BARS ? week.week : `第 ${week.week} 周`}</small>
           </li>`,
       )}
     </ol>

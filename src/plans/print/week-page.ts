@@ -75,7 +75,7 @@ function dayCell(weekday: string, day: PlanDay | undefined, sessions: readonly P
 // ---- A session ----
 
 const ROLES: Record<string, string> = { warmup: '热身', work: '主课', cooldown: '放松', recovery: '恢复' }
-const MOST_DOTS = 8
+const MAX_DOTS = 8
 
 function roleOf(segment: PlanSegment): string {
   const role = ROLES[segment.segmentRole ?? '']
@@ -93,7 +93,7 @@ function segmentText(segment: PlanSegment, sport: AiPlanSession['activityType'])
   const repeats = repeatsOf(segment)
   const amount = [repeats > 1 && repeats, amountText(segment)].filter(Boolean).join(' × ')
   const rest = joined(zoneNameForSport(zone, sport), rowPaceFromText(pace || paceBand))
-  const dots = repeats > 1 && repeats <= MOST_DOTS ? Array.from({ length: repeats }) : []
+  const dots = repeats > 1 && repeats <= MAX_DOTS ? Array.from({ length: repeats }) : []
   return html`<b>${amount}</b>${amount && rest && ' · '}${rest}
     <span class="dots" style="${colored(zoneCssVar(zone))}">${dots.map(() => html`<i></i>`)}</span>`
 }

@@ -5,7 +5,7 @@ type Band = Pick<ZonePaces, 'fast' | 'slow'>
 /** An open end of a band lies beyond all paces: by this share of their range, but at least by this many seconds. */
 const OPEN_SHARE = 0.08
 const OPEN_SECONDS = 10
-const LEAST_WIDTH = 2
+const MIN_WIDTH = 2
 
 const isPace = (pace: number | null) => pace !== null
 
@@ -22,6 +22,6 @@ export function paceScale(bands: readonly Band[]): ({ left: number; width: numbe
     if (!known.includes(band)) return null
     const left = band.slow === null ? 0 : positionOf(band.slow)
     const right = band.fast === null ? 100 : positionOf(band.fast)
-    return { left: Math.min(left, 100 - LEAST_WIDTH), width: Math.max(LEAST_WIDTH, right - left) }
+    return { left: Math.min(left, 100 - MIN_WIDTH), width: Math.max(MIN_WIDTH, right - left) }
   })
 }

@@ -25,7 +25,7 @@ export interface ZonePaces {
   color: string
 }
 
-const MOST_RANGES = 5
+const MAX_RANGES = 5
 
 /** 第 1–3、5 周 */
 export function formatWeekRanges(weeks: readonly number[]): string {
@@ -40,9 +40,9 @@ export function formatWeekRanges(weeks: readonly number[]): string {
   }
   if (!ranges.length) return ''
   const texts = ranges
-    .slice(0, MOST_RANGES)
+    .slice(0, MAX_RANGES)
     .map(([first, last]) => (first === last ? first : `${first}–${last}`))
-  return `第 ${texts.join('、')}${ranges.length > MOST_RANGES ? ` 等 ${numbers.length}` : ''} 周`
+  return `第 ${texts.join('、')}${ranges.length > MAX_RANGES ? ` 等 ${numbers.length}` : ''} 周`
 }
 
 interface PlannedRun {

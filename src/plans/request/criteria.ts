@@ -133,8 +133,8 @@ export function goalPaceOf({ goalTime, raceProject }: PlanCriteria): GoalPace | 
   return { pace: Math.round(pace), isOff: pace < race.fastest ? 'fast' : pace > SLOWEST ? 'slow' : '' }
 }
 
-const MOST_WEEKS = 12
-export const latestRaceDay = (today: DateKey) => shiftDateKey(today, MOST_WEEKS * WEEK_LENGTH)
+const MAX_WEEKS = 12
+export const latestRaceDay = (today: DateKey) => shiftDateKey(today, MAX_WEEKS * WEEK_LENGTH)
 
 /**
  * For a race that is too far away: the day from which it can be planned, and the length in weeks of the longest base
@@ -142,7 +142,7 @@ export const latestRaceDay = (today: DateKey) => shiftDateKey(today, MOST_WEEKS 
  */
 export function farRaceTiming(raceDate: DateKey | '', today: DateKey) {
   if (raceDate <= latestRaceDay(today)) return null
-  const from = shiftDateKey(raceDate, -MOST_WEEKS * WEEK_LENGTH)
+  const from = shiftDateKey(raceDate, -MAX_WEEKS * WEEK_LENGTH)
   const weeks = daysBetween(today, from) / WEEK_LENGTH
   return { from, baseWeeks: GOAL_WEEKS.filter((each) => each <= weeks).at(-1) ?? null }
 }

@@ -7,7 +7,7 @@ import type { ActivityEntry } from '@/training/entries/entries'
 
 /** Which activities can be merged into one, such as a workout that the watch recorded in pieces */
 
-const MOST_PARTS = 6
+const MAX_PARTS = 6
 const LARGEST_OVERLAP_MS = 5000
 const LONGEST_GAP_MS = 3 * 3_600_000
 
@@ -44,7 +44,7 @@ export function canJoinMerge(chosen: readonly ActivityEntry[], candidate: Activi
   const [first] = chosen
   if (!first) return false
   if (chosen.some(({ id }) => id === candidate.id)) return true
-  if (chosen.length >= MOST_PARTS || !canBeMerged(candidate) || !isSameSport(first, candidate)) return false
+  if (chosen.length >= MAX_PARTS || !canBeMerged(candidate) || !isSameSport(first, candidate)) return false
 
   const { start, end } = timeOf(candidate)
   const times = chosen.map(timeOf)

@@ -24,7 +24,7 @@ export interface MatchPreviewBar {
   description: string
 }
 
-const MOST_BARS = 80
+const MAX_BARS = 80
 
 const unknownColor = intensityColor('unknown')
 
@@ -67,12 +67,12 @@ export function matchPreviewBars(activity: TrainResultItem | null | undefined): 
   if (segmentation?.structure?.type !== 'INTERVAL') return { bars: [], truncated: false }
 
   const { bars: bouts } = workBoutPaceBars(activity)
-  const bars = bouts.slice(0, MOST_BARS).map((bout) => {
+  const bars = bouts.slice(0, MAX_BARS).map((bout) => {
     const label = `第 ${bout.ordinal} 组`
     const effort = shownEffort(bout)
     return { label, seconds: bout.pace, ...effort, description: `${label} · ${effort.intensityLabel}` }
   })
-  return { bars, truncated: bouts.length > MOST_BARS }
+  return { bars, truncated: bouts.length > MAX_BARS }
 }
 
 const TALLEST = 64

@@ -10,10 +10,10 @@ const pathOf = (points: readonly Point[]) =>
 const MARGIN = 12
 const TICK = 8
 const BAR = 13
-const MOST_POINTS = 300
+const MAX_POINTS = 300
 /** Metres between two ticks; the longer the stretch, the larger the step. */
 const STEPS = [100, 500, 1000, 5000]
-const MOST_TICKS = 12
+const MAX_TICKS = 12
 
 function pointsOf(track: readonly TrackPoint[]): Point[] {
   const [south, west, north, east] = boundsOf(track)
@@ -42,12 +42,12 @@ function barAcross([x, y]: Point, [fromX, fromY]: Point, half: number): string {
 /** Null for fewer than two points */
 export function drawStretch(track: readonly TrackPoint[], metres: number) {
   if (track.length < 2) return null
-  const points = pointsOf(thinnedEvenly([...track], MOST_POINTS))
+  const points = pointsOf(thinnedEvenly([...track], MAX_POINTS))
   const lengths = points.map((point, at) =>
     at ? Math.hypot(point[0] - points[at - 1]![0], point[1] - points[at - 1]![1]) : 0,
   )
   const whole = lengths.reduce((sum, length) => sum + length, 0)
-  const step = STEPS.find((one) => metres / one <= MOST_TICKS) ?? 10_000
+  const step = STEPS.find((one) => metres / one <= MAX_TICKS) ?? 10_000
   const ticks: string[] = []
   let [at, before] = [1, 0]
   for (let tick = step; tick < metres - step / 4; tick += step) {

@@ -6,7 +6,7 @@ import { momentMillis } from '@/lib/time'
 
 const DAY_MS = 86_400_000
 /** Keeps some space above and below the values, even if they are all the same. */
-const LEAST_EXTENT = 20
+const MIN_EXTENT = 20
 const FREE = 0.15
 
 type CountedRun = RouteRun & { beatsPerKm: number }
@@ -31,7 +31,7 @@ export function beatsPerKmChart(runs: readonly RouteRun[]): BeatsChart | null {
 
   const beats = counted.map(({ run }) => run.beatsPerKm)
   const [least, most] = [Math.min(...beats), Math.max(...beats)]
-  const free = FREE * Math.max(LEAST_EXTENT, most - least)
+  const free = FREE * Math.max(MIN_EXTENT, most - least)
   const low = Math.floor((least - free) / 10) * 10
   const high = Math.ceil((most + free) / 10) * 10
   const easy = counted.filter(({ run }) => run.easy)

@@ -61,12 +61,12 @@ export interface MappedSpot {
   track: LngLatPoint[]
 }
 
-const MOST_ON_MAP = 20
+const MAX_ON_MAP = 20
 
 /** Routes and running tracks are drawn under the places on them. The limit never leaves out the selected place. */
 export function spotsOnMap(spots: readonly TrainingSpot[], chosenId: string | null) {
   const drawn = spots.filter(({ polyline }) => polyline)
-  const first = drawn.slice(0, MOST_ON_MAP)
+  const first = drawn.slice(0, MAX_ON_MAP)
   const chosen = drawn.find(({ id }) => id === chosenId)
   const shown = chosen && !first.includes(chosen) ? [chosen, ...first.slice(0, -1)] : first
   const isWhole = ({ kind }: TrainingSpot) => kind === 'ROUTE' || kind === 'TRACK'

@@ -4,7 +4,7 @@ import { formatElapsedMillis } from './texts'
 
 /** The runner's own times on a segment, oldest first */
 
-const MOST_CHARTED = 12
+const MAX_CHARTED = 12
 
 /** 3/7 */
 export function shortDate(moment: string): string {
@@ -29,7 +29,7 @@ const DATE_EVERY = 4
 export function attemptBars(attempts: readonly SegmentAttempt[]): AttemptBar[] {
   const times = attempts.map(({ elapsedMillis }) => elapsedMillis)
   const [best, worst] = [Math.min(...times), Math.max(...times)]
-  return attempts.slice(-MOST_CHARTED).map(({ startedAt, elapsedMillis }, index, shown) => {
+  return attempts.slice(-MAX_CHARTED).map(({ startedAt, elapsedMillis }, index, shown) => {
     const isNewest = index === shown.length - 1
     const [date, time] = [shortDate(startedAt), formatElapsedMillis(elapsedMillis)]
     return {
@@ -44,7 +44,7 @@ export function attemptBars(attempts: readonly SegmentAttempt[]): AttemptBar[] {
 }
 
 export const progressQuestion = (name: string, distance: string, attempts: readonly SegmentAttempt[]) => {
-  const latest = attempts.slice(-MOST_CHARTED).map(({ startedAt, elapsedMillis }) => {
+  const latest = attempts.slice(-MAX_CHARTED).map(({ startedAt, elapsedMillis }) => {
     return `${shortDate(startedAt)} ${formatElapsedMillis(elapsedMillis)}`
   })
   return `我在赛段「${name}」（${distance}）上跑过 ${attempts.length} 次，最近几次用时：${latest.join('、')}。结合那几次训练分别是什么课，我在这条路上有没有进步？只比同一类的课。`

@@ -9,7 +9,7 @@ export const SEGMENT_BOARD_PERIODS: readonly { value: BoardPeriod; label: string
   { value: 'ALL', label: '历史' },
 ]
 
-export const MOST_BOARD_ROWS = 30
+export const MAX_BOARD_ROWS = 30
 
 const DAY_MS = 86_400_000
 const NEW_RECORD_DAYS = 7

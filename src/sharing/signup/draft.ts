@@ -18,8 +18,8 @@ import { childrenOf, isGroupNode, repeatCountOf } from '@/training/workout/tree'
 export type SignupDraft = Omit<SignupFields, 'startAt'> & { startAt?: string }
 
 const LONGEST = { title: 40, place: 60, note: 120, label: 6, step: 40, groupName: 12 }
-const MOST_STEPS = 5
-const MOST_GROUPS = 6
+const MAX_STEPS = 5
+const MAX_GROUPS = 6
 
 const SPORTS: Record<SportType, string> = {
   RUN: '跑步',
@@ -75,7 +75,7 @@ function summaryOf(sessions: readonly TrainSet[]) {
   const groups = new Set(
     sessions.map(({ details }) => trimmedText(details?.trainingGroupName)).filter(Boolean),
   )
-  const steps = task ? topSteps(task, trimmedText(name)).flatMap(stepLine).slice(0, MOST_STEPS) : []
+  const steps = task ? topSteps(task, trimmedText(name)).flatMap(stepLine).slice(0, MAX_STEPS) : []
   const { whole } = sessionFacts({ trainTask: task, activityType })
   const total = steps.length > 1 && whole && quantityText(whole)
   const note = shortened(plainSessionText(description), LONGEST.note)
@@ -104,7 +104,7 @@ function paceGroupsOf(sessions: readonly TrainSet[]) {
     return name ? [{ name, pace: sessionCardSummary(details).pace }] : []
   })
   const areDistinct = new Set(groups.map(({ name }) => name)).size === groups.length
-  return areDistinct && groups.length > 1 && groups.length <= MOST_GROUPS ? groups : null
+  return areDistinct && groups.length > 1 && groups.length <= MAX_GROUPS ? groups : null
 }
 
 /** When, where and in which groups a team's session takes place, and what is trained */

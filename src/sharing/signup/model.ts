@@ -148,8 +148,8 @@ export interface PosterPlan {
   total: string
 }
 
-const MOST_MAIN = 2
-const MOST_AROUND = 3
+const MAX_MAIN_STEPS = 2
+const MAX_OTHER_STEPS = 3
 const REPEATS = /\d\s*[×xX]\s*\d/
 
 const isMain = ({ label, text }: Step) => (label ? label === '主课' : REPEATS.test(text))
@@ -158,17 +158,17 @@ const stepText = ({ label, text }: Step) => (label ? `${label} ${text}` : text)
 
 export function posterPlanOf({ steps, total }: Pick<SignupPosterModel, 'steps' | 'total'>): PosterPlan {
   const first = steps.findIndex(isMain)
-  const isAllMain = first < 0 && steps.length <= MOST_MAIN
+  const isAllMain = first < 0 && steps.length <= MAX_MAIN_STEPS
   const main = isAllMain ? steps : steps.filter(isMain)
   const others = isAllMain ? [] : steps.filter((step) => !isMain(step))
   const isBefore = (step: Step) => first < 0 || steps.indexOf(step) < first
-  const before = others.filter(isBefore).slice(0, MOST_AROUND)
-  const after = others.filter((step) => !isBefore(step)).slice(0, MOST_AROUND - before.length)
-  const shown = Math.min(main.length, MOST_MAIN) + before.length + after.length
+  const before = others.filter(isBefore).slice(0, MAX_OTHER_STEPS)
+  const after = others.filter((step) => !isBefore(step)).slice(0, MAX_OTHER_STEPS - before.length)
+  const shown = Math.min(main.length, MAX_MAIN_STEPS) + before.length + after.length
   const more = steps.length - shown
   return {
     before: before.map(stepText),
-    main: main.slice(0, MOST_MAIN).map(mainText),
+    main: main.slice(0, MAX_MAIN_STEPS).map(mainText),
     after: [...after.map(stepText), ...(more ? [`还有 ${more} 段`] : [])],
     total,
   }
@@ -201,7 +201,7 @@ export interface SignupWords {
   dayInCharacters: string
 }
 
-const MOST_COUNTED = 4
+const MAX_COUNTED_STEPS = 4
 const DENSE_FROM = 3
 
 /** About how many lines the plan, groups and note take */
@@ -220,7 +220,7 @@ export function signupWordsOf(model: SignupPosterModel): SignupWords {
   const { steps, total, note, prescriptionOnly, joinable, date, going, deadline, groups } = model
   const plan = posterPlanOf(model)
   const lines = linesOf(plan, model)
-  const weight = Math.min(steps.length, MOST_COUNTED) + (total ? 1 : 0) + (note ? 2 : 0)
+  const weight = Math.min(steps.length, MAX_COUNTED_STEPS) + (total ? 1 : 0) + (note ? 2 : 0)
   const hint = joinable ? '非队员可直接入队' : '队友可直接报名'
   const isDense = weight >= DENSE_FROM
   const size = isDense && lines > FEW_LINES ? 1 : (SIZES[lines] ?? 1)

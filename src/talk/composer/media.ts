@@ -11,16 +11,16 @@ import { COMPOSER_TEXTS } from './texts'
 
 /** Checks the files that the runner wants to send. */
 
-export const MOST_MEDIA = 9
+export const MAX_MEDIA = 9
 
 /** The pictures and videos that can be sent, and what is wrong with the others */
-export async function sendableMedia(files: readonly File[], side: TalkKind, room = MOST_MEDIA) {
+export async function sendableMedia(files: readonly File[], side: TalkKind, room = MAX_MEDIA) {
   const words = COMPOSER_TEXTS[side]
   const media: OutgoingFile[] = []
   const problems = new Set<string>()
   const usable = files.filter((file) => isVideoFile(file) || isImageFile(file))
   if (usable.length < files.length) problems.add('仅支持图片或视频')
-  if (usable.length > room) problems.add(`最多发 ${MOST_MEDIA} 个${room > 0 ? `，已取前 ${room} 个` : ''}`)
+  if (usable.length > room) problems.add(`最多发 ${MAX_MEDIA} 个${room > 0 ? `，已取前 ${room} 个` : ''}`)
   for (const file of usable.slice(0, room)) {
     if (isVideoFile(file)) {
       if (file.size > LARGEST_FILE) problems.add(words.largeVideo(file.name))

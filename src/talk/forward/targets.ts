@@ -20,7 +20,7 @@ export interface ForwardTarget {
 }
 
 const RECENT = 'talk-recent'
-const MOST_RECENT = 60
+const MAX_RECENT = 60
 const KEPT_DAYS = 365
 
 export function readRecentTouches(): Readonly<Record<string, number>> {
@@ -31,7 +31,7 @@ export function readRecentTouches(): Readonly<Record<string, number>> {
 /** Remembers that the runner has just read or written in this conversation. */
 export function touchRecentTarget(key: string, now = Date.now()) {
   const latest = Object.entries({ ...readRecentTouches(), [key]: now }).sort(([, a], [, b]) => b - a)
-  saveForRunner(RECENT, Object.fromEntries(latest.slice(0, MOST_RECENT)), undefined, KEPT_DAYS)
+  saveForRunner(RECENT, Object.fromEntries(latest.slice(0, MAX_RECENT)), undefined, KEPT_DAYS)
 }
 
 /** The most recently used conversations come first. */

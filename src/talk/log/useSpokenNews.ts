@@ -15,7 +15,7 @@ interface Log<M extends Said> {
 }
 
 /** Of more new messages at once, only the number is read out. */
-const MOST = 3
+const MAX = 3
 /** Without a pause, screen readers don't read the same text again. */
 const PAUSE_MS = 100
 
@@ -52,7 +52,7 @@ export function useSpokenNews<M extends Said>(
     if (!lines.length) return
     spoken.value = ''
     setTimeout(() => {
-      spoken.value = lines.length > MOST ? `${lines.length} 条新消息` : lines.join('\n')
+      spoken.value = lines.length > MAX ? `${lines.length} 条新消息` : lines.join('\n')
     }, PAUSE_MS)
   })
   return spoken

@@ -5,7 +5,7 @@ import { keepLastKnown, keyForSubject, requestsFor, useSubject, type Subject } f
 
 const SHORT_POLL_MS = 1200
 const LONG_POLL_MS = 30_000
-const MOST_SHORT_POLLS = 60
+const MAX_SHORT_POLLS = 60
 
 /** How many answers in a row were incomplete, because the service was still looking through new runs */
 let unfinished = 0
@@ -29,7 +29,7 @@ export function useBestEfforts() {
     () => load(subject),
     {
       every: (answer) =>
-        answer?.complete === false && (unfinished < MOST_SHORT_POLLS ? SHORT_POLL_MS : LONG_POLL_MS),
+        answer?.complete === false && (unfinished < MAX_SHORT_POLLS ? SHORT_POLL_MS : LONG_POLL_MS),
     },
   )
   const efforts = keepLastKnown(subject, () => (data.value?.complete ? data.value : undefined))

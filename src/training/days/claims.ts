@@ -50,10 +50,10 @@ export const pairKey = (activityId: number, planId: number) => `${activityId} ${
 export type UnlinkedPairs = ReadonlySet<string>
 const NONE_UNLINKED: UnlinkedPairs = new Set()
 
-const MOST_MINUTES_EARLY = 120
+const MAX_MINUTES_EARLY = 120
 
 /** Whether a run began long before the session's start. A session without an exact start may be run at any time. */
-const isBefore = (run: DoneSession, plan: PlannedSession, minutes = MOST_MINUTES_EARLY) =>
+const isBefore = (run: DoneSession, plan: PlannedSession, minutes = MAX_MINUTES_EARLY) =>
   run.startMinute !== null && plan.startMinute !== null && run.startMinute < plan.startMinute - minutes
 
 const LONGEST_WARM_UP = { km: 10, minutes: 30 }

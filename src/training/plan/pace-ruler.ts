@@ -106,10 +106,10 @@ const NEIGHBOURS = 2
 /** Seconds per km */
 const MARGIN = 8
 const OPEN_REACH = 25
-const LEAST_GAP = 2
+const MIN_GAP = 2
 /** Per cent */
-const LEAST_PART = 13
-const LEAST_MARKER = 3
+const MIN_PART_PERCENT = 13
+const MIN_MARKER_PERCENT = 3
 
 function spanOf({ fast, slow }: PaceBandRow): PaceRange {
   if (isPace(fast) && isPace(slow)) return { fast: Math.min(fast, slow), slow: Math.max(fast, slow) }
@@ -133,7 +133,7 @@ function partsOf({ kind, pace, related }: PacePosition, bands: readonly PaceBand
     const gap = { kind: 'gap' as const, slow: part.fast, fast: spanOf(next).slow }
     const width = gap.slow - gap.fast
     const holdsPace = kind === 'between' && pace.slow < gap.slow && pace.fast > gap.fast
-    return width >= LEAST_GAP || (width > 0 && holdsPace) ? [part, gap] : [part]
+    return width >= MIN_GAP || (width > 0 && holdsPace) ? [part, gap] : [part]
   })
   const [slowest, fastest] = [parts[0]!.slow, parts.at(-1)!.fast]
   if (kind === 'slower') parts.unshift({ kind: 'margin', fast: slowest, slow: slowest + MARGIN })
@@ -146,7 +146,7 @@ export function layoutPaceRuler(position: PacePosition, table: readonly PaceBand
   const unsized = partsOf(position, usableBands(table))
   const spans = unsized.map(({ fast, slow }) => Math.max(0, slow - fast))
   const whole = sumOf(spans) || 1
-  const wanted = spans.map((span) => Math.max(LEAST_PART, (100 * span) / whole))
+  const wanted = spans.map((span) => Math.max(MIN_PART_PERCENT, (100 * span) / whole))
   const scale = 100 / sumOf(wanted)
   let end = 0
   const parts = unsized.map((part, index) => {
@@ -165,6 +165,6 @@ export function layoutPaceRuler(position: PacePosition, table: readonly PaceBand
     return part.left + (part.width * (part.slow - pace)) / (part.slow - part.fast || 1)
   }
   const left = positionOf(position.pace.slow)
-  const width = Math.max(LEAST_MARKER, positionOf(position.pace.fast) - left)
+  const width = Math.max(MIN_MARKER_PERCENT, positionOf(position.pace.fast) - left)
   return { parts, marker: { left: Math.min(left, 100 - width), width } }
 }

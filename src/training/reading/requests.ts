@@ -104,12 +104,12 @@ function sharedBy({ userId, teamId, messageId }: OtherRunner): Shared {
   return teamId ? teammate(teamId, userId!) : friend(userId!)
 }
 
-const MOST_AT_ONCE = 100
+const MAX_PAGE_SIZE = 100
 
 async function allActivities({ activities }: Shared, days: WeekRange): Promise<TrainResultItem[]> {
   const found: TrainResultItem[] = []
   for (let page = 1; ; page += 1) {
-    const { data } = unwrapEnvelope(await activities({ ...days, page, size: MOST_AT_ONCE }))
+    const { data } = unwrapEnvelope(await activities({ ...days, page, size: MAX_PAGE_SIZE }))
     const { content, total } = data
     found.push(...content)
     if (!content.length || found.length >= total) return found

@@ -12,7 +12,7 @@ export interface ProfileBar {
   rest: boolean
 }
 
-const MOST_REPEATS = 20
+const MAX_REPEATS = 20
 
 /** The height of a bar for each intensity, planned or done, in per cent of the highest */
 export const INTENSITY_HEIGHTS: Readonly<Record<IntensityClass, number>> = {
@@ -41,7 +41,7 @@ const bar = (
 })
 
 function segmentBars({ repeat, distanceKm, zone, kind, recovery }: PlanSegment, index: number): ProfileBar[] {
-  const count = Math.min(repeat ?? 1, MOST_REPEATS)
+  const count = Math.min(repeat ?? 1, MAX_REPEATS)
   return Array.from({ length: count }, (_, round) => {
     const key = `${index}-${round}`
     const work = bar(key, distanceKm, zone, kind === 'recovery')

@@ -29,7 +29,7 @@ import { trainTaskTotals, walkWorkout, type WalkedStep } from '../workout/walk'
 
 /** Converts planned sessions to the form that a generated plan's sessions have, so that both are shown alike. */
 
-const MOST_SEGMENTS = 160
+const MAX_SEGMENTS = 160
 
 // ---- Texts ----
 
@@ -148,7 +148,7 @@ function segmentsOf(
   const isWhole = walkWorkout(
     task,
     (step) => {
-      if (segments.length === MOST_SEGMENTS) return false
+      if (segments.length === MAX_SEGMENTS) return false
       const segment = segmentOf(step)
       if (!segment) return
       segments.push(segment)

@@ -6,9 +6,9 @@ import { stepIntensity } from '../workout/task-summary'
 import { taskDistanceKm, taskDurationSeconds } from '../workout/targets'
 import { walkWorkout } from '../workout/walk'
 
-const MOST_BARS = 160
+const MAX_BARS = 160
 
-/** A planned workout as bars, one for each step with a distance or time, round after round, up to `MOST_BARS` */
+/** A planned workout as bars, one for each step with a distance or time, round after round, up to `MAX_BARS` */
 export function plannedShape(task: TrainTaskNode | null | undefined): ProfileBar[] {
   const bars: ProfileBar[] = []
   walkWorkout(
@@ -16,7 +16,7 @@ export function plannedShape(task: TrainTaskNode | null | undefined): ProfileBar
     ({ node, zone, isWarmupOrRest }) => {
       const grow = taskDistanceKm(node) ?? (taskDurationSeconds(node) ?? 0) / EASY_PACE
       if (grow) bars.push(shapeBar(String(bars.length), grow, stepIntensity(node, zone), isWarmupOrRest))
-      return bars.length < MOST_BARS
+      return bars.length < MAX_BARS
     },
     { everyRound: true },
   )

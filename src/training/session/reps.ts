@@ -53,7 +53,7 @@ interface Work {
 
 const DRILL_NAME = /拉伸|马克操|高抬腿|后踢腿|核心|力量|跳绳/
 
-const MOST_WORKS = 200
+const MAX_WORKS = 200
 
 /** Empty if the workout is too large */
 function worksOf(task: MaybeTask): Work[] {
@@ -76,7 +76,7 @@ function worksOf(task: MaybeTask): Work[] {
         isEasy: effort === 1 || effort === 2,
         recovery: null,
       })
-      return works.length <= MOST_WORKS
+      return works.length <= MAX_WORKS
     },
     { everyRound: true },
   )

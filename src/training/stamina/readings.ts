@@ -77,7 +77,7 @@ export function readinessLedgerText(summary: ReadinessSummary | null): string {
 
 // ---- Mechanical load of the legs, 0 to 95 ----
 
-export const MOST_MECHANICAL_LOAD = 95
+export const MAX_MECHANICAL_LOAD = 95
 
 export interface MechanicalLoadSummary {
   index: number
@@ -97,7 +97,7 @@ export function normalizeMechanicalLoad(
 ): MechanicalLoadSummary | null {
   const mechanical = body?.mechanical
   const index = finiteNumberOrNull(mechanical?.index)
-  if (!mechanical || index === null || index < 0 || index > MOST_MECHANICAL_LOAD) return null
+  if (!mechanical || index === null || index < 0 || index > MAX_MECHANICAL_LOAD) return null
   const { bandHalfWidth, peakDeltaPct, painLinkage } = mechanical
   const painAccessGranted = mechanical.painAccessGranted === true
   const linkage = {
@@ -122,11 +122,11 @@ export function normalizeMechanicalLoad(
 
 /** The value and its margin of error as positions on the bar, in percent; `low` and `high` are the margin as values */
 export function mechanicalLoadBar(index: number, halfWidth: number) {
-  const value = clamp(finiteNumberOrNull(index) ?? 0, 0, MOST_MECHANICAL_LOAD)
+  const value = clamp(finiteNumberOrNull(index) ?? 0, 0, MAX_MECHANICAL_LOAD)
   const half = isAtLeastZero(halfWidth) ? halfWidth : 0
-  const low = clamp(value - half, 0, MOST_MECHANICAL_LOAD)
-  const high = clamp(value + half, 0, MOST_MECHANICAL_LOAD)
-  const percent = (part: number) => Math.round((part / MOST_MECHANICAL_LOAD) * 10_000) / 100
+  const low = clamp(value - half, 0, MAX_MECHANICAL_LOAD)
+  const high = clamp(value + half, 0, MAX_MECHANICAL_LOAD)
+  const percent = (part: number) => Math.round((part / MAX_MECHANICAL_LOAD) * 10_000) / 100
   return {
     fillPct: percent(value),
     bandLeftPct: percent(low),

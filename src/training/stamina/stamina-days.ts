@@ -252,10 +252,10 @@ export interface StaminaResult {
 
 const WEARABLE_MISSING = '缺穿戴观测'
 
-const FEWEST = { baselineDays: 2, historyDays: 14 }
+const MIN = { baselineDays: 2, historyDays: 14 }
 
 const hasEnough = ({ baselineDays, historyDays, days }: StaminaSeries): boolean =>
-  baselineDays >= FEWEST.baselineDays && historyDays! >= FEWEST.historyDays && Boolean(days.at(-1)?.baseline)
+  baselineDays >= MIN.baselineDays && historyDays! >= MIN.historyDays && Boolean(days.at(-1)?.baseline)
 
 /** The score after each replayed day */
 export function replayStamina(days: readonly StaminaDay[]): StaminaWalkState[] {

@@ -75,7 +75,7 @@ export function useStaminaScores(from: () => DateKey, to: () => DateKey, when: (
   }
 }
 
-const MOST_RETRIES = 10
+const MAX_RETRIES = 10
 
 /** Today's stamina of the runner whom the page is about. Training is only read if the service gives no score. */
 export function useStamina() {
@@ -123,7 +123,7 @@ export function useStamina() {
 
   /** At most one a minute, when `now` changes */
   const retries = ref(0)
-  const isAwaited = computed(() => Boolean(status.value?.isDue) && retries.value < MOST_RETRIES)
+  const isAwaited = computed(() => Boolean(status.value?.isDue) && retries.value < MAX_RETRIES)
   watch(now, () => {
     if (!isAwaited.value) return
     retries.value += 1

@@ -12,7 +12,7 @@ const ROUTES = {
   nearest: 100,
   farthest: 300,
   /** A track with a smaller extent isn't a route. */
-  fewestMetres: 60,
+  minMetres: 60,
   samples: 64,
 }
 
@@ -94,7 +94,7 @@ export function routeGeometry(track: readonly TrackPoint[]): RouteGeometry | nul
     east = Math.max(east, lng)
   }
   const diagonal = Math.hypot((east - west) * perLongitude, (north - south) * METRES_PER_DEGREE)
-  if (diagonal < ROUTES.fewestMetres) return null
+  if (diagonal < ROUTES.minMetres) return null
   const positions = track.map(positionOf)
   const samples = samplesOf(track, positions)
   return { positionOf, diagonal, south, north, west, east, samples, cells: cellsOf(positions), positions }

@@ -33,7 +33,7 @@ interface Surroundings extends Omit<WalkedStep, 'node'> {
 }
 
 const DEEPEST_LEVEL = 32
-const MOST_NODES = 10_000
+const MAX_NODES = 10_000
 
 /**
  * Visits the steps of a workout in order. Returns false if it was stopped: by `visit`, which returned false, or because
@@ -47,7 +47,7 @@ export function walkWorkout(
   let visited = 0
 
   function walk(node: TrainTaskNode, { isAlone, ...around }: Surroundings, depth: number): boolean {
-    if (depth > DEEPEST_LEVEL || ++visited > MOST_NODES) return false
+    if (depth > DEEPEST_LEVEL || ++visited > MAX_NODES) return false
     const zone = zoneFromRunningName(node.name) ?? around.zone
     const hasSuchName = isWarmupStep(node) || isCooldownStep(node) || isRestStep(node)
     const isWarmupOrRest = around.isWarmupOrRest || (!isAlone && hasSuchName)

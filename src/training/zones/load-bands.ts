@@ -29,7 +29,7 @@ export function bandLoadsOf(loads: LoadsByBand): number[] | null {
   return sumOf(bands) > 0 ? bands : null
 }
 
-const MOST_IN_MIX = 3
+const MAX_BANDS = 3
 
 /** An activity's main intensities, up to three, from easy to hard. Their shares add up to 1. */
 export function intensityMix(loads: LoadsByBand | null | undefined): { key: LoadBand; share: number }[] {
@@ -37,7 +37,7 @@ export function intensityMix(loads: LoadsByBand | null | undefined): { key: Load
     const load = positiveNumberOrNull(loads?.[field])
     return load ? { key, load } : []
   })
-  const kept = [...bands].sort((a, b) => b.load - a.load).slice(0, MOST_IN_MIX)
+  const kept = [...bands].sort((a, b) => b.load - a.load).slice(0, MAX_BANDS)
   const total = sumOf(kept.map(({ load }) => load))
   return bands.filter((band) => kept.includes(band)).map(({ key, load }) => ({ key, share: load / total }))
 }

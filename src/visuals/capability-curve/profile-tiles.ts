@@ -13,7 +13,7 @@ interface Tile {
   isBad?: boolean
 }
 
-const MOST = 4
+const MAX = 4
 
 function sprintText({ pb200Sec, pb400Sec, pb800Sec, pb1500Sec, label }: SpeedReserve): string {
   if (pb400Sec) return `400m ${pb400Sec}s`
@@ -72,5 +72,5 @@ export function profileTiles({ cs, context }: Capability): Tile[] {
     raceTile(goalRace ?? {}),
     bodyTile(context),
   ]
-  return tiles.filter((tile) => tile !== null).slice(0, MOST)
+  return tiles.filter((tile) => tile !== null).slice(0, MAX)
 }

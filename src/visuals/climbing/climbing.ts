@@ -113,12 +113,12 @@ export function bucketReading({ now, before }: SlopeCosts, upOrDown: SlopeDirect
 
 // ---- The drawing ----
 
-const LEAST_RANGE = 20
+const MIN_RANGE = 20
 const LOWEST = -5
 
 export function climbingPlot({ now, before }: SlopeCosts) {
   const ends = [now, before].flatMap((era) => costAt(era, STEEPEST) ?? [])
-  const top = Math.max(LEAST_RANGE, ...now.dots.map(([, cost]) => cost), ...ends)
+  const top = Math.max(MIN_RANGE, ...now.dots.map(([, cost]) => cost), ...ends)
   const high = Math.ceil(top / 10) * 10
   const lineOf = (era: Era): Point[] => [0, STEEPEST].map((grade): Point => [grade, costAt(era, grade)])
   return {

@@ -52,12 +52,12 @@ export interface LoadChange {
   window: 'head' | 'tail'
 }
 
-const LEAST_SHARE = 0.2
+const MIN_SHARE = 0.2
 
 /** The share of the usual load on the day that is `ahead` days from today and `remaining` days before the end */
 function shareOn(ahead: number, remaining: number, { cutPercent, startDays, window }: LoadChange): number {
   const cut = cutPercent / 100
-  if (window === 'head') return ahead <= startDays ? Math.max(LEAST_SHARE, 1 - cut) : 1
+  if (window === 'head') return ahead <= startDays ? Math.max(MIN_SHARE, 1 - cut) : 1
   if (cut <= 0 || remaining >= startDays) return 1
   // The cut grows over the first half of its days.
   return 1 - cut * Math.min(1, (startDays - remaining) / Math.max(2, startDays / 2))

@@ -12,7 +12,7 @@ export interface Reading {
 /** As one text, for screen readers */
 export const readingText = ({ title, text }: Reading): string => `${title}，${text}`
 
-const MOST_STICKERS = 3
+const MAX_STICKERS = 3
 const TILTS = [-4, 3, -2]
 
 export function frameTextsOf(data: Readonly<Record<string, unknown>>) {
@@ -23,7 +23,7 @@ export function frameTextsOf(data: Readonly<Record<string, unknown>>) {
     meaning: textIn(data.meaning),
     method: textIn(data.method),
     stickers: recordsIn(data.stickers)
-      .slice(0, MOST_STICKERS)
+      .slice(0, MAX_STICKERS)
       .map(({ text, tone }, index) => ({
         text: textIn(text),
         color: `var(${SIGNATURE_TONE_COLORS[textIn(tone)] ?? SIGNATURE_TONE_COLORS.info})`,

@@ -91,13 +91,13 @@ function splitIn({ index, pace, seconds, avgHr, partial }: Fields, recordIndex: 
     : []
 }
 
-const FEWEST_TO_JUDGE = 4
+const MIN_TO_JUDGE = 4
 
 /** Kilometres that are so much slower than the others that the runner must have stopped, or the watch was wrong */
 function outliersOf(splits: readonly Split[]): number[] {
   const whole = splits.filter(({ partial }) => !partial)
   const median = medianOf(whole.map(({ pace }) => pace))
-  if (!median || whole.length < FEWEST_TO_JUDGE) return []
+  if (!median || whole.length < MIN_TO_JUDGE) return []
   return whole.filter(({ pace }) => pace > Math.max(1.25 * median, median + 45)).map(({ index }) => index)
 }
 
@@ -231,8 +231,8 @@ export const PHASE_CLASSES: Readonly<Record<string, string>> = {
   recovery: 'fill-intensity-aerobic opacity-40',
 }
 
-const MOST_NAMED = 10
-const MOST_NUMBERED = 12
+const MAX_NAMED = 10
+const MAX_NUMBERED = 12
 const CLEARLY_SLOWER = 12
 
 export function splitPlot({ splits, outliers, halves, heart }: Anatomy) {
@@ -253,7 +253,7 @@ export function splitPlot({ splits, outliers, halves, heart }: Anatomy) {
       isOutlier: !isUsual(split),
       height: isUsual(split) ? heightOf(split.pace) : LOWEST_BAR,
       isSlow: isUsual(split) && median > 0 && split.pace - median > CLEARLY_SLOWER,
-      isNamed: splits.length <= MOST_NAMED || column === fastestColumn || !isUsual(split),
+      isNamed: splits.length <= MAX_NAMED || column === fastestColumn || !isUsual(split),
     })),
     halves:
       halves && second > 0
@@ -263,7 +263,7 @@ export function splitPlot({ splits, outliers, halves, heart }: Anatomy) {
           ]
         : [],
     numbers: splits.flatMap(({ index }, column) =>
-      splits.length <= MOST_NUMBERED || index === 1 || index % 5 === 0 || column === splits.length - 1
+      splits.length <= MAX_NUMBERED || index === 1 || index % 5 === 0 || column === splits.length - 1
         ? [{ at: column + 0.5, text: String(index) }]
         : [],
     ),

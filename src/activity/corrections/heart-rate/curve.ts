@@ -15,7 +15,7 @@ interface HeartRateLines {
 }
 
 const ROOM_BPM = 6
-const LEAST_APART = 18
+const MIN_TICK_GAP = 18
 
 export function heartRateLines(
   { seconds, heartRate }: ActivityTrack,
@@ -50,6 +50,6 @@ export function heartRateLines(
       x: x(fromSecond),
       width: x(toSecond - fromSecond),
     })),
-    ticks: ticksWithin(bounds, DECIMAL_STEPS, LEAST_APART).map((bpm) => ({ bpm, y: y(bpm) })),
+    ticks: ticksWithin(bounds, DECIMAL_STEPS, MIN_TICK_GAP).map((bpm) => ({ bpm, y: y(bpm) })),
   }
 }

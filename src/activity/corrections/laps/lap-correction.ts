@@ -10,7 +10,7 @@ import { paceWithoutUnit } from '@/training/quantities'
 
 type Measure = number | null | undefined
 
-export const MOST_REPS = 60
+export const MAX_REPS = 60
 const isWholeWithin = (value: number, min: number, max: number) =>
   Number.isInteger(value) && value >= min && value <= max
 
@@ -22,9 +22,9 @@ export const isValidLapGroupDraft = (reps: readonly LapRepGroup[]): boolean =>
   reps.length > 0 &&
   reps.every(
     ({ distanceMeters, count }) =>
-      isValidLapDistance(Number(distanceMeters)) && isWholeWithin(Number(count), 1, MOST_REPS),
+      isValidLapDistance(Number(distanceMeters)) && isWholeWithin(Number(count), 1, MAX_REPS),
   ) &&
-  sumOf(reps.map(({ count }) => Number(count))) <= MOST_REPS
+  sumOf(reps.map(({ count }) => Number(count))) <= MAX_REPS
 
 /** 6 × 400 米 + 4 × 200 米, even if the reps are listed one by one */
 export function lapGroupsText(reps: readonly LapRepGroup[] | null | undefined): string {

@@ -100,14 +100,14 @@ export function mergeSelectedLaps(
   }
 }
 
-const MOST_GROUPS = 60
+const MAX_GROUPS = 60
 
 /** Whether the groups are valid as such. The service also refuses distances too far from the recorded ones. */
 export function validateLapGroups(groups: readonly LapGroup[], lapCount: number): boolean {
   const numbers = groups.flatMap(({ lapNumbers }) => lapNumbers)
   return (
     groups.length > 0 &&
-    groups.length <= MOST_GROUPS &&
+    groups.length <= MAX_GROUPS &&
     new Set(numbers).size === numbers.length &&
     numbers.every((number) => Number.isInteger(number) && number >= 1 && number <= lapCount) &&
     groups.every(

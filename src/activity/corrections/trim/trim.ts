@@ -42,14 +42,14 @@ export interface TrimCuts {
 }
 
 export const NO_CUTS: TrimCuts = { head: 0, tail: 0 }
-export const LEAST_KEPT_SECONDS = 60
+export const MIN_KEPT_SECONDS = 60
 
 /** Null if nothing is cut off, or if too little would stay */
 export function trimKeepWindow(total: number, head: number, tail: number): TrimWindow | null {
   const [fromStart, fromEnd] = [Math.max(0, head), Math.max(0, tail)]
   if (fromStart < 1 && fromEnd < 1) return null
   const window = { keepFromSeconds: fromStart, keepToSeconds: total - fromEnd }
-  return window.keepToSeconds - window.keepFromSeconds < LEAST_KEPT_SECONDS ? null : window
+  return window.keepToSeconds - window.keepFromSeconds < MIN_KEPT_SECONDS ? null : window
 }
 
 /** The distance and the time without pauses from one second to another; `meters` is null if no distance is known. */
@@ -88,7 +88,7 @@ export function trimProfile({ track, at, total }: TrimTimeline, parts: number): 
 /** In metres per second: a speed above `DRIVING` counts as a drive, one up to `STANDING` as standing still. */
 const DRIVING = 6.5
 const STANDING = 0.5
-const LEAST_DRIVEN_SECONDS = 60
+const MIN_DRIVEN_SECONDS = 60
 
 /**
  * How many seconds at one end were probably a drive, including its stops and the standing around between drive and run
@@ -110,7 +110,7 @@ function drivenAt(
     best = lead
     cut = end === 'head' ? at[later]! : total - at[later - 1]!
   }
-  return best >= LEAST_DRIVEN_SECONDS ? Math.round(cut) : 0
+  return best >= MIN_DRIVEN_SECONDS ? Math.round(cut) : 0
 }
 
 /** What looks like a drive at either end of a run; `NO_CUTS` for other sports, and if hardly anything would stay */

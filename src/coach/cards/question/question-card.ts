@@ -36,7 +36,7 @@ export interface QuestionCard {
 
 const KINDS = ['CONFIRM', 'CHOICE', 'FORM'] as const
 const TYPES = ['SINGLE', 'MULTI', 'SCALE', 'TEXT'] as const
-const MOST_STEPS = 20
+const MAX_STEPS = 20
 
 const textOrNull = (value: unknown) => (typeof value === 'string' && value.trim() ? value : null)
 
@@ -53,7 +53,7 @@ function readQuestion(value: unknown): CardQuestion | null {
   const options = recordsIn(value.options).flatMap(readOption)
   const [min, max] = [finiteNumberOrNull(value.min) ?? 0, finiteNumberOrNull(value.max) ?? 10]
   const hasChoice = type === 'SINGLE' || type === 'MULTI' ? options.length > 0 : true
-  const hasSteps = type !== 'SCALE' || (max > min && max - min <= MOST_STEPS)
+  const hasSteps = type !== 'SCALE' || (max > min && max - min <= MAX_STEPS)
   if (!hasChoice || !hasSteps) return null
   return {
     id,

@@ -68,7 +68,7 @@ const readExercise = (exercise: Record<string, unknown>): LoggedExercise => ({
 
 const isWithin = (value: number | null, most: number): value is number =>
   value !== null && value >= 1 && value <= most
-const MOST_SETS = 40
+const MAX_SETS = 40
 const isDone = ({ reps, durationSec, distanceM, rounds }: StrengthSet) =>
   [reps, durationSec, distanceM, rounds].some((amount) => amount !== null)
 
@@ -82,7 +82,7 @@ function readStrength(value: unknown): StrengthReport | null {
     STRENGTH_KINDS.some((known) => known === kind) &&
     exercises.length > 0 &&
     exercises.every(({ name, sets }) => name && sets.length && sets.every(isDone)) &&
-    sumOf(exercises.map(({ sets }) => sets.length)) <= MOST_SETS
+    sumOf(exercises.map(({ sets }) => sets.length)) <= MAX_SETS
   if (!isSound || !isWithin(durationMin, 240) || !isWithin(rpe, 10)) return null
   const { date } = value
   const startTime = textOrNull(value.startTime)

@@ -31,7 +31,7 @@ const FEEDBACK_REASONS: readonly Reason[] = [
   { id: 'data_accurate', label: '数据准', rating: 'UP' },
   { id: 'actionable', label: '建议能照着做', rating: 'UP' },
 ]
-const MOST = 8
+const MAX = 8
 
 /** 数据不对、太长 */
 export const reasonLabels = (rating: Rating, ids: readonly string[] = []): string =>
@@ -43,7 +43,7 @@ export const reasonsFor = (rating: Rating, kinds: readonly RichContentKind[]): R
   FEEDBACK_REASONS.filter(
     (reason) =>
       reason.rating === rating && (!reason.needs || reason.needs.some((kind) => kinds.includes(kind))),
-  ).slice(0, MOST)
+  ).slice(0, MAX)
 
 // ---- Runners who find two answers too long within two weeks may be offered short ones ----
 

@@ -19,11 +19,11 @@ export function layoutBlock({ element, isGrowing }: MarkdownBlockRecord, isFirst
   )
 }
 
-const FEWEST_BANDS = 3
+const MIN_BANDS = 3
 
 /** A table that is still arriving is a ladder from its first pace band on, so that it doesn't turn into one later. */
 const readPaceLadder = (table: MarkdownElement, isGrowing: boolean): MarkdownElement =>
-  readPaceBands(table).length >= (isGrowing ? 1 : FEWEST_BANDS)
+  readPaceBands(table).length >= (isGrowing ? 1 : MIN_BANDS)
     ? { tag: 'pace-ladder', children: [table] }
     : markMetrics(table)
 

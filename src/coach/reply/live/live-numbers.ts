@@ -158,7 +158,7 @@ const SHIELDED = new Set([...UNCHANGED_TAGS, 'do'])
 const PARAGRAPHS = new Set(['p', 'lead', 'reason', 'section-title', 'li', 'td', 'th'])
 const STARTS_ANEW = new Set([...PARAGRAPHS, 'br', 'blockquote'])
 const MARKS = new Set(['live', 'do', 'stop'])
-const MOST_MARKS = 3
+const MAX_MARKS = 3
 
 const countMarks = (node: MarkdownNode): number =>
   typeof node === 'string'
@@ -198,7 +198,7 @@ export function decorateLiveNumbers(block: MarkdownElement, index: LiveNumberInd
       }),
     )
     // With so many marks in one paragraph no link would stand out, so the paragraph gets none.
-    return live !== element && PARAGRAPHS.has(element.tag) && countMarks(live) > MOST_MARKS ? element : live
+    return live !== element && PARAGRAPHS.has(element.tag) && countMarks(live) > MAX_MARKS ? element : live
   }
   return read(block, false)
 }

@@ -185,12 +185,12 @@ export function stretchesOf(laps: readonly Lap[]): Stretch[] {
   return stretches
 }
 
-const MOST_STRETCHES = 6
+const MAX_STRETCHES = 6
 
-/** For each stretch 有氧基础 2.0 公里，5:30/公里 or 走路休息 1:30. Empty for fewer than 2 or more than `MOST_STRETCHES` */
+/** For each stretch 有氧基础 2.0 公里，5:30/公里 or 走路休息 1:30. Empty for fewer than 2 or more than `MAX_STRETCHES` */
 export function stretchTexts({ laps }: DoneTraining): string[] {
   const stretches = stretchesOf(laps)
-  if (stretches.length < 2 || stretches.length > MOST_STRETCHES) return []
+  if (stretches.length < 2 || stretches.length > MAX_STRETCHES) return []
   return stretches.map(({ isWalk, label, metres, seconds, pace }) =>
     isWalk
       ? `走路休息 ${formatClock(seconds)}`
@@ -199,14 +199,14 @@ export function stretchTexts({ laps }: DoneTraining): string[] {
 }
 
 const HARD: readonly IntensityClass[] = ['threshold', 'critical', 'interval', 'speed', 'sprint']
-const MOST_KEY_SESSIONS = 6
+const MAX_KEY_SESSIONS = 6
 
-/** The hard runs and the longest one; of these only the earliest `MOST_KEY_SESSIONS` */
+/** The hard runs and the longest one; of these only the earliest `MAX_KEY_SESSIONS` */
 export function keySessions(sessions: readonly DoneTraining[]): DoneTraining[] {
   const runs = sessions.filter(({ isRun, km }) => isRun && km > 0)
   const longest = runs.reduce<DoneTraining | undefined>(
     (one, run) => (one && one.km >= run.km ? one : run),
     undefined,
   )
-  return runs.filter((run) => run === longest || HARD.includes(run.intensity)).slice(0, MOST_KEY_SESSIONS)
+  return runs.filter((run) => run === longest || HARD.includes(run.intensity)).slice(0, MAX_KEY_SESSIONS)
 }

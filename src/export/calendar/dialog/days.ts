@@ -49,11 +49,11 @@ export const DAY_CHOICES = [
 
 export type DayChoiceKey = (typeof DAY_CHOICES)[number]['value'] | 'custom'
 
-const MOST_DAYS = 366
+const MAX_DAYS = 366
 
 /** Why these days can't be exported; empty if they can */
 export function daysProblem({ dateFrom, dateTo }: DayRange): string {
   if (!dateFrom || !dateTo) return '请选择开始和结束日期'
   if (dateTo < dateFrom) return '结束日期不能早于开始日期'
-  return countDays({ dateFrom, dateTo }) > MOST_DAYS ? `最多支持 ${MOST_DAYS} 天` : ''
+  return countDays({ dateFrom, dateTo }) > MAX_DAYS ? `最多支持 ${MAX_DAYS} 天` : ''
 }

@@ -14,9 +14,9 @@ import { factsMarkup, zoneColorStyle } from './pieces'
 
 /** What to do in a planned session, and why, with sets that can be ticked off */
 
-const MOST_ROUNDS = 12
+const MAX_ROUNDS = 12
 const roundsOf = ({ sets = 0, repsLabel }: AuxItem) =>
-  repsLabel && sets > 1 && sets <= MOST_ROUNDS ? Array.from({ length: sets }, (_, index) => index + 1) : []
+  repsLabel && sets > 1 && sets <= MAX_ROUNDS ? Array.from({ length: sets }, (_, index) => index + 1) : []
 
 /** The note on the session, and the coach's reasons for it */
 function notesAndReasons({ session }: PlannedTraining): unknown[] {

@@ -21,7 +21,7 @@ import { keySessionsMarkup } from './month-grid'
 
 // ---- How much ----
 
-const MOST_WEEKS = 12
+const MAX_WEEKS = 12
 const TALLEST = 112
 
 interface Bar {
@@ -32,7 +32,7 @@ interface Bar {
 
 function volumeBars(calendar: TrainingCalendar): Bar[] {
   const weeks = weeksOf(calendar)
-  const isByWeek = weeks.length <= MOST_WEEKS
+  const isByWeek = weeks.length <= MAX_WEEKS
   const periods = isByWeek ? weeks.map((week) => intersectDays(week, calendar)) : monthsOf(calendar)
   return periods.map((days) => {
     const done = calendar.done.filter(isWithinDays(days))
@@ -46,7 +46,7 @@ function volumeBars(calendar: TrainingCalendar): Bar[] {
 function volume(calendar: TrainingCalendar): Markup {
   const bars = volumeBars(calendar)
   const most = Math.max(1, ...bars.map(({ km }) => km))
-  const isByWeek = weeksOf(calendar).length <= MOST_WEEKS
+  const isByWeek = weeksOf(calendar).length <= MAX_WEEKS
   return html`<section>
     <h2>
       ${isByWeek ? '每周' : '每月'}跑量

@@ -38,8 +38,8 @@ export function stretchLine(run: DoneTraining): Markup | false {
   )
 }
 
-const LEAST = 6
-const shareOf = (km: number, most: number) => Math.max(LEAST, Math.min(100, Math.round((100 * km) / most)))
+const MIN = 6
+const shareOf = (km: number, most: number) => Math.max(MIN, Math.min(100, Math.round((100 * km) / most)))
 
 const doneBlock = (run: DoneTraining, most: number): Markup =>
   html`<div>

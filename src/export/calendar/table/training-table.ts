@@ -48,7 +48,7 @@ const HEAD_ROWS = 4
 // ---- Weeks ----
 
 const DAY_LETTERS = 25
-const LEAST_BOX = 76
+const MIN_BOX_HEIGHT = 76
 
 function doneBox(run: DoneTraining): Cell {
   const { name, label, isEdited, km, seconds, pace, isRun, intensity } = run
@@ -81,7 +81,7 @@ function weekRows(week: DayRange, calendar: TrainingCalendar): Row[] {
     const cells = boxes.map((inDay) => inDay[index] ?? {})
     const heights = cells.map(({ value }) => heightFor(String(value ?? ''), DAY_LETTERS))
     const km = index ? {} : { value: runKm(trainingOnDays(week, calendar).done), kind: 'km' as const }
-    return { cells: [...cells, km], height: Math.min(TALLEST, Math.max(LEAST_BOX, ...heights)) }
+    return { cells: [...cells, km], height: Math.min(TALLEST, Math.max(MIN_BOX_HEIGHT, ...heights)) }
   })
   return [{ cells: [...heads, { kind: 'dayHead' }], height: 24 }, ...rows]
 }

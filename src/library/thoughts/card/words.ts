@@ -83,9 +83,9 @@ export function lineCountOf(text: string, along: number, size: number, most: num
   const lines = text.split('\n').map((line) => Math.max(1, Math.ceil((line.length * size) / along)))
   return Math.min(most, sumOf(lines))
 }
-const [SPACING, GAP, MOST_LINES] = [1.6, 20, 4]
+const [SPACING, GAP, MAX_LINES] = [1.6, 20, 4]
 export const textHeightOf = (text: string, along: number, size: number): number =>
-  text ? lineCountOf(text, along, size, MOST_LINES) * size * SPACING + GAP : 0
+  text ? lineCountOf(text, along, size, MAX_LINES) * size * SPACING + GAP : 0
 
 /** The coach's explanation as one paragraph */
 export const noteText = (note: string) =>

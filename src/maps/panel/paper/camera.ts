@@ -19,8 +19,8 @@ const EQUATOR_METRES = 40_075_017
 /** The map projection enlarges everything towards the poles. */
 export const unitsPerMetre = (latitude: number) => 256 / EQUATOR_METRES / Math.cos((latitude * Math.PI) / 180)
 
-export const LEAST_ZOOM = 2
-export const MOST_ZOOM = 20
+export const MIN_ZOOM = 2
+export const MAX_ZOOM = 20
 
 /** The top left corner in world units, and how many pixels such a unit has */
 export function viewportOf({ x, y, zoom, width, height }: Camera) {
@@ -33,7 +33,7 @@ export function toPixels(camera: Camera, x: number, y: number): [right: number, 
   return [(x - left) * scale, (y - top) * scale]
 }
 
-const clampZoom = (zoom: number) => clamp(zoom, LEAST_ZOOM, MOST_ZOOM)
+const clampZoom = (zoom: number) => clamp(zoom, MIN_ZOOM, MAX_ZOOM)
 
 export function moveBy(camera: Camera, right: number, down: number) {
   const { scale } = viewportOf(camera)
@@ -76,7 +76,7 @@ export function cameraFor(
 }
 
 /** The closest view, up to `maxZoom`, with the whole box above the covered part at the bottom */
-function viewAround(box: Box, { width, height }: Camera, covered: number, maxZoom = MOST_ZOOM) {
+function viewAround(box: Box, { width, height }: Camera, covered: number, maxZoom = MAX_ZOOM) {
   const room = (side: number) => Math.max(24, side - 2 * PADDING)
   const scale = Math.min(
     room(width) / Math.max(1e-9, box.right - box.left),

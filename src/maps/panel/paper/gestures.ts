@@ -1,6 +1,6 @@
 import { clamp } from '@/lib/checks'
 import { holdNativeRefreshBlock } from '@/lib/host/layers'
-import { LEAST_ZOOM, MOST_ZOOM, moveBy, zoomTo, type Camera } from './camera'
+import { MIN_ZOOM, MAX_ZOOM, moveBy, zoomTo, type Camera } from './camera'
 import { flyTo, slideToStop, zoomTowards, type Motion } from './motion'
 
 export interface GestureTarget {
@@ -156,7 +156,7 @@ function followFingers({ element, camera, onMove, onScroll }: GestureTarget, lis
   listen('touchend', release)
   listen('touchcancel', release)
   listen('dblclick', (event) => {
-    onMove(zoomTowards(camera, Math.min(MOST_ZOOM, camera.zoom + 1), ...placeIn(element, event)))
+    onMove(zoomTowards(camera, Math.min(MAX_ZOOM, camera.zoom + 1), ...placeIn(element, event)))
   })
   return () => letRefresh()
 }
@@ -190,7 +190,7 @@ function followWheel(
     // Browsers report pinching on a touchpad as small wheel steps with the control key.
     const turn = -pixels * (Math.abs(pixels) < 40 ? 0.01 : 0.0025)
     const from = event.timeStamp < wanted.until ? wanted.zoom : camera.zoom
-    const zoom = clamp(from + clamp(turn, -1, 1), LEAST_ZOOM, MOST_ZOOM)
+    const zoom = clamp(from + clamp(turn, -1, 1), MIN_ZOOM, MAX_ZOOM)
     wanted = { zoom, until: event.timeStamp + 200 }
     onMove(zoomTowards(camera, zoom, ...placeIn(element, event)))
   })

@@ -38,7 +38,7 @@ const BESIDE: Mark['kind'][] = ['label', 'km']
 /** Pixels between a route and the text beside it */
 const CLEARANCE = 5
 /** The smallest distance between two kilometre numbers, in pixels */
-const LEAST_KM_GAP = 80
+const MIN_KM_GAP = 80
 
 /**
  * Finds positions for the marks at this zoom. They stay valid while the map moves. The marks in `already` keep theirs,
@@ -102,9 +102,7 @@ function kmStep(kilometres: Mark[], scale: number): number {
   const isRoomy = (step: number) => {
     const shown = kilometres.filter(({ text }) => Number(text) % step === 0)
     return shown.every((one, at) =>
-      shown
-        .slice(0, at)
-        .every((other) => Math.hypot(one.x - other.x, one.y - other.y) * scale > LEAST_KM_GAP),
+      shown.slice(0, at).every((other) => Math.hypot(one.x - other.x, one.y - other.y) * scale > MIN_KM_GAP),
     )
   }
   return [1, 2, 5, 10, 20].find(isRoomy) ?? 50

@@ -14,7 +14,7 @@ const LINE_OPACITY = 0.95
 /** Thin lines are hard to press, so each selectable one has a wide, nearly invisible one below it. */
 const HIT_LINE = { width: 18, color: '#000', opacity: 0.01, order: 44 }
 /** If there are more points, the formula converts them: the SDK gets 40 at a time, and a long run has thousands. */
-const MOST_CONVERTED = 800
+const MAX_CONVERTED = 800
 
 const toMap = (point: LngLatPoint) => gcj02OffsetPoints([point])[0]!
 
@@ -52,7 +52,7 @@ function createVendorMap(sdk: MapSdk, place: SurfaceOptions): MapSurface {
     async convert(scene) {
       const count = scene.lines.reduce((sum, { points }) => sum + points.length, 0)
       const convertLine = (points: LngLatPoint[]) => {
-        if (count > MOST_CONVERTED) return gcj02OffsetPoints(points)
+        if (count > MAX_CONVERTED) return gcj02OffsetPoints(points)
         if (!converted.has(points)) converted.set(points, wgs84ToGcj02(sdk, points))
         return converted.get(points)!
       }

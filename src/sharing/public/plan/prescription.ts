@@ -31,7 +31,7 @@ function paceOf({ paceRange }: TrainSetDetails, leaves: readonly TrainTaskNode[]
   return texts.size > 1 ? '分段' : ([...texts][0] ?? formatPaceText(paceRange))
 }
 
-const MOST_STEPS = 60
+const MAX_STEPS = 60
 
 function secondsOf(step: TrainTaskNode): number | null {
   const { intensityType, intensityValue } = step
@@ -48,7 +48,7 @@ export function workoutBars(task: TrainTaskNode | null | undefined) {
     task,
     ({ node, zone, isWarmupOrRest }) => {
       const bar = shapeBar(String(steps.length), 1, stepIntensity(node, zone), isWarmupOrRest)
-      return steps.push({ seconds: secondsOf(node), bar }) < MOST_STEPS
+      return steps.push({ seconds: secondsOf(node), bar }) < MAX_STEPS
     },
     { everyRound: true },
   )

@@ -25,7 +25,7 @@ export const coachCandidate = (hint: string): MentionCandidate => ({
 })
 
 const LONGEST_QUERY = 20
-const MOST_CANDIDATES = 8
+const MAX_CANDIDATES = 8
 /** An at sign after a character that e-mail addresses may contain, such as a Latin letter, mentions nobody. */
 const MENTION = /(?:^|[^\w.%+-])[@＠]([^\s@＠]{0,20})$/
 
@@ -81,5 +81,5 @@ export function rankMentions(teams: readonly MentionTeam[], typed: string): Ment
       ranked[fit]!.push({ ...member, teamId, teamName })
     }
   }
-  return ranked.flat().slice(0, MOST_CANDIDATES)
+  return ranked.flat().slice(0, MAX_CANDIDATES)
 }

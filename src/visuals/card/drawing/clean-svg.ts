@@ -86,7 +86,7 @@ function cutStencils(root: Element) {
 }
 
 /** More than any drawing needs */
-const MOST_DRAWN = 100_000
+const MAX_DRAWN = 100_000
 /** The longest chain of references: a `use` of a shape that is painted with a stencil that contains a `use` */
 const LINKS_DEEP = 3
 
@@ -107,7 +107,7 @@ function drawsTooMuch(root: Element): boolean {
     }
     drawn = next
   }
-  return drawn.get(root)! > MOST_DRAWN
+  return drawn.get(root)! > MAX_DRAWN
 }
 
 /** Returns a drawing that fills its container's width; null if the text is invalid, too long or too much to draw. */

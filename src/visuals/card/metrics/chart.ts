@@ -61,7 +61,7 @@ function readPoint(point: Readonly<Record<string, unknown>>, xField: string): Ch
   }
 }
 
-const MOST_PANELS = 4
+const MAX_PANELS = 4
 
 export function readChart(chart: Readonly<Record<string, unknown>>, index: number): MetricChart {
   const title = textIn(chart.title)
@@ -85,7 +85,7 @@ export function readChart(chart: Readonly<Record<string, unknown>>, index: numbe
         inverse: inverse === true,
       }))
       .filter(({ id }) => id)
-      .slice(0, MOST_PANELS),
+      .slice(0, MAX_PANELS),
     seriesBindings: isRecord(chart.seriesBindings) ? chart.seriesBindings : {},
     annotations: recordsIn(chart.annotations).map((annotation) => ({
       kind: textIn(annotation.kind),

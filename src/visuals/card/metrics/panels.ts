@@ -118,7 +118,7 @@ interface Group {
   inverse: boolean
 }
 
-const MOST_PANELS = 4
+const MAX_PANELS = 4
 
 /** Metrics of one format share a lane, unless the coach says where each belongs. */
 function groupsOf({ axes, yFields, yAxisFormat, seriesBindings }: MetricChart): Group[] {
@@ -132,7 +132,7 @@ function groupsOf({ axes, yFields, yAxisFormat, seriesBindings }: MetricChart): 
     })
   }
   const formatOf = (field: string) => metricFormat(field, isKnownMetric(field) ? '' : yAxisFormat)
-  return [...new Set(yFields.map(formatOf))].slice(0, MOST_PANELS).map((format) => ({
+  return [...new Set(yFields.map(formatOf))].slice(0, MAX_PANELS).map((format) => ({
     format,
     fields: yFields.filter((field) => formatOf(field) === format),
     min: null,
@@ -173,7 +173,7 @@ function scaleOf(group: Group, values: readonly number[], hasGround: boolean): S
   return group.inverse === isSpeed ? { low, high, ticks } : { low: high, high: low, ticks }
 }
 
-const FEWEST_FOR_MEAN = 4
+const MIN_FOR_MEAN = 4
 
 export function panelsOf(chart: MetricChart): MetricPanel[] {
   const positions = positionsOf(chart)
@@ -191,7 +191,7 @@ export function panelsOf(chart: MetricChart): MetricPanel[] {
         label: metricLabel(key),
         color: metricColorVar(key),
         points,
-        mean: known.length >= FEWEST_FOR_MEAN ? sumOf(known) / known.length : null,
+        mean: known.length >= MIN_FOR_MEAN ? sumOf(known) / known.length : null,
       }
     })
     const values = series.flatMap(({ points }) => knownIn(points))
@@ -253,7 +253,7 @@ export function fitLinesOf(chart: MetricChart): FitLine[] {
   })
 }
 
-const FEWEST_FOR_WEEK = 10
+const MIN_FOR_WEEK = 10
 
 /**
  * The average of the seven days up to each column. Null if the chart has fewer than ten columns, several metrics, a
@@ -264,7 +264,7 @@ export function weekAverage(chart: MetricChart): Point[] | null {
   const days = chart.points.map(({ date, x }) => dayOf(date || x))
   const isWeekly = days.length > 1 && days.every((day, index) => !index || day === nextWeek(days[index - 1]!))
   const isDaily = chart.type === 'bar' && !isNumeric(chart) && field && !another && !isWeekly
-  if (!isDaily || days.length < FEWEST_FOR_WEEK) return null
+  if (!isDaily || days.length < MIN_FOR_WEEK) return null
   const sums = new Map<string, number>()
   chart.points.forEach(({ values }, index) => {
     const day = days[index]!
