@@ -24,11 +24,11 @@ export function useDiscussionSending(
   return {
     answered,
     quote: computed(() => answer.value?.quote ?? null),
-    say(said: OutgoingMessage) {
+    send(message: OutgoingMessage) {
       const to = answer.value
       answered.value = null
       unread.answered()
-      return sending.say(asReply(said, to))
+      return sending.send(asReply(message, to))
     },
   }
 }

@@ -12,20 +12,23 @@ import {
 import { chatDistanceText } from './quantities'
 import { isBlockedFileName } from './rules'
 
-const said = (kind: DirectMessage['kind'], more: Partial<DirectMessage> = {}) =>
+const message = (kind: DirectMessage['kind'], more: Partial<DirectMessage> = {}) =>
   ({ kind, mine: false, ...more }) as DirectMessage
 
 test.each([
-  [said('TEXT', { mine: true, body: '明早见' }), '你：明早见'],
-  [said('VOICE', { mine: true, attachments: [{ id: 1, mediaType: 'AUDIO' }] }), '你：[语音]'],
-  [said('VOICE', { attachments: [{ id: 1, mediaType: 'AUDIO', durationMs: 75_000 }] }), '[语音] 1′15″'],
-  [said('POKE', { mine: true }), '你拍了拍对方'],
+  [message('TEXT', { mine: true, body: '明早见' }), '你：明早见'],
+  [message('VOICE', { mine: true, attachments: [{ id: 1, mediaType: 'AUDIO' }] }), '你：[语音]'],
+  [message('VOICE', { attachments: [{ id: 1, mediaType: 'AUDIO', durationMs: 75_000 }] }), '[语音] 1′15″'],
+  [message('POKE', { mine: true }), '你拍了拍对方'],
   [
-    said('MEDIA', { body: '鞋', attachments: [1, 2].map((id) => ({ id, mediaType: 'VIDEO' })) }),
+    message('MEDIA', { body: '鞋', attachments: [1, 2].map((id) => ({ id, mediaType: 'VIDEO' })) }),
     '[2 个视频] 鞋',
   ],
-  [said('ACTIVITY', { activity: { activityId: 1, distanceKm: 8.04 } }), '分享了一次训练 · 一次训练 · 8 公里'],
-  [said('TEXT', { body: '秘密', deleted: true }), '对方撤回了一条消息'],
+  [
+    message('ACTIVITY', { activity: { activityId: 1, distanceKm: 8.04 } }),
+    '分享了一次训练 · 一次训练 · 8 公里',
+  ],
+  [message('TEXT', { body: '秘密', deleted: true }), '对方撤回了一条消息'],
 ])('in lists, the message %j is described as “%s”', (message, line) =>
   expect(directMessagePreview(message)).toBe(line),
 )

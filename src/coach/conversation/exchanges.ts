@@ -50,11 +50,11 @@ export function joinMessages(
   for (const exchange of exchanges) {
     const { question } = exchange
     const reply = exchange === open ? null : exchange.reply
-    const said = reply ? [reply] : []
+    const replies = reply ? [reply] : []
     const turn = turnOf(messages, exchange)
-    if (!turn) messages = [...withUnsentMessages(messages, [question]), ...said]
+    if (!turn) messages = [...withUnsentMessages(messages, [question]), ...replies]
     else if (exchange === open || (reply && storedAnswerState(messages, exchange) !== 'whole'))
-      messages = [...messages.slice(0, turn.start + 1), ...said, ...messages.slice(turn.end)]
+      messages = [...messages.slice(0, turn.start + 1), ...replies, ...messages.slice(turn.end)]
   }
   return messages
 }

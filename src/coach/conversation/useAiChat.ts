@@ -41,8 +41,8 @@ export function useAiChat(
 ) {
   const turns = useCoachTurns()
   const { ensureAiConsent } = useAiConsent()
-  const said = useConversationMessages(chatId)
-  const { chat, messages, isAnswering } = said
+  const conversation = useConversationMessages(chatId)
+  const { chat, messages, isAnswering } = conversation
   const text = useDraft(() => `coach.${composer}`)
 
   const problem = ref('')
@@ -117,7 +117,7 @@ export function useAiChat(
 
   return {
     id: chatId,
-    ...said,
+    ...conversation,
     ...waiting,
     enqueue,
     /** By the id of the question */

@@ -3,19 +3,19 @@ import type { ChatMessage } from '@/lib/api/coach'
 import { newMessage } from '../conversation/records'
 import { buildTurns, retryReasonOf } from './turns'
 
-const said = (role: ChatMessage['role'], id: string, content: string, more: Partial<ChatMessage> = {}) =>
+const message = (role: ChatMessage['role'], id: string, content: string, more: Partial<ChatMessage> = {}) =>
   newMessage(role, content, { id, createdAt: '2026-12-24T08:00:00Z', ...more })
 const tool = (id: string, toolName: string, content: string) =>
-  said('tool', id, content, { toolName, toolCallId: `call-${id}` })
+  message('tool', id, content, { toolName, toolCallId: `call-${id}` })
 const calls = [{ id: 'call-t1', name: 'rememberFact', arguments: '' }]
 
 const conversation = () => [
-  said('assistant', 'a0', '早'),
-  said('user', 'q1', '记住周三晚上不能跑'),
-  said('assistant', 's1', '好。', { toolCalls: calls }),
+  message('assistant', 'a0', '早'),
+  message('user', 'q1', '记住周三晚上不能跑'),
+  message('assistant', 's1', '好。', { toolCalls: calls }),
   tool('t1', 'rememberFact', '{"status":"remembered","text":"周三晚上不能跑"}'),
-  said('assistant', 'a1', '记下了。'),
-  said('user', 'q2', '还有呢'),
+  message('assistant', 'a1', '记下了。'),
+  message('user', 'q2', '还有呢'),
 ]
 
 const cards = [
@@ -48,9 +48,9 @@ test('a card that shows the same as one in an earlier turn is marked as repeated
   const shown = (id: string, once: string) => tool(id, 'lookupStrengthMove', JSON.stringify({ once }))
   const kinds = [{ read: ({ record }: { record: object }) => record, card: {} }]
   const messages = [
-    said('user', 'q1', '力量怎么练'),
+    message('user', 'q1', '力量怎么练'),
     shown('t1', 'squat'),
-    said('user', 'q2', '再说一次'),
+    message('user', 'q2', '再说一次'),
     shown('t2', 'squat'),
     shown('t3', 'plank'),
   ]
@@ -76,15 +76,15 @@ test.each(['{"status":', '[]', '{"error":"gone","text":"x"}', '{"status":"rememb
 
 test('turns without changes stay the same objects when a conversation is read again', () => {
   const before = buildTurns(conversation())
-  const after = buildTurns([...conversation(), said('assistant', 'a2', '没有了。')], before)
+  const after = buildTurns([...conversation(), message('assistant', 'a2', '没有了。')], before)
   expect(after.map((turn, index) => turn === before[index])).toEqual([true, true, false])
 })
 
 test.each<[string | null, ChatMessage[]]>([
-  [null, [said('user', 'q', '？'), said('assistant', 'a', '好')]],
-  ['empty', [said('user', 'q', '？'), said('assistant', 's', '', { toolCalls: calls })]],
-  ['empty', [said('user', 'q', '？'), said('assistant', 'a', '', { stopped: true })]],
-  ['failed', [said('user', 'q', '？'), newMessage('assistant', '断了', { localOnly: true })]],
+  [null, [message('user', 'q', '？'), message('assistant', 'a', '好')]],
+  ['empty', [message('user', 'q', '？'), message('assistant', 's', '', { toolCalls: calls })]],
+  ['empty', [message('user', 'q', '？'), message('assistant', 'a', '', { stopped: true })]],
+  ['failed', [message('user', 'q', '？'), newMessage('assistant', '断了', { localOnly: true })]],
   [null, [newMessage('user', '？')]],
   [null, conversation().slice(1, 4)],
 ])('the reason why a question can be asked again is %s (null: it can’t)', (reason, messages) => {

@@ -59,6 +59,6 @@ export function processStopSummary(
     else done.push(DONE_PHRASES[kind] ?? '看了数据')
   }
   const end = isStopped ? [] : [isAnswered ? '回答只写了一半' : '回答没有写']
-  const said = [...new Set([...done, ...others]), ...unfinished, ...end].join('，')
-  return isStopped && done.length ? `已${said}` : said
+  const text = [...new Set([...done, ...others]), ...unfinished, ...end].join('，')
+  return isStopped && done.length ? `已${text}` : text
 }

@@ -3,7 +3,7 @@ import type { ComposerFeature } from '@/talk/composer/actions'
 import type { OutgoingMessage } from '@/talk/sending/talks'
 
 /** The composer's features that the discussion handles itself; each opens a dialog. */
-export function useComposerFeatures(say: (said: OutgoingMessage) => unknown) {
+export function useComposerFeatures(send: (message: OutgoingMessage) => unknown) {
   const opened = shallowRef<ComposerFeature | null>(null)
   /** The person to cheer; null for everybody, undefined until somebody is chosen */
   const cheered = ref<number | null>()
@@ -12,7 +12,7 @@ export function useComposerFeatures(say: (said: OutgoingMessage) => unknown) {
     open: (feature: ComposerFeature) => void (opened.value = feature),
     poke: (targetUserId: number | null) =>
       targetUserId &&
-      say({ kind: 'POKE', fields: { targetUserId }, shown: { target: { userId: targetUserId } } }),
+      send({ kind: 'POKE', fields: { targetUserId }, shown: { target: { userId: targetUserId } } }),
     chooseCheered: (userId: number | null) => void (cheered.value = userId),
     isCheering: computed({
       get: () => cheered.value !== undefined,
@@ -23,7 +23,7 @@ export function useComposerFeatures(say: (said: OutgoingMessage) => unknown) {
     cheer(body: string) {
       const targetUserId = cheered.value
       const target = targetUserId ? { userId: targetUserId } : null
-      say({
+      send({
         kind: 'CHEER',
         fields: { body, ...(targetUserId && { targetUserId }) },
         shown: { target },

@@ -55,10 +55,10 @@ export function useChatSending(userId: number, messages: () => readonly DirectMe
     answered,
     quote: computed(() => answer.value?.quote ?? null),
     dropQuote,
-    say(said: OutgoingMessage) {
+    send(message: OutgoingMessage) {
       const to = answer.value
       if (to) dropQuote()
-      return sending.say(asReply(said, to))
+      return sending.send(asReply(message, to))
     },
   }
 }

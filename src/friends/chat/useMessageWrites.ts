@@ -39,9 +39,9 @@ export function useMessageWrites(userId: () => number) {
     recall: ({ id }: DirectMessage) => showAnswer(recalling.write(id)),
     async respond({ id }: Pick<DirectMessage, 'id'>, response: InviteResponse) {
       if (!(await showAnswer(answering.write(id, response)))) return
-      const said = response === 'GOING' ? '已确认参加，同步至训练日历' : '已告知本次不去'
+      const text = response === 'GOING' ? '已确认参加，同步至训练日历' : '已告知本次不去'
       // If the runner changes their answer, the new toast replaces the old one.
-      toast.success(said, { id: `run-invite-${id}` })
+      toast.success(text, { id: `run-invite-${id}` })
       void invalidate(...runInvitesKey)
     },
     async transcribe({ id }: DirectMessage) {

@@ -29,7 +29,7 @@ export function useVotes({ title, parts }: ReaderBook) {
     { failed: '操作失败，请重试', parallel: true },
   )
 
-  async function say({ index, chapter }: ReaderPart, value: Vote, reason: string | null = null) {
+  async function castVote({ index, chapter }: ReaderPart, value: Vote, reason: string | null = null) {
     const vote = votes[index]!
     const press = ++vote.presses
     vote.pressed = value
@@ -49,7 +49,7 @@ export function useVotes({ title, parts }: ReaderBook) {
   return {
     shownOn: ({ index }: ReaderPart) => votes[index]!.pressed ?? votes[index]!.stored,
     noteOn: ({ index }: ReaderPart) => votes[index]!.note,
-    say,
+    castVote,
   }
 }
 export const VOTES: InjectionKey<ReturnType<typeof useVotes>> = Symbol('votes')

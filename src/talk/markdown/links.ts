@@ -28,12 +28,12 @@ export function readLink(address: string, words: string): ReadLink | null {
   if (!url || !OPENABLE.includes(url.protocol) || isCommand(url)) return null
   const isOutside = url.origin !== location.origin
   const place = url.host || url.pathname
-  const said = words
+  const linkText = words
     .trim()
     .toLowerCase()
     .replace(/^(https?:\/\/|mailto:|tel:)/, '')
-  const isSaid = said === place || ['/', '?', '#'].some((end) => said.startsWith(place + end))
-  return { href: url.href, isOutside, destination: isOutside && !isSaid ? place : null }
+  const namesPlace = linkText === place || ['/', '?', '#'].some((end) => linkText.startsWith(place + end))
+  return { href: url.href, isOutside, destination: isOutside && !namesPlace ? place : null }
 }
 
 const PICTURE = /\.(avif|gif|jpe?g|png|svg|webp)$/i

@@ -80,7 +80,7 @@ beforeEach(() => {
 
 test('a message whose answer was lost is sent again with the same id, and its picture isn’t uploaded twice', async () => {
   network = 'answers are lost'
-  await sending.say({ ...text('看鞋'), files: [picture] })
+  await sending.send({ ...text('看鞋'), files: [picture] })
   expect(sending.unsent.value[0]).toMatchObject({
     isFailed: false,
     message: { pending: true, attachments: [{ fileName: '鞋.jpg' }] },
@@ -93,7 +93,7 @@ test('a message whose answer was lost is sent again with the same id, and its pi
 
 test('a message that the conversation loads before its sending is confirmed appears only once', async () => {
   network = 'answers are lost'
-  await sending.say(text('到了'))
+  await sending.send(text('到了'))
   expect(waiting()).toEqual(['到了'])
   read.value = [...stored.keys()].map((clientRequestId) => ({ clientRequestId }))
   expect(waiting()).toEqual([])
@@ -102,8 +102,8 @@ test('a message that the conversation loads before its sending is confirmed appe
 test('a text doesn’t wait for a file that is still uploading', async () => {
   let arrive = () => {}
   film = new Promise((resolve) => (arrive = resolve))
-  const film$ = sending.say({ kind: 'MEDIA', fields: { body: '全程' }, files: [picture] })
-  await sending.say(text('在传了'))
+  const film$ = sending.send({ kind: 'MEDIA', fields: { body: '全程' }, files: [picture] })
+  await sending.send(text('在传了'))
   expect([bodies(), waiting()]).toEqual([['在传了'], ['全程']])
   arrive()
   await film$
@@ -111,7 +111,7 @@ test('a text doesn’t wait for a file that is still uploading', async () => {
 })
 
 test('a refused message stays with its reason until the runner removes it', async () => {
-  await sending.say(text('广告'))
+  await sending.send(text('广告'))
   const [refused] = sending.unsent.value
   expect(refused).toMatchObject({ isFailed: true, problem: '不能发广告', message: { failed: true } })
   expect(await sending.drop(refused!.clientRequestId)).toMatchObject({ fields: { body: '广告' } })
@@ -121,11 +121,11 @@ test('a refused message stays with its reason until the runner removes it', asyn
 test('a message that has waited for over an hour is only sent if the runner retries; one that had arrived isn’t sent again', async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
   network = 'answers are lost'
-  await sending.say(text('到了'))
+  await sending.send(text('到了'))
   const [arrived] = stored.values()
   stored.set('a mate’s', { ...arrived!, id: 2, clientRequestId: '', body: '我也到了' })
   network = 'gone'
-  await sending.say(text('今晚一起跑吗'))
+  await sending.send(text('今晚一起跑吗'))
   vi.setSystemTime(Date.now() + 61 * 60_000)
   network = 'good'
   openPage()
@@ -147,7 +147,7 @@ test('a message that has waited for over an hour is only sent if the runner retr
 
 test('a waiting message isn’t sent once somebody else has signed in', async () => {
   network = 'gone'
-  await sending.say(text('我的'))
+  await sending.send(text('我的'))
   expect(waiting()).toEqual(['我的'])
   signOutAndForget()
   network = 'good'

@@ -87,21 +87,21 @@ function deliveryOf<M extends Stored>({
 
   /** The message may have arrived although no answer came. Searches back to when it was sent. */
   async function findArrived(
-    said: QueuedMessage,
+    message: QueuedMessage,
     at: number,
     before = Number.MAX_SAFE_INTEGER,
   ): Promise<M | undefined> {
-    const { messages } = unwrapEnvelope(await readBefore(said.talkId, before)).data
-    const found = messages.find(({ clientRequestId }) => clientRequestId === said.clientRequestId)
+    const { messages } = unwrapEnvelope(await readBefore(message.talkId, before)).data
+    const found = messages.find(({ clientRequestId }) => clientRequestId === message.clientRequestId)
     const [first] = messages
-    return found || !first || Date.parse(first.createdAt) < at ? found : findArrived(said, at, first.id)
+    return found || !first || Date.parse(first.createdAt) < at ? found : findArrived(message, at, first.id)
   }
 
   return {
-    async send(said, at) {
-      const { talkId, clientRequestId, kind, fields, files } = said
+    async send(message, at) {
+      const { talkId, clientRequestId, kind, fields, files } = message
       if (!isSentAutomatically(at)) {
-        const data = await findArrived(said, at)
+        const data = await findArrived(message, at)
         if (data) return { code: 200, data }
         throw new RefusedError('当时没发出去，还要发吗？')
       }

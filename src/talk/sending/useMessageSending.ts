@@ -37,10 +37,10 @@ export function useMessageSending(
   return {
     /** The oldest first */
     unsent,
-    async say({ files: picked = [], ...said }: OutgoingMessage) {
+    async send({ files: picked = [], ...message }: OutgoingMessage) {
       const clientRequestId = randomUuidV4()
       const payload: QueuedMessage = {
-        ...said,
+        ...message,
         talkId: talkId(),
         clientRequestId,
         files: picked.map(({ file, mediaType, durationMs }, index) => ({

@@ -33,8 +33,8 @@ export function cardsBelowReplies(
   cards: readonly TurnCard[],
   replies: readonly Pick<ChatMessage, 'content'>[],
 ): readonly TurnCard[] {
-  const said = replies.map(({ content }) => content).join('\n')
-  const isPlaced = (key: string) => AFTER_KEY.some((end) => said.includes(key + end))
+  const text = replies.map(({ content }) => content).join('\n')
+  const isPlaced = (key: string) => AFTER_KEY.some((end) => text.includes(key + end))
   return cards.flatMap((card) => {
     const placed = keysOf(card).filter(isPlaced)
     if (!placed.length) return card

@@ -129,9 +129,9 @@ export function rowsOf({ action, changes, current }: InjuryDraft): InjuryRow[] {
     value,
     before: isNew ? null : before || UNTOLD,
   })
-  const said = (label: string, value: string): InjuryRow => ({ label, value, before: null })
+  const newRow = (label: string, value: string): InjuryRow => ({ label, value, before: null })
   return [
-    ...(isReply ? [said('伤病', current?.bodySite || '伤病记录')] : []),
+    ...(isReply ? [newRow('伤病', current?.bodySite || '伤病记录')] : []),
     ...(bodySite && !isReply ? [row('部位', bodySite, current?.bodySite)] : []),
     ...(status
       ? [row('训练状态', injuryStatusLabel(status), current?.status && injuryStatusLabel(current.status))]
@@ -145,12 +145,12 @@ export function rowsOf({ action, changes, current }: InjuryDraft): InjuryRow[] {
           ),
         ]
       : []),
-    ...(!startedOn && isNew ? [said('开始日期', '今天')] : []),
+    ...(!startedOn && isNew ? [newRow('开始日期', '今天')] : []),
     ...INJURY_FIELD_KEYS.filter((key) => key in choices).map((key) =>
       row(INJURY_FIELDS[key].label, wordsOf(key, choices), wordsOf(key, current?.choices)),
     ),
     ...(note ? [row('备注', note, current?.note)] : []),
-    ...(text ? [said(isReply ? '回复' : '补充说明', text)] : []),
+    ...(text ? [newRow(isReply ? '回复' : '补充说明', text)] : []),
   ]
 }
 

@@ -24,12 +24,12 @@ export interface TextOptions {
   withPaces: boolean
 }
 
-const said = (...parts: unknown[]) => parts.filter(Boolean).join('，')
+const joinParts = (...parts: unknown[]) => parts.filter(Boolean).join('，')
 
 function doneLine(run: DoneTraining, { withStretches, withPaces }: TextOptions): string {
   const { label, name, km, pace, seconds, isRun } = run
   const stretches = withStretches ? stretchTexts(run) : []
-  const line = said(
+  const line = joinParts(
     label || name,
     km > 0 && `${kmText(km)} 公里`,
     withPaces && isRun && paceText(pace),
@@ -42,7 +42,7 @@ function plannedLine(plan: PlannedTraining, today: string, { withPaces }: TextOp
   const { date, name, amount, atPace, pace, isDone } = plan
   // Only past sessions can have been missed.
   const state = isDone ? '（已练）' : date < today ? '（没有记录）' : ''
-  return said(`计划${state} ${name}`, ...(withPaces ? [atPace, pace] : [amount]))
+  return joinParts(`计划${state} ${name}`, ...(withPaces ? [atPace, pace] : [amount]))
 }
 
 const INDENT = ' '.repeat(10)

@@ -79,10 +79,10 @@ export function useAiMentionPicker(
     const mention = activeMention.value
     if (!mention) return
     people()?.onChoose?.(person)
-    const said = text.value.slice(0, mention.start)
+    const textBefore = text.value.slice(0, mention.start)
     // The coach is only recognised after a space, or at the start of the text.
-    const gap = isCoach(person) && /\S$/.test(said) ? ' ' : ''
-    const before = `${said}${gap}@${person.displayName} `
+    const gap = isCoach(person) && /\S$/.test(textBefore) ? ' ' : ''
+    const before = `${textBefore}${gap}@${person.displayName} `
     text.value = before + text.value.slice(mention.start + 1 + mention.query.length)
     closeMention()
     await nextTick()

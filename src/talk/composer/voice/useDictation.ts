@@ -11,10 +11,10 @@ export function useDictation(
   focus: () => unknown,
 ) {
   const voice = useVoiceInput({
-    transcribe: (said, fileName) => transcriber()!.transcribe(said, fileName),
+    transcribe: (recording, fileName) => transcriber()!.transcribe(recording, fileName),
     mayListen: () => transcriber()!.mayListen(),
-    onText(said) {
-      text.value = appendTranscript(text.value, said).value
+    onText(spoken) {
+      text.value = appendTranscript(text.value, spoken).value
       void focus()
     },
     onError: (message) => toast.error(message, { id: 'voice' }),

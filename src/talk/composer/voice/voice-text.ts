@@ -6,9 +6,9 @@ export function formatRecordingTime(ms: number): string {
 
 /** Appends the spoken text to the typed one. */
 export function appendTranscript(current: string, transcript: string): { value: string; caret: number } {
-  const said = transcript.trim()
-  const typed = current.trim() || !said ? current : ''
-  const space = said && typed && !/\s$/.test(typed) ? ' ' : ''
-  const value = typed + space + said
+  const spoken = transcript.trim()
+  const typed = current.trim() || !spoken ? current : ''
+  const space = spoken && typed && !/\s$/.test(typed) ? ' ' : ''
+  const value = typed + space + spoken
   return { value, caret: value.length }
 }

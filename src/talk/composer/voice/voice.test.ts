@@ -101,6 +101,6 @@ test.each([
   ['跑步\n', '配速', '跑步\n配速'],
   ['   ', '配速', '配速'],
   ['跑步 ', ' ', '跑步 '],
-])('typed %j and spoken %j become %j', (typed, said, value) => {
-  expect(appendTranscript(typed, said)).toEqual({ value, caret: value.length })
+])('typed %j and spoken %j become %j', (typed, spoken, value) => {
+  expect(appendTranscript(typed, spoken)).toEqual({ value, caret: value.length })
 })
