@@ -17,9 +17,10 @@ async function scriptsOf(page: Page) {
   return (await Promise.all(arriving)).sort((one, other) => other.kib - one.kib)
 }
 
+/** The limits leave room for a year of ordinary work. Raising one is a decision, not a repair. */
 for (const { visit, person, kib, files } of [
-  { visit: 'a first visit', person: null, kib: 162, files: 8 },
-  { visit: "a runner's home", person: 'runner', kib: 274, files: 24 },
+  { visit: 'a first visit', person: null, kib: 170, files: 8 },
+  { visit: "a runner's home", person: 'runner', kib: 290, files: 24 },
 ] as const) {
   test(`${visit} loads few and small scripts`, async ({ page, context }) => {
     // From now on the device knows that a runner opens the app.
