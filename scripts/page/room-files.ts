@@ -44,8 +44,8 @@ const OPENINGS = {
   talk: ['teams/GroupsView.vue', 'teams/discussion/TeamDiscussionPage.vue'],
   friends: ['teams/GroupsView.vue', 'friends/FriendsPanel.vue', 'friends/chat/FriendChat.vue'],
   coach: ['coach/page/CoachPage.vue', 'coach/reply/MarkdownMessage.vue'],
-  inbox: ['inbox/InboxDesk.vue'],
-  settings: ['settings/sheet/SettingsDesk.vue'],
+  inbox: ['inbox/InboxDialog.vue'],
+  settings: ['settings/sheet/PersonalSettingsPanel.vue'],
 }
 type Opening = keyof typeof OPENINGS | 'elsewhere'
 

@@ -1,7 +1,9 @@
 import { defineOutboxKind } from '@/lib/outbox'
-import { definePanel } from '@/lib/panels'
+import { defineDialogPanel } from '@/lib/panels'
 
-export const inboxPanel = definePanel('inbox', () => import('./InboxDesk.vue'))
+export const inboxPanel = defineDialogPanel('inbox', () => import('./InboxDialog.vue'), {
+  visits: 'messages',
+})
 
 export const openInbox = () => inboxPanel.open()
 

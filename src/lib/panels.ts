@@ -1,5 +1,7 @@
 import {
   defineAsyncComponent,
+  defineComponent,
+  h,
   hasInjectionContext,
   inject,
   provide,
@@ -70,7 +72,7 @@ export function useOpenOnRequest(request: () => object) {
   return { isOpen, opening }
 }
 
-/** `panel` is only the name in telemetry, not that of `definePanel`. */
+/** `panel` is only the name in telemetry, as `visits` of `defineDialogPanel`, not that of `definePanel`. */
 export const trackPanelVisits = (panel: string, isOpen: WatchSource<boolean>) =>
   watch(
     isOpen,
@@ -84,6 +86,33 @@ export const trackPanelVisits = (panel: string, isOpen: WatchSource<boolean>) =>
     },
     { immediate: true },
   )
+
+/**
+ * A panel that is a single dialog with `v-model:open`; each request opens a new one. `propsOf` returns its other props.
+ */
+export const defineDialogPanel = <Request extends object>(
+  name: string,
+  load: () => Promise<{ default: Component }>,
+  { propsOf, visits }: { propsOf?: (request: Request) => object; visits?: string } = {},
+) =>
+  definePanel<Request>(name, async () => {
+    const { default: dialog } = await load()
+    const desk = defineComponent({
+      props: { request: { type: Object, required: true } },
+      setup(props) {
+        const { isOpen, opening } = useOpenOnRequest(() => props.request)
+        if (visits) trackPanelVisits(visits, isOpen)
+        return () =>
+          h(dialog, {
+            ...propsOf?.(props.request as Request),
+            key: opening.value,
+            open: isOpen.value,
+            'onUpdate:open': (open: boolean) => (isOpen.value = open),
+          })
+      },
+    })
+    return { default: desk }
+  })
 
 // ---- Reopening a panel with unsaved work after a reload ----
 

@@ -1,6 +1,6 @@
 import { shallowRef } from 'vue'
 import { openView } from '@/lib/navigation'
-import { definePanel } from '@/lib/panels'
+import { defineDialogPanel, definePanel } from '@/lib/panels'
 import { onAccountChange } from '@/lib/session'
 
 /** Any room can open these panels; the shell shows them. */
@@ -10,7 +10,11 @@ export interface SegmentRequest {
   /** The team whose board is shown first */
   teamId?: number | null
 }
-export const segmentPanel = definePanel<SegmentRequest>('segment', () => import('./SegmentDesk.vue'))
+export const segmentPanel = defineDialogPanel<SegmentRequest>(
+  'segment',
+  () => import('./segment/SegmentDetailDialog.vue'),
+  { propsOf: ({ segmentId, teamId = null }) => ({ segmentId, teamId }) },
+)
 export const openSegment = segmentPanel.open
 
 export interface SegmentMakingRequest {

@@ -1,7 +1,11 @@
 import { shallowRef, type Component } from 'vue'
-import { definePanel } from '@/lib/panels'
+import { defineDialogPanel } from '@/lib/panels'
 
-export const settingsPanel = definePanel('settings', () => import('./sheet/SettingsDesk.vue'))
+export const settingsPanel = defineDialogPanel(
+  'settings',
+  () => import('./sheet/PersonalSettingsPanel.vue'),
+  { visits: 'personal_settings' },
+)
 
 /** Opens the settings of the runner, not those of a team or a plan. */
 export const openSettings = () => settingsPanel.open()

@@ -1,6 +1,6 @@
 import type { LibraryTopicRef } from '@/lib/api/library'
 import type { LibraryThought } from '@/lib/api/thoughts'
-import { definePanel } from '@/lib/panels'
+import { defineDialogPanel, definePanel } from '@/lib/panels'
 import { trackEvent } from '@/lib/telemetry'
 import { openBook } from '../open'
 import { partOfChapter } from '../reading/progress'
@@ -25,13 +25,18 @@ export const openLibraryThought = (thoughtId: number, openedFrom: OpenedFrom = '
   thoughtPanel.open({ thoughtId, openedFrom })
 export const openLibraryPassage = (passage: LibraryPassage) => thoughtPanel.open({ passage })
 
-export const thoughtSharePanel = definePanel<LibraryShareTarget>(
+export const thoughtSharePanel = defineDialogPanel<LibraryShareTarget>(
   'thought-share',
-  () => import('./sharing/ShareDesk.vue'),
+  () => import('./sharing/ShareSheet.vue'),
+  { propsOf: (target) => ({ target }) },
 )
 export const openLibraryShare = (target: LibraryShareTarget) => thoughtSharePanel.open(target)
 
-export const topicPanel = definePanel<LibraryTopicRef>('library-topic', () => import('./TopicDesk.vue'))
+export const topicPanel = defineDialogPanel<LibraryTopicRef>(
+  'library-topic',
+  () => import('../topics/TopicSheet.vue'),
+  { propsOf: (topic) => ({ topic }) },
+)
 
 type Placed = Pick<LibraryThought, 'source' | 'anchor' | 'bookTitle'> &
   Partial<Pick<LibraryThought, 'chapter' | 'quote' | 'topicKey' | 'uploadId'>>

@@ -1,7 +1,13 @@
-import { definePanel } from '@/lib/panels'
+import { defineDialogPanel } from '@/lib/panels'
 
-export const securityPanel = definePanel('security', () => import('./security/SecurityDesk.vue'))
+export const securityPanel = defineDialogPanel(
+  'security',
+  () => import('./security/SecuritySettingsPanel.vue'),
+  { visits: 'security_settings' },
+)
 export const openSecurity = () => securityPanel.open()
 
-export const apiKeysPanel = definePanel('api-keys', () => import('./keys/ApiKeysDesk.vue'))
+export const apiKeysPanel = defineDialogPanel('api-keys', () => import('./keys/PublicApiSettingsPanel.vue'), {
+  visits: 'public_api_settings',
+})
 export const openApiKeys = () => apiKeysPanel.open()

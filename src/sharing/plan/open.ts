@@ -1,7 +1,7 @@
 import type { TrainSet } from '@/lib/api/records'
 import type { DiscussionMessage } from '@/lib/api/team-discussion'
 import { useConfirmDialog } from '@/lib/confirm'
-import { definePanel } from '@/lib/panels'
+import { defineDialogPanel } from '@/lib/panels'
 
 /** A planned session to share, from the runner's own plan or from a team's */
 export interface PlanSharing {
@@ -10,7 +10,11 @@ export interface PlanSharing {
   /** Set if the session is shared from its sign-up in the team's discussion */
   signup?: Pick<DiscussionMessage, 'id' | 'signup'>
 }
-export const planSharePanel = definePanel<PlanSharing>('plan-share', () => import('./PlanShareDesk.vue'))
+export const planSharePanel = defineDialogPanel<PlanSharing>(
+  'plan-share',
+  () => import('./PlanShareDialog.vue'),
+  { propsOf: (request) => ({ request }) },
+)
 
 export const sharePlan = (plan: TrainSet, source: PlanSharing['source'], signup?: PlanSharing['signup']) =>
   planSharePanel.open({ plan, source, signup })
