@@ -7,7 +7,7 @@ import type {
   MessageRecord,
 } from '../../src/lib/api/coach.ts'
 import { AI_CONSENT_VERSION } from '../../src/lib/host/legal.ts'
-import { bookKeyOf, libraryMarkTarget } from '../../src/library/teammate-recommendations.ts'
+import { bookKeyOf, libraryMarkTarget } from '../../src/library/book-key.ts'
 import { clientFor } from '../../tests/support/people.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
 import { decideConsent } from '../consents.ts'

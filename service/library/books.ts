@@ -4,7 +4,7 @@ import type {
   LibrarySourceType,
   LibraryTopicCard,
 } from '../../src/lib/api/library.ts'
-import { bookKeyOf } from '../../src/library/teammate-recommendations.ts'
+import { bookKeyOf } from '../../src/library/book-key.ts'
 import shelf from './data/books.json'
 import { leaves } from './data/leaves.json'
 import { topics as hotQuestions } from './data/passages.json'

@@ -1,10 +1,6 @@
 import type { CitationKey, ReadingMark, UploadTextKind } from '../../src/lib/api/reading.ts'
 import { knownValueOrNull, trimmedText } from '../../src/lib/checks.ts'
-import {
-  bookKeyOf,
-  citationMarkTarget,
-  libraryMarkTarget,
-} from '../../src/library/teammate-recommendations.ts'
+import { bookKeyOf, citationMarkTarget, libraryMarkTarget } from '../../src/library/book-key.ts'
 import { hasAgreed } from '../consents.ts'
 import { ok, refuse, type Routes, type ServiceContext } from '../responses.ts'
 import { passageOfCitation } from '../coach/talk/cited-books.ts'

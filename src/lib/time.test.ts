@@ -7,7 +7,6 @@ import {
   dateRangeLabel,
   dateWindow,
   daysBetween,
-  dragStepCount,
   formatClockTime,
   formatRelativeTime,
   getUserTimeZone,
@@ -172,11 +171,10 @@ describe('strips of days', () => {
     expect(isWeekStartWithin('2026-03-10', '2026-03-11')).toBe(false)
   })
 
-  it('a drag or a flick moves a strip by whole days, a flick by three at most', () => {
+  it('a drag moves a strip by whole days', () => {
     expect([roundedRatio(130, 50), roundedRatio(-20, 50), roundedRatio(10, 0), roundedRatio(NaN, 5)]).toEqual(
       [3, 0, 0, 0],
     )
-    expect([dragStepCount(0.4, 50), dragStepCount(-9, 50), dragStepCount(1, 0)]).toEqual([2, -3, 0])
   })
 })
 

@@ -325,12 +325,6 @@ const wholeOrZero = (value: number): number => (Number.isFinite(value) && Math.r
 
 export const roundedRatio = (a: number, b: number): number => (b > 0 ? wholeOrZero(a / b) : 0)
 
-/** How many steps a flick scrolls, from its speed on release */
-export function dragStepCount(velocity: number, stepWidth: number, projection = 260, limit = 3): number {
-  const steps = roundedRatio(velocity * projection, stepWidth)
-  return Math.max(-limit, Math.min(limit, steps))
-}
-
 // ---- Texts ----
 
 /** 3月7日 */

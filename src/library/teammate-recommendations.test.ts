@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import type { TeamRecommendItem } from '@/lib/api/library'
+import { bookKeyOf } from './book-key'
 import {
-  bookKeyOf,
   cachedBookKeyLookup,
   recommendationBadgeText,
   reviewVerdictText,

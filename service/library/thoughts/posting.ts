@@ -1,5 +1,5 @@
 import type { ThoughtAnchor, ThoughtStance, ThoughtTextKind } from '../../../src/lib/api/thoughts.ts'
-import { bookKeyOf, libraryMarkTarget } from '../../../src/library/teammate-recommendations.ts'
+import { bookKeyOf, libraryMarkTarget } from '../../../src/library/book-key.ts'
 import { isRecord, knownValueOrNull, listOrEmpty, trimmedText } from '../../../src/lib/checks.ts'
 import { areFriends } from '../../friendships.ts'
 import { readerOf } from '../../teams/reader.ts'

@@ -10,7 +10,7 @@ import {
   uploadOverviewMarkTarget,
   uploadTextMarkTarget,
 } from '../../../src/library/own/reading/targets.ts'
-import { bookKeyOf, libraryMarkTarget } from '../../../src/library/teammate-recommendations.ts'
+import { bookKeyOf, libraryMarkTarget } from '../../../src/library/book-key.ts'
 import { teams } from '../../teams/teams.ts'
 import type { World } from '../../world.ts'
 import { questionOf, topicCard } from '../books.ts'

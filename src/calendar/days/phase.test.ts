@@ -1,22 +1,6 @@
 import { expect, test } from 'vitest'
-import { repDistanceLabel, restDurationLabel } from '@/training/days/intervals'
 import type { TrainSet } from '@/lib/api/records'
 import { planWeekLabel, undraftedWeekLabel } from './phase'
-
-test.each([
-  [400, '400 米'],
-  [1000, '1 公里'],
-  [1250, '1.3 公里'],
-])('a rep of %d metres is labelled %s', (metres, label) => expect(repDistanceLabel(metres)).toBe(label))
-
-test.each([
-  [90, '90 秒'],
-  [60, '1 分'],
-  [150, '2 分 30 秒'],
-  [183, '3 分 5 秒'],
-])('a recovery of %d seconds is labelled %s', (seconds, label) =>
-  expect(restDurationLabel(seconds)).toBe(label),
-)
 
 const race = { planRace: '城市马拉松', planRaceDate: '2026-11-08' }
 test.each([

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { applyGesture, restingDrag, type Drag, type Gesture } from './drag'
+import { applyGesture, dragStepCount, restingDrag, type Drag, type Gesture } from './drag'
 
 const strip = { step: 100, last: 20, farthestFlick: 3 }
 const run = (from: Drag, ...gestures: Gesture[]) =>
@@ -84,3 +84,6 @@ test.each([
     turned.reduce((drag, gesture) => applyGesture(drag, gesture, wide), restingDrag(10, wide)).front,
   ).toBe(front)
 })
+
+test('a flick moves a strip by three columns at most', () =>
+  expect([dragStepCount(0.4, 50), dragStepCount(-9, 50), dragStepCount(1, 0)]).toEqual([2, -3, 0]))

@@ -1,4 +1,5 @@
-import { dragStepCount, roundedRatio } from '@/lib/time'
+import { clamp } from '@/lib/checks'
+import { roundedRatio } from '@/lib/time'
 
 /**
  * The state of a strip that can be dragged. `position` is how many pixels it has moved from its start; at rest, that is
@@ -73,9 +74,14 @@ function stretched(position: number, end: number): number {
 }
 
 function settle(drag: Drag, wanted: number, { step, last }: Strip): Drag {
-  const front = Math.max(0, Math.min(last, wanted))
+  const front = clamp(wanted, 0, last)
   const position = front * step
   return { ...drag, phase: Math.abs(position - drag.position) < 0.5 ? 'rest' : 'settling', front, position }
+}
+
+/** How many steps a flick scrolls, from its speed on release */
+export function dragStepCount(velocity: number, stepWidth: number, projection = 260, limit = 3): number {
+  return clamp(roundedRatio(velocity * projection, stepWidth), -limit, limit)
 }
 
 export function applyGesture(drag: Drag, gesture: Gesture, strip: Strip): Drag {

@@ -3,7 +3,7 @@ import type { NewConversationSource } from '@/lib/api/coach'
 import type { BookPosition } from '@/lib/navigation'
 import { toast } from '@/lib/toast'
 import { openBook } from '@/library/open'
-import { bookKeyOf } from '@/library/teammate-recommendations'
+import { bookKeyOf } from '@/library/book-key'
 import { newChat, newChatWithSources } from '../conversation/conversations'
 import type { AiChat } from '../conversation/useAiChat'
 

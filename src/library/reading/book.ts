@@ -4,7 +4,7 @@ import type { BookLanding, BookPosition, BookSource } from '@/lib/navigation'
 import { parseAnchor, storedAnchor } from '../own/reading/leaves'
 import type { ReaderUpload } from '../own/reading/own-book'
 import { uploadAnalysisMarkTarget, uploadOverviewMarkTarget } from '../own/reading/targets'
-import { bookKeyOf, libraryMarkTarget } from '../teammate-recommendations'
+import { bookKeyOf, libraryMarkTarget } from '../book-key'
 import { reflowParagraphs } from './paragraphs'
 
 /**

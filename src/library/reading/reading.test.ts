@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { bookKeyOf } from '../teammate-recommendations'
+import { bookKeyOf } from '../book-key'
 import { anchorOfQuote } from './book'
 import { groupAnswersByParagraph } from './earlier-answers'
 import { parseReaderSettings } from './settings'

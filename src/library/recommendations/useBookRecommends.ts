@@ -1,6 +1,7 @@
+import { bookKeyOf } from '../book-key'
 import { fetchTeamRecommends } from '@/lib/api/library'
 import { useRead } from '@/lib/requests/read'
-import { bookKeyOf, dataArrayOf } from '../teammate-recommendations'
+import { dataArrayOf } from '../teammate-recommendations'
 
 /** Teammates' recommendations of a library book, read once for all its chapters */
 export const useBookRecommends = (title: () => string, { when = true } = {}) =>
