@@ -1,3 +1,4 @@
+import { twoDigits } from '../src/lib/durations.ts'
 import { toDateKey, zonedTimeOfDay, type DateKey } from '../src/lib/time.ts'
 
 const MINUTE = 60_000
@@ -19,12 +20,10 @@ export function momentAt(reading: string, zone: string): number {
   return ms - utcOffsetAt(near, zone) * 1000
 }
 
-const twoDigits = (value: number) => String(Math.floor(value)).padStart(2, '0')
-
 /** Such as +08:00 */
 export function offsetText(utcOffset: number): string {
   const minutes = Math.abs(utcOffset) / 60
-  return `${utcOffset < 0 ? '-' : '+'}${twoDigits(minutes / 60)}:${twoDigits(minutes % 60)}`
+  return `${utcOffset < 0 ? '-' : '+'}${twoDigits(Math.floor(minutes / 60))}:${twoDigits(Math.floor(minutes % 60))}`
 }
 
 /** The local time with its UTC offset, such as 2026-03-29T03:10:00+02:00 */

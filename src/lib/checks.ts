@@ -8,6 +8,19 @@ export const recordsIn = (value: unknown) => listOrEmpty(value).filter(isRecord)
 
 /** The text of a field, trimmed; empty if the field holds anything but text */
 export const trimmedText = (value: unknown): string => (typeof value === 'string' ? value.trim() : '')
+/** The same, but null instead of an empty text */
+export const trimmedTextOrNull = (value: unknown): string | null => trimmedText(value) || null
+/** The text as it is, even if it is empty or blank; null if the field holds anything else */
+export const textOrNull = (value: unknown): string | null => (typeof value === 'string' ? value : null)
+
+/** Null if the text isn't JSON */
+export function parseJson(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return null
+  }
+}
 
 export const knownValueOrNull = <Known extends string>(
   known: readonly Known[],

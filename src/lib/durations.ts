@@ -51,7 +51,8 @@ export function formatIsoDurationClock(text: string | null | undefined): string 
 
 // ---- Clocks ----
 
-const twoDigits = (value: number) => String(value).padStart(2, '0')
+/** 7 becomes 07 */
+export const twoDigits = (value: number) => String(value).padStart(2, '0')
 
 export function splitMinutesSeconds(seconds: number): { minutes: number; seconds: number } {
   const whole = Math.round(seconds)

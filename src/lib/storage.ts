@@ -1,3 +1,4 @@
+import { parseJson } from './checks'
 import { customRef, getCurrentScope, onScopeDispose, type Ref } from 'vue'
 import type { StorageKey } from './storage-keys'
 
@@ -31,12 +32,7 @@ export function writeStored(
 
 export function readStoredJson(key: StorageKey, area: 'local' | 'session' = 'local'): unknown {
   const text = readStored(key, area)
-  if (text === null) return null
-  try {
-    return JSON.parse(text)
-  } catch {
-    return null
-  }
+  return text === null ? null : parseJson(text)
 }
 
 /** Every key, whether `storage-keys.ts` lists it or not */

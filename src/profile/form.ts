@@ -1,5 +1,5 @@
 import type { AthleteProfile } from '@/lib/api/profile'
-import { isRecord } from '@/lib/checks'
+import { isRecord, trimmedTextOrNull } from '@/lib/checks'
 import type { DateKey } from '@/lib/time'
 import { parseTypedNumber } from '@/lib/typed-text'
 import { raceGoalsFromProfile, raceGoalsPayload, type RaceGoalForm } from '@/training/races/race-goals'
@@ -159,7 +159,6 @@ const wholeIn = (text: string) => {
   const number = parseOptionalNumber(text)
   return number === null ? null : Math.round(number)
 }
-const textOrNull = (text: string) => text.trim() || null
 
 const isBlank = (value: unknown) =>
   value === null ||
@@ -179,18 +178,18 @@ export function buildProfilePayload(form: AthleteProfileForm, stored: AthletePro
   const { lsdTraining, lsdStrategies, lsdTrainingTime, easyLongRunPace } = form
   return {
     organization: stored.organization ?? null,
-    contact: textOrNull(form.contact),
-    watchBrand: textOrNull(form.watchBrand),
+    contact: trimmedTextOrNull(form.contact),
+    watchBrand: trimmedTextOrNull(form.watchBrand),
     watchAccount: stored.watchAccount ?? null,
     age: wholeIn(form.age),
-    birthDate: textOrNull(form.birthDate),
+    birthDate: trimmedTextOrNull(form.birthDate),
     heightCm: parseOptionalNumber(form.heightCm),
     weightKg: parseOptionalNumber(form.weightKg),
     trainingStart: stored.trainingStart ?? null,
     sportBackground: stored.sportBackground ?? null,
     restingHeartRate: wholeIn(form.restingHeartRate),
     maxHeartRate: wholeIn(form.maxHeartRate),
-    hrv: textOrNull(form.hrv),
+    hrv: trimmedTextOrNull(form.hrv),
     lactateThreshold: mergeProfileSection(
       stored.lactateThreshold,
       {

@@ -1,4 +1,4 @@
-import { finiteNumberOrNull, recordsIn } from '@/lib/checks'
+import { finiteNumberOrNull, recordsIn, textOrNull } from '@/lib/checks'
 
 /** A file that was uploaded for a message */
 export interface Attachment {
@@ -17,8 +17,6 @@ export interface ComposerExtra {
   isOn: boolean
   add: () => void
 }
-
-const textOrNull = (value: unknown) => (typeof value === 'string' ? value : null)
 
 export const attachmentsOf = (value: unknown): Attachment[] =>
   recordsIn(value)

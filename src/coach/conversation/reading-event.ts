@@ -1,5 +1,5 @@
 import type { SourceKind } from '@/lib/api/coach'
-import { isAtLeastZero, knownValueOrNull, listOrEmpty, recordsIn } from '@/lib/checks'
+import { isAtLeastZero, knownValueOrNull, listOrEmpty, recordsIn, trimmedTextOrNull } from '@/lib/checks'
 
 /** What the coach reads in books while he answers */
 export type ReadingEvent =
@@ -26,7 +26,6 @@ export type ReadingEvent =
       abstainedBooks: string[]
     }
 
-const textOrNull = (value: unknown) => (typeof value === 'string' && value ? value : null)
 const countOrNull = (value: unknown) => (isAtLeastZero(value) && Number.isFinite(value) ? value : null)
 
 /** Null for an unknown `name`, and for a source without a known status */
@@ -37,26 +36,26 @@ export function normalizeReadingEvent(name: string, data: Record<string, unknown
       kind: name,
       hits: countOrNull(data.hits) ?? 0,
       books: recordsIn(data.books).map((book) => ({
-        title: textOrNull(book.title) ?? '',
-        bookKey: textOrNull(book.bookKey),
+        title: trimmedTextOrNull(book.title) ?? '',
+        bookKey: trimmedTextOrNull(book.bookKey),
         hits: countOrNull(book.hits) ?? 0,
       })),
-      abstainedBooks: listOrEmpty(data.abstainedBooks).flatMap((title) => textOrNull(title) ?? []),
+      abstainedBooks: listOrEmpty(data.abstainedBooks).flatMap((title) => trimmedTextOrNull(title) ?? []),
     }
   }
   const status = knownValueOrNull(['read', 'scoped', 'skipped'], data.status)
   if (name !== 'source.read' || !status) return null
   return {
     kind: name,
-    sourceId: countOrNull(data.sourceId) ?? textOrNull(data.sourceId),
+    sourceId: countOrNull(data.sourceId) ?? trimmedTextOrNull(data.sourceId),
     sourceKind: knownValueOrNull(['LIBRARY', 'UPLOAD', 'MARK'], data.sourceKind),
-    bookKey: textOrNull(data.bookKey),
-    title: textOrNull(data.title),
+    bookKey: trimmedTextOrNull(data.bookKey),
+    title: trimmedTextOrNull(data.title),
     chapterIndex: countOrNull(data.chapterIndex),
-    chapterTitle: textOrNull(data.chapterTitle),
+    chapterTitle: trimmedTextOrNull(data.chapterTitle),
     chars: countOrNull(data.chars),
-    summary: textOrNull(data.summary),
+    summary: trimmedTextOrNull(data.summary),
     status,
-    reason: textOrNull(data.reason),
+    reason: trimmedTextOrNull(data.reason),
   }
 }

@@ -13,7 +13,14 @@ import type {
   TitleSource,
   ToolCall,
 } from '@/lib/api/coach'
-import { finiteNumberOrNull, isRecord, knownValueOrNull, recordsIn } from '@/lib/checks'
+import {
+  finiteNumberOrNull,
+  isRecord,
+  knownValueOrNull,
+  recordsIn,
+  textOrNull,
+  trimmedTextOrNull,
+} from '@/lib/checks'
 import { momentMillis, toDateKey, type DateKey } from '@/lib/time'
 import type { LoadedMessages } from '@/talk/log/loaded-messages'
 import { attachmentsOf } from '@/coach/composer/attachments'
@@ -21,8 +28,6 @@ import { isPrivateTool, isReadOnlyTool } from '../process/tools'
 
 /** Normalises the conversations that the service sends: missing or malformed fields get their defaults. */
 
-const textOrNull = (value: unknown) => (typeof value === 'string' ? value : null)
-const trimmedOrNull = (value: unknown) => textOrNull(value)?.trim() || null
 const asText = (value: unknown) =>
   typeof value === 'object' ? (value ? JSON.stringify(value) : '') : String(value ?? '')
 const textsOrNull = (value: unknown) =>
@@ -61,15 +66,15 @@ const sourcesOf = (value: unknown): MessageSource[] =>
     const { cite, title } = source
     if (typeof cite !== 'string' || typeof title !== 'string') return []
     return {
-      key: trimmedOrNull(source.key),
+      key: trimmedTextOrNull(source.key),
       cite,
       title,
       locator: textOrNull(source.locator),
       sourceType: textOrNull(source.sourceType),
       planExample: source.planExample === true,
       digest: textOrNull(source.digest),
-      docTitle: trimmedOrNull(source.docTitle),
-      sourceLine: trimmedOrNull(source.sourceLine),
+      docTitle: trimmedTextOrNull(source.docTitle),
+      sourceLine: trimmedTextOrNull(source.sourceLine),
       libraryDelisted: source.libraryDelisted === true || null,
     }
   })

@@ -21,7 +21,9 @@ import type { ToolResult } from '../process/tool-result'
 
 /**
  * Cards: what the coach sends besides words, such as a draft, a receipt or a question. Most are below their answer.
- * Each kind is one row here; its component is in `coach/cards/` or in another room.
+ * Each kind is one row here; its component is in `coach/cards/` or in another room. `DraftFrame` frames what the runner
+ * has to decide. A new tool also needs its label in `coach/process/tools.ts`, an example in `src/kit/coach-cards.ts` and,
+ * to try it, an answer of the scripted coach that hands it over (`service/coach/README.md`).
  */
 
 export type CardData = object & {
@@ -39,8 +41,6 @@ export interface CardKind {
   card: Component
   /** Waits for the runner's answer, so no next questions are suggested. Only the latest such card can be answered. */
   asks?: true
-  /** Shows charts. If no kind of card did, no pictures would be suggested (`hasChartCard`). */
-  draws?: true
 }
 
 export const CARDS: readonly CardKind[] = [
@@ -80,11 +80,9 @@ export const CARDS: readonly CardKind[] = [
   },
   { read: readRemoval, card: defineAsyncComponent(() => import('../cards/removal/RemovalCard.vue')) },
   { read: readShownMove, card: defineAsyncComponent(() => import('@/strength/demos/ShownMoveCard.vue')) },
-  { read: readTrainingChart, card: TrainingChartCard, draws: true },
+  { read: readTrainingChart, card: TrainingChartCard },
   { read: readPendingChart, card: defineAsyncComponent(() => import('../cards/chart/PendingChartCard.vue')) },
 ]
-
-export const hasChartCard = CARDS.some(({ draws }) => draws)
 
 /** The first kind of card that can show a tool's result */
 export function findCard(result: ToolResult, tool: string, kinds: readonly CardKind[] = CARDS) {

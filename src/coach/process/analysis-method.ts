@@ -1,4 +1,4 @@
-import { finiteNumberOrNull, isRecord, listOrEmpty, recordsIn } from '@/lib/checks'
+import { finiteNumberOrNull, isRecord, listOrEmpty, recordsIn, trimmedText } from '@/lib/checks'
 import type { ToolResult } from './tool-result'
 
 /** How an analysis came to its figures */
@@ -10,17 +10,19 @@ export interface AnalysisMethod {
   retried: number
 }
 
-const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
-
 export function readAnalysisMethod({ record }: ToolResult): AnalysisMethod | null {
   const analysis = isRecord(record['深入分析']) ? record['深入分析'] : record
   const method = analysis['怎么算的']
   if (!isRecord(method)) return null
   const queries = recordsIn(method['查询'])
     .filter((query) => !('报错' in query))
-    .map((query) => ({ purpose: textOf(query['目的']), rows: finiteNumberOrNull(query['行数']) }))
+    .map((query) => ({ purpose: trimmedText(query['目的']), rows: finiteNumberOrNull(query['行数']) }))
   const plan = listOrEmpty(method['计划']).map((step) => ({ purpose: String(step), rows: null }))
   const steps = queries.length ? queries : plan
   if (!steps.length) return null
-  return { question: textOf(method['问题']), steps, retried: finiteNumberOrNull(method['改写重查']) ?? 0 }
+  return {
+    question: trimmedText(method['问题']),
+    steps,
+    retried: finiteNumberOrNull(method['改写重查']) ?? 0,
+  }
 }

@@ -1,7 +1,7 @@
 import { spaceLatinWords } from '@/lib/account/vendors'
-import { isRecord, isWholeNumber, positiveNumberOrNull } from '@/lib/checks'
+import { isRecord, isWholeNumber, parseJson, positiveNumberOrNull } from '@/lib/checks'
 import { daysBetween, isDateKey, monthDayLabel, todayKey, type DateKey } from '@/lib/time'
-import { parseJson, type CompletedToolCall } from './tool-result'
+import { type CompletedToolCall } from './tool-result'
 
 /** An activity that the coach looked at */
 export interface ConsultedActivity {

@@ -1,5 +1,5 @@
 import type { ChatMessage } from '@/lib/api/coach'
-import { isRecord } from '@/lib/checks'
+import { isRecord, parseJson } from '@/lib/checks'
 import type { StreamingToolCall } from '../conversation/turn'
 
 /** The parsed result of a tool. A damaged one counts as empty. */
@@ -8,14 +8,6 @@ export interface ToolResult {
   /** Empty if the result is no record */
   record: Record<string, unknown>
   hasFailed: boolean
-}
-
-export function parseJson(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return undefined
-  }
 }
 
 export function readToolResult(text: string): ToolResult {

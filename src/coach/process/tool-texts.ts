@@ -1,6 +1,6 @@
-import { isRecord, positiveNumberOrNull, recordsIn } from '@/lib/checks'
+import { isRecord, parseJson, positiveNumberOrNull, recordsIn, trimmedText } from '@/lib/checks'
 import { activityInWords, readActivity } from './read-activity'
-import { parseJson, type ToolResult } from './tool-result'
+import { type ToolResult } from './tool-result'
 import { toolLabel } from './tools'
 
 /** What the coach is doing and what came of it, in words. */
@@ -16,12 +16,11 @@ export interface ToolCallToDescribe {
 export const clipText = (text: string, limit = 24) =>
   text.length > limit ? `${text.slice(0, limit)}…` : text
 
-const textOf = (value: unknown) => (typeof value === 'string' ? value.trim() : '')
 const sizeOf = (value: unknown) => (Array.isArray(value) ? value.length : null)
 
 const argumentOf = (callArguments: string, key: string): string => {
   const values = parseJson(callArguments)
-  return isRecord(values) ? textOf(values[key]) : ''
+  return isRecord(values) ? trimmedText(values[key]) : ''
 }
 
 /** What is looked up in the training knowledge */
@@ -90,7 +89,7 @@ function contextLine({ record: { activities, feedback, dateFrom, dateTo } }: Too
     sizeOf(activities) !== null && `${sizeOf(activities)} 条训练记录`,
     Boolean(sizeOf(feedback)) && `${sizeOf(feedback)} 条主观反馈`,
   ])
-  return dateFrom || dateTo ? `${line}（${textOf(dateFrom)} 至 ${textOf(dateTo)}）` : line
+  return dateFrom || dateTo ? `${line}（${trimmedText(dateFrom)} 至 ${trimmedText(dateTo)}）` : line
 }
 
 function evidenceLine({ record: { activities, truncated } }: ToolResult): string {
@@ -106,12 +105,12 @@ function planDraftLine({ record }: ToolResult): string {
   if (Array.isArray(record.items) && !record.generatedPlanId)
     return `已列出 ${record.items.length} 节待删的课`
   if (positiveNumberOrNull(record.changedDays)) {
-    const scope = DRAFT_SCOPES[textOf(record.scope).toUpperCase()] ?? '多周课表'
+    const scope = DRAFT_SCOPES[trimmedText(record.scope).toUpperCase()] ?? '多周课表'
     return `已拟出${scope} ${record.changedDays} 天的调整草案`
   }
-  const source = textOf(record.source).toUpperCase()
+  const source = trimmedText(record.source).toUpperCase()
   if (source === 'AI') {
-    const session = [textOf(record.date), textOf(record.session)].filter(Boolean).join(' ')
+    const session = [trimmedText(record.date), trimmedText(record.session)].filter(Boolean).join(' ')
     return session ? `已设计草案：${session}` : '已设计草案'
   }
   const parts = [
@@ -131,7 +130,7 @@ function lapLine({ record }: ToolResult): string {
 
 function heartRateLine({ record }: ToolResult): string {
   if (!record.correctionId) return '心率修正未拟成'
-  const windows = recordsIn(record.windows).map(({ from, to }) => `${textOf(from)}–${textOf(to)}`)
+  const windows = recordsIn(record.windows).map(({ from, to }) => `${trimmedText(from)}–${trimmedText(to)}`)
   return `已拟心率修正草稿${windows.length ? `（开跑后 ${windows.join('、')}）` : ''}，还没改数据`
 }
 

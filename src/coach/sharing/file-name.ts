@@ -1,4 +1,4 @@
-const twoDigits = (value: number) => String(value).padStart(2, '0')
+import { twoDigits } from '@/lib/durations'
 
 /** strivon-coach-20270303-0905.png */
 export function shareFileName(extension: 'png' | 'pdf', now = new Date()): string {

@@ -1,5 +1,5 @@
 import { type TrainTaskNode } from '@/lib/api/records'
-import { isRecord, trimmedText } from '@/lib/checks'
+import { isRecord, trimmedTextOrNull } from '@/lib/checks'
 import { detachedCopy } from '@/lib/requests/http'
 import { childrenOf, isGroupNode } from '@/training/workout/tree'
 import { primaryTarget } from '@/training/workout/targets'
@@ -72,12 +72,14 @@ function intensityOf({ intensityType, intensityValue: value }: TrainTaskNode) {
 
 // ---- Writing ----
 
-const textOrNull = (text: unknown) => trimmedText(text) || null
-
 export const storedTree = (node: EditorNode): TrainTaskNode => detachedCopy(storedNode(node))
 
 function storedNode({ id: _, structuralRoot: _root, ...node }: EditorNode): TrainTaskNode {
-  const stored = { ...node, name: textOrNull(node.name), description: textOrNull(node.description) }
+  const stored = {
+    ...node,
+    name: trimmedTextOrNull(node.name),
+    description: trimmedTextOrNull(node.description),
+  }
   if (node.children) {
     const repeatance = Number.isFinite(node.repeatance) ? node.repeatance : 0
     return {

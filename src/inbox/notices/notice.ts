@@ -1,5 +1,5 @@
 import type { AppNotification } from '@/lib/api/notifications'
-import { isRecord, isWholeNumber, trimmedText } from '@/lib/checks'
+import { isRecord, isWholeNumber, parseJson, trimmedText } from '@/lib/checks'
 
 /** What a notice is about, read from what the service wrote into it */
 
@@ -7,13 +7,8 @@ export type NoticeContent = Readonly<Record<string, unknown>>
 
 /** Older notices have a text instead of a record. In some, this text is the record as JSON. */
 export function contentOf({ content }: Pick<AppNotification, 'content'>): NoticeContent {
-  if (isRecord(content)) return content
-  try {
-    const read: unknown = JSON.parse(String(content))
-    return isRecord(read) ? read : {}
-  } catch {
-    return {}
-  }
+  const record = isRecord(content) ? content : parseJson(String(content))
+  return isRecord(record) ? record : {}
 }
 
 export const idIn = (content: NoticeContent, field: string): number | null => {

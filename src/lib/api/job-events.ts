@@ -1,4 +1,4 @@
-import { isAtLeastZero, isRecord, trimmedText } from '../checks'
+import { isAtLeastZero, isRecord, parseJson, trimmedText } from '../checks'
 import type { StreamedEvent } from '../requests/events'
 import type { JobEvent, JobStatus } from './jobs'
 
@@ -45,19 +45,11 @@ interface JobNews {
 const LAST_EVENTS = /^(?:done|job\.completed|completed?|terminal|finished|failed|cancell?ed|error)$/
 const EVENT_FIELDS = ['payloadJson', 'payload', 'eventType', 'event_type', 'stage']
 
-function parsed(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return null
-  }
-}
-
 /** Null for the stream's last event: how the job ended is read from its status. */
 export function readJobNews({ event, data, id }: StreamedEvent): JobNews | null {
   const name = event.trim().toLowerCase()
   if (LAST_EVENTS.test(name) || data.trim() === '[DONE]') return null
-  const content = parsed(data)
+  const content = parseJson(data)
   const frameId = id ? Number(id) : undefined
   if (Array.isArray(content)) return { events: readJobEvents(content, frameId) }
   if (!isRecord(content) || /^(?:ping|heartbeat)$/.test(name)) return { events: [] }

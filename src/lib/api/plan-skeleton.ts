@@ -1,4 +1,11 @@
-import { finiteNumberOrNull, isRecord, positiveNumberOrNull, trimmedText } from '../checks'
+import {
+  finiteNumberOrNull,
+  isRecord,
+  parseJson,
+  positiveNumberOrNull,
+  trimmedText,
+  trimmedTextOrNull,
+} from '../checks'
 import {
   normalizePlanWeeks,
   toReferencedCases,
@@ -100,8 +107,6 @@ export interface PlanSkeleton {
   adjustments: unknown[]
 }
 
-const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
-const textOrNull = (value: unknown) => (trimmedText(value) ? (value as string) : null)
 const recordsOf = (value: unknown) => (Array.isArray(value) ? value : []).filter(isRecord)
 
 const firstText = (...values: unknown[]) => values.map(trimmedText).find(Boolean) ?? ''
@@ -128,7 +133,7 @@ const readNotes = (notes: unknown): PlanNote[] =>
   recordsOf(notes).flatMap((note) => {
     const [code, text] = [trimmedText(note.code), trimmedText(note.text)]
     if (!code || !text) return []
-    const date = textOf(note.date) || null
+    const date = trimmedText(note.date) || null
     return [{ code, text, week: finiteNumberOrNull(note.week), date, editable: note.editable === true }]
   })
 
@@ -138,21 +143,12 @@ function readAnchor(value: unknown): PaceAnchor | null {
   if (!tier) return null
   return {
     tier,
-    tierLabel: textOf(value.tierLabel),
-    source: textOf(value.source),
-    z2Text: textOrNull(value.z2Text),
-    habitEasyText: textOrNull(value.habitEasyText),
+    tierLabel: trimmedText(value.tierLabel),
+    source: trimmedText(value.source),
+    z2Text: trimmedTextOrNull(value.z2Text),
+    habitEasyText: trimmedTextOrNull(value.habitEasyText),
     habitFasterSec: finiteNumberOrNull(value.habitFasterSec),
-    reminder: textOrNull(value.reminder),
-  }
-}
-
-function fromJson(value: unknown): unknown {
-  if (typeof value !== 'string') return value
-  try {
-    return JSON.parse(value)
-  } catch {
-    return null
+    reminder: trimmedTextOrNull(value.reminder),
   }
 }
 
@@ -161,7 +157,7 @@ function fromJson(value: unknown): unknown {
  * an edit.
  */
 export function parsePlanSkeleton(result: unknown): PlanSkeleton | null {
-  const plan = fromJson(result)
+  const plan = typeof result === 'string' ? parseJson(result) : result
   if (!isRecord(plan)) return null
   const weeks = [plan.weeks, plan.plan_skeleton, plan.planSkeleton].find(Array.isArray)
   if (!weeks) return null
@@ -172,7 +168,7 @@ export function parsePlanSkeleton(result: unknown): PlanSkeleton | null {
     ...(typeof raceDate === 'string' && { raceDate }),
     ...(typeof raceProject === 'string' && { raceProject }),
     ...(targetPaceSecPerKm && { targetPaceSecPerKm }),
-    goal: textOf(plan.goal) || null,
+    goal: trimmedText(plan.goal) || null,
     goalWeeks: positiveNumberOrNull(plan.goalWeeks),
     raceModel:
       isRecord(raceModel) && Array.isArray(raceModel.segments) ? (raceModel as RaceModelRecord) : null,

@@ -1,7 +1,7 @@
 import type { JobEvent } from '@/lib/api/jobs'
 import { readPaceBands, type PaceBandRow, type PlanWeek, type RaceModelRecord } from '@/lib/api/plan-skeleton'
 import { normalizePlanWeeks } from '@/lib/api/plan-sessions'
-import { isRecord, trimmedText } from '@/lib/checks'
+import { isRecord, parseJson, trimmedText } from '@/lib/checks'
 
 /** The events that arrive while the coach makes a plan */
 
@@ -57,12 +57,8 @@ const firstIn = (record: Payload, ...fields: string[]): unknown =>
   fields.map((field) => record[field]).find((value) => value !== undefined && value !== null)
 
 function payloadOf({ payloadJson, payload }: JobEvent): Payload {
-  let parsed = payloadJson ?? payload
-  try {
-    if (typeof parsed === 'string') parsed = JSON.parse(parsed)
-  } catch {
-    return {}
-  }
+  const sent = payloadJson ?? payload
+  const parsed = typeof sent === 'string' ? parseJson(sent) : sent
   if (!isRecord(parsed)) return {}
   return isRecord(parsed.rawEvent) ? { ...parsed, ...parsed.rawEvent } : parsed
 }

@@ -1,9 +1,7 @@
 import type { DiscussionReference, DiscussionReferenceSummary, ReferenceKind } from '@/lib/api/talk'
-import { finiteNumberOrNull, isRecord } from '@/lib/checks'
+import { finiteNumberOrNull, isRecord, textOrNull } from '@/lib/checks'
 
 /** Stored references may be outdated or damaged, so only fields of the right type are read. */
-
-const textOrNull = (value: unknown) => (typeof value === 'string' ? value : null)
 
 export function normalizeReferenceSummary(
   value: unknown,

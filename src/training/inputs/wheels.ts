@@ -1,4 +1,4 @@
-import { formatClock, formatSecondsText } from '@/lib/durations'
+import { formatClock, formatSecondsText, twoDigits } from '@/lib/durations'
 import { toHalfWidth } from '@/lib/typed-text'
 import { type PaceRange, type PaceBand, formatPaceSpan } from './pace-range'
 import { ZONE_KEYS } from '../workout/zone-names'
@@ -56,7 +56,6 @@ export function valueLadder(runs: readonly LadderRun[]): number[] {
   return values
 }
 
-export const twoDigits = (value: number) => String(value).padStart(2, '0')
 export const wheelOptions = (
   from: number,
   to: number,

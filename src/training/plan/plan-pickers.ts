@@ -1,3 +1,4 @@
+import { twoDigits } from '@/lib/durations'
 import {
   daysBetween,
   isDateKey,
@@ -12,8 +13,6 @@ import {
 import { SLOT_TEXTS } from '@/training/workout/time-place'
 
 /** For choosing a day on a calendar page, and a time on a dial of twelve hours */
-
-const twoDigits = (value: number) => String(value).padStart(2, '0')
 
 // ---- The day ----
 

@@ -81,6 +81,10 @@ function subjectOf(who: MaybeRefOrGetter<OtherRunner | null>): Subject {
 }
 const OWN = subjectOf(null)
 
+/**
+ * Call it once, at the top of a page that shows somebody's training: everything below that reads training asks it whose
+ * training that is, and through which team, friendship or message the viewer may see it.
+ */
 export function provideSubject(who: MaybeRefOrGetter<OtherRunner | null>): Subject {
   const subject = subjectOf(who)
   provideLocal(SUBJECT, subject)

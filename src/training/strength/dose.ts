@@ -1,6 +1,6 @@
+import { twoDigits } from '@/lib/durations'
 /** Doses and rests as short as a coach writes them: 45", 2', 1'40", 400m, 1.3km. */
 
-const twoDigits = (value: number) => String(value).padStart(2, '0')
 const minutesSeconds = (minutes: number, seconds: number) =>
   `${minutes}'${seconds > 0 ? `${twoDigits(seconds)}"` : ''}`
 

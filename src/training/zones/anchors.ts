@@ -1,5 +1,5 @@
 import { type IntensityZone } from '@/lib/api/records'
-import { isAtLeastZero, isRecord, positiveNumberOrNull, trimmedText } from '@/lib/checks'
+import { isAtLeastZero, isRecord, positiveNumberOrNull, trimmedTextOrNull } from '@/lib/checks'
 
 /** A runner's own paces, as the service computes them, and what they say about intensity. Paces are seconds per km. */
 
@@ -199,8 +199,6 @@ export interface ThresholdState {
 
 const recordOrNull = (value: unknown) => (isRecord(value) ? value : null)
 
-const textOrNull = (value: unknown): string | null => trimmedText(value) || null
-
 const countOrNull = (value: unknown) => (isAtLeastZero(value) ? value : null)
 
 /** lt1_pace for lt1Pace: the service uses both spellings. */
@@ -230,7 +228,7 @@ export function normalizeThresholdState(source: unknown): ThresholdState | null 
   if (!capability && !mirror) return null
 
   const state = (key: string) => lookUp([capability, mirror], key)
-  const words = (key: string) => textOrNull(lookUp([mirror, capability], key))
+  const words = (key: string) => trimmedTextOrNull(lookUp([mirror, capability], key))
 
   const lt2 = positiveNumberOrNull(state('lt2PaceSecPerKm'))
   const stated = state('hasAnchor')
@@ -242,11 +240,11 @@ export function normalizeThresholdState(source: unknown): ThresholdState | null 
     countOrNull(state('uncertaintyHalfWidthS')) ?? (band && Math.floor((band[1] - band[0]) * 50 + 0.5) / 100)
   const anchored = <T>(value: T): T | null => (hasAnchor ? value : null)
 
-  const status = textOrNull(state('uncertaintyStatus'))?.toLowerCase()
+  const status = trimmedTextOrNull(state('uncertaintyStatus'))?.toLowerCase()
   const uncertaintyStatus = status === 'calibrated' || status === 'moderate' ? status : 'calibrating'
 
   return {
-    engineVersion: textOrNull(state('engineVersion')),
+    engineVersion: trimmedTextOrNull(state('engineVersion')),
     hasAnchor,
     lt2PaceSecPerKm: anchored(lt2),
     lt2LowerSecPerKm: anchored(lower ?? band?.[0] ?? null),
@@ -259,7 +257,7 @@ export function normalizeThresholdState(source: unknown): ThresholdState | null 
     detrainGapDays: countOrNull(state('detrainGapDays')),
     uncertaintyStatus,
     uncertaintyStatusLabel: words('uncertaintyStatusLabel') ?? UNCERTAINTY_STATUS_LABELS[uncertaintyStatus],
-    evidenceGapType: textOrNull(state('evidenceGapType')),
+    evidenceGapType: trimmedTextOrNull(state('evidenceGapType')),
     evidenceGapFact: words('evidenceGapFact'),
     llmStateMirrorText: words('llmStateMirrorText'),
   }

@@ -1,6 +1,6 @@
-import { parseJson, type ToolResult } from '../../process/tool-result'
+import { type ToolResult } from '../../process/tool-result'
 import { toolGroupOf } from '../../process/tools'
-import { isRecord } from '@/lib/checks'
+import { isRecord, parseJson } from '@/lib/checks'
 
 /** A chart that is still being drawn after the coach has answered */
 export interface PendingChart {

@@ -1,5 +1,6 @@
 import type { ToolResult } from '../../process/tool-result'
 import { isReadOnlyTool } from '../../process/tools'
+import { textOrNull } from '@/lib/checks'
 
 /** A plan or an analysis that the coach makes, either immediately or in a job that takes some minutes */
 export interface PlanRequestResult {
@@ -51,8 +52,6 @@ export interface GrowingPlan {
   startDate: string | null
   raceDate: string | null
 }
-
-const textOrNull = (value: unknown) => (typeof value === 'string' ? value : null)
 
 export function readGrowingPlan({ record }: ToolResult, tool: string): GrowingPlan | null {
   const { jobType, startDate, raceDate } = record

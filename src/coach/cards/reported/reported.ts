@@ -1,4 +1,4 @@
-import { finiteNumberOrNull, isRecord, recordsIn, sumOf, trimmedText } from '@/lib/checks'
+import { finiteNumberOrNull, isRecord, recordsIn, sumOf, trimmedText, trimmedTextOrNull } from '@/lib/checks'
 import type { LoggedExercise, StrengthLogPayload, StrengthRecord, StrengthSet } from '@/lib/api/strength'
 import { formatClock, formatHoursClock } from '@/lib/durations'
 import { isDateKey, type DateKey } from '@/lib/time'
@@ -44,8 +44,6 @@ export interface ReportedActivities {
 
 // ---- What the coach drafted ----
 
-const textOrNull = (value: unknown) => trimmedText(value) || null
-
 const readSet = (set: Record<string, unknown>): StrengthSet => ({
   weightKg: finiteNumberOrNull(set.weightKg),
   reps: finiteNumberOrNull(set.reps),
@@ -57,12 +55,12 @@ const readSet = (set: Record<string, unknown>): StrengthSet => ({
 })
 
 const readExercise = (exercise: Record<string, unknown>): LoggedExercise => ({
-  exerciseId: textOrNull(exercise.exerciseId),
+  exerciseId: trimmedTextOrNull(exercise.exerciseId),
   name: trimmedText(exercise.name),
-  nameZh: textOrNull(exercise.nameZh),
-  target: textOrNull(exercise.target),
-  bodyPart: textOrNull(exercise.bodyPart),
-  equipment: textOrNull(exercise.equipment),
+  nameZh: trimmedTextOrNull(exercise.nameZh),
+  target: trimmedTextOrNull(exercise.target),
+  bodyPart: trimmedTextOrNull(exercise.bodyPart),
+  equipment: trimmedTextOrNull(exercise.equipment),
   sets: recordsIn(exercise.sets).map(readSet),
 })
 
@@ -85,8 +83,8 @@ function readStrength(value: unknown): StrengthReport | null {
     sumOf(exercises.map(({ sets }) => sets.length)) <= MAX_SETS
   if (!isSound || !isWithin(durationMin, 240) || !isWithin(rpe, 10)) return null
   const { date } = value
-  const startTime = textOrNull(value.startTime)
-  return { date, startTime, title, kind, durationMin, rpe, note: textOrNull(value.note), exercises }
+  const startTime = trimmedTextOrNull(value.startTime)
+  return { date, startTime, title, kind, durationMin, rpe, note: trimmedTextOrNull(value.note), exercises }
 }
 
 const UUID = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/i
