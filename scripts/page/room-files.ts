@@ -3,7 +3,7 @@ import { build, type AliasOptions, type Rolldown } from 'vite'
 
 /**
  * What is loaded together when somebody opens a part of the app. For all parts after `home` in this list, the modules
- * of `home` are already loaded.
+ * of `home` are already loaded. This decides which modules share a file; a new view needs a row.
  */
 const OPENINGS = {
   page: ['main.ts', 'shell/ConsentGate.vue'],
