@@ -12,7 +12,7 @@ import { isPlannedRace, planEntryFromSchedule } from '../../src/training/entries
 import { PURPOSE_LABELS } from '../../src/training/load/training-days.ts'
 import { mentionsHill } from '../../src/training/workout/hills.ts'
 import { keepsPlanDespite } from './plan-answers.ts'
-import { allowedOn, longestKmOn, reasonsForLessTraining } from './body.ts'
+import { allowedOn, longestKmOn } from './body.ts'
 import { calendarAt } from './glance-calendar.ts'
 import { memoize, type Glance } from './glance.ts'
 
@@ -142,7 +142,7 @@ export interface Circumstances {
 export interface AdjustedSession {
   /** The planned session itself if nothing changes, an easier one, or null if it is dropped */
   session: PlannedSession | null
-  /** The race that may be the reason why the session was changed or dropped */
+  /** The race because of which the session was changed or dropped, perhaps among other reasons */
   race: Race | null
 }
 
@@ -165,7 +165,10 @@ export function adjustSession(
   const share = !isLong(session) ? EASED.hard : isHurt || race ? EASED.longWithCare : EASED.long
   const eased = Math.min(isTooHard ? km * share : km, most)
   const leftKm = Math.round(eased - (km - remainingKm(session)))
-  return { session: leftKm > 0 ? easyRun(session, leftKm, today) : null, race }
+  return {
+    session: leftKm > 0 ? easyRun(session, leftKm, today) : null,
+    race: isTooHard || isLast ? race : null,
+  }
 }
 
 // ---- Of a runner ----
@@ -177,14 +180,6 @@ export const races = memoize((glance) =>
 /** Is it the day of a race that was run, or one of the easy days after it? */
 export const isAfterRace = (glance: Glance, day: DateKey): boolean =>
   races(glance).some((race) => race.isOver && day >= race.date && day <= easyDaysAround(race).to)
-
-/** Why today is easier than planned. The text makes no sense on other days. */
-export function whyEasy(glance: Glance): string {
-  const signal = reasonsForLessTraining(glance).find((reason) => reason.signal)?.signal
-  if (signal) return signal.detail
-  if (isAfterRace(glance, glance.today)) return '刚比完赛'
-  return allowedOn(glance) === 'all' ? '快要比赛了' : '你说过不舒服'
-}
 
 export const adjustedSession = (glance: Glance, session: PlannedSession): AdjustedSession =>
   adjustSession(session, {

@@ -26,7 +26,7 @@ import { profileOf } from '../profile/athlete-profile.ts'
 import { shoesOf } from '../training/shoes.ts'
 import { keepsPlanDespite } from './plan-answers.ts'
 import { memoize, runsOfDays, type Glance } from './glance.ts'
-import { DAYS_AFTER_BREAK, hasPlanSinceBreak, lastBreak } from './weeks.ts'
+import { breakWithin, hasPlanSinceBreak } from './weeks.ts'
 import { hasWrongHeartRate, hasWrongLaps, isHard, runInQuestion } from './which-run.ts'
 import { dayText, tableOf } from './words.ts'
 
@@ -93,8 +93,8 @@ interface Reason {
   allowed: AllowedTraining
   /** The last day on which it applies, if known */
   to?: DateKey
-  /** On these days the longest allowed run grows from day to day. */
-  growing?: { from: DateKey; to: DateKey }
+  /** On these days the longest allowed run grows from day to day, up to `maxKm`. */
+  growing?: { from: DateKey; to: DateKey; maxKm?: number }
   /** Missing for what the runner only told the coach */
   signal?: Signal
 }
@@ -163,27 +163,46 @@ const easedUntilHealed = (glance: Glance) =>
     .filter(({ startedOn }) => !runsOfDays(glance, daysBetween(startedOn, glance.today)).some(isHard))
     .map(({ startedOn, recoveredOn }) => ({ from: startedOn, to: recoveredOn }))
 
+const FIRST_RUN_KM = 8
+/** The next run may be so many times as long as the longest one since a break. */
+const MAX_INCREASE = 1.5
+
+/** In whole kilometres, like the offered runs. Otherwise, those that the runner accepted would be too long again. */
+function maxKmSince(glance: Glance, backOn: DateKey): number {
+  const runs = runsOfDays(glance, daysBetween(backOn, glance.today) + 1)
+  const longestKm = Math.max(0, ...runs.map(({ entry }) => entry.distanceKm ?? 0))
+  return Math.max(FIRST_RUN_KM, Math.floor(longestKm * MAX_INCREASE))
+}
+
 const EASY_DAYS_AFTER_BREAK = 14
+/** For how many days after a break the longest run since then limits the next ones */
+const LIMITED_DAYS_AFTER_BREAK = 42
+/** A runner who keeps to the plan despite a break isn't asked again for so many days. */
+const QUIET_DAYS_AFTER_BREAK = 22
+
 /** After a break nothing is hard for two weeks, and runs are short at first, unless a new plan has begun. */
 function ofBreak(glance: Glance): Reason | null {
-  const away = lastBreak(glance)
+  const away = breakWithin(glance, LIMITED_DAYS_AFTER_BREAK)
   const injuries = ofInjuries(glance)
-  if (glance.isOpen || !away || hasPlanSinceBreak(glance) || (injuries && !allowsRuns(injuries.allowed)))
-    return null
-  const { before, days } = away
+  if (glance.isOpen || !away || (injuries && !allowsRuns(injuries.allowed))) return null
+  const { before, days, isOver } = away
+  if (hasPlanSinceBreak(glance, before)) return null
   const backOn = shiftDateKey(before, days)
-  const title = `${days} 天没有跑步记录`
-  const detail = `${monthDayInSentence(before)}以后 ${title}`
+  const since = `${monthDayInSentence(before)}以后`
   return {
     allowed: 'less',
     to: shiftDateKey(backOn, EASY_DAYS_AFTER_BREAK - 1),
-    growing: { from: backOn, to: shiftDateKey(backOn, DAYS_AFTER_BREAK) },
+    growing: {
+      from: backOn,
+      to: shiftDateKey(backOn, LIMITED_DAYS_AFTER_BREAK),
+      maxKm: maxKmSince(glance, backOn),
+    },
     signal: {
       code: 'RESTED',
-      title,
-      detail,
+      title: isOver ? `前阵子歇了 ${days} 天` : `${days} 天没有跑步记录`,
+      detail: isOver ? `${since}歇了 ${days} 天` : `${since} ${days} 天没有跑步记录`,
       about: `rested ${before}`,
-      until: shiftDateKey(backOn, DAYS_AFTER_BREAK + 1),
+      until: shiftDateKey(backOn, QUIET_DAYS_AFTER_BREAK),
     },
   }
 }
@@ -258,12 +277,13 @@ export function allowedOn(glance: Glance, day = glance.today): AllowedTraining {
 }
 const isStopped = (glance: Glance): boolean => !allowsRuns(allowedOn(glance))
 
-const FIRST_RUN_KM = 8
 /** In kilometres. After a break, an illness or a danger, the limit grows by one each day; otherwise it is Infinity. */
 export const longestKmOn = (glance: Glance, day: DateKey): number =>
   Math.min(
     ...reasonsForLessTraining(glance).flatMap(({ growing }) =>
-      growing && day <= growing.to ? FIRST_RUN_KM + daysBetween(growing.from, day) : [],
+      growing && day <= growing.to
+        ? Math.min(FIRST_RUN_KM + daysBetween(growing.from, day), growing.maxKm ?? Infinity)
+        : [],
     ),
   )
 

@@ -12,8 +12,8 @@ import { datesFrom } from '../../src/training/load/training-weeks.ts'
 import { weekdayName } from '../../src/training/format.ts'
 import { timeZoneOf } from '../people.ts'
 import { diaryOf } from '../training/diary.ts'
-import { allowedOn } from './body.ts'
-import { adjustedSession, isAfterRace, isDemanding, isHard, whyEasy } from './adjusting.ts'
+import { allowedOn, reasonsForLessTraining } from './body.ts'
+import { adjustedSession, isAfterRace, isDemanding, isHard } from './adjusting.ts'
 import { calendarAt, DAYS_AHEAD } from './glance-calendar.ts'
 import { memoize, runsOfDays, type Glance } from './glance.ts'
 import { runInQuestion } from './which-run.ts'
@@ -85,6 +85,17 @@ const next = (glance: Glance) => adjustedAhead(glance).find(({ day }) => day > g
 
 const dueFigures = (due: DatedSession | undefined, { today }: Glance) =>
   due ? { day: dayText(due.day, today), session: sessionText(due.session) } : {}
+
+/** Why today is easier than planned. The text makes no sense on other days. */
+export function whyEasy(glance: Glance): string {
+  const [session] = unfinishedOn(glance, glance.today)
+  const race = session && adjustedSession(glance, session).race
+  const signal = reasonsForLessTraining(glance).find((reason) => reason.signal)?.signal
+  // Runners remember a race better than an earlier break.
+  if (signal && !(race && signal.code === 'RESTED')) return signal.detail
+  if (isAfterRace(glance, glance.today)) return '刚比完赛'
+  return signal || allowedOn(glance) === 'all' ? '快要比赛了' : '你说过不舒服'
+}
 
 export const todayFigures = (glance: Glance) => {
   const session = todays(glance)

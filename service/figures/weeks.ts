@@ -11,8 +11,8 @@ import { ratioBadge } from '../../src/home/load/figures.ts'
 import { markUnsettledDays } from '../../src/training/load/training-days.ts'
 import { latestLoadRatio } from '../../src/training/load/training-weeks.ts'
 import { dayOf, isRun, kilometresOf } from '../runs/activity.ts'
+import { diaryOf } from '../training/diary.ts'
 import { loadTrend } from '../training/loads.ts'
-import { calendarAt } from './glance-calendar.ts'
 import {
   activitiesOf,
   activitiesOfDays,
@@ -134,29 +134,34 @@ export const trendFigures = (glance: Glance) => ({
 // ---- Breaks ----
 
 const BREAK_DAYS = 14
-/** For how many days after its end a break still counts */
-export const DAYS_AFTER_BREAK = 21
 
-/** The last break, if it still lasts or ended at most `DAYS_AFTER_BREAK` days ago */
-export const lastBreak = memoize((glance) => {
+/** The last break, if it still lasts or ended at most so many days ago */
+export function breakWithin(glance: Glance, daysSinceEnd: number) {
   const last = latestRun(glance)
   if (!last) return null
   const since = daysBetween(last.day, glance.today)
   if (since > BREAK_DAYS) return { days: since, before: last.day, isOver: false }
   const days = activitiesOf(glance).filter(isRun).map(dayOf)
   for (let index = days.length - 1; index > 0; index--) {
-    if (daysBetween(days[index]!, glance.today) > DAYS_AFTER_BREAK) return null
+    if (daysBetween(days[index]!, glance.today) > daysSinceEnd) return null
     const length = daysBetween(days[index - 1]!, days[index]!)
     if (length > BREAK_DAYS) return { days: length, before: days[index - 1]!, isOver: true }
   }
   return null
-})
+}
 
-/** Has a plan begun after more than `BREAK_DAYS` days without a run? Such a plan already considers the break. */
-export function hasPlanSinceBreak(glance: Glance): boolean {
-  const since = shiftDateKey(lastBreak(glance)?.before ?? glance.today, BREAK_DAYS)
-  return calendarAt(glance).source.soloTrainSets.some(
-    ({ date, details }) => details?.planWeek === 1 && date > since && mondayOf(date) <= glance.today,
+/** For how many days after its end the coach and new plans consider a break */
+const DAYS_AFTER_BREAK = 21
+export const lastBreak = memoize((glance) => breakWithin(glance, DAYS_AFTER_BREAK))
+
+/**
+ * Has a plan begun after more than `BREAK_DAYS` days without a run? Such a plan already considers the break. `before`
+ * is the day of the last run before it.
+ */
+export function hasPlanSinceBreak({ world, userId, today }: Glance, before: DateKey): boolean {
+  const since = shiftDateKey(before, BREAK_DAYS)
+  return diaryOf(world, userId).trainSets.some(
+    ({ date, details }) => details?.planWeek === 1 && date > since && mondayOf(date) <= today,
   )
 }
 

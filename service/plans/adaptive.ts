@@ -9,14 +9,7 @@ import { treeDistanceKm } from '../../src/training/workout/walk.ts'
 import { wasRunningRuledOut } from '../body/injuries.ts'
 import { isOnWatch } from '../devices/coros-sessions.ts'
 import { answers, isReasonAnswered, keepsPlanDespite } from '../figures/plan-answers.ts'
-import {
-  adjustedSession,
-  easyDaysAround,
-  isAfterRace,
-  races,
-  whyEasy,
-  type Race,
-} from '../figures/adjusting.ts'
+import { adjustedSession, easyDaysAround, isAfterRace, races, type Race } from '../figures/adjusting.ts'
 import {
   isMissedTrainingExplained,
   lastPredictableDay,
@@ -26,7 +19,7 @@ import {
 } from '../figures/body.ts'
 import { calendarAt } from '../figures/glance-calendar.ts'
 import { glanceAt, runsOfDays, type Glance } from '../figures/glance.ts'
-import { unfinishedOn } from '../figures/plan.ts'
+import { unfinishedOn, whyEasy } from '../figures/plan.ts'
 import { dayText, shortNumber } from '../figures/words.ts'
 import { diaryOf } from '../training/diary.ts'
 import { worldPart, type World } from '../world.ts'
