@@ -40,3 +40,28 @@ test.each<[string, number[], { weekKm: number; longestKm: number; firstLongKm: n
     expect(Math.max(...lengths)).toBe(firstLongKm)
   },
 )
+
+test('a plan starts with the usual week, whether it is requested on Sunday evening or after a short run on Monday', async () => {
+  const service = await startOwnService()
+  const call = clientFor(service, 'newcomer')
+  const monday = shiftDateKey(mondayOf(todayOf(service.world, sampleId.newcomer)), 14)
+  const run = (days: number, distanceKm: number) =>
+    call('POST', '/statistic/train/manual', {
+      date: `${shiftDateKey(monday, days)}T07:00`,
+      activityType: 'RUN',
+      distanceKm,
+    })
+  const weekKmOn = async (days: number) => {
+    await call('POST', '/sample/clock', { to: `${shiftDateKey(monday, days)}T20:00:00+08:00` })
+    return planRunnerFor(service.world, sampleId.newcomer, { weeklyTrainableDays: 4 }).weekKm
+  }
+  await weekKmOn(-1)
+  for (const days of [-13, -11, -8, -6, -4, -1]) await run(days, 10)
+  expect(await weekKmOn(-1)).toBe(30)
+  await weekKmOn(0)
+  await run(0, 4)
+  expect(await weekKmOn(0)).toBe(30)
+  // A fuller week counts before it is over.
+  await run(2, 38)
+  expect(await weekKmOn(2)).toBe(34)
+})

@@ -42,14 +42,19 @@ export function recentWeeklyKm(world: World, userId: number): number[] {
   return weeksBefore(distancesOf(runsOfDays(glance, 7 * (WEEKS_BACK + 1))), glance.today)
 }
 
-/** The week of that day counts, too, as soon as it is one of the fullest. */
-function usualWeekOf(distances: readonly DatedDistance[], day: DateKey): number {
-  const own = distances.filter((run) => run.day >= mondayOf(day) && run.day <= day)
-  const fullest = [sumOf(own.map(({ km }) => km)), ...weeksBefore(distances, day)]
+function averageOfFullest(weeks: readonly number[]): number {
+  const fullest = weeks
     .filter(Boolean)
     .sort((one, other) => other - one)
     .slice(0, USUAL_WEEKS)
   return fullest.length ? sumOf(fullest) / fullest.length : 0
+}
+
+/** The week of that day has perhaps only begun, so it counts only if it raises the average. */
+function usualWeekOf(distances: readonly DatedDistance[], day: DateKey): number {
+  const own = distances.filter((run) => run.day >= mondayOf(day) && run.day <= day)
+  const before = weeksBefore(distances, day)
+  return Math.max(averageOfFullest(before), averageOfFullest([sumOf(own.map(({ km }) => km)), ...before]))
 }
 
 function easyPaceOf(runs: readonly Run[]): number | undefined {
