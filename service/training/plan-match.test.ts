@@ -2,9 +2,11 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { clientFor } from '../../tests/support/people.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
 import type { ActivityPlanMatch, PlanMatchAction } from '../../src/lib/api/plan-match.ts'
+import type { TrainResult, TrainResultItem } from '../../src/lib/api/records.ts'
 import { shiftDateKey } from '../../src/lib/time.ts'
+import { treeDistanceKm } from '../../src/training/workout/walk.ts'
 import { sampleId } from '../people.ts'
-import { activityWithId, diaryOf, trainSetWithId, type Diary } from './diary.ts'
+import { activityWithId, changeActivity, diaryOf, trainSetWithId, type Diary } from './diary.ts'
 import { moveSessionBeforeLastRun } from './plan-match.ts'
 
 beforeEach(() => void vi.setSystemTime('2026-12-23T12:00:00+08:00'))
@@ -47,6 +49,25 @@ test('a run on the day after a missed session is linked to it only after the run
   expect(trainSetWithId(diary, sessionId)).toMatchObject({ completionPercentage: 100 })
   expect(await isPending()).toBe(false)
 })
+
+test.each<[string, boolean, number, Partial<TrainResult>]>([
+  ['a run like it', false, 1, {}],
+  ['only a short jog', true, 0.3, {}],
+  ['a run that belongs to a team’s session', true, 1, { correspondingTeamTrainSetId: 7 }],
+  ['a run that the runner has marked as unplanned', true, 1, { markedUnplanned: true }],
+])(
+  'if there was %s on the day of a missed session, is the next day’s run offered for it? %s',
+  async (_, isOffered, share, links) => {
+    const { call, diary, activityId, sessionId, matchOf, isPending } = await begin()
+    const { date, details } = trainSetWithId(diary, sessionId)!
+    const distanceKm = share * treeDistanceKm(details!.trainTask)
+    const run = { date: `${date}T07:00`, activityType: 'RUN', distanceKm }
+    const { data } = await call<TrainResultItem>('POST', '/statistic/train/manual', run)
+    changeActivity(diary, activityWithId(diary, data.trainResult.id)!, links)
+    expect((await matchOf(activityId)).plan?.id === sessionId).toBe(isOffered)
+    expect(await isPending()).toBe(isOffered)
+  },
+)
 
 test('linking a run to a session in the calendar, or unlinking it, also changes the match shown with the run', async () => {
   const { call, activityId, sessionId, matchOf, isPending } = await begin()

@@ -3,6 +3,7 @@ import type { ActivityPlanMatch, MatchPlan, PlanMatchAction } from '../../src/li
 import { type TrainSet } from '../../src/lib/api/records.ts'
 import { isRecord } from '../../src/lib/checks.ts'
 import { daysBetween, shiftDateKey } from '../../src/lib/time.ts'
+import { pairKey } from '../../src/training/days/claims.ts'
 import { CERTAIN_MATCH, matchScoreOf, POSSIBLE_MATCH } from '../../src/training/entries/likeness.ts'
 import { normalizeSportType } from '../../src/training/workout/sport.ts'
 import { todayOf } from '../people.ts'
@@ -39,6 +40,21 @@ function isStillOpen({ activities }: Diary, session: TrainSet, activity: Activit
   return !wasRun && session.date === dayOf(activity)
 }
 
+/** Does the session rather belong to a run of its own day that isn't linked yet? */
+function hasRunOfItsDay(diary: Diary, sessions: readonly TrainSet[], session: TrainSet): boolean {
+  const sameDay = sessions.filter(({ date }) => date === session.date)
+  return diary.activities.some((activity) => {
+    const { id, correspondingTrainSetId, correspondingTeamTrainSetId, markedUnplanned } =
+      activity.item.trainResult
+    return (
+      dayOf(activity) === session.date &&
+      !(correspondingTrainSetId || correspondingTeamTrainSetId || markedUnplanned) &&
+      !diary.unlinked.has(pairKey(id, session.id)) &&
+      likeliest(diary, sameDay, activity) === session
+    )
+  })
+}
+
 /** Of the sessions that haven't been run yet, the one most like this run; of several, the one nearest in time */
 function likeliest(diary: Diary, sessions: readonly TrainSet[], activity: Activity): TrainSet | undefined {
   const run = withLaps(activity)
@@ -46,6 +62,7 @@ function likeliest(diary: Diary, sessions: readonly TrainSet[], activity: Activi
     .filter((session) => isStillOpen(diary, session, activity))
     .map((session) => ({ session, fit: Math.min(matchScoreOf(session.details, run), CERTAIN_MATCH) }))
     .filter(({ fit }) => fit >= POSSIBLE_MATCH)
+    .filter(({ session }) => session.date === dayOf(activity) || !hasRunOfItsDay(diary, sessions, session))
   candidates.sort((a, b) => b.fit - a.fit || daysApart(a.session, activity) - daysApart(b.session, activity))
   return candidates[0]?.session
 }
