@@ -151,3 +151,58 @@ test('easier sessions are suggested, accepted and undone', async ({ page }) => {
   await expect(notice(page, '已恢复，课表同步更新')).toBeVisible()
   expect(textsOf(await planned(page))).toEqual(before)
 })
+
+test('the coach’s new week replaces the plan’s, the plan page restores it, and once the plan is deleted, only the runner’s own race is left', async ({
+  page,
+}) => {
+  await openAppAs(page, 'veteran')
+  const call = (method: string, path: string, data?: unknown) => callAs(page, 'veteran', method, path, data)
+  const monday = shiftDateKey(mondayOf(todayKey()), 7)
+  const sunday = shiftDateKey(monday, 6)
+  const raceDate = shiftDateKey(monday, 7 * 5 + 6)
+  const wanted = { startDate: monday, raceDate, raceProject: '半程马拉松', weeklyTrainableDays: 7 }
+  await call('POST', '/sample/plans', { pace: 0 })
+  await call('POST', '/ai/plan-skeletons/jobs', wanted)
+  const plans = async () => (await call('GET', '/ai/plan-skeletons')).data as { id: number }[]
+  await expect.poll(async () => (await plans()).length).toBe(1)
+  await call('POST', `/ai/generated-plans/${(await plans())[0]!.id}/apply`)
+  for (const [id, date] of [
+    ['tune-up', sunday],
+    ['main', raceDate],
+  ])
+    await call('PUT', `/ai/athlete-profile/races/${id}`, {
+      planRace: true,
+      targetRaceName: `比赛 ${id}`,
+      targetRaceDate: date,
+      distanceKm: 10,
+    })
+  const week = async (to = sunday) => {
+    const { soloTrainSets } = await trainingOf(page, 'veteran', monday, to)
+    return soloTrainSets.map(({ date, details }) => `${date} ${details!.name}`).sort()
+  }
+  const before = await week()
+
+  await page.request.post('/api/sample/coach', { data: { pace: 0, mayRead: true } })
+  await page.request.post('/api/sample/coach-conversation', { data: { questions: ['帮我排一周'] } })
+  await page.goto('/#/ai')
+  await press(page, '重新排')
+  await press(page, '应用到课表')
+  await page.getByRole('alertdialog').getByRole('button', { name: '应用到课表' }).tap()
+  await expect(page.getByRole('article').last()).toContainText('已应用')
+  const race = `${sunday} 比赛 tune-up`
+  expect((await week()).filter((text) => text.startsWith(sunday))).toEqual([race])
+
+  await page.goto('/#/plan')
+  await press(page, /^已调 \d 天$/)
+  await press(page, '恢复原版')
+  await expect(notice(page, '已还原')).toBeVisible()
+  expect(await week()).toEqual(before)
+
+  await page.getByRole('dialog', { name: '调整记录' }).getByRole('button', { name: '关闭' }).tap()
+  await press(page, /^切换备战档案/)
+  await press(page, /^更多操作：.*半程马拉松/)
+  await page.getByRole('menuitem', { name: /^删除/ }).tap()
+  await press(page, '确认删除')
+  await expect(notice(page, /^已删除/)).toBeVisible()
+  expect(await week(raceDate)).toEqual([race, `${raceDate} 比赛 main`])
+})

@@ -2,9 +2,10 @@ import { expect, test } from 'vitest'
 import type { GeneratedPlanRecord, PlanProposal, PlanVersion } from '../../src/lib/api/generated-plans.ts'
 import { parsePlanSkeleton, type PlanDay, type PlanWeek } from '../../src/lib/api/plan-skeleton.ts'
 import type { AthleteProfile } from '../../src/lib/api/profile.ts'
-import type { ScheduleData, TrainSet } from '../../src/lib/api/records.ts'
+import type { ScheduleData, TrainResultItem, TrainSet } from '../../src/lib/api/records.ts'
 import { sumOf } from '../../src/lib/checks.ts'
-import { shiftDateKey, type DateKey } from '../../src/lib/time.ts'
+import { mondayOf, shiftDateKey, type DateKey } from '../../src/lib/time.ts'
+import { datesFrom } from '../../src/training/load/training-weeks.ts'
 import { sessionPace } from '../../src/training/session/display.ts'
 import { sessionTotalKm } from '../../src/training/session/texts.ts'
 import { isPlannedRace } from '../../src/training/entries/plan-entries.ts'
@@ -13,6 +14,7 @@ import { startOwnService } from '../../tests/support/own-service.ts'
 import { clientFor } from '../../tests/support/people.ts'
 import { sampleId, todayOf } from '../people.ts'
 import type { easierDaysOffer } from './adaptive.ts'
+import { draftPlan } from './draft.ts'
 import { pastedSessions } from './pasted-sessions.ts'
 
 /** The runner follows one plan, and has another version of it. */
@@ -129,7 +131,9 @@ test('a new threshold changes the paces of future sessions, and nothing else', a
 })
 
 test('applying another version of the plan replaces all future sessions but the race, and applying the first one again restores them', async () => {
-  const { call, today, followed, other, versions, calendar, daysOf } = await begin()
+  const { call, today, followed, other, versions, calendar, daysOf, hard } = await begin()
+  const free = (await daysOf()).find(({ date, isRestDay }) => isRestDay && date > today)!
+  await call('PUT', `/schedule/trainset/${hard.id}`, { ...hard, date: free.date })
   const before = await calendar()
   const race = before.find(({ details }) => details?.raceGoalId)!
   const answer = await call<{ createdTrainSets: object[]; skipped: object[] }>(
@@ -143,6 +147,8 @@ test('applying another version of the plan replaces all future sessions but the 
   expect(await applied()).toEqual([other, expect.any(Number)])
   expect(await calendar()).toContainEqual(race)
 
+  // Further changes of the calendar don't concern the plan that was replaced.
+  await call('POST', '/schedule/trainset', { date: free.date, details: { name: '在手机上写的' } })
   await call('POST', `/ai/generated-plans/${followed}/apply`)
   const namesOf = (sessions: TrainSet[]) =>
     sessions.map(({ date, details }) => `${date} ${details!.name}`).sort()
@@ -152,13 +158,115 @@ test('applying another version of the plan replaces all future sessions but the 
   })
 })
 
-test('deleting a plan removes its sessions from the calendar, but only takes the runner’s own race out of the plan', async () => {
-  const { call, followed, calendar } = await begin()
-  const [race] = (await calendar()).filter(isPlannedRace)
-  await call('DELETE', `/ai/generated-plans/${followed}`)
-  const left = await calendar()
-  expect(left.filter(({ details }) => details?.planWeek)).toEqual([])
-  expect(left.filter(isPlannedRace).map(({ id }) => id)).toEqual([race!.id])
+test('the runner’s own race belongs to one plan at a time, stays in place if its day is restored, and is as before once the plan is deleted', async () => {
+  const service = await startOwnService()
+  const call = clientFor(service, 'veteran')
+  const today = todayOf(service.world, sampleId.veteran)
+  const calendar = async (from = today) =>
+    (await call<ScheduleData>('GET', `/schedule/query?dateFrom=${from}&dateTo=${shiftDateKey(today, 200)}`))
+      .data.soloTrainSets
+  const raceDate = shiftDateKey(mondayOf(today), 7 * 7 + 6)
+  const enter = (targetRaceDate: DateKey) => {
+    const race = { planRace: true, targetRaceName: '西湖半马', targetRaceDate, distanceKm: 21.0975 }
+    return call('PUT', '/ai/athlete-profile/races/mine', race)
+  }
+  await enter(raceDate)
+  const [race] = await calendar()
+
+  await call('POST', '/sample/plans', { pace: 0 })
+  const versions = async () => (await call<PlanVersion[]>('GET', '/ai/plan-skeletons')).data
+  const request = { startDate: today, raceDate, raceProject: '半程马拉松', weeklyTrainableDays: 7 }
+  for (const [count, targetPaceSecPerKm] of [250, 240].entries()) {
+    await call('POST', '/ai/plan-skeletons/jobs', { ...request, targetPaceSecPerKm })
+    await expect.poll(async () => (await versions()).length).toBe(count + 1)
+  }
+  const [second, first] = (await versions()).map(({ id }) => id)
+  const apply = (id: number) => call('POST', `/ai/generated-plans/${id}/apply`)
+  const applied = async () => (await versions()).flatMap(({ id, applied: isIn }) => (isIn ? id : []))
+  const raceNow = async () =>
+    (await calendar(raceDate)).map(({ id, date, details }) => [id, date, details!.name])
+
+  // Today's session is done before the other plan takes the first one's place.
+  await apply(first!)
+  const done = (await calendar()).find(({ date }) => date === today)
+  const run = { date: `${today}T07:00`, activityType: 'RUN', distanceKm: 8, durationSeconds: 2400 }
+  const { data: entry } = await call<TrainResultItem>('POST', '/statistic/train/manual', run)
+  await call('PUT', '/schedule/', { soloTrainSetId: done!.id, trainResultsIds: [entry.trainResult.id] })
+  const before = await calendar()
+  const paceOfRace = async () => (await calendar(raceDate))[0]!.details!.paceRange
+  const firstPace = await paceOfRace()
+  await apply(second!)
+  expect([await applied(), await paceOfRace()]).toEqual([[second], expect.not.stringContaining(firstPace!)])
+  expect(await apply(first!)).toMatchObject({ code: 200 })
+  expect([await applied(), await paceOfRace()]).toEqual([[first], firstPace])
+  const inShort = ({ date, details }: TrainSet) => `${date} ${details!.name}`
+  expect((await calendar()).map(inShort).sort()).toEqual(before.map(inShort).sort())
+
+  // A session is moved to the day of the race, which is then restored.
+  const restore = (date: DateKey) => call('POST', `/ai/plan-skeletons/${first}/days/${date}/restore`)
+  const dayBefore = shiftDateKey(raceDate, -1)
+  const moved = (await calendar()).find(({ date }) => date === dayBefore)!
+  await call('PUT', `/schedule/trainset/${moved.id}`, { ...moved, date: raceDate })
+  expect(await raceNow()).toHaveLength(2)
+  for (const date of [raceDate, dayBefore]) expect(await restore(date)).toMatchObject({ code: 200 })
+  expect(await raceNow()).toEqual([[race!.id, raceDate, '西湖半马']])
+
+  // Once the race is postponed, its old day can't be restored.
+  const later = shiftDateKey(raceDate, 14)
+  await enter(later)
+  await call('PUT', `/schedule/trainset/${moved.id}`, {}) // Any request for the calendar updates the plan.
+  expect(await restore(raceDate)).toMatchObject({ msg: 'plan-day-not-restorable' })
+  expect(await raceNow()).toEqual([[race!.id, later, '西湖半马']])
+
+  for (const id of [second, first]) await call('DELETE', `/ai/generated-plans/${id}`)
+  expect(await calendar(shiftDateKey(today, 1))).toEqual([{ ...race, date: later }])
+})
+
+test('the coach’s new week replaces all that the plan has on its days but the race, until the runner undoes it or restores the plan’s days', async () => {
+  const service = await startOwnService()
+  const { world } = service
+  const call = clientFor(service, 'runner')
+  const userId = sampleId.runner
+  const monday = shiftDateKey(mondayOf(todayOf(world, userId)), 7)
+  const [tuesday, sunday] = [1, 6].map((days) => shiftDateKey(monday, days)) as [DateKey, DateKey]
+  const week = async () =>
+    (
+      await call<ScheduleData>('GET', `/schedule/query?dateFrom=${monday}&dateTo=${sunday}`)
+    ).data.soloTrainSets.map(({ date, details }) => `${date} ${details!.name}`)
+  const race = { planRace: true, targetRaceName: '城市十公里', targetRaceDate: sunday, distanceKm: 10 }
+  await call('PUT', '/ai/athlete-profile/races/mine', race)
+  const before = await week()
+  expect(datesOf(before.map((text) => ({ date: text.slice(0, 10) })))).toEqual(
+    expect.arrayContaining([monday, tuesday, sunday]),
+  )
+
+  // The first day and the last one, on which the race is, have no session in the new week.
+  const sessions = [1, 3].map((days) => ({ date: shiftDateKey(monday, days), details: { name: '新课' } }))
+  const onRaceDay = { date: sunday, details: { name: '长距离' } }
+  const dates = datesFrom(monday)
+  const id = draftPlan(world, { userId, dates, sessions: [...sessions, onRaceDay], isWritten: false })
+  const answer = (method: string, path = '') =>
+    call<GeneratedPlanRecord>(method, `/ai/generated-plans/${id}${path}`)
+  const fresh = [...sessions.map(({ date }) => `${date} 新课`), `${sunday} 城市十公里`]
+  await answer('POST', '/apply')
+  expect((await week()).sort()).toEqual(fresh)
+
+  const { data: added } = await call<TrainSet>('POST', '/schedule/trainset', {
+    date: monday,
+    details: { name: '自己加的' },
+  })
+  expect((await answer('GET')).data.canUndo).toBe(true)
+  await answer('POST', '/undo')
+  const own = `${monday} 自己加的`
+  expect((await week()).filter((text) => text !== own)).toEqual(before)
+  expect(await week()).toContain(own)
+
+  await call('DELETE', `/schedule/trainset/${added.id}`)
+  await answer('POST', '/apply')
+  const [plan] = (await call<PlanVersion[]>('GET', '/ai/plan-skeletons')).data
+  for (const date of dates) await call('POST', `/ai/plan-skeletons/${plan!.id}/days/${date}/restore`)
+  expect((await week()).sort()).toEqual(before.sort())
+  expect((await answer('GET')).data.status).toBe('DRAFT')
 })
 
 test('proposed days are only added to the calendar once the runner confirms them, which can be undone', async () => {

@@ -1,14 +1,13 @@
 import type { TrainSet, TrainSetDetails } from '../../src/lib/api/records.ts'
 import type { DateKey } from '../../src/lib/time.ts'
 import { todayOf } from '../people.ts'
-import { diaryOf, replaceRecord } from '../training/diary.ts'
+import { diaryOf, replaceRecord, trainSetWithId } from '../training/diary.ts'
 import { removeTrainSets } from '../training/linking.ts'
 import { planSession } from '../training/sessions.ts'
-import type { World } from '../world.ts'
-import { profileOf } from '../profile/athlete-profile.ts'
-import { changePlanDays, planDayOn } from './changes.ts'
-import { isRace, replaceableSessions, updatePlansFromCalendar } from './day-changes.ts'
-import { daysOf, plansOf, type SavedPlan } from './library.ts'
+import { worldPart, type World } from '../world.ts'
+import { changePlanDays, isSame, planDayOn } from './changes.ts'
+import { hasSessionsAhead, ownRaceTest, replaceableSessions, updatePlansFromCalendar } from './day-changes.ts'
+import { daysOf, plansOf, takeSession, type SavedPlan } from './library.ts'
 import type { PlanDay, PlanSession } from '../plan-maker/records.ts'
 import { detailsOf, toPlanSession } from '../runs/plan-sessions.ts'
 
@@ -19,53 +18,110 @@ import { detailsOf, toPlanSession } from '../runs/plan-sessions.ts'
 export const weekOf = ({ plan }: SavedPlan, date: string) =>
   plan.weeks.find(({ days }) => days.some((day) => day.date === date))!
 
-/**
- * If the calendar already has the runner's own race on that day, the plan's race is merged into it. What the runner has
- * entered stays.
- */
-export function writeSession(
-  world: World,
-  { userId, trainSetIds }: SavedPlan,
-  date: DateKey,
-  details: TrainSetDetails,
-): { written: TrainSet; race: TrainSet | undefined } {
-  const diary = diaryOf(world, userId)
-  const isRaceRun = toPlanSession(details).purpose === '比赛'
-  const race = isRaceRun ? diary.trainSets.find((one) => one.date === date && isRace(one)) : undefined
-  const written = race
-    ? replaceRecord(diary.trainSets, race, {
-        ...race,
-        details: { ...details, ...race.details, planCoach: details.planCoach },
-      })
-    : planSession(diary, { date, details })!
-  trainSetIds.set(written.id, date)
-  return { written, race }
+/** The fields that the runner's races had before a plan added its own, by the race's id */
+const ownFields = worldPart('own-race-fields', () => new Map<number, readonly string[]>())
+
+/** The details of the runner's own race without what plans have added */
+function ownRaceDetails(world: World, { id, details }: TrainSet): TrainSetDetails {
+  const fields = ownFields(world).get(id)
+  const isOwn = ([field]: [string, unknown]) => !fields || fields.includes(field) || field === 'planSkipped'
+  return Object.fromEntries(Object.entries(details!).filter(isOwn))
 }
 
-function writeDay(world: World, kept: SavedPlan, { date, sessions }: Pick<PlanDay, 'date' | 'sessions'>) {
+const isRaceRun = ({ purpose }: PlanSession) => purpose === '比赛'
+
+/**
+ * If the calendar already has a race on that day, it becomes the plan's. What the runner has entered for their own race
+ * stays.
+ */
+export function writeSession(world: World, kept: SavedPlan, date: DateKey, details: TrainSetDetails) {
+  const diary = diaryOf(world, kept.userId)
+  const race = isRaceRun(toPlanSession(details))
+    ? diary.trainSets.find((one) => one.date === date && one.details?.raceGoalId)
+    : undefined
+  const own = race && ownRaceTest(world, kept.userId)(race) ? ownRaceDetails(world, race) : undefined
+  if (own) {
+    ownFields(world).set(race!.id, Object.keys(own))
+    kept.raceGoalId = own.raceGoalId
+  }
+  const merged = { ...details, ...own, planCoach: details.planCoach }
+  const written = race
+    ? replaceRecord(diary.trainSets, race, { ...race, details: merged })
+    : planSession(diary, { date, details })!
+  /** `race` as it was, and the plan to which it belonged */
+  return { written, race, owner: takeSession(world, kept, written) }
+}
+
+/**
+ * The plan's sessions for a day, except its race if that was postponed, and those already done. Any session of `plans`
+ * that was done that day counts for one of the same sport.
+ */
+function sessionsToDo(
+  world: World,
+  kept: SavedPlan,
+  { date, sessions }: PlanDay,
+  plans: readonly SavedPlan[],
+): PlanSession[] {
+  const { trainSets } = diaryOf(world, kept.userId)
+  const isElsewhere = trainSets.some(
+    (one) => kept.raceGoalId && one.details?.raceGoalId === kept.raceGoalId && one.date !== date,
+  )
+  const toDo = sessions.filter((session) => !isElsewhere || !isRaceRun(session))
+  const done = trainSets.filter(
+    (one) =>
+      one.date === date &&
+      one.correspondingTrainResultId &&
+      plans.some(({ trainSetIds }) => trainSetIds.has(one.id)),
+  )
+  for (const one of done.map(({ details }) => toPlanSession(details!))) {
+    const same = toDo.includes(one) ? one : toDo.find(({ activityType }) => activityType === one.activityType)
+    if (same) toDo.splice(toDo.indexOf(same), 1)
+  }
+  return toDo
+}
+
+function writeSessions(world: World, kept: SavedPlan, date: DateKey, sessions: readonly PlanSession[]) {
   for (const session of sessions)
     writeSession(world, kept, date, detailsOf(kept, weekOf(kept, date), session))
 }
 
-/** Has the calendar lost all coming sessions of a plan that isn't over? Then the plan can be applied again. */
-function isReplaced(world: World, kept: SavedPlan): boolean {
-  const today = todayOf(world, kept.userId)
-  const { trainSets } = diaryOf(world, kept.userId)
-  return (
-    daysOf(kept).at(-1)!.date >= today &&
-    !trainSets.some(({ id, date }) => date >= today && kept.trainSetIds.has(id))
+const unfinishedOf = (world: World, kept: SavedPlan) =>
+  diaryOf(world, kept.userId).trainSets.filter(
+    ({ id, correspondingTrainResultId }) => kept.trainSetIds.has(id) && !correspondingTrainResultId,
   )
+
+/** Takes the runner's own race out of the plan. */
+function releaseRace(world: World, kept: SavedPlan) {
+  const { trainSets } = diaryOf(world, kept.userId)
+  for (const race of unfinishedOf(world, kept).filter(ownRaceTest(world, kept.userId))) {
+    replaceRecord(trainSets, race, { ...race, details: ownRaceDetails(world, race) })
+    kept.trainSetIds.delete(race.id)
+  }
+}
+
+/** Removes a plan's sessions from the calendar, except those that were done. The runner's own race only leaves the plan. */
+export function withdrawPlan(world: World, kept: SavedPlan) {
+  releaseRace(world, kept)
+  removeTrainSets(diaryOf(world, kept.userId), unfinishedOf(world, kept))
 }
 
 export function applyPlan(world: World, kept: SavedPlan) {
-  const today = todayOf(world, kept.userId)
+  const { userId, trainSetIds } = kept
+  const today = todayOf(world, userId)
   const days = daysOf(kept)
   const coming = days.filter(({ date }) => date >= today)
-  const diary = diaryOf(world, kept.userId)
-  removeTrainSets(diary, replaceableSessions(diary, coming))
-  for (const day of coming) writeDay(world, kept, day)
-  for (const other of plansOf(world, kept.userId))
-    if (other.status === 'APPLIED' && isReplaced(world, other)) other.status = 'DRAFT'
+  const diary = diaryOf(world, userId)
+  const plans = plansOf(world, userId)
+  const others = plans.filter((other) => other.status === 'APPLIED' && hasSessionsAhead(world, other))
+  removeTrainSets(diary, replaceableSessions(world, userId, coming))
+  // Days that were over before the plan was applied again stay as planned.
+  for (const id of trainSetIds.keys()) if (!trainSetWithId(diary, id)) trainSetIds.delete(id)
+  for (const day of coming) writeSessions(world, kept, day.date, sessionsToDo(world, kept, day, plans))
+  // A plan that has lost all its coming sessions can be applied again.
+  for (const other of others.filter((one) => !hasSessionsAhead(world, one))) {
+    releaseRace(world, other)
+    other.status = 'DRAFT'
+  }
   kept.status = 'APPLIED'
   const isTraining = ({ isRestDay }: PlanDay) => !isRestDay
   return {
@@ -78,40 +134,28 @@ export function applyPlan(world: World, kept: SavedPlan) {
   }
 }
 
-const unfinishedOf = (world: World, kept: SavedPlan) =>
-  diaryOf(world, kept.userId).trainSets.filter(
-    ({ id, correspondingTrainResultId }) => kept.trainSetIds.has(id) && !correspondingTrainResultId,
-  )
-
-/** Removes a plan's sessions from the calendar, except those that were done. The runner's own race only leaves the plan. */
-export function withdrawPlan(world: World, kept: SavedPlan) {
-  const { trainSets } = diaryOf(world, kept.userId)
-  const goals = new Set(profileOf(world, kept.userId).raceGoals.map(({ goalId }) => goalId))
-  const unfinished = unfinishedOf(world, kept)
-  const races = unfinished.filter(({ details }) => goals.has(details?.raceGoalId))
-  removeTrainSets(
-    diaryOf(world, kept.userId),
-    unfinished.filter((session) => !races.includes(session)),
-  )
-  for (const race of races) {
-    const own = Object.entries(race.details!).filter(([field]) => !/^plan(?!Skipped)|^source$/.test(field))
-    replaceRecord(trainSets, race, { ...race, details: Object.fromEntries(own) })
-  }
-}
-
-/** Restores a day as it was first planned. Returns null, or an error code if that isn't possible. */
+/**
+ * Restores a day as it was first planned. The runner's own race stays on its day, and so do sessions that don't belong
+ * to the plan. Returns null, or an error code if that isn't possible.
+ */
 export function restoreDay(world: World, kept: SavedPlan, date: string): string | null {
+  const { userId, status, trainSetIds } = kept
   const [now, first] = [planDayOn(kept.plan, date), planDayOn(kept.first, date)]
   if (!now || !first) return 'plan-day-not-in-multi-week-plan'
   if (now === first) return 'plan-day-not-adjusted'
-  if (date < todayOf(world, kept.userId)) return 'plan-day-in-past'
-  if (kept.status === 'APPLIED') {
-    const unfinished = unfinishedOf(world, kept).filter(
-      (one) => one.date === date || kept.trainSetIds.get(one.id) === date,
+  if (date < todayOf(world, userId)) return 'plan-day-in-past'
+  if (status === 'APPLIED') {
+    const diary = diaryOf(world, userId)
+    const isOwnRace = ownRaceTest(world, userId)
+    const replaced = unfinishedOf(world, kept).filter(
+      (one) => !isOwnRace(one) && (one.date === date || trainSetIds.get(one.id) === date),
     )
-    removeTrainSets(diaryOf(world, kept.userId), unfinished)
-    writeDay(world, kept, first)
-    updatePlansFromCalendar(world, kept.userId, { source: 'RESTORE' })
+    const there = replaced.filter((one) => one.date === date).map(({ details }) => toPlanSession(details!))
+    const wanted = sessionsToDo(world, kept, first, [kept])
+    if (isSame(there, wanted)) return 'plan-day-not-restorable'
+    removeTrainSets(diary, replaced)
+    writeSessions(world, kept, date, wanted)
+    updatePlansFromCalendar(world, userId, { source: 'RESTORE' })
   } else
     changePlanDays(kept, new Map([[date, first.sessions]]), {
       source: 'RESTORE',

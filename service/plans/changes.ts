@@ -13,7 +13,7 @@ export interface PlanChangeOrigin {
   at: string
 }
 
-const isSame = (one: readonly PlanSession[], other: readonly PlanSession[]) =>
+export const isSame = (one: readonly PlanSession[], other: readonly PlanSession[]) =>
   one.length === other.length && one.every((session, index) => session === other[index])
 
 export const planDayOn = ({ weeks }: SavedPlan['plan'], date: DateKey): PlanDay | undefined =>

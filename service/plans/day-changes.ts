@@ -2,6 +2,7 @@ import type { TrainSet, TrainSetDetails } from '../../src/lib/api/records.ts'
 import type { DateKey } from '../../src/lib/time.ts'
 import { todayOf } from '../people.ts'
 import { diaryOf, type Diary } from '../training/diary.ts'
+import { profileOf } from '../profile/athlete-profile.ts'
 import { toPlanSession } from '../runs/plan-sessions.ts'
 import { removeTrainSets } from '../training/linking.ts'
 import { planSession } from '../training/sessions.ts'
@@ -75,13 +76,33 @@ export const changesAnything = ({ before, after }: DayChange): boolean =>
 export const unfinishedTrainSets = ({ trainSets }: Diary, day: DateKey) =>
   trainSets.filter(({ date, correspondingTrainResultId }) => date === day && !correspondingTrainResultId)
 
-export const isRace = ({ details }: TrainSet) => Boolean(details?.raceGoalId)
+/** Tells the races that the runner has entered from those that only a plan has put into the calendar. */
+export function ownRaceTest(world: World, userId: number): (session: TrainSet) => boolean {
+  const goals = new Set(profileOf(world, userId).raceGoals.map(({ goalId }) => goalId))
+  return ({ details }) => Boolean(details?.raceGoalId) && goals.has(details!.raceGoalId)
+}
 
 /** The sessions that a plan may replace: those still to do, except the runner's own races */
-export const replaceableSessions = (diary: Diary, days: readonly { date: DateKey }[]) =>
-  [...new Set(days.map(({ date }) => date))]
+export function replaceableSessions(world: World, userId: number, days: readonly { date: DateKey }[]) {
+  const diary = diaryOf(world, userId)
+  const isOwnRace = ownRaceTest(world, userId)
+  return [...new Set(days.map(({ date }) => date))]
     .flatMap((day) => unfinishedTrainSets(diary, day))
-    .filter((session) => !isRace(session))
+    .filter((session) => !isOwnRace(session))
+}
+
+/** Does the calendar have sessions of the plan that are still to come? The runner's own race doesn't count. */
+export function hasSessionsAhead(world: World, { userId, trainSetIds }: SavedPlan): boolean {
+  const today = todayOf(world, userId)
+  const isOwnRace = ownRaceTest(world, userId)
+  return diaryOf(world, userId).trainSets.some(
+    (session) =>
+      session.date >= today &&
+      trainSetIds.has(session.id) &&
+      !session.correspondingTrainResultId &&
+      !isOwnRace(session),
+  )
+}
 
 /**
  * The days of a plan that are updated from the calendar: those whose sessions were put into it, and days of rest, to
@@ -94,14 +115,16 @@ function daysInCalendar(
 ): DateKey[] {
   const isWhole = status === 'APPLIED'
   const standing = new Set(trainSets.map(({ id }) => id))
-  if (!isWhole) for (const id of trainSetIds.keys()) if (!standing.has(id)) trainSetIds.delete(id)
-  const written = new Set(trainSetIds.values())
+  const written = new Set([...trainSetIds].flatMap(([id, date]) => (isWhole || standing.has(id) ? date : [])))
   return daysOf({ plan: first })
     .filter(({ date, isRestDay }) => written.has(date) || isRestDay)
     .map(({ date }) => date)
 }
 
-/** Updates the runner's plans from the calendar. Call it after their sessions there have changed. */
+/**
+ * Updates the runner's plans from the calendar. Call it after their sessions there have changed. A plan that another one
+ * has replaced stays as it was, so that it can be applied again.
+ */
 export function updatePlansFromCalendar(
   world: World,
   userId: number,
@@ -110,7 +133,8 @@ export function updatePlansFromCalendar(
   const { trainSets } = diaryOf(world, userId)
   const change = { source, reason, at: world.now().toISOString() }
   for (const kept of plansOf(world, userId))
-    if (kept.trainSetIds.size) updateFromCalendar(kept, trainSets, daysInCalendar(kept, trainSets), change)
+    if (kept.trainSetIds.size && (kept.status === 'APPLIED' || hasSessionsAhead(world, kept)))
+      updateFromCalendar(kept, trainSets, daysInCalendar(kept, trainSets), change)
 }
 
 /** Replaces the unfinished sessions of these days by `after`. Sessions that are in both stay untouched. */
@@ -147,21 +171,30 @@ export function changeDays(
 }
 
 /**
- * Is everything as the change left it? Not if a session that it added was done, moved, changed or removed, if one of
- * its days is over, or if something was added to a day on which it had only removed sessions.
+ * Is everything as the change left it? Not if a session that it added was done, moved, changed or removed, or if one of
+ * its days is over.
  */
 export function isUnchangedSince(
   world: World,
   userId: number,
-  { created, replaced, before = [] }: CalendarReplacement,
+  { created, replaced }: CalendarReplacement,
 ): boolean {
   const today = todayOf(world, userId)
-  const diary = diaryOf(world, userId)
-  const emptied = replaced.filter(({ date }) => !created.some((session) => session.date === date))
+  const { trainSets } = diaryOf(world, userId)
   return (
     [...created, ...replaced].every(({ date }) => date >= today) &&
-    created.every((session) => diary.trainSets.includes(session)) &&
-    emptied.every(({ date }) => unfinishedTrainSets(diary, date).every((session) => before.includes(session)))
+    created.every((session) => trainSets.includes(session))
+  )
+}
+
+/** Was nothing added since to the days on which the change has only removed sessions? */
+export function areEmptiedDaysUntouched(
+  diary: Diary,
+  { created, replaced, before = [] }: CalendarReplacement,
+): boolean {
+  const emptied = replaced.filter(({ date }) => !created.some((session) => session.date === date))
+  return emptied.every(({ date }) =>
+    unfinishedTrainSets(diary, date).every((session) => before.includes(session)),
   )
 }
 

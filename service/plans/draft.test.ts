@@ -38,7 +38,7 @@ test('applying sessions that the runner typed keeps those already planned; apply
   const today = todayOf(service.world, userId)
   const startDate = shiftDateKey(mondayOf(today), 7)
   const request = { startDate, goal: 'BASE', goalWeeks: 4, weeklyTrainableDays: 5 }
-  const sessions = draftFirstPlanWeeks(service.world, userId, request)
+  const { dates, sessions } = draftFirstPlanWeeks(service.world, userId, request)
   const [from, to] = [sessions[0]!.date, sessions.at(-1)!.date]
   const planned = async () =>
     (
@@ -52,7 +52,7 @@ test('applying sessions that the runner typed keeps those already planned; apply
   expect(data.sameDayOthers.length).toBeGreaterThan(0)
   expect(await planned()).toHaveLength(before.length + 1)
 
-  const id = draftPlan(service.world, { userId, sessions, isWritten: false })
+  const id = draftPlan(service.world, { userId, dates, sessions, isWritten: false })
   const apply = () => runner('POST', `/ai/generated-plans/${id}/apply`)
   expect(await clientFor(service, 'captain')('POST', `/ai/generated-plans/${id}/apply`)).toMatchObject({
     msg: 'generated-plan-not-found',

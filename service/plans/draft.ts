@@ -1,10 +1,11 @@
 import type { GeneratedPlanRecord, PlanDraftDay } from '../../src/lib/api/generated-plans.ts'
 import type { TrainSetDetails } from '../../src/lib/api/records.ts'
-import { shiftDateKey, type DateKey } from '../../src/lib/time.ts'
+import { daysBetween, type DateKey } from '../../src/lib/time.ts'
+import { datesFrom } from '../../src/training/load/training-weeks.ts'
 import { managesTeam, teamsOf } from '../teams/teams.ts'
 import { diaryOf } from '../training/diary.ts'
 import { worldPart, type World } from '../world.ts'
-import { canUndo, reopenRestoredDraft } from './applying.ts'
+import { canUndo, reopenRestoredDraft, sessionsWithRaces } from './applying.ts'
 import { refreshChanges, type CalendarReplacement, type DayChange } from './day-changes.ts'
 import { newPlanId } from './library.ts'
 
@@ -32,6 +33,8 @@ export interface PlanDraft {
   status: 'DRAFT' | 'APPLIED' | 'REJECTED'
   /** In the order of their days */
   sessions: readonly DraftedSession[]
+  /** All days that the draft plans, including those of rest. Applying it replaces what is still to do on them. */
+  dates?: readonly DateKey[]
   /** The sessions are only added: applying the draft removes nothing from the calendar. */
   isWritten: boolean
   /** For a draft that changes sessions which are already planned */
@@ -39,7 +42,7 @@ export interface PlanDraft {
   /** For a single session, which is added to its day unless the runner wants it to replace what is planned there */
   adjustable?: AdjustableFields
   /** What applying the draft has changed, and its content before the runner chose a part of it */
-  applied?: CalendarReplacement & { drafted: Pick<PlanDraft, 'sessions' | 'changes'> }
+  applied?: CalendarReplacement & { drafted: Pick<PlanDraft, 'sessions' | 'dates' | 'changes'> }
 }
 
 const drafts = worldPart('plan-drafts', () => new Map<number, PlanDraft>())
@@ -112,17 +115,20 @@ const asDrafted = ({ details, participants }: DraftedSession) =>
     ? { ...details, engagedUsers: participants.userIds, participantReason: participants.reason }
     : details
 
+const daysFromTo = (first: DateKey, last: DateKey) => datesFrom(first, daysBetween(first, last) + 1)
+
 export function recordOfDraft(world: World, viewerId: number, draft: PlanDraft): GeneratedPlanRecord {
-  const { id, status, sessions, isWritten, changes, adjustable } = draft
+  const { id, status, isWritten, changes, adjustable } = draft
   const mayUndo = canDecideDraft(world, viewerId, draft) && canUndo(world, draft)
   const common = { id, status, canUndo: mayUndo, ...scopeOf(world, viewerId, draft) }
   if (changes) return { ...common, planResultJson: changesOf(world, draft) }
-  const days: PlanDraftDay[] = []
-  for (let date = sessions[0]!.date; date <= sessions.at(-1)!.date; date = shiftDateKey(date, 1)) {
+  const sessions = status === 'DRAFT' ? sessionsWithRaces(world, draft) : draft.sessions
+  const dates = draft.dates ?? daysFromTo(sessions[0]!.date, sessions.at(-1)!.date)
+  const days = dates.flatMap((date): PlanDraftDay[] => {
     const own = sessions.filter((session) => session.date === date).map(asDrafted)
     // If sessions are only added, the days between them aren't days of rest.
-    if (own.length || !isWritten) days.push({ date, isRestDay: !own.length, sessions: own })
-  }
+    return own.length || !isWritten ? [{ date, isRestDay: !own.length, sessions: own }] : []
+  })
   const planResultJson = {
     ...(isWritten && { source: 'SELF', transcribed: true }),
     ...(adjustable && {

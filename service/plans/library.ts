@@ -1,4 +1,5 @@
 import type { GeneratedPlanRecord, PlanVersion } from '../../src/lib/api/generated-plans.ts'
+import type { TrainSet, TrainSetDetails } from '../../src/lib/api/records.ts'
 import { mondayOf, toDateKey, type DateKey } from '../../src/lib/time.ts'
 import { people, type SampleName } from '../people.ts'
 import { SAMPLE_RUNNERS } from '../runs/runners.ts'
@@ -20,8 +21,13 @@ export interface SavedPlan extends MadePlan {
   request: PlanRequest
   /** The plan as it was made, but with current paces; `plan` also has all later changes. */
   first: MadePlan['plan']
-  /** The ids of its sessions that were put into the calendar, each with its day at that time */
+  /**
+   * The ids of its sessions that were put into the calendar, each with its day at that time. A session belongs to one
+   * plan at most; `takeSession` sees to that.
+   */
   trainSetIds: Map<number, DateKey>
+  /** The runner's own race to which the plan leads, once it has been in the calendar with the plan */
+  raceGoalId?: TrainSetDetails['raceGoalId']
   /** Each holds the proposals that were confirmed together, so that it can be undone. */
   confirmations: readonly Confirmation[]
   isRated: boolean
@@ -94,6 +100,18 @@ export function savePlan(world: World, userId: number, request: PlanRequest, mad
   const kept = keptPlan(world, userId, request, made)
   plansOf(world, userId).push(kept)
   return kept
+}
+
+/** Makes a session of the calendar the plan's. Returns the plan to which it belonged before. */
+export function takeSession(
+  world: World,
+  kept: SavedPlan,
+  { id, date }: Pick<TrainSet, 'id' | 'date'>,
+): SavedPlan | undefined {
+  const before = plansOf(world, kept.userId).find(({ trainSetIds }) => trainSetIds.has(id))
+  before?.trainSetIds.delete(id)
+  kept.trainSetIds.set(id, date)
+  return before
 }
 
 /** The applied plan to which a day belongs; if there are several, the newest */

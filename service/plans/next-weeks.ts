@@ -1,4 +1,4 @@
-import { daysBetween } from '../../src/lib/time.ts'
+import { daysBetween, type DateKey } from '../../src/lib/time.ts'
 import { makePlan } from '../plan-maker/plan.ts'
 import type { PlanRequest } from '../plan-maker/records.ts'
 import { todayOf } from '../people.ts'
@@ -22,21 +22,25 @@ export function isTooLateForPlan(world: World, userId: number, request: PlanRequ
   return raceDate <= startDate || (isNear && planRunnerFor(world, userId, request).isAssumed === true)
 }
 
-/** The first `weeks` weeks of a plan for a race or goal, as the coach drafts them; by default its whole first block */
+/**
+ * The first `weeks` weeks of a plan for a race or goal, as the coach drafts them; by default its whole first block.
+ * `dates` includes the days of rest.
+ */
 export function draftFirstPlanWeeks(
   world: World,
   userId: number,
   request: PlanRequest,
   weeks = Infinity,
-): DraftedSession[] {
+): { dates: DateKey[]; sessions: DraftedSession[] } {
   const made = makePlan(request, planRunnerFor(world, userId, request))
-  return made.plan.weeks
+  const days = made.plan.weeks
     .slice(0, weeks)
-    .flatMap((week) =>
-      week.days
-        .filter(({ date }) => date >= request.startDate)
-        .flatMap(({ date, sessions }) =>
-          sessions.map((planned) => ({ date, details: detailsOf(made, week, planned) })),
-        ),
-    )
+    .flatMap((week) => week.days.map((day) => ({ ...day, week })))
+    .filter(({ date }) => date >= request.startDate)
+  return {
+    dates: days.map(({ date }) => date),
+    sessions: days.flatMap(({ date, sessions, week }) =>
+      sessions.map((planned) => ({ date, details: detailsOf(made, week, planned) })),
+    ),
+  }
 }

@@ -7,7 +7,7 @@ import { worldPart, type World } from '../world.ts'
 import { weekOf, writeSession } from './calendar.ts'
 import { changePlanDays, planDayOn } from './changes.ts'
 import { isUnchangedSince, undoReplacement, type CalendarReplacement } from './day-changes.ts'
-import { daysOf, type SavedPlan } from './library.ts'
+import { daysOf, plansOf, takeSession, type SavedPlan } from './library.ts'
 import type { PlanSession } from '../plan-maker/records.ts'
 import { calendarDetailsOf, detailsOf, toPlanSession } from '../runs/plan-sessions.ts'
 
@@ -69,6 +69,8 @@ export function proposePlanSessions(world: World, kept: SavedPlan): number {
 export interface Confirmation extends CalendarReplacement {
   /** The proposals that were confirmed */
   proposals: readonly Proposal[]
+  /** For each session in `created`, the plan to which it belonged before, as the runner's own race may */
+  owners: readonly (SavedPlan | undefined)[]
 }
 const idsOf = ({ created }: CalendarReplacement) => created.map(({ id }) => id)
 
@@ -77,8 +79,9 @@ export function confirmProposals(world: World, kept: SavedPlan, proposals: reado
   const written = proposals.map(({ date, details }) => writeSession(world, kept, date, details))
   const created = written.map((one) => one.written)
   const replaced = written.flatMap(({ race }) => race ?? [])
+  const owners = written.map(({ owner }) => owner)
   withdrawProposals(world, proposals)
-  if (proposals.length) kept.confirmations = [...kept.confirmations, { created, replaced, proposals }]
+  if (proposals.length) kept.confirmations = [...kept.confirmations, { created, replaced, proposals, owners }]
   // The plan counts as applied once a confirmation leaves no proposal for today or later.
   const today = todayOf(world, kept.userId)
   if (proposals.length && !ofPlan(world, kept).some(({ date }) => date >= today)) kept.status = 'APPLIED'
@@ -95,7 +98,15 @@ export function canUndoConfirmations(
   trainSetIds?: readonly number[],
 ): boolean {
   const meant = confirmationsOf(kept, trainSetIds)
-  return meant.length > 0 && meant.every((one) => isUnchangedSince(world, kept.userId, one))
+  const plans = plansOf(world, kept.userId)
+  return (
+    meant.length > 0 &&
+    meant.every(
+      (one) =>
+        isUnchangedSince(world, kept.userId, one) &&
+        one.owners.every((owner) => !owner || plans.includes(owner)),
+    )
+  )
 }
 
 /**
@@ -107,7 +118,11 @@ export function undoConfirmations(world: World, kept: SavedPlan, trainSetIds?: r
   kept.confirmations = kept.confirmations.filter((one) => !meant.includes(one))
   kept.status = 'DRAFT'
   for (const one of meant) {
-    for (const id of idsOf(one)) kept.trainSetIds.delete(id)
+    for (const [at, session] of one.created.entries()) {
+      kept.trainSetIds.delete(session.id)
+      const owner = one.owners[at]
+      if (owner) takeSession(world, owner, session)
+    }
     undoReplacement(world, kept.userId, one)
     waiting(world).all.push(...one.proposals)
   }

@@ -2,6 +2,7 @@ import { setTimeout as pause } from 'node:timers/promises'
 import type { FormAnswerEntry } from '../../../src/lib/api/coach.ts'
 import { clamp } from '../../../src/lib/checks.ts'
 import { daysBetween, mondayOf, shiftDateKey, type DateKey } from '../../../src/lib/time.ts'
+import { datesFrom } from '../../../src/training/load/training-weeks.ts'
 import { mayRun } from '../../figures/body.ts'
 import type { Glance } from '../../figures/glance.ts'
 import { daysNamed } from '../../figures/question.ts'
@@ -45,9 +46,12 @@ function sessionsFor(glance: Glance, answers: FormAnswers, week?: DraftedWeek) {
 export const canDraftSessions = (...given: Parameters<typeof sessionsFor>) => sessionsFor(...given).length > 0
 
 export function draftSessions(glance: Glance, answers: FormAnswers, week?: DraftedWeek) {
-  const { world, userId } = glance
+  const { world, userId, today } = glance
   const sessions = sessionsFor(glance, answers, week)
-  const generatedPlanId = draftPlan(world, { userId, sessions, isWritten: !answers.length && !week })
+  const isWritten = !answers.length && !week
+  const firstDay = week === 'comeback' ? today : shiftDateKey(today, 1)
+  const dates = isWritten ? undefined : datesFrom(firstDay)
+  const generatedPlanId = draftPlan(world, { userId, sessions, dates, isWritten })
   const dayCount = new Set(sessions.map(({ date }) => date)).size
   return { status: 'draft', generatedPlanId, dayCount, sessionCount: sessions.length }
 }
@@ -136,11 +140,12 @@ export const canStartPlan = (glance: Glance, answers: FormAnswers): boolean =>
 export function startPlan(glance: Glance, answers: FormAnswers, isOneWeek = false) {
   const { world, userId } = glance
   const weeks = isOneWeek ? 1 : answers.length ? undefined : FEW_WEEKS
-  const sessions = draftFirstPlanWeeks(world, userId, requestFor(glance, answers), weeks).map((session) => ({
+  const drafted = draftFirstPlanWeeks(world, userId, requestFor(glance, answers), weeks)
+  const sessions = drafted.sessions.map((session) => ({
     ...session,
     details: adjustedDetails(glance, session),
   }))
-  return startDraftJob(glance, { userId, sessions, isWritten: false })
+  return startDraftJob(glance, { userId, dates: drafted.dates, sessions, isWritten: false })
 }
 
 // ---- Race plans ----

@@ -23,7 +23,10 @@ async function restoreTogether(planId: number, dates: readonly DateKey[]) {
 export function useRestoring() {
   const { write, isSending: isRestoring } = useWrite(restoreTogether, {
     failed: '还原失败，请重试',
-    texts: { 'plan-day-in-past': '原来那天已过，还原不了' },
+    texts: {
+      'plan-day-in-past': '原来那天已过，还原不了',
+      'plan-day-not-restorable': '比赛改了期，或这天已经练过，还原不了',
+    },
     onFailed: () => invalidateTraining(),
   })
   /** Returns the restored days, or null if it failed. */
