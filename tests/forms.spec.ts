@@ -1,5 +1,5 @@
 import type { Locator, Page } from '@playwright/test'
-import { callAs, expect, openAppAs, pageElsewhere, test } from './support/journey.ts'
+import { callAs, dayAgo, expect, openAppAs, pageElsewhere, test, trainingOf } from './support/journey.ts'
 
 /** What forms have in common, whichever room they belong to */
 
@@ -234,6 +234,66 @@ test('Back during a slow save neither leaves the view nor stops the save', async
   await expect(dialog(page, '安排训练')).toBeHidden()
   await expect(page).toHaveURL(/#\/records/)
   await expect(page.locator('[data-today]').getByRole('button', { name: /河边慢跑/ })).toHaveCount(1)
+})
+
+/** Holds back requests to this address until the returned function is called. */
+async function holdBack(page: Page, address: string) {
+  let release!: () => void
+  const released = new Promise<void>((resolve) => (release = resolve))
+  await page.route(address, async (route) => {
+    await released
+    await route.continue()
+  })
+  return release
+}
+
+test('nothing can be changed while an injury is being saved, and the form for the next one is empty', async ({
+  page,
+}) => {
+  const injury = FORMS.at(-1)!
+  await openAppAs(page, 'runner', injury.address)
+  await injury.open(page)
+  const field = injury.field(page)
+  await field.fill(injury.text)
+  const { x, y } = (await field.boundingBox())!
+  const store = await holdBack(page, '**/api/injuries')
+  await dialog(page, '我的伤病').getByRole('button', { name: '保存' }).tap()
+  await page.touchscreen.tap(x + 20, y + 10)
+  await page.keyboard.type('，还有膝盖')
+  await expect(field).toHaveValue(injury.text)
+  store()
+  await expect(field).toBeHidden()
+  await page.getByRole('button', { name: '返回' }).tap()
+  await dialog(page, '我的伤病').getByRole('button', { name: '右小腿', exact: true }).tap()
+  await expect(field).toHaveValue('')
+})
+
+test('a run entered by hand is stored once, and its form can be closed while a photo is still being uploaded', async ({
+  page,
+}) => {
+  const entry = FORMS[3]!
+  const form = dialog(page, '运动录入')
+  await openAppAs(page, 'runner', entry.address)
+  await entry.open(page)
+  await entry.field(page).fill(entry.text)
+  const photo = { name: 'bib.png', mimeType: 'image/png', buffer: await page.screenshot() }
+  await form.getByLabel('证明照片').setInputFiles(photo)
+  const store = await holdBack(page, '**/proofs')
+  const uploading = page.waitForRequest(/\/proofs$/)
+  await form.getByRole('button', { name: '创建并上传照片' }).tap()
+  await uploading
+  await expect(form.getByRole('button', { name: '创建中...' })).toBeDisabled()
+  await form.getByRole('button', { name: '关闭' }).tap()
+  await expect(form).toBeHidden()
+
+  await entry.open(page)
+  await expect(entry.field(page)).toHaveValue('')
+  await entry.field(page).fill('第二次')
+  store()
+  await expect(page.getByText('训练已保存')).toBeVisible()
+  await expect(entry.field(page)).toHaveValue('第二次')
+  const { trainResults } = await trainingOf(page, 'runner', dayAgo(0), dayAgo(0))
+  expect(trainResults.filter(({ trainResult }) => trainResult.name === entry.text)).toHaveLength(1)
 })
 
 test('if the answer to saving a session is lost, the app looks for the session; if that fails, too, it asks before saving again', async ({

@@ -2,7 +2,6 @@ import { computed, ref, shallowRef, watch } from 'vue'
 import { useHealthSync } from '@/devices/binding-reads'
 import { useToday } from '@/lib/account/clock'
 import { businessCodeOf, unwrapEnvelope } from '@/lib/requests/envelope'
-import { resolveErrorText } from '@/lib/requests/errors'
 import { athleteProfileApi, profileKey, type AthleteProfile } from '@/lib/api/profile'
 import { cacheAnswer, useRead } from '@/lib/requests/read'
 import { useForm } from '@/lib/form'
@@ -86,6 +85,12 @@ export function useProfileForm() {
     texts: PROFILE_ERROR_TEXTS,
     quiet: true,
     needsRecord: 'empty-athlete-profile-response',
+    /** The coach or another device may have changed the profile since. */
+    async overLatest() {
+      const { data } = unwrapEnvelope(await athleteProfileApi.getCurrentProfile())
+      const isSettled = data && (await edited.resolveConflicts(formOf(data)))
+      return isSettled ? [buildProfilePayload(form, data)] : null
+    },
     onFailed(failure) {
       const code = businessCodeOf(failure)
       const field = PROFILE_REFUSALS[code]?.field
@@ -100,20 +105,6 @@ export function useProfileForm() {
     },
   })
 
-  /**
-   * The coach or another device may have changed the profile since. Null if it can't be read, or if the runner doesn't
-   * want to overwrite such a change.
-   */
-  async function readLatest(): Promise<AthleteProfile | null> {
-    try {
-      const { data } = unwrapEnvelope(await athleteProfileApi.getCurrentProfile())
-      return (await edited.resolveConflicts(formOf(data))) ? data : null
-    } catch (failure) {
-      problem.value = resolveErrorText(failure, '训练档案保存失败', PROFILE_ERROR_TEXTS)
-      return null
-    }
-  }
-
   /** Returns the stored profile, or null if it wasn't saved. */
   async function save(): Promise<AthleteProfile | null> {
     if (!profile.value || isUnread.value) return null
@@ -121,8 +112,7 @@ export function useProfileForm() {
     problem.value = ''
     isChecked.value = true
     if (wrongFields.value.length) return null
-    const latest = await readLatest()
-    const answer = latest && (await write(buildProfilePayload(form, latest)))
+    const answer = await write(buildProfilePayload(form, profile.value))
     if (!answer) return null
     await cacheAnswer(answer.data, ...profileKey)
     void invalidateTraining()

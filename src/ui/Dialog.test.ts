@@ -1,6 +1,8 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { defineComponent, h, KeepAlive, ref, shallowRef, type Component } from 'vue'
 import { expect, test, vi } from 'vitest'
+import { useConfirmDialog } from '@/lib/confirm'
+import { useForm } from '@/lib/form'
 import { runTopBackHandler } from '@/lib/host/layers'
 import { keepEscapeForInputMethod } from '@/lib/input-method'
 import AlertDialog from './AlertDialog.vue'
@@ -53,6 +55,46 @@ test('a dialog whose `beforeClose` refuses stays open on Escape and Back, but cl
   view.value = Other
   await flushPromises()
   expect(open.value).toBe(false)
+})
+
+test('while a form in a dialog is being saved, the dialog has the focus and waits to close; after a refusal, the field has its text and the focus again', async () => {
+  const { confirmState, handleCancel } = useConfirmDialog()
+  let read!: (latest: []) => void
+  const Note = defineComponent(() => {
+    const form = useForm('note:1', { words: '' })
+    const { write, isSending } = form.useWrite(async () => ({ code: 403, data: null }), {
+      failed: '保存失败',
+      quiet: true,
+      overLatest: () => new Promise((resolve) => (read = resolve)),
+    })
+    const onInput = ({ target }: Event) => (form.values.words = (target as HTMLInputElement).value)
+    return () =>
+      h('form', { inert: isSending.value, onSubmit: () => void write() }, [
+        h('input', { value: form.values.words, onInput }),
+      ])
+  })
+  const dialog = mount(Dialog, {
+    props: { open: true, title: '备注' },
+    slots: { default: () => h(Note) },
+    attachTo: document.body,
+  })
+  await flushPromises()
+  const field = panel()!.querySelector('input')!
+  field.focus()
+  field.value = '疼'
+  field.dispatchEvent(new Event('input'))
+  field.form!.dispatchEvent(new Event('submit'))
+  await flushPromises()
+  expect(document.activeElement).toBe(panel())
+  await escape()
+  expect([confirmState.open, dialog.emitted('close')]).toEqual([false, undefined])
+
+  read([])
+  await expect.poll(() => confirmState.title).toBe('放弃这次修改？')
+  handleCancel()
+  await flushPromises()
+  expect([document.activeElement, field.value, dialog.emitted('close')]).toEqual([field, '疼', undefined])
+  dialog.unmount()
 })
 
 test.each([

@@ -148,7 +148,7 @@ test('saving asks only if the same field was changed to different values here an
   expect([await settled, form.values.words]).toEqual([false, '疼得轻了'])
 })
 
-test('saved fields follow later changes of the record, and what was typed during the save stays unsaved', async () => {
+test('fields that were saved follow later changes of the record', async () => {
   const form = open()
   const { write } = form.useWrite(async () => ({ code: 200, data: 1 }), { failed: '' })
   await type(form, ' 疼 ')
@@ -159,15 +159,6 @@ test('saved fields follow later changes of the record, and what was typed during
   expect([form.isChanged.value, form.changed()]).toEqual([false, []])
   form.follow({ title: '右膝', words: '疼' })
   expect([{ ...form.values }, form.isChanged.value]).toEqual([{ title: '右膝', words: '疼' }, false])
-
-  await type(form, '疼得轻了')
-  const again = write()
-  form.values.words = '疼'
-  await again
-  expect(form.changed()).toEqual(['words'])
-  form.follow({ title: '右膝', words: '疼得轻了' })
-  close()
-  expect(open('note:1', { title: '右膝', words: '疼得轻了' }).values.words).toBe('疼')
 })
 
 test('after a lost answer the form looks for the record, even after a reload; a file is then described by its name, size and time', async () => {

@@ -15,6 +15,7 @@ import { formScopes, useWrite, type UnansweredWrite } from '../requests/write'
 import { runnerId } from '../session'
 import { toast } from '../toast'
 import { usePanelMemory } from '../panels'
+import { afterResult, lendFocus } from './focus'
 
 /** Work that is on the screen and not saved yet */
 export interface UnsavedWork<T = never> {
@@ -68,7 +69,7 @@ export function useUnsavedWork<T>({
   keepsDraft = false,
   days = 1,
   ask = askToDiscard,
-  beginSave,
+  onSaved,
 }: {
   /**
    * What is edited, and which record (`note:7`). Null for passwords, codes and keys: then nothing is saved on the
@@ -86,11 +87,8 @@ export function useUnsavedWork<T>({
   days?: number
   /** Asks whether to discard the changes, instead of the usual dialog */
   ask?: () => Promise<boolean>
-  /**
-   * Called when a save begins. The function that it returns is called once the save has succeeded, and must pass what
-   * is stored now to `markStored`.
-   */
-  beginSave?: () => () => void
+  /** Called when a save has succeeded */
+  onSaved?: () => void
 }): UnsavedWork<T> {
   const runner = runnerId.value
   const stored = ref(JSON.stringify(read()))
@@ -159,12 +157,12 @@ export function useUnsavedWork<T>({
   let saving: Promise<unknown> | null = null
   async function duringSave<T>(save: Promise<T>): Promise<T> {
     saving = save
-    const settleSent = beginSave?.()
+    void lendFocus(save)
     try {
       const answer = await save
       if (answer) {
         end()
-        settleSent?.()
+        onSaved?.()
         if (hasTyped.value) remember()
       }
       return answer
@@ -174,7 +172,7 @@ export function useUnsavedWork<T>({
   }
   let asking: Promise<boolean> | null = null
   function mayClose(): true | Promise<boolean> {
-    if (saving) return saving.then(mayClose, mayClose)
+    if (saving) return saving.then(afterResult, afterResult).then(mayClose)
     if (!isChanged.value) return true
     const asked = text.value
     asking ??= ask()

@@ -34,8 +34,10 @@ export interface Form<T extends object> extends UnsavedWork<T> {
 /**
  * A form that knows whether it was changed, and usually asks before changes are lost. What was typed is saved on this
  * device for `days`, one by default. After a reload, a crash or an expired session, the same runner finds it again in the
- * same record. `name` says what is edited, and which record (`injury:12`); null for passwords, codes and keys. Save the
- * form with `form.useWrite`.
+ * same record. `name` says what is edited, and which record (`injury:12`); null for passwords, codes and keys.
+ *
+ * Save the form with `form.useWrite`, and make its fields `inert` meanwhile: once it is saved, everything in it counts as
+ * saved. Only comments accept text while they are being sent.
  */
 export function useForm<T extends object>(
   name: string | null,
@@ -72,16 +74,12 @@ export function useForm<T extends object>(
       // The record may have changed since `typed` was saved.
       put({ ...merge(typed, over, before), ...(isNew && given) })
     },
-    beginSave() {
-      const [sent, opened] = [copy(values), before]
-      return () => {
-        // `follow` may have brought newer values during the save. Fields that weren't changed here keep them.
-        before = copy(keptAfterSave.length ? stored : merge(sent, opened, before))
-        settle()
-        if (!keptAfterSave.length) return
-        const kept = Object.fromEntries(keptAfterSave.map((field) => [field, values[field]]))
-        put({ ...stored, ...kept })
-      }
+    onSaved() {
+      before = copy(keptAfterSave.length ? stored : values)
+      settle()
+      if (!keptAfterSave.length) return
+      const kept = Object.fromEntries(keptAfterSave.map((field) => [field, values[field]]))
+      put({ ...stored, ...kept })
     },
     ...options,
   })

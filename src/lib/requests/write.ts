@@ -192,16 +192,13 @@ export function useWrite<Input extends [] | unknown[], Answer>(
     for (const key of touches?.(data, ...input) ?? []) void invalidate(...key)
   }
 
-  /** Returns the answer; null if nothing was sent or the write failed. */
-  async function write(...input: Input): Promise<ApiEnvelope<Answer> | null> {
-    if (isSending.value && !parallel) return null
+  async function attempt(input: Input): Promise<ApiEnvelope<Answer> | null> {
     running.value += 1
     problem.value = ''
     try {
       const latest = overLatest ? await overLatest(...input) : input
       if (!latest) return null
-      const sending = sendOnce(...latest)
-      const answer = await (form?.duringSave(sending) ?? sending)
+      const answer = await sendOnce(...latest)
       // The toast about an earlier failure would stay next to 已保存.
       if (toastId) toast.dismiss(toastId)
       toastId = null
@@ -218,6 +215,13 @@ export function useWrite<Input extends [] | unknown[], Answer>(
     } finally {
       running.value -= 1
     }
+  }
+
+  /** Returns the answer; null if nothing was sent or the write failed. */
+  async function write(...input: Input): Promise<ApiEnvelope<Answer> | null> {
+    if (isSending.value && !parallel) return null
+    const writing = attempt(input)
+    return form?.duringSave(writing) ?? writing
   }
 
   return { write, isSending, problem }

@@ -139,7 +139,7 @@ test('an edit is refused if the session was moved to another day meanwhile', asy
   const refused = vi.spyOn(toasts, 'error')
   markToastHostReady()
   await press('保存改动')
-  await expect.poll(() => refused).toHaveBeenCalledWith('未找到该课，请刷新后重试')
+  await expect.poll(() => refused).toHaveBeenCalledWith('未找到该课，请刷新后重试', expect.anything())
   expect(daysOf(await stored())).toEqual(now)
 })
 

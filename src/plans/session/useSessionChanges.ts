@@ -1,5 +1,4 @@
 import { RefusedError } from '@/lib/requests/envelope'
-import { resolveErrorText } from '@/lib/requests/errors'
 import { planKeys, planSkeletonApi } from '@/lib/api/generated-plans'
 import type { AiPlanSession } from '@/lib/api/plan-sessions'
 import { parsePlanSkeleton } from '@/lib/api/plan-skeleton'
@@ -35,11 +34,29 @@ interface OpenedSession {
 }
 
 /** Changes one session of a plan, or restores it. `save` and `restoreSession` resolve to whether that was done. */
-export function useSessionChanges(opened: () => OpenedSession, form?: Pick<UnsavedWork, 'useWrite'>) {
-  const edit = (form ?? { useWrite }).useWrite(
+export function useSessionChanges(
+  opened: () => OpenedSession,
+  editor?: {
+    form: Pick<UnsavedWork, 'useWrite'>
+    /** What to change in the session as it is stored now; null changes nothing. */
+    changesTo: (stored: AiPlanSession) => Promise<object | null>
+  },
+) {
+  const edit = (editor?.form ?? { useWrite }).useWrite(
     ({ planId, date, index }: PlanSessionRef, changes: object) =>
       planSkeletonApi.editSession(planId, { date, index, ...changes }),
-    { failed: FAILED, texts: TEXTS },
+    {
+      failed: FAILED,
+      texts: TEXTS,
+      async overLatest(changed, changes) {
+        const { data } = await loadPlan(changed.planId)
+        const found = sessionAt(data.skeleton, changed)
+        if (!found || !isSameSession(found.session, opened().session))
+          throw new RefusedError('plan-session-not-found')
+        const latest = editor ? await editor.changesTo(found.session) : changes
+        return latest && [changed, latest]
+      },
+    },
   )
 
   async function change(changes: object, done: string): Promise<boolean> {
@@ -52,25 +69,10 @@ export function useSessionChanges(opened: () => OpenedSession, form?: Pick<Unsav
     return true
   }
 
-  /** Reads the session again. Null, after a toast, if it is no longer there or can't be read */
-  async function storedNow(): Promise<AiPlanSession | null> {
-    const { sessionRef, session } = opened()
-    try {
-      const { data } = await loadPlan(sessionRef.planId)
-      const found = sessionAt(data.skeleton, sessionRef)
-      if (!found || !isSameSession(found.session, session)) throw new RefusedError('plan-session-not-found')
-      return found.session
-    } catch (failure) {
-      toast.error(resolveErrorText(failure, FAILED, TEXTS))
-      return null
-    }
-  }
-
   return {
     isSending: edit.isSending,
-    storedNow,
     save: (changes: object) => change(changes, '已修改'),
     /** Restores what the coach had planned. */
-    restoreSession: async () => (await storedNow()) !== null && change({ restoreCoach: true }, '已还原'),
+    restoreSession: () => change({ restoreCoach: true }, '已还原'),
   }
 }

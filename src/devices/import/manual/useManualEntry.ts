@@ -45,7 +45,11 @@ async function findSaved([sent]: [entry: object], isNew: (one: TrainResult) => b
 /** Creates an activity, and adds its photos. */
 export function useManualEntry(onCreated: () => void) {
   const photos = shallowRef<readonly ProofPhoto[]>([])
-  const form = useForm('manual-activity', newManualActivity(), { hasMore: () => photos.value.length > 0 })
+  /** The activity is stored. Its photos are uploaded even if the form is closed meanwhile. */
+  const isUploading = ref(false)
+  const form = useForm('manual-activity', newManualActivity(), {
+    hasMore: () => photos.value.length > 0 && !isUploading.value,
+  })
   /** Until the runner chooses a time, the activity is assumed to have just ended. */
   let suggestedStart = startOfJustEnded(null)
   watch(
@@ -62,7 +66,11 @@ export function useManualEntry(onCreated: () => void) {
     const day = form.values.date.slice(0, 10)
     return day ? { dateFrom: day, dateTo: day } : null
   })
-  const { write, isSending, problem } = form.useWrite(scheduleApi.createManualTrainData, {
+  const {
+    write,
+    isSending: isStoring,
+    problem,
+  } = form.useWrite(scheduleApi.createManualTrainData, {
     failed: '创建失败',
     quiet: true,
     needsRecord: true,
@@ -70,6 +78,8 @@ export function useManualEntry(onCreated: () => void) {
     findSent: findSaved,
     onFailed: (failure) => track('manual_activity_failed', { reason: rawErrorMessage(failure) || 'network' }),
   })
+
+  const isSending = computed(() => isStoring.value || isUploading.value)
 
   let attempt = { attemptId: '', startedAt: 0 }
   function track(
@@ -90,11 +100,15 @@ export function useManualEntry(onCreated: () => void) {
     const answer = await write(manualActivityPayload(form.values, runnerId.value!))
     if (!answer) return
     const { id } = answer.data.trainResult
+    isUploading.value = true
     const missing = await uploadPhotos(id)
+    isUploading.value = false
     track('manual_activity_completed')
     void invalidateTraining()
-    reset()
-    onCreated()
+    if (!isGone) {
+      reset()
+      onCreated()
+    }
     const action = { label: '去看看', onClick: () => openPage('activity', { id }) }
     if (missing)
       toast.warning(`训练已保存，${missing} 张照片未上传，可在详情页补传`, { duration: 10_000, action })
