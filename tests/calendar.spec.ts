@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import { sampleId } from '../service/people.ts'
-import { daysBetween, mondayOf, monthDayLabel, shiftDateKey, todayKey } from '../src/lib/time.ts'
-import { accessibilityFaultsOn, expect, openAppAs, test, trainingOf } from './support/journey.ts'
+import { addMonths, daysBetween, mondayOf, monthDayLabel, shiftDateKey, todayKey } from '../src/lib/time.ts'
+import { accessibilityFaultsOn, callAs, expect, openAppAs, test, trainingOf } from './support/journey.ts'
 
 const SIZES = [
   ['phone', { viewport: { width: 390, height: 844 } }],
@@ -279,4 +279,78 @@ test('a swipe shows the next week', async ({ page }) => {
   for (const left of [220, 180, 130, 100]) await at('touchMove', left)
   await at('touchEnd')
   await expect(day(page, shiftDateKey(thisMonday(), 7))).toBeInViewport()
+})
+
+test('a runner who has skipped today’s session can still do it, or move it to a day on which it counts again', async ({
+  page,
+}) => {
+  const today = todayKey()
+  const nextMonth = `${addMonths(today.slice(0, 7), 1)}-15`
+  const details = { name: '慢跑', activityType: 'RUN', trainTask: { name: '慢跑' } }
+  await openAppAs(page, 'veteran', '/#/home')
+  await callAs(page, 'veteran', 'POST', '/schedule/trainset', { date: today, details })
+  await page.reload()
+  const stored = async () => {
+    const { soloTrainSets } = await trainingOf(page, 'veteran', today, nextMonth)
+    return soloTrainSets.map((planned) => [planned.date, planned.details?.planSkipped])
+  }
+  const press = (name: string | RegExp) => page.getByRole('button', { name, exact: true }).click()
+  async function openSession() {
+    await unfold(page, today)
+    await day(page, today).locator('[data-session]').click()
+  }
+  async function skip() {
+    await press('看日历')
+    await openSession()
+    await press(/^看这一节/)
+    await press('今天练不了？')
+    await press('跳过本节')
+    await expect.poll(stored).toEqual([[today, true]])
+  }
+
+  await skip()
+  await page.goto('/#/home')
+  await expect(page.getByText('这一节标了不练')).toBeVisible()
+  await press('还是要练')
+  await expect.poll(stored).toEqual([[today, false]])
+
+  await skip()
+  await openSession()
+  await press(/^(?:其他日子|选日期)$/)
+  await press('下个月')
+  await dialog(page, '挪到').locator(`[data-day="${nextMonth}"]`).click()
+  await expect.poll(stored).toEqual([[nextMonth, false]])
+  await press('撤销')
+  await expect(page.getByText('已撤销')).toBeVisible()
+  expect(await stored()).toEqual([[today, true]])
+})
+
+test('a runner who replaces the coach’s intervals by an easy run keeps none of the notes about the intervals', async ({
+  page,
+}) => {
+  const [from, to] = [shiftDateKey(todayKey(), 1), shiftDateKey(todayKey(), 14)]
+  const planned = async () => (await trainingOf(page, 'runner', from, to)).soloTrainSets
+  await open(page)
+  const { id, date } = (await planned()).find(({ details }) => details?.planCoach && details.planAuxiliary)!
+  await showWeekOf(page, date)
+  await unfold(page, date)
+  await session(page, `personal-plan-${id}`).click()
+  await page.getByRole('button', { name: '去日历编辑/删除' }).click()
+  await page.getByRole('button', { name: '编辑', exact: true }).click()
+  const form = dialog(page, '编辑训练')
+  await form.getByRole('button', { name: '清空' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: '清空' }).click()
+  await form.getByRole('button', { name: '回到快速安排' }).click()
+  await form.getByRole('button', { name: '40 分' }).click()
+  await form.getByLabel('说明').fill('[重点] 前慢后快')
+  await form.getByRole('button', { name: '保存' }).click()
+  await expect(form).toBeHidden()
+  const { details } = (await planned()).find((one) => one.id === id)!
+  expect(details).toMatchObject({
+    name: '有氧基础 40 分钟',
+    description: '[重点] 前慢后快',
+    category: null,
+    purpose: null,
+  })
+  expect(details!.planCoach).toEqual({})
 })

@@ -1,15 +1,18 @@
 import { toast } from '@/lib/toast'
 
-/** Runners often plan one session after another, so the toast about one closes when the next is opened. */
+/** Runners often plan one session after another, so the toast about one closes when the next is opened or saved. */
 
-const ID = 'written'
+let id = 0
 let isShown = false
 
 export function toastSaved(text: string, undo?: () => void) {
+  dismissSavedToast()
+  // With the id of the toast whose 撤销 was just pressed, this one would disappear together with it.
+  id += 1
+  toast.success(text, { id: `saved-${id}`, action: undo && { label: '撤销', onClick: undo } })
   isShown = true
-  toast.success(text, { id: ID, action: undo && { label: '撤销', onClick: undo } })
 }
 export function dismissSavedToast() {
-  if (isShown) toast.dismiss(ID)
+  if (isShown) toast.dismiss(`saved-${id}`)
   isShown = false
 }

@@ -1,3 +1,4 @@
+import type { TrainSet } from '@/lib/api/records'
 import { isDateKey, mondayOf, shiftDateKey, WEEK_LENGTH, type DateKey } from '@/lib/time'
 import { formatWeekdayShortDate } from '@/training/format'
 
@@ -11,3 +12,14 @@ export function moveCandidateDates(
     .filter((day) => day !== date && day >= today && !plannedDates.includes(day))
     .map((day) => ({ date: day, label: formatWeekdayShortDate(day) }))
 }
+
+export const withSkipped = (session: TrainSet, planSkipped: boolean): TrainSet => ({
+  ...session,
+  details: { ...session.details, planSkipped },
+})
+
+/** A session that the runner had skipped counts again on its new day. */
+export const movedTo = (date: DateKey, session: TrainSet): TrainSet => ({
+  ...(session.details?.planSkipped ? withSkipped(session, false) : session),
+  date,
+})

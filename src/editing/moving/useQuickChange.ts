@@ -11,9 +11,13 @@ import { hasPlannedWeights } from '../plan-edit/plan-form'
 
 /** Changes a session in one press, based on how it is stored now. `apply` returns whether it worked. */
 export function useQuickChange() {
+  /** Another device may have moved the session meanwhile. */
+  let storedDay: DateKey
   const { write, isSending } = useWrite(
     async (plan: TrainSet, change: (stored: TrainSet) => TrainSet) => {
-      const changed = change(await rereadSession(plan))
+      const stored = await rereadSession(plan)
+      storedDay = stored.date.slice(0, 10)
+      const changed = change(stored)
       // The service may refuse planned weights without this version.
       const version = hasPlannedWeights(changed.details?.trainTask) && { strengthPrescriptionVersion: 1 }
       return scheduleApi.updateTrainSet(plan.id, { ...changed, ...version }, runnerId.value)
@@ -29,7 +33,7 @@ export function useQuickChange() {
   ): Promise<boolean> {
     if (!(await write(plan, change))) return false
     toastSaved(doneText, undo)
-    void invalidateTraining({ days })
+    void invalidateTraining({ days: [...days, storedDay] })
     return true
   }
   return { apply, isSending }
