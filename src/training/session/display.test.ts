@@ -203,6 +203,8 @@ it.each([
   ['{"why":" ","role":"恢复日"}', '恢复日'],
   ['{"why":', ''],
   ['["a"]', ''],
+  ['[重点] 前慢后快', '[重点] 前慢后快'],
+  ['[ ] 带水', '[ ] 带水'],
   [{ description: '跑 30min' }, '跑 30 分钟'],
   [12, ''],
 ])('the text %j of a session is shown as %j', (value, text) => {

@@ -13,6 +13,7 @@ import type { Quantity } from '../quantities'
 import { ownPaceOf } from '../zones/own-paces'
 import { childrenOf, isGroupNode, isRecoveryStep, repeatCountOf } from '../workout/tree'
 import {
+  isJsonText,
   isPlaceholderSessionName,
   localizeUnits,
   orderedPaceRecord,
@@ -49,11 +50,11 @@ function parseJson(text: string): unknown {
   }
 }
 
-/** The text itself or, if it begins with { or [, the first reason in this JSON record; empty if there is none */
+/** The text itself or, if it is JSON, the first reason in this record; empty if there is none */
 export function plainSessionText(value: unknown): string {
   if (typeof value !== 'string') return reasonIn(value)
   const text = value.trim()
-  return /^[[{]/.test(text) ? reasonIn(parseJson(text)) : localizeUnits(text)
+  return isJsonText(text) ? reasonIn(parseJson(text)) : localizeUnits(text)
 }
 
 // ---- Paces ----

@@ -64,11 +64,14 @@ export function paceRangeFromText(text: MaybeText): string | null {
   return first && second ? clockRange(first, second) : (first ?? null)
 }
 
+/** The coach stores some notes as JSON. A runner's own text may begin with a bracket, too: [重点] 前慢后快 */
+export const isJsonText = (text: string): boolean => /^[{[]\s*["{}]/.test(text)
+
 /** Descriptions hold plain text, or the coach's notes as JSON, of which only the reason is for the runner. */
 export function parseWhyField(description: MaybeText): { text: string | null; why: string | null } {
   const text = trimmedText(description)
   if (!text) return { text: null, why: null }
-  if (!/^[{[]/.test(text)) return { text, why: null }
+  if (!isJsonText(text)) return { text, why: null }
   try {
     const { why } = JSON.parse(text) as { why?: unknown }
     return { text: null, why: trimmedText(why) || null }
