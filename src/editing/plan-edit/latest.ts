@@ -14,8 +14,8 @@ import { mergedSession } from './merging'
  * may already have created it.
  */
 
-/** How far to look around the old day, because the session may have been moved */
-const NEAR_DAYS = 14
+/** How far to look around the old day, because the session may have been moved. Most are found in the first step. */
+const SEARCHED_DAYS = [14, 183]
 
 async function ownSessions(dateFrom: DateKey, dateTo = dateFrom): Promise<TrainSet[]> {
   const range = { dateFrom, dateTo, userId: runnerId.value! }
@@ -26,13 +26,15 @@ async function ownSessions(dateFrom: DateKey, dateTo = dateFrom): Promise<TrainS
 export const findSessionOnDay = async (id: number, date: DateKey): Promise<TrainSet | undefined> =>
   (await ownSessions(date)).find((session) => session.id === id)
 
-/**
- * Returns `opened` if the session was deleted, which the service then refuses to change, or moved beyond `NEAR_DAYS`.
- */
+/** Returns `opened` if the session isn't found: it was probably deleted, and the service then refuses to change it. */
 export async function rereadSession(opened: TrainSet): Promise<TrainSet> {
   const day = opened.date.slice(0, 10)
-  const near = await ownSessions(shiftDateKey(day, -NEAR_DAYS), shiftDateKey(day, NEAR_DAYS))
-  return near.find(({ id }) => id === opened.id) ?? opened
+  for (const days of SEARCHED_DAYS) {
+    const sessions = await ownSessions(shiftDateKey(day, -days), shiftDateKey(day, days))
+    const found = sessions.find(({ id }) => id === opened.id)
+    if (found) return found
+  }
+  return opened
 }
 
 /** A proposed session with the details that the proposal has now; if it is gone, returns `opened` unchanged */

@@ -72,6 +72,13 @@ test('changes that only somebody else made are kept without asking the planner, 
   })
 })
 
+test('a session that was shown as skipped counts again once its date is changed', () => {
+  const opened = session([], { planSkipped: true, trainTask: run(8) })
+  const isSkippedAfter = (date: string) =>
+    mergedSession({ ...opened, date }, opened, opened).session.details!.planSkipped
+  expect([isSkippedAfter(opened.date), isSkippedAfter('2026-03-09')]).toEqual([true, false])
+})
+
 test('two managers can change different groups of a session at the same time', () => {
   const people = { 1: 'a', 2: 'b', 3: 'c' }
   const opened = session([1, 2, 3], grouped({ a: 5, b: 5, c: 5 }, people))

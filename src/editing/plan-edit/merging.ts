@@ -120,6 +120,8 @@ export function mergedSession(
     ...(edited.engagedUsers && { engagedUsers: coming.map(([userId]) => Number(userId)) }),
     details: {
       ...details,
+      // A session that was shown as skipped counts again on its new day.
+      ...(changed.includes('日期') && opened.details?.planSkipped && { planSkipped: false }),
       teamPlanGroups: details.teamPlanGroups && {
         variants: groups,
         assignments: Object.fromEntries(coming) as Record<string, string>,

@@ -144,6 +144,8 @@ interface EditedPlan {
   slot?: string
   /** The shared session that this one was taken over from */
   template?: TrainSetDetails
+  /** `task` isn't the stored workout with changes, but another one. */
+  isReplaced?: boolean
 }
 
 const kindOf = ({ activityType, conditioningKind }: PlanForm) =>
@@ -188,10 +190,20 @@ export function newTrainSet(
   }
 }
 
-/** Fields that the form doesn't know stay as they were, except for the source and an outdated pace text. */
+/** What is said about a workout doesn't fit another one. The session still belongs to the coach's plan. */
+const withoutNotes = ({ planCoach }: TrainSetDetails): TrainSetDetails => ({
+  category: null,
+  purpose: null,
+  paceRange: null,
+  planAuxiliary: null,
+  planKeySession: null,
+  planCoach: planCoach && {},
+})
+
+/** Fields that the form doesn't know stay as they were, except for the source and notes on an earlier workout. */
 export function changedTrainSet(
   plan: TrainSet,
-  { form, task }: EditedPlan,
+  { form, task, isReplaced }: EditedPlan,
   isPrescription: boolean,
 ): TrainSet {
   return {
@@ -209,6 +221,7 @@ export function changedTrainSet(
       description: form.description.trim() || null,
       trainTask: task,
       ...clearOutdatedPaceText(plan.details, form.activityType, task),
+      ...(isReplaced && withoutNotes(plan.details ?? {})),
     },
     correspondingTrainResultId: plan.correspondingTrainResultId ?? null,
     ...(isPrescription && { strengthPrescriptionVersion: 1 }),

@@ -13,9 +13,12 @@ const { task, suggestedName } = quickRunToTrainTask(intervals)!
 /** A workout that the quick editor can't show */
 const uphill: TrainTaskNode = { ...task, description: '上坡' }
 
-function open(stored: TrainTaskNode | null = null, { isOwn = true, name = '' } = {}) {
-  const form = reactive({ ...newPlanForm('2026-12-28'), name })
-  const session = { stored, isNew: !stored, isOwn: ref(isOwn), exercises: [] }
+function open(
+  stored: TrainTaskNode | null = null,
+  { isOwn = true, isByCoach = false, name = '', description = '' } = {},
+) {
+  const form = reactive({ ...newPlanForm('2026-12-28'), name, description })
+  const session = { stored, isNew: !stored, isOwn: ref(isOwn), exercises: [], isByCoach }
   return { form, workout: useEditedWorkout(form, session) }
 }
 /** 8 × 400 米 */
@@ -84,6 +87,40 @@ test('when intervals become a steady run, the name only changes once an amount i
   workout.run.value = { ...defaultQuickRun(), durationMinutes: 40 }
   await nextTick()
   expect(form.name).toBe(workout.quickResult.value!.suggestedName)
+})
+
+test.each([
+  ['the coach’s session gets a name that fits the new one, and loses the coach’s description', true, ''],
+  ['the runner’s own session keeps its name and description', false, '东门见'],
+])(
+  'once the workout is emptied, the quick editor starts a new one: %s',
+  async (_, isByCoach, description) => {
+    const { form, workout } = open(uphill, { isByCoach, name: '上坡', description: '东门见' })
+    expect(workout.showQuickEditor()).toBe(false)
+    workout.tree.value = null
+    expect([workout.showQuickEditor(), workout.editor.value, workout.lacksAmount.value]).toEqual([
+      true,
+      'run',
+      true,
+    ])
+    workout.run.value = { ...workout.run.value, durationMinutes: 40 }
+    await nextTick()
+    expect(workout.isReplaced.value).toBe(true)
+    expect([form.name, form.description]).toEqual([
+      isByCoach ? workout.quickResult.value!.suggestedName : '上坡',
+      description,
+    ])
+  },
+)
+
+test('a new strength session keeps its exercises while the runner looks at the tree editor', () => {
+  const { workout } = open()
+  workout.changeSport('STRENGTH')
+  const chosen = { exercises: [newPrescribedExercise('深蹲')] }
+  workout.strength.value = chosen
+  workout.showTree()
+  workout.tree.value = null
+  expect([workout.showQuickEditor(), workout.strength.value]).toEqual([true, chosen])
 })
 
 test('planned weights that aren’t allowed on a past day can be removed in one press', () => {

@@ -33,12 +33,16 @@ interface Session {
   isOwn: Readonly<Ref<boolean>>
   /** Of a new strength session */
   exercises: readonly ChosenExercise[]
+  /** The coach planned the session, so its name and description are about the stored workout. */
+  isByCoach?: boolean
 }
 
 /** One sport's version of the workout: in the quick editor (`isQuick`) or as a tree */
 interface SportWorkout {
   isQuick: boolean
   tree: TrainTaskNode | null
+  /** It isn't the stored workout with changes, but another one. */
+  isReplaced?: boolean
 }
 
 const QUICK_SPORTS = ['RUN', 'STRENGTH']
@@ -47,7 +51,11 @@ const QUICK_SPORTS = ['RUN', 'STRENGTH']
  * The workout of the edited session. Each sport keeps its own version, so that trying another one loses nothing: most
  * start with the current workout, without targets that don't fit them, and going back restores the earlier version.
  */
-export function useEditedWorkout(form: PlanForm, { stored, isNew, isOwn, exercises }: Session) {
+export function useEditedWorkout(
+  form: PlanForm,
+  { stored, isNew, isOwn, exercises, isByCoach = false }: Session,
+) {
+  const { description } = form
   const run = ref(defaultQuickRun())
   const strength = ref<StrengthPrescription>({
     exercises: exercises.map((chosen) => ({ ...newPrescribedExercise(), ...chosen })),
@@ -60,7 +68,10 @@ export function useEditedWorkout(form: PlanForm, { stored, isNew, isOwn, exercis
   const change = (changes: Partial<SportWorkout>) => {
     sports.value = { ...sports.value, [form.activityType]: { ...own.value, ...changes } }
   }
-  const tree = computed({ get: () => own.value.tree, set: (task) => change({ tree: task }) })
+  const tree = computed({
+    get: () => own.value.tree,
+    set: (task) => (task ? change({ tree: task }) : startOver()),
+  })
 
   /** Loads the tree into the sport's quick editor if that can show all of it. Returns whether it can. */
   function takeIntoQuickEditor(task = tree.value): boolean {
@@ -102,13 +113,29 @@ export function useEditedWorkout(form: PlanForm, { stored, isNew, isOwn, exercis
    * The name of a stored session follows the workout until the runner types another name: a suggested name is replaced,
    * in any other only the amounts are updated.
    */
-  let named = { name: form.name, task: stored, suggested: quickResult.value?.suggestedName, last: form.name }
+  let named = {
+    name: form.name,
+    task: stored,
+    isSuggested: form.name !== '' && form.name === quickResult.value?.suggestedName,
+    last: form.name,
+  }
   watch([task, () => quickResult.value?.suggestedName], ([now, suggested]) => {
     if (isNew || !now || lacksAmount.value || form.name !== named.last) return
-    const isSuggested = named.name !== '' && named.name === named.suggested
-    form.name = isSuggested ? (suggested ?? form.name) : updatedSessionName(named.name, named.task, now)
+    form.name = named.isSuggested ? (suggested ?? form.name) : updatedSessionName(named.name, named.task, now)
     named.last = form.name
   })
+
+  /** Empties the workout. What was set in the quick editor of a new session stays. */
+  function startOver() {
+    change({ tree: null, isReplaced: true })
+    if (isNew) return
+    if (form.activityType === 'RUN') run.value = defaultQuickRun()
+    if (form.activityType === 'STRENGTH') strength.value = { exercises: [] }
+    if (!isByCoach) return
+    if (form.description === description) form.description = ''
+    if (form.name === named.last) form.name = ''
+    named = { name: '', task: null, isSuggested: true, last: '' }
+  }
 
   // ---- Another sport ----
 
@@ -122,10 +149,11 @@ export function useEditedWorkout(form: PlanForm, { stored, isNew, isOwn, exercis
   }
   function changeSport(activityType: string, current = task.value) {
     const taken = carriedOver(activityType, current)
+    const { isReplaced } = own.value
     change(editor.value === 'tree' ? { tree: current } : {})
     form.activityType = activityType
     if (!taken) return
-    change({ isQuick: false, tree: normalizedTask(withoutForeignTargets(taken, activityType)) })
+    change({ isQuick: false, tree: normalizedTask(withoutForeignTargets(taken, activityType)), isReplaced })
     takeIntoQuickEditor()
   }
 
@@ -148,6 +176,7 @@ export function useEditedWorkout(form: PlanForm, { stored, isNew, isOwn, exercis
       }
       change({ tree: tree.value && withoutWeights(tree.value) })
     },
+    isReplaced: computed(() => own.value.isReplaced === true),
     carriedOver,
     changeSport,
     showTree() {
@@ -157,12 +186,12 @@ export function useEditedWorkout(form: PlanForm, { stored, isNew, isOwn, exercis
     show: change,
     /** Replaces the workout with that of another session */
     take(other: TrainTaskNode) {
-      named = { name: form.name, task: other, suggested: undefined, last: form.name }
-      change({ isQuick: false, tree: normalizedTask(other) })
+      named = { name: form.name, task: other, isSuggested: false, last: form.name }
+      change({ isQuick: false, tree: normalizedTask(other), isReplaced: true })
       if (isOwn.value && form.activityType === 'STRENGTH') takeIntoQuickEditor()
     },
     showQuickEditor() {
-      if (!isNew || form.activityType === 'RUN') return takeIntoQuickEditor()
+      if (tree.value && (!isNew || form.activityType === 'RUN')) return takeIntoQuickEditor()
       change({ isQuick: true })
       return true
     },

@@ -53,6 +53,7 @@ export function usePlanEdit(
     isNew: !plan,
     isOwn,
     exercises,
+    isByCoach: !teamId && Boolean(plan?.details?.planCoach),
   })
 
   /** The workout on the screen, including edits that haven't reached the model yet */
@@ -80,6 +81,7 @@ export function usePlanEdit(
       strength: workout.strength.value,
       isQuick: workout.editor.value !== 'tree',
       tree: workout.editor.value === 'tree' ? currentTask() : null,
+      isReplaced: workout.isReplaced.value,
     }),
     /**
      * The stored session may have changed since the draft was saved, so both are merged. Sport, groups and workout are
@@ -108,7 +110,8 @@ export function usePlanEdit(
       if (!isWorkoutTyped) return
       workout.run.value = typed.run
       workout.strength.value = typed.strength
-      workout.show(typed.isQuick ? { isQuick: true } : { isQuick: false, tree: typed.tree })
+      const { isQuick, tree, isReplaced } = typed
+      workout.show({ isQuick, isReplaced, ...(!isQuick && { tree }) })
     },
   })
 
@@ -142,7 +145,9 @@ export function usePlanEdit(
     if (!task || !form.date || workout.isLocked.value || faultOf(task)) return false
     const saved = await saving.send(task)
     if (!saved) return false
-    void invalidateTraining({ days: [form.date, ...(plan ? [plan.date.slice(0, 10)] : [])] })
+    // Another device may have moved the session meanwhile.
+    const days = [plan, saved.data as TrainSet | null].flatMap((session) => session?.date?.slice(0, 10) ?? [])
+    void invalidateTraining({ days: [form.date, ...days] })
     const missing = team?.missing().join('、')
     if (missing)
       toast.warning(`任务已更新，但名单刚变过，${missing}不在里面`, {

@@ -108,7 +108,12 @@ export function useSaving(
     session: TrainSet,
     own = planFormOf(session),
     task = session.details?.trainTask ?? null,
-  ) => changedTrainSet(session, { form: own, task }, workout.isPrescription.value)
+  ) =>
+    changedTrainSet(
+      session,
+      { form: own, task, isReplaced: workout.isReplaced.value },
+      workout.isPrescription.value,
+    )
   function saveOver(opened: TrainSet, task: TrainTaskNode) {
     const edited = payloadOf(opened, form, task)
     if (proposalId) return revision.write(proposalId, edited.details!)

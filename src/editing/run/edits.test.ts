@@ -132,6 +132,7 @@ test('a loop’s recoveries still separate its work intervals after one is remov
   const last = { name: '原地恢复' }
   expect(nodes.removeChildWithRecovery([a, rest, b, last], 0)).toEqual([b, last])
   expect(nodes.removeChildWithRecovery([a, rest, b, last], 2)).toEqual([a, last])
+  expect(nodes.removeChildWithRecovery([a, rest, b], 0)).toEqual([b])
   expect(nodes.removeChildWithRecovery([a, last], 0)).toEqual([])
   expect(nodes.moveWorkInLoop({ children: [a, rest, b, last] }, 1, 0).children).toEqual([b, rest, a, last])
   expect(nodes.insertBetweenWorkRecovery([a, b], 1).map(({ name }) => name)).toEqual([
