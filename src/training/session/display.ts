@@ -7,7 +7,7 @@ import {
   type SessionCoachNotes,
 } from '@/lib/api/plan-sessions'
 import { type TrainSetDetails, type TrainTaskNode } from '@/lib/api/records'
-import { isRecord, sumOf, trimmedText } from '@/lib/checks'
+import { isRecord, parseJson, sumOf, trimmedText } from '@/lib/checks'
 import type { PaceBand, PaceRange } from '../inputs/pace-range'
 import type { Quantity } from '../quantities'
 import { ownPaceOf } from '../zones/own-paces'
@@ -40,14 +40,6 @@ function reasonIn(value: unknown): string {
   if (!isRecord(value)) return ''
   const texts = REASON_KEYS.map((key) => trimmedText(value[key]))
   return localizeUnits(texts.find(Boolean))
-}
-
-function parseJson(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return null
-  }
 }
 
 /** The text itself or, if it is JSON, the first reason in this record; empty if there is none */
