@@ -174,6 +174,55 @@ test('the phone’s calendar follows the plan, and a replaced link stops working
   await expect(subscription.getByText(data.token)).toBeVisible()
 })
 
+test('others see nothing of a run in an exported calendar if it was hidden on another device meanwhile', async ({
+  page,
+}) => {
+  await openAppAs(page, 'runner', '/#/calendar')
+  const { trainResults } = await trainingOf(page, 'runner', dayAgo(27), dayAgo(1))
+  const dayOf = ({ trainResult }: (typeof trainResults)[0]) => trainResult.date.slice(0, 10)
+  const run = trainResults
+    .filter(
+      (one) =>
+        one.trainResult.visibility === 'TEAM' &&
+        one.trainResult.correspondingTrainSetId &&
+        one.summary?.distance &&
+        trainResults.filter((other) => dayOf(other) === dayOf(one)).length === 1,
+    )
+    .at(-1)!
+  await openMenu(page, '分享 / 导出日历')
+  await dialog(page).getByRole('button', { name: '自选…' }).tap()
+  await dialog(page).getByLabel('开始日期').fill(dayOf(run))
+  await dialog(page).getByLabel('结束日期').fill(dayOf(run))
+  await dialog(page).getByRole('button', { name: '文字', exact: true }).tap()
+  const text = dialog(page).getByLabel('训练文字（可编辑）')
+  await expect(text).toHaveValue(/计划（已练）/)
+  await callAs(page, 'runner', 'PATCH', `/statistic/train/${run.trainResult.id}/visibility`, {
+    visibility: 'PRIVATE',
+  })
+
+  async function postAndConfirm(answer: string) {
+    await dialog(page).getByRole('button', { name: '分享 / 导出' }).tap()
+    await page.getByRole('menuitem', { name: '发到「周三夜跑」' }).tap()
+    await page.getByRole('button', { name: answer }).tap()
+    await expect(dialog(page)).toBeHidden()
+    const { data } = await callAs(page, 'friend', 'GET', '/team/502/discussion/messages')
+    return data.items.map(({ body }: { body: string }) => body)
+  }
+  const distance = run.summary!.distance!.toFixed(1)
+  const bodies = await postAndConfirm('发出其余训练')
+  const posted = bodies.find((body: string) => body?.includes('计划（没有记录）'))
+  expect(posted).toBeDefined()
+  expect(posted).not.toContain(`${distance} 公里，`)
+
+  // The runner's own words are neither changed nor lost.
+  await openMenu(page, '分享 / 导出日历')
+  await dialog(page).getByRole('button', { name: '自选…' }).tap()
+  await dialog(page).getByLabel('开始日期').fill(dayOf(run))
+  await dialog(page).getByLabel('结束日期').fill(dayOf(run))
+  await text.fill('这天我练了什么，猜猜看')
+  expect(await postAndConfirm('原样发出')).toContain('这天我练了什么，猜猜看')
+})
+
 test('a runner copies a public link to the month’s calendar, and posts the calendar to a team', async ({
   page,
   context,
@@ -190,6 +239,8 @@ test('a runner copies a public link to the month’s calendar, and posts the cal
   expect(await page.evaluate(() => navigator.clipboard.readText())).toMatch(/\/s\/[\w-]{20,}$/)
 
   await dialog(page).getByRole('button', { name: '分享 / 导出' }).tap()
+  // Some of the month's runs may be private.
+  await page.addLocatorHandler(page.getByRole('button', { name: '发出其余训练' }), (confirm) => confirm.tap())
   await page.getByRole('menuitem', { name: '发到「周三夜跑」' }).tap()
   await expect(page.getByText('已发到「周三夜跑」')).toBeVisible()
   const { data } = await callAs(page, 'friend', 'GET', '/team/502/discussion/messages')

@@ -16,7 +16,18 @@ import { trackEvent } from '@/lib/telemetry'
 import { toast } from '@/lib/toast'
 import type { ExportedFile, FileFormat } from './files'
 
-type MakeFile = (format: FileFormat, work: ProgressOptions, isPublic?: boolean) => Promise<ExportedFile>
+/** Who sees the calendar */
+type Audience = 'runner' | 'team' | 'anybody'
+type MakeFile = (format: FileFormat, work: ProgressOptions, audience: Audience) => Promise<ExportedFile>
+
+/** What is posted to a team */
+interface Post {
+  /** Null posts a picture of the page. */
+  text: string | null
+  title: string
+  /** The choices for the picture: a retry with the same ones doesn't post it twice. */
+  page: object
+}
 
 const track = (method: string, subjectId?: number) =>
   trackEvent('share_completed', { kind: 'calendar', method, subjectId })
@@ -49,7 +60,7 @@ export function useCalendarExport(make: MakeFile, done: () => void) {
 
   async function save(format: FileFormat) {
     const exported = await runExport(async (work) => {
-      const { file, name, saved } = await make(format, work)
+      const { file, name, saved } = await make(format, work, 'runner')
       return { saved, result: await (format === 'PNG' ? savePicture : saveFile)(file, name) }
     })
     if (!exported) return
@@ -60,24 +71,26 @@ export function useCalendarExport(make: MakeFile, done: () => void) {
     done()
   }
 
-  /**
-   * Posts the text or, if it is null, a picture of the page. `page` holds the choices for the picture: a retry with the
-   * same ones doesn't post it twice.
-   */
-  async function post(team: OwnTeam, text: string | null, title: string, page: object) {
-    const send = (body: string | null, attachmentIds?: number[]) =>
-      withRequestId([team.id, body, attachmentIds && page], async (clientRequestId) =>
-        unwrapEnvelope(
-          await discussionApi.createDiscussionMessage(team.id, { body, attachmentIds, clientRequestId }),
-        ),
-      )
+  /** `prepare` returns null if the runner decides against it. */
+  async function post(team: OwnTeam, prepare: () => Promise<Post | null>) {
     const posted = await runExport(async (work) => {
+      const content = await prepare()
+      if (!content) return null
+      const { text, title, page } = content
+      const send = (body: string | null, attachmentIds?: number[]) => {
+        work.signal?.throwIfAborted()
+        return withRequestId([team.id, body, attachmentIds && page], async (clientRequestId) =>
+          unwrapEnvelope(
+            await discussionApi.createDiscussionMessage(team.id, { body, attachmentIds, clientRequestId }),
+          ),
+        )
+      }
       if (text !== null) {
         if (!text) throw new Error('该范围暂无内容')
         await send(text)
         return { id: undefined }
       }
-      const { file, name, saved } = await make('PNG', work)
+      const { file, name, saved } = await make('PNG', work, 'team')
       const picture = new File([file], name, { type: 'image/png' })
       const { data } = unwrapEnvelope(await discussionApi.uploadDiscussionAttachment(team.id, picture))
       await send(title || null, [data.id])
@@ -92,7 +105,7 @@ export function useCalendarExport(make: MakeFile, done: () => void) {
   const link = ref('')
   async function publish() {
     const address = runExport(async (work) => {
-      const { saved } = await make('HTML', work, true)
+      const { saved } = await make('HTML', work, 'anybody')
       const { data } = unwrapEnvelope(await shareApi.createOrRefresh('calendar', saved.id))
       if (!data?.shareToken) throw new Error('获取链接失败，请重试')
       track('copy-link', saved.id)

@@ -9,6 +9,7 @@ import { useTraining } from '@/training/reading'
 import type { TrainingCalendar } from '../content/calendar'
 import { doneTraining, type LabelEdits } from '../content/done'
 import { plannedTraining } from '../content/planned'
+import { isPrivate, withoutRuns } from '../content/private-runs'
 import type { DayRange } from '../content/words'
 
 interface Wanted {
@@ -36,6 +37,7 @@ export function useExportedTraining({ days, title, withPlans, edits }: Wanted) {
 
   const done = computed(() => runs.data.value && doneTraining(runs.data.value, toValue(edits)))
   const planned = computed(() => training.value && plannedTraining(training.value, today.value, bands.value))
+  const privateRuns = computed(() => runs.data.value?.filter(isPrivate) ?? [])
   const calendar = computed<TrainingCalendar | null>(() => {
     const [range, name] = [toValue(days), toValue(title)]
     if (!range || name === null || !done.value || !planned.value) return null
@@ -48,8 +50,24 @@ export function useExportedTraining({ days, title, withPlans, edits }: Wanted) {
       paces: newestPlan.value?.paceBandTable ?? [],
     }
   })
+  /** The calendar without private runs */
+  function calendarForOthers(): TrainingCalendar {
+    const own = calendar.value!
+    if (!privateRuns.value.length) return own
+    const visible = runs.data.value!.filter((run) => !isPrivate(run))
+    const rest = withoutRuns(training.value!, privateRuns.value)
+    return {
+      ...own,
+      done: doneTraining(visible, toValue(edits)),
+      planned: own.planned.length ? plannedTraining(rest, today.value, bands.value) : [],
+    }
+  }
   return {
     calendar,
+    calendarForOthers,
+    privateRuns,
+    /** Another device may have hidden a run since they were read. */
+    readRunsAgain: () => runs.refetch({ throwOnError: true }),
     error: computed(() => runs.error.value ?? plans.error.value),
     refetch: () =>
       Promise.all([runs, plans].filter(({ error }) => error.value).map(({ refetch }) => refetch())),

@@ -10,13 +10,14 @@ export function useTrainingText(calendar: () => TrainingCalendar | null, withPla
     return JSON.stringify([dateFrom, dateTo, title, withPlans(), options])
   })
   const typed = shallowRef<{ asked: string; text: string } | null>(null)
+  const isEdited = computed(() => typed.value?.asked === basis.value)
   const text = computed({
     get() {
-      if (typed.value?.asked === basis.value) return typed.value.text
+      if (isEdited.value) return typed.value!.text
       const exported = calendar()
       return exported ? trainingText(exported, options) : ''
     },
     set: (words) => (typed.value = { asked: basis.value, text: words }),
   })
-  return { text, options, typed }
+  return { text, isEdited, options, typed }
 }

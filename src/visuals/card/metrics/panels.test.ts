@@ -43,6 +43,16 @@ test('speeds are drawn as paces, and standing still doesn’t flatten the line',
   expect(panel!.scale.high).toBeLessThan(265)
 })
 
+test('the average pace of a run is calculated from its speeds, including the time that the runner stood still', () => {
+  // 5 minutes at 4:10/km and 5 at 8:20/km are 1.8 km in 10 minutes.
+  const speeds = [4, 4, 2, 2].map((enhancedSpeed) => ({ enhancedSpeed }))
+  const meanOf = (values: object[]) =>
+    panelsOf(daily(values, { yFields: ['enhancedSpeed'] }))[0]!.series[0]!.mean
+  expect(meanOf(speeds)).toBeCloseTo(1000 / 3, 5)
+  expect(meanOf([...speeds, { enhancedSpeed: 0 }])).toBeCloseTo(1000 / 2.4, 5)
+  expect(meanOf(speeds.map(() => ({ enhancedSpeed: 0 })))).toBeNull()
+})
+
 test('a fit line isn’t drawn if it is incomplete or reaches far beyond the points', () => {
   const line = (x1: number) => ({ kind: 'fit_line', x1, y1: 150, x2: 400, y2: 140 })
   const chart = readChart(

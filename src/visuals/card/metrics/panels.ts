@@ -175,6 +175,13 @@ function scaleOf(group: Group, values: readonly number[], hasGround: boolean): S
 
 const MIN_FOR_MEAN = 4
 
+/** Speeds are averaged before they become a pace: the mean of their paces would be too slow. */
+function averageOf(values: readonly number[], valueOf: MetricPanel['valueOf']): number | null {
+  if (values.length < MIN_FOR_MEAN) return null
+  const average = valueOf(sumOf(values) / values.length)
+  return Number.isFinite(average) ? average : null
+}
+
 export function panelsOf(chart: MetricChart): MetricPanel[] {
   const positions = positionsOf(chart)
   return groupsOf(chart).map((group) => {
@@ -185,13 +192,13 @@ export function panelsOf(chart: MetricChart): MetricPanel[] {
         const at = positions[index]!
         return at === null ? [] : [[at, value === null ? null : valueOf(value)]]
       })
-      const known = knownIn(points)
+      const measured = chart.points.flatMap(({ values }) => values[key] ?? [])
       return {
         key,
         label: metricLabel(key),
         color: metricColorVar(key),
         points,
-        mean: known.length >= MIN_FOR_MEAN ? sumOf(known) / known.length : null,
+        mean: averageOf(measured, valueOf),
       }
     })
     const values = series.flatMap(({ points }) => knownIn(points))
