@@ -346,6 +346,32 @@ test('a question from another screen goes to the conversation about its subject,
   await signPageOut()
 })
 
+test('a question from another screen that can’t be sent waits in its own conversation, not in the one that the runner has opened since', async () => {
+  const { chat, first, second, select } = await openCoach({ pace: 0.3 })
+  await select(second)
+  await chat.send('现在能跑多快')
+  await speaking(chat)
+  await select(first)
+
+  await post('/sample/delay', { path: '*/chat-stream', ms: 300 })
+  await post('/sample/refuse', { path: '*/chat-stream', status: 500 })
+  const taken = chat.takeQuestion('组间歇多久')
+  await expect.poll(() => chat.isAnswering.value, { interval: 5 }).toBe(true)
+  const own = selectedChatId.value!
+  await select(second)
+  expect(chat.isAnswering.value).toBe(true)
+  await taken
+  expect(chat.text.value).toBe('')
+  expect(
+    useCoachTurns()
+      .outboxOf(own)
+      .items.map(({ text }) => text),
+  ).toEqual(['组间歇多久'])
+  await post('/sample/behave')
+  await answered(chat)
+  await signPageOut()
+})
+
 test('a new title and a rating are shown at once, and undone if the service refuses them', async () => {
   const { chat, changes, feedback, first, second, select } = await openCoach()
   const { title } = chat.chat.value!
