@@ -2,7 +2,7 @@ import type { Locator, Page } from '@playwright/test'
 import { addMonths, todayKey } from '../src/lib/time.ts'
 import { expect, openAppAs, test } from './support/journey.ts'
 
-/** These tests need real touches: Playwright's clicks come from a mouse, which never counts as hasty. */
+/** These tests are about when and where exactly a finger touches the screen. */
 test.use({ isMobile: true, tapsHastily: true })
 
 type Point = readonly [x: number, y: number]
@@ -19,7 +19,8 @@ async function fingerOn(page: Page) {
   const send = (type: 'touchStart' | 'touchMove' | 'touchEnd', at?: Point) =>
     browser.send('Input.dispatchTouchEvent', {
       type,
-      touchPoints: at ? [{ x: at[0], y: at[1] }] : [],
+      // As wide as a fingertip: browsers pass a tap on to a button that it touches at the side.
+      touchPoints: at ? [{ x: at[0], y: at[1], radiusX: 12, radiusY: 12 }] : [],
       timestamp: (timestamp += 0.02),
     })
   return {
@@ -99,4 +100,126 @@ test('a hasty second tap on 下一步 doesn’t skip a step of the plan request'
   await finger.tap(next)
   await finger.tap(next)
   await expect(button('生成课表')).toBeEnabled()
+})
+
+const openForm = async (page: Page) => {
+  await page.getByRole('button', { name: '录入', exact: true }).tap()
+  await page.getByRole('menuitem', { name: '添加计划' }).tap()
+  return page.getByRole('dialog', { name: '安排训练' })
+}
+
+test('a runner who has discarded a form opens it again, and 继续编辑 or a tap beside the question leads back to what was typed', async ({
+  page,
+}) => {
+  await openAppAs(page, 'runner', '/#/records')
+  const question = page.getByRole('alertdialog', { name: '放弃这次修改？' })
+  async function writeAndClose() {
+    const form = await openForm(page)
+    await form.getByRole('textbox').first().fill('河边慢跑')
+    await form.getByRole('button', { name: '关闭' }).tap()
+    return form
+  }
+  const discarded = await writeAndClose()
+  await question.getByRole('button', { name: '放弃' }).tap()
+  await expect(discarded).toBeHidden()
+
+  const form = await writeAndClose()
+  await question.getByRole('button', { name: '继续编辑' }).tap()
+  await expect(question).toBeHidden()
+  await form.getByRole('button', { name: '关闭' }).tap()
+  const { x, y } = (await question.boundingBox())!
+  const finger = await fingerOn(page)
+  await finger.tap([x + 30, y - 30])
+  await expect(question).toBeHidden()
+  await expect(form.getByRole('textbox').first()).toHaveValue('河边慢跑')
+})
+
+test('a tap just above a form closes it', async ({ page }) => {
+  await openAppAs(page, 'runner', '/#/records')
+  const form = await openForm(page)
+  const { x, y } = (await form.boundingBox())!
+  const finger = await fingerOn(page)
+  await finger.tap([x + 30, y - 8])
+  await expect(form).toBeHidden()
+})
+
+test('a tap beside 删除 only closes the menu', async ({ page }) => {
+  await openAppAs(page, 'runner', '/#/records')
+  await page.locator('[data-record^="activity-"]').first().tap()
+  await page.getByRole('button', { name: '更多操作' }).tap()
+  const remove = page.getByRole('menuitem', { name: '删除' })
+  const { x, y, height } = (await remove.boundingBox())!
+  const finger = await fingerOn(page)
+  await finger.tap([x - 6, y + height / 2])
+  await expect(remove).toBeHidden()
+  await expect(page.getByRole('alertdialog')).toBeHidden()
+})
+
+test('a tap that closes a message’s menu presses nothing else, and the next tap counts', async ({ page }) => {
+  await page.request.post('/api/sample/talk', { data: { answers: false } })
+  await openAppAs(page, 'runner', '/#/groups/501/discussion')
+  const talk = page.getByRole('region', { name: '团队讨论' })
+  const menu = talk.getByRole('toolbar', { name: '消息操作' })
+  await talk.getByRole('article').last().dispatchEvent('contextmenu')
+  await expect(menu).toBeVisible()
+  const more = talk.getByRole('button', { name: '更多功能' })
+  await more.tap()
+  await expect(menu).toBeHidden()
+  const runs = talk.getByRole('button', { name: '训练 / 计划' })
+  await expect(runs).toBeHidden()
+  await more.tap()
+  await expect(runs).toBeVisible()
+})
+
+test('a finger that scrolls over 调慢 enters no race time', async ({ page }) => {
+  await openAppAs(page, 'newcomer')
+  await page.getByRole('button', { name: '同意', exact: true }).tap()
+  await page.getByRole('button', { name: 'menu' }).tap()
+  await page.getByRole('menuitem', { name: '训练档案' }).tap()
+  const profile = page.getByRole('dialog', { name: '训练档案' })
+  await profile.getByRole('button', { name: '填 1 项 1500 米及以上全力成绩即可推算' }).tap()
+  await page.setViewportSize({ width: 390, height: 560 })
+  const slower = profile.getByRole('button', { name: '调慢' })
+  await slower.scrollIntoViewIfNeeded()
+  const before = await middleOf(slower)
+  const finger = await fingerOn(page)
+  await finger.drag(before, -120)
+  await expect.poll(async () => (await middleOf(slower))[1]).toBeLessThan(before[1] - 50)
+  await expect(profile.getByRole('list', { name: '训练配速' })).not.toContainText(/\d/)
+})
+
+test('one tap leads from one explanation to the next, and a tap beside it only closes it', async ({
+  page,
+}) => {
+  await page.goto('/kit#inputs')
+  const finger = await fingerOn(page)
+  for (const [word, title] of [
+    ['节奏跑', '阈值强度'],
+    ['高乳酸阈值', '高乳酸阈值'],
+    ['RPE', 'RPE'],
+    ['节奏跑', '阈值强度'],
+  ]) {
+    await finger.tap(await middleOf(page.getByRole('button', { name: `${word}，查看解释` })))
+    await expect(page.getByRole('dialog')).toHaveAccessibleName(title!)
+  }
+  const add = page.getByRole('button', { name: '添加比赛' })
+  await add.tap()
+  await expect(page.getByRole('dialog')).toBeHidden()
+  await add.tap()
+  await expect(page.getByRole('dialog', { name: '比赛目标' })).toBeVisible()
+})
+
+test.describe('on a tablet', () => {
+  test.use({ viewport: { width: 820, height: 1180 } })
+
+  test('a tap beside 设备管理 closes it, even if a device is chosen', async ({ page }) => {
+    await openAppAs(page, 'runner', '/#/records')
+    await page.getByRole('button', { name: 'menu' }).tap()
+    await page.getByRole('menuitem', { name: '设备管理' }).tap()
+    const dialog = page.getByRole('dialog', { name: '设备管理' })
+    await dialog.locator('[data-device-row]').first().tap()
+    await expect(dialog.getByRole('button', { name: '全部设备' })).toBeVisible()
+    await page.touchscreen.tap(10, 500)
+    await expect(dialog).toBeHidden()
+  })
 })

@@ -1,8 +1,6 @@
 /** Shared by popups such as menus and selects */
 export const popupClasses =
   'z-50 max-w-[calc(100vw-1rem)] rounded-md bg-popover shadow-float outline-none data-[state=open]:animate-menu-in'
-/** For an element behind a popup: on touch screens, a tap beside the popup then only closes it. */
-export const popupBackdropClasses = 'pointer-events-auto fixed inset-0 z-50 hidden pointer-coarse:block'
 export const popupRowClasses =
   'relative flex min-h-11 cursor-pointer items-center gap-3 px-4 py-1.5 text-base wrap-anywhere outline-none select-none data-[disabled]:pointer-events-none data-[disabled]:opacity-50 data-[highlighted]:bg-accent md:min-h-9 md:text-sm [&_svg]:shrink-0 [&_svg:not([class*=size-])]:size-4.5'
 

@@ -1,12 +1,10 @@
 import { computed, onDeactivated, watch } from 'vue'
-import {
-  isTopBackHandler,
-  useBackHandlerWhile,
-  useBodyScrollLock,
-  useNativeRefreshBlock,
-} from '@/lib/host/layers'
+import { useBackHandlerWhile, useBodyScrollLock, useNativeRefreshBlock } from '@/lib/host/layers'
 import { pageChange } from '@/lib/leaving'
 import { useIsShown } from '@/lib/shown'
+
+/** The open layers, each by its `onBack`, the topmost last. Not everything that handles Back is a layer. */
+const openLayers: (() => void)[] = []
 
 /**
  * Connects a floating element with the page. While open it handles Back if `takesBack` allows it, and a modal one stops
@@ -32,11 +30,18 @@ export function useFloatingLayer(
     useBodyScrollLock(isOpen)
     useNativeRefreshBlock(isOpen)
   }
-  return {
-    /** Open, and in a view that is on the screen */
-    isPresent: computed(() => isOpen() && isShown.value),
-    isOnTop: () => isTopBackHandler(onBack),
-  }
+  /** Open, and in a view that is on the screen */
+  const isPresent = computed(() => isOpen() && isShown.value)
+  watch(
+    () => isPresent.value && takesBack(),
+    (isLayer, _, onCleanup) => {
+      if (!isLayer) return
+      openLayers.push(onBack)
+      onCleanup(() => openLayers.splice(openLayers.lastIndexOf(onBack), 1))
+    },
+    { immediate: true, flush: 'sync' },
+  )
+  return { isPresent, isOnTop: () => openLayers.at(-1) === onBack }
 }
 
 export const isInToast = (target: EventTarget | null | undefined) =>

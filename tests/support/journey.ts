@@ -1,5 +1,13 @@
 import { AxeBuilder } from '@axe-core/playwright'
-import { expect, request, test as base, type Browser, type BrowserContext, type Page } from '@playwright/test'
+import {
+  expect,
+  request,
+  test as base,
+  type Browser,
+  type BrowserContext,
+  type Locator,
+  type Page,
+} from '@playwright/test'
 import { sampleId, type SampleName } from '../../service/people.ts'
 import type { ScheduleData } from '../../src/lib/api/records.ts'
 import { shiftDateKey, todayKey } from '../../src/lib/time.ts'
@@ -42,6 +50,31 @@ async function prepare(context: BrowserContext, meetsPrompts: boolean, tapsHasti
   if (!tapsHastily) await context.addInitScript(tapCalmly)
 }
 
+/**
+ * Until the returned function is called, `click`, `check` and `uncheck` tap with a finger on pages as narrow as a phone.
+ * Some faults only appear with real touches. Other mouse buttons and multiple clicks stay as they are.
+ */
+function tapOnPhones(page: Page) {
+  const locators: Locator = Object.getPrototypeOf(page.locator('html'))
+  const { click, check, uncheck } = locators
+  const isOnPhone = (target: Locator) => target.page().viewportSize()!.width < 768
+  const toggle = (toggleByMouse: Locator['check'], checked: boolean): Locator['check'] =>
+    async function (this: Locator, options) {
+      if (!isOnPhone(this)) return toggleByMouse.call(this, options)
+      if ((await this.isChecked(options)) !== checked) await this.tap(options)
+      await expect(this).toBeChecked({ checked })
+    }
+  Object.assign(locators, {
+    click(this: Locator, options: Parameters<Locator['click']>[0] = {}) {
+      const needsMouse = options.button || options.clickCount || !isOnPhone(this)
+      return needsMouse ? click.call(this, options) : this.tap(options)
+    },
+    check: toggle(check, true),
+    uncheck: toggle(uncheck, false),
+  })
+  return () => Object.assign(locators, { click, check, uncheck })
+}
+
 /** A journey through a sample world of its own. */
 export const test = base.extend<{ meetsPrompts: boolean; tapsHastily: boolean }>({
   /** Only for journeys about the app's own prompts */
@@ -63,6 +96,11 @@ export const test = base.extend<{ meetsPrompts: boolean; tapsHastily: boolean }>
     await use(context)
     globalThis.Date = MachineDate
     await context.request.post('/api/sample/forget', { maxRetries })
+  },
+  page: async ({ page }, use) => {
+    const clickAgain = tapOnPhones(page)
+    await use(page)
+    clickAgain()
   },
 })
 
