@@ -83,6 +83,33 @@ test('teammates send each other texts, a photo, a run and a segment', async ({ p
   await expect(elsewhere.getByRole('dialog', { name: '环湖一圈' })).toBeVisible()
 })
 
+test('a remark about a part of a teammate’s run shows the run and the words before it is sent', async ({
+  page,
+  context,
+}) => {
+  await openAppAs(page, 'runner', TALK)
+  await silence(page)
+  const own = `kind=ACTIVITY&memberId=${sampleId.captain}`
+  const { data } = await callAs(page, 'captain', 'GET', `/team/501/discussion/references?${own}`)
+  const run = data.items.find(({ distanceKm }: { distanceKm?: number }) => distanceKm)
+  const reference = { kind: 'ACTIVITY', id: run.id }
+  await callAs(page, 'captain', 'POST', MESSAGES, { body: '后半程顺风', reference })
+  await message(page, '后半程顺风')
+    .getByText('后半程顺风')
+    .click({ button: 'right', ...SOON })
+  await page.getByText('圈一段', { exact: true }).tap()
+  await page.getByLabel('想说的话').fill('这里真快')
+  await context.setOffline(true)
+  await page.getByRole('dialog').getByRole('button', { name: '发送' }).tap()
+  const remark = message(page, '这里真快')
+  const whose = remark.getByRole('button', { name: /圈选训练片段/ })
+  const unsent = await whose.innerText()
+  expect(unsent).toContain(`你圈了 周遥 的「${run.title}`)
+  await context.setOffline(false)
+  await expect(remark).not.toContainText('一小时内有网络会自动发送')
+  expect(await whose.innerText()).toBe(unsent)
+})
+
 test('a screen reader announces new messages by others, also repeated ones, but not the runner’s own', async ({
   page,
 }) => {

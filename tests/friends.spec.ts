@@ -177,6 +177,32 @@ test('messages that were written offline, or whose answer was lost, arrive once 
   await expect(page.getByText('还没发出去的话')).toHaveCount(0)
 })
 
+test('a remark about a part of a run shows the run and the runner’s words before it is sent', async ({
+  page,
+  context,
+}) => {
+  await openAppAs(page, 'runner', chat('friend'))
+  const { id, name } = await runWithRoute(page)
+  const shared = { kind: 'ACTIVITY', trainResultId: id, clientRequestId: 'one' }
+  await callAs(page, 'runner', 'POST', `/direct-messages/${sampleId.friend}`, shared)
+  const said = chatWith(page, '沈南星')
+  await said
+    .getByRole('button', { name: `查看训练：${name}` })
+    .last()
+    .tap()
+  const run = page.getByRole('dialog', { name: '训练详情' })
+  await run.getByRole('button', { name: '圈一段说两句' }).tap()
+  await run.getByLabel('想说的话').fill('这里开始刮风')
+  await context.setOffline(true)
+  await run.getByRole('button', { name: '发送' }).tap()
+  const remark = said.locator('[data-message-id]').filter({ hasText: '这里开始刮风' })
+  await expect(remark).toContainText(`「${name}`)
+  await expect(remark).toContainText(/第 .+ 公里/)
+  await expect(remark).toContainText('一小时内有网络会自动发送')
+  await context.setOffline(false)
+  await expect(remark).toContainText('未读')
+})
+
 test('a message that waited offline for over an hour is only sent if the runner confirms it', async ({
   page,
   context,

@@ -12,6 +12,7 @@ import {
   UserRoundX,
 } from '@lucide/vue'
 import type { Component } from 'vue'
+import type { SharedActivitySummary } from '@/lib/api/talk'
 import type { DiscussionMessage } from '@/lib/api/team-discussion'
 import { canForwardDiscussionMessage } from '@/talk/rules'
 
@@ -40,10 +41,11 @@ const isUnwrittenVoice = ({ kind, attachments }: DiscussionMessage) =>
   kind === 'VOICE' && !attachments?.some(({ transcript }) => transcript)
 
 /** The run that a message links to, if it can still be seen, or the run of which the message shows a part */
-export const runOf = ({ reference, segment }: DiscussionMessage): number | undefined =>
-  reference?.kind === 'ACTIVITY' && reference.available !== false
-    ? reference.id
-    : segment?.activity?.activityId
+export function runOf({ reference, segment }: DiscussionMessage): SharedActivitySummary | undefined {
+  if (reference?.kind !== 'ACTIVITY' || reference.available === false) return segment?.activity ?? undefined
+  const { title: name, ownerName, distanceKm, durationSeconds } = reference.summary ?? {}
+  return { activityId: reference.id, name, ownerName, distanceKm, durationSeconds }
+}
 
 export function actionsFor(
   message: DiscussionMessage,

@@ -7,6 +7,7 @@ import InviteMessage from './kinds/InviteMessage.vue'
 import MediaMessage from './kinds/MediaMessage.vue'
 import PlanMessage from './kinds/PlanMessage.vue'
 import StickerMessage from './kinds/StickerMessage.vue'
+import StretchMessage from './kinds/StretchMessage.vue'
 import TextMessage from './kinds/TextMessage.vue'
 import VoiceMessage from './kinds/VoiceMessage.vue'
 
@@ -21,7 +22,7 @@ export const MESSAGE_COMPONENTS: Partial<Record<MessageKind, Component>> = {
   ACTIVITY: ActivityMessage,
   PLAN: PlanMessage,
   RUN_INVITE: InviteMessage,
-  SEGMENT: defineAsyncComponent(() => import('./kinds/StretchMessage.vue')),
+  SEGMENT: StretchMessage,
   LOCATION: defineAsyncComponent(() => import('./kinds/LocationMessage.vue')),
   FORWARD: defineAsyncComponent(() => import('./kinds/ForwardMessage.vue')),
   AI: defineAsyncComponent(() => import('./kinds/CoachMessage.vue')),
