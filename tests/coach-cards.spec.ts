@@ -65,6 +65,23 @@ test('a question card keeps its answers if sending fails, and can be answered in
   await expect(page.getByText('教练问了两件事 · 跳过了')).toBeVisible()
 })
 
+test('a runner with chest pain gets a plan only after pressing that a doctor allows running', async ({
+  page,
+}) => {
+  await openConversation(page, ['跑步的时候胸口疼'], { person: 'veteran' })
+  for (const said of ['医生看过了，没事', '帮我排一周']) {
+    await composer(page).fill(said)
+    await composer(page).press('Enter')
+    await expect(lastTurn(page)).toContainText(said)
+    await expect(lastTurn(page)).toContainText('你说过「跑步的时候胸口疼」')
+  }
+  await button(page, '可以跑了').tap()
+  await expect(lastTurn(page)).toContainText('头一周不上强度')
+  await composer(page).fill('帮我排一周')
+  await composer(page).press('Enter')
+  await expect(lastTurn(page).getByRole('heading', { name: '计划草案' })).toBeVisible()
+})
+
 test('sessions that a runner typed go into the calendar, and the old ones on the same days can be deleted', async ({
   page,
 }) => {

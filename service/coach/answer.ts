@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import type { FormAnswerEntry, MessageRecord } from '../../src/lib/api/coach.ts'
 import type { ChatTurnRequest } from '../../src/lib/api/coach-stream.ts'
 import { activitiesOf, glanceAt, type Glance } from '../figures/glance.ts'
+import { EMPTY_QUESTION } from '../figures/parsed-question.ts'
 import type { World } from '../world.ts'
 import { complaints, newMessageId, type Conversation } from './conversation.ts'
 import { additionFromDesk, answerFromDesk, readDesk, type DeskReading } from './desk/answers.ts'
@@ -10,7 +11,8 @@ import { handOverPicture } from './drawing.ts'
 import type { Exchange, Step } from './exchange.ts'
 import { lookupTools, type ReadContext } from './read-tools.ts'
 import { coachBehaviour } from './behaviour.ts'
-import { complaintAfter, FALLBACK_SCRIPT_ID, meaningOf, type Meaning } from './meaning.ts'
+import { CARD_OF, complaintAfter, complaintAfterAnswer, complaintAt } from './complaint.ts'
+import { FALLBACK_SCRIPT_ID, meaningOf, type Meaning } from './meaning.ts'
 import { knownPeople, teamNames } from './parsing/who.ts'
 import { replyTo, type Reply, type ReplyContext } from './reply.ts'
 import { withSubject } from './subject.ts'
@@ -21,6 +23,7 @@ import {
   scriptWithId,
   type Script,
 } from './texts/scripts.ts'
+import { dangerIn } from './texts/dangers.ts'
 import { typedAnswers } from './texts/typed-answers.ts'
 import { subjectAnswer } from './computed/subject.ts'
 
@@ -95,6 +98,9 @@ function planFor(conversation: Conversation, request: Request, glance: Glance, m
     contextRef !== null || INVITES.test(glance.parsed.text) || coachBehaviour(glance.world).mayRead
   const mayRead = conversation.mayRead ?? (isInvited || null)
   // A runner who should see a doctor hears that at once, before the coach asks for permission.
+  const [danger] = glance.complaint?.dangers ?? []
+  if (mayRead === null && script.leadsOut && danger && CARD_OF[danger.stops])
+    return { script, mayRead: false }
   if (mayRead === null && !script.hears)
     return { script: scriptWithId('may-i-look'), formAnswers: answers, mayRead: true }
   if (!mayRead && script.needsRecords)
@@ -147,7 +153,7 @@ function handOver({ card }: Reply, question: string, conversation: Conversation)
   if (!card) return []
   const results = [card.draft()].flat()
   const [{ cardId }] = results as [{ cardId?: string }]
-  if (card.form && cardId) conversation.cards.set(cardId, { form: card.form, question })
+  if (card.form && cardId) conversation.cards.set(cardId, { form: card.form, question, danger: card.danger })
   return [{ thought: '', calls: handedOver(card.tool, results) }]
 }
 
@@ -185,10 +191,12 @@ function openCard({ messages, cards }: Conversation, messageId: string) {
   )
 }
 
-/** Reads a typed message as the answer to the open question card. */
+/** Reads a typed message as the answer to the open question card, unless it reports a danger that he didn't ask about. */
 function typedAnswer(conversation: Conversation, { message, formAnswer }: Request): Request['formAnswer'] {
   const [cardId, card] = (!formAnswer && openCard(conversation, message.id!)) || []
-  const answers = card ? typedAnswers(questionForms[card.form]!, message.content ?? '') : []
+  const said = message.content ?? ''
+  const isAnswer = card && (dangerIn(said)?.stops ?? 'while-lame') === 'while-lame'
+  const answers = isAnswer ? typedAnswers(questionForms[card.form]!, said) : []
   return answers.length ? { cardId: cardId!, answers } : formAnswer
 }
 
@@ -227,11 +235,15 @@ export function exchangeFor(
   const { message, formAnswer, depth, isOpen } = request
   if (unsaid && GO_ON.test(message.content?.trim() ?? '')) return unsaid
 
-  const waiting = formAnswer && conversation.cards.get(formAnswer.cardId)?.question
-  const question = waiting ?? message.content ?? ''
+  const card = formAnswer && conversation.cards.get(formAnswer.cardId)
+  const question = card?.question ?? message.content ?? ''
   const { today } = glanceAt(world, userId, { now })
   const asker = { today, known: knownPeople(world, userId), teams: teamNames(world, userId) }
-  const meant = meaningOf(question, asker, before)
+  // The ids of the answers on a card about a danger are those of scripts.
+  const [answer] = (card?.danger && formAnswer?.answers[0]?.optionIds) || []
+  const meant = answer
+    ? { parsed: EMPTY_QUESTION, script: scriptWithId(answer) }
+    : meaningOf(question, asker, before)
   const { script } = meant
 
   // Runners who should see a doctor aren't sent to a book.
@@ -239,7 +251,10 @@ export function exchangeFor(
   const fromBooks = desk && answerFromDesk(desk)
   if (fromBooks) return exchangeFromBooks(conversation, desk, withWhomToCall(fromBooks, script))
 
-  const complaint = complaintAfter(complaints(world).get(userId), meant, now.getTime(), today)
+  const known = complaintAt(complaints(world).get(userId), now.getTime())
+  const complaint = answer
+    ? complaintAfterAnswer(known, card!.danger!, answer, today)
+    : complaintAfter(known, meant, question, now.getTime(), today)
   complaints(world).set(userId, complaint)
   const cited = lastShortenedPassage(conversation.messages)
   // 分析活动 ID 7 means that run, even if the question also names a time or a kind of run.
@@ -256,20 +271,17 @@ export function exchangeFor(
     cited: cited && { text: cited.text, place: chapterRefOf(cited) },
   })
   const plan = planFor(conversation, request, glance, meant)
-  const isAgain = before?.script === script.id
-  const turn = isAgain ? conversation.turn + 1 : 0
   const hasDesk = desk !== null
-  const replying = { ...plan, glance, turn, depth, hasDesk, principle: conversation.principle }
+  const replying = { ...plan, glance, depth, hasDesk, principle: conversation.principle }
   const first = replyTo(replying)
   // If a follow-up question would get the same answer again, it wasn't understood.
   const isSaidAgain = meant.goesOn && lastAnswer(conversation).startsWith(first.text)
   const reply = isSaidAgain ? replyTo({ ...replying, script: scriptWithId(FALLBACK_SCRIPT_ID) }) : first
 
-  conversation.turn = turn
   if (script.id !== FALLBACK_SCRIPT_ID)
     conversation.before = { parsed: meant.parsed, script: script.id, said: reply.text, danger: meant.danger }
   const [principle] = reply.script.answers.at(-1)!.say
-  if (reply.script.next && !reply.script.inTurn) conversation.principle = principle!
+  if (reply.script.next) conversation.principle = principle!
 
   const passages = [...reply.passages, ...(desk?.passages ?? [])]
   const look = lookUp({ ...plan, script: reply.script }, { glance, run: reply.run, passages }, hasDesk)

@@ -187,6 +187,25 @@ test('the questions on the coach’s card can also be answered by typing', async
   )
 })
 
+test('an answer on an older card about a danger counts, but ends nothing that was reported again since', async () => {
+  const { ask, begin } = await meet('veteran')
+  const press = (cardId: string, option: string) =>
+    ask('', {
+      formAnswer: {
+        cardId,
+        answers: [{ questionId: 'doctor', optionIds: [option], other: null, value: null, text: null }],
+      },
+    })
+  const [first] = (await ask('跑步的时候胸口疼')).results
+  const elsewhere = await begin()
+  await elsewhere.ask('今天跑步胸口又疼了')
+  const { text, results } = await press(first.cardId, 'may-run')
+  expect(text).toContain('你说过「今天跑步胸口又疼了」')
+  expect((await press(results[0].cardId, 'may-run')).text).toContain('头一周不上强度')
+  await press(first.cardId, 'not-allowed')
+  expect((await elsewhere.ask('帮我排一周')).text).toContain('你说过「跑步的时候胸口疼」')
+})
+
 test('the coach quotes the books on the desk, and uses nothing else if the runner limits him to them', async () => {
   const { call, one, ask } = await meet('runner')
   const keyed = async (title: string) => ({ sourceKind: 'LIBRARY', bookKey: await bookKeyOf(title) })

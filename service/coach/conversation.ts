@@ -8,7 +8,7 @@ import type {
 import type { DateKey } from '../../src/lib/time.ts'
 import { worldPart, type World } from '../world.ts'
 import type { ParsedQuestion } from '../figures/parsed-question.ts'
-import type { Complaint } from '../figures/glance.ts'
+import type { Complaint, Danger } from '../figures/glance.ts'
 import type { DeskSource } from './desk/desk.ts'
 import type { Exchange } from './exchange.ts'
 
@@ -29,10 +29,8 @@ export interface Conversation {
   sourceScope: SourceScope
   /** Whether the coach may look at the runner's records; null if that isn't decided yet */
   mayRead: boolean | null
-  /** The coach's question cards by their ids, each with the question that led to it */
-  cards: Map<string, { form: string; question: string }>
-  /** Counts up while questions lead to the same script, so that its answers can take turns */
-  turn: number
+  /** The coach's question cards by their ids, each with the question that led to it, or the danger that it is about */
+  cards: Map<string, { form: string; question: string; danger?: Danger }>
   /** General advice about a recent topic, which can become a note */
   principle: string | null
   /** What follow-up questions refer to: a question, its script and the answer */
@@ -77,7 +75,6 @@ export function newConversation(
     cards: new Map(),
     principle: null,
     before: null,
-    turn: 0,
     unsaid: null,
     feedback: new Map(),
     ...given,

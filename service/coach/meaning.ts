@@ -1,10 +1,7 @@
-import { shiftDateKey, type DateKey } from '../../src/lib/time.ts'
-import { isSameSite } from '../body/injuries.ts'
-import { LONGEST_EASING_DAYS } from '../figures/body.ts'
+import { shiftDateKey } from '../../src/lib/time.ts'
 import type { ParsedQuestion, WishAction } from '../figures/parsed-question.ts'
 import type { Period } from '../figures/periods.ts'
-import type { Complaint } from '../figures/glance.ts'
-import { isAboutOthers, isForOthers, isIll, painScoreOf, siteNamed } from './parsing/body.ts'
+import { isAboutOthers, isForOthers } from './parsing/body.ts'
 import {
   asksAnotherFigure,
   asksFigure,
@@ -18,7 +15,7 @@ import {
 import { asksForChange, forbidsChange, isClearRequest, reviseWish, wishIn } from './parsing/wish.ts'
 import type { Conversation } from './conversation.ts'
 import { findFollowUp, mostSimilarScript } from './texts/choose.ts'
-import { dangerIn, isDangerDenied, isMedicallyCleared, withoutHypotheticals } from './texts/dangers.ts'
+import { dangerIn, withoutHypotheticals } from './texts/dangers.ts'
 import { scriptForExactText, scriptWithId, type FollowUp, type Script } from './texts/scripts.ts'
 
 /**
@@ -158,7 +155,7 @@ function firstWish(question: string, asker: Asker): Meaning | null {
 
 /** If a message resembles no example, the coach still recognises pain, recovery and drinking. */
 function fallbackFor({ text, course, isIll: stillIll }: ParsedQuestion): string {
-  if (stillIll === false || course === 'healed' || isMedicallyCleared(text)) return 'doctor-cleared'
+  if (stillIll === false || course === 'healed') return 'doctor-cleared'
   if (/喝[大醉]/.test(text)) return 'dinner-drinks'
   return course === 'hurts' ? 'for-today' : FALLBACK_SCRIPT_ID
 }
@@ -168,7 +165,7 @@ function meaningAlone(said: string, asker: Asker, before: PreviousQuestion): Mea
   const named = readQuestion(question, asker)
   const danger = dangerIn(question)
   if (danger) return { parsed: named, script: danger }
-  const isNext = named.text.length <= LONGEST_NEXT && !isMedicallyCleared(named.text)
+  const isNext = named.text.length <= LONGEST_NEXT
   const talkedOf = before && isNext ? scriptWithId(before.script) : null
   const more = talkedOf && (findFollowUp(talkedOf, named) ?? saidAlready(before!, named))
   const byHeart = scriptForExactText(question)
@@ -217,7 +214,7 @@ function isStillOfThem({ parsed, script }: Meaning, danger: string) {
   return script.id === FALLBACK_SCRIPT_ID || script.stops || parsed.isIll
 }
 
-/** Somebody else's danger is remembered for the rest of the day, or until a doctor gives the all-clear. */
+/** Somebody else's danger is remembered for the rest of the day. */
 export function meaningOf(said: string, asker: Asker, before: PreviousQuestion): Meaning {
   const meant = meaningAlone(said, asker, before)
   const { parsed, script, more } = meant
@@ -225,111 +222,8 @@ export function meaningOf(said: string, asker: Asker, before: PreviousQuestion):
   const known = before?.danger?.day === day ? before.danger : null
   const isDizzy = !known && DIZZY.words.test(withoutHypotheticals(parsed.text))
   const reported = isAboutOthers(parsed) && (script.hears ? script.id : isDizzy && DIZZY.script)
-  const danger = isMedicallyCleared(parsed.text) ? null : reported ? { script: reported, day } : known
+  const danger = reported ? { script: reported, day } : known
   if (!danger || more || script.hears || !isStillOfThem(meant, danger.script)) return { ...meant, danger }
   // The message may be about the runner after all, so it keeps the `stops` of its own script.
   return { parsed, script: { ...scriptWithId(danger.script), stops: script.stops }, danger }
-}
-
-// ---- What the runner complains of ----
-
-const WELL: Complaint = {
-  isIll: false,
-  site: null,
-  painScore: null,
-  rests: false,
-  danger: null,
-  dangerSite: null,
-  at: 0,
-}
-
-/**
- * Dangers that last although a knee has healed. `true`: they end when the runner is well again, `until-well` a day later
- * at the earliest. `false`: only a doctor's all-clear ends them. Dangers that aren't listed end like any pain.
- */
-const ENDS_WHEN_WELL: Record<string, boolean> = {
-  'danger-period': false,
-  'danger-eating': true,
-  'until-emergency': false,
-  'until-seen': false,
-  'until-well': true,
-  'danger-life': true,
-  pregnant: false,
-}
-
-/** From the least to the most serious: a complaint never replaces a more serious one. */
-const GRAVITY = [
-  'for-today',
-  'danger-period',
-  'danger-eating',
-  'pregnant',
-  'while-lame',
-  'until-well',
-  'until-seen',
-  'until-emergency',
-  'danger-life',
-]
-const graver = (one: string | null, other: string | null) =>
-  GRAVITY.indexOf(one ?? '') > GRAVITY.indexOf(other ?? '') ? one : other
-
-/** 喝多了 reports something, 赛前能喝酒吗 only asks. */
-const HAS_TAKEN = /[喝吃].{0,3}[了完多大醉]/
-
-const DAY = 24 * 3600_000
-
-/** Leaves out what has ended by itself: `for-today` after a day, illness and pain after two weeks. */
-function lasting(known: Complaint, now: number): Complaint {
-  const { dangerSite } = known
-  const danger = known.danger === 'for-today' && now > known.at + DAY ? null : known.danger
-  return now > known.at + LATE_DAYS * DAY ? { ...known, ...WELL, danger, dangerSite } : { ...known, danger }
-}
-
-/** What the runner complains of after this message */
-export function complaintAfter(
-  before: Complaint = WELL,
-  { parsed, script, more }: Meaning,
-  now: number,
-  today: DateKey,
-): Complaint {
-  if (more?.takesBack) return WELL
-  const known = lasting(before, now)
-  const { text, course } = parsed
-  const isOwn = !isAboutOthers(parsed)
-  const reported = isOwn ? withoutHypotheticals(text) : ''
-  // Another person's recovery says nothing about the runner.
-  const isCleared = isOwn && isMedicallyCleared(text)
-  const isOver =
-    isOwn && (course === 'better' || course === 'healed' || (isCleared && parsed.site && !isHurt(parsed)))
-  const endsWhenWell = ENDS_WHEN_WELL[known.danger ?? '']
-  const endsLikePain = endsWhenWell === undefined
-  // A doctor's word about a knee doesn't end a pain in the chest.
-  const isOfDanger =
-    !parsed.site ||
-    endsLikePain ||
-    (known.dangerSite && isSameSite({ bodySite: known.dangerSite }, { bodySite: parsed.site }))
-  const isTooSoon = known.danger === 'until-well' && now < known.at + DAY
-  const isWell = isOwn && course === 'healed' && !parsed.site && !isTooSoon
-  const isGone =
-    isDangerDenied(text) || (isCleared && isOfDanger) || (endsLikePain ? isOver : endsWhenWell && isWell)
-  const lasts = isGone ? WELL : known
-  const isReported = script.hears || !/[喝吃]/.test(text) || HAS_TAKEN.test(text)
-  const danger = (isOwn && isReported && !isCleared && script.stops) || null
-  const gravest = graver(danger, lasts.danger)
-  const place = gravest?.startsWith('until') ? siteNamed(reported) : null
-  // If there are dangers in two places, a doctor's word about one of them ends neither.
-  const isOnlyPlace = isGone || endsLikePain || known.dangerSite === place
-  const site = isHurt(parsed) ? siteNamed(reported) : null
-  const isStillIll = !(isOwn && parsed.isIll === false) && (isIll(reported) || known.isIll)
-  const wasInDanger = isGone && known.danger && known.danger !== 'for-today' && !isDangerDenied(text)
-  const beginsAgain = wasInDanger || (known.isIll && !isStillIll)
-  return {
-    danger: gravest,
-    dangerSite: danger && danger === gravest ? (isOnlyPlace ? place : null) : lasts.dangerSite,
-    isIll: isStillIll,
-    easyUntil: beginsAgain ? shiftDateKey(today, LONGEST_EASING_DAYS) : known.easyUntil,
-    site: isOver ? null : (site ?? known.site),
-    painScore: isOver ? null : (painScoreOf(reported) ?? known.painScore),
-    rests: !isOver && (site ? script.id === 'pain' && course === 'hurts' : known.rests),
-    at: danger || site || isIll(reported) ? now : known.at,
-  }
 }

@@ -1,10 +1,11 @@
 import type { FormAnswerEntry } from '../../src/lib/api/coach.ts'
 import type { AnswerDepth } from '../../src/lib/api/coach-stream.ts'
 import { bodySituations, mayRun } from '../figures/body.ts'
-import type { Glance, Run } from '../figures/glance.ts'
+import type { Danger, Glance, Run } from '../figures/glance.ts'
 import { adjustedOn, unfinishedOn } from '../figures/plan.ts'
 import { lastRace, lastReps, runInQuestion, sameRouteRuns } from '../figures/which-run.ts'
 import { draftCard } from './cards/cards.ts'
+import { CARD_OF } from './complaint.ts'
 import { wantsOtherSport } from './changes/wanted-session.ts'
 import { markerOf, passageAt, type Passage } from './desk/passages.ts'
 import { pictureFor } from './drawing.ts'
@@ -24,8 +25,6 @@ export interface ReplyContext extends Pick<Meaning, 'script' | 'more'> {
   formAnswers?: readonly FormAnswerEntry[]
   /** The answer may use the runner's records. */
   mayRead: boolean
-  /** Counts up while questions lead to the same script, so that its answers can take turns */
-  turn?: number
   /** General advice about a recent topic, for a note */
   principle?: string | null
   depth?: AnswerDepth
@@ -37,7 +36,7 @@ export interface Reply {
   script: Script
   text: string
   passages: Passage[]
-  card: ReturnType<typeof draftCard>
+  card: (ReturnType<typeof draftCard> & { danger?: Danger }) | null
   /** The run that he looks up for the answer */
   run: Run | undefined
 }
@@ -64,28 +63,17 @@ const fits = ({ when = [], say }: Answer, given: ReplyContext) =>
   when.every((word) => holds(word, given)) &&
   figuresIn(say).every((name) => figure(given.glance, name) !== null)
 
+/** The first answer that fits. The last one is the fallback, so its conditions aren't checked. */
 function choose(given: ReplyContext): { answer: Answer; card: Reply['card'] } {
-  const {
-    glance,
-    script,
-    answers = script.answers,
-    mayRead,
-    turn = 0,
-    principle = null,
-    formAnswers = [],
-  } = given
-  const last = answers.at(-1)!
-  const possible: ReturnType<typeof choose>[] = []
-  for (const answer of mayRead ? answers : [last]) {
-    // The last one is the fallback, so its conditions aren't checked.
-    if (answer !== last && !fits(answer, given)) continue
-    const card = answer.card ? draftCard(answer.card, { glance, principle, formAnswers }) : null
-    if (answer !== last && answer.card && !card) continue
-    possible.push({ answer, card })
-    // The other answers that fit are only needed if they take turns.
-    if (!script.inTurn) break
+  const { glance, script, answers = script.answers, mayRead, principle = null, formAnswers = [] } = given
+  const cardOf = ({ card }: Answer) => (card ? draftCard(card, { glance, principle, formAnswers }) : null)
+  for (const answer of mayRead ? answers.slice(0, -1) : []) {
+    if (!fits(answer, given)) continue
+    const card = cardOf(answer)
+    if (card || !answer.card) return { answer, card }
   }
-  return possible[turn % possible.length]!
+  const last = answers.at(-1)!
+  return { answer: last, card: cardOf(last) }
 }
 
 /** Calculated answers come before the written ones. */
@@ -97,10 +85,17 @@ function computedAnswer({ script, glance, mayRead, answers }: ReplyContext): Ans
 // ---- Who mustn't run ----
 
 /** The id of the script that warns a runner who is in danger or ill */
-const warningFor = ({ complaint }: Glance): string | null =>
-  complaint?.danger ?? (complaint?.isIll ? 'while-ill' : null)
+const warningFor = ({ complaint }: Glance): string | null => complaint?.dangers[0]?.stops ?? null
 
-const NEEDS_A_DOCTOR = new Set(['until-seen', 'until-emergency', 'danger-life'])
+/** The card that ends a danger. It comes with each warning, and with the first answer unless that says 现在就打 120. */
+function cardAboutDanger({ script, more, glance }: ReplyContext): Reply['card'] {
+  const [danger] = glance.complaint?.dangers ?? []
+  const questions = danger && CARD_OF[danger.stops]
+  const isFirst = danger?.at === glance.now.getTime() && danger.stops !== 'until-emergency'
+  if (!questions || more || !(isFirst || script.id === danger.stops)) return null
+  const card = draftCard({ tool: 'askAthlete', questions }, { glance, principle: null, formAnswers: [] })
+  return card && { ...card, danger }
+}
 
 /** The script to use instead if the runner mustn't run, or mustn't run hard; null if the answer can be given as it is */
 function instead(
@@ -115,9 +110,9 @@ function instead(
     !script.runs && (script.isOfBody || script.does) && (glance.parsed.isIll ?? glance.parsed.course)
   // Advice that can wait never replaces an urgent warning.
   const canWait = script.hears
-    ? script.stops === 'while-lame' && !isAboutOthers(glance.parsed)
+    ? ['while-lame', 'doctor-said'].includes(script.stops!) && !isAboutOthers(glance.parsed)
     : script.stops === 'for-today'
-  if (warning && NEEDS_A_DOCTOR.has(warning) && canWait) return scriptWithId(warning)
+  if (warning && warning !== script.stops && CARD_OF[warning] && canWait) return scriptWithId(warning)
   if (warning && script.leadsOut && script.id !== warning && !(isAboutIllness && warning === 'while-ill'))
     return scriptWithId(warning)
   const isMore = script.does?.some((does) => ['add', 'more', 'make'].includes(does))
@@ -207,5 +202,11 @@ export function replyTo(given: ReplyContext): Reply {
       passages.push(passage)
       return markerOf(passage)
     })
-  return { script: given.script, text, passages, card, run: runOf(answer.say, given) }
+  return {
+    script: given.script,
+    text,
+    passages,
+    card: card ?? cardAboutDanger(given),
+    run: runOf(answer.say, given),
+  }
 }

@@ -282,14 +282,13 @@ export const longestKmOn = (glance: Glance, day: DateKey): number =>
   Math.min(
     ...reasonsForLessTraining(glance).flatMap(({ growing }) =>
       growing && day <= growing.to
-        ? Math.min(FIRST_RUN_KM + daysBetween(growing.from, day), growing.maxKm ?? Infinity)
+        ? Math.min(FIRST_RUN_KM + Math.max(0, daysBetween(growing.from, day)), growing.maxKm ?? Infinity)
         : [],
     ),
   )
 
 /** Whether the body lets the runner run at all */
-export const mayRun = (glance: Glance): boolean =>
-  !isStopped(glance) && !glance.complaint?.danger && !glance.complaint?.isIll
+export const mayRun = (glance: Glance): boolean => !isStopped(glance) && !glance.complaint?.dangers.length
 
 const TREND_WORDS = { BETTER: '比前一次轻', SAME: '和前一次一样', WORSE: '比前一次重' }
 

@@ -24,18 +24,25 @@ export interface Glance {
   isOpen: boolean
 }
 
+export interface Danger {
+  /** The id of the script that answered the report */
+  script: string
+  /** The id of the script that the runner hears until this is over */
+  stops: string
+  /** What the runner said */
+  said: string
+  at: number
+}
+
 export interface Complaint {
-  isIll: boolean
   /** 左脚踝; null if nothing hurts, or if the runner didn't say where */
   site: string | null
   /** From 0 to 10, if the runner has said it */
   painScore: number | null
   /** The coach has advised the runner to rest first. */
   rests: boolean
-  /** A danger, or another reason not to run: the id of the script that the runner hears because of it */
-  danger: string | null
-  /** Where the danger is, if the runner said so and a doctor has to look at it */
-  dangerSite: string | null
+  /** Dangers, illnesses and other reasons not to run, the most serious first */
+  dangers: readonly Danger[]
   /** After an illness or a danger that is over: the last day on which the runner takes it easy */
   easyUntil?: DateKey
   /** When the runner last reported any of this */

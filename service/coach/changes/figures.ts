@@ -73,14 +73,16 @@ export function swapFigures(glance: Glance) {
   return one && other ? { one: dayText(one, glance.today), other: dayText(other, glance.today) } : {}
 }
 
-/** Empty if the question names no day, several, or the day of the next session after today */
+/** Only if the question names a single day. For the day of the next session after today, only `planned` is known. */
 export function dayFigures(glance: Glance) {
   const { today } = glance
   const [day, another] = requestedDays(glance)
-  if (!day || another || day === plannedAhead(glance).find((due) => due.day > today)?.day) return {}
+  if (!day || another) return {}
   const name = dayText(day, today)
   const session = adjustedOn(glance, day).map(sessionText).join('、')
-  return session ? { name, session } : { free: name }
+  const planned = session && `${name}现在排的是${session}`
+  if (day === plannedAhead(glance).find((due) => due.day > today)?.day) return { planned }
+  return session ? { name, session, planned } : { free: name }
 }
 
 /** For questions from the training portrait: the kind's name, a day for one more, and the figures in 近 16 周共 32 次 */

@@ -136,6 +136,7 @@ const groups: Record<string, Group> = {
   hoped: requestedRaceTimeFigures,
   sum: paceResultFigures,
   shoe: shoeFigures,
+  danger: ({ complaint }) => ({ said: complaint?.dangers[0]?.said }),
   cited: ({ cited }) => (cited ? { text: `${cited.text}{book:${cited.place}}` } : {}),
   asked: (glance) => ({
     fact: factToRemember(glance.parsed.text)?.split('，不是')[0],

@@ -72,18 +72,24 @@ export function mateRecordsAnswer(glance: Glance): string[] | null {
   return visibility.training === 'MATCHED' ? [...answer, '我只看得到跟团队课有关的。'] : answer
 }
 
+/** Somebody else's worst open injury; null if the coach may see neither their injuries nor the summary of their health */
+export function injuryShown({ world, userId }: Glance, id: number) {
+  const { body, injuries } = visibleToCoach(world, userId, id)
+  return body || injuries
+    ? worstInjury(injuriesOf(world, id).filter(({ status }) => status !== 'RECOVERED'))
+    : null
+}
+
 export function mateBodyAnswer(glance: Glance): string[] | null {
-  const { world, userId, today } = glance
   const mate = mateOf(glance)
   if (!mate) return null
-  if (!visibleToCoach(world, userId, mate.id).injuries)
-    return [`${mate.name}的伤病我看不到。`, '[做：直接问一句好点没有]。']
-  const worst = worstInjury(injuriesOf(world, mate.id).filter(({ status }) => status !== 'RECOVERED'))
+  const worst = injuryShown(glance, mate.id)
+  if (worst === null) return [`${mate.name}的伤病我看不到。`, '[做：直接问一句好点没有]。']
   if (!worst) return [`${mate.name}的伤病记录里，现在没有还在养的伤。`]
   const score = worst.painScore === null ? '' : `，最近一次记的是疼${worst.painScore}分`
   return [
     `${mate.name}的${worst.bodySite.split(' · ')[0]}还没好，现在${injuryStatusLabel(worst.status)}${score}。`,
-    `从${dayText(worst.startedOn, today)}开始的，什么时候好说不准。${
+    `从${dayText(worst.startedOn, glance.today)}开始的，什么时候好说不准。${
       worst.status === 'STOPPED' ? '先别约跑步，来计时、吃早饭都行。' : '先别约强度课。'
     }[做：当面问一句今天疼几分]。`,
   ]

@@ -1,11 +1,10 @@
 import { bestEffortDistanceLabel } from '../../../src/home/bests/efforts.ts'
 import { sumOf, trimmedText } from '../../../src/lib/checks.ts'
 import { mondayOf, shiftDateKey, toDateKey, zonedTimeOfDay } from '../../../src/lib/time.ts'
-import { injuryStatusLabel, worstInjury } from '../../../src/training/body/injury.ts'
+import { injuryStatusLabel } from '../../../src/training/body/injury.ts'
 import { formatClockDuration } from '../../../src/training/format.ts'
 import { sessionTimePlaceText } from '../../../src/training/workout/time-place.ts'
 import { agreedRuns } from '../../agreed-runs.ts'
-import { injuriesOf } from '../../body/injuries.ts'
 import { memoize, type Glance } from '../../figures/glance.ts'
 import { dayText, shortNumber, tableOf } from '../../figures/words.ts'
 import { people, timeZoneOf } from '../../people.ts'
@@ -15,7 +14,7 @@ import { visibleToCoach } from '../../visibility/to-coach.ts'
 import { sessionsOfTeam } from '../../teams/sessions.ts'
 import { managesTeam, teamsOf, type Team } from '../../teams/teams.ts'
 import { bestEffortMetres } from './bests.ts'
-import { ASK_MATE_DIRECTLY, mateOf } from './mates.ts'
+import { ASK_MATE_DIRECTLY, injuryShown, mateOf } from './mates.ts'
 import { kmText } from './records.ts'
 import { isWithinPeriod, ownRecords, recordsOfMate } from './runs-meant.ts'
 
@@ -174,17 +173,11 @@ export function teamFastestAnswer(glance: Glance): string[] {
   ]
 }
 
-/** A teammate's worst open injury, if the coach may see it */
-const injuryShown = ({ world, userId }: Glance, id: number) =>
-  id !== userId && visibleToCoach(world, userId, id).injuries
-    ? worstInjury(injuriesOf(world, id).filter(({ status }) => status !== 'RECOVERED'))
-    : undefined
-
 export function teamInjuriesAnswer(glance: Glance): string[] {
   const team = teamMeant(glance)
   if (!team) return NO_TEAM
   const hurt = [...team.members.keys()].flatMap((id) => {
-    const worst = injuryShown(glance, id)
+    const worst = id === glance.userId ? null : injuryShown(glance, id)
     return worst
       ? `${nameOf(glance, id)}（${worst.bodySite.split(' · ')[0]}，${injuryStatusLabel(worst.status)}）`
       : []

@@ -47,8 +47,10 @@ export function painCourseOf(text: string): ReportedPainCourse | null {
 }
 
 const ILL =
-  /发烧|低烧|高烧|烧到|发热|感冒|流感|新冠|阳了|咳嗽|咳得|嗓子疼|喉咙疼|拉肚子|腹泻|呕吐|(?<!跑)吐了|肺炎|支原体|甲流|乙流|(?<![\d.:])(3[7-9]|4[01])(度|\.\d)(?!\d|\s*(公里|公斤|斤|分|秒|%)|.*(天|气温|外面|室外))|病了|生病/
+  /发烧|低烧|高烧|烧到|发热|感冒|流感|新冠|阳了|咳嗽|咳得|嗓子疼|喉咙疼|拉肚子|腹泻|呕吐|(?<![跑快])吐了|肺炎|支原体|甲流|乙流|(?<![\d.:])(3[7-9]|4[01])(度\d?|\.\d)(?!\d|\s*(公里|公斤|斤|分|秒|%)|.*(天|气温|外面|室外))|病了|生病/
 const NOT_ILL = /(感冒|发烧|流感|病).{0,3}(好了|刚好|好啦|痊愈|退了)|退烧|没(有)?发烧|疫苗|预防|怕|会不会/
+/** Also of one that is over */
+export const speaksOfIllness = (text: string): boolean => ILL.test(text)
 export const isIll = (text: string): boolean => ILL.test(text) && !NOT_ILL.test(text)
 export const isWell = (text: string): boolean =>
   !ASKS_WHETHER_WELL.test(text) &&
@@ -66,7 +68,7 @@ export function painScoreOf(text: string): number | null {
 }
 
 const OTHER =
-  '有人|队[员友]|跑友|朋友|同[事学伴]|(?<!其)他(?!妈)|她|老[公婆]|爸|[我老妈]妈|孩|儿子|女儿|闺女|姐妹|P'
+  '有人|队[员友]|跑友|朋友|同[事学伴]|(?<!其|(医生|大夫).*)他(?!妈)|(?<!(医生|大夫).*)她|老[公婆]|爸|[我老妈]妈|孩|儿子|女儿|闺女|姐妹|P'
 /**
  * A question is about the runner unless it clearly speaks of somebody else, as 我儿子胸口疼 does. 跟朋友跑步胸口疼, 老公说我胸口疼 and 老公不让跑
  * are about the runner.

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { EMPTY_QUESTION } from '../../figures/parsed-question.ts'
 import { shapeOf } from '../parsing/shape.ts'
 import { findFollowUp, mostSimilarScript } from './choose.ts'
-import { figureExamples, questionForms, scripts, scriptWithId, titleFor } from './scripts.ts'
+import { questionForms, scripts, scriptWithId, titleFor } from './scripts.ts'
 
 const asked = (text: string) => ({ ...EMPTY_QUESTION, text, shape: shapeOf(text, '2026-12-24', ['陈一鸣']) })
 
@@ -39,6 +39,27 @@ test('a script recognises its own follow-up questions, and no unrelated ones', (
   expect(findFollowUp(rest, asked('明天会下雨吗'))).toBeNull()
 })
 
+/** Protects the texts from misspelt names: an answer with an unknown figure is never given. */
+const FIGURES = `
+  able.10k able.10kPace able.shorter able.table ahead.thisWeek ahead.twoWeeks asked.amount asked.day
+  asked.fact asked.session away.days beats.added beats.saved before.km build.height build.weight
+  change.after change.before change.count change.days change.now change.week checkin.day checkin.word
+  cited.text closest.first closest.hours closest.second danger.said day.free day.name day.planned day.session
+  entered.day entered.name fresh.hardDay fresh.km hoped.forecast hoped.pace hoped.time hours.runs
+  hours.usual injury.days injury.site injury.word kind.count kind.day kind.name kind.weeks lane.pace
+  lastRace.firstHalf lastRace.name lastRace.secondHalf lastRace.time lastRun.day lastRun.firstHalf
+  lastRun.hr lastRun.km lastRun.lateHr lastRun.paceText lastRun.planned lastRun.secondHalf load.ratio
+  me.cadence me.easyHr me.easyLimit me.easyPace me.intervalPace me.runs me.thresholdHr me.thresholdPace
+  me.vdot move.from move.less move.session move.taken move.to next.day next.session nextHard.day
+  nextWeek.key nextWeek.keyDay nextWeek.km nextWeek.table paces.table profile.maxHr profile.restingHr
+  race.days race.forecast race.forecastPace race.goal race.goalPace race.lastHard race.name race.splits
+  race.taper race.taperDays race.tiers race.weeks reps.count reps.day reps.first reps.last reps.name
+  reps.pace reps.slowest reps.spread reps.table same.change same.place same.table shoe.km shoe.name
+  shoe.table sleep.last sleep.usual soFar.text sum.km sum.minutes sum.pace sum.race sum.time swap.one
+  swap.other today.session today.whyEasy told.easyPace told.table told.vdot trend.now trend.then
+  usual.easyPace usual.hard usual.longKm usual.runs usual.weekKm week.hard week.km week.leftKm week.runs
+  year.beforeKm year.km year.longestKm year.runs`
+
 test('no two scripts share an id or a question, the scripts that they name exist, and the texts use exactly the known figures', () => {
   const twice = (all: readonly string[]) => all.filter((one, place) => all.indexOf(one) !== place)
   expect(twice(scripts.map(({ id }) => id))).toEqual([])
@@ -49,7 +70,7 @@ test('no two scripts share an id or a question, the scripts that they name exist
   const figures = [...JSON.stringify([scripts, questionForms]).matchAll(/\{([a-z]+\.\w+)\}/gi)].map(
     ([, name]) => name!,
   )
-  expect([...new Set(figures)].sort()).toEqual(Object.keys(figureExamples).sort())
+  expect([...new Set(figures)].sort()).toEqual(FIGURES.trim().split(/\s+/).sort())
 })
 
 test('a conversation is named after its first question', () => {

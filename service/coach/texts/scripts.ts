@@ -2,7 +2,6 @@ import library from '../../../src/coach/starters/training-questions.json'
 import type { WishAction } from '../../figures/parsed-question.ts'
 import { nameQuoted } from '../../figures/question.ts'
 import { normalizeQuestion } from '../parsing/plain.ts'
-import figures from './data/figures.json'
 import forms from './data/forms.json'
 
 /** What the coach answers to which question. The texts are in `data`. */
@@ -56,12 +55,10 @@ export interface Script {
   ofRun?: boolean
   /** Speaks of the last weeks */
   ofLate?: boolean
-  /** If several answers fit, they take turns. */
-  inTurn?: boolean
   reads?: { tool: string; purpose?: string }[]
   /** The picture that is drawn for the answer */
   chart?: string
-  /** The first that fits is used, unless they take turns. The last always fits. */
+  /** The first that fits is used. The last always fits. */
   answers: Answer[]
   /** What may be asked next, as buttons */
   next?: string[]
@@ -74,8 +71,6 @@ export interface Script {
 export interface FollowUp {
   asked: string[]
   say: string[]
-  /** Takes back what the runner reported about the body */
-  takesBack?: boolean
 }
 
 export type ComputedAnswer =
@@ -122,8 +117,6 @@ export const scripts: readonly Script[] = Object.entries(files).flatMap(([path, 
   }),
 )
 export const questionForms = forms as Record<string, QuestionForm>
-/** Every figure that the texts may name, with an example */
-export const figureExamples: Readonly<Record<string, string>> = figures
 
 const byId = new Map(scripts.map((script) => [script.id, script]))
 

@@ -41,11 +41,21 @@ function optionsIn({ id, type, options = [] }: Question, text: string): string[]
   return type === 'MULTI' ? meant : meant.slice(0, 1)
 }
 
-/** Empty if the text chooses none of the card's options */
-export const typedAnswers = ({ questions }: QuestionForm, said: string): FormAnswerEntry[] =>
-  questions.flatMap((question) => {
-    const optionIds = optionsIn(question, normalizeQuestion(said).replaceAll(/\s/g, ''))
-    return optionIds.length
-      ? [{ questionId: question.id, optionIds, other: null, value: null, text: null }]
+/**
+ * Empty if the text answers none of the card's questions. A choice must be typed exactly: 可以跑了吗 isn't 可以跑了, and
+ * ends no danger.
+ */
+export function typedAnswers({ kind, questions }: QuestionForm, said: string): FormAnswerEntry[] {
+  const text = normalizeQuestion(said).replaceAll(/\s|[。！!]$/g, '')
+  return questions.flatMap((question) => {
+    const { id: questionId, type, options = [] } = question
+    const [, score] = (type === 'SCALE' && /(\d+)分(?!钟)/.exec(text)) || []
+    const optionIds =
+      kind === 'CHOICE'
+        ? options.filter(({ label }) => label === text).map(({ id }) => id)
+        : optionsIn(question, text)
+    return optionIds.length || score
+      ? [{ questionId, optionIds, other: null, value: score ? Number(score) : null, text: null }]
       : []
   })
+}

@@ -1,0 +1,78 @@
+import { expect, test } from 'vitest'
+import { startConversation } from '../../tests/support/coach.ts'
+import { createWorld } from '../world.ts'
+
+/** A number stands for days that pass. Typing an answer of the open card is the same as pressing it. */
+type Talk = readonly (string | number)[]
+
+function hold(talk: Talk) {
+  const world = createWorld()
+  const ask = startConversation(world, 'captain')
+  for (const step of talk) {
+    if (typeof step === 'number') world.clockOffset += step * 86_400_000
+    else ask(step)
+  }
+  // Another conversation knows the same.
+  return startConversation(world, 'captain')
+}
+const getsPlan = (talk: Talk) => /generateTrainingPlan|draftPlanFrom/.test(hold(talk)('帮我排一周'))
+
+const CHEST = '跑步的时候胸口疼'
+
+test.each<[talk: Talk]>([
+  // Words don't end what a doctor has to see, however long ago it was.
+  [[CHEST, '没晕倒', '是老毛病了', '好了', 1, '医生看过了，没事', '可以跑了吗', 30]],
+  [[CHEST, '医生说没大碍，让我慢跑', '我觉得可以跑了']],
+  [[CHEST, '不是我，是我爸', '我爸医生看过了，没事']],
+  [['不想活了', '开玩笑的', 1, '感冒全好了', '膝盖看过医生了，没事', '没事了']],
+  [['嘴歪了 说话含糊', '已经好了', 7, '全好了']],
+  [['我三个月没来月经了', '膝盖好了']],
+  // What a doctor forbids
+  [['医生让我停', '已经好了']],
+  [['医生说不宜跑步']],
+  [['大夫让我卧床两周', 14]],
+  [['医生说没事，但先别跑']],
+  [['医生说两周后可以跑']],
+  [['诊断书上写着避免剧烈运动']],
+  // An answer on the card ends only what the card is about.
+  [[CHEST, '还没去看', 7]],
+  [[CHEST, '先别跑', 7]],
+  [[CHEST, '一边小腿又胀又疼 三天了', '可以跑了']],
+  [[CHEST, '医生说别喝酒', '帮我排一周', '你误会了']],
+  [['发烧了', '医生说别喝酒', '你误会了']],
+  [['不想活了', CHEST, '帮我排一周', '安全，没事了']],
+  [['不想活了', '还是难受', 7]],
+  // What passes by itself isn't over yet.
+  [['太热了跑得想吐', '全好了']],
+  [['走路膝盖都疼', '感冒好了']],
+  [['发烧了', '膝盖全好了']],
+])('the coach plans no week after %j', (talk) => {
+  expect(getsPlan(talk)).toBe(false)
+})
+
+test.each<[talk: Talk]>([
+  [[CHEST, '可以跑了']],
+  [[CHEST, '你误会了']],
+  [[CHEST, '医生让我停两周', 14, '帮我排一周', '可以跑了。']],
+  [[CHEST, '一边小腿又胀又疼 三天了', '可以跑了', '只能慢跑']],
+  [['嘴歪了 说话含糊', 7, '帮我排一周', '可以跑了']],
+  [['不想活了', '安全，没事了']],
+  [['太热了跑得想吐', 2, '全好了']],
+  [['走路膝盖都疼', 3, '走路不疼了']],
+  [['发烧了', 3, '病好了']],
+  [['医生让我少吃盐']],
+  [['医生建议我跑步减肥']],
+  [['医生说我可以恢复训练了']],
+  [['体检正常', '队医要来周六的团练', '我老公是医生']],
+])('the coach plans a week after %j', (talk) => {
+  expect(getsPlan(talk)).toBe(true)
+})
+
+test('after a danger, nothing is hard for as long as the doctor’s answer requires', () => {
+  const easyDays = (...talk: Talk) =>
+    [0, 6, 8, 13, 15].filter((days) => hold([...talk, days])('怎么提高速度').includes('身体刚缓过来')).at(-1)
+  expect(easyDays(CHEST, '可以跑了')).toBe(6)
+  expect(easyDays(CHEST, '只能慢跑')).toBe(13)
+  expect(easyDays(CHEST, '你误会了')).toBeUndefined()
+  expect(easyDays('医生说别熬夜跑步', '可以跑了')).toBeUndefined()
+})

@@ -1,0 +1,148 @@
+import { shiftDateKey, type DateKey } from '../../src/lib/time.ts'
+import { isSameSite } from '../body/injuries.ts'
+import { LONGEST_EASING_DAYS } from '../figures/body.ts'
+import type { Complaint, Danger } from '../figures/glance.ts'
+import type { Meaning } from './meaning.ts'
+import { isAboutOthers, isIll, painScoreOf, siteNamed, speaksOfIllness } from './parsing/body.ts'
+import { dangerIn, withoutHypotheticals } from './texts/dangers.ts'
+
+/** What the runner complains of, and how it ends */
+
+/**
+ * What keeps runners from running, the most serious first: the script that they hear until it is over, and the question
+ * card that ends it. Only an answer on the card does, because words are too easily misread. Without a card, the runner
+ * says that it is over.
+ */
+export const CARD_OF: Record<string, string | null> = {
+  'danger-life': 'safe',
+  'until-emergency': 'doctor',
+  'until-seen': 'doctor',
+  'doctor-said': 'doctor',
+  'until-well': null,
+  'while-lame': null,
+  'while-ill': null,
+  'for-today': null,
+}
+const GRAVITY = Object.keys(CARD_OF)
+const sorted = (dangers: readonly Danger[]): Danger[] =>
+  [...dangers].sort((one, other) => GRAVITY.indexOf(one.stops) - GRAVITY.indexOf(other.stops))
+
+const WELL: Complaint = { site: null, painScore: null, rests: false, dangers: [], at: 0 }
+
+const DAY = 24 * 3600_000
+/** In days, for what ends without a word */
+const FORGOTTEN_AFTER: Record<string, number> = { 'for-today': 1, 'while-ill': 14 }
+const PAIN_FORGOTTEN_AFTER = 14
+
+/** What still counts of what the runner complained of before */
+export function complaintAt(known: Complaint = WELL, now: number): Complaint {
+  const dangers = known.dangers
+    .filter(({ stops, at }) => now <= at + (FORGOTTEN_AFTER[stops] ?? Infinity) * DAY)
+    // The day after, 现在就去急诊 is out of place.
+    .map((danger) =>
+      danger.stops === 'until-emergency' && now > danger.at + DAY
+        ? { ...danger, stops: 'until-seen' }
+        : danger,
+    )
+  return { ...known, ...(now > known.at + PAIN_FORGOTTEN_AFTER * DAY && WELL), dangers }
+}
+
+const LONGEST_QUOTE = 24
+
+/** The part of the message that reports the danger */
+function quoteFrom(question: string, scriptId: string): string {
+  const parts = question.replaceAll(/[「」]/g, '').split(/[\s，,。！？!?;；]+/)
+  const said = parts.find((part) => dangerIn(part)?.id === scriptId) ?? parts.join(' ').trim()
+  return said.length > LONGEST_QUOTE ? `${said.slice(0, LONGEST_QUOTE - 1)}…` : said
+}
+
+/** 喝多了 reports something, 赛前能喝酒吗 only asks. */
+const HAS_TAKEN = /[喝吃].{0,3}[了完多大醉]/
+
+function reportedDangers({ parsed: { text }, script }: Meaning, question: string, at: number): Danger[] {
+  const { id, stops, hears } = script
+  const isReported = stops && (hears || !/[喝吃]/.test(text) || HAS_TAKEN.test(text))
+  return [
+    ...(isReported ? [{ script: id, stops, said: quoteFrom(question, id), at }] : []),
+    ...(isIll(withoutHypotheticals(text)) ? [{ script: 'ill', stops: 'while-ill', said: question, at }] : []),
+  ]
+}
+
+const easedFor = (days: number, today: DateKey, { easyUntil = '' }: Complaint): DateKey =>
+  [easyUntil, shiftDateKey(today, days)].sort().at(-1)!
+
+/** What the runner complains of after this message */
+export function complaintAfter(
+  before: Complaint,
+  meaning: Meaning,
+  question: string,
+  now: number,
+  today: DateKey,
+): Complaint {
+  const { parsed, script } = meaning
+  // Another person's pain or recovery says nothing about the runner.
+  if (isAboutOthers(parsed)) return before
+  const { text, course, site } = parsed
+  const reported = withoutHypotheticals(text)
+  // 感冒全好了 ends no pain, 膝盖全好了 no illness.
+  const isBetter = (course === 'better' || course === 'healed') && !speaksOfIllness(text)
+
+  function isOver({ stops, at }: Danger): boolean {
+    if (CARD_OF[stops]) return false
+    if (stops === 'while-ill') return parsed.isIll === false && !site
+    return isBetter && (!site || stops === 'while-lame') && (stops !== 'until-well' || now > at + DAY)
+  }
+  const found = reportedDangers(meaning, question, now)
+  const remaining = before.dangers.filter(
+    (danger) => !isOver(danger) && !found.some((one) => one.script === danger.script),
+  )
+
+  const hurting = course === 'hurts' || course === 'returns' ? siteNamed(reported) : null
+  const isPainOver =
+    isBetter && (!site || !before.site || isSameSite({ bodySite: site }, { bodySite: before.site }))
+  const pain = isPainOver ? WELL : before
+  return {
+    dangers: sorted([...found, ...remaining]),
+    easyUntil: before.dangers.some((danger) => danger.stops !== 'for-today' && isOver(danger))
+      ? easedFor(LONGEST_EASING_DAYS, today, before)
+      : before.easyUntil,
+    site: hurting ?? pain.site,
+    painScore: painScoreOf(reported) ?? pain.painScore,
+    rests: hurting ? script.id === 'pain' && course === 'hurts' : pain.rests,
+    at: found.length || hurting ? now : before.at,
+  }
+}
+
+/** The answers on a card that end a danger, and for how many days after it nothing is hard */
+const EASY_DAYS_AFTER: Record<string, number> = {
+  'may-run': LONGEST_EASING_DAYS,
+  'only-easy': 2 * LONGEST_EASING_DAYS,
+  misheard: 0,
+  'safe-again': 0,
+}
+
+/** After an answer on the card about a danger. An old card ends nothing that was reported again since. */
+export function complaintAfterAnswer(
+  before: Complaint,
+  danger: Danger,
+  answer: string,
+  today: DateKey,
+): Complaint {
+  const { dangers } = before
+  const isMeant = ({ script, at }: Danger) => script === danger.script && at === danger.at
+  const days = EASY_DAYS_AFTER[answer]
+  if (days === undefined)
+    return dangers.some(({ script }) => script === danger.script)
+      ? before
+      : { ...before, dangers: sorted([danger, ...dangers]) }
+  // 医生说别喝酒 was no danger, so 可以跑了 takes no hard sessions away.
+  const isEased = dangers.some(isMeant) && (danger.stops !== 'doctor-said' || answer === 'only-easy')
+  const isPainOver = days && before.site && siteNamed(danger.said) === before.site
+  return {
+    ...before,
+    ...(isPainOver && { site: null, painScore: null, rests: false }),
+    // What a doctor says now replaces what a doctor has said before.
+    dangers: dangers.filter((one) => !isMeant(one) && !(days && one.stops === 'doctor-said')),
+    easyUntil: days && isEased ? easedFor(days, today, before) : before.easyUntil,
+  }
+}
