@@ -1,5 +1,5 @@
 import { computed } from 'vue'
-import { unwrapEnvelope, type ApiEnvelope } from '@/lib/requests/envelope'
+import { dataOf, type ApiEnvelope } from '@/lib/requests/envelope'
 import { invalidate, useRead } from '@/lib/requests/read'
 import { statusApi } from '@/lib/api/status'
 
@@ -34,7 +34,7 @@ export const useHealthSync = () => useRead([DEVICES, HEALTH], statusApi.healthSy
 export async function isUnbound(
   load: () => Promise<ApiEnvelope<{ bound?: boolean | null } | { connected: boolean }>>,
 ): Promise<boolean> {
-  const { data } = unwrapEnvelope(await load())
+  const data = await dataOf(load())
   return !('connected' in data ? data.connected : data.bound)
 }
 

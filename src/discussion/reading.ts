@@ -6,7 +6,7 @@ import {
   type DiscussionPage,
   type DiscussionPageQuery,
 } from '@/lib/api/team-discussion'
-import { unwrapEnvelope, type ApiEnvelope } from '@/lib/requests/envelope'
+import { answerWith, dataOf, type ApiEnvelope } from '@/lib/requests/envelope'
 import { queryClient } from '@/lib/requests/read'
 import { onAccountChange, runnerId } from '@/lib/session'
 import { touchRecentTarget } from '@/talk/forward/targets'
@@ -39,13 +39,8 @@ const LARGEST_PAGE = 100
 const keyOf = (teamId: number) => [runnerId.value, ...discussionKey(teamId)]
 export const cachedDiscussion = (teamId: number) => queryClient.getQueryData<LoadedDiscussion>(keyOf(teamId))
 
-const read = async (
-  teamId: number,
-  query: DiscussionPageQuery,
-  background = false,
-): Promise<DiscussionPage> =>
-  unwrapEnvelope(await discussionApi.getDiscussionMessages(teamId, query, { background })).data
-const answer = <T>(data: T): ApiEnvelope<T> => ({ code: 200, data })
+const read = (teamId: number, query: DiscussionPageQuery, background = false): Promise<DiscussionPage> =>
+  dataOf(discussionApi.getDiscussionMessages(teamId, query, { background }))
 
 // ---- Older messages ----
 
@@ -60,7 +55,7 @@ export async function loadDiscussionAt(
     end === null ? null : read(teamId, { beforeId: around ? end! + 1 : end!, limit: PAGE }, background),
     start === null ? null : read(teamId, { afterId: start!, limit: PAGE }, background),
   ])
-  return answer<LoadedMessages<DiscussionMessage>>({
+  return answerWith<LoadedMessages<DiscussionMessage>>({
     messages: [...(older?.items ?? []), ...(newer?.items ?? [])],
     hasOlder: older?.hasMoreBefore ?? false,
     hasNewer: newer?.items.length === PAGE,
@@ -113,7 +108,7 @@ async function catchUp(teamId: number, loaded: LoadedDiscussion): Promise<Loaded
 
 export async function loadDiscussion(teamId: number): Promise<ApiEnvelope<LoadedDiscussion>> {
   const loaded = cachedDiscussion(teamId)
-  return answer(loaded ? await catchUp(teamId, loaded) : await begin(teamId))
+  return answerWith(loaded ? await catchUp(teamId, loaded) : await begin(teamId))
 }
 
 // ---- What the runner writes or changes ----

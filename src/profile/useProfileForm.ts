@@ -1,7 +1,7 @@
 import { computed, ref, shallowRef, watch } from 'vue'
 import { useHealthSync } from '@/devices/binding-reads'
 import { useToday } from '@/lib/account/clock'
-import { businessCodeOf, unwrapEnvelope } from '@/lib/requests/envelope'
+import { businessCodeOf, dataOf } from '@/lib/requests/envelope'
 import { athleteProfileApi, profileKey, type AthleteProfile } from '@/lib/api/profile'
 import { cacheAnswer, useRead } from '@/lib/requests/read'
 import { useForm } from '@/lib/form'
@@ -87,7 +87,7 @@ export function useProfileForm() {
     needsRecord: 'empty-athlete-profile-response',
     /** The coach or another device may have changed the profile since. */
     async overLatest() {
-      const { data } = unwrapEnvelope(await athleteProfileApi.getCurrentProfile())
+      const data = await dataOf(athleteProfileApi.getCurrentProfile())
       const isSettled = data && (await edited.resolveConflicts(formOf(data)))
       return isSettled ? [buildProfilePayload(form, data)] : null
     },

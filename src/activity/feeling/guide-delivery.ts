@@ -1,7 +1,7 @@
 import { activityFeedbackApi, type ActivityFeedback } from '@/lib/api/activity-feedback'
 import { mergeFields } from '@/lib/form'
 import type { OutboxDelivery } from '@/lib/outbox'
-import { unwrapEnvelope } from '@/lib/requests/envelope'
+import { dataOf } from '@/lib/requests/envelope'
 import { cacheAnswer, invalidate } from '@/lib/requests/read'
 import { feedbackFormOf, feedbackFromForm } from './answers'
 import type { GuidedAnswers } from './guided-answers'
@@ -9,7 +9,7 @@ import { feedbackKey, keysWithFeedback } from './saving'
 
 export const delivery: OutboxDelivery<GuidedAnswers, ActivityFeedback> = {
   async send({ trainResultId, answers, before }) {
-    const stored = feedbackFormOf(unwrapEnvelope(await activityFeedbackApi.get(trainResultId)).data)
+    const stored = feedbackFormOf(await dataOf(activityFeedbackApi.get(trainResultId)))
     // The guide's answers may arrive days later, so what was answered elsewhere meanwhile stays.
     const sentBefore = feedbackFormOf(feedbackFromForm(before))
     const fromElsewhere = mergeFields(stored, sentBefore, feedbackFormOf())

@@ -1,7 +1,7 @@
 import { activityFeedbackApi } from '@/lib/api/activity-feedback'
 import { injuriesKey } from '@/lib/api/injuries'
 import { mergeFields, type Form } from '@/lib/form'
-import { unwrapEnvelope } from '@/lib/requests/envelope'
+import { dataOf } from '@/lib/requests/envelope'
 import { cacheAnswer, useRead } from '@/lib/requests/read'
 import { TRAINING_KEY, trainingKeys } from '@/lib/api/schedule'
 import { bodyKey } from '@/lib/api/status'
@@ -55,7 +55,7 @@ export function useFeedbackSaving({
       needsRecord: true,
       touches: () => keysWithFeedback,
       async overLatest(trainResultId, answers) {
-        const stored = feedbackFormOf(unwrapEnvelope(await activityFeedbackApi.get(trainResultId)).data)
+        const stored = feedbackFormOf(await dataOf(activityFeedbackApi.get(trainResultId)))
         if (!form) return [trainResultId, mergeFields(answers, feedbackFormOf(), stored)]
         return (await form.resolveConflicts(stored, FIELD_NAMES)) ? [trainResultId, form.values] : null
       },

@@ -8,7 +8,7 @@ import {
   type InjuryPayload,
   type InjuryRecord,
 } from '@/lib/api/injuries'
-import { unwrapEnvelope, type ApiEnvelope } from '@/lib/requests/envelope'
+import { dataOf, unwrapEnvelope, type ApiEnvelope } from '@/lib/requests/envelope'
 import { cacheAnswer, invalidate, useRead } from '@/lib/requests/read'
 import { bodyKey } from '@/lib/api/status'
 import { isRemovedFrom, useWrite } from '@/lib/requests/write'
@@ -50,7 +50,7 @@ export function useInjurySaving(form: Form<InjuryForm>, injuryId?: number) {
       needsRecord: true,
       async overLatest(injury) {
         if (!injuryId) return [injury]
-        const now = unwrapEnvelope(await injuryApi.detail(injuryId)).data
+        const now = await dataOf(injuryApi.detail(injuryId))
         if (!(await form.resolveConflicts(injuryForm(now, todayKey()), FIELD_NAMES))) return null
         isHealed = now.status === 'RECOVERED' && !form.changed().includes('status')
         return [injuryPayload(form.values)]

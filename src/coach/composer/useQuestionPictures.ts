@@ -1,6 +1,6 @@
 import { computed } from 'vue'
 import { chatApi } from '@/lib/api/coach'
-import { RefusedError, unwrapEnvelope } from '@/lib/requests/envelope'
+import { dataOf, RefusedError } from '@/lib/requests/envelope'
 import type { ErrorTexts } from '@/lib/requests/errors'
 import { attachmentsOf } from '@/coach/composer/attachments'
 import { usePictures } from '@/coach/composer/pictures'
@@ -35,7 +35,7 @@ export function useQuestionPictures({ id: chatId, ensureChat }: Pick<AiChat, 'id
         images: () => turns.outboxOf(id).images,
         isShown: () => chatId.value === id,
         async upload(file) {
-          const { data } = unwrapEnvelope(await chatApi.uploadChatAttachment(id, file))
+          const data = await dataOf(chatApi.uploadChatAttachment(id, file))
           const uploaded = attachmentsOf([data])
           if (!uploaded.length) throw new RefusedError('upload-failed')
           turns.change(id, (box) => ({ ...box, images: [...box.images, ...uploaded] }))

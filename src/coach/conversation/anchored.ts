@@ -1,6 +1,6 @@
 import { chatApi, type CoachContextRef } from '@/lib/api/coach'
 import { positiveNumberOrNull } from '@/lib/checks'
-import { unwrapEnvelope } from '@/lib/requests/envelope'
+import { dataOf } from '@/lib/requests/envelope'
 import { wait } from '@/lib/requests/transport'
 
 const PATIENCE_MS = 1500
@@ -10,7 +10,7 @@ export async function findAnchoredConversation(about: CoachContextRef | null): P
   const activityId = about?.kind === 'ACTIVITY' && positiveNumberOrNull(about.trainResultId)
   if (!activityId) return null
   const lookUp = async () => {
-    const { data } = unwrapEnvelope(await chatApi.getActivityMentions(activityId))
+    const data = await dataOf(chatApi.getActivityMentions(activityId))
     const anchored = data.find(({ source }) => source === 'ANCHOR')
     return positiveNumberOrNull(Number(anchored?.conversationId))
   }

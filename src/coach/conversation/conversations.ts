@@ -2,7 +2,7 @@ import { ref } from 'vue'
 import { chatApi, type CoachContextRef, type NewConversationSource } from '@/lib/api/coach'
 import { disableShareLink } from '@/lib/api/shares'
 import { isUntitled } from '@/lib/coach/conversation-title'
-import { businessCodeOf, unwrapEnvelope } from '@/lib/requests/envelope'
+import { businessCodeOf, dataOf, unwrapEnvelope } from '@/lib/requests/envelope'
 import { usePages } from '@/lib/requests/read'
 import { useWrite } from '@/lib/requests/write'
 import { onAccountChange } from '@/lib/session'
@@ -37,7 +37,7 @@ const isBlank = (head: ConversationHead) =>
 
 /** Throws if the conversation can't be created. */
 export async function createChat(contextRef: CoachContextRef | null = null): Promise<number> {
-  return cacheNewConversation(unwrapEnvelope(await chatApi.createConversation(null, contextRef)).data).id
+  return cacheNewConversation(await dataOf(chatApi.createConversation(null, contextRef))).id
 }
 
 /**
@@ -57,7 +57,7 @@ export async function newChat(contextRef: CoachContextRef | null = null): Promis
 /** A new conversation in which the coach reads these books or passages; null if it couldn't be created or read */
 export async function newChatWithSources(sources: NewConversationSource[]): Promise<number | null> {
   try {
-    const { data } = unwrapEnvelope(await chatApi.createConversationWithSources(sources))
+    const data = await dataOf(chatApi.createConversationWithSources(sources))
     const { id } = cacheNewConversation(data)
     if (!data.sources) await readConversationAgain(id)
     return id

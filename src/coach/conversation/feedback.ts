@@ -1,6 +1,6 @@
 import { computed, shallowReactive } from 'vue'
 import { chatApi, type MessageFeedback, type NewMessageFeedback } from '@/lib/api/coach'
-import { unwrapEnvelope } from '@/lib/requests/envelope'
+import { dataOf } from '@/lib/requests/envelope'
 import { invalidate, useRead } from '@/lib/requests/read'
 import { useWrite } from '@/lib/requests/write'
 import { harnessTraceId } from '@/lib/coach/stream'
@@ -21,7 +21,7 @@ export function useMessageFeedback(chatId: () => number | null) {
     failed: '反馈清除失败',
     parallel: true,
     isDone: async ([id, messageId]) => {
-      const { data: remaining } = unwrapEnvelope(await chatApi.getConversationFeedback(id))
+      const remaining = await dataOf(chatApi.getConversationFeedback(id))
       return remaining.every((one) => one.messageId !== messageId)
     },
   })

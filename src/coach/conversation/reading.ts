@@ -1,5 +1,5 @@
 import { chatApi, type ChatMessage, type ConversationRecord, type ConversationSource } from '@/lib/api/coach'
-import { unwrapEnvelope, type ApiEnvelope } from '@/lib/requests/envelope'
+import { answerWith, dataOf } from '@/lib/requests/envelope'
 import {
   cacheAnswer,
   cachedEntries,
@@ -32,9 +32,6 @@ export const cachedConversations = () => cachedEntries<ConversationHead>(...CONV
 export const cachedConversation = (id: number) =>
   queryClient.getQueryData<Conversation>(keyOf(conversationKey(id)))
 
-const dataOf = <T>(answer: ApiEnvelope<T>): T => unwrapEnvelope(answer).data
-const answer = <T>(data: T): ApiEnvelope<T> => ({ code: 200, data })
-
 const headOf = ({
   messages: _messages,
   hasOlder: _hasOlder,
@@ -43,9 +40,9 @@ const headOf = ({
 }: Conversation): ConversationHead => head
 
 export async function loadConversations(before: number | null, limit: number) {
-  const records = dataOf(await chatApi.listConversations({ limit, before: before ?? undefined }))
+  const records = await dataOf(chatApi.listConversations({ limit, before: before ?? undefined }))
   const known = new Map(cachedConversations()?.map((head) => [head.id, head]))
-  return answer(
+  return answerWith(
     records.map(normalizeConversation).map((conversation): ConversationHead => {
       const { firstUserAt } = conversation
       // The list doesn't tell when the first question was asked.
@@ -63,10 +60,7 @@ onAccountChange(() => tags.clear())
 
 /** For a conversation that came without its sources. If they can't be loaded, the cached ones stay. */
 const loadSources = async (id: number) =>
-  chatApi
-    .listConversationSources(id)
-    .then(dataOf)
-    .catch(() => cachedConversation(id)?.sources ?? [])
+  dataOf(chatApi.listConversationSources(id)).catch(() => cachedConversation(id)?.sources ?? [])
 
 const PAUSE_MS = 600
 
@@ -75,8 +69,8 @@ export async function loadConversation(id: number) {
   const read = () => chatApi.getConversationIfChanged(id, isHeld ? tags.get(id) : null)
   // If no cached conversation can be shown, there is a second attempt.
   const found = await (isHeld ? read() : read().catch(() => wait(PAUSE_MS).then(read)))
-  if (!found) return answer(cachedConversation(id)!)
-  const record = dataOf(found)
+  if (!found) return answerWith(cachedConversation(id)!)
+  const record = await dataOf(found)
   const sources = record.sources ?? (await loadSources(id))
   const conversation = withOlderMessages(cachedConversation(id), {
     ...normalizeConversation({ ...record, sources }),
@@ -84,12 +78,12 @@ export async function loadConversation(id: number) {
   })
   tags.set(id, found.tag)
   reviseList((list) => list.map((head) => (head.id === id ? headOf(conversation) : head)))
-  return answer(conversation)
+  return answerWith(conversation)
 }
 
 export async function loadMessages(id: number, place: MessageAnchor) {
-  const { messages, hasMoreBefore, hasMoreAfter } = dataOf(await chatApi.getMessages(id, place))
-  return answer<LoadedMessages<ChatMessage>>({
+  const { messages, hasMoreBefore, hasMoreAfter } = await dataOf(chatApi.getMessages(id, place))
+  return answerWith<LoadedMessages<ChatMessage>>({
     messages: messages.map(normalizeServerMessage),
     hasOlder: hasMoreBefore,
     hasNewer: hasMoreAfter,

@@ -6,7 +6,7 @@ import {
   type SourceChange,
   type SourceScope,
 } from '@/lib/api/coach'
-import { unwrapEnvelope, type ApiEnvelope } from '@/lib/requests/envelope'
+import { answerWith, dataOf, unwrapEnvelope, type ApiEnvelope } from '@/lib/requests/envelope'
 import { isRemovedFrom, useWrite } from '@/lib/requests/write'
 import { toast } from '@/lib/toast'
 import { newChat } from '../conversation/conversations'
@@ -105,20 +105,20 @@ export function useReadingDesk({ id: chatId, chat, carried, carry, drop }: AiCha
 
   async function applyTo(id: number, { toRemove, toPatch, toAdd, scope: next }: DeskChanges) {
     const take = async (answer: Promise<ApiEnvelope<unknown>>, sourceId?: number) => {
-      await cacheSources(id, unwrapEnvelope(await answer).data, sourceId)
+      await cacheSources(id, await dataOf(answer), sourceId)
     }
     if (next !== cachedConversation(id)?.sourceScope) {
       unwrapEnvelope(await chatApi.updateConversationSourceScope(id, next))
       updateCachedConversation(id, { sourceScope: next })
     }
     for (const sourceId of toRemove) {
-      const { data } = unwrapEnvelope(await chatApi.deleteConversationSource(id, sourceId))
+      const data = await dataOf(chatApi.deleteConversationSource(id, sourceId))
       await cacheSourceRemoval(id, data, sourceId)
     }
     for (const { sourceId, chapterIndex } of toPatch)
       await take(chatApi.patchConversationSource(id, sourceId, toChapter(chapterIndex)), sourceId)
     for (const source of toAdd) await take(chatApi.addConversationSource(id, source))
-    return { code: 200, msg: '', data: cachedConversation(id)?.sources.length ?? 0 }
+    return answerWith(cachedConversation(id)?.sources.length ?? 0)
   }
   const applying = useWrite(applyTo, { failed: '保存书源失败，请稍后重试' })
   /** False if any of it failed */

@@ -5,7 +5,7 @@ import { saveFile } from '@/capture/hand-over'
 import { chatApi, type MessageFeedback } from '@/lib/api/coach'
 import { isRecord, listOrEmpty, recordsIn } from '@/lib/checks'
 import { API_BASE_URL } from '@/lib/host/api-base'
-import { unwrapEnvelope } from '@/lib/requests/envelope'
+import { dataOf } from '@/lib/requests/envelope'
 import { captureFinalResponse, appendFeedbackSection, renderFinalResponseMarkdown } from './final-response'
 import { scenarioOf, toJsonLines, type HarnessRecord } from './record'
 
@@ -94,7 +94,7 @@ const fetchTraceArtifacts = (traceId: string) =>
 async function feedbackOf(chatId: number | null): Promise<{ feedback: MessageFeedback[]; warning?: string }> {
   if (chatId === null) return { feedback: [] }
   try {
-    return { feedback: unwrapEnvelope(await chatApi.getConversationFeedback(chatId)).data }
+    return { feedback: await dataOf(chatApi.getConversationFeedback(chatId)) }
   } catch (failure) {
     return { feedback: [], warning: `feedback-fetch-failed:${messageOf(failure)}` }
   }

@@ -1,7 +1,7 @@
 import { watch } from 'vue'
 import { jobApi } from '@/lib/api/jobs'
 import { emitAiHarnessEvent, isHarnessOn } from '@/lib/coach/harness'
-import { unwrapEnvelope } from '@/lib/requests/envelope'
+import { dataOf } from '@/lib/requests/envelope'
 import { useRead } from '@/lib/requests/read'
 
 /** The coach puts an analysis into his own words, so a recording also includes the analysis itself. */
@@ -9,7 +9,7 @@ export function useRecordedAnalysis(jobId: string | null, isMade: () => boolean)
   const { data } = useRead(
     () => ['coach', 'job-analysis', jobId],
     async () => {
-      const { resultId } = unwrapEnvelope(await jobApi.getJobResult(jobId!)).data
+      const { resultId } = await dataOf(jobApi.getJobResult(jobId!))
       return jobApi.getTrainingAnalysis(resultId!)
     },
     { when: () => jobId !== null && isMade() && isHarnessOn() },

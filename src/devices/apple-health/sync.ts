@@ -1,5 +1,5 @@
 import { appleHealthApi } from '@/lib/api/devices'
-import { unwrapEnvelope } from '@/lib/requests/envelope'
+import { dataOf, unwrapEnvelope } from '@/lib/requests/envelope'
 import { isIosApp, nativePlugins } from '@/lib/host/native'
 import type { HealthRange } from '@/lib/host/native/plugins'
 
@@ -82,8 +82,8 @@ async function syncAppleHealth(full: boolean): Promise<AppleHealthSyncResult> {
   const now = Date.now()
   const { AppleHealth } = await nativePlugins()
   const { workouts } = await AppleHealth.queryWorkouts(appleHealthWorkoutWindow(now, full))
-  const { data: plan } = unwrapEnvelope(
-    await appleHealthApi.planWorkouts(
+  const plan = await dataOf(
+    appleHealthApi.planWorkouts(
       workouts.map(({ uuid, startTimeMillis, source }) => ({
         uuid,
         startTimeMillis,

@@ -7,7 +7,7 @@ import {
   zeppApi,
   type AuthorizationAnswer,
 } from '@/lib/api/devices'
-import { businessCodeOf, unwrapEnvelope, type ApiEnvelope } from '@/lib/requests/envelope'
+import { businessCodeOf, dataOf, type ApiEnvelope } from '@/lib/requests/envelope'
 import { resolveErrorText } from '@/lib/requests/errors'
 import { isCanceled } from '@/lib/requests/request-error'
 import type { OAuthVendor } from '@/lib/requests/session-values'
@@ -97,7 +97,7 @@ async function complete(vendor: OAuthVendor, answer: AuthorizationAnswer) {
   if (running) showProgress(0)
   try {
     const send = () => APIS[vendor].completeOAuthCallback(answer)
-    const { data } = unwrapEnvelope(await (running ? countNewRunsDuring(send, showProgress) : send()))
+    const data = await dataOf(running ? countNewRunsDuring(send, showProgress) : send())
     const runs = (data as { imported?: number } | null)?.imported
     toast.success(runs && boundWith ? boundWith(runs) : bound, { id: NOTICE, duration: 8000 })
     if (vendor === 'garmin') {

@@ -1,5 +1,6 @@
 import { computed, ref, shallowRef } from 'vue'
 import { appleHealthApi, type AppleHealthBinding } from '@/lib/api/devices'
+import { answerWith } from '@/lib/requests/envelope'
 import { useWrite } from '@/lib/requests/write'
 import { toast } from '@/lib/toast'
 import { invalidateTraining } from '@/training/reading'
@@ -80,7 +81,7 @@ export function useAppleHealth() {
     failed: '无法连接 Apple 健康，请稍后重试',
   })
   const { write: read, isSending: isSyncing } = useWrite(
-    async (full: boolean) => ({ code: 200, msg: '', data: await runAppleHealthSync(full) }),
+    async (full: boolean) => answerWith(await runAppleHealthSync(full)),
     { failed: '同步失败，请稍后重试' },
   )
   const { unbind, isUnbinding } = useUnbinding({

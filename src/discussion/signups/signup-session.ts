@@ -1,6 +1,7 @@
 import { computed } from 'vue'
 import type { TeamSignup } from '@/lib/api/team-discussion'
 import { teamPlansKey } from '@/lib/api/team-schedule'
+import { answerWith } from '@/lib/requests/envelope'
 import { useRead } from '@/lib/requests/read'
 import { DEFAULT_TIME_ZONE, toDateKey, todayKey } from '@/lib/time'
 import { signupDetails } from '@/sharing/signup/draft'
@@ -25,7 +26,7 @@ const wordsOf = (signup: TeamSignup) => {
 export function useCurrentSignup(teamId: () => number, signup: () => TeamSignup) {
   const { data: session } = useRead(
     () => teamPlansKey(teamId(), 'signup', ...wordsOf(signup())),
-    async () => ({ code: 200, data: (await sessionOfSignup(teamId(), signup())) ?? null }),
+    async () => answerWith((await sessionOfSignup(teamId(), signup())) ?? null),
     { when: () => Boolean(signup().teamTrainSetId && !signup().closed), mayBeNone: true },
   )
   return computed<TeamSignup>(() => {

@@ -1,4 +1,4 @@
-import { unwrapEnvelope } from '@/lib/requests/envelope'
+import { answerWith, dataOf } from '@/lib/requests/envelope'
 import type { TrainSet } from '@/lib/api/records'
 import { scheduleApi } from '@/lib/api/schedule'
 import { askToOverwrite } from '@/lib/form'
@@ -19,7 +19,7 @@ const SEARCHED_DAYS = [14, 183]
 
 async function ownSessions(dateFrom: DateKey, dateTo = dateFrom): Promise<TrainSet[]> {
   const range = { dateFrom, dateTo, userId: runnerId.value! }
-  return unwrapEnvelope(await scheduleApi.querySchedule(range)).data.soloTrainSets
+  return (await dataOf(scheduleApi.querySchedule(range))).soloTrainSets
 }
 
 /** Undefined if the session isn't on that day */
@@ -39,7 +39,7 @@ export async function rereadSession(opened: TrainSet): Promise<TrainSet> {
 
 /** A proposed session with the details that the proposal has now; if it is gone, returns `opened` unchanged */
 export async function rereadProposedSession(opened: TrainSet): Promise<TrainSet> {
-  const proposals = unwrapEnvelope(await loadProposals()).data
+  const proposals = await dataOf(loadProposals())
   return { ...opened, details: (proposals.find(({ id }) => id === opened.id) ?? opened).details }
 }
 
@@ -61,5 +61,5 @@ export async function findSentSession(
       isSameTrainTask(normalizedTask(set.details?.trainTask), normalizedTask(details?.trainTask)) &&
       isNew(set),
   )
-  return written && { code: 200, data: written }
+  return written && answerWith(written)
 }

@@ -3,7 +3,7 @@ import type { TrainSet } from '@/lib/api/records'
 import { teamKey } from '@/lib/api/team'
 import { teamPlansKey, teamScheduleApi, type TeamPlanInput } from '@/lib/api/team-schedule'
 import { trainingGroupApi } from '@/lib/api/training-groups'
-import { unwrapEnvelope } from '@/lib/requests/envelope'
+import { answerWith, dataOf } from '@/lib/requests/envelope'
 import { useRead } from '@/lib/requests/read'
 import type { DateKey } from '@/lib/time'
 import { findTeamSession } from '@/training/teams/find-session'
@@ -106,9 +106,9 @@ export function useTeamPlan(teamId: number, plan: TrainSet | null, own: EditedSe
   /** `findSent` for a new session */
   async function findSession(sent: TeamPlanInput, isNew: (one: TrainSet) => boolean) {
     const range = { dateFrom: sent.date!, dateTo: sent.date! }
-    const { teamTrainSets } = unwrapEnvelope(await teamScheduleApi.getTeamTrainSets(teamId, range)).data
+    const { teamTrainSets } = await dataOf(teamScheduleApi.getTeamTrainSets(teamId, range))
     const found = teamTrainSets.find((one) => hasSameContent({ ...one, ...sent }, one) && isNew(one))
-    return found && { code: 200, data: found }
+    return found && answerWith(found)
   }
 
   return {

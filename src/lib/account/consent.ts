@@ -1,7 +1,6 @@
 import { readonly, ref } from 'vue'
 import { consentApi, type ConsentClient } from '../api/consents'
-import { unwrapEnvelope } from '../requests/envelope'
-import { setAiConsentRequiredHandler } from '../requests/http'
+import { dataOf, setAiConsentRequiredHandler, unwrapEnvelope } from '../requests/http'
 import { AI_CONSENT_VERSION, PRIVACY_POLICY_VERSION, USER_AGREEMENT_VERSION } from '../host/legal'
 import { isAndroidApp, isInMiniProgram, isIosApp } from '../host/native/platform'
 import { onAccountChange } from '../session'
@@ -70,7 +69,7 @@ function applyAiConsentStatus(granted: boolean) {
 async function refreshAiConsent(): Promise<boolean | null> {
   const reading = (refresh ??= consentApi.status())
   try {
-    const { data } = unwrapEnvelope(await reading)
+    const data = await dataOf(reading)
     if (refresh === reading) applyAiConsentStatus(data.aiDataProcessing.granted)
   } catch {
     // If the consent is still unknown, the next action asks the service again.

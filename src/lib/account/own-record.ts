@@ -1,7 +1,7 @@
 import type { ShallowRef } from 'vue'
 import { authApi, type EmailState, type UserInfo } from '../api/account'
 import { fillAvatarUrl } from '../api/objects'
-import { unwrapEnvelope } from '../requests/envelope'
+import { dataOf } from '../requests/envelope'
 import { resolveErrorText } from '../requests/errors'
 import { saveStoredUserInfo } from '../requests/stored-session'
 import { runnerId } from '../session'
@@ -44,7 +44,7 @@ export function useOwnRecord(userInfo: ShallowRef<UserInfo | null>, { attempt, a
     const before = changes
     return attempt(
       async () => {
-        const { data } = unwrapEnvelope(await authApi.getUser(id))
+        const data = await dataOf(authApi.getUser(id))
         return changes === before ? take(data) : userInfo.value!
       },
       (failure) => resolveErrorText(failure, '获取用户信息失败', RECORD_ERROR_TEXTS),
@@ -55,7 +55,7 @@ export function useOwnRecord(userInfo: ShallowRef<UserInfo | null>, { attempt, a
   const updateUser = (id: number, fields: Partial<UserInfo>, actingId?: number | null) =>
     attemptBusily(
       async () => {
-        const { data } = unwrapEnvelope(await change(() => authApi.updateUser(id, fields, actingId)))
+        const data = await dataOf(change(() => authApi.updateUser(id, fields, actingId)))
         return take({ ...data, avatarObject: data.avatarObject ?? userInfo.value?.avatarObject })
       },
       (failure) => resolveErrorText(failure, '更新用户信息失败', RECORD_ERROR_TEXTS),
@@ -64,8 +64,8 @@ export function useOwnRecord(userInfo: ShallowRef<UserInfo | null>, { attempt, a
   const uploadAvatar = (id: number, image: File, actingId?: number | null) =>
     attemptBusily(
       async () => {
-        const { data } = unwrapEnvelope(await change(() => authApi.uploadAvatar(id, image, actingId)))
-        return take(data.avatarObject ? data : unwrapEnvelope(await authApi.getUser(id)).data)
+        const data = await dataOf(change(() => authApi.uploadAvatar(id, image, actingId)))
+        return take(data.avatarObject ? data : await dataOf(authApi.getUser(id)))
       },
       (failure) =>
         resolveErrorText(failure, '上传头像失败', {

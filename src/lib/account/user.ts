@@ -9,7 +9,7 @@ import { syncUserTimeZone } from './clock'
 import { forgetRunner } from '../runner-storage'
 import { readBrowserSessionRecord } from '../requests/browser-session'
 import { resolveErrorText } from '../requests/errors'
-import { AuthExpiredError, businessCodeOf, unwrapEnvelope } from '../requests/http'
+import { AuthExpiredError, businessCodeOf, dataOf, unwrapEnvelope } from '../requests/http'
 import { refetchAll } from '../requests/read'
 import { isCanceled } from '../requests/request-error'
 import {
@@ -117,7 +117,7 @@ export const useUserStore = defineStore('user', () => {
   async function renewSession() {
     const epoch = getSessionEpoch()
     try {
-      await adoptSession(unwrapEnvelope(await authApi.refresh()).data, epoch)
+      await adoptSession(await dataOf(authApi.refresh()), epoch)
     } catch {
       // The current session is valid for some time yet.
     }
@@ -155,7 +155,7 @@ export const useUserStore = defineStore('user', () => {
     authRecoveryPending.value = false
     const epoch = beginSessionTransition()
     const signIn = async () => {
-      const { data } = unwrapEnvelope(await authApi.loginByName(credentials))
+      const data = await dataOf(authApi.loginByName(credentials))
       if (!(await adoptSession(data, epoch, false, true))) throw new Error('登录失败')
       void refreshCurrentUser()
     }

@@ -1,6 +1,6 @@
 import { restartableTimer } from '../alarm'
 import { API_BASE_URL } from '../host/api-base'
-import { businessCodeOf, unwrapEnvelope } from '../requests/envelope'
+import { businessCodeOf, dataOf } from '../requests/envelope'
 import { readEvents } from '../requests/events'
 import { readJobEvents, readJobNews } from './job-events'
 import { jobApi, type JobEvent, type JobStatus } from './jobs'
@@ -74,7 +74,7 @@ export function followJob(id: string, { onEvents, onStatus, onEnd, onRefused }: 
   /** Returns whether the status could be read. */
   async function readStatus(): Promise<boolean> {
     try {
-      const { data: answer } = unwrapEnvelope(await jobApi.getJobStatus(id))
+      const answer = await dataOf(jobApi.getJobStatus(id))
       if (!isFollowed) return false
       refused = 0
       const data = typeof answer === 'string' ? { status: answer } : answer
@@ -96,7 +96,7 @@ export function followJob(id: string, { onEvents, onStatus, onEnd, onRefused }: 
 
   async function readNewEvents(): Promise<boolean> {
     try {
-      const { data } = unwrapEnvelope(await jobApi.listJobEvents(id, lastEventId || undefined))
+      const data = await dataOf(jobApi.listJobEvents(id, lastEventId || undefined))
       reportEvents(readJobEvents(data))
       return true
     } catch {

@@ -31,6 +31,13 @@ export function unwrapEnvelope<T>(envelope: ApiEnvelope<T>): ApiEnvelope<T> {
   throw new RefusedError(envelope.msg || envelope.message || 'request-failed', envelope.data)
 }
 
+/** The data of a successful answer. Throws what `unwrapEnvelope` throws. */
+export const dataOf = async <T>(answer: ApiEnvelope<T> | Promise<ApiEnvelope<T>>): Promise<T> =>
+  unwrapEnvelope(await answer).data
+
+/** An answer that is made on this device, for code that expects one of the service */
+export const answerWith = <T>(data: T): ApiEnvelope<T> => ({ code: 200, data })
+
 export const isEnvelope = (body: unknown): body is ApiEnvelope =>
   isRecord(body) &&
   'code' in body &&

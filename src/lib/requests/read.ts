@@ -9,7 +9,7 @@ import {
 } from '@tanstack/vue-query'
 import { useTimeoutFn } from '@vueuse/core'
 import { computed, ref, toValue, watch, type MaybeRefOrGetter } from 'vue'
-import { RefusedError, unwrapEnvelope, type ApiEnvelope } from './envelope'
+import { dataOf, RefusedError, type ApiEnvelope } from './envelope'
 import { staleTimeMs } from './cache-times'
 import type { ChangeCertainty } from '../news'
 import { onAccountChange, runnerId } from '../session'
@@ -35,8 +35,8 @@ const readOptions = {
 
 const answerOf =
   <T>(load: () => Promise<ApiEnvelope<T>>) =>
-  async () =>
-    unwrapEnvelope(await load()).data
+  () =>
+    dataOf(load())
 
 /** An answer without the record is a failure. */
 const recordOf =

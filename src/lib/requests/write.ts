@@ -1,7 +1,7 @@
 import { computed, getCurrentScope, ref, shallowRef, toValue, type MaybeRefOrGetter, type Ref } from 'vue'
 import { useConfirmDialog } from '../confirm'
 import { toast } from '../toast'
-import { EMPTY_ANSWER, RefusedError, unwrapEnvelope, type ApiEnvelope } from './envelope'
+import { dataOf, EMPTY_ANSWER, RefusedError, unwrapEnvelope, type ApiEnvelope } from './envelope'
 import { resolveErrorText, type ErrorTexts } from './errors'
 import { invalidate } from './read'
 import { isCanceled } from './request-error'
@@ -12,7 +12,7 @@ import { mayHaveArrived } from './unanswered'
 export const isRemovedFrom =
   (list: () => Promise<ApiEnvelope<readonly { id: number }[]>>) =>
   async ([id]: readonly [number, ...unknown[]]) =>
-    !unwrapEnvelope(await list()).data.some((one) => one.id === id)
+    !(await dataOf(list())).some((one) => one.id === id)
 
 interface Entry {
   id: number | string

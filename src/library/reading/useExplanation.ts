@@ -1,6 +1,6 @@
 import { shallowRef } from 'vue'
 import { resolveErrorText } from '@/lib/requests/errors'
-import { RefusedError, unwrapEnvelope, type ApiEnvelope } from '@/lib/requests/envelope'
+import { dataOf, RefusedError, type ApiEnvelope } from '@/lib/requests/envelope'
 import { isCanceled } from '@/lib/requests/request-error'
 
 const TEXTS = {
@@ -30,7 +30,7 @@ export function useExplanation<Answer>(
     show(quote)
     const request = shown.value
     try {
-      const { data } = unwrapEnvelope(await send(quote))
+      const data = await dataOf(send(quote))
       if (!data) throw new RefusedError('')
       keep(data)
       if (shown.value === request) show(quote, data)

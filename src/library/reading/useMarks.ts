@@ -1,6 +1,6 @@
 import { computed, onScopeDispose, shallowRef, toValue, type MaybeRefOrGetter } from 'vue'
 import { readingApi, type ReadingMark } from '@/lib/api/reading'
-import { unwrapEnvelope } from '@/lib/requests/envelope'
+import { answerWith, unwrapEnvelope } from '@/lib/requests/envelope'
 import { invalidate, removeCached, useRead } from '@/lib/requests/read'
 import { useWrite } from '@/lib/requests/write'
 import { toast } from '@/lib/toast'
@@ -25,7 +25,7 @@ async function readMarks(targets: readonly string[]) {
   )
   const answers = await Promise.all(parts.map((part) => readingApi.marksIn(part)))
   const marks = answers.flatMap((answer) => unwrapEnvelope(answer).data)
-  return { code: 200, msg: '', data: marks }
+  return answerWith(marks)
 }
 
 /** The stored marks, with the changes made here. If a change fails, only that one is undone. */

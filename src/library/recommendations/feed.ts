@@ -1,6 +1,6 @@
 import { libraryApi, type TeamRecommendItem } from '@/lib/api/library'
 import type { ObjectRef } from '@/lib/api/records'
-import { unwrapEnvelope } from '@/lib/requests/envelope'
+import { dataOf } from '@/lib/requests/envelope'
 import { openBook } from '../open'
 import { partOfChapter } from '../reading/progress'
 import { groupRecommendationsByRecommender } from '../teammate-recommendations'
@@ -61,7 +61,7 @@ export const chapterLine = ({ chapter, chapterTitle }: Pick<TeamRecommendCard, '
 async function partAt(title: string, chapter: number | null): Promise<number> {
   if (chapter === null) return 0
   try {
-    const { chapters = [] } = unwrapEnvelope(await libraryApi.book(title)).data ?? {}
+    const { chapters = [] } = (await dataOf(libraryApi.book(title))) ?? {}
     return chapters.some(({ index }) => index === chapter) ? partOfChapter(chapter) : 0
   } catch {
     return 0

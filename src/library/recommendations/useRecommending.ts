@@ -1,7 +1,7 @@
 import { computed, effectScope, ref, shallowRef, type InjectionKey } from 'vue'
 import { recommendationApi, type SentRecommendation } from '@/lib/api/chapter-recommendations'
 import { useForm } from '@/lib/form'
-import { businessCodeOf, unwrapEnvelope } from '@/lib/requests/envelope'
+import { businessCodeOf, dataOf } from '@/lib/requests/envelope'
 import { useWrite } from '@/lib/requests/write'
 import { isCrowdDismissed, rememberCrowdDismissed } from '../topics/crowd'
 
@@ -25,7 +25,7 @@ function useRecommendation(title: string, chapter: number | null) {
     if (isAsked || isCrowdDismissed(declined)) return
     isAsked = true
     try {
-      const { data } = unwrapEnvelope(await recommendationApi.ask(title, chapter))
+      const data = await dataOf(recommendationApi.ask(title, chapter))
       if (!data?.ask || !data.teams?.length) return
       teams.value = data.teams
       phase.value = 'asking'

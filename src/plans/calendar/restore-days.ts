@@ -1,4 +1,4 @@
-import { businessCodeOf, unwrapEnvelope } from '@/lib/requests/envelope'
+import { answerWith, businessCodeOf, unwrapEnvelope } from '@/lib/requests/envelope'
 import { planSkeletonApi } from '@/lib/api/generated-plans'
 import type { DateKey } from '@/lib/time'
 
@@ -16,5 +16,5 @@ export async function restoreDays(planId: number, dates: readonly DateKey[]) {
     }
   }
   if (refusals.length && refusals.length === dates.length) throw refusals[0]
-  return { code: 200, data: dates }
+  return answerWith(dates)
 }

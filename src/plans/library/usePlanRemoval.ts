@@ -1,4 +1,4 @@
-import { businessCodeOf, unwrapEnvelope } from '@/lib/requests/envelope'
+import { answerWith, businessCodeOf, unwrapEnvelope } from '@/lib/requests/envelope'
 import { aiPlanApi, planKeys, type PlanVersion } from '@/lib/api/generated-plans'
 import { cacheAnswer } from '@/lib/requests/read'
 import { useWrite } from '@/lib/requests/write'
@@ -16,7 +16,7 @@ async function removeAll(versions: readonly PlanVersion[]) {
       if (businessCodeOf(failure) !== 'generated-plan-not-found') throw failure
     }
   }
-  return { code: 200, data: null }
+  return answerWith(null)
 }
 
 /** Removes a plan with all its blocks and versions, and its unfinished sessions in the calendar. */

@@ -1,6 +1,6 @@
 import { defineStore } from 'pinia'
 import { computed, onScopeDispose, ref, shallowRef } from 'vue'
-import { businessCodeOf, unwrapEnvelope } from '@/lib/requests/envelope'
+import { businessCodeOf, dataOf } from '@/lib/requests/envelope'
 import { resolveErrorText } from '@/lib/requests/errors'
 import { followJob, jobOutcome } from '@/lib/api/follow-jobs'
 import { planSkeletonApi, type PlanRequest } from '@/lib/api/generated-plans'
@@ -37,7 +37,7 @@ const idOf = (id: unknown) => (typeof id === 'number' ? String(id) : trimmedText
 
 /** The job that is queued or running now, even if another device has started it */
 async function findRunning() {
-  const { data } = unwrapEnvelope(await jobApi.listRecentJobs(JOB_TYPE))
+  const data = await dataOf(jobApi.listRecentJobs(JOB_TYPE))
   return data?.find(
     ({ status }) => status && !jobOutcome(status) && status.toUpperCase() !== 'CANCEL_REQUESTED',
   )
@@ -146,7 +146,7 @@ export const usePlanJob = defineStore('plan-job', () => {
     if (status.value) status.value = 'FINISHED'
     while (jobId.value === id) {
       try {
-        const planId = idOf(resultId) || idOf(unwrapEnvelope(await jobApi.getJobResult(id)).data?.resultId)
+        const planId = idOf(resultId) || idOf((await dataOf(jobApi.getJobResult(id)))?.resultId)
         if (!planId) return fail('课表尚未就绪，请重试')
         await showPlan(Number(planId))
         if (jobId.value === id) discardJob()

@@ -2,7 +2,7 @@ import { computed, reactive, watch, type Ref } from 'vue'
 import { athleteProfileApi, profileKey, type AthleteProfile } from '@/lib/api/profile'
 import { isRecord } from '@/lib/checks'
 import { readSaved, removeSaved, saveForRunner } from '@/lib/runner-storage'
-import { unwrapEnvelope } from '@/lib/requests/envelope'
+import { dataOf } from '@/lib/requests/envelope'
 import { cacheAnswer } from '@/lib/requests/read'
 import { useWrite } from '@/lib/requests/write'
 import type { DateKey } from '@/lib/time'
@@ -40,7 +40,7 @@ export function usePaceAnchorResult(
   const { write, isSending, problem } = useWrite(
     async (distance: BestTimeKey, time: string) => {
       // Reads the profile again, so that nothing that was changed meanwhile is overwritten.
-      const { data } = unwrapEnvelope(await athleteProfileApi.getCurrentProfile())
+      const data = await dataOf(athleteProfileApi.getCurrentProfile())
       const stored = data ?? {}
       const form = { ...profileFormOf(stored, today.value), [distance]: time }
       return athleteProfileApi.upsertCurrentProfile(buildProfilePayload(form, stored))

@@ -1,6 +1,6 @@
 import { SEGMENTS_KEY, trainingSegmentApi } from '@/lib/api/segments'
 import { teamTrainingApi, teamTrainingKey } from '@/lib/api/team-training'
-import { unwrapEnvelope } from '@/lib/requests/envelope'
+import { dataOf } from '@/lib/requests/envelope'
 import { invalidate, readOnce } from '@/lib/requests/read'
 import { onAccountChange } from '@/lib/session'
 import { shiftDateKey, type DateKey } from '@/lib/time'
@@ -23,7 +23,7 @@ async function sendRun(teamId: number, run: GroupRun): Promise<boolean> {
   if (run.activityType !== 'RUN' || !run.routePolyline || sent.has(key)) return false
   sent.add(key)
   try {
-    const { data } = unwrapEnvelope(await trainingSegmentApi.discoverGroupRun(teamId, run.activityIds))
+    const data = await dataOf(trainingSegmentApi.discoverGroupRun(teamId, run.activityIds))
     return data.created > 0 || data.reused > 0
   } catch {
     sent.delete(key)

@@ -1,5 +1,5 @@
 import { SEGMENTS_KEY, trainingSegmentApi } from '@/lib/api/segments'
-import { unwrapEnvelope } from '@/lib/requests/envelope'
+import { dataOf } from '@/lib/requests/envelope'
 import { useWrite } from '@/lib/requests/write'
 
 /** Takes the runner off a segment's board. */
@@ -8,7 +8,7 @@ export const useLeaveSegment = () =>
     failed: '没退出成功，稍后再试',
     touches: () => [[SEGMENTS_KEY]],
     async isDone([segmentId]) {
-      const { data: segments } = unwrapEnvelope(await trainingSegmentApi.list())
+      const segments = await dataOf(trainingSegmentApi.list())
       return !segments.some(({ id, joined }) => id === segmentId && joined)
     },
   })

@@ -1,7 +1,7 @@
 import { isNotificationDigestEnabled, setNotificationDigestEnabled } from '@/inbox/digest'
 import { requestDiscussionNotificationPermission } from '@/inbox/phone/permission'
 import { useAiConsent } from '@/lib/account/consent'
-import { unwrapEnvelope, type ApiEnvelope } from '@/lib/requests/envelope'
+import { answerWith, dataOf, type ApiEnvelope } from '@/lib/requests/envelope'
 import { injuryApi } from '@/lib/api/injuries'
 import {
   heartRateAutoCorrectionApi,
@@ -13,20 +13,18 @@ import { teamVisibilityApi } from '@/lib/api/profile'
 import { runnerId } from '@/lib/session'
 import { analyticsSwitchOn, setAnalyticsEnabled } from '@/lib/telemetry'
 
-const answered = async <T>(answer: Promise<ApiEnvelope<T>>) => unwrapEnvelope(await answer).data
-
 /**
  * The settings as switches. Those in `PrivateSettings` are off until the runner switches them on, most others on until
  * they are switched off.
  */
 export async function readSettings() {
   const [reminders, heartRate, body, profile, teams, injuries] = await Promise.all([
-    answered(trainingReminderPreferencesApi.get()),
-    answered(heartRateAutoCorrectionApi.get()),
-    answered(memberStatusSharingApi.get()),
-    answered(teamVisibilityApi.get(runnerId.value!)),
-    answered(teamSharingApi.get()),
-    answered(injuryApi.sharing()),
+    dataOf(trainingReminderPreferencesApi.get()),
+    dataOf(heartRateAutoCorrectionApi.get()),
+    dataOf(memberStatusSharingApi.get()),
+    dataOf(teamVisibilityApi.get(runnerId.value!)),
+    dataOf(teamSharingApi.get()),
+    dataOf(injuryApi.sharing()),
     useAiConsent().refreshAiConsent(),
   ])
   const settings = {
@@ -47,7 +45,7 @@ export async function readSettings() {
     injuryTeams: injuries.teams.map((team) => ({ ...team, isShown: team.scope === 'TEAM' })),
     allowsAi: false,
   }
-  return { code: 200, data: settings }
+  return answerWith(settings)
 }
 
 export type Settings = Awaited<ReturnType<typeof readSettings>>['data']
@@ -62,7 +60,7 @@ export async function saveSettings(settings: Settings, shown: Settings): Promise
   const isTurned = (name: keyof Settings) => settings[name] !== shown[name]
   const lost: string[] = []
   const save = (name: string, answer: Promise<ApiEnvelope<unknown>>) =>
-    answered(answer).catch(() => lost.push(name))
+    dataOf(answer).catch(() => lost.push(name))
 
   setAnalyticsEnabled(settings.sendsAnalytics)
   setNotificationDigestEnabled(runnerId.value!, settings.popsUpMessages)
@@ -85,5 +83,5 @@ export async function saveSettings(settings: Settings, shown: Settings): Promise
       save(`公开给 ${teamName}`, injuryApi.setSharing(teamId, isShown)),
     ),
   ])
-  return { code: 200, data: lost }
+  return answerWith(lost)
 }

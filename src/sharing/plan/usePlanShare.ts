@@ -2,7 +2,7 @@ import { computed, ref, shallowRef } from 'vue'
 import { useToday } from '@/lib/account/clock'
 import { shareApi, type PlanShareSnapshot } from '@/lib/api/shares'
 import { discussionApi } from '@/lib/api/team-discussion'
-import { unwrapEnvelope } from '@/lib/requests/envelope'
+import { dataOf } from '@/lib/requests/envelope'
 import { useWrite } from '@/lib/requests/write'
 import { isManager, readOwnTeams } from '@/training/teams/own-teams'
 import { signupDetails, signupDraftOf } from '../signup/draft'
@@ -27,14 +27,14 @@ export function usePlanShare({ plan, source, signup }: PlanSharing) {
   const letsIn = ref(false)
 
   /** A session always has the same `clientRequestId`, so that sharing it again doesn't post a second sign-up. */
-  const postSignup = async () =>
-    unwrapEnvelope(
-      await discussionApi.createDiscussionMessage(teamId!, {
+  const postSignup = () =>
+    dataOf(
+      discussionApi.createDiscussionMessage(teamId!, {
         kind: 'SIGNUP',
         ...draft!,
         clientRequestId: `signup-plan-${plan.id}`,
       }),
-    ).data
+    )
   const makeLink = (allowTeamJoin: boolean) =>
     shareApi.createOrRefresh<PlanShareSnapshot>(teamId ? 'team_plan' : 'solo_plan', plan.id, {
       allowTeamJoin,

@@ -2,7 +2,7 @@ import { useTimeoutFn } from '@vueuse/core'
 import { computed, watch } from 'vue'
 import { teamApi, type InvitingTeam } from '@/lib/api/team'
 import { discussionApi, type SignupPreview } from '@/lib/api/team-discussion'
-import { businessCodeOf, type ApiEnvelope } from '@/lib/requests/envelope'
+import { answerWith, businessCodeOf, type ApiEnvelope } from '@/lib/requests/envelope'
 import { useRead } from '@/lib/requests/read'
 import { isCanceled } from '@/lib/requests/request-error'
 import { isInconclusive } from '@/lib/requests/unanswered'
@@ -19,7 +19,7 @@ async function readPreview(link: TeamLink): Promise<ApiEnvelope<Preview | null>>
     return { ...answer, data: answer.data && { signup: answer.data } }
   }
   // The service tells visitors nothing about a team if the link has no code.
-  if (!('code' in link)) return { code: 200, data: null }
+  if (!('code' in link)) return answerWith(null)
   const answer = await teamApi.previewTeamInviteCode(link.code, asVisitor)
   return { ...answer, data: answer.data && { team: answer.data } }
 }

@@ -7,7 +7,7 @@ import {
   type HandoffVendor,
 } from '@/lib/account/vendors'
 import { deviceBindingHandoffApi } from '@/lib/api/devices'
-import { businessCodeOf, RefusedError, unwrapEnvelope } from '@/lib/requests/envelope'
+import { businessCodeOf, dataOf, RefusedError, unwrapEnvelope } from '@/lib/requests/envelope'
 import { isRecord } from '@/lib/checks'
 import { isInMiniProgram } from '@/lib/host/native'
 import { readStoredJson, writeStored } from '@/lib/storage'
@@ -103,9 +103,7 @@ async function complete(
   if (!answer.code) return failed(refusalText(name, answer), vendor)
   if (!state || answer.state !== state) return failed(`${name}授权校验失败，请重开链接。`, vendor)
   try {
-    const { data } = unwrapEnvelope(
-      await deviceBindingHandoffApi.complete({ ticket, code: answer.code, state }),
-    )
+    const data = await dataOf(deviceBindingHandoffApi.complete({ ticket, code: answer.code, state }))
     const runs = data?.imported ? `，导入 ${data.imported} 条活动` : ''
     const wayOn = isInMiniProgram() ? '可返回「设备管理」查看。' : '可关闭此页并回小程序查看。'
     return { phase: 'done', vendor, message: `${name}已绑定${runs}。${wayOn}` }

@@ -3,7 +3,7 @@ import { isSame } from '@/lib/form'
 import { openPage } from '@/lib/navigation'
 import type { OutboxDelivery } from '@/lib/outbox'
 import { randomUuidV4 } from '@/lib/random-uuid'
-import { unwrapEnvelope, type ApiEnvelope } from '@/lib/requests/envelope'
+import { answerWith, dataOf, type ApiEnvelope } from '@/lib/requests/envelope'
 import { toast } from '@/lib/toast'
 import { invalidateTraining } from '@/training/reading'
 import { findLibraryExercise } from '../library/load'
@@ -27,11 +27,9 @@ async function logSession(draft: StrengthLogDraft): Promise<ApiEnvelope<Logged>>
 const delivery: OutboxDelivery<StrengthLogDraft, Logged> = {
   send: logSession,
   async findSent(sent, wanted) {
-    const { recorded, trainResultId: id } = unwrapEnvelope(
-      await strengthConditioningApi.draftStatus(sent.draftId),
-    ).data
+    const { recorded, trainResultId: id } = await dataOf(strengthConditioningApi.draftStatus(sent.draftId))
     if (!recorded) return null
-    if (isSame(sent, wanted)) return { code: 200, data: {} }
+    if (isSame(sent, wanted)) return answerWith({})
     // An earlier version was stored, and the runner may not be there to say which one is right. So the changed one
     // becomes a log of its own.
     wanted.draftId = randomUuidV4()

@@ -1,5 +1,5 @@
 import { computed, ref, shallowRef, watch, type Ref } from 'vue'
-import { unwrapEnvelope, type ApiEnvelope } from '@/lib/requests/envelope'
+import { dataOf, type ApiEnvelope } from '@/lib/requests/envelope'
 import { queryClient, useRead } from '@/lib/requests/read'
 import { runnerId } from '@/lib/session'
 import { joinLoaded, type LoadedMessages, type Message } from './loaded-messages'
@@ -62,7 +62,7 @@ export function useMessageLog<M extends Message, T extends LoadedMessages<M>>({
   /** Null if the runner has opened another conversation meanwhile */
   async function read(anchor: MessageAnchor): Promise<LoadedMessages<M> | null> {
     const keyBefore = keyNow.value.join('/')
-    const found = unwrapEnvelope(await loadAt(anchor)).data
+    const found = await dataOf(loadAt(anchor))
     return keyBefore === keyNow.value.join('/') ? found : null
   }
 

@@ -1,6 +1,6 @@
 import type { DirectMessage } from '@/lib/api/talk'
+import { answerWith, dataOf, RefusedError, unwrapEnvelope, type ApiEnvelope } from '@/lib/requests/envelope'
 import type { ErrorTexts } from '@/lib/requests/errors'
-import { RefusedError, unwrapEnvelope, type ApiEnvelope } from '@/lib/requests/envelope'
 import { defineOutboxKind, type OutboxDelivery, type OutboxKind } from '@/lib/outbox'
 import { readStoredFile, removeStoredFiles } from '@/lib/outbox/files'
 import { onAccountChange } from '@/lib/session'
@@ -91,7 +91,7 @@ function deliveryOf<M extends Stored>({
     at: number,
     before = Number.MAX_SAFE_INTEGER,
   ): Promise<M | undefined> {
-    const { messages } = unwrapEnvelope(await readBefore(message.talkId, before)).data
+    const { messages } = await dataOf(readBefore(message.talkId, before))
     const found = messages.find(({ clientRequestId }) => clientRequestId === message.clientRequestId)
     const [first] = messages
     return found || !first || Date.parse(first.createdAt) < at ? found : findArrived(message, at, first.id)
@@ -102,7 +102,7 @@ function deliveryOf<M extends Stored>({
       const { talkId, clientRequestId, kind, fields, files } = message
       if (!isSentAutomatically(at)) {
         const data = await findArrived(message, at)
-        if (data) return { code: 200, data }
+        if (data) return answerWith(data)
         throw new RefusedError('当时没发出去，还要发吗？')
       }
       const attachmentIds: number[] = []

@@ -1,7 +1,7 @@
 import { friendsKey } from '@/lib/api/friends'
 import { friendTrainingApi, memberTrainingApi } from '@/lib/api/member-training'
 import { teamKey } from '@/lib/api/team'
-import { unwrapEnvelope } from '@/lib/requests/envelope'
+import { answerWith, unwrapEnvelope } from '@/lib/requests/envelope'
 import { useRead } from '@/lib/requests/read'
 import { runnerId } from '@/lib/session'
 
@@ -44,7 +44,7 @@ async function readSight(teamId: number | null, userId: number) {
     stamina: isShown(shareStaminaWithTeam),
     bestEfforts: isShown(shareBestEffortsWithTeam),
   }
-  return { code: 200, data }
+  return answerWith(data)
 }
 
 /** If `teamId` is null, this is what a friend shares. */

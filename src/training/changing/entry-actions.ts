@@ -4,7 +4,14 @@ import { scheduleApi } from '@/lib/api/schedule'
 import { disableShareLink } from '@/lib/api/shares'
 import { teamScheduleApi } from '@/lib/api/team-schedule'
 import { useConfirmDialog, type ConfirmRequest } from '@/lib/confirm'
-import { businessCodeOf, EMPTY_ANSWER, unwrapEnvelope, type ApiEnvelope } from '@/lib/requests/envelope'
+import {
+  answerWith,
+  businessCodeOf,
+  dataOf,
+  EMPTY_ANSWER,
+  unwrapEnvelope,
+  type ApiEnvelope,
+} from '@/lib/requests/envelope'
 import { useWrite } from '@/lib/requests/write'
 import { runnerId } from '@/lib/session'
 import { todayKey, type DateKey } from '@/lib/time'
@@ -35,7 +42,7 @@ async function removeUnlessGone(removal: Promise<ApiEnvelope>, code: string): Pr
     return answer === EMPTY_ANSWER ? answer : unwrapEnvelope(answer)
   } catch (failure) {
     if (businessCodeOf(failure) !== code) throw failure
-    return { code: 200, data: null }
+    return answerWith(null)
   }
 }
 
@@ -51,7 +58,7 @@ async function deleteSession(id: number, goalId?: string | number | null): Promi
 }
 
 export async function isSessionGone(id: number): Promise<boolean> {
-  const { data } = unwrapEnvelope(await scheduleApi.removalRemaining([id], []))
+  const data = await dataOf(scheduleApi.removalRemaining([id], []))
   return !data.trainSetIds.length
 }
 
@@ -59,12 +66,12 @@ export async function isSessionGone(id: number): Promise<boolean> {
 async function findMerged(ids: readonly number[], days: readonly DateKey[]) {
   const inOrder = [...days].sort()
   const range = { dateFrom: inOrder[0]!, dateTo: inOrder.at(-1)!, userId: runnerId.value! }
-  const { trainResults } = unwrapEnvelope(await scheduleApi.querySchedule(range)).data
+  const { trainResults } = await dataOf(scheduleApi.querySchedule(range))
   const merged = trainResults.find(({ trainResult }) => {
     const parts = trainResult.nativeMetricsJson?.merge?.trainResultIds
     return parts?.length === ids.length && parts.every((id) => ids.includes(id))
   })
-  return merged && { code: 200, data: merged }
+  return merged && answerWith(merged)
 }
 
 async function isActivityGone(id: number): Promise<boolean> {

@@ -1,6 +1,6 @@
 import { activityPlanMatchApi, type PlanMatchAction } from '@/lib/api/plan-match'
 import { scheduleApi } from '@/lib/api/schedule'
-import { unwrapEnvelope } from '@/lib/requests/envelope'
+import { dataOf } from '@/lib/requests/envelope'
 import type { ErrorTexts } from '@/lib/requests/errors'
 import { useWrite } from '@/lib/requests/write'
 import type { DateKey } from '@/lib/time'
@@ -22,7 +22,7 @@ const LINK_TEXTS: ErrorTexts = { ...PLAN_CHANGE_TEXTS, ...MATCH_TEXTS }
 type MatchDecision = Omit<PlanMatchAction, 'revision'> & Partial<Pick<PlanMatchAction, 'revision'>>
 
 async function send(activityId: number, { revision, ...action }: MatchDecision) {
-  const known = revision ?? unwrapEnvelope(await activityPlanMatchApi.get(activityId)).data!.revision
+  const known = revision ?? (await dataOf(activityPlanMatchApi.get(activityId)))!.revision
   return activityPlanMatchApi.act(activityId, { ...action, revision: known })
 }
 
@@ -57,7 +57,7 @@ export function useRecordLink(onFailed: (failure: unknown) => unknown) {
   const { write: unlink } = useWrite(scheduleApi.unmatchTrainTaskWithRecords, {
     ...common,
     async isDone([planId, [activityId]]) {
-      const { trainResult } = unwrapEnvelope(await scheduleApi.getTrainResultById(activityId!)).data
+      const { trainResult } = await dataOf(scheduleApi.getTrainResultById(activityId!))
       const { correspondingTrainSetId, correspondingTeamTrainSetId } = trainResult
       return ![correspondingTrainSetId, correspondingTeamTrainSetId].includes(planId)
     },

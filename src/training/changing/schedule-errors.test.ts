@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest'
-import { RefusedError } from '@/lib/requests/envelope'
 import { resolveErrorText } from '@/lib/requests/errors'
-import { AuthExpiredError } from '@/lib/requests/http'
+import { AuthExpiredError, RefusedError } from '@/lib/requests/http'
 import { RequestError } from '@/lib/requests/request-error'
 import { ACTIVITY_CHANGE_TEXTS, CHANGE_FAILED_TEXT, PLAN_CHANGE_TEXTS } from './schedule-errors'
 

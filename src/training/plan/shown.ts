@@ -1,7 +1,7 @@
 import { defineStore } from 'pinia'
 import { computed, ref, toValue, type MaybeRefOrGetter } from 'vue'
 import { isWholeNumber } from '@/lib/checks'
-import { RefusedError, unwrapEnvelope } from '@/lib/requests/envelope'
+import { answerWith, dataOf, RefusedError } from '@/lib/requests/envelope'
 import { aiPlanApi, planKeys, planSkeletonApi, type PlanVersion } from '@/lib/api/generated-plans'
 import { parsePlanSkeleton, type PlanSkeleton } from '@/lib/api/plan-skeleton'
 import { invalidate, readOnce, useRead } from '@/lib/requests/read'
@@ -17,10 +17,10 @@ interface ReadPlan {
 }
 
 export async function loadPlan(planId: number) {
-  const { data } = unwrapEnvelope(await aiPlanApi.getGeneratedPlan(planId))
+  const data = await dataOf(aiPlanApi.getGeneratedPlan(planId))
   const skeleton = parsePlanSkeleton(data?.planResultJson)
   if (!skeleton) throw new RefusedError('')
-  return { code: 200, data: { skeleton, isRated: data?.satisfactionSubmitted === true } satisfies ReadPlan }
+  return answerWith({ skeleton, isRated: data?.satisfactionSubmitted === true } satisfies ReadPlan)
 }
 
 const useChoice = defineStore('shown-plan', () => {

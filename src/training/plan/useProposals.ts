@@ -1,6 +1,6 @@
 import { computed } from 'vue'
 import { useToday } from '@/lib/account/clock'
-import { unwrapEnvelope } from '@/lib/requests/envelope'
+import { dataOf, unwrapEnvelope } from '@/lib/requests/envelope'
 import type { ErrorTexts } from '@/lib/requests/errors'
 import {
   aiPlanApi,
@@ -71,7 +71,7 @@ export function useProposals(source: 'library' | 'calendar') {
   const discarding = useWrite(aiPlanApi.discardPlanProposals, {
     failed: '撤销失败，请重试',
     isDone: async ([planId]) =>
-      unwrapEnvelope(await loadProposals()).data.every((one) => one.generatedPlanId !== planId),
+      (await dataOf(loadProposals())).every((one) => one.generatedPlanId !== planId),
     onFailed,
   })
   const discardingOne = useWrite(planProposalApi.discard, {

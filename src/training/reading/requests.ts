@@ -10,8 +10,14 @@ import { friendsApi } from '@/lib/api/friends'
 import { athleteProfileApi, type AthleteProfile } from '@/lib/api/profile'
 import type { ScheduleData, TrainResultItem, TrainSet } from '@/lib/api/records'
 import { scheduleApi, type ActivityCoverage, type DailyStaminaScore } from '@/lib/api/schedule'
-import { unwrapEnvelope, type ApiEnvelope } from '@/lib/requests/envelope'
-import { sharedRead, type RequestOptions } from '@/lib/requests/http'
+import {
+  answerWith,
+  dataOf,
+  sharedRead,
+  unwrapEnvelope,
+  type ApiEnvelope,
+  type RequestOptions,
+} from '@/lib/requests/http'
 import { runnerId } from '@/lib/session'
 import { todayKey, type WeekRange } from '@/lib/time'
 import type { OtherRunner, Subject } from './subject'
@@ -95,8 +101,8 @@ const friend = (userId: number): Shared => ({
 const inMessage = (userId: number, messageId: number): Shared => ({
   ...friend(userId),
   activity: () => friendsApi.activityDetail(messageId),
-  proofs: async () => ({ code: 200, data: [] }),
-  notes: async () => ({ code: 200, data: [] }),
+  proofs: async () => answerWith([]),
+  notes: async () => answerWith([]),
 })
 
 function sharedBy({ userId, teamId, messageId }: OtherRunner): Shared {
@@ -109,7 +115,7 @@ const MAX_PAGE_SIZE = 100
 async function allActivities({ activities }: Shared, days: WeekRange): Promise<TrainResultItem[]> {
   const found: TrainResultItem[] = []
   for (let page = 1; ; page += 1) {
-    const { data } = unwrapEnvelope(await activities({ ...days, page, size: MAX_PAGE_SIZE }))
+    const data = await dataOf(activities({ ...days, page, size: MAX_PAGE_SIZE }))
     const { content, total } = data
     found.push(...content)
     if (!content.length || found.length >= total) return found
@@ -134,7 +140,7 @@ function requestsForOther(who: OtherRunner): TrainingRequests {
       const isWithin = ({ date }: TrainSet) => date >= days.dateFrom && date <= days.dateTo
       const teamTrainSets = (plans ? unwrapEnvelope(plans).data : []).filter(isWithin)
       // The activities begin with the newest, a schedule ends with it.
-      return { code: 200, data: { soloTrainSets: [], teamTrainSets, trainResults: trainResults.reverse() } }
+      return answerWith({ soloTrainSets: [], teamTrainSets, trainResults: trainResults.reverse() })
     },
     // `ledgerSummary` may name training or nights that the runner hides.
     staminaScores: (days) =>

@@ -1,6 +1,6 @@
 import type { TrainSet } from '@/lib/api/records'
 import { teamScheduleApi } from '@/lib/api/team-schedule'
-import { unwrapEnvelope } from '@/lib/requests/envelope'
+import { dataOf } from '@/lib/requests/envelope'
 import { shiftDateKey, type WeekRange } from '@/lib/time'
 import type { TeamPlanRef } from '@/teams/open'
 
@@ -10,7 +10,7 @@ const FARTHEST_DAYS = 180
 /** The session as it is now; undefined if it can't be found */
 export async function findTeamSession({ teamId, planId, date }: TeamPlanRef): Promise<TrainSet | undefined> {
   const within = async (range: WeekRange) => {
-    const { teamTrainSets } = unwrapEnvelope(await teamScheduleApi.getTeamTrainSets(teamId, range)).data
+    const { teamTrainSets } = await dataOf(teamScheduleApi.getTeamTrainSets(teamId, range))
     return teamTrainSets.find(({ id }) => id === planId)
   }
   const anywhere = {

@@ -1,5 +1,5 @@
 import { computed } from 'vue'
-import { unwrapEnvelope } from '@/lib/requests/envelope'
+import { answerWith, dataOf } from '@/lib/requests/envelope'
 import { invalidate, useRead } from '@/lib/requests/read'
 import { scheduleApi, trainingKeys, type TrainNote } from '@/lib/api/schedule'
 import { useWrite } from '@/lib/requests/write'
@@ -24,7 +24,7 @@ export function useActivityNotes(trainId: () => number | undefined) {
 
 type Content = Omit<TrainNote, 'id'>
 
-const listNotes = async (trainId: number) => unwrapEnvelope(await scheduleApi.listTrainNotes(trainId)).data
+const listNotes = (trainId: number) => dataOf(scheduleApi.listTrainNotes(trainId))
 const contentOf = ({ offsetSeconds, note = null, metrics = null }: Content): Content => ({
   offsetSeconds,
   note,
@@ -63,7 +63,7 @@ export function useNoteSaving(trainId: () => number, form: UnsavedWork) {
       async findSent([sent, opened], isNew) {
         if (opened) return null
         const created = (await listNotes(trainId())).find((one) => isNew(one) && isSameNote(one, sent))
-        return created && { code: 200, data: created }
+        return created && answerWith(created)
       },
     },
   )

@@ -1,5 +1,5 @@
 import { injuryForm, injuryPayload } from '@/body/injuries/injury-form'
-import { unwrapEnvelope } from '@/lib/requests/envelope'
+import { answerWith, dataOf, unwrapEnvelope } from '@/lib/requests/envelope'
 import { injuryApi, type InjuryRecord, type InjuryStatus } from '@/lib/api/injuries'
 import { withNamedLock } from '@/lib/outbox/turns'
 import { todayKey } from '@/lib/time'
@@ -11,7 +11,7 @@ import { hasInjuryAtSameSite, isDraftApplied, type InjuryDraft, type InjuryField
 export async function isRecorded(draft: InjuryDraft): Promise<boolean> {
   const { action, injuryId, teamId, memberUserId } = draft
   if (action === 'UPDATE' || action === 'MEMBER_RESPOND')
-    return isDraftApplied(draft, unwrapEnvelope(await injuryApi.detail(injuryId!)).data)
+    return isDraftApplied(draft, await dataOf(injuryApi.detail(injuryId!)))
   const open = await (action === 'CREATE'
     ? injuryApi.listMine(false)
     : injuryApi.listForMember(teamId!, memberUserId!, false))
@@ -34,13 +34,13 @@ const payloadOf = (injury: Partial<InjuryRecord>) => injuryPayload(injuryForm(in
 async function change(injury: InjuryRecord, details: Partial<InjuryRecord>, status: InjuryStatus) {
   let now = injury
   if (Object.keys(details).length)
-    now = unwrapEnvelope(await injuryApi.updateDetails(injury.id, payloadOf({ ...injury, ...details }))).data
+    now = await dataOf(injuryApi.updateDetails(injury.id, payloadOf({ ...injury, ...details })))
   if (now.status !== status) unwrapEnvelope(await injuryApi.updateStatus(injury.id, status))
 }
 
 /** Leaves out what is stored already, so that a second attempt doesn't add the same note again. */
 async function update(draft: InjuryDraft) {
-  const before = unwrapEnvelope(await injuryApi.detail(draft.injuryId!)).data
+  const before = await dataOf(injuryApi.detail(draft.injuryId!))
   const { text, ...fields } = draft.changes
   const isSo = (changes: InjuryFields) => isDraftApplied({ ...draft, respond: null, changes }, before)
   if (!isSo({ ...fields, text: '' }))
@@ -67,5 +67,5 @@ async function send(draft: InjuryDraft) {
 export const storeInjuryDraft = (draft: InjuryDraft) =>
   withNamedLock(`injury-draft.${draft.draftId}`, async () => {
     if (!(await isRecorded(draft))) await send(draft)
-    return { code: 200, data: null }
+    return answerWith(null)
   })

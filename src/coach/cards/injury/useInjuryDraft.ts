@@ -1,5 +1,6 @@
 import { computed, ref } from 'vue'
 import { injuriesKey, injurySuggestionsKey } from '@/lib/api/injuries'
+import { answerWith } from '@/lib/requests/envelope'
 import { useRead } from '@/lib/requests/read'
 import { bodyKey } from '@/lib/api/status'
 import { useWrite } from '@/lib/requests/write'
@@ -20,7 +21,7 @@ export function useInjuryDraft(draft: InjuryDraft) {
 
   const { data: isThere } = useRead(
     [...injuriesKey, 'draft', draftId],
-    async () => ({ code: 200, data: await isRecorded(draft) }),
+    async () => answerWith(await isRecorded(draft)),
     { when: () => mark.value === null },
   )
   const doneWord = isMessageToMember(draft) ? '已发送' : '已保存'
@@ -34,7 +35,7 @@ export function useInjuryDraft(draft: InjuryDraft) {
     failed: '保存失败，请重试',
     texts: INJURY_ERROR_TEXTS,
     touches: () => [injuriesKey, injurySuggestionsKey, bodyKey],
-    findSent: async () => (await isRecorded(draft)) && { code: 200, data: null },
+    findSent: async () => (await isRecorded(draft)) && answerWith(null),
   })
   async function save() {
     if (!(await saving.write())) return

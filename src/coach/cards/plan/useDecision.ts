@@ -1,5 +1,5 @@
 import { computed } from 'vue'
-import { unwrapEnvelope } from '@/lib/requests/envelope'
+import { answerWith, dataOf } from '@/lib/requests/envelope'
 import { aiPlanApi, PLAN_UNDO_ERROR_TEXTS } from '@/lib/api/generated-plans'
 import { TRAINING_KEY } from '@/lib/api/schedule'
 import { useWrite } from '@/lib/requests/write'
@@ -12,8 +12,8 @@ import { readSameDaySessions, type SameDaySession } from '../removal/removal'
 export const hasDraftStatus =
   (status: string) =>
   async ([planId]: readonly [number | string, ...unknown[]]) => {
-    const { data: record } = unwrapEnvelope(await aiPlanApi.getGeneratedPlan(planId))
-    return record.status?.toUpperCase() === status && { code: 200, data: null }
+    const record = await dataOf(aiPlanApi.getGeneratedPlan(planId))
+    return record.status?.toUpperCase() === status && answerWith(null)
   }
 
 const TEXTS = { ...PLAN_UNDO_ERROR_TEXTS, 'generated-plan-outdated': '这些日子已经过去了' }

@@ -1,6 +1,6 @@
 import { computed, reactive, watch } from 'vue'
 import { useConfirmDialog } from '@/lib/confirm'
-import { businessCodeOf, unwrapEnvelope } from '@/lib/requests/envelope'
+import { answerWith, businessCodeOf, dataOf, unwrapEnvelope } from '@/lib/requests/envelope'
 import { planProposalApi } from '@/lib/api/generated-plans'
 import { useRead } from '@/lib/requests/read'
 import { scheduleApi, TRAINING_KEY } from '@/lib/api/schedule'
@@ -16,12 +16,12 @@ const GONE = ['trainset-not-found', 'plan-proposal-not-found']
 
 async function isThere(trainSetId: number | null, proposalId: number | null) {
   const asked = scheduleApi.removalRemaining(trainSetId ? [trainSetId] : [], proposalId ? [proposalId] : [])
-  const { trainSetIds, proposalIds } = unwrapEnvelope(await asked).data
+  const { trainSetIds, proposalIds } = await dataOf(asked)
   return trainSetIds.length + proposalIds.length > 0
 }
 
 async function deleteSession(trainSetId: number | null, proposalId: number | null) {
-  const isDone = { code: 200, data: null }
+  const isDone = answerWith(null)
   try {
     return unwrapEnvelope(
       await (trainSetId

@@ -1,5 +1,5 @@
 import { chatReportedActivityApi } from '@/lib/api/coach-reported'
-import { unwrapEnvelope } from '@/lib/requests/envelope'
+import { answerWith, dataOf, unwrapEnvelope } from '@/lib/requests/envelope'
 import { useRead } from '@/lib/requests/read'
 import { TRAINING_KEY } from '@/lib/api/schedule'
 import { strengthConditioningApi, strengthKeys } from '@/lib/api/strength'
@@ -11,7 +11,7 @@ import { withRecordedValues, type ReportedItem } from './reported'
 async function readWritten(items: readonly ReportedItem[]) {
   const plain = items.filter(({ strength }) => !strength).map(({ draftId }) => draftId)
   const written = new Map<string, number | null>()
-  const known = plain.length ? unwrapEnvelope(await chatReportedActivityApi.status(plain)).data : null
+  const known = plain.length ? await dataOf(chatReportedActivityApi.status(plain)) : null
   for (const [draftId, id] of Object.entries(known ?? {})) written.set(draftId, Number(id) || null)
   const logs = items.filter(({ strength }) => strength)
   const states = await Promise.all(logs.map(({ draftId }) => strengthConditioningApi.draftStatus(draftId)))
@@ -19,7 +19,7 @@ async function readWritten(items: readonly ReportedItem[]) {
     const { recorded, trainResultId } = unwrapEnvelope(state).data
     if (recorded) written.set(logs[index]!.draftId, trainResultId)
   }
-  return { code: 200, data: written as ReadonlyMap<string, number | null> }
+  return answerWith(written as ReadonlyMap<string, number | null>)
 }
 
 const YEAR = 365

@@ -1,5 +1,5 @@
 import { computed, onScopeDispose, reactive, ref, shallowRef, watch } from 'vue'
-import { rawErrorMessage, unwrapEnvelope } from '@/lib/requests/envelope'
+import { answerWith, dataOf, rawErrorMessage } from '@/lib/requests/envelope'
 import type { TrainResult } from '@/lib/api/records'
 import { scheduleApi } from '@/lib/api/schedule'
 import { compressImageForUpload, isImageFile } from '@/lib/image-compression'
@@ -30,7 +30,7 @@ async function findSaved([sent]: [entry: object], isNew: (one: TrainResult) => b
   const { date, name, distanceKm } = sent as ManualBody
   const day = date.slice(0, 10)
   const range = { dateFrom: day, dateTo: day, userId: runnerId.value! }
-  const { data } = unwrapEnvelope(await scheduleApi.querySchedule(range))
+  const data = await dataOf(scheduleApi.querySchedule(range))
   const saved = data.trainResults.find(
     ({ trainResult, summary }) =>
       isNew(trainResult) &&
@@ -39,7 +39,7 @@ async function findSaved([sent]: [entry: object], isNew: (one: TrainResult) => b
       (!name || trainResult.name === name) &&
       (distanceKm === undefined || Math.abs((summary?.distance ?? 0) - distanceKm) < 0.01),
   )
-  return saved && { code: 200, data: saved }
+  return saved && answerWith(saved)
 }
 
 /** Creates an activity, and adds its photos. */

@@ -1,7 +1,7 @@
 import { safeFileName } from '@/capture/hand-over'
 import type { ProgressOptions } from '@/capture/page'
 import { trainingCalendarExportApi, type SavedCalendarExport } from '@/lib/api/calendar-exports'
-import { unwrapEnvelope } from '@/lib/requests/envelope'
+import { dataOf } from '@/lib/requests/envelope'
 import type { TrainingCalendar } from '../content/calendar'
 import { writePage, type Layout, type PageLook } from '../pages/layouts'
 
@@ -60,7 +60,7 @@ export async function makeFile(
   reportWritten(1, 1)
   const name = `${safeFileName(title || `训练日历_${dateFrom}_${dateTo}`)}.${format.toLowerCase()}`
   const upload = { blob: file, fileName: name, format, dateFrom, dateTo, title, signal }
-  const { data: saved } = unwrapEnvelope(await trainingCalendarExportApi.save(upload))
+  const saved = await dataOf(trainingCalendarExportApi.save(upload))
   if (!saved) throw new Error('保存失败，请重试')
   return { file, name, saved }
 }

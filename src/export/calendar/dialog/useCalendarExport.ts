@@ -3,7 +3,7 @@ import { saveFile, savePicture, type ExportResult } from '@/capture/hand-over'
 import type { ProgressOptions } from '@/capture/page'
 import { useExport } from '@/capture/useExport'
 import { calendarExportsKey } from '@/lib/api/calendar-exports'
-import { unwrapEnvelope } from '@/lib/requests/envelope'
+import { dataOf, unwrapEnvelope } from '@/lib/requests/envelope'
 import { resolveErrorText } from '@/lib/requests/errors'
 import { withRequestId } from '@/lib/requests/request-id'
 import { invalidate } from '@/lib/requests/read'
@@ -92,7 +92,7 @@ export function useCalendarExport(make: MakeFile, done: () => void) {
       }
       const { file, name, saved } = await make('PNG', work, 'team')
       const picture = new File([file], name, { type: 'image/png' })
-      const { data } = unwrapEnvelope(await discussionApi.uploadDiscussionAttachment(team.id, picture))
+      const data = await dataOf(discussionApi.uploadDiscussionAttachment(team.id, picture))
       await send(title || null, [data.id])
       return saved
     })
@@ -106,7 +106,7 @@ export function useCalendarExport(make: MakeFile, done: () => void) {
   async function publish() {
     const address = runExport(async (work) => {
       const { saved } = await make('HTML', work, 'anybody')
-      const { data } = unwrapEnvelope(await shareApi.createOrRefresh('calendar', saved.id))
+      const data = await dataOf(shareApi.createOrRefresh('calendar', saved.id))
       if (!data?.shareToken) throw new Error('获取链接失败，请重试')
       track('copy-link', saved.id)
       return (link.value = buildShareUrl(data.shareToken))

@@ -2,6 +2,7 @@ import { computed, shallowRef, watch } from 'vue'
 import { throwIfFailed, useUserStore } from '@/lib/account/user'
 import { useForm } from '@/lib/form'
 import { personName } from '@/lib/person-name'
+import { answerWith } from '@/lib/requests/envelope'
 
 /** The runner's name, gender and photo. Unlike most settings, they are only saved with 保存. */
 export function useAccountDetails() {
@@ -38,7 +39,7 @@ export function useAccountDetails() {
       if (photo.value) throwIfFailed(await user.uploadAvatar(id, photo.value, id), '头像上传失败')
       photo.value = null
       if (Object.keys(changed).length) throwIfFailed(await user.updateUser(id, changed, id), FAILED)
-      return { code: 200, data: null }
+      return answerWith(null)
     },
     { failed: FAILED, quiet: true },
   )

@@ -1,5 +1,5 @@
 import { chatApi } from '@/lib/api/coach'
-import { unwrapEnvelope } from '@/lib/requests/envelope'
+import { answerWith, unwrapEnvelope } from '@/lib/requests/envelope'
 import type { MentionDirectory } from './useAiMentionPicker'
 
 /** The people to mention in a team's discussion. For direct messages, `teamId` is null and the list is empty. */
@@ -8,7 +8,7 @@ export const teamMentionDirectory = (teamId: number | null): MentionDirectory =>
   label: '@ 谁',
   key: ['mentions', teamId],
   async load() {
-    if (teamId === null) return { code: 200, data: [] }
+    if (teamId === null) return answerWith([])
     const answer = unwrapEnvelope(await chatApi.getMentionDirectory())
     return { ...answer, data: answer.data.filter((team) => team.teamId === teamId) }
   },
