@@ -56,4 +56,7 @@ for (const [name, step] of Object.entries(steps)) {
   console.log(`\n${fromFirstFailure(output)}`)
   process.exitCode = 1
 }
-if (!process.exitCode) console.log('\nEverything holds.')
+const leftOut = await otherBrowsers
+if (leftOut.length)
+  console.log(`\nLeft out, because they aren't installed: the journeys in ${leftOut.join(' and ')}`)
+if (!process.exitCode) console.log(`\nEverything ${leftOut.length ? 'else ' : ''}holds.`)

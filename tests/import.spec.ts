@@ -50,6 +50,31 @@ test('a run that is uploaded without a network is imported once the network is b
   expect(trainResults).toHaveLength(1)
 })
 
+test('an export that was picked without a network is imported at the next start, with its health records', async ({
+  page,
+  context,
+}) => {
+  await openAppAs(page, 'runner', '/#/records')
+  const panel = await openPanel(page)
+  const buffer = zipFile({
+    'lake.fit': fitFile({ start: morning(4000) }),
+    '2016_sleepData.json': Buffer.from('[{}, {}]'),
+  })
+  await panel
+    .getByLabel('选择文件')
+    .setInputFiles({ name: 'export.zip', mimeType: 'application/zip', buffer })
+  await context.setOffline(true)
+  await panel.getByRole('button', { name: '上传 1 个文件' }).tap()
+  await expect(panel.getByRole('alert')).toHaveText('暂时连不上，恢复后会自动上传')
+  await page.goto('about:blank')
+  await context.setOffline(false)
+
+  await page.goto('/#/records')
+  await expect(page.locator('[data-sonner-toast]').filter({ hasText: '导入完成' })).toBeVisible()
+  await openPanel(page)
+  await expect(panel.getByText('健康数据已写入：睡眠 2 晚')).toBeVisible()
+})
+
 /** Delays all answers about the progress of jobs, so that the page is left before it knows the result. */
 const holdBackJobs = (page: Page) =>
   page.request.post('/api/sample/delay', { data: { path: '/jobs/*', ms: 60_000 } })

@@ -63,6 +63,35 @@ test('a new web bundle that arrives while a note is being typed waits until the 
   expect((await known(page)).failed).toEqual([])
 })
 
+test('after a release, an open page renews itself despite an unsent message, but not while a picture is attached to it', async ({
+  page,
+}) => {
+  await openAppAs(page, 'runner', '/#/groups/501/discussion')
+  const message = page.getByRole('textbox', { name: '输入消息' })
+  await message.pressSequentially('周日几点集合')
+  const picture = { name: 'road.png', mimeType: 'image/png', buffer: await page.screenshot() }
+  const slip = { name: 'road.txt', mimeType: 'text/plain', buffer: Buffer.from('road') }
+  await page.getByLabel('图片和视频').setInputFiles([picture, slip])
+  await expect(page.getByText('仅支持图片或视频')).toBeVisible()
+
+  // The release has replaced all files. Only a page that is loaded from now on asks for the new ones.
+  let isReloaded = false
+  page.on('request', (request) => (isReloaded ||= request.isNavigationRequest()))
+  await page.route('**/assets/*', (route) => (isReloaded ? route.continue() : route.fulfill({ status: 404 })))
+  const openSettings = async () => {
+    await page.getByRole('button', { name: 'menu', exact: true }).tap()
+    await page.getByRole('menuitem', { name: '个人设置' }).tap()
+  }
+  await openSettings()
+  await expect(page.getByText('Strivon 已更新，保存或关闭后会自动刷新')).toBeVisible()
+  expect(isReloaded).toBe(false)
+  await page.getByRole('button', { name: '移除附件' }).tap()
+  await expect.poll(() => isReloaded).toBe(true)
+  await expect(message).toHaveValue('周日几点集合')
+  await openSettings()
+  await expect(page.getByRole('dialog', { name: '个人设置' })).toBeVisible()
+})
+
 test('a runner who comes back after half an hour, with nothing unfinished, gets the new web bundle', async ({
   page,
 }) => {

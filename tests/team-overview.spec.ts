@@ -141,6 +141,8 @@ test('the coach says how often a teammate ran this week, and the runner can stop
   const his = dialog(page, '周遥')
   await his.getByRole('button', { name: '取消订阅该成员动态' }).click()
   await expect(his.getByRole('button', { name: '订阅该成员动态', exact: true })).toBeVisible()
+  const following = await page.request.get(`/api/subscription/${sampleId.captain}/status`)
+  expect(await following.json()).toMatchObject({ data: false })
 
   await his.getByRole('button', { name: '问Orv教练' }).click()
   const coach = dialog(page, '问Orv教练')

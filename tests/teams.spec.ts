@@ -146,7 +146,9 @@ test('a runner can accept an invitation to a team on the teams page, unless it w
   await expect(openedTeam(page, '江湾跑团')).toBeVisible()
 })
 
-test('members and settings that fail to load aren’t shown as empty, and can’t be saved', async ({ page }) => {
+test('members and settings that fail to load aren’t shown as empty, and can only be saved once they are there', async ({
+  page,
+}) => {
   await openAppAs(page, 'captain')
   const refuse = (path: string) => page.request.post('/api/sample/refuse', { data: { path, status: 503 } })
   const behave = () => page.request.post('/api/sample/behave')
@@ -161,7 +163,16 @@ test('members and settings that fail to load aren’t shown as empty, and can’
   await expect(requests.getByRole('button', { name: '保存' })).toBeHidden()
   await behave()
   await requests.getByRole('button', { name: '重试' }).last().click()
-  await expect(requests.getByLabel('招新宣传')).toHaveValue(/二十来个人/)
+  const pitch = requests.getByLabel('招新宣传')
+  await expect(pitch).toHaveValue(/二十来个人/)
+
+  // Saving one field leaves the others as they were.
+  const stored = async () => (await callAs(page, 'captain', 'GET', '/team/501/recruitment')).data
+  const before = await stored()
+  expect(before.tags).not.toEqual([])
+  await pitch.fill('周三晚上绕湖')
+  await requests.getByRole('button', { name: '保存', exact: true }).click()
+  await expect.poll(stored).toEqual({ ...before, pitch: '周三晚上绕湖' })
 })
 
 test('with the largest font size, a member’s name stays visible, and the team search and the segments fit a phone 360 px wide', async ({

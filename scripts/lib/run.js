@@ -7,14 +7,15 @@ export const root = fileURLToPath(new URL('../..', import.meta.url))
 
 /** Runs a command in the project. Unless it `mayFail`, a failure ends this process with the same exit code. */
 export function run(command, args, { env = {}, quiet = false, mayFail = false } = {}) {
-  const { status, stdout, stderr } = spawnSync(command, args, {
+  const { status, stdout, stderr, error } = spawnSync(command, args, {
     cwd: root,
     env: { ...process.env, ...env },
     stdio: quiet ? 'pipe' : 'inherit',
     encoding: 'utf8',
   })
   if (status !== 0 && !mayFail) {
-    if (quiet) console.error(`${stdout ?? ''}${stderr ?? ''}`)
+    // Without output, the command itself is missing.
+    if (quiet) console.error(`${stdout ?? error}${stderr ?? ''}`)
     process.exit(status ?? 1)
   }
 }
@@ -57,17 +58,21 @@ const install = (packages, options) =>
   run('apt-get', ['install', '-y', '-qq', ...packages], { quiet: true, env: UNASKED, ...options })
 
 /**
- * A Chromium browser: the one in `CHROMIUM`, or one on the path. Installs the browser and a Chinese font if they are
- * missing.
+ * A Chromium browser: the one in `CHROMIUM`, or one on the path. On Debian, installs the browser and a Chinese font if
+ * they are missing.
  */
 export function findChromium() {
   const found = chromiumHere()
   const hasChineseFont = spawnSync('fc-list', [':lang=zh'], { encoding: 'utf8' }).stdout?.trim()
-  if (found && hasChineseFont) return found
-  console.log('Installing Chromium and a Chinese font …')
-  run('apt-get', ['update', '-qq'], { quiet: true })
-  install([...(found ? [] : ['chromium']), 'fonts-noto-cjk', 'fontconfig'])
-  return chromiumHere()
+  if (onPath('apt-get') && !(found && hasChineseFont)) {
+    console.log('Installing Chromium and a Chinese font …')
+    run('apt-get', ['update', '-qq'], { quiet: true })
+    install([...(found ? [] : ['chromium']), 'fonts-noto-cjk', 'fontconfig'])
+  }
+  const chromium = found || chromiumHere()
+  if (chromium) return chromium
+  console.error('There is no Chromium here. Install Chromium or Chrome, and put its path into CHROMIUM.')
+  process.exit(1)
 }
 
 const SHELL = 'chromium-headless-shell'
@@ -81,17 +86,20 @@ export function findChromiumShell() {
   return onPath(SHELL) || findChromium()
 }
 
-/** Programs with their packages: WebKit, as on iPhones, the virtual screen that it needs, and Firefox */
-const OTHERS = { WebKitWebDriver: 'webkit2gtk-driver', Xvfb: 'xvfb', 'firefox-esr': 'firefox-esr' }
-/** Installs in the background, if there is `apt-get`. The journey of a browser that is missing is skipped. */
+/** Each with its programs and their packages. WebKit, the engine of iPhones, needs a virtual screen. */
+const OTHER_BROWSERS = {
+  WebKit: { WebKitWebDriver: 'webkit2gtk-driver', Xvfb: 'xvfb' },
+  Firefox: { 'firefox-esr': 'firefox-esr' },
+}
+const isMissing = ([program]) => !onPath(program)
+/** Installs them in the background, if there is `apt-get`. Resolves with those that are still missing. */
 export async function installOtherBrowsers() {
-  const missing = Object.entries(OTHERS).filter(([program]) => !onPath(program))
+  const missing = Object.values(OTHER_BROWSERS).flatMap(Object.entries).filter(isMissing)
   if (missing.length && onPath('apt-get')) {
     await runQuietly('apt-get', ['update', '-qq'])
     for (const [, name] of missing)
       // oxlint-disable-next-line no-await-in-loop -- one installation locks out the next
       await runQuietly('apt-get', ['install', '-y', '-qq', name], { env: UNASKED })
   }
-  for (const [program] of missing)
-    if (!onPath(program)) console.log(`${program} can't be had here: its journey is left out.`)
+  return Object.keys(OTHER_BROWSERS).filter((name) => Object.entries(OTHER_BROWSERS[name]).some(isMissing))
 }

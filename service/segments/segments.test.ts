@@ -4,6 +4,7 @@ import type {
   PrivacyZoneSuggestion,
   SegmentAttempt,
   SegmentBoard,
+  SegmentFeedEntry,
   TrainingSegment,
 } from '../../src/lib/api/segments.ts'
 import type { ScheduleData, TrainResultItem } from '../../src/lib/api/records.ts'
@@ -100,6 +101,19 @@ test('only runners who have joined a segment are on its board, and the names of 
   expect(await runner('GET', `/segments/${ROUND_THE_LAKE}/leaderboard?teamId=503`)).toMatchObject({
     code: 400,
   })
+})
+
+test('teammates’ news leaves out the results of a runner who hides them', async () => {
+  const service = await startOwnService()
+  const [runner, captain] = [clientFor(service, 'runner'), clientFor(service, 'captain')]
+  const names = async (call: Call) =>
+    (await call<SegmentFeedEntry[]>('GET', '/segments/feed?days=60')).data.map(
+      ({ displayName }) => displayName,
+    )
+  expect(await names(captain)).toContain('林越')
+  await runner('PATCH', '/user/display-preferences', { segmentFeedHidden: true })
+  expect(await names(captain)).not.toContain('林越')
+  expect(await names(runner)).toContain('林越')
 })
 
 test('a new segment ranks the teammates who have run there already, and no segment can start in a privacy zone', async () => {

@@ -44,8 +44,8 @@ const isValid = (stored: unknown): stored is { value: unknown } =>
   Date.now() - stored.at < DAY_MS * (Number(stored.days) || 1)
 
 /** Undefined if nothing is saved or it has expired */
-export function readSaved(name: string): unknown {
-  const stored = readStoredJson(keyOf(runnerId.value, name), areaOf(runnerId.value))
+export function readSaved(name: string, runner = runnerId.value): unknown {
+  const stored = readStoredJson(keyOf(runner, name), areaOf(runner))
   return isValid(stored) ? stored.value : undefined
 }
 

@@ -1,13 +1,13 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { existsSync } from 'node:fs'
 import { mkdir, readFile, writeFile } from 'node:fs/promises'
 import { connect } from 'node:net'
 import { join } from 'node:path'
 import { expect } from '@playwright/test'
+import { isInstalled } from './installed.ts'
 
-const FIREFOX = '/usr/bin/firefox-esr'
-export const hasFirefox = existsSync(FIREFOX)
+const FIREFOX = 'firefox-esr'
+export const hasFirefox = isInstalled(FIREFOX)
 
 const SETTINGS = (home: string) => ({
   // Firefox takes a free port and writes it into the profile.

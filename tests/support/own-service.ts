@@ -10,8 +10,16 @@ export async function startOwnService() {
   const world = createWorld()
   const { fetch } = createService({ world })
   const server = await new Promise<ServerType>((resolve) => {
-    const started = serve({ fetch, port: 0, hostname: '127.0.0.1', overrideGlobalObjects: false }, () =>
-      resolve(started),
+    const started = serve(
+      {
+        fetch,
+        port: 0,
+        hostname: '127.0.0.1',
+        overrideGlobalObjects: false,
+        // On a busy machine, the service would otherwise close a connection that the test is about to use again.
+        serverOptions: { keepAliveTimeout: 60_000 },
+      },
+      () => resolve(started),
     )
   })
   onTestFinished(() => void server.close())

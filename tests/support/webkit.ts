@@ -1,8 +1,8 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { existsSync } from 'node:fs'
 import { createServer, type AddressInfo } from 'node:net'
 import { expect } from '@playwright/test'
+import { isInstalled } from './installed.ts'
 
 /** How long an element may take until it can be pressed */
 const PATIENCE = { timeout: 20_000 }
@@ -106,4 +106,4 @@ export async function openWebKit(home: string) {
     },
   }
 }
-export const hasWebKit = ['/usr/bin/WebKitWebDriver', '/usr/bin/Xvfb'].every((path) => existsSync(path))
+export const hasWebKit = ['WebKitWebDriver', 'Xvfb'].every(isInstalled)

@@ -3,6 +3,8 @@ import type { AddressInfo } from 'node:net'
 import { serve, type ServerType } from '@hono/node-server'
 import { createService, createWorld } from '../../service/index.ts'
 
+/** On a busy machine, a connection would otherwise be closed while a page is about to use it again. */
+const serverOptions = { keepAliveTimeout: 60_000 }
 const opened = new Map<string, ServerType>()
 
 /**
@@ -23,7 +25,7 @@ const worldServer = createServer((request, response) => {
   // If the test has moved its clock, the world starts at the test's time.
   if (Math.abs(testsClock) > 1000) world.clockOffset = testsClock
   const { fetch } = createService({ world })
-  const server = serve({ fetch, port: 0, hostname: '127.0.0.1' }, (address) => {
+  const server = serve({ fetch, port: 0, hostname: '127.0.0.1', serverOptions }, (address) => {
     opened.set(String(address.port), server)
     response.end(String(address.port))
   })

@@ -139,12 +139,15 @@ test('no text takes long to parse, however strange it is', () => {
     '《',
     '12:34 ',
   ]
-  const begun = performance.now()
+  const slow: string[] = []
   for (const part of nasty) {
     for (const text of [many(part), `a${many(part)}b`, `| a | b |\n|---|---|\n| ${many(part)}`]) {
+      // CPU time, because the machine may be busy
+      const begun = process.cpuUsage()
       layout(text, true)
       layout(text)
+      if (process.cpuUsage(begun).user / 1000 > 1500) slow.push(text.slice(0, 40))
     }
   }
-  expect(performance.now() - begun).toBeLessThan(15_000)
+  expect(slow).toEqual([])
 })

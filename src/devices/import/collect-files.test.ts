@@ -86,6 +86,29 @@ test('each archive that contains nothing to import or can’t be read completely
   ])
 })
 
+test('a damaged part of an export is named, and everything after it is imported all the same', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const part = zipSync({ 'one.fit': run, 'two.fit': run, 'three.fit': run })
+  const sleep = '2024_sleepData.json'
+  const whole = zipSync({
+    'part1.zip': new Uint8Array(900),
+    'part2.zip': part.subarray(0, part.length * 0.6),
+    [sleep]: strToU8(JSON.stringify(Array.from({ length: 99 }, (_, night) => night))),
+    'part3.zip': zipSync({ 'four.fit': run }),
+    'personalRecord.json': strToU8('[]'),
+  })
+  const contentAt = Buffer.from(whole).indexOf(sleep) + sleep.length
+  whole.fill(255, contentAt, contentAt + 20)
+  const { names, health, skippedArchives } = await namesIn(new File([whole as BlobPart], 'export.zip'))
+  expect(names).toEqual(['one.fit', 'four.fit'])
+  expect(health.map(({ name }) => name)).toEqual(['personalRecord.json'])
+  expect(skippedArchives.map((skipped) => `${skipped.fileName} ${skippedArchiveText(skipped)}`)).toEqual([
+    `${sleep} 文件无法读取，可能已损坏或设了密码`,
+    'part1.zip 压缩包无法打开，可能已损坏或设了密码',
+    'part2.zip 压缩包不完整，已取出前 1 个文件，其余请重新下载后再传',
+  ])
+})
+
 test('FIT files known to contain no activity are left out, and GPX files are reported as unsupported', async () => {
   const { names, ignoredFitCount, unsupported } = await namesIn(
     new File([settings], 'settings.fit'),

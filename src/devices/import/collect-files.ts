@@ -1,5 +1,5 @@
 import { activityFileType, baseNameOf, isArchive, isHealthExportFile, sniffFitFile } from './file-kinds'
-import { ArchiveDamagedError, readArchive } from './read-archive'
+import { readArchive } from './read-archive'
 import { ArchiveTooLargeError, UnpackLimit } from './unpack'
 
 /** The files that a runner has picked, sorted by kind */
@@ -22,6 +22,7 @@ export interface CollectedFile {
   archive: string
 }
 
+/** An archive that couldn't be read completely, or a damaged file from an archive */
 export interface SkippedArchive {
   fileName: string
   reason:
@@ -42,6 +43,17 @@ export interface CollectProgress {
   mebibytes: number
 }
 
+export const nothingCollected = (): CollectedFiles => ({
+  activities: [],
+  health: [],
+  archiveCount: 0,
+  extractedCount: 0,
+  ignoredCsvCount: 0,
+  ignoredFitCount: 0,
+  skippedArchives: [],
+  unsupported: [],
+})
+
 export async function collectFiles(
   picked: readonly File[],
   onProgress: (progress: CollectProgress) => void = () => {},
@@ -49,16 +61,7 @@ export async function collectFiles(
   const usedNames: UsedNames = new Map(
     picked.filter((file) => !isArchive(file)).map(({ name }) => [name.toLowerCase(), 2]),
   )
-  const collected: CollectedFiles = {
-    activities: [],
-    health: [],
-    archiveCount: 0,
-    extractedCount: 0,
-    ignoredCsvCount: 0,
-    ignoredFitCount: 0,
-    skippedArchives: [],
-    unsupported: [],
-  }
+  const collected = nothingCollected()
   for (const file of picked) {
     if (isArchive(file)) await takeArchive(file, collected, usedNames, onProgress)
     else if (isHealthExportFile(file.name)) collected.health.push(file)
@@ -86,8 +89,8 @@ async function takeArchive(
     mebibytes = count
     tell()
   })
-  const skip = (reason: SkippedArchive['reason']) =>
-    collected.skippedArchives.push({ fileName: archive.name, reason, extractedCount })
+  const skip = (reason: SkippedArchive['reason'], fileName = archive.name, count = extractedCount) =>
+    collected.skippedArchives.push({ fileName, reason, extractedCount: count })
   try {
     for await (const found of readArchive(archive, allowance)) {
       isEmpty = false
@@ -97,6 +100,11 @@ async function takeArchive(
       }
       if (found.kind === 'too-deep') {
         isTooDeep = true
+        continue
+      }
+      if (found.kind === 'damaged') {
+        const { path, extractedCount: count } = found
+        skip(count ? 'archive-damaged' : 'archive-unreadable', baseNameOf(path), count)
         continue
       }
       const file = found.toFile(uniqueName(found.path, usedNames))
@@ -110,11 +118,8 @@ async function takeArchive(
     if (isEmpty) skip('archive-empty')
     if (isTooDeep) skip('archive-too-deep')
   } catch (error) {
-    if (error instanceof ArchiveTooLargeError) skip('archive-too-large')
-    else {
-      console.warn('无法读取压缩包', archive.name, error)
-      skip(error instanceof ArchiveDamagedError && extractedCount ? 'archive-damaged' : 'archive-unreadable')
-    }
+    if (!(error instanceof ArchiveTooLargeError)) throw error
+    skip('archive-too-large')
   }
   collected.extractedCount += extractedCount
 }
@@ -160,9 +165,10 @@ function withoutRepeats(files: readonly CollectedFile[]): CollectedFile[] {
 
 // ---- Texts ----
 
-export function skippedArchiveText({ reason, extractedCount }: SkippedArchive): string {
+export function skippedArchiveText({ fileName, reason, extractedCount }: SkippedArchive): string {
   if (reason === 'archive-empty') return '压缩包里没有 CSV、FIT 或 TCX 文件'
-  if (reason === 'archive-unreadable') return '压缩包无法打开，可能已损坏或设了密码'
+  if (reason === 'archive-unreadable')
+    return `${isArchive({ name: fileName }) ? '压缩包无法打开' : '文件无法读取'}，可能已损坏或设了密码`
   if (reason === 'archive-too-deep') return '里套了三层压缩包，最里面的没有取出，请解开后再传'
   if (reason === 'archive-damaged')
     return `压缩包不完整，已取出前 ${extractedCount} 个文件，其余请重新下载后再传`

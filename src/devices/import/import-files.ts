@@ -13,6 +13,8 @@ export interface ImportFile {
   size: number
   /** The picked archive that contains it; empty if there is none or it isn't known */
   archive: string
+  /** A health or profile file. The list doesn't show it, and it is sent together with the others of its kind. */
+  isHealth?: true
   /** Null if this page doesn't have the content, for example because it was too large to be saved */
   file: File | null
   notes: FileNotes
@@ -49,6 +51,11 @@ export function importFileOf({ file, archive }: CollectedFile): ImportFile {
     notes: {},
   }
 }
+
+export const importFileOfHealth = (file: File): ImportFile => ({
+  ...importFileOf({ file, archive: '' }),
+  isHealth: true,
+})
 
 export type FileWithContent = ImportFile & { file: File }
 export const hasFileContent = (file: ImportFile): file is FileWithContent => file.file !== null

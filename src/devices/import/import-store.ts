@@ -6,6 +6,7 @@ import { outbox } from '@/lib/outbox'
 import { onAccountChange, runnerId } from '@/lib/session'
 import { activityImports } from '../open'
 import { startImportAttempt } from './import-events'
+import { isWaiting } from './import-files'
 import { useImportState } from './import-state'
 import { useImportOutcome } from './outcome'
 import { useFilePicking } from './picking'
@@ -16,7 +17,7 @@ import { clearOldArchives } from './unpack'
 /** The runner's import, whether its panel is open or not: picked files, running jobs and results */
 export const useImportStore = defineStore('activity-import', () => {
   const state = useImportState()
-  const { files, waiting, underWay, ended, change, drop, restore } = state
+  const { all, files, waiting, underWay, ended, health, change, drop, dropEnded, restore } = state
   const { attempt, problem, isSending, isPanelOpen } = state
   const picking = useFilePicking(state)
   const outcome = useImportOutcome(state)
@@ -27,7 +28,7 @@ export const useImportStore = defineStore('activity-import', () => {
 
   /** The jobs that the next page has to follow, as JSON; null if no import is unfinished */
   const runningJobs = computed(() => {
-    const isRunning = isFollowing.value || files.value.some(({ result, isWanted }) => !result && isWanted)
+    const isRunning = isFollowing.value || all.value.some(({ result, isWanted }) => !result && isWanted)
     return isRunning ? JSON.stringify(jobIds.value) : null
   })
   const mark = () => runnerId.value !== null && saveUnfinishedJobs(runnerId.value, runningJobs.value)
@@ -64,7 +65,7 @@ export const useImportStore = defineStore('activity-import', () => {
     if (runnerId.value === null || restoring) return
     await (restoring = restoreImport(runnerId.value))
     // The runner has already pressed upload for these files.
-    if (waiting.value.some(({ isWanted, file }) => isWanted && file)) void send()
+    if (all.value.some((file) => isWaiting(file) && file.isWanted && file.file)) void send()
   }
 
   // If another tab has sent the files, their jobs are followed here too.
@@ -77,7 +78,7 @@ export const useImportStore = defineStore('activity-import', () => {
   /** Removes the results, unless a file has to be picked again: picking its archive then skips files with a result. */
   function dismissResults() {
     if (waiting.value.some(({ file }) => !file)) return
-    drop(ended.value)
+    dropEnded()
     healthLines.value = []
     if (!waiting.value.length) picking.choice.value = null
   }
@@ -85,6 +86,7 @@ export const useImportStore = defineStore('activity-import', () => {
   return {
     ...picking,
     files,
+    health,
     healthLines,
     problem,
     isSending,

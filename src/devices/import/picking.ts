@@ -2,19 +2,27 @@ import { ref, shallowRef } from 'vue'
 import { getSessionEpoch, onAccountChange } from '@/lib/session'
 import { collectFiles, emptyChoiceText, type CollectedFiles, type CollectProgress } from './collect-files'
 import { countGarminActivityList } from './file-kinds'
-import { importFileOf, isWaiting, needsSportType, type ImportFile } from './import-files'
+import { importFileOf, importFileOfHealth, isWaiting, needsSportType, type ImportFile } from './import-files'
 import type { ImportState } from './import-state'
 import { canSaveContent } from './saved-files'
 
 /** Puts picked files on the list. */
-export function useFilePicking({ files, waiting, keepsContent, put, drop, attempt, problem }: ImportState) {
-  const health = shallowRef<readonly File[]>([])
+export function useFilePicking({
+  all,
+  files,
+  waiting,
+  health,
+  keepsContent,
+  put,
+  drop,
+  attempt,
+  problem,
+}: ImportState) {
   /** Everything that the last choice contained */
   const choice = shallowRef<CollectedFiles | null>(null)
   const isReading = ref(false)
   const reading = shallowRef<CollectProgress>({ files: 0, mebibytes: 0 })
   onAccountChange(() => {
-    health.value = []
     choice.value = null
     isReading.value = false
   })
@@ -59,24 +67,23 @@ export function useFilePicking({ files, waiting, keepsContent, put, drop, attemp
       .filter(({ id }) => !isContinued || !known.has(id) || isWaiting(known.get(id)!))
       .map((file) => ({ ...file, notes: known.get(file.id)?.notes ?? file.notes }))
     const takenIds = new Set(taken.map(({ id }) => id))
-    drop(waiting.value.filter(({ id, file }) => file && !takenIds.has(id)))
+    drop([...health.value, ...waiting.value.filter(({ id, file }) => file && !takenIds.has(id))])
 
     const first = taken.filter(needsSportType)
     const rest = taken.filter((file) => !needsSportType(file))
-    keepsContent.value = canSaveContent(taken)
-    put([...first, ...rest])
-    health.value = collected.health
+    const records = collected.health.map(importFileOfHealth)
+    keepsContent.value = canSaveContent([...taken, ...records])
+    put([...first, ...rest, ...records])
     if (taken.length) attempt.value?.selected(taken, collected.archiveCount)
   }
 
   function clearChoice() {
-    drop(waiting.value)
-    health.value = []
+    drop(all.value.filter(isWaiting))
     choice.value = null
     problem.value = ''
   }
 
-  return { health, choice, isReading, reading, take, clearChoice }
+  return { choice, isReading, reading, take, clearChoice }
 }
 export type PickedFiles = ReturnType<typeof useFilePicking>
 

@@ -13,12 +13,8 @@ export type ArchiveContent =
   | { kind: 'activity' | 'health'; path: string; toFile: (name: string) => File }
   | { kind: 'other-csv' }
   | { kind: 'too-deep' }
-
-/**
- * An archive has no usable directory, for example after an interrupted download. Thrown after the files before the
- * damage have been returned.
- */
-export class ArchiveDamagedError extends Error {}
+  /** Something that couldn't be read. If it is an archive, so many activities were taken from it before. */
+  | { kind: 'damaged'; path: string; extractedCount: number }
 
 /** How deep archives are read: the picked one, and those inside it */
 const DEEPEST = 2
@@ -46,10 +42,34 @@ function mustAddUp(entries: readonly ZipEntry[]) {
     throw new UnreadableArchiveError('the directory contradicts the archive')
 }
 
-export async function* readArchive(
+/** Returns what an archive contains, and also names what is damaged. Throws only if too much would be unpacked. */
+export const readArchive = (archive: File, allowance: UnpackLimit) =>
+  readPart(archive.name, () => archive, allowance, -1)
+
+/** Each part is read for itself, so that a damaged one doesn't end the import of the others. */
+async function* readPart(
+  path: string,
+  toFile: (name: string) => File,
+  allowance: UnpackLimit,
+  depth: number,
+): AsyncGenerator<ArchiveContent> {
+  let extractedCount = 0
+  try {
+    for await (const found of recognize(path, toFile, allowance, depth)) {
+      if (found.kind === 'activity') extractedCount += 1
+      yield found
+    }
+  } catch (error) {
+    if (error instanceof ArchiveTooLargeError) throw error
+    console.warn('无法读取', path, error)
+    yield { kind: 'damaged', path, extractedCount }
+  }
+}
+
+async function* readEntries(
   archive: Blob,
   allowance: UnpackLimit,
-  depth = 0,
+  depth: number,
 ): AsyncGenerator<ArchiveContent> {
   let entries: ZipEntry[]
   try {
@@ -70,7 +90,7 @@ export async function* readArchive(
     const batch = wanted.slice(at, at + BATCH)
     const slices = await Promise.all(batch.map((entry) => readEntryData(archive, entry)))
     for (const [index, entry] of batch.entries()) {
-      yield* recognize(entry.name, (name) => entryToFile(slices[index]!, entry, name), allowance, depth)
+      yield* readPart(entry.name, (name) => entryToFile(slices[index]!, entry, name), allowance, depth)
     }
   }
 }
@@ -83,7 +103,7 @@ async function* recognize(
 ): AsyncGenerator<ArchiveContent> {
   const file = toFile(baseNameOf(path))
   if (isArchive(file)) {
-    yield* readArchive(await extractInnerArchive(file, allowance), allowance, depth + 1)
+    yield* readEntries(await extractInnerArchive(file, allowance), allowance, depth + 1)
   } else if (isHealthExportFile(path)) {
     const plain = await unpackHealthFile(file, allowance)
     yield {
@@ -123,13 +143,11 @@ async function* readWithoutDirectory(
       if (done) break
       unzip.push(value)
       for (const { path, content } of unpacked.splice(0)) {
-        yield* recognize(path, (name) => new File([content], name), allowance, depth)
+        yield* readPart(path, (name) => new File([content], name), allowance, depth)
       }
     }
-  } catch (error) {
-    throw error instanceof ArchiveTooLargeError ? error : new ArchiveDamagedError(String(error))
   } finally {
     reader.cancel().catch(() => {})
   }
-  throw new ArchiveDamagedError('central directory missing')
+  throw new Error('central directory missing')
 }

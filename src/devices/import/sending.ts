@@ -9,7 +9,14 @@ import { toast } from '@/lib/toast'
 import { invalidateTraining } from '@/training/reading'
 import { activityImports } from '../open'
 import { startImportAttempt } from './import-events'
-import { hasFileContent, missingDetailsText, resultOf, type FileWithContent } from './import-files'
+import {
+  hasFileContent,
+  isWaiting,
+  missingDetailsText,
+  resultOf,
+  returnToList,
+  type FileWithContent,
+} from './import-files'
 import type { ImportState } from './import-state'
 import type { ImportOutcomes } from './outcome'
 import type { PickedFiles } from './picking'
@@ -19,8 +26,8 @@ const WAITS_FOR_NETWORK = '暂时连不上，恢复后会自动上传'
 
 /** Sends the files on the list to the service. `upToDate` first reads what other pages have saved. */
 export function useFileSending(
-  { waiting, keepsContent, change, attempt, problem, isSending, isPanelOpen }: ImportState,
-  { health, isReading }: PickedFiles,
+  { all, waiting, health, keepsContent, change, attempt, problem, isSending, isPanelOpen }: ImportState,
+  { isReading }: PickedFiles,
   { follow, isFollowing, setEarlierAside, settle }: ImportOutcomes,
   upToDate: (userId: number) => Promise<unknown>,
 ) {
@@ -46,7 +53,7 @@ export function useFileSending(
   // If the runner removes all files while there is no network, the outbox must forget the import too, or a sign-out
   // would still ask about it.
   watch(
-    () => health.value.length > 0 || waiting.value.some(({ isWanted }) => isWanted),
+    () => all.value.some((file) => isWaiting(file) && file.isWanted),
     (isLeft) => {
       if (isLeft || isSending.value || runnerId.value === null) return
       problem.value = ''
@@ -62,9 +69,11 @@ export function useFileSending(
     problem.value =
       ready.length || health.value.length ? missingDetailsText(ready) : '请选择 CSV、FIT、TCX 或 ZIP 文件'
     if (problem.value) return
-    change(ready.map((file) => ({ ...file, isWanted: true, problem: undefined })))
+    change([...ready, ...health.value].map((file) => ({ ...file, isWanted: true, problem: undefined })))
     isSending.value = true
+    const runner = runnerId.value
     const { state } = await outbox.send(activityImports, null, { id: activityImports.name })
+    if (runnerId.value !== runner) return
     isSending.value = false
     if (state !== 'waiting') return
     problem.value = WAITS_FOR_NETWORK
@@ -78,7 +87,8 @@ export function useFileSending(
     await upToDate(userId)
     if (getSessionEpoch() !== epoch) return
     const ready = atHand().filter(({ isWanted }) => isWanted)
-    if (!ready.length && !health.value.length) return
+    const records = health.value.filter(({ isWanted }) => isWanted)
+    if (!ready.length && !records.length) return
     attempt.value ??= startImportAttempt()
     attempt.value.sending(ready)
     setEarlierAside()
@@ -86,7 +96,7 @@ export function useFileSending(
     problem.value = ''
     let isWaitingForNetwork = false
     let healthSent: Promise<void> | null = null
-    const sendHealth = () => (healthSent ??= uploadHealth())
+    const sendHealth = () => (healthSent ??= uploadHealth(records))
     try {
       for (const file of ready.filter(({ needsDate }) => needsDate)) await sendDated(file, userId)
       const rest = ready.filter(({ needsDate }) => !needsDate)
@@ -97,7 +107,7 @@ export function useFileSending(
           accepted(jobId, sent) {
             change(sent.map((file) => ({ ...file, isWanted: true, problem: undefined, jobId })))
             follow(jobId)
-            void sendHealth()
+            sendHealth().catch(() => {})
           },
           refused: (file, errorMsg) =>
             change([{ ...file, result: { status: 'failed', errorMsg, date: '' } }]),
@@ -142,15 +152,18 @@ export function useFileSending(
     void invalidateTraining()
   }
 
-  async function uploadHealth() {
-    if (!health.value.length) return
+  /** Throws if the files are to be sent again later. */
+  async function uploadHealth(files: readonly FileWithContent[]) {
+    if (!files.length) return
+    const epoch = getSessionEpoch()
     try {
-      const { data } = unwrapEnvelope(await uploadGarminExport(health.value))
+      const { data } = unwrapEnvelope(await uploadGarminExport(files.map(({ file }) => file)))
       healthLines.value = healthImportSummaryLines(data ?? {})
-      health.value = []
+      change(files.map((file) => ({ ...file, result: { status: 'success', date: '' } })))
     } catch (error) {
-      if (isCanceled(error)) return
+      if (getSessionEpoch() !== epoch || isCanceled(error) || isUnanswered(error)) throw error
       const text = importErrorText(error, '健康数据导入失败，活动记录不受影响')
+      change(files.map((file) => returnToList(file, text)))
       if (isPanelOpen.value) problem.value = text
       else toast.error(text, { duration: 10_000 })
     }

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { signPageInAs } from '../../../tests/support/client.ts'
 import { clientFor } from '../../../tests/support/people.ts'
+import { watchRequests } from '../../../tests/support/requests.ts'
 import { startService } from '../../../tests/support/service.ts'
 import { loadDisplayPreferences, setDisplayPreference, useDisplayPreferences } from './preferences'
 
@@ -25,10 +26,12 @@ test('changed preferences are shown at once and sent a moment later, and the new
     ms: 700,
     times: 1,
   })
+  const sent: string[] = []
+  watchRequests((line) => void sent.push(line))
   setDisplayPreference('mapSatellite', true)
   setDisplayPreference('petAccessory', 'cap')
   expect(preferences.value).toMatchObject({ mapSatellite: true, petAccessory: 'cap' })
-  expect(await stored()).toEqual({})
+  expect(sent).toEqual([])
   await expect.poll(stored).toEqual({ mapSatellite: true, petAccessory: 'cap' })
 
   // The first write is still unanswered
@@ -46,8 +49,10 @@ test('a changed preference that the service couldn’t store stays, and is sent 
     status: 500,
     times: 1,
   })
+  const sent: string[] = []
+  watchRequests((line) => void sent.push(line))
   setDisplayPreference('petAccessory', 'baton')
-  await new Promise((resolve) => setTimeout(resolve, 600))
+  await expect.poll(() => sent).toContain('PATCH /user/display-preferences')
   expect(await stored()).toMatchObject({ petAccessory: 'cap' })
 
   await loadDisplayPreferences(syncedUserId.value)

@@ -29,8 +29,8 @@ const unstored = new Map<string, OutboxEntry>()
 /** The signed-in runner's entries, the oldest first */
 export const outboxEntries = shallowRef<readonly OutboxEntry[]>([])
 
-export function readEntry(id: string): OutboxEntry | undefined {
-  const kept = unstored.get(id) ?? readSaved(PREFIX + id)
+export function readEntry(id: string, runner = runnerId.value): OutboxEntry | undefined {
+  const kept = unstored.get(id) ?? readSaved(PREFIX + id, runner)
   return isRecord(kept) ? (kept as unknown as OutboxEntry) : undefined
 }
 

@@ -52,7 +52,8 @@ export const outbox = {
     await deliver(kind)
     const refusal = attended.get(id)
     attended.delete(id)
-    const left = runnerId.value === runner ? readEntry(id) : undefined
+    // If the session has expired, the entry waits until this runner signs in again.
+    const left = readEntry(id, runner)
     const problem = refusal || left?.problem || ''
     return { state: problem ? 'refused' : left ? 'waiting' : 'arrived', id, problem }
   },

@@ -76,11 +76,11 @@ test('a refused entry stays until the runner takes it back, and isn’t sent aga
   expect(await outbox.take(notes, id)).toBeUndefined()
 })
 
-test('an entry is sent after the next sign-in if the session had expired', async () => {
+test('if the session has expired, an entry counts as waiting, and is sent after the next sign-in', async () => {
   answers = 'say that the login has expired'
   const page = openPage()
-  outbox.hold(presses, 'not coming', 0, 'a')
-  await expect.poll(() => runnerId.value).toBeNull()
+  expect(await outbox.send(presses, 'not coming')).toMatchObject({ state: 'waiting' })
+  expect(runnerId.value).toBeNull()
   page.unmount()
 
   answers = 'arrive'

@@ -40,10 +40,11 @@ test('a read that fails with the status 503 is retried, a write isn’t', async 
 })
 
 test('signing out during the pause before the retry ends the read', async () => {
-  await sample('refuse', { path: '/user/*', status: 503, times: 1 })
-  const read = authApi.getUser(id)
-  setTimeout(beginSessionTransition, 300)
-  await expect(read).rejects.toThrow('stale-session-request')
+  answer = () => {
+    setTimeout(beginSessionTransition, 100)
+    return new Response(null, { status: 503 })
+  }
+  await expect(authApi.getUser(id)).rejects.toThrow('stale-session-request')
   expect(sent).toHaveLength(1)
 })
 

@@ -6,35 +6,27 @@ type Field = HTMLInputElement | HTMLTextAreaElement
 const isField = (target: unknown): target is Field =>
   target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement
 
-/** The fields that the runner has typed in, with the text before that. Removed fields no longer count. */
-let written: { field: WeakRef<Field>; before: string }[] = []
-
-/** Vue keeps hidden `KeepAlive` views in a detached `div` without attributes. */
-function isStillThere(field: Field): boolean {
-  const top = field.getRootNode()
-  return top === document || (top instanceof HTMLDivElement && top.attributes.length === 0)
-}
-
-function forgetGoneFields() {
-  written = written.filter(({ field }) => {
-    const held = field.deref()
-    return held && isStillThere(held)
-  })
-}
+/** What was in the fields before the runner typed in them */
+const textBefore = new WeakMap<Field, string>()
 
 export function watchTextInput() {
   const remember = ({ target }: Event) => {
-    if (!isField(target) || written.some(({ field }) => field.deref() === target)) return
-    forgetGoneFields()
-    written.push({ field: new WeakRef(target), before: target.value })
+    if (isField(target) && !textBefore.has(target)) textBefore.set(target, target.value)
   }
   window.addEventListener('beforeinput', remember, { capture: true })
 }
 
-function hasUnsavedWords(): boolean {
-  forgetGoneFields()
-  return written.some(({ field, before }) => field.deref()?.value !== before)
-}
+/**
+ * Forms and composers store their text, so that it is there again after a reload. It only counts on the page that is on
+ * the screen, and in a composer only while the runner is writing.
+ */
+const hasUnsavedWords = () =>
+  [...document.querySelectorAll<Field>('input, textarea')].some(
+    (field) =>
+      textBefore.has(field) &&
+      textBefore.get(field) !== field.value &&
+      (field === document.activeElement || !field.closest('[data-composer]')),
+  )
 
 let tasks = 0
 

@@ -58,12 +58,21 @@ test('if the answer to a registration is lost, the next attempt signs in to the 
   await expect.poll(() => user.isLoggedIn).toBe(true)
 })
 
-test('empty fields are reported by the card itself, not by the browser', async () => {
-  const { card } = await openCard('login', {})
-  card.get<HTMLButtonElement>('[type=submit]').element.click()
-  await expect.poll(() => card.find('[role=alert]').exists()).toBe(true)
-  expect(card.get('[role=alert]').text()).toBe(copy.card.error.needAccountAndPassword)
-})
+test.each<[SignInMode, Record<string, string>, keyof typeof copy.card.error, string]>([
+  ['login', {}, 'needAccountAndPassword', '用户名或邮箱'],
+  ['login', { 用户名或邮箱: 'runner' }, 'needAccountAndPassword', '密码'],
+  ['register', { 用户名: 'xiaohe', 密码: 'short' }, 'passwordLength', '密码'],
+  ['register', { 用户名: 'xiaohe', 密码: 'a-long-secret', 昵称: '小禾', 邮箱: 'xiaohe' }, 'badEmail', '邮箱'],
+])(
+  'in the mode %s, after filling in %o, the card itself reports %s and puts the cursor into the field %s',
+  async (mode, filled, mistake, label) => {
+    const { card } = await openCard(mode, filled)
+    card.get<HTMLButtonElement>('[type=submit]').element.click()
+    await expect.poll(() => document.activeElement?.getAttribute('aria-label')).toBe(label)
+    expect(card.get('[role=alert]').text()).toBe(copy.card.error[mistake])
+    card.unmount()
+  },
+)
 
 test('the card says what is missing now, not what the service refused before', async () => {
   const { card } = await openCard('login', { 用户名或邮箱: 'nobody', 密码: 'a-long-secret' })

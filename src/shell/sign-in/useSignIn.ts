@@ -79,18 +79,20 @@ export function useSignIn(mode: Ref<SignInMode>, text: Ref<LandingCopy['card']>)
     }, 2000)
   }
 
+  /** Returns the mistake that keeps the form from being sent. */
   async function submit() {
-    if (user.loading) return
+    if (user.loading) return null
     clearMessages()
     const found = findMistake(mode.value, form, agreed.value)
     if (found) {
       mistake.value = text.value.error[found]
-      return
+      return found
     }
     if (mode.value !== 'forgot') markLegalConsentPending()
     if (mode.value === 'login') await user.login({ name: form.name.trim(), password: form.password })
     else if (mode.value === 'forgot') await resetPassword()
     else await register()
+    return null
   }
 
   async function resetPassword() {

@@ -1,3 +1,4 @@
+import { useEventListener } from '@vueuse/core'
 import { computed, onScopeDispose, ref, shallowRef } from 'vue'
 import type { ChatAiQuestion } from '@/lib/api/talk'
 import { toast } from '@/lib/toast'
@@ -42,6 +43,12 @@ export function useComposing(side: TalkKind, talkId: number) {
     for (const { url } of those) URL.revokeObjectURL(url)
   }
   onScopeDispose(() => detach(attached.value))
+  // Unlike the text, they would be lost with the page.
+  useEventListener(
+    () => (attached.value.length ? window : null),
+    'beforeunload',
+    (event) => event.preventDefault(),
+  )
 
   // ---- Whom it is for ----
 

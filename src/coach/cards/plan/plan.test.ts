@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { readAdjustable, sessionOverrides } from './adjustments'
 import { jobSteps, stepTime } from './making/job-steps'
 import { readPlanDraft } from './plan-draft'
 
@@ -71,4 +72,12 @@ test('a draft is read whichever field names it uses, and whatever is missing or 
   ])
   expect(read({ transcribed: false, days: [day('2026-03-09', easy, easy)] }).single).toHaveLength(2)
   expect(readPlanDraft({ id: 1 })).toMatchObject({ summary: '训练计划草案。', weeks: [] })
+})
+
+test('adjusting the second session of a day changes that one, not the first', () => {
+  const second = readAdjustable({ date: '2026-03-10', ordinal: 1, reps: { value: 6, min: 4, max: 8 } })
+  const chosen = { reps: 5, paceRange: '', recoveryMode: '' }
+  expect(sessionOverrides(second, chosen)).toEqual({
+    sessionOverrides: [{ date: '2026-03-10', ordinal: 1, reps: 5 }],
+  })
 })
