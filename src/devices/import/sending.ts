@@ -1,7 +1,7 @@
 import { ref, shallowRef, watch } from 'vue'
 import { submitTrainImportJobs, uploadGarminExport, uploadTrainDataFromCsv } from '@/lib/api/activity-files'
 import { outbox } from '@/lib/outbox'
-import { unwrapEnvelope } from '@/lib/requests/envelope'
+import { dataOf } from '@/lib/requests/envelope'
 import { isCanceled } from '@/lib/requests/request-error'
 import { isUnanswered } from '@/lib/requests/unanswered'
 import { getSessionEpoch, onAccountChange, runnerId } from '@/lib/session'
@@ -145,8 +145,8 @@ export function useFileSending(
 
   async function sendDated(file: FileWithContent, userId: number) {
     const { notes, activityDate } = file
-    const { data } = unwrapEnvelope(
-      await uploadTrainDataFromCsv(file.file, { userId, ...notes, activityDate: activityDate! }),
+    const data = await dataOf(
+      uploadTrainDataFromCsv(file.file, { userId, ...notes, activityDate: activityDate! }),
     )
     change([{ ...file, result: resultOf({ fileName: file.fileName, status: 'success', trainData: data }) }])
     void invalidateTraining()
@@ -157,7 +157,7 @@ export function useFileSending(
     if (!files.length) return
     const epoch = getSessionEpoch()
     try {
-      const { data } = unwrapEnvelope(await uploadGarminExport(files.map(({ file }) => file)))
+      const data = await dataOf(uploadGarminExport(files.map(({ file }) => file)))
       healthLines.value = healthImportSummaryLines(data ?? {})
       change(files.map((file) => ({ ...file, result: { status: 'success', date: '' } })))
     } catch (error) {
