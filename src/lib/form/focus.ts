@@ -1,6 +1,6 @@
 import { nextTick } from 'vue'
 
-/** Whoever saved a form first acts on the result, for example by uploading the photos that belong to it. */
+/** Lets the code that saved the form act on the result first, for example by uploading the photos that belong to it. */
 export const afterResult = () => new Promise((resolve) => setTimeout(resolve))
 
 /**

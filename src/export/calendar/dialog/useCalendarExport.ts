@@ -16,7 +16,7 @@ import { trackEvent } from '@/lib/telemetry'
 import { toast } from '@/lib/toast'
 import type { ExportedFile, FileFormat } from './files'
 
-/** Who sees the calendar */
+/** For whom the calendar is made */
 type Audience = 'runner' | 'team' | 'anybody'
 type MakeFile = (format: FileFormat, work: ProgressOptions, audience: Audience) => Promise<ExportedFile>
 
