@@ -18,6 +18,7 @@ const common = {
   unstubGlobals: true,
   // Generous, because CI machines can be busy
   testTimeout: 30_000,
+  hookTimeout: 30_000,
   retry: process.env.CI ? 1 : 0,
   expect: { poll: { timeout: 15_000 } },
 } as const

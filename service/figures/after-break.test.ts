@@ -105,4 +105,7 @@ test('the reason for an easier day is a break, as long as no race is nearer', as
   await reasonOn(4)
   await run(4, 10)
   expect(await reasonOn(5)).toBe('刚比完赛，先轻松几天')
+  await reasonOn(12)
+  await run(12, 5)
+  expect(await reasonOn(20)).toBeUndefined()
 })

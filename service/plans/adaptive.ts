@@ -11,6 +11,7 @@ import { isOnWatch } from '../devices/coros-sessions.ts'
 import { answers, isReasonAnswered, keepsPlanDespite } from '../figures/plan-answers.ts'
 import { adjustedSession, easyDaysAround, isAfterRace, races, type Race } from '../figures/adjusting.ts'
 import {
+  allowedOn,
   isMissedTrainingExplained,
   lastPredictableDay,
   mayRun,
@@ -197,12 +198,12 @@ const daysShown = ({ glance, kept, eased }: Situation) =>
 
 /**
  * Without a plan, nothing can be changed, but the runner still hears if today's first session, even a team's, should be
- * easier.
+ * easier. Some weeks after a break, only a plan still limits how long their runs are.
  */
 function reasonWithoutPlan(glance: Glance) {
   const [session] = unfinishedOn(glance, glance.today)
-  const eased = session && adjustedSession(glance, session).session
-  if (!eased || eased === session) return null
+  const { session: eased, race } = session ? adjustedSession(glance, session) : { session: null, race: null }
+  if (!eased || eased === session || (!race && allowedOn(glance) === 'all')) return null
   return { eligible: false, planId: null, summaryLine: `${whyEasy(glance)}，先轻松几天`, signals: [] }
 }
 

@@ -46,7 +46,7 @@ export function definePanel<Request extends object>(
   return {
     name,
     request,
-    desk: defineAsyncComponent(load),
+    desk: defineAsyncComponent(async () => (await load()).default),
     open: (wanted) => {
       request.value = requestedPanel.value = { ...wanted } as Request
       loadingPanelCount.value += 1

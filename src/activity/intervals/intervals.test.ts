@@ -1,4 +1,4 @@
-import { flushPromises, mount } from '@vue/test-utils'
+import { mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, expect, test, vi } from 'vitest'
 import { toast as notices } from 'vue-sonner'
@@ -6,6 +6,7 @@ import { clientFor } from '../../../tests/support/people.ts'
 import { signPageInAs, signPageOut } from '../../../tests/support/client.ts'
 import { startService } from '../../../tests/support/service.ts'
 import type { ScheduleData, TrainResultItem } from '@/lib/api/records'
+import { queryClient } from '@/lib/requests/read'
 import { segmentationOf } from '@/training/zones/segmentation'
 import ActivityDetailsView from '../ActivityDetailsView.vue'
 import '../ActivityTabs.vue'
@@ -36,7 +37,8 @@ test('a segment’s role isn’t changed if the segments were changed elsewhere:
   const { page, activityId, segments, call } = await open(/^\d+ × 1000 米$/)
   const roleOf = (number: number) => page.get(`[aria-label^="修改第 ${number} 段角色"]`)
   await roleOf(4).trigger('click')
-  await flushPromises()
+  // A request that is still running would already bring the change.
+  await expect.poll(() => queryClient.isFetching()).toBe(0)
 
   const { revision, segments: parts } = await segments()
   const change = { segmentId: parts![5]!.segmentId, segmentationRevision: revision, role: 'WARMUP' }
