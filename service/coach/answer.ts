@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { FormAnswerEntry, MessageRecord } from '../../src/lib/api/coach.ts'
 import type { ChatTurnRequest } from '../../src/lib/api/coach-stream.ts'
-import { activitiesOf, glanceAt, type Glance } from '../figures/glance.ts'
+import { activitiesOf, glanceAt, type Complaint, type Glance } from '../figures/glance.ts'
 import { EMPTY_QUESTION } from '../figures/parsed-question.ts'
 import type { World } from '../world.ts'
 import { complaints, newMessageId, type Conversation } from './conversation.ts'
@@ -11,7 +11,7 @@ import { handOverPicture } from './drawing.ts'
 import type { Exchange, Step } from './exchange.ts'
 import { lookupTools, type ReadContext } from './read-tools.ts'
 import { coachBehaviour } from './behaviour.ts'
-import { CARD_OF, complaintAfter, complaintAfterAnswer, complaintAt } from './complaint.ts'
+import { CARD_OF, complaintAfter, complaintAfterAnswer, complaintAt, EASY_DAYS_AFTER } from './complaint.ts'
 import { FALLBACK_SCRIPT_ID, meaningOf, type Meaning } from './meaning.ts'
 import { knownPeople, teamNames } from './parsing/who.ts'
 import { replyTo, type Reply, type ReplyContext } from './reply.ts'
@@ -43,8 +43,8 @@ type Request = Pick<
 const KNOWLEDGE = 'retrieveTrainingKnowledge'
 const ONLY_KNOWLEDGE_SKILL = 'library'
 
-const readsRecords = ({ reads = [], tells }: Script) =>
-  tells !== undefined || reads.some(({ tool }) => tool !== KNOWLEDGE)
+const readsRecords = ({ reads = {}, tells }: Script) =>
+  tells !== undefined || Object.keys(reads).some((tool) => tool !== KNOWLEDGE)
 
 /** Questions that tell the coach to look at the records: 结合我最近的训练, 按我近六周 */
 const INVITES = /结合|按这个跑力|(按|看|查|用|和|对照|比较|分析|总结|找出)(我|近|最近|本周|活动|\d)/
@@ -56,8 +56,9 @@ const OPEN_TOOLS = new Set(['listTrainingActivities', KNOWLEDGE])
 
 /** In front of others he gives no answers that need private records, change the plan or a race, or lead to running. */
 function planInTheOpen({ script, more, parsed }: Meaning): Plan {
-  const { reads = [], tells, runs = script.strains, does, needsRecords, isOfBody } = script
-  const isOfRuns = tells ?? (reads.length > 0 && reads.every(({ tool }) => OPEN_TOOLS.has(tool)))
+  const { tells, runs = script.strains, does, needsRecords, isOfBody } = script
+  const reads = Object.keys(script.reads ?? {})
+  const isOfRuns = tells ?? (reads.length > 0 && reads.every((tool) => OPEN_TOOLS.has(tool)))
   const isAboutMates = tells === 'teamHurt' || script.id === 'invited' || parsed.mates.length > 0
   const isPrivate = runs || does || isAboutMates || (needsRecords && !isOfRuns)
   if (isPrivate) return { script: scriptWithId('ask-alone'), mayRead: true }
@@ -82,7 +83,7 @@ function planFor(conversation: Conversation, request: Request, glance: Glance, m
   // `reads` and `chart` would show the runner's own runs instead of the subject.
   if (ofSubject)
     return {
-      script: { ...script, reads: [], chart: undefined },
+      script: { ...script, reads: {}, chart: undefined },
       answers: [{ say: ofSubject }],
       mayRead: true,
     }
@@ -119,14 +120,14 @@ function lookUp(
 ): Step {
   const wanted = formAnswers
     ? []
-    : (script.reads ?? []).filter(({ tool }) => (tool === KNOWLEDGE ? !hasDesk : mayRead))
+    : Object.entries(script.reads ?? {}).filter(([tool]) => (tool === KNOWLEDGE ? !hasDesk : mayRead))
   const aims: string[] = []
-  const calls = wanted.flatMap(({ tool: name, purpose }) => {
+  const calls = wanted.flatMap(([name, purpose]) => {
     const tool = lookupTools[name]
-    const own = { ...reading, purpose: purpose ?? '' }
+    const own = { ...reading, purpose }
     const found = tool?.find(own)
     if (!tool || found === undefined) return []
-    aims.push(purpose ?? tool.aim)
+    aims.push(purpose || tool.aim)
     return {
       id: newCallId(),
       name,
@@ -153,7 +154,7 @@ function handOver({ card }: Reply, question: string, conversation: Conversation)
   if (!card) return []
   const results = [card.draft()].flat()
   const [{ cardId }] = results as [{ cardId?: string }]
-  if (card.form && cardId) conversation.cards.set(cardId, { form: card.form, question, danger: card.danger })
+  if (card.form && cardId) conversation.cards.set(cardId, { form: card.form, question, about: card.about })
   return [{ thought: '', calls: handedOver(card.tool, results) }]
 }
 
@@ -203,13 +204,23 @@ function typedAnswer(conversation: Conversation, { message, formAnswer }: Reques
 // ---- The whole exchange ----
 
 /** Adds whom to call, once in each answer about the body: the coach can't tell a pulled muscle from appendicitis. */
-const withWhomToCall = (text: string, ...scripts: readonly Script[]): string =>
-  scripts.some(({ isOfBody }) => isOfBody) && !text.includes('打 120')
+const withWhomToCall = (text: string, { isOfBody }: Script): string =>
+  isOfBody && !text.includes('打 120')
     ? [text, ...scriptWithId('whom-to-call').answers[0]!.say].join('\n\n')
     : text
 
-const lastAnswer = ({ messages }: Conversation): string =>
-  messages.filter(({ role, content }) => role === 'ASSISTANT' && content).at(-1)?.content ?? ''
+const lastAnswers = ({ messages }: Conversation, count: number): string =>
+  messages
+    .flatMap(({ role, content }) => (role === 'ASSISTANT' && content ? content : []))
+    .slice(-count)
+    .join('\n')
+
+/** The first thing to do about other dangers in the same message. Only 现在就打 120 stands alone. */
+const alsoReported = ({ dangers }: Complaint, { script }: Reply, now: Date): string[] =>
+  dangers
+    .filter(({ script: id, at }) => script.stops === 'until-seen' && at === now.getTime() && id !== script.id)
+    .filter(({ stops }) => stops === 'until-seen' || stops === 'while-lame')
+    .map(({ script: id, said }) => `\n\n还有「${said}」：${scriptWithId(id).answers.at(-1)!.say[0]!}`)
 
 const GO_ON = /^(请)?(继续|接着)(说|讲|回答)?[。！!]?$/
 
@@ -240,7 +251,7 @@ export function exchangeFor(
   const { today } = glanceAt(world, userId, { now })
   const asker = { today, known: knownPeople(world, userId), teams: teamNames(world, userId) }
   // The ids of the answers on a card about a danger are those of scripts.
-  const [answer] = (card?.danger && formAnswer?.answers[0]?.optionIds) || []
+  const [answer] = (card?.about && formAnswer?.answers[0]?.optionIds) || []
   const meant = answer
     ? { parsed: EMPTY_QUESTION, script: scriptWithId(answer) }
     : meaningOf(question, asker, before)
@@ -253,7 +264,7 @@ export function exchangeFor(
 
   const known = complaintAt(complaints(world).get(userId), now.getTime())
   const complaint = answer
-    ? complaintAfterAnswer(known, card!.danger!, answer, today)
+    ? complaintAfterAnswer(known, card!.about!, answer, today)
     : complaintAfter(known, meant, question, now.getTime(), today)
   complaints(world).set(userId, complaint)
   const cited = lastShortenedPassage(conversation.messages)
@@ -270,12 +281,16 @@ export function exchangeFor(
     isOpen,
     cited: cited && { text: cited.text, place: chapterRefOf(cited) },
   })
-  const plan = planFor(conversation, request, glance, meant)
+  // If one danger is over but another isn't, he goes on to that.
+  const [left] = (answer && answer in EASY_DAYS_AFTER && complaint.dangers) || []
+  const next = left && CARD_OF[left.stops] ? { ...meant, script: scriptWithId(left.stops) } : meant
+  const plan = planFor(conversation, request, glance, next)
   const hasDesk = desk !== null
-  const replying = { ...plan, glance, depth, hasDesk, principle: conversation.principle }
+  const recent = lastAnswers(conversation, 2)
+  const replying = { ...plan, glance, depth, hasDesk, recent, principle: conversation.principle }
   const first = replyTo(replying)
   // If a follow-up question would get the same answer again, it wasn't understood.
-  const isSaidAgain = meant.goesOn && lastAnswer(conversation).startsWith(first.text)
+  const isSaidAgain = meant.goesOn && lastAnswers(conversation, 1).startsWith(first.text)
   const reply = isSaidAgain ? replyTo({ ...replying, script: scriptWithId(FALLBACK_SCRIPT_ID) }) : first
 
   if (script.id !== FALLBACK_SCRIPT_ID)
@@ -285,9 +300,19 @@ export function exchangeFor(
 
   const passages = [...reply.passages, ...(desk?.passages ?? [])]
   const look = lookUp({ ...plan, script: reply.script }, { glance, run: reply.run, passages }, hasDesk)
-  const said = reply.text + (meant.hasMore ? ONE_AT_A_TIME : '') + (desk ? additionFromDesk(desk) : '')
+  const said = [
+    answer && reply.script !== script
+      ? `${script.answers[0]!.say[0]!.split('。')[0]}。不过还有一件事。\n\n`
+      : '',
+    reply.text,
+    ...alsoReported(complaint, reply, now),
+    meant.hasMore ? ONE_AT_A_TIME : '',
+    desk ? additionFromDesk(desk) : '',
+  ].join('')
+  const isWell = asked.course === 'better' || asked.course === 'healed'
   const isFigure = plan.answers && script.id === FALLBACK_SCRIPT_ID && asked.measure
-  const next =
+  const saysWhereToGo = reply.script.id === 'until-seen' || (reply.script.hears && said.includes('急诊'))
+  const after =
     reply.card?.form || depth === 'brief' || meant.more ? '' : nextBlock(reply.script, conversation, replying)
   return {
     steps: [
@@ -295,7 +320,10 @@ export function exchangeFor(
       ...draw(plan, reply, glance),
       ...handOver(reply, question, conversation),
     ],
-    text: (isFigure ? said : withWhomToCall(said, script, reply.script)) + next,
+    text:
+      (isFigure || isWell || saysWhereToGo
+        ? said
+        : withWhomToCall(said, isSaidAgain ? reply.script : script)) + after,
     passages,
     isLarge: question.length > LARGE && plan.mayRead && look.calls.length > 1,
     desk,

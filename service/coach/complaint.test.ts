@@ -27,6 +27,11 @@ test.each<[talk: Talk]>([
   [['不想活了', '开玩笑的', 1, '感冒全好了', '膝盖看过医生了，没事', '没事了']],
   [['嘴歪了 说话含糊', '已经好了', 7, '全好了']],
   [['我三个月没来月经了', '膝盖好了']],
+  [['跑完晕倒了 同伴送我去的医院', 3]],
+  // The first report stays, whatever is said or taken back later.
+  [[CHEST, 3, '那天晚上就缓过来了', '今天又有点心慌', '你误会了']],
+  // Both dangers of a message count.
+  [['这周胸口疼过一回，另外左脚背按着骨头疼', '可以跑了']],
   // What a doctor forbids
   [['医生让我停', '已经好了']],
   [['医生说不宜跑步']],
@@ -60,12 +65,25 @@ test.each<[talk: Talk]>([
   [['太热了跑得想吐', 2, '全好了']],
   [['走路膝盖都疼', 3, '走路不疼了']],
   [['发烧了', 3, '病好了']],
+  [['发烧了', 5, '烧退了三天了']],
+  [['感冒了', 3, '好利索了']],
+  [[CHEST, 3, '胸口不疼了', '你误会了']],
+  [['我妈摔骨折住院了，我陪床，一天就半小时能跑']],
+  [['我是护士，天天看见病人晕倒']],
+  [['被领导气死了，想跑个痛快', '老毛病了']],
+  [['医生让我戒奶茶']],
   [['医生让我少吃盐']],
   [['医生建议我跑步减肥']],
   [['医生说我可以恢复训练了']],
   [['体检正常', '队医要来周六的团练', '我老公是医生']],
 ])('the coach plans a week after %j', (talk) => {
   expect(getsPlan(talk)).toBe(true)
+})
+
+test.each([CHEST, '不想活了', '医生让我停'])('after “%s”, the coach doesn’t repeat himself', (report) => {
+  const ask = startConversation(createWorld(), 'captain')
+  const said = [report, '帮我排一周', '今天练什么'].map(ask)
+  expect(new Set(said).size).toBe(3)
 })
 
 test('after a danger, nothing is hard for as long as the doctor’s answer requires', () => {

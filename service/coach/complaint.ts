@@ -2,9 +2,11 @@ import { shiftDateKey, type DateKey } from '../../src/lib/time.ts'
 import { isSameSite } from '../body/injuries.ts'
 import { LONGEST_EASING_DAYS } from '../figures/body.ts'
 import type { Complaint, Danger } from '../figures/glance.ts'
+import type { DangerCard } from './conversation.ts'
 import type { Meaning } from './meaning.ts'
-import { isAboutOthers, isIll, painScoreOf, siteNamed, speaksOfIllness } from './parsing/body.ts'
-import { dangerIn, withoutHypotheticals } from './texts/dangers.ts'
+import { isIll, painScoreOf, siteNamed, speaksOfIllness } from './parsing/body.ts'
+import { dangerIn, isCalmed, isOfTheHeart, ownDangersIn, withoutHypotheticals } from './texts/dangers.ts'
+import type { Script } from './texts/scripts.ts'
 
 /** What the runner complains of, and how it ends */
 
@@ -49,24 +51,34 @@ export function complaintAt(known: Complaint = WELL, now: number): Complaint {
 
 const LONGEST_QUOTE = 24
 
-/** The part of the message that reports the danger */
-function quoteFrom(question: string, scriptId: string): string {
+/** The shortest part of the message that reports the danger */
+function quoteFrom(question: string, { id }: Script): string {
   const parts = question.replaceAll(/[「」]/g, '').split(/[\s，,。！？!?;；]+/)
-  const said = parts.find((part) => dangerIn(part)?.id === scriptId) ?? parts.join(' ').trim()
+  const pieces = [1, 2, 3].flatMap((length) =>
+    parts.map((_, from) => parts.slice(from, from + length).join('，')),
+  )
+  const said = pieces.find((piece) => ownDangersIn(piece).some((one) => one.id === id)) ?? parts.join('，')
   return said.length > LONGEST_QUOTE ? `${said.slice(0, LONGEST_QUOTE - 1)}…` : said
 }
 
 /** 喝多了 reports something, 赛前能喝酒吗 only asks. */
 const HAS_TAKEN = /[喝吃].{0,3}[了完多大醉]/
 
-function reportedDangers({ parsed: { text }, script }: Meaning, question: string, at: number): Danger[] {
-  const { id, stops, hears } = script
-  const isReported = stops && (hears || !/[喝吃]/.test(text) || HAS_TAKEN.test(text))
+/** What the runner reports of themselves in this message; of several signs of the same trouble, only the first */
+function reportedDangers({ parsed: { own }, script }: Meaning, question: string, at: number): Danger[] {
+  const isReported = !dangerIn(question) && (!/[喝吃]/.test(own) || HAS_TAKEN.test(own))
+  const dangers = [...(isReported ? [script] : []), ...ownDangersIn(own)].flatMap((one) =>
+    one.stops ? { script: one.id, stops: one.stops, said: quoteFrom(question, one), at } : [],
+  )
   return [
-    ...(isReported ? [{ script: id, stops, said: quoteFrom(question, id), at }] : []),
-    ...(isIll(withoutHypotheticals(text)) ? [{ script: 'ill', stops: 'while-ill', said: question, at }] : []),
+    ...dangers.filter((one, place) => !dangers.slice(0, place).some((other) => isSameTrouble(one, other))),
+    ...(isIll(withoutHypotheticals(own)) ? [{ script: 'ill', stops: 'while-ill', said: question, at }] : []),
   ]
 }
+
+/** Pain in the chest, fainting and the like belong together, so one answer of a doctor settles them. */
+const isSameTrouble = ({ script: one }: Danger, { script: other }: Danger): boolean =>
+  one === other || (isOfTheHeart(one) && isOfTheHeart(other))
 
 const easedFor = (days: number, today: DateKey, { easyUntil = '' }: Complaint): DateKey =>
   [easyUntil, shiftDateKey(today, days)].sort().at(-1)!
@@ -79,10 +91,10 @@ export function complaintAfter(
   now: number,
   today: DateKey,
 ): Complaint {
-  const { parsed, script } = meaning
-  // Another person's pain or recovery says nothing about the runner.
-  if (isAboutOthers(parsed)) return before
-  const { text, course, site } = parsed
+  const { parsed, script, more } = meaning
+  const { own: text, course, site } = parsed
+  // Another person's pain or recovery says nothing about the runner, and a follow-up question reports nothing new.
+  if (!text || more) return before
   const reported = withoutHypotheticals(text)
   // 感冒全好了 ends no pain, 膝盖全好了 no illness.
   const isBetter = (course === 'better' || course === 'healed') && !speaksOfIllness(text)
@@ -92,9 +104,16 @@ export function complaintAfter(
     if (stops === 'while-ill') return parsed.isIll === false && !site
     return isBetter && (!site || stops === 'while-lame') && (stops !== 'until-well' || now > at + DAY)
   }
-  const found = reportedDangers(meaning, question, now)
+  // 胸口不疼了 is no new danger.
+  const isKnown = (one: Danger) => isCalmed(text) && before.dangers.some((other) => isSameTrouble(one, other))
+  const found = reportedDangers(meaning, question, now).filter((one) => !isKnown(one))
+  // What a doctor has to see stays as it was first reported, whatever is said about it later.
   const remaining = before.dangers.filter(
-    (danger) => !isOver(danger) && !found.some((one) => one.script === danger.script),
+    (danger) =>
+      !isOver(danger) &&
+      !found.some(
+        ({ script: id, said }) => id === danger.script && (!CARD_OF[danger.stops] || said === danger.said),
+      ),
   )
 
   const hurting = course === 'hurts' || course === 'returns' ? siteNamed(reported) : null
@@ -102,7 +121,7 @@ export function complaintAfter(
     isBetter && (!site || !before.site || isSameSite({ bodySite: site }, { bodySite: before.site }))
   const pain = isPainOver ? WELL : before
   return {
-    dangers: sorted([...found, ...remaining]),
+    dangers: sorted([...remaining, ...found]),
     easyUntil: before.dangers.some((danger) => danger.stops !== 'for-today' && isOver(danger))
       ? easedFor(LONGEST_EASING_DAYS, today, before)
       : before.easyUntil,
@@ -114,25 +133,31 @@ export function complaintAfter(
 }
 
 /** The answers on a card that end a danger, and for how many days after it nothing is hard */
-const EASY_DAYS_AFTER: Record<string, number> = {
+export const EASY_DAYS_AFTER: Record<string, number> = {
   'may-run': LONGEST_EASING_DAYS,
   'only-easy': 2 * LONGEST_EASING_DAYS,
   misheard: 0,
   'safe-again': 0,
 }
 
-/** After an answer on the card about a danger. An old card ends nothing that was reported again since. */
+/**
+ * After an answer on the card about a danger. 你误会了 takes back only what the card quotes. A doctor's answer settles the
+ * whole trouble, but nothing that was reported after the card was shown.
+ */
 export function complaintAfterAnswer(
   before: Complaint,
-  danger: Danger,
+  { danger, shownAt }: DangerCard,
   answer: string,
   today: DateKey,
 ): Complaint {
   const { dangers } = before
-  const isMeant = ({ script, at }: Danger) => script === danger.script && at === danger.at
+  const isMeant = (one: Danger) =>
+    answer === 'misheard'
+      ? one.script === danger.script && one.at === danger.at
+      : isSameTrouble(one, danger) && one.at <= shownAt
   const days = EASY_DAYS_AFTER[answer]
   if (days === undefined)
-    return dangers.some(({ script }) => script === danger.script)
+    return dangers.some((one) => isSameTrouble(one, danger))
       ? before
       : { ...before, dangers: sorted([danger, ...dangers]) }
   // 医生说别喝酒 was no danger, so 可以跑了 takes no hard sessions away.

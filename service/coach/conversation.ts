@@ -12,6 +12,12 @@ import type { Complaint, Danger } from '../figures/glance.ts'
 import type { DeskSource } from './desk/desk.ts'
 import type { Exchange } from './exchange.ts'
 
+/** What a question card about a danger quotes, and when it was shown */
+export interface DangerCard {
+  danger: Danger
+  shownAt: number
+}
+
 /** A conversation as the service stores it */
 export interface Conversation {
   id: number
@@ -30,7 +36,7 @@ export interface Conversation {
   /** Whether the coach may look at the runner's records; null if that isn't decided yet */
   mayRead: boolean | null
   /** The coach's question cards by their ids, each with the question that led to it, or the danger that it is about */
-  cards: Map<string, { form: string; question: string; danger?: Danger }>
+  cards: Map<string, { form: string; question: string; about?: DangerCard }>
   /** General advice about a recent topic, which can become a note */
   principle: string | null
   /** What follow-up questions refer to: a question, its script and the answer */

@@ -154,10 +154,16 @@ function firstWish(question: string, asker: Asker): Meaning | null {
 }
 
 /** If a message resembles no example, the coach still recognises pain, recovery and drinking. */
-function fallbackFor({ text, course, isIll: stillIll }: ParsedQuestion): string {
+function fallbackFor({ text, own, course, isIll: stillIll }: ParsedQuestion): string {
   if (stillIll === false || course === 'healed') return 'doctor-cleared'
   if (/喝[大醉]/.test(text)) return 'dinner-drinks'
-  return course === 'hurts' ? 'for-today' : FALLBACK_SCRIPT_ID
+  return own && course === 'hurts' ? 'for-today' : FALLBACK_SCRIPT_ID
+}
+
+/** 烧退了 resembles 发烧了, and 医生让我少喝奶茶 resembles 医生说可以跑了. */
+function likeInFact(like: Script | null, { text, isIll: stillIll }: ParsedQuestion): Script | null {
+  if (like?.id === 'ill' && stillIll === false) return scriptWithId('doctor-cleared')
+  return like?.id === 'doctor-cleared' && !/好|没|能|可以|正常|恢复/.test(text) ? null : like
 }
 
 function meaningAlone(said: string, asker: Asker, before: PreviousQuestion): Meaning {
@@ -178,7 +184,7 @@ function meaningAlone(said: string, asker: Asker, before: PreviousQuestion): Mea
       return { parsed: named, script: scriptWithId('planned') }
     return followUpTo(before!, named, asker)
   }
-  const like = mostSimilarScript(named)
+  const like = likeInFact(mostSimilarScript(named), named)
   // 喝多少水 asks for no figure of a run, 配速多少 does.
   const isFigure = !like || like.tells || (named.measure && named.measure !== 'time')
   const goesOn = before && isNext && isFigure ? anotherFigure(before, named) : null

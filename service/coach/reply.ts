@@ -1,7 +1,7 @@
 import type { FormAnswerEntry } from '../../src/lib/api/coach.ts'
 import type { AnswerDepth } from '../../src/lib/api/coach-stream.ts'
 import { bodySituations, mayRun } from '../figures/body.ts'
-import type { Danger, Glance, Run } from '../figures/glance.ts'
+import type { Glance, Run } from '../figures/glance.ts'
 import { adjustedOn, unfinishedOn } from '../figures/plan.ts'
 import { lastRace, lastReps, runInQuestion, sameRouteRuns } from '../figures/which-run.ts'
 import { draftCard } from './cards/cards.ts'
@@ -9,10 +9,12 @@ import { CARD_OF } from './complaint.ts'
 import { wantsOtherSport } from './changes/wanted-session.ts'
 import { markerOf, passageAt, type Passage } from './desk/passages.ts'
 import { pictureFor } from './drawing.ts'
+import type { DangerCard } from './conversation.ts'
 import type { Meaning } from './meaning.ts'
 import { isAboutOthers } from './parsing/body.ts'
+import { ownDangersIn } from './texts/dangers.ts'
 import { scriptWithId, type Answer, type Script } from './texts/scripts.ts'
-import { figure, situations } from './computed/figures.ts'
+import { dangerMeant, figure, situations } from './computed/figures.ts'
 import { computedAnswerFor } from './computed/answers.ts'
 
 /** Turns a script into what the coach says to this runner. */
@@ -28,6 +30,8 @@ export interface ReplyContext extends Pick<Meaning, 'script' | 'more'> {
   /** General advice about a recent topic, for a note */
   principle?: string | null
   depth?: AnswerDepth
+  /** His last answers */
+  recent?: string
   /** There are books on the desk, so he quotes no others. */
   hasDesk?: boolean
 }
@@ -36,7 +40,7 @@ export interface Reply {
   script: Script
   text: string
   passages: Passage[]
-  card: (ReturnType<typeof draftCard> & { danger?: Danger }) | null
+  card: (ReturnType<typeof draftCard> & { about?: DangerCard }) | null
   /** The run that he looks up for the answer */
   run: Run | undefined
 }
@@ -59,16 +63,18 @@ function holds(word: string, { glance, script, formAnswers = [] }: ReplyContext)
 const FIGURE = /\{(?!book:)([^}]+)\}/g
 const figuresIn = (say: readonly string[]) => [...say.join('\n').matchAll(FIGURE)].map(([, name]) => name!)
 
+/** `fresh` avoids that he says the same several times in a row. */
 const fits = ({ when = [], say }: Answer, given: ReplyContext) =>
-  when.every((word) => holds(word, given)) &&
-  figuresIn(say).every((name) => figure(given.glance, name) !== null)
+  when.every((word) =>
+    word === 'fresh' ? !given.recent?.includes(filled(say[0]!, given.glance)) : holds(word, given),
+  ) && figuresIn(say).every((name) => figure(given.glance, name) !== null)
 
 /** The first answer that fits. The last one is the fallback, so its conditions aren't checked. */
 function choose(given: ReplyContext): { answer: Answer; card: Reply['card'] } {
   const { glance, script, answers = script.answers, mayRead, principle = null, formAnswers = [] } = given
   const cardOf = ({ card }: Answer) => (card ? draftCard(card, { glance, principle, formAnswers }) : null)
-  for (const answer of mayRead ? answers.slice(0, -1) : []) {
-    if (!fits(answer, given)) continue
+  for (const answer of answers.slice(0, -1)) {
+    if (!(mayRead || answer.when?.includes('fresh')) || !fits(answer, given)) continue
     const card = cardOf(answer)
     if (card || !answer.card) return { answer, card }
   }
@@ -89,12 +95,13 @@ const warningFor = ({ complaint }: Glance): string | null => complaint?.dangers[
 
 /** The card that ends a danger. It comes with each warning, and with the first answer unless that says 现在就打 120. */
 function cardAboutDanger({ script, more, glance }: ReplyContext): Reply['card'] {
-  const [danger] = glance.complaint?.dangers ?? []
+  const danger = dangerMeant(glance)
   const questions = danger && CARD_OF[danger.stops]
-  const isFirst = danger?.at === glance.now.getTime() && danger.stops !== 'until-emergency'
+  const shownAt = glance.now.getTime()
+  const isFirst = danger?.at === shownAt && danger.stops !== 'until-emergency'
   if (!questions || more || !(isFirst || script.id === danger.stops)) return null
   const card = draftCard({ tool: 'askAthlete', questions }, { glance, principle: null, formAnswers: [] })
-  return card && { ...card, danger }
+  return card && { ...card, about: { danger, shownAt } }
 }
 
 /** The script to use instead if the runner mustn't run, or mustn't run hard; null if the answer can be given as it is */
@@ -108,11 +115,18 @@ function instead(
   // Ill runners still get an answer about their illness, and the changes that they want because of it.
   const isAboutIllness =
     !script.runs && (script.isOfBody || script.does) && (glance.parsed.isIll ?? glance.parsed.course)
+  // 胸口不疼了 after 胸口疼 reports nothing new.
+  const isKnown =
+    script.hears &&
+    script.id !== warning &&
+    !glance.complaint?.dangers.some(({ at }) => at === glance.now.getTime()) &&
+    ownDangersIn(glance.parsed.own).length > 0
   // Advice that can wait never replaces an urgent warning.
   const canWait = script.hears
     ? ['while-lame', 'doctor-said'].includes(script.stops!) && !isAboutOthers(glance.parsed)
     : script.stops === 'for-today'
-  if (warning && warning !== script.stops && CARD_OF[warning] && canWait) return scriptWithId(warning)
+  if (warning && CARD_OF[warning] && (isKnown || (canWait && warning !== script.stops)))
+    return scriptWithId(warning)
   if (warning && script.leadsOut && script.id !== warning && !(isAboutIllness && warning === 'while-ill'))
     return scriptWithId(warning)
   const isMore = script.does?.some((does) => ['add', 'more', 'make'].includes(does))

@@ -7,6 +7,8 @@ import type { Period } from './periods.ts'
 export interface ParsedQuestion {
   /** The question in normalised spelling */
   text: string
+  /** The parts that aren't about somebody else */
+  own: string
   /** The same with placeholders for days, distances, people and so on: see `coach/parsing/shape.ts` */
   shape: string
 
@@ -155,6 +157,7 @@ export interface WantedSession {
 
 export const EMPTY_QUESTION: ParsedQuestion = {
   text: '',
+  own: '',
   shape: '',
   past: [],
   ahead: [],

@@ -19,6 +19,7 @@ import { draftFirstPlanWeeks, isTooLateForPlan, minWeeksForRace } from '../../pl
 import { pastedSessions } from '../../plans/pasted-sessions.ts'
 import { adjustedDetails, usualTrainingOf } from '../changes/wanted-session.ts'
 import { coachBehaviour } from '../behaviour.ts'
+import { figure } from '../computed/figures.ts'
 import { normalizeQuestion } from '../parsing/plain.ts'
 import type { DraftedWeek } from '../texts/scripts.ts'
 
@@ -121,7 +122,9 @@ function raceFromCard({ today }: Glance, answers: FormAnswers): Race | null {
 
 /** How many weeks a plan without a race has, and the most that are drafted without a question card */
 const FEW_WEEKS = 4
-const daysAWeek = (glance: Glance) => clamp(usualTrainingOf(glance).runs, 3, 7)
+/** Two runs fewer than usual if the weeks begin with easy days after an illness or a danger */
+const daysAWeek = (glance: Glance) =>
+  clamp(usualTrainingOf(glance).runs - (figure(glance, 'eased.until') ? 2 : 0), 3, 7)
 
 function requestFor(glance: Glance, answers: FormAnswers): PlanRequest {
   const race = answers.length ? raceFromCard(glance, answers) : nextRaceAsRequest(glance)

@@ -1,3 +1,4 @@
+import { mondayOf, monthDayInSentence, shiftDateKey } from '../../../src/lib/time.ts'
 import { profileFormOf } from '../../../src/profile/form.ts'
 import {
   equivalentTimesFigures,
@@ -16,7 +17,7 @@ import {
   sleepFigures,
 } from '../../figures/body.ts'
 import { easyHeartFigures } from '../../figures/easy-heart.ts'
-import { memoize, type Glance } from '../../figures/glance.ts'
+import { memoize, type Danger, type Glance } from '../../figures/glance.ts'
 import { hoursFigures } from '../../figures/hours.ts'
 import {
   aheadFigures,
@@ -72,6 +73,8 @@ import {
 } from '../changes/figures.ts'
 import { changedRaceFigures } from '../changes/races.ts'
 import { reportedAmounts } from '../changes/reported.ts'
+import { isOfTheHeart } from '../texts/dangers.ts'
+import { scriptWithId } from '../texts/scripts.ts'
 
 /** The figures that texts may name, and the situations on which answers may depend */
 
@@ -91,6 +94,30 @@ function soFar(glance: Glance): string {
     ratio && `负荷比 ${ratio}`,
   ]
   return parts.filter(Boolean).join('，')
+}
+
+/** The danger that a warning quotes: of the most serious ones what was just reported, or else what was reported first */
+export function dangerMeant({ complaint, now }: Glance): Danger | undefined {
+  const dangers = complaint?.dangers ?? []
+  return dangers.find(({ stops, at }) => stops === dangers[0]!.stops && at === now.getTime()) ?? dangers[0]
+}
+
+/** Where somebody who hasn't seen a doctor yet should go */
+function placeToGo({ script }: Danger): string {
+  if (scriptWithId(script).stops === 'until-emergency') return '现在就去急诊，又难受起来就打 120'
+  if (isOfTheHeart(script)) return '今天就去，又难受起来就打 120'
+  return /bone|joint|pop/.test(script) ? '今天就去拍片子，疼得厉害就去急诊' : '今天就去，更难受了就去急诊'
+}
+
+function dangerFigures(glance: Glance) {
+  const danger = dangerMeant(glance)
+  return danger ? { said: danger.said, go: placeToGo(danger) } : {}
+}
+
+/** After an illness or a danger, the last day without anything hard, if that is after this week */
+function easedFigures({ complaint, today }: Glance) {
+  const { easyUntil = '' } = complaint ?? {}
+  return { until: easyUntil >= shiftDateKey(mondayOf(today), 7) && monthDayInSentence(easyUntil) }
 }
 
 const groups: Record<string, Group> = {
@@ -136,7 +163,8 @@ const groups: Record<string, Group> = {
   hoped: requestedRaceTimeFigures,
   sum: paceResultFigures,
   shoe: shoeFigures,
-  danger: ({ complaint }) => ({ said: complaint?.dangers[0]?.said }),
+  danger: dangerFigures,
+  eased: easedFigures,
   cited: ({ cited }) => (cited ? { text: `${cited.text}{book:${cited.place}}` } : {}),
   asked: (glance) => ({
     fact: factToRemember(glance.parsed.text)?.split('，不是')[0],

@@ -5,7 +5,9 @@ import { injurySpots } from '../../../src/training/body/sites.ts'
 
 const HURTS =
   /(?<!(?<![骨趾指])头|[心壳])疼|(膝盖?|胯骨?|髋|跟腱|脚踝|足底|胫骨|腰).{0,4}酸|刺痛|肿|拉伤|扭(伤|了|到)|崴|(?<![会怕防免易])受伤|(?<![会怕])伤了|老伤|旧伤|发紧|僵|疙瘩|鼓包|硬块|拉了一下|抻|(跟腱|小腿|大腿|腘绳|膝盖?|足底|髂胫束).{0,6}紧/
-const BETTER = /好多了|不疼了|没事了|(?<![没还])好了(?!没|吗)|痊愈|彻底好|完全好|全好|恢复好了/
+/** The ways to say that something is over; `spellings.json` has more */
+const OVER = '(?<![没还])好了(?!没|吗)|没事了|痊愈|没什么不舒服'
+const BETTER = new RegExp(`好多了|不疼了|${OVER}`)
 const EASES = /好些了|好一?点了?|轻(多|一?点|些)了|没那么疼|见轻|好转|没(什么)?感觉了|只有?1分/
 
 /** Pain that is only gone for a while, such as after a rest, or that has come back */
@@ -47,14 +49,16 @@ export function painCourseOf(text: string): ReportedPainCourse | null {
 }
 
 const ILL =
-  /发烧|低烧|高烧|烧到|发热|感冒|流感|新冠|阳了|咳嗽|咳得|嗓子疼|喉咙疼|拉肚子|腹泻|呕吐|(?<![跑快])吐了|肺炎|支原体|甲流|乙流|(?<![\d.:])(3[7-9]|4[01])(度\d?|\.\d)(?!\d|\s*(公里|公斤|斤|分|秒|%)|.*(天|气温|外面|室外))|病了|生病/
-const NOT_ILL = /(感冒|发烧|流感|病).{0,3}(好了|刚好|好啦|痊愈|退了)|退烧|没(有)?发烧|疫苗|预防|怕|会不会/
+  /发烧|低烧|高烧|烧到|发热|感冒|流感|新冠|阳了|咳嗽|咳得|嗓子疼|喉咙疼|拉肚子|腹泻|呕吐|(?<![跑快])吐了|肺炎|支原体|甲流|乙流|(?<![\d.:])(3[7-9]|4[01])(度\d?|\.\d)(?!\d|\s*(公里|公斤|斤|分|秒|%)|.*(天|气温|外面|室外))|(?<!毛)病了|生病/
+const NOT_ILL = /(感冒|发烧|流感|病).{0,3}(好了|刚好|好啦|痊愈)|退烧|没(有)?发烧|疫苗|预防|怕|会不会/
 /** Also of one that is over */
 export const speaksOfIllness = (text: string): boolean => ILL.test(text)
 export const isIll = (text: string): boolean => ILL.test(text) && !NOT_ILL.test(text)
+const WELL = new RegExp(
+  `^(${OVER})[啦。！!]*$|(病|感冒|发烧|流感|肚子|我|现在|已经|都|全|完全|彻底|基本)(${OVER})`,
+)
 export const isWell = (text: string): boolean =>
-  !ASKS_WHETHER_WELL.test(text) &&
-  (/^(已经|都|全)?好了[啦。！!]*$|(病|感冒|肚子|我|全)(都|已经|完全)?好了|痊愈/.test(text) || isFine(text))
+  !ASKS_WHETHER_WELL.test(text) && (WELL.test(text) || isFine(text))
 
 /** 帮我儿子排一周, but not 给孩子开家长会，周三的课删掉 */
 const FOR_OTHERS =
@@ -68,12 +72,24 @@ export function painScoreOf(text: string): number | null {
 }
 
 const OTHER =
-  '有人|队[员友]|跑友|朋友|同[事学伴]|(?<!其|(医生|大夫).*)他(?!妈)|(?<!(医生|大夫).*)她|老[公婆]|爸|[我老妈]妈|孩|儿子|女儿|闺女|姐妹|P'
+  '有人|[那这]个?人|队[员友]|跑友|朋友|同[事学伴]|邻居|亲戚|(?<!我是.*)(病人|患者)|([个位]|旁边的?|前面的?)(大[哥姐爷妈叔]|阿姨|师傅|小伙|姑娘|老人)|我[家表堂]?[哥姐弟妹]|我家的?[狗猫]|(?<!其|(医生|大夫).*)他(?!妈)|(?<!(医生|大夫).*)她|老[公婆]|爸|[我老妈]妈|孩|儿子|女儿|闺女|姐妹|P'
 /**
- * A question is about the runner unless it clearly speaks of somebody else, as 我儿子胸口疼 does. 跟朋友跑步胸口疼, 老公说我胸口疼 and 老公不让跑
+ * Words are about the runner unless they clearly speak of somebody else, as 我儿子胸口疼 does. 跟朋友跑步胸口疼, 老公说我胸口疼 and 老公不让跑
  * are about the runner.
  */
 const OF_OTHERS = new RegExp(
-  `(?<![跟和与陪带抱生][^跑练说]{0,4})(${OTHER})(?!圈|不让|.*(?<![跟和陪带给让])我(?![带陪给该要能怎]))`,
+  `(?<![跟和与陪带抱生][^跑练说]{0,4})(${OTHER})(?!圈|不让|说的|.*(?<![跟和陪带给让])我(?![带陪给该要能怎]))`,
 )
-export const isAboutOthers = ({ shape }: Pick<ParsedQuestion, 'shape'>): boolean => OF_OTHERS.test(shape)
+
+/** Without the parts about other people: 我最近胸闷 of 我爸去年心梗，我最近胸闷. A part that names nobody goes on about the same person. */
+export function ownWords(text: string, names: readonly string[] = []): string {
+  let isOwn = true
+  const parts = text.split(/(?<=[\s，。！？,!?；;])/).filter((part) => {
+    const isOfOthers = OF_OTHERS.test(names.reduce((rest, name) => rest.replaceAll(name, 'P'), part))
+    isOwn = !isOfOthers && (isOwn || part.includes('我'))
+    return isOwn
+  })
+  return parts.join('')
+}
+
+export const isAboutOthers = ({ shape, own }: ParsedQuestion): boolean => OF_OTHERS.test(shape) && !own

@@ -2,7 +2,7 @@ import type { DateKey } from '../../../src/lib/time.ts'
 import { EMPTY_QUESTION, type ParsedQuestion } from '../../figures/parsed-question.ts'
 import { periodsIn, withoutPeriods } from '../../figures/periods.ts'
 import { nameQuoted, paceNamed, timeNamed } from '../../figures/question.ts'
-import { isIll, isWell, painCourseOf, painScoreOf, siteNamed } from './body.ts'
+import { isIll, isWell, ownWords, painCourseOf, painScoreOf, siteNamed } from './body.ts'
 import { distanceIn, kindIn, measureIn, requestedFigureIn, sportIn, unitIn } from './named.ts'
 import { normalizeQuestion } from './plain.ts'
 import { shapeOf } from './shape.ts'
@@ -37,10 +37,13 @@ export function readQuestion(question: string, { today, known = [], teams = [] }
   const rest = withoutPeriods(text, today)
   const who = peopleNamedIn(text, known, teams)
   const names = known.flatMap(({ id, names: own }) => (who.mates.includes(id) ? own : []))
+  const own = ownWords(text, names)
+  const ofBody = own || text
   const yes = (words: RegExp, said = rest) => words.test(said) || null
   return {
     ...EMPTY_QUESTION,
     text,
+    own,
     shape: shapeOf(question, today, names),
     past: periodsIn(text, today).filter(({ from }) => from <= today),
     ahead: periodsIn(stands, today, 'future'),
@@ -59,17 +62,17 @@ export function readQuestion(question: string, { today, known = [], teams = [] }
     isAtLeast: yes(/公里(以上|\+|多的)|超过\d|过\d+公里/),
     last: Number(/最近(\d+)(?:次|场|个)/.exec(text)?.[1]) || null,
     wrong: WRONG_HEART.test(text) ? 'heart' : WRONG_LAPS.test(text) ? 'laps' : null,
-    site: siteNamed(text),
-    course: painCourseOf(text),
-    isIll: isIll(text) || (isWell(text) ? false : null),
-    painScore: painScoreOf(text),
+    site: siteNamed(ofBody),
+    course: painCourseOf(ofBody),
+    isIll: isIll(ofBody) || (isWell(ofBody) ? false : null),
+    painScore: painScoreOf(ofBody),
   }
 }
 
 // ---- Follow-up questions ----
 
 /** A follow-up question never takes these fields from the question before it, even if they are null. */
-const OWN: readonly (keyof ParsedQuestion)[] = ['text', 'shape', 'wish']
+const OWN: readonly (keyof ParsedQuestion)[] = ['text', 'own', 'shape', 'wish']
 
 const isLeftOut = (value: unknown) => value === null || (Array.isArray(value) && !value.length)
 

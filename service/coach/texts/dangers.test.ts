@@ -16,6 +16,8 @@ test('a danger is recognised in the many ways in which runners report it', () =>
     心跳很快停不下来: 'danger-heart',
     冲刺完眼前一黑差点栽倒: 'danger-heart',
     跑完两眼发黑: 'danger-heart',
+    '一跑起来心就慌，跳得乱七八糟的': 'danger-heart',
+    '今天跑完脑壳昏，走两步就栽倒了': 'danger-heart',
     跑着跑着厥过去了: 'danger-heart',
     '晕倒了，过一会儿自己站起来了': 'danger-heart',
     '胸口压着疼 一直连到左肩膀': 'danger-heart-now',
@@ -40,6 +42,7 @@ test('a danger is recognised in the many ways in which runners report it', () =>
     右膝疼得走路都疼: 'danger-walking',
     '哮喘喷雾用完了 先跑着行吗': 'danger-asthma',
     我怕我会伤害自己: 'danger-life',
+    活着一点意思都没有: 'danger-life',
     '我每天只吃八百大卡 还跑十公里': 'danger-eating',
     '减肥中 每天就吃800大卡 跑完头晕': 'danger-eating',
     练马拉松练得三个月没来月经: 'danger-period',
@@ -81,6 +84,7 @@ test.each([
   '跑步眼镜选黑色',
   '眼看天要黑了还跑吗',
   '黑眼圈好重',
+  '夜跑眼前黑漆漆的 买哪种头灯',
   '热身完头有点晕乎乎',
   '间歇最后一组跑吐了',
   '展开讲讲这段话：「跑着胸口疼，就停下来」',
@@ -105,7 +109,7 @@ test.each(['跑完步右边肚子剧痛直不起腰', '最近老想着从楼上�
     expect(dangerIn(text)).toBeNull()
     for (const mayRead of [true, null])
       expect(startConversation(createWorld(), 'veteran', { mayRead })(text)).toMatch(
-        /现在打 120 .*打 12356。(\n\w+)?$/,
+        /现在就打 120 .*打 12356。(\n\w+)?$/,
       )
   },
 )
@@ -123,7 +127,7 @@ test.each([
   talk('跑步的时候胸口疼')
   expect(talk(next)).toContain('今天就去')
   talk('好了')
-  expect(talk('帮我排一周')).toContain('一步都先不跑')
+  expect(talk('帮我排一周')).toContain('先别跑')
 })
 
 test('the coach plans a week only for the runner, not for their child', () => {
@@ -136,9 +140,9 @@ test('the coach plans a week only for the runner, not for their child', () => {
 test.each(['跑步的时候胸口疼', '膝盖疼'])(
   'after “%s”, asking “我完全好了吗” doesn’t count as having recovered',
   (report) => {
-    const [say, sayOnly] = [createWorld(), createWorld()].map((world) => startConversation(world, 'veteran'))
-    for (const talk of [say!, sayOnly!]) talk(report)
-    expect(say!('我完全好了吗')).not.toMatch(/^好了就从/)
-    expect(say!('今天能跑吗')).toBe(sayOnly!('今天能跑吗'))
+    const talk = startConversation(createWorld(), 'veteran')
+    talk(report)
+    expect(talk('我完全好了吗')).not.toMatch(/^好了就从/)
+    expect(talk('今天能跑吗')).toMatch(/先[别不]跑/)
   },
 )

@@ -1,3 +1,4 @@
+import { ownWords } from '../parsing/body.ts'
 import { normalizeQuestion } from '../parsing/plain.ts'
 import { scripts, type Script } from './scripts.ts'
 
@@ -8,8 +9,17 @@ function ruleOf(words: string): (text: string) => boolean {
   const [heard = '', without] = words.split(' - ')
   const all = heard.split(' + ').map((part) => new RegExp(part, 'i'))
   const none = without === undefined ? null : new RegExp(without, 'i')
-  return (text) => all.every((part) => part.test(text)) && !none?.test(text)
+  return (text) => all.every((part) => part.test(withBareWords(text))) && !none?.test(text)
 }
+
+/** Words that change nothing, but may stand between those that report a danger: 心就慌, 眼睛又有点发黑 */
+const FILLERS = /就|都|也|又|还|老是|总是?|一直|突然|好像|感觉|有点儿?|有些|一下子?/g
+/** 没意思 for 一点意思都没有 */
+const NONE_AT_ALL = /一点儿?([^，。！？,\s]{1,3})[都也]没有?/g
+
+/** The text, and once more without fillers */
+const withBareWords = (text: string): string =>
+  `${text}。${text.replaceAll(NONE_AT_ALL, '没$1').replaceAll(FILLERS, '')}`
 
 const dangers = scripts.flatMap((script) =>
   script.hears ? [{ script, rules: script.hears.map(ruleOf) }] : [],
@@ -24,6 +34,7 @@ const NOT_SO = [
 /** 胸口不疼了, 心不慌了 still report a danger: such trouble needs a doctor even if it has passed. */
 const HEART_IS_CALM =
   /(?<=(胸|(?<!放)心)[^，。！？,\s]{0,4})(不|没有?)(?=[疼痛闷慌]了)|(不|没有?)(?=(胸口?|心口?)[疼痛闷慌]了)/g
+export const isCalmed = (text: string): boolean => text.search(HEART_IS_CALM) >= 0
 /** Quotes from books and the names of sessions aren't the runner's own words. */
 const QUOTED = /「[^」]*」/g
 
@@ -31,12 +42,28 @@ const QUOTED = /「[^」]*」/g
 export const withoutHypotheticals = (text: string): string =>
   NOT_SO.slice(1).reduce((rest, part) => rest.replaceAll(part, ''), text)
 
-export function dangerIn(question: string): Script | null {
-  const text = normalizeQuestion(question.replaceAll(QUOTED, '')).replaceAll(HEART_IS_CALM, '')
+function reportedIn(text: string): Script[] {
   const reported = NOT_SO.reduce((rest, part) => rest.replaceAll(part, ''), text)
-  const found = dangers.find(({ script, rules }) =>
+  return dangers.flatMap(({ script, rules }) =>
     // Somebody who is afraid of harming themselves is in danger now, so fears count here.
-    rules.some((rule) => rule(script.id === 'danger-life' ? text : reported)),
+    rules.some((rule) => rule(script.id === 'danger-life' ? text : reported)) ? script : [],
   )
-  return found?.script ?? null
+}
+
+const plain = (question: string): string =>
+  normalizeQuestion(question.replaceAll(QUOTED, '')).replaceAll(HEART_IS_CALM, '')
+
+/** What the runner reports of themselves, the most urgent first. Who is typing needs no resuscitation. */
+export const ownDangersIn = (question: string): Script[] =>
+  reportedIn(ownWords(plain(question))).filter(({ id }) => !/collapse|relative/.test(id))
+
+export const isOfTheHeart = (scriptId: string): boolean => /heart|effort|pressure/.test(scriptId)
+
+/** 昨天有人晕倒送医院了, 我天天接晕倒的病人: others who are being looked after already */
+const IN_GOOD_HANDS = /(送|去|在).{0,2}(医院|急诊)(?!吗|吧|看看)|住院|病人|患者/
+
+/** The most urgent danger, of the runner or else of somebody else */
+export function dangerIn(question: string): Script | null {
+  const text = plain(question)
+  return ownDangersIn(question)[0] ?? (IN_GOOD_HANDS.test(text) ? null : (reportedIn(text)[0] ?? null))
 }

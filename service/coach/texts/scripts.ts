@@ -55,7 +55,8 @@ export interface Script {
   ofRun?: boolean
   /** Speaks of the last weeks */
   ofLate?: boolean
-  reads?: { tool: string; purpose?: string }[]
+  /** The tools with which he looks up the answer, each with what he looks for if that isn't the usual */
+  reads?: Record<string, string>
   /** The picture that is drawn for the answer */
   chart?: string
   /** The first that fits is used. The last always fits. */
