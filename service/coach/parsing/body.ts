@@ -5,6 +5,9 @@ import { injurySpots } from '../../../src/training/body/sites.ts'
 
 const HURTS =
   /(?<!(?<![骨趾指])头|[心壳])疼|(膝盖?|胯骨?|髋|跟腱|脚踝|足底|胫骨|腰).{0,4}酸|刺痛|肿|拉伤|扭(伤|了|到)|崴|(?<![会怕防免易])受伤|(?<![会怕])伤了|老伤|旧伤|发紧|僵|疙瘩|鼓包|硬块|拉了一下|抻|(跟腱|小腿|大腿|腘绳|膝盖?|足底|髂胫束).{0,6}紧/
+/** 膝盖也不疼 reports no pain, 膝盖不疼了 one that is over. */
+const NO_PAIN = /(不|没有?)(怎么|太|觉得|什么|再)?[疼酸肿](?!了)/g
+const hurts = (text: string): boolean => HURTS.test(text.replaceAll(NO_PAIN, ''))
 /** The ways to say that something is over; `spellings.json` has more */
 const OVER = '(?<![没还])好了(?!没|吗)|没事了|痊愈|没什么不舒服'
 const BETTER = new RegExp(`好多了|不疼了|${OVER}`)
@@ -38,14 +41,14 @@ export type ReportedPainCourse = 'healed' | 'better' | 'eases' | 'returns' | 'hu
 
 /** 是不是好了, 如果好了 and 歇两天就好了 don't count as better or healed. */
 export function painCourseOf(text: string): ReportedPainCourse | null {
-  if (COMES_BACK.some((told) => told.test(text)) && (HURTS.test(text) || BETTER.test(text))) return 'returns'
-  if (ASKS_WHETHER_WELL.test(text)) return HURTS.test(text) ? 'hurts' : null
+  if (COMES_BACK.some((told) => told.test(text)) && (hurts(text) || BETTER.test(text))) return 'returns'
+  if (ASKS_WHETHER_WELL.test(text)) return hurts(text) ? 'hurts' : null
   if (/是不是.{0,4}(好|没事)|算.{0,2}好|如果|要是|等.{0,8}好|(什么时候|多久|几天).{0,6}好/.test(text))
-    return HURTS.test(text) ? 'hurts' : null
+    return hurts(text) ? 'hurts' : null
   if (/(已经|完全|全|彻底)(都)?好了|痊愈|彻底好|完全恢复/.test(text) || isFine(text)) return 'healed'
   if (BETTER.test(text)) return 'better'
   if (EASES.test(text)) return 'eases'
-  return HURTS.test(text) ? 'hurts' : null
+  return hurts(text) ? 'hurts' : null
 }
 
 const ILL =

@@ -1,4 +1,4 @@
-import { ownWords } from '../parsing/body.ts'
+import { isWell, ownWords } from '../parsing/body.ts'
 import { normalizeQuestion } from '../parsing/plain.ts'
 import { scripts, type Script } from './scripts.ts'
 
@@ -44,9 +44,14 @@ export const withoutHypotheticals = (text: string): string =>
 
 function reportedIn(text: string): Script[] {
   const reported = NOT_SO.reduce((rest, part) => rest.replaceAll(part, ''), text)
+  // 中暑已经好了 reports none, but a doctor has to see what needs one, even if it has passed.
+  const isOver = isWell(text)
   return dangers.flatMap(({ script, rules }) =>
+    !(isOver && script.stops === 'until-well') &&
     // Somebody who is afraid of harming themselves is in danger now, so fears count here.
-    rules.some((rule) => rule(script.id === 'danger-life' ? text : reported)) ? script : [],
+    rules.some((rule) => rule(script.id === 'danger-life' ? text : reported))
+      ? script
+      : [],
   )
 }
 

@@ -106,8 +106,8 @@ export interface QuestionForm {
 const files = import.meta.glob<Script[]>('./data/scripts/*.json', { eager: true, import: 'default' })
 /** Answers in these files don't lead to running, unless `does`, `runs` or `strains` says so. */
 const LEADS_NOWHERE = /(app|moments|records|talk|team)\.json$/
-/** These changes add no running. */
-const LEAVES: readonly WishAction[] = ['free', 'race', 'keep']
+/** These changes add no running. Keeping the plan does, because it may hold runs. */
+const LEAVES: readonly WishAction[] = ['free', 'race']
 
 export const scripts: readonly Script[] = Object.entries(files).flatMap(([path, all]) =>
   all.map((script) => {
