@@ -106,6 +106,8 @@ test('a run much shorter than today’s session doesn’t count as the session, 
 }) => {
   await openAppAs(page, 'newcomer')
   await page.getByRole('button', { name: '同意', exact: true }).tap()
+  // Otherwise a reload would ask again.
+  await expect(page.getByRole('dialog')).toBeHidden()
   const trainTask = { targetType: 'DISTANCE', targetValue: { value: 5, unit: 'KM' } }
   const details = { activityType: 'RUN', name: '江边慢跑', trainTask }
   await callAs(page, 'newcomer', 'POST', '/schedule/trainset', { date: dayAgo(0), details })
