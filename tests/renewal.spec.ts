@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import type { FakeHost } from '../service/fake-host.ts'
-import { expect, openAppAs, pageElsewhere, test } from './support/journey.ts'
+import { callAs, expect, openAppAs, pageElsewhere, test } from './support/journey.ts'
 
 const NEXT = 'b00000000002'
 const BROKEN = 'b00000000003'
@@ -90,6 +90,24 @@ test('after a release, an open page renews itself despite an unsent message, but
   await expect(message).toHaveValue('周日几点集合')
   await openSettings()
   await expect(page.getByRole('dialog', { name: '个人设置' })).toBeVisible()
+})
+
+test('a photo that is sent after a release arrives, although the page renews itself meanwhile', async ({
+  page,
+}) => {
+  await openAppAs(page, 'runner', '/#/groups/501/discussion')
+  await expect(page.getByRole('textbox', { name: '输入消息' })).toBeVisible()
+  let isReloaded = false
+  page.on('request', (request) => (isReloaded ||= request.isNavigationRequest()))
+  await page.route('**/assets/*', (route) => (isReloaded ? route.continue() : route.fulfill({ status: 404 })))
+  const picture = { name: 'road.png', mimeType: 'image/png', buffer: await page.screenshot() }
+  await page.getByLabel('图片和视频').setInputFiles(picture)
+  await page.getByRole('button', { name: '发送消息' }).tap()
+  const newest = async () => {
+    const { data } = await callAs(page, 'runner', 'GET', '/team/501/discussion/messages')
+    return data.items.at(-1)
+  }
+  await expect.poll(async () => (await newest()).attachments?.length).toBe(1)
 })
 
 test('a runner who comes back after half an hour, with nothing unfinished, gets the new web bundle', async ({

@@ -1,4 +1,4 @@
-import type { DBSchema } from 'idb'
+import { openDB, type DBSchema } from 'idb'
 import { bytesOf, fileOf, type FileBytes } from '../file-bytes'
 import { onAccountChange, onSignOut, runnerId } from '../session'
 
@@ -20,12 +20,11 @@ interface Schema extends DBSchema {
 /** As long as the outbox keeps its entries */
 const KEPT_MS = 30 * 86_400_000
 
-async function connect() {
-  const { openDB } = await import('idb')
-  return openDB<Schema>('strivon-outbox', 1, {
+// `idb` isn't loaded on demand: after a release it would be missing, and a photo that is being sent would be lost.
+const connect = () =>
+  openDB<Schema>('strivon-outbox', 1, {
     upgrade: (database) => void database.createObjectStore('files', { keyPath: ['runner', 'id'] }),
   })
-}
 let connection: ReturnType<typeof connect> | undefined
 const opened = () => (connection ??= connect())
 
