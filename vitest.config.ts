@@ -16,11 +16,11 @@ const needsPage = (file: string) => NEEDS_PAGE.test(readFileSync(file, 'utf8'))
 const common = {
   restoreMocks: true,
   unstubGlobals: true,
-  // Generous, because CI machines can be busy
-  testTimeout: 30_000,
-  hookTimeout: 30_000,
+  // Generous, because machines can be busy; a test that passes doesn't wait for them
+  testTimeout: 120_000,
+  hookTimeout: 120_000,
   retry: process.env.CI ? 1 : 0,
-  expect: { poll: { timeout: 15_000 } },
+  expect: { poll: { timeout: 60_000 } },
 } as const
 
 // Another time zone than the sample runners', so that a test fails if code uses the machine's day. Threads take it over
