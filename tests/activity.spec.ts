@@ -113,7 +113,7 @@ test('a trail run of many hours fits a small phone with the largest text', async
   const run = await latestRun(page, 'veteran', /越野/)
   await page.goto(`/#/records/activity/${run.id}`)
   // So many samples take their time on a busy machine.
-  await expect(page.getByText('每 4 公里配速')).toBeVisible({ timeout: 20_000 })
+  await expect(page.getByText('每 4 公里配速')).toBeVisible()
   await page.locator('[data-block=details]').scrollIntoViewIfNeeded()
   await expect(page.getByRole('heading', { name: '明细' })).toBeVisible()
   expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(360)

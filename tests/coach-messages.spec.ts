@@ -38,7 +38,7 @@ test('a long conversation opens at its end, and text that a runner reads further
   await newest.click()
   await expect.poll(toEnd).toBeLessThan(2)
   await page.getByRole('button', { name: '问一句' }).click()
-  await expect(turns.last()).toContainText('第一组快了', { timeout: 20_000 })
+  await expect(turns.last()).toContainText('第一组快了')
   await expect.poll(toEnd).toBeLessThan(60)
 
   // While the runner reads further up, the answer keeps growing below.
@@ -47,7 +47,7 @@ test('a long conversation opens at its end, and text that a runner reads further
   await expect(newest).toBeVisible()
   const top = await positionOfMiddleText(page)
   const before = await top()
-  await expect(turns.last()).toContainText('心率 176 算不算高？', { timeout: 20_000 })
+  await expect(turns.last()).toContainText('心率 176 算不算高？')
   expect(await top()).toBe(before)
   await newest.click()
   await expect(newest).toBeHidden()

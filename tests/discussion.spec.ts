@@ -27,8 +27,6 @@ const turn = (page: Page, state: 'hidden' | 'visible') =>
   }, state)
 /** Longer than new messages take to be loaded */
 const LOOK_MS = 7000
-/** Other people's messages only appear when new ones are loaded next. */
-const SOON = { timeout: 15_000 }
 
 const PICTURE = Buffer.from(
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNkYPhfDwAChwGA60e6kgAAAABJRU5ErkJggg==',
@@ -42,13 +40,13 @@ test('teammates send each other texts, a photo, a run and a segment', async ({ p
   await openAppAs(elsewhere, 'captain', TALK)
 
   await write(elsewhere, '周三照旧')
-  await expect(message(page, '周三照旧')).toBeVisible(SOON)
+  await expect(message(page, '周三照旧')).toBeVisible()
 
   const photo = { name: 'shoes.png', mimeType: 'image/png', buffer: PICTURE }
   await room(page).getByLabel('图片和视频').setInputFiles(photo)
   await write(page, '新鞋到了')
   const arrived = message(elsewhere, '新鞋到了')
-  await arrived.getByRole('button', { name: '查看图片' }).click(SOON)
+  await arrived.getByRole('button', { name: '查看图片' }).click()
   await expect(elsewhere.getByRole('dialog', { name: '媒体预览' }).getByRole('img')).toBeVisible()
   await elsewhere.keyboard.press('Escape')
   await arrived.getByText('新鞋到了').click({ button: 'right' })
@@ -58,7 +56,7 @@ test('teammates send each other texts, a photo, a run and a segment', async ({ p
     .getByRole('button', { name: /^发送 .+ 表情$/ })
     .first()
     .click()
-  await expect(room(page).getByRole('button', { name: '引用 林越 新鞋到了' })).toBeVisible(SOON)
+  await expect(room(page).getByRole('button', { name: '引用 林越 新鞋到了' })).toBeVisible()
 
   await room(page).getByRole('button', { name: '更多功能' }).click()
   await room(page).getByRole('button', { name: '训练 / 计划' }).click()
@@ -66,7 +64,7 @@ test('teammates send each other texts, a photo, a run and a segment', async ({ p
   await picker.getByText('活动', { exact: true }).click()
   await picker.getByRole('button', { name: '选择活动' }).first().click()
   await write(page, '看看这趟')
-  await message(elsewhere, '看看这趟').getByRole('button', { name: '查看活动详情' }).click(SOON)
+  await message(elsewhere, '看看这趟').getByRole('button', { name: '查看活动详情' }).click()
   await expect(elsewhere).toHaveURL(/activity\/\d+/)
   await elsewhere.goBack()
   await expect(message(elsewhere, '看看这趟')).toBeVisible()
@@ -78,7 +76,7 @@ test('teammates send each other texts, a photo, a run and a segment', async ({ p
     .getByRole('button', { name: /^环湖一圈/ })
     .click()
   const segment = message(elsewhere, '环湖一圈')
-  await expect(segment).toContainText(/林越最好成绩 · 第 \d+ \/ \d+ 名/, SOON)
+  await expect(segment).toContainText(/林越最好成绩 · 第 \d+ \/ \d+ 名/)
   await segment.getByRole('button', { name: '赛段：环湖一圈' }).click()
   await expect(elsewhere.getByRole('dialog', { name: '环湖一圈' })).toBeVisible()
 })
@@ -94,9 +92,7 @@ test('a remark about a part of a teammate’s run shows the run and the words be
   const run = data.items.find(({ distanceKm }: { distanceKm?: number }) => distanceKm)
   const reference = { kind: 'ACTIVITY', id: run.id }
   await callAs(page, 'captain', 'POST', MESSAGES, { body: '后半程顺风', reference })
-  await message(page, '后半程顺风')
-    .getByText('后半程顺风')
-    .click({ button: 'right', ...SOON })
+  await message(page, '后半程顺风').getByText('后半程顺风').click({ button: 'right' })
   await page.getByText('圈一段', { exact: true }).tap()
   await page.getByLabel('想说的话').fill('这里真快')
   await context.setOffline(true)
@@ -129,10 +125,10 @@ test('a screen reader announces new messages by others, also repeated ones, but 
     })
   const say = (body: string) => callAs(page, 'captain', 'POST', MESSAGES, { body })
   await say('几点集合')
-  await expect.poll(() => heard.jsonValue(), SOON).toEqual(['周遥：几点集合'])
+  await expect.poll(() => heard.jsonValue()).toEqual(['周遥：几点集合'])
   await write(page, '六点')
   await say('几点集合')
-  await expect.poll(() => heard.jsonValue(), SOON).toEqual(['周遥：几点集合', '周遥：几点集合'])
+  await expect.poll(() => heard.jsonValue()).toEqual(['周遥：几点集合', '周遥：几点集合'])
 })
 
 test('a runner asks the coach about a run in the discussion, and finds his answer again beside the run', async ({
@@ -188,7 +184,7 @@ test('a runner who returns to the discussion starts at the first unread message,
   await page.waitForTimeout(LOOK_MS)
   expect(await unread(page, 'runner')).toBe(1)
   await turn(page, 'visible')
-  await expect(message(page, '谁的水壶')).toBeInViewport(SOON)
+  await expect(message(page, '谁的水壶')).toBeInViewport()
   await expect(room(page).getByText('以下为新消息')).toBeInViewport()
   await expect.poll(() => unread(page, 'runner')).toBe(0)
 })
@@ -207,7 +203,7 @@ test('messages arrive once despite a failing network, and others never see one t
   await write(page, '到桥头了')
   await expect(message(page, '到桥头了')).toContainText('一小时内有网络会自动发送')
   await page.context().setOffline(false)
-  await expect(message(page, '到桥头了').getByRole('status')).toBeHidden(SOON)
+  await expect(message(page, '到桥头了').getByRole('status')).toBeHidden()
 
   // The message is stored, but the service's answer is lost.
   await page.request.post('/api/sample/cut', { data: { path: MESSAGES, method: 'POST', times: 1 } })
@@ -216,7 +212,7 @@ test('messages arrive once despite a failing network, and others never see one t
 
   await write(page, '写错了')
   const wrong = message(page, '写错了')
-  await expect(wrong.getByRole('status')).toBeHidden(SOON)
+  await expect(wrong.getByRole('status')).toBeHidden()
   await wrong.click({ button: 'right' })
   await wrong.getByRole('button', { name: '删除' }).click()
   await page.getByRole('alertdialog').getByRole('button', { name: '删除' }).click()
@@ -239,9 +235,9 @@ test('a runner asks the coach in the discussion, and teammates can read his answ
   await page.request.post('/api/sample/coach', { data: { pace: 0.1 } })
   await write(page, '@Orv教练 同样的配速，心率降了吗')
   const asked = message(elsewhere, '同样的配速，心率降了吗')
-  await expect(asked).toBeVisible(SOON)
-  await expect(asked.getByText('正在想…')).toBeHidden(SOON)
-  await expect(asked.getByRole('button', { name: '追问' })).toBeVisible(SOON)
+  await expect(asked).toBeVisible()
+  await expect(asked.getByText('正在想…')).toBeHidden()
+  await expect(asked.getByRole('button', { name: '追问' })).toBeVisible()
   await expect(asked.getByRole('slider', { name: '训练图表' })).toBeVisible()
 })
 
@@ -268,7 +264,7 @@ test('the captain posts a sign-up with three groups, and a member and a stranger
   await card(elsewhere).getByRole('button', { name: /中组/ }).click()
   await card(elsewhere).getByRole('button', { name: '我去 · 中组' }).click()
   await expect(card(elsewhere)).toContainText('1 人 · 有你')
-  await expect(card(page)).toContainText('已报 1 人', SOON)
+  await expect(card(page)).toContainText('已报 1 人')
 
   const { data: invitation } = await callAs(page, 'captain', 'POST', '/team/501/invite-code')
   const id = await room(page).getByRole('article').last().getAttribute('data-message-id')
@@ -316,14 +312,14 @@ test('a member who joined a session is told when the captain moves it, and when 
   await form.getByRole('button', { name: /上午/ }).click()
   await page.getByRole('dialog', { name: '几点' }).getByRole('button', { name: '下午，不定点' }).click()
   await form.getByRole('button', { name: '保存' }).click()
-  await expect(card).toContainText('东门', SOON)
+  await expect(card).toContainText('东门')
   await expect(card).toContainText('下午 早起慢跑')
   await expect(card.getByRole('button', { name: '我去' })).toHaveAttribute('aria-pressed', 'true')
 
   await inWeek.getByRole('button', { name: /计划详情/ }).click()
   await detail.getByRole('button', { name: '删除' }).click()
   await page.getByRole('alertdialog').getByRole('button', { name: '确认' }).click()
-  await expect(card).toContainText('已取消', SOON)
+  await expect(card).toContainText('已取消')
   await expect(card.getByRole('button')).toHaveCount(0)
   await elsewhere.getByRole('button', { name: '消息', exact: true }).click()
   const inbox = elsewhere.getByRole('dialog', { name: '通知' })

@@ -166,7 +166,7 @@ test('messages that were written offline, or whose answer was lost, arrive once 
     const words = (data.messages as { body: string }[]).map(({ body }) => body)
     return words.filter((body) => /^第.句$/.test(body))
   }
-  await expect.poll(heard, { timeout: 20_000 }).toEqual(['第一句', '第二句', '第三句'])
+  await expect.poll(heard).toEqual(['第一句', '第二句', '第三句'])
   await expect(said.getByText(/^第.句$/)).toHaveText(['第一句', '第二句', '第三句'])
 
   // The next person who signs in on this device sees neither messages nor unsent text.
@@ -262,7 +262,7 @@ test('a blocked friend’s messages also disappear from the team’s discussion,
   const said = { kind: 'TEXT', body: '我周三到', clientRequestId: 'one' }
   await callAs(page, 'hemiao', 'POST', '/team/501/discussion/messages', said)
   const words = page.getByRole('region', { name: '团队讨论' }).getByText('我周三到', { exact: true })
-  await expect(words).toBeVisible({ timeout: 15_000 })
+  await expect(words).toBeVisible()
 
   await page.goto(friends)
   await page.getByRole('listitem').filter({ hasText: '何苗' }).getByRole('button', { name: /何苗/ }).click()

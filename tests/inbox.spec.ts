@@ -48,7 +48,7 @@ test('a runner can still accept an old invitation to a team after marking over a
   await asking.getByRole('button', { name: '接受' }).click()
   await expect(inbox(page)).toBeHidden()
   await expect(page.getByRole('button', { name: /江湾跑团/ }).first()).toBeVisible()
-  await expect(bell(elsewhere)).toHaveText('', { timeout: 15_000 })
+  await expect(bell(elsewhere)).toHaveText('')
 })
 
 test('a session that the captain changes also changes in a member’s open calendar, and the notice leads to it', async ({
@@ -62,7 +62,7 @@ test('a session that the captain changes also changes in a member’s open calen
   await openAppAs(page, 'member', '/#/records/calendar')
   await expect(page.getByRole('main')).toContainText('绿道慢跑')
   await plan({ id, name: '两桥往返' })
-  await expect(page.getByRole('main')).toContainText('两桥往返', { timeout: 15_000 })
+  await expect(page.getByRole('main')).toContainText('两桥往返')
 
   await openInbox(page)
   const changed = inbox(page).getByRole('button', {

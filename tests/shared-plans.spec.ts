@@ -104,7 +104,7 @@ test('somebody without an account scans the poster of a sign-up, registers and s
     clientRequestId: 'new-bridge',
   }
   await callAs(page, 'captain', 'POST', '/team/501/discussion/messages', signup)
-  await button(page, '分享「新桥来回」').click({ timeout: 20_000 })
+  await button(page, '分享「新桥来回」').click()
   const sharing = page.getByRole('dialog', { name: '分享这个活动' })
   await button(page, '票根').click()
   await sharing.getByLabel('海报备注').fill('带头灯')

@@ -200,7 +200,8 @@ test('one tap leads from one explanation to the next, and a tap beside it only c
     ['节奏跑', '阈值强度'],
   ]) {
     await finger.tap(await middleOf(page.getByRole('button', { name: `${word}，查看解释` })))
-    await expect(page.getByRole('dialog')).toHaveAccessibleName(title!)
+    await expect(page.getByRole('dialog', { name: title!, exact: true })).toBeVisible()
+    await expect(page.getByRole('dialog')).toHaveCount(1)
   }
   const add = page.getByRole('button', { name: '添加比赛' })
   await add.tap()

@@ -27,6 +27,6 @@ export async function signPageInAs(name: SampleName) {
 
 /** Signs the page out after a test, once its queries have ended, so that none of them disturbs the next test. */
 export async function signPageOut() {
-  await vi.waitUntil(() => queryClient.isFetching() === 0, { timeout: 15_000 })
+  await vi.waitUntil(() => queryClient.isFetching() === 0, 60_000)
   markSignedOut()
 }

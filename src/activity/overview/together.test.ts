@@ -40,9 +40,7 @@ test("a runner who does a team's session a day late sees who else did it", async
   await call('PUT', '/schedule/', { teamTrainSetId: plan.id, trainResultsIds: [late!.id] })
 
   const text = show({ ...late!, correspondingTeamTrainSetId: plan.id })
-  await expect
-    .poll(text, { timeout: 15_000 })
-    .toMatch(new RegExp(`同课表的人 ?\\d+ 人 · ${plan.details!.name}.*蒋山`))
+  await expect.poll(text).toMatch(new RegExp(`同课表的人 ?\\d+ 人 · ${plan.details!.name}.*蒋山`))
 })
 
 test.each([
@@ -50,5 +48,5 @@ test.each([
   ['newcomer', /^一起跑 ?你还没有加入任何队伍$/],
 ] as const)('the %s reads why nobody is listed beside a run', async (person, reason) => {
   const { runs } = await begin(person)
-  await expect.poll(show(runs[0]!), { timeout: 15_000 }).toMatch(reason)
+  await expect.poll(show(runs[0]!)).toMatch(reason)
 })

@@ -78,7 +78,7 @@ test('linking a segment fills in its name as the location, and typing another lo
       /^环湖一圈7\.1 公里 · \d+ 人跑过$/.test(nameOf(button)),
     )
   // The first request waits until the service has searched all runs for segments.
-  await expect.poll(lake, { timeout: 25_000 }).toBeTruthy()
+  await expect.poll(lake).toBeTruthy()
   // Another segment, under the name that the runner's team gave it
   expect(document.body.textContent).toContain('灯杆公里')
   lake()!.click()

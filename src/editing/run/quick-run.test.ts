@@ -142,7 +142,7 @@ test('a run built in the quick editor opens there again unchanged, even after th
     )
   })
   expect(changed).toEqual([])
-}, 30_000)
+})
 
 /** How other clients may have changed a step of a workout */
 const foreign: ((node: TrainTaskNode, random: Random) => object)[] = [
@@ -184,7 +184,7 @@ test('a workout that other clients have changed either loses nothing in the quic
   expect(lost).toEqual([])
   expect(opened).toBeGreaterThan(300)
   expect(opened).toBeLessThan(1700)
-}, 30_000)
+})
 
 // ---- Names and limits ----
 

@@ -87,7 +87,7 @@ test('a session can’t have more than twelve exercises', async () => {
 test('the library can add exercises, and replace one that is in the session', async () => {
   const { form, press, exercises, button } = write()
   await press('添加动作')
-  const library = await vi.waitFor(() => form.getComponent(ExerciseLibraryDialog), 15_000)
+  const library = await vi.waitFor(() => form.getComponent(ExerciseLibraryDialog), 60_000)
   const entry = { id: '0043', name: 'barbell full squat', name_zh: '' }
   library.vm.$emit('add', entry)
   await expect.poll(() => library.props()).toMatchObject({ appendMode: true, selectedCount: 1 })

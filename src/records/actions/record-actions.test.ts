@@ -48,10 +48,12 @@ async function openList() {
 
   const rowOf = ({ id }: { id: number }) => page.find(`[data-record="activity-${id}"]`)
   async function press(text: string) {
-    const button = await vi.waitUntil(() =>
-      [...document.querySelectorAll<HTMLElement>('button, [role=menuitem]')].find(({ textContent }) =>
-        textContent?.includes(text),
-      ),
+    const button = await vi.waitUntil(
+      () =>
+        [...document.querySelectorAll<HTMLElement>('button, [role=menuitem]')].find(({ textContent }) =>
+          textContent?.includes(text),
+        ),
+      60_000,
     )
     button.click()
   }

@@ -23,7 +23,7 @@ test('if nobody has run the segment this month, the board and the period shown a
       return () => null
     },
   })
-  await expect.poll(() => shown.board.value?.entries.length ?? 0, { timeout: 25_000 }).toBeGreaterThan(0)
+  await expect.poll(() => shown.board.value?.entries.length ?? 0).toBeGreaterThan(0)
   expect([shown.wish.period, shown.period.value]).toEqual(['MONTH', 'ALL'])
   page.unmount()
   await signPageOut()

@@ -7,6 +7,7 @@ import { startService } from '../../../tests/support/service.ts'
 import { setNotificationDigestEnabled } from '@/inbox/digest'
 import { activityPlanMatchApi, type ActivityPlanMatch } from '@/lib/api/plan-match'
 import { trainingReminderPreferencesApi } from '@/lib/api/preferences'
+import { trainingKeys } from '@/lib/api/schedule'
 import type { ViewKey } from '@/lib/navigation'
 import { definePanel } from '@/lib/panels'
 import { queryClient } from '@/lib/requests/read'
@@ -49,11 +50,15 @@ async function begin(view: ViewKey = 'home') {
   await trainingReminderPreferencesApi.update(true)
   const pending = async () => (await activityPlanMatchApi.pending()).data
   for (const match of await pending()) if (match.activityId !== activityId) await answer(match, 'DISMISS')
-  // The runner has already looked at something, so questions may appear.
-  pageChange.value = {}
-  isTodayShown.value = true
+  isTodayShown.value = false
   const prompts = mount(Prompts, { props: { view, isReading: false } })
+  const matchKey = [runnerId.value, ...trainingKeys.match(activityId)]
+  await expect.poll(() => queryClient.getQueryData(matchKey)).toBeTruthy()
   await expect.poll(() => queryClient.isFetching()).toBe(0)
+  // The runner has just looked at something, so a question may appear once the page has been left alone.
+  pageChange.value = {}
+  dispatchEvent(new Event('pointerdown'))
+  isTodayShown.value = true
   return { pending, prompts }
 }
 const answer = ({ activityId, revision }: ActivityPlanMatch, action: 'DISMISS' | 'UNPLANNED') =>
@@ -124,7 +129,7 @@ test('no question appears while a panel that the runner has opened is still load
 })
 
 test('questions that the runner switches off in the settings are no longer asked', async () => {
-  await begin()
+  const { prompts } = await begin('training')
   setNotificationDigestEnabled(runnerId.value!, true)
   const settings = mount(StartupQuestions)
   await expect.poll(() => settings.findAll('[role=switch][aria-checked=true]')).toHaveLength(2)
@@ -135,6 +140,7 @@ test('questions that the runner switches off in the settings are no longer asked
     .trigger('click')
   await expect.poll(() => settings.findAll('[role=switch][aria-checked=false]')).toHaveLength(2)
   await expect.poll(() => queryClient.isFetching()).toBe(0)
+  await prompts.setProps({ view: 'home' })
   await vi.advanceTimersByTimeAsync(2 * CALM)
   expect(dialogText() ?? '').not.toMatch(/训练计划匹配|感觉如何|消息/)
   await settings

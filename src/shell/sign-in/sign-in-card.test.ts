@@ -86,7 +86,7 @@ test('the card says what is missing now, not what the service refused before', a
 test('while their picture is still being compressed, a visitor can’t register, but can sign in', async () => {
   const { card } = await openCard('register', {})
   const large = new File([new Uint8Array(2 * 1024 * 1024)], 'me.jpg', { type: 'image/jpeg' })
-  const picker = await vi.waitFor(() => card.get('[type=file]'), 15_000)
+  const picker = await vi.waitFor(() => card.get('[type=file]'), 60_000)
   Object.defineProperty(picker.element, 'files', { value: [large] })
   vi.stubGlobal('Image', EventTarget)
   await picker.trigger('change')

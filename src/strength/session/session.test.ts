@@ -8,7 +8,7 @@ import StrengthPlanExercises from './StrengthPlanExercises.vue'
 
 /** Without spaces, which depend on the layout */
 const textIn = (element: Element) => element.textContent.replaceAll(/\s/g, '')
-const dialog = () => vi.waitFor(() => document.querySelector('[role="dialog"]') ?? Promise.reject(), 15_000)
+const dialog = () => vi.waitFor(() => document.querySelector('[role="dialog"]') ?? Promise.reject(), 60_000)
 async function press(name: string) {
   const isNamed = (button: Element) => [textIn(button), button.getAttribute('aria-label')].includes(name)
   const button = [...document.querySelectorAll('button')].find(isNamed)

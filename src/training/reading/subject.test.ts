@@ -1,6 +1,6 @@
 import { mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { defineComponent, h, nextTick, ref } from 'vue'
 import { sampleId } from '../../../service/people.ts'
 import { signPageInAs, signPageOut } from '../../../tests/support/client.ts'
@@ -60,7 +60,7 @@ async function readAll(who: OtherRunner | null) {
     }
   })
   const page = mount(defineComponent(() => (provideSubject(who), () => h(All))))
-  await vi.waitUntil(() => requested.size > 5 && !queryClient.isFetching(), { timeout: 20_000 })
+  await expect.poll(() => requested.size > 5 && !queryClient.isFetching()).toBe(true)
   page.unmount()
   watching.mockRestore()
   return { read: { ...read }, requested: [...requested] }
