@@ -1,10 +1,12 @@
 import type { Page } from '@playwright/test'
 import type { FakeHost } from '../service/fake-host.ts'
+import { sampleId } from '../service/people.ts'
 import { callAs, expect, openAppAs, pageElsewhere, test } from './support/journey.ts'
 
 const NEXT = 'b00000000002'
 const BROKEN = 'b00000000003'
 const SPOILT = 'b00000000004'
+const PICTURE = 'public/icons/strivon-512.png'
 
 const release = (page: Page, what: 'bundle' | 'android', data: object) =>
   page.request.post(`/api/sample/release-${what}`, { data })
@@ -69,9 +71,7 @@ test('after a release, an open page renews itself despite an unsent message, but
   await openAppAs(page, 'runner', '/#/groups/501/discussion')
   const message = page.getByRole('textbox', { name: '输入消息' })
   await message.pressSequentially('周日几点集合')
-  const picture = { name: 'road.png', mimeType: 'image/png', buffer: await page.screenshot() }
-  const slip = { name: 'road.txt', mimeType: 'text/plain', buffer: Buffer.from('road') }
-  await page.getByLabel('图片和视频').setInputFiles([picture, slip])
+  await page.getByLabel('图片和视频').setInputFiles([PICTURE, 'package.json'])
   await expect(page.getByText('仅支持图片或视频')).toBeVisible()
 
   // The release has replaced all files. Only a page that is loaded from now on asks for the new ones.
@@ -92,23 +92,29 @@ test('after a release, an open page renews itself despite an unsent message, but
   await expect(page.getByRole('dialog', { name: '个人设置' })).toBeVisible()
 })
 
-test('a photo that is sent after a release arrives, although the page renews itself meanwhile', async ({
-  page,
-}) => {
-  await openAppAs(page, 'runner', '/#/groups/501/discussion')
-  await expect(page.getByRole('textbox', { name: '输入消息' })).toBeVisible()
-  let isReloaded = false
-  page.on('request', (request) => (isReloaded ||= request.isNavigationRequest()))
-  await page.route('**/assets/*', (route) => (isReloaded ? route.continue() : route.fulfill({ status: 404 })))
-  const picture = { name: 'road.png', mimeType: 'image/png', buffer: await page.screenshot() }
-  await page.getByLabel('图片和视频').setInputFiles(picture)
-  await page.getByRole('button', { name: '发送消息' }).tap()
-  const newest = async () => {
-    const { data } = await callAs(page, 'runner', 'GET', '/team/501/discussion/messages')
-    return data.items.at(-1)
-  }
-  await expect.poll(async () => (await newest()).attachments?.length).toBe(1)
-})
+for (const [talk, address, messages] of [
+  ['team', 'groups/501/discussion', '/team/501/discussion/messages'],
+  ['friend', `groups/friends/${sampleId.friend}`, `/direct-messages/${sampleId.friend}`],
+])
+  test(`after a release, an open page can still send a photo to a ${talk}`, async ({ page }) => {
+    await page.request.post('/api/sample/talk', { data: { answers: false } })
+    await openAppAs(page, 'runner', `/#/${address}`)
+    const media = page.getByLabel('图片和视频')
+    await expect(media).toBeAttached()
+    let isReloaded = false
+    page.on('request', (request) => (isReloaded ||= request.isNavigationRequest()))
+    await page.route('**/assets/*', (route) =>
+      isReloaded ? route.continue() : route.fulfill({ status: 404 }),
+    )
+    await media.setInputFiles(PICTURE)
+    // A friend gets the photo at once.
+    if (talk === 'team') await page.getByRole('button', { name: '发送消息' }).tap()
+    const newest = async () => {
+      const { data } = await callAs(page, 'runner', 'GET', messages!)
+      return (data.items ?? data.messages).at(-1)
+    }
+    await expect.poll(async () => (await newest()).attachments?.length).toBe(1)
+  })
 
 test('a runner who comes back after half an hour, with nothing unfinished, gets the new web bundle', async ({
   page,

@@ -35,11 +35,16 @@ export async function storeFile(id: string, file: File) {
   const runner = runnerId.value
   if (runner === null) return
   inMemory.set(id, file)
+  // Until the file is stored, it would be lost with the page.
+  const storing = new AbortController()
+  addEventListener('beforeunload', (event) => event.preventDefault(), { signal: storing.signal })
   try {
     const kept = { runner, id, at: Date.now(), file: await bytesOf(file) }
     await (await opened()).put('files', kept)
   } catch (error) {
     console.warn('A file that waits is not kept', error)
+  } finally {
+    storing.abort()
   }
 }
 

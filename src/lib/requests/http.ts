@@ -1,4 +1,5 @@
 import { API_BASE_URL } from '../host/api-base'
+import { withoutLocations } from '../picture-location'
 import { getSessionEpoch } from '../session'
 import { beginApiAttempt, recordApiAttempt } from '../telemetry'
 import { dropCsrfToken } from './csrf'
@@ -138,10 +139,9 @@ async function dispatch(
   const parcel = parcelOf(request, headers, credentials)
   if (parcel.body instanceof FormData && !request.asItIs) {
     try {
-      const { withoutLocations } = await import('../picture-location')
       parcel.body = await withoutLocations(parcel.body)
     } catch {
-      // The module wasn't loaded, or the file is gone: the request fails as it would without a network.
+      // The file is gone: the request fails as it would without a network.
       return { reason: signal.aborted ? 'canceled' : 'network' } as const
     }
   }

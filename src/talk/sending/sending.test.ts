@@ -110,6 +110,16 @@ test('a text doesn’t wait for a file that is still uploading', async () => {
   expect(bodies()).toEqual(['在传了', '全程'])
 })
 
+test('the page stays open until the picture of a message is stored', async () => {
+  network = 'gone'
+  const mayClose = () => dispatchEvent(new Event('beforeunload', { cancelable: true }))
+  const sent = sending.send({ ...text('看鞋'), files: [picture, picture] })
+  expect([mayClose(), waiting()]).toEqual([false, []])
+  await expect.poll(mayClose).toBe(true)
+  expect(waiting()).toEqual(['看鞋'])
+  await sent
+})
+
 test('a refused message stays with its reason until the runner removes it', async () => {
   await sending.send(text('广告'))
   const [refused] = sending.unsent.value
