@@ -96,8 +96,8 @@ const ways: Record<string, (page: Page) => Promise<unknown>> = {
     await page.request.post('/api/sample/expire-sessions', { data: { person: 'runner' } })
     await page.reload()
     await expect(page.getByLabel('密码', { exact: true })).toBeVisible()
-    await releaseJobs(page)
     await openAppAs(page, 'runner')
+    await releaseJobs(page)
   },
 }
 for (const [name, leave] of Object.entries(ways)) {
