@@ -97,6 +97,7 @@ const ways: Record<string, (page: Page) => Promise<unknown>> = {
     await page.reload()
     await expect(page.getByLabel('密码', { exact: true })).toBeVisible()
     await openAppAs(page, 'runner')
+    // Only now, because the notice with the result soon disappears.
     await releaseJobs(page)
   },
 }

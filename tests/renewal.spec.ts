@@ -65,6 +65,14 @@ test('a new web bundle that arrives while a note is being typed waits until the 
   expect((await known(page)).failed).toEqual([])
 })
 
+/** A release that replaces all files: only a page that is loaded from now on asks for the new ones. */
+async function replaceFiles(page: Page): Promise<() => boolean> {
+  let isReloaded = false
+  page.on('request', (request) => (isReloaded ||= request.isNavigationRequest()))
+  await page.route('**/assets/*', (route) => (isReloaded ? route.continue() : route.fulfill({ status: 404 })))
+  return () => isReloaded
+}
+
 test('after a release, an open page renews itself despite an unsent message, but not while a picture is attached to it', async ({
   page,
 }) => {
@@ -74,19 +82,16 @@ test('after a release, an open page renews itself despite an unsent message, but
   await page.getByLabel('图片和视频').setInputFiles([PICTURE, 'package.json'])
   await expect(page.getByText('仅支持图片或视频')).toBeVisible()
 
-  // The release has replaced all files. Only a page that is loaded from now on asks for the new ones.
-  let isReloaded = false
-  page.on('request', (request) => (isReloaded ||= request.isNavigationRequest()))
-  await page.route('**/assets/*', (route) => (isReloaded ? route.continue() : route.fulfill({ status: 404 })))
+  const isReloaded = await replaceFiles(page)
   const openSettings = async () => {
     await page.getByRole('button', { name: 'menu', exact: true }).tap()
     await page.getByRole('menuitem', { name: '个人设置' }).tap()
   }
   await openSettings()
   await expect(page.getByText('Strivon 已更新，保存或关闭后会自动刷新')).toBeVisible()
-  expect(isReloaded).toBe(false)
+  expect(isReloaded()).toBe(false)
   await page.getByRole('button', { name: '移除附件' }).tap()
-  await expect.poll(() => isReloaded).toBe(true)
+  await expect.poll(isReloaded).toBe(true)
   await expect(message).toHaveValue('周日几点集合')
   await openSettings()
   await expect(page.getByRole('dialog', { name: '个人设置' })).toBeVisible()
@@ -101,11 +106,7 @@ for (const [talk, address, messages] of [
     await openAppAs(page, 'runner', `/#/${address}`)
     const media = page.getByLabel('图片和视频')
     await expect(media).toBeAttached()
-    let isReloaded = false
-    page.on('request', (request) => (isReloaded ||= request.isNavigationRequest()))
-    await page.route('**/assets/*', (route) =>
-      isReloaded ? route.continue() : route.fulfill({ status: 404 }),
-    )
+    await replaceFiles(page)
     await media.setInputFiles(PICTURE)
     // A friend gets the photo at once.
     if (talk === 'team') await page.getByRole('button', { name: '发送消息' }).tap()

@@ -35,7 +35,7 @@ export async function storeFile(id: string, file: File) {
   const runner = runnerId.value
   if (runner === null) return
   inMemory.set(id, file)
-  // Until the file is stored, it would be lost with the page.
+  // The file would be lost with the page, so the browser asks before closing it, and the app doesn't renew it.
   const storing = new AbortController()
   addEventListener('beforeunload', (event) => event.preventDefault(), { signal: storing.signal })
   try {

@@ -110,7 +110,7 @@ test('a text doesn’t wait for a file that is still uploading', async () => {
   expect(bodies()).toEqual(['在传了', '全程'])
 })
 
-test('the page stays open until the picture of a message is stored', async () => {
+test('the browser asks before it closes a page that is still storing a message’s picture', async () => {
   network = 'gone'
   const mayClose = () => dispatchEvent(new Event('beforeunload', { cancelable: true }))
   const sent = sending.send({ ...text('看鞋'), files: [picture, picture] })
