@@ -5,6 +5,7 @@ import {
   onScopeDispose,
   provide,
   shallowRef,
+  watch,
   type InjectionKey,
 } from 'vue'
 import { useIsShown } from './shown'
@@ -54,3 +55,46 @@ export function useLayerGuard(): LeaveGuard {
 
 /** A new object tells open layers to close, because the runner goes to another page. */
 export const pageChange = shallowRef<object | null>(null)
+
+// ---- What would be lost with the page ----
+
+const keepers = new Set<symbol>()
+const askBeforeClosing = (event: BeforeUnloadEvent) => event.preventDefault()
+
+/** Returns a function that lets the page go again. */
+function keepPage(): () => void {
+  const keeper = Symbol('keeper')
+  keepers.add(keeper)
+  globalThis.addEventListener?.('beforeunload', askBeforeClosing)
+  return () => {
+    keepers.delete(keeper)
+    if (!keepers.size) globalThis.removeEventListener?.('beforeunload', askBeforeClosing)
+  }
+}
+
+/**
+ * For what this device can't store, such as a picked photo: while `wouldBeLost` is true, the browser asks before it
+ * closes the page, and the page doesn't renew itself after a release.
+ */
+export function keepPageWhile(wouldBeLost: () => boolean) {
+  let release: (() => void) | undefined
+  watch(
+    wouldBeLost,
+    (would) => {
+      release?.()
+      release = would ? keepPage() : undefined
+    },
+    { immediate: true, flush: 'sync' },
+  )
+  if (getCurrentScope()) onScopeDispose(() => release?.())
+}
+
+/** The same until the work has ended, such as an upload */
+export async function keepPageDuring<T>(work: () => Promise<T>): Promise<T> {
+  const release = keepPage()
+  try {
+    return await work()
+  } finally {
+    release()
+  }
+}

@@ -1,5 +1,6 @@
 import { openDB, type DBSchema } from 'idb'
 import { bytesOf, fileOf, type FileBytes } from '../file-bytes'
+import { keepPageDuring } from '../leaving'
 import { onAccountChange, onSignOut, runnerId } from '../session'
 
 /**
@@ -31,21 +32,21 @@ const opened = () => (connection ??= connect())
 const inMemory = new Map<string, File>()
 onAccountChange(() => inMemory.clear())
 
-export async function storeFile(id: string, file: File) {
+/** Resolves to whether the file outlives the page. */
+export async function storeFile(id: string, file: File): Promise<boolean> {
   const runner = runnerId.value
-  if (runner === null) return
+  if (runner === null) return false
   inMemory.set(id, file)
-  // The file would be lost with the page, so the browser asks before closing it, and the app doesn't renew it.
-  const storing = new AbortController()
-  addEventListener('beforeunload', (event) => event.preventDefault(), { signal: storing.signal })
-  try {
-    const kept = { runner, id, at: Date.now(), file: await bytesOf(file) }
-    await (await opened()).put('files', kept)
-  } catch (error) {
-    console.warn('A file that waits is not kept', error)
-  } finally {
-    storing.abort()
-  }
+  return keepPageDuring(async () => {
+    try {
+      const kept = { runner, id, at: Date.now(), file: await bytesOf(file) }
+      await (await opened()).put('files', kept)
+      return true
+    } catch (error) {
+      console.warn('A file that waits is not kept', error)
+      return false
+    }
+  })
 }
 
 /** Null if the file can't be found */
