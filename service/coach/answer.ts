@@ -1,17 +1,24 @@
 import { randomUUID } from 'node:crypto'
 import type { FormAnswerEntry, MessageRecord } from '../../src/lib/api/coach.ts'
 import type { ChatTurnRequest } from '../../src/lib/api/coach-stream.ts'
-import { activitiesOf, glanceAt, type Complaint, type Glance } from '../figures/glance.ts'
+import {
+  activitiesOf,
+  complaintAt,
+  complaints,
+  glanceAt,
+  type Complaint,
+  type Glance,
+} from '../figures/glance.ts'
 import { EMPTY_QUESTION } from '../figures/parsed-question.ts'
 import type { World } from '../world.ts'
-import { complaints, newMessageId, type Conversation } from './conversation.ts'
+import { newMessageId, type Conversation } from './conversation.ts'
 import { additionFromDesk, answerFromDesk, readDesk, type DeskReading } from './desk/answers.ts'
 import { chapterRefOf, lastShortenedPassage, sourceOf } from './desk/passages.ts'
 import { handOverPicture } from './drawing.ts'
 import type { Exchange, Step } from './exchange.ts'
 import { lookupTools, type ReadContext } from './read-tools.ts'
 import { coachBehaviour } from './behaviour.ts'
-import { CARD_OF, complaintAfter, complaintAfterAnswer, complaintAt, EASY_DAYS_AFTER } from './complaint.ts'
+import { CARD_OF, complaintAfter, complaintAfterAnswer, EASY_DAYS_AFTER } from './complaint.ts'
 import { FALLBACK_SCRIPT_ID, meaningOf, type Meaning } from './meaning.ts'
 import { knownPeople, teamNames } from './parsing/who.ts'
 import { replyTo, type Reply, type ReplyContext } from './reply.ts'

@@ -1,7 +1,7 @@
 import { shiftDateKey, type DateKey } from '../../src/lib/time.ts'
 import { isSameSite } from '../body/injuries.ts'
 import { LONGEST_EASING_DAYS } from '../figures/body.ts'
-import type { Complaint, Danger } from '../figures/glance.ts'
+import { WELL, type Complaint, type Danger } from '../figures/glance.ts'
 import type { DangerCard } from './conversation.ts'
 import type { Meaning } from './meaning.ts'
 import { isIll, painScoreOf, siteNamed, speaksOfIllness } from './parsing/body.ts'
@@ -29,25 +29,7 @@ const GRAVITY = Object.keys(CARD_OF)
 const sorted = (dangers: readonly Danger[]): Danger[] =>
   [...dangers].sort((one, other) => GRAVITY.indexOf(one.stops) - GRAVITY.indexOf(other.stops))
 
-const WELL: Complaint = { site: null, painScore: null, rests: false, dangers: [], at: 0 }
-
 const DAY = 24 * 3600_000
-/** In days, for what ends without a word */
-const FORGOTTEN_AFTER: Record<string, number> = { 'for-today': 1, 'while-ill': 14 }
-const PAIN_FORGOTTEN_AFTER = 14
-
-/** What still counts of what the runner complained of before */
-export function complaintAt(known: Complaint = WELL, now: number): Complaint {
-  const dangers = known.dangers
-    .filter(({ stops, at }) => now <= at + (FORGOTTEN_AFTER[stops] ?? Infinity) * DAY)
-    // The day after, 现在就去急诊 is out of place.
-    .map((danger) =>
-      danger.stops === 'until-emergency' && now > danger.at + DAY
-        ? { ...danger, stops: 'until-seen' }
-        : danger,
-    )
-  return { ...known, ...(now > known.at + PAIN_FORGOTTEN_AFTER * DAY && WELL), dangers }
-}
 
 const LONGEST_QUOTE = 24
 

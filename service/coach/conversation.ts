@@ -8,7 +8,7 @@ import type {
 import type { DateKey } from '../../src/lib/time.ts'
 import { worldPart, type World } from '../world.ts'
 import type { ParsedQuestion } from '../figures/parsed-question.ts'
-import type { Complaint, Danger } from '../figures/glance.ts'
+import type { Danger } from '../figures/glance.ts'
 import type { DeskSource } from './desk/desk.ts'
 import type { Exchange } from './exchange.ts'
 
@@ -51,9 +51,6 @@ export interface Conversation {
   unsaid: Exchange | null
   feedback: Map<string, MessageFeedback>
 }
-
-/** What each runner has told the coach about their body, until it is over, taken back or too old */
-export const complaints = worldPart('coach-complaints', () => new Map<number, Complaint>())
 
 const ids = worldPart('coach-ids', () => ({ conversation: 9001, message: 1 }))
 

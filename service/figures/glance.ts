@@ -4,7 +4,7 @@ import type { ActivityEntry } from '../../src/training/entries/entries.ts'
 import { people } from '../people.ts'
 import { dayOf, isRun, type Activity } from '../runs/activity.ts'
 import { diaryOf } from '../training/diary.ts'
-import type { World } from '../world.ts'
+import { worldPart, type World } from '../world.ts'
 import { EMPTY_QUESTION, type ParsedQuestion } from './parsed-question.ts'
 
 /** A runner's records at one moment. For a question, that is the moment at which it was asked. */
@@ -32,6 +32,8 @@ export interface Danger {
   /** What the runner said */
   said: string
   at: number
+  /** Whether the runner has answered the card about it; until another answer ends the danger, it doesn't fade */
+  isAnswered?: true
 }
 
 export interface Complaint {
@@ -45,8 +47,33 @@ export interface Complaint {
   dangers: readonly Danger[]
   /** After an illness or a danger that is over: the last day on which the runner takes it easy */
   easyUntil?: DateKey
+  /** The danger that a doctor's answer on the card ended last: 可以跑了, or 只能慢跑, which has no end of its own */
+  settled?: { danger: Danger; answer: 'may-run' | 'only-easy' }
   /** When the runner last reported any of this */
   at: number
+}
+
+export const WELL: Complaint = { site: null, painScore: null, rests: false, dangers: [], at: 0 }
+
+const DAY = 24 * 3600_000
+/** In days, for what ends without a word */
+const FORGOTTEN_AFTER: Record<string, number> = { 'for-today': 1, 'while-ill': 14 }
+const PAIN_FORGOTTEN_AFTER = 14
+
+/** What each runner has told the coach about their body, until it is over, taken back or too old */
+export const complaints = worldPart('coach-complaints', () => new Map<number, Complaint>())
+
+/** What still counts of what the runner complained of before */
+export function complaintAt(known: Complaint = WELL, now: number): Complaint {
+  const dangers = known.dangers
+    .filter(({ stops, at }) => now <= at + (FORGOTTEN_AFTER[stops] ?? Infinity) * DAY)
+    // The day after, 现在就去急诊 is out of place.
+    .map((danger) =>
+      danger.stops === 'until-emergency' && now > danger.at + DAY
+        ? { ...danger, stops: 'until-seen' }
+        : danger,
+    )
+  return { ...known, ...(now > known.at + PAIN_FORGOTTEN_AFTER * DAY && WELL), dangers }
 }
 
 export function glanceAt(
