@@ -102,6 +102,24 @@ for (const { what, address, open, field, text } of FORMS) {
   })
 }
 
+test('a form that is open in one tab doesn’t open in a second one, so that nothing is recorded twice', async ({
+  page,
+  context,
+}) => {
+  const { open, field, text } = FORMS.at(-1)!
+  await openAppAs(page, 'runner')
+  await open(page)
+  await field(page).fill(text)
+  await page.reload()
+  await expect(field(page)).toHaveValue(text)
+  const second = await context.newPage()
+  await second.goto('/')
+  await second.getByRole('tab', { name: '身体' }).click()
+  await expect(second.getByRole('button', { name: '伤病管理' })).toBeVisible()
+  await expect(field(second)).toBeHidden()
+  await second.close()
+})
+
 const talk = async (page: Page, question: string) => {
   await page.request.post('/api/sample/coach', { data: { pace: 0, mayRead: true } })
   await page.request.post('/api/sample/coach-conversation', { data: { questions: [question] } })

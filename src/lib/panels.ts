@@ -125,13 +125,16 @@ const SAVED_PANEL = 'panel'
  */
 const TAB_LOCK = 'klvr.busy-tab'
 let hasTabLock = false
-function takeTabLock() {
-  if (hasTabLock) return
-  hasTabLock = true
-  void navigator.locks?.request(TAB_LOCK, { ifAvailable: true }, () => new Promise(() => {}))
-}
-const isOpenInOtherTab = async () =>
-  !hasTabLock && ((await navigator.locks?.query())?.held?.some(({ name }) => name === TAB_LOCK) ?? false)
+/** Resolves to false if another tab holds the lock. */
+const takeTabLock = () =>
+  new Promise<boolean>((resolve) => {
+    if (hasTabLock || !navigator.locks) return resolve(true)
+    void navigator.locks.request(TAB_LOCK, { ifAvailable: true }, (lock) => {
+      hasTabLock ||= lock !== null
+      resolve(hasTabLock)
+      return lock && new Promise(() => {})
+    })
+  })
 
 export const providePanel = (panel: Panel) => provide(OPEN_PANEL, { panel, isClosed: false })
 
@@ -145,7 +148,7 @@ export function usePanelMemory() {
     remember(days?: number) {
       if (!openPanel || openPanel.isClosed) return
       saveForRunner(SAVED_PANEL, { name: openPanel.panel.name, request }, runner, days)
-      takeTabLock()
+      void takeTabLock()
     },
     forget: () => openPanel && removeSaved(SAVED_PANEL, runner),
     /**
@@ -163,6 +166,6 @@ export function usePanelMemory() {
 /** Reopens the panel in which the runner was working when the page went away. */
 export async function reopenPanel(panels: readonly Panel[]) {
   const saved = readSaved(SAVED_PANEL)
-  if (!isRecord(saved) || !isRecord(saved.request) || (await isOpenInOtherTab())) return
+  if (!isRecord(saved) || !isRecord(saved.request) || !(await takeTabLock())) return
   panels.find(({ name }) => name === saved.name)?.open(saved.request)
 }
