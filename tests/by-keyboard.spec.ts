@@ -47,3 +47,11 @@ test('somebody who tabs backwards through the statistics or a run always sees th
     expect(hidden).toEqual([])
   }
 })
+
+test('after a run was closed, the button that opened it has the focus again', async ({ page }) => {
+  await openAppAs(page, 'runner')
+  const run = page.getByRole('main').getByRole('button', { name: /^昨日节奏跑/ })
+  await run.press('Enter')
+  await page.getByRole('button', { name: '返回上一页' }).press('Enter')
+  await expect(run).toBeFocused()
+})

@@ -31,3 +31,18 @@ export function trackVisitsAndRestoreScroll(shown: Readonly<Ref<string>>, screen
     flush: 'post',
   })
 }
+
+/**
+ * After a page was closed, what had opened it gets the focus back, so that keyboards and screen readers go on from there.
+ * A text field doesn't: that would open the phone's keyboard.
+ */
+export function restoreFocus(screenKey: Readonly<Ref<string>>) {
+  let before: { screen: string; focused: Element | null } | null = null
+  watch(screenKey, (entered, left) => {
+    const opener = before?.screen === entered ? before.focused : null
+    before = { screen: left, focused: document.activeElement }
+    if (!(opener instanceof HTMLElement) || opener.matches('input, textarea, select, [contenteditable]'))
+      return
+    void nextTick(() => document.activeElement === document.body && opener.focus({ preventScroll: true }))
+  })
+}

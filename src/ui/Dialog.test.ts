@@ -97,6 +97,27 @@ test('while a form in a dialog is being saved, the dialog has the focus and wait
   dialog.unmount()
 })
 
+test('a dialog that replaced another one returns the focus to what had opened the first', async () => {
+  const step = ref(0)
+  const opener = document.createElement('button')
+  document.body.append(opener)
+  opener.focus()
+  const show = (title: string, at: number) =>
+    h(Dialog, { title, open: step.value === at }, () => h('button', { onClick: () => (step.value += 1) }))
+  const dialogs = mount(() => [show('详情', 1), show('编辑', 2)], { attachTo: document.body })
+  step.value = 1
+  await flushPromises()
+  const next = panel()!.querySelector<HTMLElement>('button:not([aria-label])')!
+  next.focus()
+  next.click()
+  await flushPromises()
+  expect(document.activeElement).toBe(panel())
+  step.value = 0
+  await expect.poll(() => document.activeElement).toBe(opener)
+  dialogs.unmount()
+  opener.remove()
+})
+
 test.each([
   ['Escape and Back do nothing while a dialog is not dismissible', false],
   ['a dialog that replaces the app does not handle Back', true],
