@@ -81,8 +81,9 @@ test.each([
   [100, 800, undefined, 700],
   [100, 800, 740, 640],
   [600, 800, 0, 240],
+  [200, 350, 0, 175],
 ])(
-  'a chat reaches down to the tab bar or the end of the screen, and is at least 240 px high: from %i px of %i, tab bar at %s',
+  'a chat reaches down to the tab bar or the end of the screen, and is at least 240 px or half as high as the screen: from %i px of %i, tab bar at %s',
   (top, viewport, bar, height) => {
     expect(lockedChatPanelHeight(top, viewport, bar)).toBe(height)
   },

@@ -188,10 +188,13 @@ export const endNativeRefresh = () => refreshBridge().setRefreshing?.(false)
 
 export const lockedChatPanelCount = ref(0)
 
-/** The height from a chat's top to the tab bar, or else to the bottom of the viewport; at least 240 px */
+/**
+ * The height from a chat's top to the tab bar, or else to the bottom of the viewport; at least 240 px, or half of a
+ * viewport that a keyboard has made lower
+ */
 export function lockedChatPanelHeight(panelTop: number, viewportHeight: number, bottomBarTop = 0): number {
   const bottom = bottomBarTop > 0 ? Math.min(bottomBarTop, viewportHeight) : viewportHeight
-  return Math.max(240, Math.floor(bottom - panelTop))
+  return Math.max(Math.min(240, Math.floor(viewportHeight / 2)), Math.floor(bottom - panelTop))
 }
 
 /** Stops the page itself from scrolling, until the returned function is called. */

@@ -13,6 +13,12 @@ import {
 
 afterEach(removeViewportListeners)
 
+function useAppViewportHere() {
+  let viewport!: ReturnType<typeof useAppViewport>
+  mount(defineComponent(() => ((viewport = useAppViewport()), () => h('p'))))
+  return viewport
+}
+
 test('a toast says that the network is back; none says that it is missing, because a banner does', async () => {
   markToastHostReady()
   const warning = vi.spyOn(sonner, 'warning')
@@ -44,6 +50,20 @@ test.each([
     return expect.poll(() => page.text()).toBe(`${bar} ${notice}`)
   },
 )
+
+test('where the keyboard makes the page lower, it counts as open until the page is as high as before', async () => {
+  vi.stubGlobal('matchMedia', () => Object.assign(new EventTarget(), { matches: true }))
+  const { hasKeyboard, updateViewportState } = useAppViewportHere()
+  const field = document.body.appendChild(document.createElement('textarea'))
+  const seen = [700, 640, 350, 700].map((height, index) => {
+    vi.stubGlobal('innerHeight', height)
+    updateViewportState()
+    if (index === 0) field.focus()
+    return hasKeyboard.value
+  })
+  expect(seen).toEqual([false, false, true, false])
+  field.remove()
+})
 
 test('on a phone the header hides while the page scrolls down and returns on the way up', async () => {
   vi.stubGlobal('matchMedia', () => Object.assign(new EventTarget(), { matches: true }))

@@ -13,7 +13,9 @@ const keyboardHeight = ref(0)
 const viewportHeight = ref<number | null>(null)
 const isOnline = ref(globalThis.navigator?.onLine ?? true)
 const isNativeResumeRefreshPending = ref(false)
-const hasKeyboard = computed(() => keyboardHeight.value > 80)
+/** In WeChat and older web views, the keyboard doesn't cover the page, but makes it lower. */
+const isLoweredByKeyboard = ref(false)
+const hasKeyboard = computed(() => keyboardHeight.value > 80 || isLoweredByKeyboard.value)
 const bottomNavHeight = computed(() => (hasKeyboard.value ? 0 : BOTTOM_NAV_HEIGHT))
 const toastBottomOffset = computed(() => keyboardHeight.value + bottomNavHeight.value + TOAST_GAP)
 
@@ -31,8 +33,22 @@ export const setNativeResumeRefreshPending = (pending: boolean) => {
 
 export const scrollWindowToTop = () => window.scrollTo({ top: 0, left: 0, behavior: 'instant' })
 
+/** A keyboard is higher than this, the bars of a browser aren't. */
+const KEYBOARD_FROM_PX = 150
+/** The page's size when nobody last wrote in it */
+let fullSize = { width: 0, height: 0 }
+function isPageLowered(): boolean {
+  const { innerWidth: width, innerHeight: height } = window
+  const isWriting =
+    document.activeElement?.matches('input, textarea, [contenteditable]') &&
+    matchMedia('(pointer: coarse)').matches
+  if (!isWriting || width !== fullSize.width) fullSize = { width, height }
+  return fullSize.height - height > KEYBOARD_FROM_PX
+}
+
 export function updateViewportState() {
   if (typeof window === 'undefined') return
+  isLoweredByKeyboard.value = isPageLowered()
   const { innerHeight, visualViewport } = window
   if (isIosApp()) {
     keyboardHeight.value = nativeKeyboardHeight
