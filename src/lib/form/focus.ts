@@ -17,7 +17,10 @@ export async function lendFocus(save: Promise<unknown>) {
 
   await save.catch(() => {})
   await afterResult()
-  const giveBack = () => focused.focus({ preventScroll: true })
+  const giveBack = () => {
+    // In a dialog that is just closing, the focus would bring up the phone's keyboard again.
+    if (!focused.closest('[aria-modal][data-state=closed]')) focused.focus({ preventScroll: true })
+  }
   const { activeElement: now, body } = document
   if (!now || now === around || now === body) giveBack()
   // A question that was asked during the save is just closing, and returns the focus to `around`.
