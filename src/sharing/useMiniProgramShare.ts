@@ -1,4 +1,4 @@
-import { onScopeDispose, ref } from 'vue'
+import { onScopeDispose, ref, watch, type Ref } from 'vue'
 import {
   openMiniProgramSharePage,
   postMiniProgramShareMessage,
@@ -9,7 +9,7 @@ import {
  * Shares from within the mini-program. If the mini-program's own share page can't take the link, the runner forwards
  * the page on the screen instead, which has the link's address until the dialog closes.
  */
-export function useMiniProgramShare() {
+export function useMiniProgramShare(isOpen: Ref<boolean>) {
   const isForwarding = ref(false)
   let addressBefore: string | null = null
 
@@ -27,6 +27,7 @@ export function useMiniProgramShare() {
     addressBefore = null
     isForwarding.value = false
   }
+  watch(isOpen, end)
   onScopeDispose(end)
-  return { isForwarding, share, end }
+  return { isForwarding, share }
 }
