@@ -2,7 +2,7 @@ import { ref, shallowRef, watch } from 'vue'
 import { submitTrainImportJobs, uploadGarminExport, uploadTrainDataFromCsv } from '@/lib/api/activity-files'
 import { outbox } from '@/lib/outbox'
 import { dataOf } from '@/lib/requests/envelope'
-import { isCanceled } from '@/lib/requests/request-error'
+import { isCanceled, responseOf } from '@/lib/requests/request-error'
 import { isUnanswered } from '@/lib/requests/unanswered'
 import { getSessionEpoch, onAccountChange, runnerId } from '@/lib/session'
 import { toast } from '@/lib/toast'
@@ -161,7 +161,9 @@ export function useFileSending(
       healthLines.value = healthImportSummaryLines(data ?? {})
       change(files.map((file) => ({ ...file, result: { status: 'success', date: '' } })))
     } catch (error) {
-      if (getSessionEpoch() !== epoch || isCanceled(error) || isUnanswered(error)) throw error
+      // What took a gateway too long once would take it too long again and again.
+      const mayRepeat = isUnanswered(error) && responseOf(error).status !== 504
+      if (getSessionEpoch() !== epoch || isCanceled(error) || mayRepeat) throw error
       const text = importErrorText(error, '健康数据导入失败，活动记录不受影响')
       change(files.map((file) => returnToList(file, text)))
       if (isPanelOpen.value) problem.value = text
