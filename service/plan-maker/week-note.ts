@@ -89,6 +89,6 @@ export function weekNoteOf(
   }
   const more = percent > TELLING_PERCENT ? kmText(moreKm) : `${percent}%`
   return number % 2
-    ? `这周 ${km}，比上一个正常周多 ${more}，多出来的几乎都是轻松跑。`
-    : `跑量加到 ${km}，多了 ${more}；要是累，先砍轻松跑，别砍睡觉。`
+    ? `这周 ${km}，比计划里上一个正常周多 ${more}，多出来的几乎都是轻松跑。`
+    : `跑量加到 ${km}，比计划里上一个正常周多 ${more}；要是累，先砍轻松跑，别砍睡觉。`
 }

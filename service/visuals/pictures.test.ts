@@ -7,6 +7,7 @@ import { createWorld } from '../world.ts'
 import { readCapability } from '../../src/visuals/capability-curve/capability.ts'
 import { capabilityDecision } from '../../src/visuals/capability-curve/goal-tiers.ts'
 import { readReadiness } from '../../src/visuals/readiness/readiness.ts'
+import { drawPicture } from './index.ts'
 import capabilityCurve from './kinds/capability-curve.ts'
 import readinessPicture from './kinds/readiness.ts'
 
@@ -20,4 +21,11 @@ test('pictures show the same predicted race time and the same readiness as the p
 
   const { score } = readReadiness(readinessPicture.draw(glance)!)
   expect(score!.value).toBe(Math.round(bodyStatusOf(world, glance.userId).readiness!.score!))
+})
+
+test('only a runner who may run gets the picture that plans how much to run', () => {
+  const world = createWorld()
+  const isDrawn = (name: 'member' | 'runner') =>
+    drawPicture('form_forecast', glanceAt(world, sampleId[name])) !== null
+  expect([isDrawn('member'), isDrawn('runner')]).toEqual([false, true])
 })

@@ -11,6 +11,7 @@ import { readAnatomy } from '../../src/visuals/session-anatomy/anatomy.ts'
 import { monthDayLabel } from '../../src/lib/time.ts'
 import { drawPicture } from './index.ts'
 import ghostRace from './kinds/ghost-race.ts'
+import raceDebrief from './kinds/race-debrief.ts'
 import sessionAnatomy from './kinds/session-anatomy.ts'
 
 const world = createWorld()
@@ -37,6 +38,13 @@ test('the picture that compares a run with earlier ones is about the same run as
   const glance = asks('runner', question)
   const { run } = replyTo({ glance, script: scriptForExactText(question)!, mayRead: true })
   expect(ghostRace.draw(glance)!.context).toContain(monthDayLabel(run!.day))
+})
+
+test('the picture of a race shows no prediction that the race has clearly beaten', () => {
+  for (const name of ['friend', 'runner', 'veteran'] as const) {
+    const { totalSeconds, splits, predictedPace } = raceDebrief.draw(glanceAt(world, sampleId[name]))!
+    expect((predictedPace ?? 0) * 0.94).toBeLessThan(totalSeconds / splits.length)
+  }
 })
 
 test.each(['race_debrief', 'session_anatomy', 'ghost_race', 'climbing', 'aerobic_decoupling'])(

@@ -7,6 +7,7 @@ import {
   type LoadState,
 } from '../../../src/visuals/form-forecast/load-projection.ts'
 import { planTaper, type TaperOption } from '../../../src/visuals/form-forecast/taper.ts'
+import { mayRun } from '../../figures/body.ts'
 import { nextRace } from '../../figures/races.ts'
 import { activitiesOf } from '../../figures/glance.ts'
 import { round } from '../../numbers.ts'
@@ -24,14 +25,16 @@ const AHEAD = 21
 
 function messageOf({ key, startDays, endTsb }: TaperOption, hasRace: boolean): string {
   if (hasRace) return `减 ${startDays} 天，起跑时${endTsb < 0 ? '还没缓过来' : '正新鲜'}`
-  return key === 'maintain' ? '照这个节奏练下去正好' : '先轻松一周，再加量'
+  if (key !== 'maintain') return '先轻松一周，再加量'
+  return endTsb < 0 ? '照这个节奏练，会一直带点疲劳' : '照这个节奏练下去正好'
 }
 
 export default {
   kind: 'form_forecast',
   draw(glance) {
     const days = dailyLoadsUntil(activitiesOf(glance), glance.today)
-    if (days.length < MIN_DAYS) return null
+    // Its plans all contain runs.
+    if (days.length < MIN_DAYS || !mayRun(glance)) return null
     let state: LoadState = { ctl: 0, atl: 0 }
     const history = days.map(({ date, load }) => {
       state = nextLoadState(state, load, LOAD_TIME_CONSTANTS)

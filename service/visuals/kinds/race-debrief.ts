@@ -34,6 +34,9 @@ function lapsOf({ filledDistance, seconds, heartRate }: ActivityTrack) {
 const numberOfDistance = ({ entry }: Run) =>
   EFFORT_DISTANCES.findIndex((metres) => Math.abs(((entry.distanceKm ?? 0) * 1000) / metres - 1) < 0.03)
 
+/** If a race took a smaller share of the predicted time, the runs before it were no real efforts. */
+const MIN_SHARE = 0.95
+
 /** The pace that the runner's best recent run before the race predicts, in seconds per kilometre */
 function predictedPace({ world, userId }: Glance, race: Run): number | null {
   const metres = EFFORT_DISTANCES[numberOfDistance(race)]
@@ -41,7 +44,8 @@ function predictedPace({ world, userId }: Glance, race: Run): number | null {
     now: new Date(Date.parse(race.activity.item.trainResult.date) - 1),
   })
   const seconds = metres ? raceSecondsOver(before, metres / 1000) : null
-  return seconds && round((seconds * 1000) / metres!, 1)
+  const isTooSlow = seconds && (race.entry.durationSeconds ?? 0) < seconds * MIN_SHARE
+  return seconds && !isTooSlow ? round((seconds * 1000) / metres!, 1) : null
 }
 
 function isBest(glance: Glance, race: Run): boolean {

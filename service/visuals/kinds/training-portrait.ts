@@ -37,7 +37,7 @@ function typicalOf(name: string, runs: readonly Run[]): string {
 
 function messageOf(kinds: readonly SessionKind[]): string {
   const idle = kinds.filter((kind) => isKindNeglected(kind, GAP_WEEKS))
-  if (!idle.length) return '该练的都练到了'
+  if (!idle.length) return '每一类最近都练过'
   return idle.length === kinds.length ? `${GAP_WEEKS} 周没有跑了` : `${idle[0]!.name}空了 ${GAP_WEEKS} 周`
 }
 
