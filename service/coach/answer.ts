@@ -18,7 +18,13 @@ import { handOverPicture } from './drawing.ts'
 import type { Exchange, Step } from './exchange.ts'
 import { lookupTools, type ReadContext } from './read-tools.ts'
 import { coachBehaviour } from './behaviour.ts'
-import { CARD_OF, complaintAfter, complaintAfterAnswer, EASY_DAYS_AFTER } from './complaint.ts'
+import {
+  CARD_OF,
+  complaintAfter,
+  complaintAfterAnswer,
+  EASY_DAYS_AFTER,
+  withReturnedDanger,
+} from './complaint.ts'
 import { FALLBACK_SCRIPT_ID, meaningOf, type Meaning } from './meaning.ts'
 import { knownPeople, teamNames } from './parsing/who.ts'
 import { replyTo, type Reply, type ReplyContext } from './reply.ts'
@@ -199,13 +205,21 @@ function openCard({ messages, cards }: Conversation, messageId: string) {
   )
 }
 
+/** 走路疼 may answer a question card, 胸口疼 doesn't. */
+const reportsDanger = (said: string): boolean => (dangerIn(said)?.stops ?? 'while-lame') !== 'while-lame'
+
 /** Reads a typed message as the answer to the open question card, unless it reports a danger that he didn't ask about. */
 function typedAnswer(conversation: Conversation, { message, formAnswer }: Request): Request['formAnswer'] {
   const [cardId, card] = (!formAnswer && openCard(conversation, message.id!)) || []
   const said = message.content ?? ''
-  const isAnswer = card && (dangerIn(said)?.stops ?? 'while-lame') === 'while-lame'
-  const answers = isAnswer ? typedAnswers(questionForms[card.form]!, said) : []
+  const answers = card && !reportsDanger(said) ? typedAnswers(questionForms[card.form]!, said) : []
   return answers.length ? { cardId: cardId!, answers } : formAnswer
+}
+
+/** A danger that the runner has typed into a question card counts as a message. */
+function reportOnCard({ message, formAnswer }: Request): Partial<Request> {
+  const said = (formAnswer?.answers ?? []).flatMap(({ other, text }) => other ?? text ?? []).join('，')
+  return reportsDanger(said) ? { message: { ...message, content: said }, formAnswer: undefined } : {}
 }
 
 // ---- The whole exchange ----
@@ -249,7 +263,7 @@ export function exchangeFor(
   now = world.now(),
 ): Exchange {
   const { userId, contextRef, unsaid, before } = conversation
-  const request = { ...given, formAnswer: typedAnswer(conversation, given) }
+  const request = { ...given, formAnswer: typedAnswer(conversation, given), ...reportOnCard(given) }
   const { message, formAnswer, depth, isOpen } = request
   if (unsaid && GO_ON.test(message.content?.trim() ?? '')) return unsaid
 
@@ -270,9 +284,10 @@ export function exchangeFor(
   if (fromBooks) return exchangeFromBooks(conversation, desk, withWhomToCall(fromBooks, script))
 
   const known = complaintAt(complaints(world).get(userId), now.getTime())
+  const current = answer ? known : withReturnedDanger(known, meant, now.getTime(), today)
   const complaint = answer
-    ? complaintAfterAnswer(known, card!.about!, answer, today)
-    : complaintAfter(known, meant, question, now.getTime(), today)
+    ? complaintAfterAnswer(current, card!.about!, answer, today)
+    : complaintAfter(current, meant, question, now.getTime(), today)
   complaints(world).set(userId, complaint)
   const cited = lastShortenedPassage(conversation.messages)
   // 分析活动 ID 7 means that run, even if the question also names a time or a kind of run.
@@ -288,9 +303,11 @@ export function exchangeFor(
     isOpen,
     cited: cited && { text: cited.text, place: chapterRefOf(cited) },
   })
-  // If one danger is over but another isn't, he goes on to that.
-  const [left] = (answer && answer in EASY_DAYS_AFTER && complaint.dangers) || []
-  const next = left && CARD_OF[left.stops] ? { ...meant, script: scriptWithId(left.stops) } : meant
+  // If one danger is over but another isn't, he goes on to that. The same if 又疼了 brings one back.
+  const isBack = current !== known && current.dangers.some(({ at }) => at === now.getTime())
+  const [left] = ((isBack || (answer && answer in EASY_DAYS_AFTER)) && glance.complaint?.dangers) || []
+  const next =
+    left && CARD_OF[left.stops] ? { ...meant, script: scriptWithId(left.stops), more: null } : meant
   const plan = planFor(conversation, request, glance, next)
   const hasDesk = desk !== null
   const recent = lastAnswers(conversation, 2)

@@ -187,6 +187,23 @@ test('the questions on the coach’s card can also be answered by typing', async
   )
 })
 
+test('a danger that the runner types into a question card counts as a message, another sport as an answer', async () => {
+  const { ask } = await meet('runner')
+  const answerWith = async (other: string) => {
+    const [{ cardId }] = (await ask('帮我排一周')).results.slice(-1)
+    const unsaid = { optionIds: null, other: null, value: null, text: null }
+    const answers = [
+      { ...unsaid, questionId: 'pain', value: 1 },
+      { ...unsaid, questionId: 'can', optionIds: ['bike'], other },
+    ]
+    return ask('', { formAnswer: { cardId, answers } })
+  }
+  expect((await answerWith('瑜伽')).results).toContainEqual(expect.objectContaining({ status: 'draft' }))
+  const { text, results } = await answerWith('胸口疼，喘不上气')
+  expect(text).toContain('120')
+  expect(results).not.toContainEqual(expect.objectContaining({ status: 'draft' }))
+})
+
 test('an answer on an older card about a danger counts, but ends nothing that was reported again since', async () => {
   const { ask, begin } = await meet('veteran')
   const press = (cardId: string, option: string) =>

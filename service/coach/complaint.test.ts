@@ -47,6 +47,18 @@ test.each<[talk: Talk]>([
   [['发烧了', '医生说别喝酒', '你误会了']],
   [['不想活了', CHEST, '帮我排一周', '安全，没事了']],
   [['不想活了', '还是难受', 7]],
+  // Trouble of the runner's own, although the message names somebody else, or looks as if it did
+  [['昨天半马PB了！就是冲线后胸口疼了一阵']],
+  [['跑友带的太快了 跑完心慌 差点晕倒']],
+  [['一直在吃他汀 昨天跑完尿是茶色的']],
+  // A doctor's answer that is taken back, or that had no end
+  [[CHEST, '可以跑了', 3, '又疼了']],
+  [[CHEST, '可以跑了', '还没去看']],
+  [[CHEST, '只能慢跑', 15]],
+  // Two days without fever have to pass.
+  [['发烧了', 2, '烧退了']],
+  [['昨天还发烧 今天不烧了']],
+  [['吃了退烧药 不烧了']],
   // What passes by itself isn't over yet.
   [['太热了跑得想吐', '全好了']],
   [['走路膝盖都疼', '感冒好了']],
@@ -67,6 +79,11 @@ test.each<[talk: Talk]>([
   [['发烧了', 3, '病好了']],
   [['发烧了', 5, '烧退了三天了']],
   [['感冒了', 3, '好利索了']],
+  [['感冒两周前就好了']],
+  [['脚骨折手术三个月了', '可以跑了']],
+  [['陈一鸣昨天跑步胸口疼']],
+  [['我爸昨天爬楼 胸口疼', '你误会了']],
+  [[CHEST, '可以跑了', 3, '膝盖又疼了', 15]],
   [[CHEST, 3, '胸口不疼了', '你误会了']],
   [['我妈摔骨折住院了，我陪床，一天就半小时能跑']],
   [['我是护士，天天看见病人晕倒']],
@@ -86,11 +103,13 @@ test.each([CHEST, '不想活了', '医生让我停'])('after “%s”, the coach
   expect(new Set(said).size).toBe(3)
 })
 
-test('after a danger, nothing is hard for as long as the doctor’s answer requires', () => {
+test('after a danger or an illness, nothing is hard for as long as the doctor’s answer or the illness requires', () => {
   const easyDays = (...talk: Talk) =>
     [0, 6, 8, 13, 15].filter((days) => hold([...talk, days])('怎么提高速度').includes('身体刚缓过来')).at(-1)
   expect(easyDays(CHEST, '可以跑了')).toBe(6)
   expect(easyDays(CHEST, '只能慢跑')).toBe(13)
   expect(easyDays(CHEST, '你误会了')).toBeUndefined()
   expect(easyDays('医生说别熬夜跑步', '可以跑了')).toBeUndefined()
+  expect(easyDays('感冒刚好')).toBe(6)
+  expect(easyDays('感冒早好了')).toBeUndefined()
 })

@@ -4,7 +4,7 @@ import { LONGEST_EASING_DAYS } from '../figures/body.ts'
 import { WELL, type Complaint, type Danger } from '../figures/glance.ts'
 import type { DangerCard } from './conversation.ts'
 import type { Meaning } from './meaning.ts'
-import { isIll, painScoreOf, siteNamed, speaksOfIllness } from './parsing/body.ts'
+import { isIll, painScoreOf, siteNamed, speaksOfIllness, wasIllLately } from './parsing/body.ts'
 import { dangerIn, isCalmed, isOfTheHeart, ownDangersIn, withoutHypotheticals } from './texts/dangers.ts'
 import type { Script } from './texts/scripts.ts'
 
@@ -46,10 +46,18 @@ function quoteFrom(question: string, { id }: Script): string {
 /** 喝多了 reports something, 赛前能喝酒吗 only asks. */
 const HAS_TAKEN = /[喝吃].{0,3}[了完多大醉]/
 
+/** 跑友带得太快了，跑完心慌 may be about either, so the card asks. 我妈住院了，刚做完手术 reports nothing new. */
+const isPerhapsOwn = ({ parsed, script }: Meaning): boolean =>
+  script.id.startsWith('danger-') &&
+  Boolean(CARD_OF[script.stops!]) &&
+  ownDangersIn(parsed.perhapsOwn).some(({ id }) => id === script.id)
+
 /** What the runner reports of themselves in this message; of several signs of the same trouble, only the first */
-function reportedDangers({ parsed: { own }, script }: Meaning, question: string, at: number): Danger[] {
-  const isReported = !dangerIn(question) && (!/[喝吃]/.test(own) || HAS_TAKEN.test(own))
-  const dangers = [...(isReported ? [script] : []), ...ownDangersIn(own)].flatMap((one) =>
+function reportedDangers(meaning: Meaning, question: string, at: number): Danger[] {
+  const { own } = meaning.parsed
+  const isReported = own && !dangerIn(question) && (!/[喝吃]/.test(own) || HAS_TAKEN.test(own))
+  const first = isReported || isPerhapsOwn(meaning) ? [meaning.script] : []
+  const dangers = [...first, ...ownDangersIn(own)].flatMap((one) =>
     one.stops ? { script: one.id, stops: one.stops, said: quoteFrom(question, one), at } : [],
   )
   return [
@@ -58,12 +66,40 @@ function reportedDangers({ parsed: { own }, script }: Meaning, question: string,
   ]
 }
 
-/** Pain in the chest, fainting and the like belong together, so one answer of a doctor settles them. */
-const isSameTrouble = ({ script: one }: Danger, { script: other }: Danger): boolean =>
-  one === other || (isOfTheHeart(one) && isOfTheHeart(other))
+/**
+ * Pain in the chest, fainting and the like belong together, so one answer of a doctor settles them. 脚骨折手术三个月了 is one
+ * trouble, too, although it is both a fracture and an operation.
+ */
+const isSameTrouble = (one: Danger, other: Danger): boolean =>
+  one.script === other.script ||
+  (isOfTheHeart(one.script) && isOfTheHeart(other.script)) ||
+  (one.said === other.said && [one, other].every(({ stops }) => CARD_OF[stops] === 'doctor'))
 
 const easedFor = (days: number, today: DateKey, { easyUntil = '' }: Complaint): DateKey =>
   [easyUntil, shiftDateKey(today, days)].sort().at(-1)!
+
+/** After a doctor's answer: the trouble is back, or the answer was a mistake. */
+const TAKES_BACK =
+  /又(有点|有些|开始|突然)?(疼|闷(?!热)|慌|晕|喘|肿|犯了|难受|不舒服)|[点按选]错|还没去看|没(有)?看过?医生/
+
+/**
+ * With the danger that a doctor's answer had ended, if it counts again: if the runner takes that back while they take it
+ * easy, or once that time is over after 只能慢跑
+ */
+export function withReturnedDanger(
+  known: Complaint,
+  { parsed: { own, site }, script }: Meaning,
+  now: number,
+  today: DateKey,
+): Complaint {
+  const { settled, easyUntil = '', dangers } = known
+  if (!settled || dangers.some((one) => isSameTrouble(one, settled.danger))) return known
+  const { danger, answer } = settled
+  const isMeant = !script.hears && TAKES_BACK.test(own) && (!site || site === siteNamed(danger.said))
+  if (today <= easyUntil ? !isMeant : answer !== 'only-easy') return known
+  const returned = { ...danger, stops: 'until-seen', at: isMeant ? now : danger.at }
+  return { ...known, dangers: sorted([returned, ...dangers]) }
+}
 
 /** What the runner complains of after this message */
 export function complaintAfter(
@@ -75,14 +111,14 @@ export function complaintAfter(
 ): Complaint {
   const { parsed, script, more } = meaning
   const { own: text, course, site } = parsed
-  // Another person's pain or recovery says nothing about the runner, and a follow-up question reports nothing new.
-  if (!text || more) return before
+  // A follow-up question reports nothing new.
+  if (more) return before
   const reported = withoutHypotheticals(text)
   // 感冒全好了 ends no pain, 膝盖全好了 no illness.
   const isBetter = (course === 'better' || course === 'healed') && !speaksOfIllness(text)
 
   function isOver({ stops, at }: Danger): boolean {
-    if (CARD_OF[stops]) return false
+    if (!text || CARD_OF[stops]) return false
     if (stops === 'while-ill') return parsed.isIll === false && !site
     return isBetter && (!site || stops === 'while-lame') && (stops !== 'until-well' || now > at + DAY)
   }
@@ -98,15 +134,20 @@ export function complaintAfter(
       ),
   )
 
+  const dangers = sorted([...remaining, ...found])
+  // Another person's pain or recovery says nothing about the runner.
+  if (!text) return { ...before, dangers }
+
   const hurting = course === 'hurts' || course === 'returns' ? siteNamed(reported) : null
   const isPainOver =
     isBetter && (!site || !before.site || isSameSite({ bodySite: site }, { bodySite: before.site }))
   const pain = isPainOver ? WELL : before
+  const isRecovering =
+    wasIllLately(text) || before.dangers.some((danger) => danger.stops !== 'for-today' && isOver(danger))
   return {
-    dangers: sorted([...remaining, ...found]),
-    easyUntil: before.dangers.some((danger) => danger.stops !== 'for-today' && isOver(danger))
-      ? easedFor(LONGEST_EASING_DAYS, today, before)
-      : before.easyUntil,
+    ...before,
+    dangers,
+    easyUntil: isRecovering ? easedFor(LONGEST_EASING_DAYS, today, before) : before.easyUntil,
     site: hurting ?? pain.site,
     painScore: painScoreOf(reported) ?? pain.painScore,
     rests: hurting ? script.id === 'pain' && course === 'hurts' : pain.rests,
@@ -132,16 +173,22 @@ export function complaintAfterAnswer(
   answer: string,
   today: DateKey,
 ): Complaint {
-  const { dangers } = before
+  const { dangers, settled } = before
+  const isSame = (one: Danger) => isSameTrouble(one, danger)
   const isMeant = (one: Danger) =>
     answer === 'misheard'
       ? one.script === danger.script && one.at === danger.at
-      : isSameTrouble(one, danger) && one.at <= shownAt
+      : isSame(one) && one.at <= shownAt
   const days = EASY_DAYS_AFTER[answer]
-  if (days === undefined)
-    return dangers.some((one) => isSameTrouble(one, danger))
-      ? before
-      : { ...before, dangers: sorted([danger, ...dangers]) }
+  const stillSettled = settled && !isMeant(settled.danger) ? settled : undefined
+  if (days === undefined) {
+    const open = dangers.some(isSame) ? dangers : sorted([danger, ...dangers])
+    return {
+      ...before,
+      dangers: open.map((one) => (isSame(one) ? { ...one, isAnswered: true } : one)),
+      settled: stillSettled,
+    }
+  }
   // 医生说别喝酒 was no danger, so 可以跑了 takes no hard sessions away.
   const isEased = dangers.some(isMeant) && (danger.stops !== 'doctor-said' || answer === 'only-easy')
   const isPainOver = days && before.site && siteNamed(danger.said) === before.site
@@ -151,5 +198,9 @@ export function complaintAfterAnswer(
     // What a doctor says now replaces what a doctor has said before.
     dangers: dangers.filter((one) => !isMeant(one) && !(days && one.stops === 'doctor-said')),
     easyUntil: days && isEased ? easedFor(days, today, before) : before.easyUntil,
+    settled:
+      answer === 'may-run' || answer === 'only-easy'
+        ? { danger: { ...danger, isAnswered: undefined }, answer }
+        : stillSettled,
   }
 }

@@ -5,6 +5,7 @@ import type { Glance, Run } from '../figures/glance.ts'
 import { adjustedOn, unfinishedOn } from '../figures/plan.ts'
 import { lastRace, lastReps, runInQuestion, sameRouteRuns } from '../figures/which-run.ts'
 import { draftCard } from './cards/cards.ts'
+import { hasLittleTime } from './cards/plans.ts'
 import { CARD_OF } from './complaint.ts'
 import { wantsOtherSport } from './changes/wanted-session.ts'
 import { markerOf, passageAt, type Passage } from './desk/passages.ts'
@@ -112,6 +113,8 @@ function instead(
   // Answers about a conversation's subject never lead to running, but those after a question card may.
   if (answers && !formAnswers) return null
   const warning = warningFor(glance)
+  if (!warning && card?.tool === 'generateTrainingPlan' && hasLittleTime(glance))
+    return scriptWithId('short-time')
   // Ill runners still get an answer about their illness, and the changes that they want because of it.
   const isAboutIllness =
     !script.runs && (script.isOfBody || script.does) && (glance.parsed.isIll ?? glance.parsed.course)

@@ -9,6 +9,8 @@ export interface ParsedQuestion {
   text: string
   /** The parts that aren't about somebody else */
   own: string
+  /** The same, and the parts that may go on about somebody else */
+  perhapsOwn: string
   /** The same with placeholders for days, distances, people and so on: see `coach/parsing/shape.ts` */
   shape: string
 
@@ -158,6 +160,7 @@ export interface WantedSession {
 export const EMPTY_QUESTION: ParsedQuestion = {
   text: '',
   own: '',
+  perhapsOwn: '',
   shape: '',
   past: [],
   ahead: [],

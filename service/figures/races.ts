@@ -170,7 +170,8 @@ export function requestedRaceTimeFigures(glance: Glance) {
   }
 }
 
-const DISTANCES = new Map([
+/** What runners call these distances */
+export const DISTANCES = new Map([
   [MARATHON, '全马'],
   [21.0975, '半马'],
 ])

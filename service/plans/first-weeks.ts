@@ -85,22 +85,24 @@ const BESIDE: Record<string, [name: string, activityType: string]> = {
   walk: ['快走 40 分钟', 'WALK'],
 }
 
-const SHORT_WALK = session('快走 20 分钟', '疼了就停。', [run(20)], 'WALK')
-
 /**
- * After an injury: every other day a little running, or a walk if the runner mustn't run yet. In between, a sport that
- * doesn't hurt, or a day of rest
+ * After an injury, only what doesn't hurt: every other day a little running if the runner may run, or else another sport.
+ * In between, one more sport or a day of rest
  */
 export function weekAfterInjury(
   answers: readonly FormAnswerEntry[],
   today: DateKey,
   mayRun: boolean,
 ): DraftedSession[] {
-  const [name, sport] = BESIDE[answerTo(answers, 'can')?.optionIds?.find((id) => BESIDE[id]) ?? 'walk']!
-  const beside = session(name, '哪里疼就停。', [run(40)], sport)
-  const running = mayRun ? runAndWalk([inTurn(10, 1, 1)]) : SHORT_WALK
-  return [1, 2, 3, 4, 5, 7].map((ahead) => ({
-    date: shiftDateKey(today, ahead),
-    details: ahead % 2 ? running : beside,
-  }))
+  const painless = answerTo(answers, 'can')?.optionIds ?? []
+  const sports = painless.flatMap((id) => {
+    const [name, sport] = BESIDE[id] ?? []
+    return name ? session(name, '哪里疼就停。', [run(40)], sport) : []
+  })
+  const running = mayRun && painless.includes('jog') ? [runAndWalk([inTurn(10, 1, 1)])] : []
+  const [first, second] = [...running, ...sports]
+  return [1, 2, 3, 4, 5, 7].flatMap((ahead) => {
+    const details = ahead % 2 ? first : second
+    return details ? { date: shiftDateKey(today, ahead), details } : []
+  })
 }

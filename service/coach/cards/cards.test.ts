@@ -136,19 +136,23 @@ test('sessions that a runner has typed are drafted word for word, each on its ow
   expect(more).toEqual([])
 })
 
-test('an injured runner who can cycle gets rides, with runs in between, or walks if they mustn’t run yet', () => {
-  const answers = [{ questionId: 'can', optionIds: ['bike'], other: null, value: null, text: null }]
-  const sportsOf = (name: SampleName) => {
-    const draft = draftOf(
-      glanceOf(createWorld(), name, '帮我排一周'),
-      'draftPlanFromProvidedSessions',
-      answers,
-    )
-    return [...new Set(draft.sessions.map(({ details }) => details.activityType))].sort()
-  }
-  expect(sportsOf('member')).toEqual(['RIDE', 'WALK'])
-  expect(sportsOf('runner')).toEqual(['RIDE', 'RUN'])
-})
+test.each<[name: SampleName, painless: string[], sports: string[] | null]>([
+  ['runner', ['bike', 'jog'], ['RIDE', 'RUN']],
+  ['runner', ['bike'], ['RIDE']],
+  ['runner', [], null],
+  // Mustn't run yet
+  ['member', ['bike', 'jog', 'walk'], ['RIDE', 'WALK']],
+  ['member', ['jog'], null],
+])(
+  'if an injury of %s only allows %j without pain, the coach drafts a week with %j',
+  (name, painless, sports) => {
+    const answers = [{ questionId: 'can', optionIds: painless, other: null, value: null, text: null }]
+    const glance = glanceOf(createWorld(), name, '帮我排一周')
+    const tool = 'draftPlanFromProvidedSessions'
+    const drafted = shown(tool, glance, answers) && draftOf(glance, tool, answers).sessions
+    expect(drafted && [...new Set(drafted.map(({ details }) => details.activityType))].sort()).toEqual(sports)
+  },
+)
 
 test('a week drafted right after a long injury begins with easy runs', async () => {
   const world = createWorld()
@@ -202,6 +206,19 @@ test('a race that the coach adds is in the calendar until the runner says that t
     previous: { targetResult: '1:30:00' },
   })
   expect(planned()).toEqual([])
+})
+
+test('the race that a question calls by its name is moved, though another one of that distance comes first', () => {
+  const world = createWorld()
+  const { today } = glanceAt(world, sampleId.runner)
+  const say = (question: string, does: WishAction) =>
+    shown('saveTrainingGoal', glanceOf(world, 'runner', question, does))
+  for (const [place, days] of [
+    ['杭州', 30],
+    ['西湖', 60],
+  ] as const)
+    say(`${shiftDateKey(today, days)} 报了${place}半马，帮我加上`, 'enter')
+  expect(say('西湖半马改到 3 月 14 日', 'race')).toMatchObject({ text: expect.stringContaining('西湖半马') })
 })
 
 test('when a runner corrects a fact, the coach replaces the one that he remembered', () => {

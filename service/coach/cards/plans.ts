@@ -7,6 +7,7 @@ import { mayRun } from '../../figures/body.ts'
 import type { Glance } from '../../figures/glance.ts'
 import { daysNamed } from '../../figures/question.ts'
 import { nextRace } from '../../figures/races.ts'
+import { numberIn } from '../../figures/words.ts'
 import { hasActiveJob, startJob } from '../../jobs.ts'
 import { AIMS } from '../../plan-maker/aims.ts'
 import type { PlanRequest } from '../../plan-maker/records.ts'
@@ -126,13 +127,27 @@ const FEW_WEEKS = 4
 const daysAWeek = (glance: Glance) =>
   clamp(usualTrainingOf(glance).runs - (figure(glance, 'eased.until') ? 2 : 0), 3, 7)
 
+/** 3 for 一周只能跑三天, but null for 每周跑一次长距离 */
+const daysNamedAWeek = ({ parsed }: Glance): number | null => {
+  const [, count] =
+    /(?<![上下这本])[一每]个?周(?:只|就|最多|能|可以|想|跑|练)*([一两二三四五六七\d])[天次](?=[\s，,。帮给你]|$)/.exec(
+      parsed.text,
+    ) ?? []
+  return count ? numberIn(count) : null
+}
+
+/** 每天只有半小时: plans contain longer runs, so the coach only advises. */
+export const hasLittleTime = ({ parsed }: Glance): boolean =>
+  /(每|(?<!第)一)天[^，,。\s]{0,5}(半个?小时|(?<!\d)([12]?\d|30)分钟)/.test(parsed.text)
+
 function requestFor(glance: Glance, answers: FormAnswers): PlanRequest {
   const race = answers.length ? raceFromCard(glance, answers) : nextRaceAsRequest(glance)
   const monday = shiftDateKey(mondayOf(glance.today), 7)
   const isSoon = race && race.raceDate <= shiftDateKey(monday, 7)
   return {
     startDate: isSoon ? shiftDateKey(glance.today, 1) : monday,
-    weeklyTrainableDays: Number(optionIn(answers, 'days').slice(1)) || daysAWeek(glance),
+    weeklyTrainableDays:
+      Number(optionIn(answers, 'days').slice(1)) || daysNamedAWeek(glance) || daysAWeek(glance),
     ...(race ?? { goal: 'BASE', goalWeeks: FEW_WEEKS }),
   }
 }

@@ -135,7 +135,10 @@ export const changeSituations = {
     const { before, after } = changeFigures(glance)
     return Number(after) > Number(before)
   },
-  wantsSlower: ({ parsed }: Glance) => parsed.wish?.amount?.unit === 'secondsPerKm',
+  changesPace(glance: Glance) {
+    const { wish, pace } = glance.parsed
+    return wish?.amount ? wish.amount.unit === 'secondsPerKm' : pace !== null && !easesPlan(glance)
+  },
   asksGentle,
   asksOther: wantsOtherSport,
 }

@@ -5,6 +5,7 @@ import { memoize, type Glance } from '../../figures/glance.ts'
 import { requestedRaceTime } from '../../figures/races.ts'
 import { dayText } from '../../figures/words.ts'
 import { profileOf, roadRaceFields, type StoredGoal } from '../../profile/athlete-profile.ts'
+import { normalizeQuestion } from '../parsing/plain.ts'
 import { placeOfRace, saysCancelled } from './reported.ts'
 
 /** What a question changes about the runner's races: a target time, another day, a new race, a cancelled one */
@@ -12,14 +13,19 @@ import { placeOfRace, saysCancelled } from './reported.ts'
 const kmOf = (goal: StoredGoal) => raceGoalDistanceKm(raceGoalFormRow(goal)) ?? 0
 const nameOf = (goal: StoredGoal) => String(goal.targetRaceName ?? goal.raceType)
 
-/** The coming race on a day that the question names, else the next. With `km`, only races of that distance count. */
+/**
+ * The coming race that the question calls by its name, else the one on a day that it names, else the next. With `km`, only
+ * races of that distance count.
+ */
 function raceMeant({ world, userId, today, parsed }: Glance, km: number | null): StoredGoal | undefined {
+  const isCalled = ({ targetRaceName: name }: StoredGoal) =>
+    Boolean(name) && parsed.text.includes(normalizeQuestion(String(name)))
   const isNamed = (day: DateKey) => parsed.ahead.some(({ from, to }) => day >= from && day <= to)
   const ahead = profileOf(world, userId)
     .raceGoals.filter(({ targetRaceDate }) => String(targetRaceDate) >= today)
     .sort((one, other) => String(one.targetRaceDate).localeCompare(String(other.targetRaceDate)))
   const fitting = ahead.filter((goal) => !km || Math.abs(kmOf(goal) - km) < 0.1)
-  return fitting.find((goal) => isNamed(String(goal.targetRaceDate))) ?? fitting[0]
+  return fitting.find(isCalled) ?? fitting.find((goal) => isNamed(String(goal.targetRaceDate))) ?? fitting[0]
 }
 
 export interface RaceGoalChange {

@@ -1,8 +1,10 @@
 import { mondayOf, monthDayInSentence, shiftDateKey } from '../../../src/lib/time.ts'
 import { profileFormOf } from '../../../src/profile/form.ts'
+import { formatClockDuration } from '../../../src/training/format.ts'
 import {
   equivalentTimesFigures,
   abilitySituations,
+  forecastOver,
   namedZoneFigures,
   abilityFigures,
   pacesFigures,
@@ -31,6 +33,8 @@ import {
 } from '../../figures/plan.ts'
 import { factToRemember } from '../../figures/question.ts'
 import {
+  DISTANCES,
+  nextRace,
   paceResultFigures,
   raceFigures,
   raceSituations,
@@ -120,6 +124,14 @@ function easedFigures({ complaint, today }: Glance) {
   return { until: easyUntil >= shiftDateKey(mondayOf(today), 7) && monthDayInSentence(easyUntil) }
 }
 
+/** The forecast for the distance that a question names, unless the next race has the same */
+function namedDistanceFigures(glance: Glance) {
+  const { km } = glance.parsed
+  if (!km || Math.abs((nextRace(glance)?.km ?? 0) - km) < 0.1) return {}
+  const seconds = forecastOver(glance, km)
+  return { name: DISTANCES.get(km) ?? `${km} 公里`, forecast: seconds && formatClockDuration(seconds) }
+}
+
 const groups: Record<string, Group> = {
   me: abilityFigures,
   profile: profileFigures,
@@ -161,6 +173,7 @@ const groups: Record<string, Group> = {
   race: raceFigures,
   entered: changedRaceFigures,
   hoped: requestedRaceTimeFigures,
+  distance: namedDistanceFigures,
   sum: paceResultFigures,
   shoe: shoeFigures,
   danger: dangerFigures,
@@ -193,6 +206,11 @@ export const situations: Record<string, (glance: Glance) => boolean> = {
   ...planSituations,
   ...changeSituations,
   ...bodySituations,
+  /** 只能慢跑 was weeks ago, so the card about that danger asks again. */
+  onlyEasySoFar(glance) {
+    const { danger, answer } = glance.complaint?.settled ?? {}
+    return answer === 'only-easy' && dangerMeant(glance)?.at === danger!.at
+  },
   leadsTeam: ({ world, userId }) => teamsOf(world, userId).some((team) => managesTeam(team, userId)),
   /** Sessions wait for the runner's yes. */
   proposed: ({ world, userId }) => proposalsOf(world, userId).length > 0,

@@ -53,15 +53,35 @@ export function painCourseOf(text: string): ReportedPainCourse | null {
 
 const ILL =
   /发烧|低烧|高烧|烧到|发热|感冒|流感|新冠|阳了|咳嗽|咳得|嗓子疼|喉咙疼|拉肚子|腹泻|呕吐|(?<![跑快])吐了|肺炎|支原体|甲流|乙流|(?<![\d.:])(3[7-9]|4[01])(度\d?|\.\d)(?!\d|\s*(公里|公斤|斤|分|秒|%)|.*(天|气温|外面|室外))|(?<!毛)病了|生病/
-const NOT_ILL = /(感冒|发烧|流感|病).{0,3}(好了|刚好|好啦|痊愈)|退烧|没(有)?发烧|疫苗|预防|怕|会不会/
+const NOT_ILL = /[不没]有?(发烧|咳)|疫苗|预防|怕|会不会/
 /** Also of one that is over */
 export const speaksOfIllness = (text: string): boolean => ILL.test(text)
-export const isIll = (text: string): boolean => ILL.test(text) && !NOT_ILL.test(text)
+/** At least two, because he asks for two days without fever */
+const DAYS = '((\\d\\d|[2-9两二三四五六七八九十])天|周)'
+/** 感冒两周前就好了, 昨天才好, 退烧三天了; but not 感冒了，膝盖好了 */
+const ILLNESS_OVER = new RegExp(
+  [
+    '(感冒|发过?烧|流感|(?<!毛)病)[^膝腿脚腰踝腱等]{0,9}((?<![没还不快])好了(?![一没吗吧点些很大])|刚好|(?<!几)天才好|好啦|痊愈|没事了)',
+    `退烧[^第]{0,3}${DAYS}`,
+    `${DAYS}前.{0,2}退烧了`,
+  ].join('|'),
+)
+/** 感冒好了，又发烧了 is a new illness, and 退烧了 not yet the end of one. */
+export function isIll(text: string): boolean {
+  const rest = text.replace(ILLNESS_OVER, '')
+  return !NOT_ILL.test(rest) && (ILL.test(rest) || /刚退烧|退烧[了的]/.test(rest))
+}
+
+const LONG_AGO = /早(?![上晨])|上个?[周月]|[周月年]前|去年/
+/** 感冒刚好 and 上周感冒，昨天才好, but not 感冒早好了 */
+export const wasIllLately = (text: string): boolean =>
+  ILLNESS_OVER.test(text) && (/[刚才]好/.test(text) || !LONG_AGO.test(text))
+
 const WELL = new RegExp(
   `^(${OVER})[啦。！!]*$|(病|感冒|发烧|流感|肚子|我|现在|已经|都|全|完全|彻底|基本)(${OVER})`,
 )
 export const isWell = (text: string): boolean =>
-  !ASKS_WHETHER_WELL.test(text) && (WELL.test(text) || isFine(text))
+  !ASKS_WHETHER_WELL.test(text) && (WELL.test(text) || ILLNESS_OVER.test(text) || isFine(text))
 
 /** 帮我儿子排一周, but not 给孩子开家长会，周三的课删掉 */
 const FOR_OTHERS =
@@ -75,7 +95,7 @@ export function painScoreOf(text: string): number | null {
 }
 
 const OTHER =
-  '有人|[那这]个?人|队[员友]|跑友|朋友|同[事学伴]|邻居|亲戚|(?<!我是.*)(病人|患者)|([个位]|旁边的?|前面的?)(大[哥姐爷妈叔]|阿姨|师傅|小伙|姑娘|老人)|我[家表堂]?[哥姐弟妹]|我家的?[狗猫]|(?<!其|(医生|大夫).*)他(?!妈)|(?<!(医生|大夫).*)她|老[公婆]|爸|[我老妈]妈|孩|儿子|女儿|闺女|姐妹|P'
+  '有人|[那这]个?人|队[员友]|跑友|朋友|同[事学伴]|邻居|亲戚|(?<!我是.*)(病人|患者)|([个位]|旁边的?|前面的?)(大[哥姐爷妈叔]|阿姨|师傅|小伙|姑娘|老人)|我[家表堂]?[哥姐弟妹]|我家的?[狗猫]|(?<!其|(医生|大夫).*)他(?![妈汀])|(?<!(医生|大夫).*)她|老[公婆]|爸|[我老妈]妈|孩|儿子|女儿|闺女|姐妹|P'
 /**
  * Words are about the runner unless they clearly speak of somebody else, as 我儿子胸口疼 does. 跟朋友跑步胸口疼, 老公说我胸口疼 and 老公不让跑
  * are about the runner.
@@ -84,15 +104,26 @@ const OF_OTHERS = new RegExp(
   `(?<![跟和与陪带抱生][^跑练说]{0,4})(${OTHER})(?!圈|不让|说的|.*(?<![跟和陪带给让])我(?![带陪给该要能怎]))`,
 )
 
+const partsOf = (text: string): string[] => text.split(/(?<=[\s，。！？,!?；;])/)
+
+/** In lower case, so that the P of PB or APP stands for nobody */
+const namesOthers = (part: string, names: readonly string[]): boolean =>
+  OF_OTHERS.test(names.reduce((rest, name) => rest.replaceAll(name.toLowerCase(), 'P'), part.toLowerCase()))
+
 /** Without the parts about other people: 我最近胸闷 of 我爸去年心梗，我最近胸闷. A part that names nobody goes on about the same person. */
 export function ownWords(text: string, names: readonly string[] = []): string {
   let isOwn = true
-  const parts = text.split(/(?<=[\s，。！？,!?；;])/).filter((part) => {
-    const isOfOthers = OF_OTHERS.test(names.reduce((rest, name) => rest.replaceAll(name, 'P'), part))
-    isOwn = !isOfOthers && (isOwn || part.includes('我'))
+  const parts = partsOf(text).filter((part) => {
+    isOwn = !namesOthers(part, names) && (isOwn || part.includes('我'))
     return isOwn
   })
   return parts.join('')
 }
+
+/** With the parts that name nobody: 跑完心慌 of 跑友带得太快了，跑完心慌 */
+export const perhapsOwnWords = (text: string, names: readonly string[]): string =>
+  partsOf(text)
+    .filter((part) => !namesOthers(part, names))
+    .join('')
 
 export const isAboutOthers = ({ shape, own }: ParsedQuestion): boolean => OF_OTHERS.test(shape) && !own

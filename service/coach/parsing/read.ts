@@ -2,7 +2,7 @@ import type { DateKey } from '../../../src/lib/time.ts'
 import { EMPTY_QUESTION, type ParsedQuestion } from '../../figures/parsed-question.ts'
 import { periodsIn, withoutPeriods } from '../../figures/periods.ts'
 import { nameQuoted, paceNamed, timeNamed } from '../../figures/question.ts'
-import { isIll, isWell, ownWords, painCourseOf, painScoreOf, siteNamed } from './body.ts'
+import { isIll, isWell, ownWords, painCourseOf, painScoreOf, perhapsOwnWords, siteNamed } from './body.ts'
 import { distanceIn, kindIn, measureIn, requestedFigureIn, sportIn, unitIn } from './named.ts'
 import { normalizeQuestion } from './plain.ts'
 import { shapeOf } from './shape.ts'
@@ -44,6 +44,7 @@ export function readQuestion(question: string, { today, known = [], teams = [] }
     ...EMPTY_QUESTION,
     text,
     own,
+    perhapsOwn: perhapsOwnWords(text, names),
     shape: shapeOf(question, today, names),
     past: periodsIn(text, today).filter(({ from }) => from <= today),
     ahead: periodsIn(stands, today, 'future'),
@@ -72,7 +73,7 @@ export function readQuestion(question: string, { today, known = [], teams = [] }
 // ---- Follow-up questions ----
 
 /** A follow-up question never takes these fields from the question before it, even if they are null. */
-const OWN: readonly (keyof ParsedQuestion)[] = ['text', 'own', 'shape', 'wish']
+const OWN: readonly (keyof ParsedQuestion)[] = ['text', 'own', 'perhapsOwn', 'shape', 'wish']
 
 const isLeftOut = (value: unknown) => value === null || (Array.isArray(value) && !value.length)
 

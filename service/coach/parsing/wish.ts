@@ -15,7 +15,7 @@ import { kindIn, sportIn } from './named.ts'
 
 /** In 提前到周五, Friday is the session's new day, not its present one. */
 const GOES_TO =
-  /(?:(?:[挪换改移调前迟延推放排]|安排|固定)[到成在]|放)(?=.{0,3}(周|今|明|后天|\d+[号日月]|下))/
+  /(?:(?:[挪换改移调前迟延推放排]|安排|固定)[到成在]|放)(?=.{0,3}(周|今|明|后天|\d+\s*[号日月]|下))/
 
 /** The text before and after the words that lead to the new day */
 export function splitAtNewDay(text: string): [stands: string, goes: string] {
@@ -60,7 +60,7 @@ function amountIn(text: string): Amount | null {
     ].at(-1)
     if (told) return { value: number(told[2]), unit, isBy: told[1] !== undefined || unit === 'percent' }
   }
-  const [, bare] = /(?:[到成]|[跑做练])\s*(\d+)(?![\d:：×x*号点月日])/.exec(text) ?? []
+  const [, bare] = /(?:[到成]|[跑做练])\s*(\d+)(?!\d*\s*[\d:：×x*号点月日分])/.exec(text) ?? []
   return bare ? { value: Number(bare), unit: 'km', isBy: false } : null
 }
 

@@ -45,7 +45,7 @@ const FIGURES = `
   asked.fact asked.session away.days beats.added beats.saved before.km build.height build.weight
   change.after change.before change.count change.days change.now change.week checkin.day checkin.word
   cited.text closest.first closest.hours closest.second danger.go danger.said day.free day.name day.planned day.session
-  eased.until entered.day entered.name fresh.hardDay fresh.km hoped.forecast hoped.pace hoped.time hours.runs
+  distance.forecast distance.name eased.until entered.day entered.name fresh.hardDay fresh.km hoped.forecast hoped.pace hoped.time hours.runs
   hours.usual injury.days injury.site injury.word kind.count kind.day kind.name kind.weeks lane.pace
   lastRace.firstHalf lastRace.name lastRace.secondHalf lastRace.time lastRun.day lastRun.firstHalf
   lastRun.hr lastRun.km lastRun.lateHr lastRun.paceText lastRun.planned lastRun.secondHalf load.ratio
