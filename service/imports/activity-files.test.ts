@@ -4,6 +4,7 @@ import { fitFile, zipFile } from '../../tests/support/activity-files.ts'
 import { importRuns } from '../../tests/support/imported.ts'
 import { clientFor } from '../../tests/support/people.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
+import { sampleId } from '../people.ts'
 import type { TrainResultItem } from '../../src/lib/api/records.ts'
 
 const start = new Date('2014-05-01T07:30:00+08:00')
@@ -61,6 +62,24 @@ test('an imported file becomes a run, a longer recording of the same run replace
     enhancedSpeed: expect.closeTo(1000 / 330, 1),
     positionLatitude: expect.closeTo(31.23, 4),
   })
+})
+
+test('runs that are already there aren’t imported again from a list without time zones after the runner has changed theirs', async () => {
+  const runner = clientFor(await startOwnService(), 'runner')
+  const moveTo = (timezone: string) => runner('PUT', `/user/${sampleId.runner}`, { timezone })
+  const statusOf = async (files: Record<string, string | Uint8Array>) =>
+    (await importRuns(runner, files)).map(({ status }) => status)
+  const listOf = (time: string, km: number) =>
+    `活动类型,日期,标题,距离,时间\n跑步,${time},晨跑,${km},00:16:30\n`
+
+  expect(await statusOf({ 'run.fit': fitFile({ start, km: 3 }) })).toEqual(['success'])
+  await moveTo('Europe/Berlin')
+  expect(await statusOf({ 'list.csv': listOf('2014-05-01 07:30:00', 3) })).toEqual(['duplicate'])
+  // If the run was in Berlin, the watch's list has its time there.
+  expect(await statusOf({ 'list.csv': listOf('2014-05-01 01:30:00', 3) })).toEqual(['duplicate'])
+  // A list has no tracks, so it replaces no recording, even if its distance was corrected.
+  expect(await statusOf({ 'list.csv': listOf('2014-05-01 07:30:00', 3.2) })).toEqual(['duplicate'])
+  expect(await statusOf({ 'list.csv': listOf('2014-05-01 19:30:00', 3) })).toEqual(['success'])
 })
 
 test(

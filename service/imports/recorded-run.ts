@@ -44,7 +44,9 @@ const recordingsOf = (activity: Activity): Activity[] =>
 
 /**
  * A run that starts within a minute of a known one is a duplicate. But if their distances differ by more than 1 %, it
- * replaces the known one, unless that was corrected or merged.
+ * replaces the known one, unless that was corrected or merged, or is the only one of the two with a track. If the file
+ * has no time zone, the same time on the clock is enough, because the runner may have changed theirs since the known run
+ * was recorded.
  */
 export function addRecordedRun(
   diary: Diary,
@@ -55,14 +57,18 @@ export function addRecordedRun(
   const startedAt = momentOf(run.startedAt, diary.zone)
   const sport = (given.activityType as SportType | undefined) ?? run.sport
   const metres = run.totals?.metres ?? run.samples.at(-1)?.distance ?? 0
+  const reading = typeof run.startedAt === 'string' ? Date.parse(`${run.startedAt}Z`) : Number.NaN
+  const isSameStart = (date: string) =>
+    Math.abs(Date.parse(date) - startedAt) < SAME_START_MS ||
+    Math.abs(Date.parse(`${date.slice(0, 19)}Z`) - reading) < SAME_START_MS
   const known = diary.activities.find((activity) =>
-    recordingsOf(activity).some(
-      ({ item }) => Math.abs(Date.parse(item.trainResult.date) - startedAt) < SAME_START_MS,
-    ),
+    recordingsOf(activity).some(({ item }) => isSameStart(item.trainResult.date)),
   )
   const knownMetres = (known?.item.summary?.distance ?? 0) * 1000
   const isSame = Math.abs(knownMetres - metres) <= SAME_DISTANCE * metres
-  if (known && (isSame || known.corrections || known.parts)) return { status: 'duplicate', activity: known }
+  const wouldLoseTrack = !run.samples.length && known?.outings.length
+  if (known && (isSame || known.corrections || known.parts || wouldLoseTrack))
+    return { status: 'duplicate', activity: known }
   const hasTrack = run.samples.length > 1 && (sport === 'RUN' || sport === 'RIDE')
   const activity = hasTrack
     ? addTrack(diary, run, startedAt, sport, threshold)
