@@ -223,6 +223,35 @@ test('others see nothing of a run in an exported calendar if it was hidden on an
   expect(await postAndConfirm('原样发出')).toContain('这天我练了什么，猜猜看')
 })
 
+test('a calendar that is too long for one message is posted to a team as several, and each arrives once although one fails at first', async ({
+  page,
+}) => {
+  await openAppAs(page, 'runner', '/#/calendar')
+  await openMenu(page, '分享 / 导出日历')
+  await dialog(page).getByRole('button', { name: '文字', exact: true }).tap()
+  await dialog(page).getByLabel('日历名称').fill('四周')
+  const text = dialog(page).getByLabel('训练文字（可编辑）')
+  await expect(text).toHaveValue(/^四周/)
+  await text.fill(`四周\n\n${['一', '二', '三'].map((week) => week.repeat(1200)).join('\n\n')}`)
+  let posts = 0
+  await page.route('**/api/team/502/discussion/messages', (route) => {
+    const isSecond = route.request().method() === 'POST' && ++posts === 2
+    return isSecond ? route.abort() : route.continue()
+  })
+  await page.addLocatorHandler(page.getByRole('button', { name: '原样发出' }), (confirm) => confirm.tap())
+  const post = async () => {
+    await dialog(page).getByRole('button', { name: '分享 / 导出' }).tap()
+    await page.getByRole('menuitem', { name: '发到「周三夜跑」' }).tap()
+  }
+  await post()
+  await expect(dialog(page).getByRole('alert')).toBeVisible()
+  await post()
+  await expect(page.getByText('已发到「周三夜跑」')).toBeVisible()
+  const { data } = await callAs(page, 'friend', 'GET', '/team/502/discussion/messages')
+  const bodies = data.items.map(({ body }: { body: string | null }) => body).slice(-3)
+  expect(bodies).toEqual([`四周\n\n${'一'.repeat(1200)}`, '二'.repeat(1200), '三'.repeat(1200)])
+})
+
 test('a runner copies a public link to the month’s calendar, and posts the calendar to a team', async ({
   page,
   context,
@@ -233,8 +262,16 @@ test('a runner copies a public link to the month’s calendar, and posts the cal
   await dialog(page).getByRole('button', { name: '本月' }).tap()
   await dialog(page).getByLabel('日历名称').fill('这个月')
   await expect(preview(page)).toContainText('这个月')
+  const withPlans = dialog(page).getByRole('switch', { name: '带上计划' })
+  await withPlans.uncheck()
   await dialog(page).getByRole('button', { name: '分享 / 导出' }).tap()
-  await page.getByRole('menuitem', { name: '复制公开链接' }).tap()
+  const publish = page.getByRole('menuitem', { name: '复制公开链接' })
+  // The page behind the link always shows the plans.
+  await expect(publish).toBeDisabled()
+  await page.keyboard.press('Escape')
+  await withPlans.check()
+  await dialog(page).getByRole('button', { name: '分享 / 导出' }).tap()
+  await publish.tap()
   await expect(page.getByText('链接已复制')).toBeVisible()
   expect(await page.evaluate(() => navigator.clipboard.readText())).toMatch(/\/s\/[\w-]{20,}$/)
 

@@ -83,6 +83,8 @@ test('a shared calendar lists planned sessions, and a session’s note opens in 
   expect(session.querySelector('.note')!.textContent).toBe('全程能聊天')
   // An overlay might open out of sight.
   expect(session.querySelector('.sheet')).toBeNull()
+  // It would be the day on which the page is read.
+  expect(page).not.toContain('导出于')
 
   // Only the day of a shared run is known.
   const sessions = [{ date: dateFrom, activityType: 'RUN', distanceKm: 8, durationSeconds: 2400 }]

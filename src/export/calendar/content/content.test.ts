@@ -6,7 +6,7 @@ import { layoutProblem } from '../pages/layouts'
 import { doneTraining, type Lap } from './done'
 import { labelDoubt } from './doubt'
 import { plannedFromCalendar } from './planned'
-import { trainingText } from './text'
+import { messagesOf, trainingText } from './text'
 import { headingRangeText, rangeText, timeText } from './words'
 
 const at = (time: string) => `2026-03-10T${time}:00+08:00`
@@ -133,3 +133,19 @@ test.each([
   [3900, '1 小时 5 分'],
   [0, ''],
 ])('%d seconds are written as "%s"', (seconds, text) => expect(timeText(seconds)).toBe(text))
+
+test.each([
+  [
+    [30, 900, 900, 900, 20],
+    [1834, 922],
+  ],
+  [
+    [30, 1990],
+    [30, 1990],
+  ],
+  [[1500, 1500, 1500, 1500], null],
+  [[2001], null],
+])('a text whose weeks have %o characters is posted as messages of %o', (weeks, expected) => {
+  const text = weeks.map((length) => '跑'.repeat(length)).join('\n\n')
+  expect(messagesOf(text)?.map(({ length }) => length) ?? null).toEqual(expected)
+})

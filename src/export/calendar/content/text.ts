@@ -72,3 +72,18 @@ export function trainingText(calendar: TrainingCalendar, options: TextOptions): 
   if (note) lines.push('', note)
   return lines.join('\n')
 }
+
+const LONGEST_MESSAGE = 2000
+const MAX_MESSAGES = 3
+
+/** The text as up to three messages for a team's discussion, divided between weeks; null if it is too long for that */
+export function messagesOf(text: string): string[] | null {
+  const messages: string[] = []
+  for (const week of text.split('\n\n')) {
+    const longer = [...messages.slice(-1), week].join('\n\n')
+    if (longer.length <= LONGEST_MESSAGE) messages.splice(-1, 1, longer)
+    else messages.push(week)
+  }
+  const fits = messages.length <= MAX_MESSAGES && messages.every(({ length }) => length <= LONGEST_MESSAGE)
+  return fits ? messages : null
+}

@@ -14,6 +14,7 @@ import { buildShareUrl } from '@/lib/host/links'
 import { copyText, isInMiniProgram, isNativeApp } from '@/lib/host/native'
 import { trackEvent } from '@/lib/telemetry'
 import { toast } from '@/lib/toast'
+import { messagesOf } from '../content/text'
 import type { ExportedFile, FileFormat } from './files'
 
 /** For whom the calendar is made */
@@ -77,17 +78,23 @@ export function useCalendarExport(make: MakeFile, done: () => void) {
       const content = await prepare()
       if (!content) return null
       const { text, title, page } = content
-      const send = (body: string | null, attachmentIds?: number[]) => {
+      const send = (body: string | null, attachmentIds?: number[], sendNext?: () => Promise<unknown>) => {
         work.signal?.throwIfAborted()
-        return withRequestId([team.id, body, attachmentIds && page], async (clientRequestId) =>
-          unwrapEnvelope(
-            await discussionApi.createDiscussionMessage(team.id, { body, attachmentIds, clientRequestId }),
-          ),
-        )
+        return withRequestId([team.id, body, attachmentIds && page], async (clientRequestId) => {
+          const message = { body, attachmentIds, clientRequestId }
+          const sent = unwrapEnvelope(await discussionApi.createDiscussionMessage(team.id, message))
+          // This message keeps its id until the next one has arrived, so that a retry doesn't post it again.
+          await sendNext?.()
+          return sent
+        })
       }
       if (text !== null) {
         if (!text) throw new Error('该范围暂无内容')
-        await send(text)
+        const sendAll = ([message, ...further]: readonly string[]): Promise<unknown> =>
+          send(message!, undefined, further.length ? () => sendAll(further) : undefined)
+        const messages = messagesOf(text)
+        if (!messages) throw new Error('文字太长，发不出去。缩短范围，或换个版式发图片')
+        await sendAll(messages)
         return { id: undefined }
       }
       const { file, name, saved } = await make('PNG', work, 'team')

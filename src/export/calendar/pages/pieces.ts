@@ -127,8 +127,9 @@ export const pageHeader = (title: string, ...facts: unknown[]): Markup =>
     <p class="quiet">${factsMarkup(...facts)}</p>
   </header>`
 
-export const pageFooter = (calendar: TrainingCalendar, notes = notesOf(calendar)): Markup =>
+/** Without the day if it is shown inside another page, because such a page is only made when somebody reads it. */
+export const pageFooter = (calendar: PageContent, notes = notesOf(calendar)): Markup =>
   html`<footer class="notes">
     ${notes.join('')}
-    <p>导出于 ${monthDayLabel(calendar.today)}</p>
+    ${(calendar.isFile || !calendar.opens) && html`<p>导出于 ${monthDayLabel(calendar.today)}</p>`}
   </footer>`

@@ -2,7 +2,7 @@ import { html, type Markup } from '@/capture/html'
 import type { DateKey } from '@/lib/time'
 import { weekdayName } from '@/training/format'
 import { paceText } from '@/training/quantities'
-import { trainingOnDays, type TrainingCalendar } from '../content/calendar'
+import { trainingOnDays, type PageContent, type TrainingCalendar } from '../content/calendar'
 import { runKm, stretchTexts, type DoneTraining } from '../content/done'
 import type { PlannedTraining } from '../content/planned'
 import {
@@ -96,7 +96,7 @@ const figure = (name: string, value: unknown, unit: string): Markup =>
     <p><b>${value}</b> <small>${unit}</small></p>
   </li>`
 
-export function weekSheet(calendar: TrainingCalendar): Markup {
+export function weekSheet(calendar: PageContent): Markup {
   const { title, done, planned } = calendar
   const most = Math.max(1, ...done.map(({ km }) => km), ...planned.map(({ km }) => km))
   return html`${pageHeader(title || '训练课表', headingRangeText(calendar))}
