@@ -60,6 +60,78 @@ test('a run is saved as a picture, and its public page only shows what the runne
   await expect(stranger).toHaveURL(/\/$/)
 })
 
+test('no poster of a run cuts off or covers anything, however long its texts and figures are', async ({
+  page,
+}) => {
+  const long = {
+    name: '滨江绿道南段折返长距离带配速越跑越快收尾冲刺',
+    fields: ['distance', 'duration', 'pace', 'heartRate', 'elevation', 'cadence', 'route'],
+    distanceKm: 100.25,
+    durationSeconds: 43_533,
+    paceSecondsPerKm: 725,
+    avgBpm: 157,
+    elevationGainMeters: 5230,
+    avgCadence: 178,
+    caption: '最后五公里风太大，队友一路把我带回来，晚上想吃火锅，明天休息，后天再去跑一次同样的路线',
+    ownerName: '小满在路上Alexander',
+  }
+  /** Then without the distance, so that a time of many hours is the largest figure */
+  const runs = [long, { ...long, fields: long.fields.slice(1) }]
+  await page.route('**/api/shares/activity/*', async (route) => {
+    const answer = await (await route.fetch()).json()
+    Object.assign(answer.data.snapshot, runs.shift())
+    await route.fulfill({ json: answer })
+  })
+  await openAppAs(page, 'runner')
+  await page.goto(`/#/records/activity/${(await runWithRoute(page)).id}`)
+  await button(page, '更多操作').tap()
+  await page.getByRole('menuitem', { name: '分享' }).tap()
+  const poster = page.locator('[data-activity-poster]')
+
+  /** Texts and QR codes that lie over each other or beyond the paper's edge, with the poster at its full size */
+  const faults = () =>
+    poster.evaluate((sheet) => {
+      const paper = (sheet.querySelector('.ticket') ?? sheet).getBoundingClientRect()
+      const scale = sheet.getBoundingClientRect().width / 600
+      const parts = [...sheet.querySelectorAll('*')]
+        .filter(
+          (part) =>
+            part.matches('svg[role=img]') ||
+            [...part.childNodes].some(({ nodeType, textContent }) => nodeType === 3 && textContent?.trim()),
+        )
+        .map((part) => ({ part, text: part.textContent?.trim() || 'QR', box: part.getBoundingClientRect() }))
+      const isOut = ({ box }: (typeof parts)[0]) =>
+        box.right > paper.right - 8 * scale || box.bottom > paper.bottom - 8 * scale
+      const lieOver = ({ part, box }: (typeof parts)[0], other: (typeof parts)[0]) =>
+        !part.contains(other.part) &&
+        Math.min(box.right, other.box.right) - Math.max(box.left, other.box.left) > 4 * scale &&
+        // Lines of large figures are higher than their digits.
+        Math.min(box.bottom, other.box.bottom) - Math.max(box.top, other.box.top) > 12 * scale
+      return [
+        ...parts.filter(isOut).map(({ text }) => `beyond the edge: ${text}`),
+        ...parts.flatMap((one, index) =>
+          parts
+            .slice(index + 1)
+            .filter((other) => lieOver(one, other))
+            .map(({ text }) => `${one.text} / ${text}`),
+        ),
+      ]
+    })
+  async function lookAtAll(hero: string) {
+    await expect(poster).toContainText(hero)
+    for (const style of ['松绿封面', '票根', '撕页日历', '和纸', '青海波', '御守']) {
+      await button(page, style).tap()
+      expect(await faults(), `${style} ${hero}`).toEqual([])
+    }
+  }
+  await lookAtAll('100.25')
+  await page.getByRole('tab', { name: /内容/ }).tap()
+  await button(page, '距离').tap()
+  await expect(poster).not.toContainText('100.25')
+  await page.getByRole('tab', { name: /样式/ }).tap()
+  await lookAtAll('12:05:33')
+})
+
 test('anybody with the link can read a conversation until the link is closed', async ({
   page,
   browser,
@@ -131,6 +203,10 @@ test('the menu opens a copied link, and refuses a pasted link to another site', 
   await paste.getByRole('textbox').fill('看看 https://elsewhere.example/s/abc')
   await paste.getByRole('button', { name: '打开链接' }).tap()
   await expect(page.getByText('请粘贴有效的 Strivon 分享或邀请链接')).toBeVisible()
+  await paste.getByRole('button', { name: '关闭' }).tap()
+  await button(page, 'menu').tap()
+  await page.getByRole('menuitem', { name: '打开复制的分享链接' }).tap()
+  await expect(paste.getByRole('textbox')).toHaveValue('')
   await paste.getByRole('button', { name: '关闭' }).tap()
 
   await context.grantPermissions(['clipboard-read', 'clipboard-write'])

@@ -24,9 +24,17 @@ export const posterWordsOf = ({ stats, ownerName, when }: ActivityShareCardModel
   moment: when ? [when.short, when.weekday, when.time].filter(Boolean).join(' ') : '',
 })
 
-/** 用时 1:00:44 · 心率 157 bpm */
+/** 用时 1:00:44 · 心率 157 bpm; breaks only between figures */
 export const figuresText = (stats: ActivityShareCardModel['stats']) =>
-  stats.map(({ label, value, unit }) => [label, value, unit].filter(Boolean).join(' ')).join(' · ')
+  stats.map(({ label, value, unit }) => [label, value, unit].filter(Boolean).join('\u00a0')).join(' · ')
+
+const [DIGIT_EM, SIGN_EM, UNIT_PX] = [0.62, 0.23, 60]
+/** The size at which the largest figure fits into a width in px together with its unit */
+export function heroSize({ value, unit }: NonNullable<PosterWords['hero']>, width: number, largest: number) {
+  const digits = value.replaceAll(/\D/g, '').length
+  const ems = digits * DIGIT_EM + (value.length - digits) * SIGN_EM
+  return `${Math.min(largest, Math.floor((width - (unit ? UNIT_PX : 0)) / ems))}px`
+}
 
 const DIGITS = '〇一二三四五六七八九十'
 /** 二十三 */
