@@ -66,3 +66,25 @@ test('if a run is trimmed so that it no longer covers a segment, its time disapp
   await expect(own).toBeVisible()
   await expect(own).not.toContainText(best)
 })
+
+test('a route is only published as a segment once, and a failure to locate the runner is only shown where it matters', async ({
+  page,
+}) => {
+  await openAppAs(page, 'runner', '/#/segments')
+  await page.getByRole('tab', { name: '附近' }).click()
+  await expect(page.getByRole('alert')).toContainText('定位失败')
+  await page.getByRole('tab', { name: '我的路' }).click()
+  await expect(page.getByRole('alert')).toHaveCount(0)
+
+  const publish = page.getByRole('button', { name: /^公开「/ }).first()
+  const name = (await publish.getAttribute('aria-label'))!.slice('公开「'.length, -1)
+  for (const notice of ['已公开为赛段并计入排行', '这条路已经有赛段了']) {
+    await publish.click()
+    await expect(page.getByText(notice)).toBeVisible()
+    await page.getByRole('dialog').getByRole('button', { name: '关闭' }).click()
+    await page.getByRole('tab', { name: '我的路' }).click()
+  }
+  // The team may get new segments meanwhile, because the app looks for stretches that its members share.
+  const { data } = await callAs(page, 'runner', 'GET', '/segments')
+  expect(data.filter((segment: { name: string }) => segment.name === name)).toHaveLength(1)
+})

@@ -19,7 +19,15 @@ test('a runner shares a thought on a passage, answers a teammate’s comment, an
   expect(await accessibilityFaultsOn(page)).toEqual([])
   await sheet.getByRole('button', { name: '发出去' }).click()
   await expect(page.getByText('已发到江湾跑团')).toBeVisible()
-  await expect(page.getByRole('button', { name: '想法 1：林越' })).toContainText('周三试试')
+  await page.getByRole('button', { name: '想法 1：林越' }).click()
+  const thought = page.getByRole('dialog', { name: '想法', exact: true })
+  const remove = thought.getByRole('button', { name: '删除', exact: true })
+  // The first press only asks. Going back is a no.
+  for (const _ of ['once', 'again']) {
+    await page.getByRole('dialog', { name: '这一段的想法' }).getByRole('button', { name: '回复' }).click()
+    await remove.click()
+    await thought.getByRole('button', { name: '回到这一段的想法' }).click()
+  }
 
   const feedOf = async (person: 'captain' | 'friend') =>
     ((await callAs(page, person, 'GET', '/library/thoughts')).data as ThoughtFeedPage).items
@@ -34,7 +42,6 @@ test('a runner shares a thought on a passage, answers a teammate’s comment, an
     .first()
     .click()
   await page.getByText('回了你的想法：第一组慢两秒').click()
-  const thought = page.getByRole('dialog', { name: '想法' })
   const comments = thought.getByRole('list', { name: '评论' })
   await expect(comments).toContainText('第一组慢两秒')
   await comments.getByRole('button', { name: '回复' }).click()
@@ -43,7 +50,7 @@ test('a runner shares a thought on a passage, answers a teammate’s comment, an
   await expect(comments).toContainText('回复 周遥')
   expect(await accessibilityFaultsOn(page)).toEqual([])
 
-  await thought.getByRole('button', { name: '删除' }).click()
+  await remove.click()
   await thought.getByRole('button', { name: '确认删除' }).click()
   await expect(page.getByText('已删除', { exact: true })).toBeVisible()
   await expect(thought).toBeHidden()

@@ -22,6 +22,8 @@ export function useListedSegments(givenTeam: () => number | null) {
     },
     set: (wanted) => {
       chosenScope.value = wanted
+      // The other lists don't need the position.
+      problem.value = ''
       if (wanted === 'nearby' && !position.value) void locate()
     },
   })

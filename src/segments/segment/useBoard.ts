@@ -18,12 +18,17 @@ interface ShownBoard {
   fellBack: boolean
 }
 
+/** Somebody has run this distance in this direction, or another one that can be chosen. */
+const hasRunners = ({ entries, distances, directions }: SegmentBoard) =>
+  entries.length > 0 ||
+  [...(distances ?? []), ...(directions ?? [])].some(({ runnerCount }) => runnerCount > 0)
+
 async function loadBoard(segmentId: number, question: LeaderboardQuery): Promise<ApiEnvelope<ShownBoard>> {
   const answer = await trainingSegmentApi.leaderboard(segmentId, question)
   const requested = { ...answer, data: { board: answer.data, fellBack: false } }
   if (answer.code !== 200 || question.period === 'ALL' || answer.data.entries.length) return requested
   const ever = await trainingSegmentApi.leaderboard(segmentId, { ...question, period: 'ALL' })
-  if (ever.code === 200 && !ever.data.entries.length) return requested
+  if (ever.code === 200 && !hasRunners(ever.data)) return requested
   return { ...ever, data: { board: ever.data, fellBack: true } }
 }
 
