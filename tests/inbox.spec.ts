@@ -73,6 +73,67 @@ test('a session that the captain changes also changes in a member’s open calen
   await expect(inbox(page)).toBeHidden()
 })
 
+test('a runner joins a session from its invitation, and is told of another run on that day; a session with groups or in the past opens instead', async ({
+  page,
+}) => {
+  await openAppAs(page, 'runner')
+  const variants = ['快组', '慢组'].map((name) => ({ id: name, name, details: { activityType: 'RUN' } }))
+  const invite = async (name: string, date: string, more = {}) => {
+    const details = { name, activityType: 'RUN', ...more }
+    const session = { teamId: 501, date, details, engagedUsers: [sampleId.captain] }
+    const { data } = await callAs(page, 'captain', 'POST', '/team/schedule/trainset', session)
+    const content = { teamId: 501, trainSetId: data.id }
+    await tell(page, 'runner', { type: 'TRAIN', title: '训练套装邀请', content })
+    return data.id
+  }
+  const past = await invite('上周的课', dayAgo(7))
+  await invite('分组间歇', dayAgo(-2), { teamPlanGroups: { variants, assignments: {} } })
+  await invite('绿道慢跑', dayAgo(-1))
+  await invite('两桥往返', dayAgo(-1))
+
+  const invitations = inbox(page).getByRole('region', { name: '要你回应' }).locator('[data-notice=TRAIN]')
+  const acceptNewest = async () => {
+    const count = await invitations.count()
+    await invitations.first().getByRole('button', { name: '加入训练' }).click()
+    return count
+  }
+  const detail = page.getByRole('dialog', { name: '训练计划详情' })
+  await openInbox(page)
+  await expect(invitations.first()).toBeVisible()
+  await expect(invitations).toHaveCount((await acceptNewest()) - 1)
+  await acceptNewest()
+  await expect(page.getByText('成功加入训练。那天你还有')).toBeVisible()
+
+  await acceptNewest()
+  await expect(detail).toContainText('分组间歇')
+  await detail.getByRole('button', { name: '加入计划' }).click()
+  await page.getByRole('menuitemcheckbox', { name: '快组' }).click()
+  await expect(detail.getByRole('button', { name: '我的训练组：快组' })).toBeVisible()
+  await page.keyboard.press('Escape')
+
+  await openInbox(page)
+  await acceptNewest()
+  await expect(detail).toContainText('上周的课')
+  const week = `teamId=501&dateFrom=${dayAgo(7)}&dateTo=${dayAgo(7)}`
+  const { data } = await callAs(page, 'captain', 'GET', `/team/schedule/query?${week}`)
+  const { engagedUsers } = data.teamTrainSets.find(({ id }: { id: number }) => id === past)
+  expect(engagedUsers).toEqual([sampleId.captain])
+})
+
+test('an injury that a notice has opened closes once it is deleted', async ({ page }) => {
+  await openAppAs(page, 'runner')
+  const { data } = await callAs(page, 'runner', 'GET', '/injuries')
+  const content = { injuryId: data[0].id, text: '周遥 看了你的伤病记录' }
+  await tell(page, 'runner', { type: 'TEAM_INJURY', title: '伤病记录', content })
+  await openInbox(page)
+  await inbox(page).getByRole('button', { name: content.text }).click()
+  const injury = page.getByRole('dialog').filter({ has: page.getByRole('heading', { name: '经过' }) })
+  await injury.getByRole('button', { name: '删除' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: '删除' }).click()
+  await expect(injury).toBeHidden()
+  await expect(inbox(page)).toBeVisible()
+})
+
 test('the phone shows notifications of new messages and mentions, and a tap on a mention leads to the discussion', async ({
   page,
 }) => {

@@ -30,6 +30,7 @@ test('a stranger opens the link to a team’s session, registers, copies the ses
 }) => {
   await context.grantPermissions(['clipboard-read', 'clipboard-write'])
   const title = '南门间歇'
+  const location = '体育场北侧'
   await openAppAs(page, 'captain')
   // For today, the captain plans a copy of another session that has groups.
   const query = new URLSearchParams({ teamId: '501', dateFrom: dayAgo(28), dateTo: dayAgo(-14) })
@@ -39,7 +40,7 @@ test('a stranger opens the link to a team’s session, registers, copies the ses
     teamId: 501,
     date: dayAgo(0),
     // Members can only join if they are invited; strangers can join with the link.
-    details: { ...details, name: title, openToTeamJoin: false },
+    details: { ...details, name: title, location, openToTeamJoin: false },
   })
   await page.goto('/#/groups/501/week')
   await page.getByRole('listitem').filter({ hasText: title }).getByRole('button').first().click()
@@ -48,6 +49,11 @@ test('a stranger opens the link to a team’s session, registers, copies the ses
   await detail.getByRole('button', { name: '分享', exact: true }).click()
   const sharing = page.getByRole('dialog', { name: '分享训练计划' })
   await expect(sharing.getByRole('switch', { name: '允许队外凭邀请码入队报名' })).toBeChecked()
+  await sharing.getByRole('button', { name: '做成海报' }).click()
+  const poster = page.getByRole('dialog', { name: '分享这个活动' })
+  await expect(poster).toContainText(title)
+  await expect(poster).not.toContainText(location)
+  await page.keyboard.press('Escape')
   await sharing.getByRole('button', { name: '复制链接' }).click()
   const link = await page.evaluate(() => navigator.clipboard.readText())
 

@@ -149,7 +149,8 @@ test.each(MOVES)(
     expect(
       (await as('stranger')<PlanShareEligibility>('GET', `${link}/plan-eligibility`)).data,
     ).toMatchObject({
-      activity: { date, location: signup.place, goingCount: 1 },
+      // The captain takes part, too, but hasn't answered.
+      activity: { date, location: signup.place, goingCount: 2 },
     })
   },
 )

@@ -84,7 +84,7 @@ test('once a shared session has begun, its link shows time and place only to par
   })
   const link = await share('captain', true)
   const { inviteCode, activity } = await seenBy('stranger', link)
-  expect(activity).toMatchObject({ time: '08:30', location: '西门' })
+  expect(activity).toMatchObject({ time: '08:30', location: '西门', goingCount: 1 })
 
   world.clockOffset = Date.parse(`${shiftDateKey(today, 1)}T08:31:00+08:00`) - Date.now()
   expect(await seenBy('stranger', link)).not.toHaveProperty('activity')

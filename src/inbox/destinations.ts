@@ -35,7 +35,7 @@ function toMembersOnly(content: NoticeContent, open: (teamId: number) => unknown
   if (!teamId) return null
   return async ({ close }) => {
     const isMember = (await readOwnTeams()).some(({ id }) => id === teamId)
-    if (!isMember) return toast.info('你已经不在这个团队了')
+    if (!isMember) return toast.info('你不在这个团队里')
     close()
     open(teamId)
   }

@@ -1,13 +1,15 @@
-import { teamScheduleApi } from '@/lib/api/team-schedule'
 import { reactive } from 'vue'
 import { notificationApi, noticesKey, type AppNotification } from '@/lib/api/notifications'
 import { teamApi, teamKey } from '@/lib/api/team'
+import { resolveErrorText } from '@/lib/requests/errors'
 import { invalidate } from '@/lib/requests/read'
 import { useWrite } from '@/lib/requests/write'
+import { toDateKey, todayKey } from '@/lib/time'
 import { toast } from '@/lib/toast'
 import { useInvitationAnswer } from '@/teams/joining/invitations'
-import { openTeam } from '@/teams/open'
-import { invalidateTraining } from '@/training/reading'
+import { openTeam, openTeamPlan } from '@/teams/open'
+import { findTeamSession } from '@/training/teams/find-session'
+import { useParticipation } from '@/training/teams/taking-part'
 import { contentOf, idIn, invitesToSession } from './notices/notice'
 
 export interface NoticeAnswer {
@@ -18,8 +20,10 @@ export interface NoticeAnswer {
 
 const INCOMPLETE = '邀请信息不完整，请刷新通知后重试'
 
-/** The answers that a notice offers. `joined` is called when the runner has joined a team. */
-export function useNoticeAnswers(joined: () => void) {
+const JOIN_FAILED = '加入训练失败'
+
+/** The answers that a notice offers. `close` is called before an answer opens another view. */
+export function useNoticeAnswers(close: () => void) {
   const answering = reactive(new Set<number>())
   const invitations = useInvitationAnswer()
 
@@ -37,11 +41,7 @@ export function useNoticeAnswers(joined: () => void) {
       onFailed: () => invalidate(...noticesKey),
     },
   )
-  const session = useWrite(teamScheduleApi.joinTeamTrainSet, {
-    failed: '加入训练失败',
-    texts: { 'trainset-not-found': '这节课已经取消了' },
-    parallel: true,
-  })
+  const { join } = useParticipation({ joinFailed: JOIN_FAILED })
 
   async function answerInvitation(notice: AppNotification, isAccepted: boolean) {
     const [id, teamId] = ['id', 'teamId'].map((field) => idIn(contentOf(notice), field))
@@ -49,7 +49,7 @@ export function useNoticeAnswers(joined: () => void) {
     if (!(await invitations.answer({ id, teamId, noticeId: notice.id }, isAccepted))) return
     toast.success(isAccepted ? '已加入团队' : '已拒绝邀请')
     if (!isAccepted) return
-    joined()
+    close()
     openTeam(teamId)
   }
   async function decide(notice: AppNotification, isWelcome: boolean) {
@@ -57,13 +57,28 @@ export function useNoticeAnswers(joined: () => void) {
     if (!id || !teamId) return toast.error('申请信息不完整，请刷新重试')
     if (await decision.write(id, teamId, isWelcome)) toast.success(isWelcome ? '已同意' : '已拒绝')
   }
-  async function joinSession(notice: AppNotification) {
-    const id = idIn(contentOf(notice), 'trainSetId') ?? idIn({ ...notice }, 'notificationId')
-    if (!id) return toast.error(INCOMPLETE)
-    if (!(await session.write(id))) return
+  const settle = async (notice: AppNotification) => {
     await notificationApi.markRead(notice.id).catch(() => {})
-    await Promise.all([invalidate(...noticesKey), invalidateTraining()])
-    toast.success('成功加入训练')
+    await invalidate(...noticesKey)
+  }
+  /** Opens the session if the runner has to choose a group, or might not want to join any more because it is over. */
+  async function joinSession(notice: AppNotification) {
+    const teamId = idIn(contentOf(notice), 'teamId')
+    const planId = idIn(contentOf(notice), 'trainSetId') ?? idIn({ ...notice }, 'notificationId')
+    if (!planId) return toast.error(INCOMPLETE)
+    const date = toDateKey(notice.createdAt)
+    try {
+      const plan = teamId ? await findTeamSession({ teamId, planId, date }) : { id: planId, date }
+      if (!plan) toast.info('这节课已经取消了')
+      else if (teamId && (plan.details?.teamPlanGroups || plan.date < todayKey())) {
+        toast.info(plan.date < todayKey() ? '这节课已经过了' : '选一组就能加入')
+        close()
+        openTeamPlan({ teamId, planId, date: plan.date.slice(0, 10) })
+      } else if (!(await join(plan))) return
+      await settle(notice)
+    } catch (failure) {
+      toast.error(resolveErrorText(failure, JOIN_FAILED))
+    }
   }
 
   function answersTo(notice: AppNotification): NoticeAnswer[] {

@@ -1,7 +1,7 @@
 import { ref, shallowRef } from 'vue'
 import { getSessionEpoch, onAccountChange } from '@/lib/session'
 import { collectFiles, emptyChoiceText, type CollectedFiles, type CollectProgress } from './collect-files'
-import { countGarminActivityList } from './file-kinds'
+import { countGarminActivityList, isArchive } from './file-kinds'
 import { importFileOf, importFileOfHealth, isWaiting, needsSportType, type ImportFile } from './import-files'
 import type { ImportState } from './import-state'
 import { canSaveContent } from './saved-files'
@@ -33,7 +33,8 @@ export function useFilePicking({
     isReading.value = true
     problem.value = ''
     choice.value = null
-    reading.value = { files: 0, mebibytes: 0 }
+    // An archive's files are counted while it is unpacked.
+    reading.value = { files: picked.some(isArchive) ? 0 : picked.length, mebibytes: 0 }
     try {
       const collected = await collectFiles(picked, (progress) => {
         reading.value = progress

@@ -87,6 +87,24 @@ test('if sending to the watch is refused, the runner is told why and can try aga
   await expect.poll(() => page()).toContain('导入中')
 })
 
+test('if the watch only skips sessions, the runner isn’t told that some were imported', async () => {
+  const { call, dialog, page, told } = await open('runner')
+  const details = { name: '壶铃', activityType: 'STRENGTH' }
+  await call('POST', '/schedule/trainset', { date: shiftDateKey(todayKey(), 1), details })
+  await dialog.setProps({ open: false })
+  await dialog.setProps({ open: true })
+  const send = () =>
+    [...document.querySelectorAll('li')]
+      .find((row) => /壶铃.*导入$/.test(row.textContent!))
+      ?.querySelector('button')
+  await expect.poll(send).toBeTruthy()
+  send()!.click()
+  await expect.poll(() => page()).toContain('导入中')
+  await call('POST', '/sample/clock', { minutes: 1 })
+  await expect.poll(() => told()).toEqual(['没有新导入的课（见各节提示）'])
+  await expect.poll(() => page()).toContain('力量课请在手表上直接记录')
+})
+
 test('without a watch the dialog says where to bind one', async () => {
   const { page } = await open('friend')
   await expect.poll(() => page()).toContain('请先到设备页完成高驰官方授权绑定')

@@ -2,11 +2,15 @@ import { computed } from 'vue'
 import type { TrainSet } from '@/lib/api/records'
 import { teamScheduleApi } from '@/lib/api/team-schedule'
 import { useConfirmDialog } from '@/lib/confirm'
+import { openView } from '@/lib/navigation'
 import type { ApiEnvelope } from '@/lib/requests/envelope'
 import { useWrite } from '@/lib/requests/write'
 import { runnerId } from '@/lib/session'
 import { toast } from '@/lib/toast'
-import { invalidateTraining } from '../reading'
+import { useOwnDays } from '../days/own-days'
+import { unfinishedSessions } from '../days/sessions'
+import { assignedPlanVariant } from '../entries/team-plans'
+import { invalidateTraining, readTraining } from '../reading'
 import { findTeamSession } from './find-session'
 
 /** Whether the runner comes to a team's session, and in which group. Every view that shows it is updated. */
@@ -24,10 +28,13 @@ const succeedsIfDone =
     return answer.code !== 200 && answer.msg === code ? { ...answer, code: 200 } : answer
   }
 
-export function useParticipation() {
+export function useParticipation({ joinFailed = '加入失败，请重试' } = {}) {
   const { confirm } = useConfirmDialog()
+  const { calendarOf } = useOwnDays()
   const joining = useWrite(succeedsIfDone(teamScheduleApi.joinTeamTrainSet, 'user-already-participant'), {
-    failed: '加入失败，请重试',
+    failed: joinFailed,
+    // The inbox may list several invitations.
+    parallel: true,
     ...common,
   })
   const declining = useWrite(succeedsIfDone(teamScheduleApi.leaveTeamTrainSet, 'user-not-participant'), {
@@ -46,12 +53,33 @@ export function useParticipation() {
     const { id: planId, teamId, date } = plan
     return (await findTeamSession({ teamId: teamId!, planId, date }).catch(() => null)) ?? plan
   }
+  /** Names another run on the same day: the team doesn't know of it, and both may be too much. */
+  async function reportJoined({ id, teamId, date }: TrainSet) {
+    const day = date.slice(0, 10)
+    const training = await readTraining({ dateFrom: day, dateTo: day }).catch(() => null)
+    const other = unfinishedSessions(training ? calendarOf(training).day(day).sessions : []).find(
+      ({ isRun, outcome, plan }) =>
+        isRun && outcome === 'ahead' && !(plan.id === id && plan.teamId === teamId),
+    )
+    if (!other) return toast.success('成功加入训练，课在你的日历里')
+    const otherText = [other.name, other.target].filter(Boolean).join(' ')
+    toast.success(`成功加入训练。那天你还有「${otherText}」`, {
+      action: { label: '看那天', onClick: () => openView('training', { focus: 'calendar', day }) },
+    })
+  }
 
   return {
     isSending: computed(() => [joining, declining, choosing].some(({ isSending }) => isSending.value)),
-    join: async (plan: TrainSet) => done(await joining.write(plan.id), plan),
-    chooseGroup: async (plan: TrainSet, groupId: string) =>
-      done(await choosing.write(plan.id, groupId, runnerId.value!), plan),
+    async join(plan: TrainSet) {
+      const joined = await done(await joining.write(plan.id), plan)
+      if (joined) void reportJoined(joined)
+      return joined
+    },
+    async chooseGroup(plan: TrainSet, groupId: string) {
+      const joined = await done(await choosing.write(plan.id, groupId, runnerId.value!), plan)
+      if (joined && !assignedPlanVariant(plan, runnerId.value)) void reportJoined(joined)
+      return joined
+    },
     async decline(plan: TrainSet) {
       const isWanted = await confirm({
         title: '不参加这节课？',
