@@ -158,6 +158,60 @@ test('applying another version of the plan replaces all future sessions but the 
   })
 })
 
+test.each<[string, ('second' | 'third')[]]>([
+  ['the last one first', ['third', 'second']],
+  ['the one in between first', ['second', 'third']],
+])(
+  'once two plans that were tried over another are deleted, %s, its sessions and the runner’s own are back, with the paces of today',
+  async (_, order) => {
+    const { call, today, followed, versions, calendar, daysOf } = await begin()
+    await call('POST', '/sample/plans', { pace: 0 })
+    const own = { date: shiftDateKey(today, 9), details: { name: '陪朋友跑' } }
+    await call('POST', '/schedule/trainset', own)
+    const inShort = (sessions: readonly TrainSet[]) =>
+      sessions.map(({ date, details }) => `${date} ${details!.name}`).sort()
+    const before = { calendar: inShort(await calendar()), days: await daysOf() }
+
+    const make = async (startDate: DateKey) => {
+      const { length } = await versions()
+      const wanted = { startDate, goal: 'BASE', goalWeeks: 4, weeklyTrainableDays: 3 }
+      await call('POST', '/ai/plan-skeletons/jobs', wanted)
+      await expect.poll(async () => (await versions()).length).toBe(length + 1)
+      const { id } = (await versions())[0]!
+      const answer = (path: string) => call('POST', `/ai/generated-plans/${id}/${path}`, {})
+      // The first week is tried beside the other plan before the new one takes its place.
+      await answer('propose')
+      await answer(`confirm?dateTo=${shiftDateKey(startDate, 6)}`)
+      await answer('apply')
+      return id
+    }
+    const monday = shiftDateKey(mondayOf(today), 7)
+    const second = await make(monday)
+    const later = shiftDateKey(monday, 14)
+    const ids = { second, third: await make(later) }
+    const { data: profile } = await call<AthleteProfile>('GET', '/ai/athlete-profile')
+    const lactateThreshold = { ...(profile.lactateThreshold as object), pace: '5:00' }
+    await call('PUT', '/ai/athlete-profile', { ...profile, lactateThreshold })
+
+    const [one, other] = order
+    await call('DELETE', `/ai/generated-plans/${ids[one!]}`)
+    // The other one still has its weeks for itself, with their days of rest.
+    const remaining = await daysOf(ids[other!])
+    const its = (await calendar(remaining[0]!.date!, remaining.at(-1)!.date!)).filter(
+      ({ details }) => !details?.raceGoalId,
+    )
+    expect(datesOf(its)).toEqual(datesOf(remaining.filter(trained) as { date: DateKey }[]))
+
+    await call('DELETE', `/ai/generated-plans/${ids[other!]}`)
+    const now = await calendar()
+    expect(inShort(now)).toEqual(before.calendar)
+    for (const { details } of now.filter((each) => each.details?.name === '有氧跑'))
+      expect(sessionPace(details)?.value).toBe("5'51–6'24")
+    const planned = ({ date, isRestDay, adjustment }: PlanDay) => [date, isRestDay, adjustment?.source]
+    expect((await daysOf(followed)).map(planned)).toEqual(before.days.map(planned))
+  },
+)
+
 test('the runner’s own race belongs to one plan at a time, stays in place if its day is restored, and is as before once the plan is deleted', async () => {
   const service = await startOwnService()
   const call = clientFor(service, 'veteran')

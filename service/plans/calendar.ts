@@ -5,9 +5,9 @@ import { diaryOf, replaceRecord, trainSetWithId } from '../training/diary.ts'
 import { removeTrainSets } from '../training/linking.ts'
 import { planSession } from '../training/sessions.ts'
 import { worldPart, type World } from '../world.ts'
-import { changePlanDays, isSame, planDayOn } from './changes.ts'
+import { changePlanDays, isRaceRun, isSame, planDayOn } from './changes.ts'
 import { hasSessionsAhead, ownRaceTest, replaceableSessions, updatePlansFromCalendar } from './day-changes.ts'
-import { daysOf, plansOf, takeSession, type SavedPlan } from './library.ts'
+import { daysOf, markApplied, plansOf, takeSession, type SavedPlan } from './library.ts'
 import type { PlanDay, PlanSession } from '../plan-maker/records.ts'
 import { detailsOf, toPlanSession } from '../runs/plan-sessions.ts'
 
@@ -28,8 +28,6 @@ function ownRaceDetails(world: World, { id, details }: TrainSet): TrainSetDetail
   return Object.fromEntries(Object.entries(details!).filter(isOwn))
 }
 
-const isRaceRun = ({ purpose }: PlanSession) => purpose === '比赛'
-
 /**
  * If the calendar already has a race on that day, it becomes the plan's. What the runner has entered for their own race
  * stays.
@@ -40,10 +38,7 @@ export function writeSession(world: World, kept: SavedPlan, date: DateKey, detai
     ? diary.trainSets.find((one) => one.date === date && one.details?.raceGoalId)
     : undefined
   const own = race && ownRaceTest(world, kept.userId)(race) ? ownRaceDetails(world, race) : undefined
-  if (own) {
-    ownFields(world).set(race!.id, Object.keys(own))
-    kept.raceGoalId = own.raceGoalId
-  }
+  if (own) ownFields(world).set(race!.id, Object.keys(own))
   const merged = { ...details, ...own, planCoach: details.planCoach }
   const written = race
     ? replaceRecord(diary.trainSets, race, { ...race, details: merged })
@@ -99,10 +94,54 @@ function releaseRace(world: World, kept: SavedPlan) {
   }
 }
 
-/** Removes a plan's sessions from the calendar, except those that were done. The runner's own race only leaves the plan. */
-export function withdrawPlan(world: World, kept: SavedPlan) {
+/**
+ * The sessions that a plan has replaced return to the calendar, from today on. If a plan that was applied later has
+ * their day, they wait until that one is deleted, too.
+ */
+function returnReplaced(world: World, { userId, layer, replaced }: SavedPlan) {
+  if (!replaced.length) return
+  const diary = diaryOf(world, userId)
+  const plans = plansOf(world, userId)
+  const above = plans.filter((plan) => plan.layer > layer).sort((one, other) => one.layer - other.layer)
+  const today = todayOf(world, userId)
+  const wasTrainedToday = diary.trainSets.some((one) => one.date === today && one.correspondingTrainResultId)
+  const returned: TrainSet[] = []
+  for (const session of replaced) {
+    const { id, date } = session
+    const next = above.find((plan) => planDayOn(plan.plan, date) && !plan.trainSetIds.has(id))
+    if (next) next.replaced.push(session)
+    else if (date > today || (date === today && !wasTrainedToday)) returned.push(session)
+  }
+  diary.trainSets.push(...returned)
+  for (const plan of plans.filter((one) => one.layer && returned.some(({ id }) => one.trainSetIds.has(id)))) {
+    plan.status = 'APPLIED'
+    // The runner's own race had passed to the plan that was deleted.
+    const race = diary.trainSets.find(
+      ({ date, details }) => date === plan.plan.raceDate && details?.raceGoalId,
+    )
+    if (race && !plans.some(({ trainSetIds }) => trainSetIds.has(race.id)))
+      writeSessions(world, plan, race.date, planDayOn(plan.plan, race.date)?.sessions.filter(isRaceRun) ?? [])
+  }
+  updatePlansFromCalendar(world, userId, { source: 'RESTORE' })
+}
+
+/** These sessions of the plan no longer return if another plan is deleted. */
+function forgetReplaced(world: World, { userId, trainSetIds }: SavedPlan) {
+  for (const plan of plansOf(world, userId))
+    plan.replaced = plan.replaced.filter(({ id }) => !trainSetIds.has(id))
+}
+
+/**
+ * Removes a plan, and its sessions in the calendar except those that were done. What it had replaced there returns. The
+ * runner's own race only leaves the plan.
+ */
+export function deletePlan(world: World, kept: SavedPlan) {
   releaseRace(world, kept)
   removeTrainSets(diaryOf(world, kept.userId), unfinishedOf(world, kept))
+  forgetReplaced(world, kept)
+  const plans = plansOf(world, kept.userId)
+  plans.splice(plans.indexOf(kept), 1)
+  returnReplaced(world, kept)
 }
 
 export function applyPlan(world: World, kept: SavedPlan) {
@@ -112,8 +151,13 @@ export function applyPlan(world: World, kept: SavedPlan) {
   const coming = days.filter(({ date }) => date >= today)
   const diary = diaryOf(world, userId)
   const plans = plansOf(world, userId)
+  // If the plan is applied again, what it had replaced belongs below the plans that were applied since.
+  forgetReplaced(world, kept)
+  returnReplaced(world, kept)
   const others = plans.filter((other) => other.status === 'APPLIED' && hasSessionsAhead(world, other))
-  removeTrainSets(diary, replaceableSessions(world, userId, coming))
+  const replaced = replaceableSessions(world, userId, coming)
+  kept.replaced = replaced.filter(({ id }) => !trainSetIds.has(id))
+  removeTrainSets(diary, replaced)
   // Days that were over before the plan was applied again stay as planned.
   for (const id of trainSetIds.keys()) if (!trainSetWithId(diary, id)) trainSetIds.delete(id)
   for (const day of coming) writeSessions(world, kept, day.date, sessionsToDo(world, kept, day, plans))
@@ -122,7 +166,7 @@ export function applyPlan(world: World, kept: SavedPlan) {
     releaseRace(world, other)
     other.status = 'DRAFT'
   }
-  kept.status = 'APPLIED'
+  markApplied(world, kept)
   const isTraining = ({ isRestDay }: PlanDay) => !isRestDay
   return {
     /** One entry for each day with training, however many sessions it has */

@@ -16,6 +16,8 @@ export interface PlanChangeOrigin {
 export const isSame = (one: readonly PlanSession[], other: readonly PlanSession[]) =>
   one.length === other.length && one.every((session, index) => session === other[index])
 
+export const isRaceRun = ({ purpose }: PlanSession) => purpose === '比赛'
+
 export const planDayOn = ({ weeks }: SavedPlan['plan'], date: DateKey): PlanDay | undefined =>
   weeks.flatMap(({ days }) => days).find((day) => day.date === date)
 

@@ -4,7 +4,7 @@ import { shiftDateKey } from '../../src/lib/time.ts'
 import { sampleId, todayOf } from '../people.ts'
 import { diaryOf } from '../training/diary.ts'
 import { removeTrainSets } from '../training/linking.ts'
-import { planSession } from '../training/sessions.ts'
+import { changeSession, planSession } from '../training/sessions.ts'
 import { createWorld } from '../world.ts'
 import { applyDraft, canUndo, undoDraft } from './applying.ts'
 import { changeDays, unfinishedTrainSets } from './day-changes.ts'
@@ -102,6 +102,39 @@ test('a draft that moves a session doesn’t bring the session back if it was re
   expect(applyDraft(world, moving!)).toBe('plan-day-changes-stale')
   expect(unfinishedTrainSets(diary, date).map(({ details }) => details?.name)).toEqual(['游泳'])
 })
+
+const swapped = (intervals: TrainSetDetails, long: TrainSetDetails) => [[long], [intervals]]
+const eased = () => [[named('慢跑')], [named('中长跑')]]
+test.each<[string, typeof swapped, changed: 'day' | 'details', wednesday: string[], saturday: string[]]>([
+  ['makes both easier, stay there once they were moved to that day', eased, 'day', [], ['中长跑', '间歇']],
+  ['swaps the two, are there once even if they were moved to that day', swapped, 'day', ['长跑'], ['间歇']],
+  ['swaps the two, stay where they are once they were changed', swapped, 'details', ['短间歇'], ['长跑']],
+])(
+  'Wednesday’s intervals, before a long run on Saturday and with a draft that %s',
+  (_, drafted, changed, ...expected) => {
+    const world = createWorld()
+    const userId = sampleId.newcomer
+    const diary = diaryOf(world, userId)
+    const today = todayOf(world, userId)
+    const [intervals, long] = [
+      planSession(diary, { date: shiftDateKey(today, 3), details: named('间歇') })!,
+      planSession(diary, { date: shiftDateKey(today, 6), details: named('长跑') })!,
+    ]
+    const after = drafted(intervals.details!, long.details!)
+    const days = [intervals, long].map(({ date, details }, at) => ({
+      date,
+      before: [details!],
+      after: after[at]!,
+    }))
+    const id = draftPlan(world, { userId, sessions: [], isWritten: false, changes: { reason: '', days } })
+
+    const change = changed === 'day' ? { date: long.date } : { details: named('短间歇') }
+    changeSession(diary, intervals.id, { ...intervals, ...change }, today)
+    applyDraft(world, planDraftOf(world, userId, id)!)
+    const namesOn = (date: string) => unfinishedTrainSets(diary, date).map(({ details }) => details?.name)
+    expect([intervals, long].map(({ date }) => namesOn(date))).toEqual(expected)
+  },
+)
 
 test('the removal of one of a day’s two sessions can be undone until another is added to the day', () => {
   const world = createWorld()

@@ -51,21 +51,54 @@ function withRestored(days: readonly DayChange[], standing: ReadonlySet<TrainSet
 }
 
 /**
- * Adapts drafted changes to the days as they are now. Sessions that were added since stay. Those that were removed
- * since don't come back, not even on the day to which they were to move. If a session that was to be replaced is gone,
- * those that were added since are replaced instead.
+ * The days on which a draft is void: a session that it replaces is on another day by now, or one that it moves was
+ * changed or removed. Days between which it moves sessions belong together, or a session could be lost or doubled.
+ */
+function voidDays(diary: Diary, days: readonly DayChange[], standing: ReadonlySet<TrainSetDetails>) {
+  const drafted = new Set(days.flatMap(({ before }) => before))
+  const moved = days.flatMap(({ before, after }) =>
+    after.filter((details) => drafted.has(details) && !before.includes(details)),
+  )
+  const movedOn = ({ before, after }: DayChange) =>
+    moved.filter((details) => before.includes(details) || after.includes(details))
+  const isElsewhere = (details: TrainSetDetails, day: DateKey) =>
+    diary.trainSets.some((session) => session.details === details && session.date !== day)
+  const found = new Set(
+    days.filter(
+      (day) =>
+        movedOn(day).some((details) => !standing.has(details)) ||
+        day.before.some(
+          (details) =>
+            !day.after.includes(details) && !moved.includes(details) && isElsewhere(details, day.date),
+        ),
+    ),
+  )
+  // The loop also reaches the days that are added meanwhile.
+  for (const day of found)
+    for (const other of days)
+      if (movedOn(other).some((details) => movedOn(day).includes(details))) found.add(other)
+  return found
+}
+
+/**
+ * Adapts drafted changes to the days as they are now. Sessions that were added since stay, and so does a day on which
+ * the draft is void. If a session that was to be replaced was removed, those that were added since are replaced instead.
  */
 export function refreshChanges(diary: Diary, asDrafted: readonly DayChange[]): DayChange[] {
   const standing = new Set(asDrafted.flatMap(({ date }) => detailsOn(diary, date)))
   const days = withRestored(asDrafted, standing)
   const drafted = new Set(days.flatMap(({ before }) => before))
-  return days.map(({ date, before, after }) => {
+  const wanted = new Set(days.flatMap(({ after }) => after))
+  const unchanged = voidDays(diary, days, standing)
+  return days.map((day) => {
+    const { date, before, after } = day
     const now = detailsOn(diary, date)
+    if (unchanged.has(day)) return { date, before: now, after: now }
     const isReplaced = after.some((details) => !drafted.has(details))
     const isUntouched = before.every((details) => after.includes(details) || now.includes(details))
     const since = isUntouched || !isReplaced ? now.filter((details) => !before.includes(details)) : []
-    const wanted = after.filter((details) => !drafted.has(details) || standing.has(details))
-    return { date, before: now, after: [...wanted, ...since.filter((details) => !wanted.includes(details))] }
+    const planned = after.filter((details) => !drafted.has(details) || standing.has(details))
+    return { date, before: now, after: [...planned, ...since.filter((details) => !wanted.has(details))] }
   })
 }
 

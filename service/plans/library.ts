@@ -26,8 +26,12 @@ export interface SavedPlan extends MadePlan {
    * plan at most; `takeSession` sees to that.
    */
   trainSetIds: Map<number, DateKey>
-  /** The runner's own race to which the plan leads, once it has been in the calendar with the plan */
+  /** The runner's own race to which the plan leads, even if it has moved since */
   raceGoalId?: TrainSetDetails['raceGoalId']
+  /** Plans can be applied over each other. This is the highest for the last one, and 0 if the plan was never applied. */
+  layer: number
+  /** The sessions that the plan took out of the calendar when it was applied. They return if it is deleted. */
+  replaced: TrainSet[]
   /** Each holds the proposals that were confirmed together, so that it can be undone. */
   confirmations: readonly Confirmation[]
   isRated: boolean
@@ -53,6 +57,8 @@ const keptPlan = (
   request,
   first: made.plan,
   trainSetIds: new Map(),
+  layer: 0,
+  replaced: [],
   confirmations: [],
   isRated: false,
 })
@@ -68,7 +74,9 @@ function samplePlansOf(world: World, userId: number): SavedPlan[] {
   const samples = runner ? earlierPlans(runner, monday) : []
   return samples.map(({ request, made, createdOn, wasApplied }, index) => {
     const kept = keptPlan(world, userId, request, made, `${createdOn}T12:20:00.000Z`)
-    if (wasApplied) kept.status = 'APPLIED'
+    const race = planned.find(({ date, details }) => date === made.plan.raceDate && details?.raceGoalId)
+    kept.raceGoalId = race?.details!.raceGoalId
+    if (wasApplied) Object.assign(kept, { status: 'APPLIED', layer: 1 })
     // Only the last plan is linked to sessions in the calendar.
     if (index < samples.length - 1) return kept
     const dates = daysOf(kept).map(({ date }) => date)
@@ -98,8 +106,16 @@ export const planWithId = (world: World, userId: number, id: number): SavedPlan 
 
 export function savePlan(world: World, userId: number, request: PlanRequest, made: MadePlan): SavedPlan {
   const kept = keptPlan(world, userId, request, made)
-  plansOf(world, userId).push(kept)
+  const plans = plansOf(world, userId)
+  // The next weeks of a long plan lead to the same race, even if that has moved.
+  kept.raceGoalId = plans.find((one) => arcKeyOf(one) === arcKeyOf(kept))?.raceGoalId
+  plans.push(kept)
   return kept
+}
+
+export function markApplied(world: World, kept: SavedPlan) {
+  kept.status = 'APPLIED'
+  kept.layer = 1 + Math.max(...plansOf(world, kept.userId).map(({ layer }) => layer))
 }
 
 /** Makes a session of the calendar the plan's. Returns the plan to which it belonged before. */

@@ -7,6 +7,7 @@ import { notify } from '../notices.ts'
 import { worldPart, type World } from '../world.ts'
 import { conflictIn } from './request-faults.ts'
 import { savePlan } from './library.ts'
+import { updatePlansFromRaces } from './races.ts'
 import { AIMS, GOAL_AIMS } from '../plan-maker/aims.ts'
 import { distanceName } from '../plan-maker/paces.ts'
 import { makePlan, type MadePlan } from '../plan-maker/plan.ts'
@@ -200,6 +201,8 @@ export function startPlanSkeleton(world: World, userId: number, request: PlanReq
       tell(`plan.skeleton.${name}`, payload)
     }
     const { id } = savePlan(world, userId, request, made)
+    // The race to which the earlier weeks led may have moved.
+    updatePlansFromRaces(world, userId)
     notify(world, userId, { type: 'PLAN_READY', title: '训练计划排好了', content: { generatedPlanId: id } })
     return { resultType: 'GENERATED_PLAN', resultId: id }
   })

@@ -5,9 +5,9 @@ import { todayOf } from '../people.ts'
 import { diaryOf } from '../training/diary.ts'
 import { worldPart, type World } from '../world.ts'
 import { weekOf, writeSession } from './calendar.ts'
-import { changePlanDays, planDayOn } from './changes.ts'
+import { changePlanDays, isRaceRun, planDayOn } from './changes.ts'
 import { isUnchangedSince, undoReplacement, type CalendarReplacement } from './day-changes.ts'
-import { daysOf, plansOf, takeSession, type SavedPlan } from './library.ts'
+import { daysOf, markApplied, plansOf, planWithId, takeSession, type SavedPlan } from './library.ts'
 import type { PlanSession } from '../plan-maker/records.ts'
 import { calendarDetailsOf, detailsOf, toPlanSession } from '../runs/plan-sessions.ts'
 
@@ -24,11 +24,20 @@ export interface Proposal extends PlanProposal {
 
 const waiting = worldPart('plan-proposals', () => ({ all: [] as Proposal[], nextId: 1 }))
 
-export const proposalsOf = (world: World, userId: number): Proposal[] =>
-  waiting(world).all.filter((proposal) => proposal.userId === userId)
+/** Has the plan lost this race because the runner has moved or cancelled it? */
+function isFormerRace(world: World, { userId, generatedPlanId, date, planSession }: Proposal): boolean {
+  if (!planSession || !isRaceRun(planSession)) return false
+  return !planDayOn(planWithId(world, userId, generatedPlanId)!.plan, date)?.sessions.some(isRaceRun)
+}
 
-const ofPlan = (world: World, { id }: SavedPlan) =>
-  waiting(world).all.filter(({ generatedPlanId }) => generatedPlanId === id)
+export function proposalsOf(world: World, userId: number): Proposal[] {
+  const records = waiting(world)
+  records.all = records.all.filter((proposal) => !isFormerRace(world, proposal))
+  return records.all.filter((proposal) => proposal.userId === userId)
+}
+
+const ofPlan = (world: World, { userId, id }: SavedPlan) =>
+  proposalsOf(world, userId).filter(({ generatedPlanId }) => generatedPlanId === id)
 
 const daysIn = (proposals: readonly Proposal[]) => new Set(proposals.map(({ date }) => date)).size
 
@@ -84,7 +93,7 @@ export function confirmProposals(world: World, kept: SavedPlan, proposals: reado
   if (proposals.length) kept.confirmations = [...kept.confirmations, { created, replaced, proposals, owners }]
   // The plan counts as applied once a confirmation leaves no proposal for today or later.
   const today = todayOf(world, kept.userId)
-  if (proposals.length && !ofPlan(world, kept).some(({ date }) => date >= today)) kept.status = 'APPLIED'
+  if (proposals.length && !ofPlan(world, kept).some(({ date }) => date >= today)) markApplied(world, kept)
   return { confirmed: proposals.length, trainSetIds: created.map(({ id }) => id) }
 }
 
@@ -116,7 +125,7 @@ export function canUndoConfirmations(
 export function undoConfirmations(world: World, kept: SavedPlan, trainSetIds?: readonly number[]) {
   const meant = confirmationsOf(kept, trainSetIds)
   kept.confirmations = kept.confirmations.filter((one) => !meant.includes(one))
-  kept.status = 'DRAFT'
+  Object.assign(kept, { status: 'DRAFT', layer: 0 })
   for (const one of meant) {
     for (const [at, session] of one.created.entries()) {
       kept.trainSetIds.delete(session.id)

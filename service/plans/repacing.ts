@@ -1,3 +1,4 @@
+import type { TrainSet } from '../../src/lib/api/records.ts'
 import type { DateKey } from '../../src/lib/time.ts'
 import { paceClockText } from '../../src/training/quantities.ts'
 import { makePlan, type MadePlan } from '../plan-maker/plan.ts'
@@ -105,16 +106,20 @@ function repace(world: World, kept: SavedPlan, now: MadePlan, today: DateKey) {
   for (const { generatedPlanId, date, ordinal, planSession } of proposalsOf(world, kept.userId))
     if (generatedPlanId === kept.id && planSession)
       refreshProposal(world, kept, date, ordinal, repaced(planSession))
+  const trainSetNow = (trainSet: TrainSet): TrainSet => {
+    const { id, date, details } = trainSet
+    const session = details && kept.trainSetIds.has(id) ? toPlanSession(details) : null
+    if (!session || repaced(session) === session) return trainSet
+    const { planCoach, paceRange, trainTask } = detailsOf(kept, weekOf(kept, date), repaced(session))
+    return { ...trainSet, details: { ...details, planCoach, paceRange, trainTask } }
+  }
   const diary = diaryOf(world, kept.userId)
-  for (const { date } of daysOf(kept).filter((day) => day.date >= today))
-    for (const trainSet of unfinishedTrainSets(diary, date)) {
-      const { details } = trainSet
-      const session = details && kept.trainSetIds.has(trainSet.id) ? toPlanSession(details) : null
-      if (!session || repaced(session) === session) continue
-      const { planCoach, paceRange, trainTask } = detailsOf(kept, weekOf(kept, date), repaced(session))
-      const after = { ...details, planCoach, paceRange, trainTask }
-      replaceRecord(diary.trainSets, trainSet, { ...trainSet, details: after })
-    }
+  const coming = daysOf(kept).flatMap(({ date }) => (date >= today ? date : []))
+  for (const trainSet of coming.flatMap((date) => unfinishedTrainSets(diary, date)))
+    replaceRecord(diary.trainSets, trainSet, trainSetNow(trainSet))
+  // Sessions that another plan has replaced return if that is deleted.
+  for (const other of plansOf(world, kept.userId))
+    other.replaced = other.replaced.map((one) => (coming.includes(one.date) ? trainSetNow(one) : one))
 }
 
 export function updatePlanPaces(world: World, userId: number) {

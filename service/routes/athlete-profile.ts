@@ -3,6 +3,7 @@ import { isDateKey } from '../../src/lib/time.ts'
 import { asRecordList } from '../../src/training/races/race-goals.ts'
 import { ok, refuse, type Routes, type ServiceContext } from '../responses.ts'
 import { todayOf } from '../people.ts'
+import { updatePlansFromRaces } from '../plans/races.ts'
 import { updatePlanPaces } from '../plans/repacing.ts'
 import { profileOf, saveProfile, storeProfile } from '../profile/athlete-profile.ts'
 import { orvPowerTable } from '../profile/orv-power.ts'
@@ -36,6 +37,7 @@ const routes: Routes = (api) => {
     updateRacesInCalendar(ownDiary(c), before.raceGoals, raceGoals, today)
     const threshold = thresholdOf(world, userIdOf(c))
     saveProfile(world, userIdOf(c), { ...body, raceGoals })
+    updatePlansFromRaces(world, userIdOf(c))
     if (thresholdOf(world, userIdOf(c)) !== threshold) thresholdChanged(c)
     return answer(c)
   })
@@ -76,6 +78,7 @@ const routes: Routes = (api) => {
     if (!isRecord(body) || !isDateKey(body.targetRaceDate)) return refuse(c, 'invalid-request')
     const goal = { ...body, goalId: c.req.param('goalId') }
     storeGoal(ownDiary(c), profileOf(c.get('world'), userIdOf(c)), goal)
+    updatePlansFromRaces(c.get('world'), userIdOf(c))
     return ok(c, goal)
   })
   api.post('/ai/athlete-profile/goals/:goalId/undo', async (c) => {
@@ -84,6 +87,7 @@ const routes: Routes = (api) => {
     const before = [...profile.raceGoals]
     const isUndone = undoGoal(profile, c.req.param('goalId'), previous)
     updateRacesInCalendar(ownDiary(c), before, profile.raceGoals, todayOf(c.get('world'), userIdOf(c)))
+    updatePlansFromRaces(c.get('world'), userIdOf(c))
     return isUndone ? ok(c) : refuse(c, 'training-goal-not-found')
   })
 }

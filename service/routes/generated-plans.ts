@@ -1,9 +1,9 @@
 import type { Context } from 'hono'
 import { fail, ok, refuse, type Routes, type ServiceContext, type ServiceEnv } from '../responses.ts'
 import { applyDraft, canUndo, undoDraft } from '../plans/applying.ts'
-import { applyPlan, withdrawPlan } from '../plans/calendar.ts'
+import { applyPlan, deletePlan } from '../plans/calendar.ts'
 import { canDecideDraft, planDraftOf, recordOfDraft } from '../plans/draft.ts'
-import { planWithId, plansOf, recordOfPlan, type SavedPlan } from '../plans/library.ts'
+import { planWithId, recordOfPlan, type SavedPlan } from '../plans/library.ts'
 import {
   canUndoConfirmations,
   confirmDays,
@@ -99,9 +99,7 @@ const routes: Routes = (api) => {
     withPlan((c, kept) => {
       const world = c.get('world')
       withdrawPlanProposals(world, kept)
-      withdrawPlan(world, kept)
-      const plans = plansOf(world, kept.userId)
-      plans.splice(plans.indexOf(kept), 1)
+      deletePlan(world, kept)
       return ok(c)
     }),
   )

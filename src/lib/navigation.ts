@@ -107,6 +107,8 @@ export interface PageRequests {
     raceDate?: DateKey
     /** The race distance as plans name it: 半程马拉松 */
     raceProject?: string
+    /** 3:05:00 */
+    goalTime?: string
     weeklyTrainableDays?: number
   }
   /** An open book; use `openBook` to open one. */

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { Glance } from '../../figures/glance.ts'
 import { profileOf, type StoredGoal } from '../../profile/athlete-profile.ts'
+import { updatePlansFromRaces } from '../../plans/races.ts'
 import { updateRacesInCalendar } from '../../profile/races.ts'
 import { diaryOf } from '../../training/diary.ts'
 import { changedRaceFigures, requestedGoalChange } from '../changes/races.ts'
@@ -13,6 +14,7 @@ function replaceGoal({ world, userId, today }: Glance, before: StoredGoal | null
   const place = before ? goals.indexOf(before) : goals.length
   profile.raceGoals.splice(place, 1, ...(after ? [after] : []))
   updateRacesInCalendar(diaryOf(world, userId), goals, profile.raceGoals, today)
+  updatePlansFromRaces(world, userId)
 }
 
 export const canSaveGoal = (glance: Glance) => Boolean(requestedGoalChange(glance)?.after)

@@ -8,6 +8,7 @@ import { toast } from '@/lib/toast'
 import { usePlanJob } from '../making/plan-job'
 import type { PlanOnShow } from '../page/plan-on-show'
 import { lastReasoningEffort } from '../request/useCriteria'
+import { useMovedRace } from '../race/moved-race'
 import { usePlanSubmit } from '../request/usePlanSubmit'
 import { hasNextBlock, nextBlockRequest, unfinishedText } from './next-block'
 
@@ -19,6 +20,7 @@ export function useNextBlock(plan: () => PlanOnShow) {
   )
   const block = computed(() => (hasNextBlock(data.value) ? data.value : null))
 
+  const movedRace = useMovedRace(plan)
   const job = usePlanJob()
   const { confirm } = useConfirmDialog()
   const submit = usePlanSubmit(() =>
@@ -28,7 +30,7 @@ export function useNextBlock(plan: () => PlanOnShow) {
   async function ask() {
     await refetch()
     if (!block.value) return
-    const description = unfinishedText(block.value)
+    const description = movedRace.text.value + unfinishedText(block.value)
     if (description && !(await confirm({ title: '生成下一阶段？', description, confirmText: '继续生成' })))
       return
     if (!(await submit())) toast.info('请先在训练档案补填成绩或阈值配速')

@@ -12,7 +12,7 @@ import {
   type PlanCriteria,
 } from './criteria'
 import { cycleSlot } from './day-matrix'
-import { nextRaceOf, usualDayChoices } from './known'
+import { comingRacesOf, usualDayChoices } from './known'
 import { useCriteria } from './useCriteria'
 
 const TODAY = '2026-12-24'
@@ -136,7 +136,7 @@ test('the next road race and the runner’s usual days are found', () => {
     race('2027-01-10', 10, { raceCategory: 'TRAIL' }),
     race('2027-02-07', 21.1, { targetResult: '4:10', targetMode: 'pace' }),
   ]
-  expect(nextRaceOf({ raceGoals }, TODAY)).toEqual({
+  expect(comingRacesOf({ raceGoals }, TODAY)[0]).toEqual({
     name: '半程马拉松',
     raceDate: '2027-02-07',
     raceProject: '半程马拉松',
@@ -145,7 +145,7 @@ test('the next road race and the runner’s usual days are found', () => {
   const habit = ['2026-12-01', '2026-12-03', '2026-12-06', '2026-12-08', '2026-12-10', '2026-12-13']
   expect(usualDayChoices([...habit, habit[0]!])).toEqual({ weeklyDays: 3, weekdays: [2, 4, 7] })
   expect(usualDayChoices(['2026-12-01', '2026-12-10'])).toEqual({ weeklyDays: 1, weekdays: [] })
-  expect(usualDayChoices([])).toEqual({})
+  for (const begun of [[], habit.slice(0, 1), habit.slice(0, 3)]) expect(usualDayChoices(begun)).toEqual({})
 })
 
 beforeEach(() => {

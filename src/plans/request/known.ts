@@ -26,21 +26,21 @@ export interface KnownRace {
   goalTime: string
 }
 
-/** The next race in the runner's profile, except trail races and distances for which no plans are made */
-export function nextRaceOf(profile: AthleteProfile, today: DateKey): KnownRace | null {
-  for (const goal of raceGoalsFromProfile(profile.raceGoals, today)) {
+/**
+ * The coming races in the runner's profile, the next one first, except trail races and distances for which no plans are
+ * made
+ */
+export const comingRacesOf = (
+  { raceGoals }: Pick<AthleteProfile, 'raceGoals'>,
+  today: DateKey,
+): KnownRace[] =>
+  raceGoalsFromProfile(raceGoals, today).flatMap((goal) => {
     const { targetRaceDate: raceDate, targetRaceName } = goal
     const race = PLAN_RACES.find(({ km }) => isForDistance(goal, km))
-    if (!race || raceDate <= today || raceCategoryOf(goal) === 'TRAIL') continue
-    return {
-      name: targetRaceName || race.project,
-      raceProject: race.project,
-      raceDate,
-      goalTime: timePartsText(secondsToTimeParts(targetSecondsFor(goal, race.km)), 'duration'),
-    }
-  }
-  return null
-}
+    if (!race || raceDate <= today || raceCategoryOf(goal) === 'TRAIL') return []
+    const goalTime = timePartsText(secondsToTimeParts(targetSecondsFor(goal, race.km)), 'duration')
+    return [{ name: targetRaceName || race.project, raceProject: race.project, raceDate, goalTime }]
+  })
 
 /** The runner's best times, the shortest distance first */
 export function bestTimesOf(profile: AthleteProfile, today: DateKey) {
@@ -53,18 +53,21 @@ export function bestTimesOf(profile: AthleteProfile, today: DateKey) {
     })
 }
 
-/** How many days a week the runner runs and, if these hardly change, which ones. Weeks without a run don't count. */
+/**
+ * How many days a week the runner runs and, if these hardly change, which ones. Weeks without a run don't count, and one
+ * week is no habit yet.
+ */
 export function usualDayChoices(runDays: readonly DateKey[]): Partial<PlanCriteria> {
   const days = [...new Set(runDays)]
   const weeks = new Set(days.map(mondayOf)).size
-  if (!weeks) return {}
+  if (weeks < 2) return {}
   const weeklyDays = Math.round(days.length / weeks)
   const times = WEEKDAYS.map((weekday) => ({
     weekday,
     count: days.filter((day) => weekdayIndex(day) + 1 === weekday).length,
   })).sort((one, other) => other.count - one.count)
   const last = times[weeklyDays - 1]!.count
-  const isHabit = weeks > 1 && last * 2 > weeks && last > (times[weeklyDays]?.count ?? 0)
+  const isHabit = last * 2 > weeks && last > (times[weeklyDays]?.count ?? 0)
   const weekdays = isHabit ? times.slice(0, weeklyDays).map(({ weekday }) => weekday) : []
   return { weeklyDays, weekdays: weekdays.sort() }
 }
@@ -80,7 +83,7 @@ export function useKnownCriteria(
     return { dateFrom: shiftDateKey(monday, -WEEKS * WEEK_LENGTH), dateTo: shiftDateKey(monday, -1) }
   })
   return computed<Partial<PlanCriteria>>(() => {
-    const { name: _, ...race } = (profile.value && nextRaceOf(profile.value, today.value)) ?? {}
+    const { name: _, ...race } = (profile.value && comingRacesOf(profile.value, today.value)[0]) ?? {}
     const runDays = (training.value?.trainResults ?? [])
       .filter(isRun)
       .map(({ trainResult }) => trainResult.date.slice(0, 10))

@@ -49,14 +49,14 @@ export function useCriteria(known: Readonly<Ref<Partial<PlanCriteria>>>, today: 
   }
 
   /** Fills in what the page was opened with, except for race fields and days that the runner has already changed. */
-  function prefill({ noRace, raceDate, raceProject, weeklyTrainableDays }: PageRequests['planRequest']) {
-    const read = readChoices({ raceDate, raceProject, weeklyDays: weeklyTrainableDays })
+  function prefill({ noRace, weeklyTrainableDays, ...wanted }: PageRequests['planRequest']) {
+    const read = readChoices({ ...wanted, weeklyDays: weeklyTrainableDays })
     const { weeklyDays, ...race } = without(read, [...touched])
     if (race.raceDate && race.raceDate < today.value) delete race.raceDate
     const isOtherRace = race.raceProject && race.raceProject !== criteria.value.raceProject
     if (noRace) put({ noRace })
     else if (race.raceDate && !touched.has('noRace')) put({ noRace: false })
-    if (race.raceDate || race.raceProject) put(isOtherRace ? { ...race, goalTime: '' } : race)
+    if (race.raceDate || race.raceProject) put(isOtherRace ? { goalTime: '', ...race } : race)
     const isWeekTouched = MATRIX_FIELDS.some((field) => touched.has(field))
     if (!weeklyDays || isWeekTouched || weeklyDays === daysPerWeek(criteria.value)) return
     // If the detailed week was on, the simple one behind it may already have the right number of days.
