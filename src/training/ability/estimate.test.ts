@@ -41,9 +41,19 @@ test.each<[EstimateInput, [ltSec: number, vdot: number, basis: string] | null]>(
   expect(estimate && [estimate.ltSec, estimate.vdot, estimate.basis]).toEqual(expected)
 })
 
-test('an estimate has five zones, and the equivalent race times lead back to the same threshold pace', () => {
-  const { zones } = estimateThresholdPace({ lactateThresholdPace: '4:30' })!
-  expect(zones.map(({ pace }) => pace)).toEqual(['5\'38"', '5\'08"', '4\'30"', '4\'12"', '3\'58"'])
+test.each<[string, EstimateInput, string[]]>([
+  ['4:00', { lactateThresholdPace: '4:00' }, ['5\'08"', '4\'38"', '4\'00"', '3\'42"', '3\'28"']],
+  ['4:30', { lactateThresholdPace: '4:30' }, ['5\'38"', '5\'08"', '4\'30"', '4\'12"', '3\'58"']],
+  [
+    '6:28, whose easy runs are slower still',
+    { pb5k: '30:15' },
+    ['8\'06"', '7\'23"', '6\'28"', '6\'10"', '5\'56"'],
+  ],
+])('an estimate has five paces, here for a threshold of %s', (_, input, paces) => {
+  expect(estimateThresholdPace(input)!.zones.map(({ pace }) => pace)).toEqual(paces)
+})
+
+test('the equivalent race times lead back to the same threshold pace', () => {
   for (const [key, seconds] of Object.entries(equivalentTimes(270)))
     expect(estimateThresholdPace({ [key]: formatHoursClock(seconds) })?.ltSec).toBe(270)
 })

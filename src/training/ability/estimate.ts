@@ -36,7 +36,7 @@ const zone = (name: string, offset: number, intensity: string) => ({
   offset,
   color: `var(--intensity-${intensity})`,
 })
-/** `offset` is the difference from the threshold pace, in seconds per kilometre. */
+/** `offset` is the difference from the threshold pace, in seconds per kilometre; see `easierBy` for slow runners. */
 export const ESTIMATED_PACE_ZONES = [
   zone('恢复', 68, 'recovery'),
   zone('有氧', 38, 'aerobic'),
@@ -59,6 +59,14 @@ export function parseClockTime(value: unknown): number | null {
     belowSixty.every((part) => part < 60)
   return (isClock && Math.round(parts.reduce((total, part) => total * 60 + part, 0))) || null
 }
+
+const FAST_ENOUGH = 270
+/**
+ * For thresholds slower than 4'30", easy paces are slower by the same share as there. With the same seconds, easy runs
+ * would be so fast that plans count them as hard.
+ */
+const easierBy = (offset: number, ltSec: number) =>
+  offset > 0 ? Math.round(offset * Math.max(1, ltSec / FAST_ENOUGH)) : offset
 
 const HOUR = 3600
 const vdotOf = (km: number, seconds: number) => Math.round(vdotFromEffort(km * 1000, seconds)!)
@@ -84,7 +92,7 @@ export function estimateThresholdPace(input: EstimateInput): ThresholdEstimate |
     source: basis === 'lactateThresholdPace' ? 'threshold' : 'performance',
     zones: ESTIMATED_PACE_ZONES.map(({ name, offset, color }) => ({
       name,
-      pace: formatPaceMarks(ltSec + offset),
+      pace: formatPaceMarks(ltSec + easierBy(offset, ltSec)),
       color,
     })),
   }
