@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test'
+import { monthDayLabel, shiftDateKey } from '../src/lib/time.ts'
 import { accessibilityFaultsOn, expect, openAppAs, test } from './support/journey.ts'
 
 const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).tap()
@@ -85,4 +86,43 @@ test('from a plan, a runner can open the beginners’ course, the table of paces
   expect(await accessibilityFaultsOn(page)).toEqual([])
   await press(page, '整节课 ›')
   await expect(page.getByRole('dialog')).toContainText('力量')
+})
+
+test('once the marathon is moved in the calendar, its plan offers a new one for that day, and says so before the next weeks are made', async ({
+  page,
+}) => {
+  await openAppAs(page, 'runner', '/#/calendar')
+  const race = page.getByRole('button', { name: /春季马拉松.*还有/ })
+  const form = sheet(page, /比赛/)
+  async function moveTo(date: string) {
+    await page.getByRole('button', { name: '活日历' }).tap()
+    await race.tap()
+    await form.getByLabel('比赛日期').fill(date)
+    await form.getByRole('button', { name: '保存' }).tap()
+    await expect(form).toBeHidden()
+    await page.getByRole('button', { name: '周期课表' }).tap()
+  }
+  const { data } = await (await page.request.get('/api/ai/plan-skeletons')).json()
+  const raceDay: string = data[0].raceDate
+  const moved = page.getByText(/^档案里的全程马拉松在 .+，这份课表还按 .+排。/)
+
+  await moveTo(shiftDateKey(raceDay, 14))
+  await expect(moved).toContainText('起可以重新制定')
+  await press(page, /生成下一阶段/)
+  const question = page.getByRole('alertdialog', { name: '生成下一阶段？' })
+  await expect(question).toContainText(/档案里的全程马拉松.*还没结束/)
+  await question.getByRole('button', { name: '取消' }).tap()
+
+  const sooner = shiftDateKey(raceDay, -7)
+  await moveTo(sooner)
+  await expect(moved).toBeVisible()
+  expect(await accessibilityFaultsOn(page)).toEqual([])
+  await press(page, '重新制定')
+  await expect(page.getByText(monthDayLabel(sooner))).toBeVisible()
+  await expect(page.getByText('3:05:00').first()).toBeVisible()
+  await press(page, '返回课表')
+
+  await moveTo(raceDay)
+  await expect(page.getByRole('button', { name: /全程马拉松.*还有 \d+ 天/ })).toBeVisible()
+  await expect(moved).toBeHidden()
 })

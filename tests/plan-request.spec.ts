@@ -35,7 +35,11 @@ test('a marathon plan is requested on a phone', async ({ page }) => {
   await expect(page.getByText(/全程马拉松 · .*每周 \d 天/)).toBeVisible()
   await expect(page).toHaveURL(/#\/plan$/)
   await expect(page.getByRole('button', { name: '周期课表' })).toHaveAttribute('aria-pressed', 'true')
-  expect(await newestPlan(page)).toMatchObject({ raceDate, raceProject: '全程马拉松' })
+  const race = { raceDate, raceProject: '全程马拉松' }
+  expect(await newestPlan(page)).toMatchObject(race)
+  await expect
+    .poll(async () => (await page.request.get('/api/sample/telemetry?name=plan_submitted')).json())
+    .toMatchObject({ data: [{ props: { ...race, hasTargetPace: true, effort: 'low' } }] })
 })
 
 test('a new runner gets a first plan without having to go back to an earlier step', async ({ page }) => {

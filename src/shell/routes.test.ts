@@ -16,7 +16,10 @@ test.each([
   ],
   ['#/groups/0/members', null],
   ['#/schedule', { view: 'training', request: { focus: 'plan' }, over: null }],
-  ['#/schedule/new', { view: 'training', request: { focus: 'plan' }, over: { page: 'planRequest' } }],
+  [
+    '#/schedule/new',
+    { view: 'training', inner: 'plan', request: { focus: 'plan' }, over: { page: 'planRequest' } },
+  ],
   ['#/records/activity/12/', { ...records, over: run(12) }],
   ['#/home/activity/0012', { view: 'home', over: run(12) }],
   ['#/home/activity/12/team/501', { view: 'home', over: { ...run(12), teamId: 501 } }],

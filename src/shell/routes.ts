@@ -72,7 +72,7 @@ const ADDRESS = new RegExp(
 )
 
 /** Earlier addresses of pages, with the present ones */
-const OLD_ADDRESSES: Readonly<Record<string, string>> = { '#/schedule/new': '#/schedule/planRequest' }
+const OLD_ADDRESSES: Readonly<Record<string, string>> = { '#/schedule/new': '#/plan/planRequest' }
 
 /** Null when the text is no address of ours. */
 export function hashToScreen(hash = ''): ScreenFromHash | null {

@@ -72,7 +72,7 @@ export const ANALYTICS_EVENT_SCHEMA = {
   onboarding_dismissed: 'source',
   ai_plan_applied: 'planId source',
   plan_proposed: 'planId source',
-  plan_submitted: '',
+  plan_submitted: 'raceProject raceDate goal goalWeeks weeklyDays weekdayCount hasTargetPace effort',
   plan_calendar_exported: 'planId sessions saved',
   plan_proposals_confirmed: 'planId count source scope',
   plan_proposal_day_confirmed: 'planId',

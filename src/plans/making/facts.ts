@@ -108,8 +108,9 @@ function goalPaceIn(text: string): Quantity | null {
   if (!time || !race) return null
   // For races longer than 5 km, a time such as 3:05 means hours and minutes. 45:30 never does.
   const isHours = race.km > 5 && /^\d:\d+$/.test(time)
-  const seconds = parseDurationSeconds(isHours ? `${time}:00` : time)
-  return pace(seconds / race.km)
+  const secondsPerKm = parseDurationSeconds(isHours ? `${time}:00` : time) / race.km
+  // The figure was something else, such as the kilometres in 全程马拉松 目标 60 公里/周.
+  return secondsPerKm < race.fastest ? null : pace(secondsPerKm)
 }
 
 // ---- The tiles ----

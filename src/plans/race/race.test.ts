@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import type { RaceModelRecord } from '@/lib/api/plan-skeleton'
+import type { PlanWeek, RaceModelRecord } from '@/lib/api/plan-skeleton'
+import { movedRaceOf } from './moved-race'
 import { raceAim } from './race-aim'
 import { raceSplits } from './splits'
 import { staleReason, strategyAgeText, type SavedStrategy } from './strategy'
@@ -23,6 +24,40 @@ test.each([
   ['a goal for another distance is ignored', {}, [{ ...goal, raceType: '半程马拉松' }], null, null],
 ])('the target of a race: %s', (_, plan, raceGoals, pace, time) => {
   expect(raceAim({ ...marathon, ...plan }, { raceGoals }, '2026-12-24')).toEqual({ pace, time })
+})
+
+test.each<[string, object[], PlanWeek['days'], string | undefined]>([
+  ['was postponed', [{ targetRaceDate: '2027-04-04' }], [], '2027-04-04'],
+  [
+    'is the first of two',
+    [{ targetRaceDate: '2027-10-17' }, { targetRaceDate: '2027-04-04' }],
+    [],
+    '2027-04-04',
+  ],
+  ['is on its day, with another one later', [goal, { targetRaceDate: '2027-04-04' }], [], undefined],
+  [
+    'isn’t in the profile, but still in the plan',
+    [{ targetRaceDate: '2027-04-04' }],
+    [{ date: '2027-03-21', sessions: [{}] }],
+    undefined,
+  ],
+  [
+    'has no other date, because the next one is a trail race',
+    [{ targetRaceDate: '2027-04-04', raceCategory: 'TRAIL' }],
+    [],
+    undefined,
+  ],
+  [
+    'has no other date, because the next one is shorter',
+    [{ targetRaceDate: '2027-04-04', raceType: '半程马拉松' }],
+    [],
+    undefined,
+  ],
+  ['was cancelled', [], [], undefined],
+])('the race of a plan %s', (_, goals, days, expected) => {
+  const raceGoals = goals.map((one) => ({ raceType: '全程马拉松', ...one }))
+  const plan = { ...marathon, weeks: [{ week: 1, days }] }
+  expect(movedRaceOf(plan, { raceGoals }, '2026-12-24')?.raceDate).toBe(expected)
 })
 
 const model = (...segments: object[]): RaceModelRecord => ({ segments, decisiveSegment: 'hold' })

@@ -36,6 +36,12 @@ describe('goals are round times close to the predicted one', () => {
   })
 })
 
+test('a goal that takes more than one season isn’t called within reach', () => {
+  const tagsOf = (race: CapabilityRace) => capabilityDecision(race, runner, {}).options.map(({ tag }) => tag)
+  expect(tagsOf(tenKm)).toEqual(['现状已覆盖', '建议分两步', '建议分两步'])
+  expect(tagsOf(lap)).toEqual(['现状已覆盖', '单周期够得着', '建议分两步'])
+})
+
 test('the advice for a 400 m goal depends on the best 200 m', () => {
   const tiers = (speedReserve: CapabilityProfileContext['speedReserve']) =>
     capabilityDecision(lap, runner, { speedReserve }).options.map(({ thresholdHint }) => thresholdHint)

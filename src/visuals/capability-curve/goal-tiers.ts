@@ -104,10 +104,11 @@ export function enduranceBaseWarning(
 
 // ---- The goals ----
 
+const OUT_OF_REACH = '建议分两步'
 const TIER_NAMES: Record<TierKey, Record<'near' | 'far', [name: string, tag: string]>> = {
   steady: { far: ['稳跑兑现', '现状已覆盖'], near: ['容错保底', '稳妥完赛'] },
   push: { far: ['下一档冲击', '单周期够得着'], near: ['现状兑现', '临赛首选'] },
-  stretch: { far: ['越级目标', '建议分两步'], near: ['状态极佳可试', '最多微幅提速'] },
+  stretch: { far: ['越级目标', OUT_OF_REACH], near: ['状态极佳可试', '最多微幅提速'] },
 }
 const WITHOUT_BASE = '底座待补 · 偏激进'
 const NEAR_DAYS = 28
@@ -158,10 +159,22 @@ export function capabilityDecision(
     const [name, tag] = TIER_NAMES[key][nearRace ? 'near' : 'far']
     const displayTime = raceTimeText(target, meters)
     const { onCard, inPrompt } = paceTexts(meters, target, targetPace)
+    const verdict = verdictOn({
+      key,
+      race,
+      target,
+      gap: gapSeconds,
+      gapText: raceTimeText(gapSeconds, meters),
+      needCsGain,
+      csPace,
+      daysToRace: nearRace ? Math.round(days) : null,
+      reserve: context.speedReserve ?? {},
+    })
+    const isWithoutBase = key === 'stretch' && !nearRace && baseWarning
     return {
       key,
       name,
-      tag: key === 'stretch' && !nearRace && baseWarning ? WITHOUT_BASE : tag,
+      tag: isWithoutBase ? WITHOUT_BASE : verdict.tone === 'bad' ? OUT_OF_REACH : tag,
       targetSeconds: target,
       targetPace,
       displayTime,
@@ -169,17 +182,7 @@ export function capabilityDecision(
       gapSeconds,
       needCsGain,
       zone,
-      ...verdictOn({
-        key,
-        race,
-        target,
-        gap: gapSeconds,
-        gapText: raceTimeText(gapSeconds, meters),
-        needCsGain,
-        csPace,
-        daysToRace: nearRace ? Math.round(days) : null,
-        reserve: context.speedReserve ?? {},
-      }),
+      ...verdict,
       coachPrompt: `${label}目标定 ${displayTime}（${inPrompt}，${zone.label}），${requestOf(meters)}`,
     }
   })
