@@ -73,7 +73,7 @@ async function replaceFiles(page: Page): Promise<() => boolean> {
   return () => isReloaded
 }
 
-test('after a release, an open page renews itself despite an unsent message, but not while a picture is attached to it', async ({
+test('after a release, an open page renews itself despite an unsent message, which is still there with its picture', async ({
   page,
 }) => {
   await openAppAs(page, 'runner', '/#/groups/501/discussion')
@@ -88,11 +88,9 @@ test('after a release, an open page renews itself despite an unsent message, but
     await page.getByRole('menuitem', { name: '个人设置' }).tap()
   }
   await openSettings()
-  await expect(page.getByText('Strivon 已更新，保存或关闭后会自动刷新')).toBeVisible()
-  expect(isReloaded()).toBe(false)
-  await page.getByRole('button', { name: '移除附件' }).tap()
   await expect.poll(isReloaded).toBe(true)
   await expect(message).toHaveValue('周日几点集合')
+  await expect(page.getByRole('button', { name: '移除附件' })).toBeVisible()
   await openSettings()
   await expect(page.getByRole('dialog', { name: '个人设置' })).toBeVisible()
 })

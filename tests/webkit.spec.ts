@@ -42,11 +42,7 @@ async function earlierRunWithRoute(dateFrom: string, dateTo: string) {
   return trainResults.find(({ summary }) => summary?.routePolyline)!.trainResult.id
 }
 
-test('WebKit, which iPhones use, shows a run’s figures, copies a link that takes a moment to create, and saves a complete poster', async ({
-  phone,
-  page,
-  baseURL,
-}, { outputDir }) => {
+async function signIn(phone: Awaited<ReturnType<typeof openWebKit>>, baseURL: string) {
   await phone.open(`${baseURL}/`)
   await phone.press('中文')
   await phone.write('用户名或邮箱', 'runner')
@@ -54,6 +50,42 @@ test('WebKit, which iPhones use, shows a run’s figures, copies a link that tak
   await phone.press('我已阅读并同意《服务协议》和《隐私政策》')
   await phone.press('登录')
   await phone.press('主页')
+}
+
+test('in WebKit, a half-written question to the coach in a team’s chat is still one after a reload, and its photo is there, too', async ({
+  phone,
+  baseURL,
+}) => {
+  await signIn(phone, baseURL!)
+  await phone.open(`${baseURL}/#/groups/501/discussion`)
+  await phone.press('更多功能')
+  await phone.press('问Orv教练')
+  await phone.write('输入消息', '这双鞋行吗')
+  await phone.run(async () => {
+    const picture = await (await fetch('/icons/strivon-512.png')).blob()
+    const chosen = new DataTransfer()
+    chosen.items.add(new File([picture], '鞋.png', { type: 'image/png' }))
+    const input = document.querySelector<HTMLInputElement>('input[aria-label="图片和视频"]')!
+    input.files = chosen.files
+    input.dispatchEvent(new Event('change'))
+  })
+  const composer = () => {
+    const form = document.querySelector('[data-composer]')
+    const width = form?.querySelector<HTMLImageElement>('img[alt=""][src^="blob:"]')?.naturalWidth
+    return [form?.querySelector('textarea')?.value, form?.textContent?.includes('问Orv教练：'), width]
+  }
+  const written = ['这双鞋行吗', true, 512]
+  await expect.poll(() => phone.run(composer)).toEqual(written)
+  await phone.run(() => location.reload())
+  await expect.poll(() => phone.run(composer).catch(() => null)).toEqual(written)
+})
+
+test('WebKit, which iPhones use, shows a run’s figures, copies a link that takes a moment to create, and saves a complete poster', async ({
+  phone,
+  page,
+  baseURL,
+}, { outputDir }) => {
+  await signIn(phone, baseURL!)
   await phone.run(async () => {
     // The app shows no prompts while somebody scrolls, and the coach answers at once.
     setInterval(() => dispatchEvent(new Event('wheel')), 1000)

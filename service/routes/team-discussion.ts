@@ -108,7 +108,8 @@ const routes: Routes = (api) => {
 
   api.get(MESSAGE_PATH, forMembers, (c) => {
     const message = requestedMessage(c)
-    return message ? ok(c, messageForViewer(c)(message)) : refuse(c, 'message-not-found')
+    const isVisible = message && visibleTo(c)(message)
+    return isVisible ? ok(c, messageForViewer(c)(message)) : refuse(c, 'message-not-found')
   })
   api.patch(
     MESSAGE_PATH,

@@ -5,6 +5,8 @@ import { openView } from '@/lib/navigation'
 import { definePanel } from '@/lib/panels'
 import { useRead } from '@/lib/requests/read'
 import { onAccountChange } from '@/lib/session'
+import { draftIn } from '@/talk/sending/drafts'
+import { linking } from '@/talk/sending/message-draft'
 import { defineMessageOutbox } from '@/talk/sending/talks'
 
 /** For all rooms: opens teams' discussions and sign-ups, and counts unread messages. */
@@ -29,13 +31,10 @@ export function openDiscussion(teamId: number, messageId?: number | null) {
   openView('groups', { focus: `${teamId}/discussion` })
 }
 
-/** A run or planned session that the runner wants to discuss with a team; that team's composer takes it. */
-export const referenceToDiscuss = shallowRef<{ teamId: number; reference: DiscussionReference } | null>(null)
-onAccountChange(() => {
-  referenceToDiscuss.value = null
-})
+/** Links a run or planned session to the message that the runner now writes to the team. */
 export function discuss(teamId: number, reference: DiscussionReference) {
-  referenceToDiscuss.value = { teamId, reference }
+  const draft = draftIn('team', teamId)
+  draft.value = linking(draft.value, reference)
   openDiscussion(teamId)
 }
 

@@ -39,11 +39,7 @@ export function useDiscussion(
   /** Whether the runner is at the end of the discussion, not only at the end of an older part */
   const isFollowing = () => !log.isApart.value && (frame.value?.isFollowing ?? false)
 
-  const sending = useMessageSending(
-    discussionOutbox,
-    () => teamId,
-    () => messages.value,
-  )
+  const sending = useMessageSending(discussionOutbox, 'team', teamId, () => messages.value)
   const unread = useUnread({
     teamId,
     talk,

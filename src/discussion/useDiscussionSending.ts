@@ -1,34 +1,34 @@
-import { computed, shallowRef } from 'vue'
-import type { DiscussionMessage } from '@/lib/api/team-discussion'
-import { asReply, type ReplyTarget } from '@/talk/sending/reply'
+import { discussionApi, discussionKey } from '@/lib/api/team-discussion'
+import { answerPreviewText } from '@/talk/message-texts'
 import type { OutgoingMessage } from '@/talk/sending/talks'
+import { useReply } from '@/talk/sending/useReply'
 import { messagePreviewText } from '@/talk/transcript'
 import type { Discussion } from './useDiscussion'
 
 /** Sends what the runner writes, as a reply if they have chosen a message. */
 export function useDiscussionSending(
-  { sending, unread }: Discussion,
+  { log, sending, unread }: Discussion,
+  teamId: number,
   nameOf: (userId: number, fallback: string) => string,
 ) {
-  const answered = shallowRef<DiscussionMessage | null>(null)
-  const answer = computed((): ReplyTarget | null => {
-    const message = answered.value
-    if (!message) return null
-    const name = nameOf(message.author.userId, message.author.displayName || '团队成员')
-    return {
-      quote: { title: `回复 ${name}`, text: messagePreviewText(message), closeLabel: '取消回复' },
-      fields: { replyToMessageId: message.id },
-      shown: { quotedMessage: message },
-    }
+  const reply = useReply(sending.draft, {
+    find: (quoted) => log.messages.value.find(({ id }) => id === quoted.id),
+    key: discussionKey(teamId),
+    read: ({ id }) => discussionApi.getDiscussionMessage(teamId, id),
+    describe({ followsUp }, message) {
+      const name = message ? nameOf(message.author.userId, message.author.displayName || '团队成员') : ''
+      const text = followsUp ? answerPreviewText(message?.ai?.answer) : messagePreviewText(message)
+      return {
+        quote: { title: `回复 ${name}`, text, closeLabel: '取消回复' },
+        shown: { quotedMessage: message },
+      }
+    },
   })
   return {
-    answered,
-    quote: computed(() => answer.value?.quote ?? null),
+    ...reply,
     send(message: OutgoingMessage) {
-      const to = answer.value
-      answered.value = null
       unread.answered()
-      return sending.send(asReply(message, to))
+      return sending.send(reply.asReply(message))
     },
   }
 }

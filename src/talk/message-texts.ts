@@ -16,7 +16,8 @@ import { chatDistanceText, chatDurationText } from './quantities'
 export type PreviewedMessage = Pick<DirectMessage, 'mine' | 'kind'> & Partial<DirectMessage>
 
 const joined = (parts: readonly (string | 0 | null | undefined)[]) => parts.filter(Boolean).join(' · ')
-const cut = (text: string, most: number) => (text.length > most ? `${text.slice(0, most)}…` : text)
+/** At most so many characters, then an ellipsis */
+export const cut = (text: string, most: number) => (text.length > most ? `${text.slice(0, most)}…` : text)
 
 // ---- Runs, shared and agreed on ----
 

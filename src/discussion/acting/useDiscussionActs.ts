@@ -16,16 +16,13 @@ interface Around {
   writes: MessageWrites
   layers: TalkDialogLayers
   /** Makes the next message a reply to this one. */
-  quote: (message: DiscussionMessage) => void
+  reply: (message: DiscussionMessage) => void
 }
 
 type DialogKey = 'edit' | 'groups' | 'stretch'
 
-const QUOTED = 80
-const shortened = (text: string) => (text.length > QUOTED ? `${text.slice(0, QUOTED)}…` : text)
-
 /** What the menu of a message does, and the dialogs that messages open */
-export function useDiscussionActs({ teamId, teamName, nameOf, writes, layers, quote }: Around) {
+export function useDiscussionActs({ teamId, teamName, nameOf, writes, layers, reply }: Around) {
   const { confirm } = useConfirmDialog()
   const nameFor = ({ author }: DiscussionMessage) => nameOf(author.userId, author.displayName || '队友')
 
@@ -38,7 +35,7 @@ export function useDiscussionActs({ teamId, teamName, nameOf, writes, layers, qu
   }
 
   const acts: Record<ActionKey, (message: DiscussionMessage) => unknown> = {
-    reply: quote,
+    reply,
     transcribe: ({ id }) => writes.transcribe(id),
     pin: writes.pin,
     stretch: (message) => open('stretch', message),
@@ -48,14 +45,7 @@ export function useDiscussionActs({ teamId, teamName, nameOf, writes, layers, qu
       const preview = `${nameFor(message)}：${discussionPreviewText(message)}`
       layers.forwarded.value = { messageId: message.id, teamId, preview }
     },
-    private(message) {
-      openChat(message.author.userId, {
-        teamDiscussionMessageId: message.id,
-        preview: shortened(message.body?.trim() ?? '') || '[图片 / 视频]',
-        authorName: nameFor(message),
-        teamName: teamName(),
-      })
-    },
+    private: ({ id, author }) => openChat(author.userId, { id, team: { id: teamId, name: teamName() } }),
     async delete(message) {
       const isDone = await confirm({
         title: message.author.userId === runnerId.value ? '删除这条消息？' : '以管理员身份删除这条消息？',

@@ -1,64 +1,60 @@
-import { computed, shallowRef, watch } from 'vue'
-import type { DirectMessage } from '@/lib/api/talk'
-import { directMessagePreview } from '@/talk/message-texts'
-import { asReply, type ReplyTarget } from '@/talk/sending/reply'
+import { friendsApi, friendsKey } from '@/lib/api/friends'
+import type { DirectMessage, MessageReplyRef } from '@/lib/api/talk'
+import { discussionApi } from '@/lib/api/team-discussion'
+import { answerWith, dataOf } from '@/lib/requests/envelope'
+import { answerPreviewText, cut, directMessagePreview } from '@/talk/message-texts'
+import type { QuotedRef } from '@/talk/sending/message-draft'
 import type { OutgoingMessage } from '@/talk/sending/talks'
+import { useReply } from '@/talk/sending/useReply'
 import { useMessageSending } from '@/talk/sending/useMessageSending'
-import { directMessageOutbox, pendingQuote, type TeamQuote } from '../open'
+import { directMessageOutbox } from '../open'
 
 export const previewOf = (message: DirectMessage) => directMessagePreview({ ...message, mine: false })
 
 /** Sends messages, also as replies to an earlier message or to what was said in a team's discussion. */
 export function useChatSending(userId: number, messages: () => readonly DirectMessage[]) {
-  const sending = useMessageSending(directMessageOutbox, () => userId, messages)
+  const sending = useMessageSending(directMessageOutbox, 'dm', userId, messages)
 
-  const answered = shallowRef<DirectMessage | null>(null)
-  const teamQuote = shallowRef<TeamQuote | null>(null)
-  watch(
-    pendingQuote,
-    (quote) => {
-      if (quote?.userId !== userId) return
-      teamQuote.value = quote
-      pendingQuote.value = null
-    },
-    { immediate: true },
-  )
-
-  const answer = computed((): ReplyTarget | null => {
-    if (answered.value) {
-      const { id, senderId, kind } = answered.value
-      const preview = previewOf(answered.value)
-      return {
-        quote: { title: '回复：', text: preview, closeLabel: '取消回复' },
-        fields: { replyToMessageId: id },
-        shown: { replyTo: { id, senderId, kind, preview, deleted: false } },
-      }
-    }
-    if (!teamQuote.value) return null
-    const { teamDiscussionMessageId: id, teamName, authorName, preview } = teamQuote.value
-    const title = `私下回${teamName ? `「${teamName}」` : ''}讨论区里的：`
-    return {
-      quote: { title, text: preview, closeLabel: '不带这句了' },
-      fields: { teamDiscussionMessageId: id },
-      shown: {
-        replyTo: { id, source: 'TEAM_DISCUSSION', teamName, authorName, preview, deleted: false },
-      },
-    }
-  })
-  function dropQuote() {
-    if (answered.value) answered.value = null
-    else teamQuote.value = null
+  function referTo(
+    { id, followsUp }: QuotedRef,
+    among: readonly DirectMessage[],
+  ): MessageReplyRef | undefined {
+    const message = among.find((one) => one.id === id)
+    if (!message) return undefined
+    const { senderId, kind, ai, deleted = false } = message
+    const preview = followsUp ? answerPreviewText(ai?.answer) : previewOf(message)
+    return { id, senderId, kind, preview, deleted }
   }
-
-  return {
-    sending,
-    answered,
-    quote: computed(() => answer.value?.quote ?? null),
-    dropQuote,
-    send(message: OutgoingMessage) {
-      const to = answer.value
-      if (to) dropQuote()
-      return sending.send(asReply(message, to))
+  async function read(quoted: QuotedRef): Promise<MessageReplyRef> {
+    const { id, team } = quoted
+    if (!team) {
+      // The service has no request for a single message.
+      const page = await dataOf(friendsApi.messages(userId, id + 1, { background: true }))
+      return referTo(quoted, page.messages) ?? { id, deleted: true }
+    }
+    const { author, body, deletedAt } = await dataOf(discussionApi.getDiscussionMessage(team.id, id))
+    return {
+      id,
+      source: 'TEAM_DISCUSSION',
+      teamName: team.name,
+      authorName: author.displayName,
+      preview: cut(body?.trim() ?? '', 80) || '[图片 / 视频]',
+      deleted: Boolean(deletedAt),
+    }
+  }
+  const reply = useReply(sending.draft, {
+    find: (quoted) => (quoted.team ? undefined : referTo(quoted, messages())),
+    key: [...friendsKey, 'chat', userId],
+    read: async (quoted) => answerWith(await read(quoted)),
+    describe({ team }, replyTo) {
+      const title = team ? `私下回${team.name ? `「${team.name}」` : ''}讨论区里的：` : '回复：'
+      const closeLabel = team ? '不带这句了' : '取消回复'
+      return { quote: { title, text: replyTo?.preview ?? '', closeLabel }, shown: { replyTo } }
     },
+  })
+  return {
+    ...reply,
+    sending,
+    send: (message: OutgoingMessage) => sending.send(reply.asReply(message)),
   }
 }

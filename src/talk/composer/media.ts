@@ -5,7 +5,7 @@ import {
   isVideoFile,
 } from '@/lib/image-compression'
 import { isBlockedFileName, LARGEST_FILE } from '../rules'
-import type { OutgoingFile } from '../sending/outgoing'
+import type { OutgoingFile } from '../sending/files'
 import type { TalkKind } from './actions'
 import { COMPOSER_TEXTS } from './texts'
 

@@ -1,140 +1,102 @@
-import { useEventListener } from '@vueuse/core'
-import { computed, onScopeDispose, ref, shallowRef } from 'vue'
-import type { ChatAiQuestion } from '@/lib/api/talk'
+import { computed, onScopeDispose, watch } from 'vue'
+import { useIsShown } from '@/lib/shown'
 import { toast } from '@/lib/toast'
 import { coachMentionQuestion } from '../coach-mention'
-import { answerPreviewText } from '../message-texts'
-import type { OutgoingFile, OutgoingMessage } from '../sending/outgoing'
+import { draftIn } from '../sending/drafts'
+import { queueFiles, removeFiles, type OutgoingFile, type QueuedFile } from '../sending/files'
+import { afterLeaving, EMPTY_DRAFT, withoutQuestion, type MessageDraft } from '../sending/message-draft'
+import type { OutgoingMessage } from '../sending/outgoing'
 import type { TalkKind } from './actions'
-import { joinTexts, useDraft } from './draft'
-import { useLinkedReference } from './useLinkedReference'
 
 const LONGEST_TEXT: Record<TalkKind, number> = { team: 2000, dm: 1000 }
 const LONGEST_QUESTION = 300
 
-export interface AttachedFile extends OutgoingFile {
-  id: number
-  url: string
-}
-
-/** An answer of the coach to which the runner asks a follow-up question */
-export interface FollowUpTarget {
-  id: number
-  ai?: ChatAiQuestion | null
-}
-
 /** What is being written in one conversation, and the message that it becomes */
 export function useComposing(side: TalkKind, talkId: number) {
-  const talk = `${side}:${talkId}`
-  const text = useDraft(() => `talk.${talk}`)
-  const linked = useLinkedReference(talk)
-  const { reference, link } = linked
-
-  // ---- Pictures and videos ----
-
-  const attached = shallowRef<readonly AttachedFile[]>([])
-  let nextId = 1
-  const attach = (files: readonly OutgoingFile[]) => {
-    const more = files.map((file) => ({ ...file, id: nextId++, url: URL.createObjectURL(file.file) }))
-    attached.value = [...attached.value, ...more]
+  const draft = draftIn(side, talkId)
+  const change = (part: Partial<MessageDraft>) => {
+    draft.value = { ...draft.value, ...part }
   }
-  function detach(those: readonly AttachedFile[]) {
-    attached.value = attached.value.filter((one) => !those.includes(one))
-    for (const { url } of those) URL.revokeObjectURL(url)
+  const text = computed({ get: () => draft.value.text, set: (typed) => change({ text: typed }) })
+
+  function leave() {
+    const left = afterLeaving(draft.value)
+    // Otherwise each look would make the draft last longer.
+    if (left !== draft.value) draft.value = left
   }
-  onScopeDispose(() => detach(attached.value))
-  // Unlike the text, they would be lost with the page.
-  useEventListener(
-    () => (attached.value.length ? window : null),
-    'beforeunload',
-    (event) => event.preventDefault(),
-  )
+  watch(useIsShown(), (isShown) => isShown || leave(), { flush: 'sync' })
+  onScopeDispose(leave)
 
-  // ---- Whom it is for ----
-
-  const asksCoach = ref(false)
-  const askedAgain = shallowRef<FollowUpTarget | null>(null)
-  const isQuestion = computed(() => asksCoach.value || askedAgain.value !== null)
-  function leaveCoach() {
-    asksCoach.value = false
-    askedAgain.value = null
-  }
-  /** The ids of the people chosen from the mention list, by name */
-  const mentioned = new Map<string, number>()
-
-  const longest = computed(() => (isQuestion.value ? LONGEST_QUESTION : LONGEST_TEXT[side]))
+  const longest = computed(() => (draft.value.isQuestion ? LONGEST_QUESTION : LONGEST_TEXT[side]))
   const canSend = computed(() => {
-    const { length } = text.value
-    if (length > longest.value) return false
-    return (
-      text.value.trim() !== '' ||
-      (!isQuestion.value && (attached.value.length > 0 || reference.value !== null))
-    )
+    const { isQuestion, files, reference } = draft.value
+    if (text.value.length > longest.value) return false
+    return text.value.trim() !== '' || (!isQuestion && (files.length > 0 || reference !== null))
   })
 
-  function questionNow(): string | null {
-    const words = text.value.trim()
-    return isQuestion.value ? words : coachMentionQuestion(words)
-  }
-  function ask(question: string): OutgoingMessage | null {
+  function ask(question: string, quoted?: string): OutgoingMessage | null {
     if (!question) toast.message('请在 @Orv教练 后输入问题')
     else if (question.length > LONGEST_QUESTION) toast.error('提问最多 300 字')
     else {
-      const followUpOf = askedAgain.value?.id
-      const followUpPreview = askedAgain.value && answerPreviewText(askedAgain.value.ai?.answer)
+      const { replyTo } = draft.value
+      const [followUpOf, followUpPreview] = replyTo?.followsUp ? [replyTo.id, quoted] : []
       return {
         kind: 'AI',
         fields: { question, followUpOf },
         shown: { ai: { question, status: 'PENDING', followUpOf, followUpPreview } },
+        draft: { text: question, replyTo, isQuestion: true },
       }
     }
     return null
   }
   function write(): OutgoingMessage {
-    const { kind, id } = reference.value ?? {}
-    const mentionUserIds = [...mentioned].flatMap(([name, id]) => (text.value.includes(`@${name}`) ? id : []))
+    const { reference, files, mentions } = draft.value
+    const { kind, id } = reference ?? {}
+    const mentionUserIds = Object.entries(mentions).flatMap(([name, userId]) =>
+      text.value.includes(`@${name}`) ? userId : [],
+    )
     return {
-      kind: 'TEXT',
+      kind: side === 'dm' && files.length ? 'MEDIA' : 'TEXT',
       fields: {
         body: text.value.trim(),
-        ...(reference.value && { reference: { kind, id } }),
+        ...(reference && { reference: { kind, id } }),
         ...(mentionUserIds.length && { mentionUserIds }),
       },
-      files: attached.value.map(({ file, mediaType }) => ({ file, mediaType })),
-      shown: reference.value ? { reference: reference.value } : {},
+      files,
+      shown: reference ? { reference } : {},
+      draft: { text: text.value, mentions, reference },
     }
   }
 
   return {
+    draft,
+    change,
     text,
     longest,
     canSend,
-    ...linked,
-    attached,
-    attach,
-    detach,
-    asksCoach,
-    askedAgain,
-    isQuestion,
-    leaveCoach,
-    mention: (name: string, userId: number) => void mentioned.set(name, userId),
-    /** Null if the question is missing or too long; the runner has then been told. */
-    compose(): OutgoingMessage | null {
-      const question = questionNow()
-      return question === null ? write() : ask(question)
+    async attach(picked: readonly OutgoingFile[]) {
+      const files = await queueFiles(picked)
+      change({ files: [...draft.value.files, ...files] })
     },
-    /** Removes what is being sent. A question to the coach is sent without pictures and references, so they stay. */
+    detach(file: QueuedFile) {
+      removeFiles([file])
+      change({ files: draft.value.files.filter(({ id }) => id !== file.id) })
+    },
+    askCoach: () => change({ ...withoutQuestion(draft.value), isQuestion: true }),
+    leaveCoach: () => change(withoutQuestion(draft.value)),
+    /**
+     * `quoted` is the text of the message to which it replies. Null if the question is missing or too long; the runner has
+     * then been told.
+     */
+    compose(quoted?: string): OutgoingMessage | null {
+      const words = text.value.trim()
+      const question = draft.value.isQuestion ? words : coachMentionQuestion(words)
+      return question === null ? write() : ask(question, quoted)
+    },
+    /** Removes what was sent. A question to the coach is sent without files and references, so they stay. */
     letGo({ kind }: OutgoingMessage) {
-      text.value = ''
-      leaveCoach()
-      if (kind === 'AI') return
-      mentioned.clear()
-      link(null)
-      detach(attached.value)
-    },
-    /** Puts the text of an unsent message back into the composer, above what was written since. */
-    restore({ fields: { body, question } }: Pick<OutgoingMessage, 'fields'>) {
-      text.value = joinTexts(String(body ?? question ?? ''), text.value)
+      const { reference, offered, files } = draft.value
+      draft.value = kind === 'AI' ? { ...EMPTY_DRAFT, reference, offered, files } : EMPTY_DRAFT
     },
   }
 }

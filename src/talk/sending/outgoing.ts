@@ -1,20 +1,18 @@
-import type { ChatAttachment, DirectMessage, MediaType, MessageKind } from '@/lib/api/talk'
+import type { DirectMessage, MessageKind } from '@/lib/api/talk'
 import type { OutboxEntry } from '@/lib/outbox'
+import type { OutgoingFile, QueuedFile } from './files'
+import type { MessageDraft } from './message-draft'
 
 /** A message on its way to the outbox of its conversation */
 export interface OutgoingMessage {
   kind: MessageKind
   /** Sent to the service unchanged */
   fields: Readonly<Record<string, unknown>>
-  files?: readonly OutgoingFile[]
+  files?: readonly (OutgoingFile | QueuedFile)[]
+  /** What it was made of, for a runner who doesn't send it after all */
+  draft?: Partial<MessageDraft>
   /** What the message's row shows as well, until the service's copy has arrived */
   shown?: Readonly<Partial<DirectMessage> & Record<string, unknown>>
-}
-
-export interface OutgoingFile {
-  file: File
-  mediaType: MediaType
-  durationMs?: number
 }
 
 /** A message in the outbox. Its files are stored separately, under their ids. */
@@ -22,13 +20,6 @@ export interface QueuedMessage extends Omit<OutgoingMessage, 'files'> {
   talkId: number
   clientRequestId: string
   files: readonly QueuedFile[]
-}
-
-export interface QueuedFile extends Pick<
-  ChatAttachment,
-  'mediaType' | 'fileName' | 'contentType' | 'sizeBytes' | 'durationMs'
-> {
-  id: string
 }
 
 /** A message in the outbox, as its conversation shows it */

@@ -3,6 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { shallowRef } from 'vue'
 import { useOutboxDelivery } from '@/lib/outbox'
 import { refreshOutboxEntries } from '@/lib/outbox/entries'
+import { readStoredFile } from '@/lib/outbox/files'
 import type { OutboxKind } from '@/lib/outbox/kinds'
 import type { ApiEnvelope } from '@/lib/requests/envelope'
 import { RequestError } from '@/lib/requests/request-error'
@@ -54,11 +55,7 @@ const openPage = () =>
   mount({
     setup() {
       useOutboxDelivery(talk.kinds as unknown as OutboxKind<never>[])
-      sending = useMessageSending(
-        talk,
-        () => 501,
-        () => read.value,
-      )
+      sending = useMessageSending(talk, 'team', 501, () => read.value)
       return () => null
     },
   })
@@ -110,22 +107,34 @@ test('a text doesn’t wait for a file that is still uploading', async () => {
   expect(bodies()).toEqual(['在传了', '全程'])
 })
 
-test('the browser asks before it closes a page that is still storing a message’s picture', async () => {
+test('if a message’s picture can’t be stored, the browser asks before it closes the page, until the message has arrived', async () => {
   network = 'gone'
   const mayClose = () => dispatchEvent(new Event('beforeunload', { cancelable: true }))
   const sent = sending.send({ ...text('看鞋'), files: [picture, picture] })
   expect([mayClose(), waiting()]).toEqual([false, []])
-  await expect.poll(mayClose).toBe(true)
-  expect(waiting()).toEqual(['看鞋'])
   await sent
+  expect([mayClose(), waiting()]).toEqual([false, ['看鞋']])
+  network = 'good'
+  openPage()
+  await expect.poll(mayClose).toBe(true)
+  expect(bodies()).toEqual(['看鞋'])
 })
 
-test('a refused message stays with its reason until the runner removes it', async () => {
-  await sending.send(text('广告'))
+test('a refused message stays with its reason until the runner takes it back to change it', async () => {
+  const replyTo = { id: 12 }
+  await sending.send({
+    ...text('广告'),
+    files: [picture],
+    draft: { text: '广告', mentions: { 周遥: 3 }, replyTo },
+  })
   const [refused] = sending.unsent.value
   expect(refused).toMatchObject({ isFailed: true, problem: '不能发广告', message: { failed: true } })
-  expect(await sending.drop(refused!.clientRequestId)).toMatchObject({ fields: { body: '广告' } })
+  sending.draft.value = { ...sending.draft.value, text: '不好意思' }
+  await sending.takeBack(refused!.clientRequestId)
   expect(waiting()).toEqual([])
+  const { files, ...draft } = sending.draft.value
+  expect(draft).toMatchObject({ text: '广告\n\n不好意思', mentions: { 周遥: 3 }, replyTo })
+  expect((await readStoredFile(files[0]!.id))?.name).toBe('鞋.jpg')
 })
 
 test('a message that has waited for over an hour is only sent if the runner retries; one that had arrived isn’t sent again', async () => {

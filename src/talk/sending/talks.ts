@@ -2,10 +2,11 @@ import type { DirectMessage } from '@/lib/api/talk'
 import { answerWith, dataOf, RefusedError, unwrapEnvelope, type ApiEnvelope } from '@/lib/requests/envelope'
 import type { ErrorTexts } from '@/lib/requests/errors'
 import { defineOutboxKind, type OutboxDelivery, type OutboxKind } from '@/lib/outbox'
-import { readStoredFile, removeStoredFiles } from '@/lib/outbox/files'
+import { readStoredFile } from '@/lib/outbox/files'
 import { onAccountChange } from '@/lib/session'
 import { shallowReactive } from 'vue'
-import type { OutgoingFile, QueuedFile, QueuedMessage } from './outgoing'
+import { removeFiles, type OutgoingFile, type QueuedFile } from './files'
+import type { QueuedMessage } from './outgoing'
 
 export type { OutgoingMessage, UnsentMessage } from './outgoing'
 
@@ -124,7 +125,7 @@ function deliveryOf<M extends Stored>({
     },
     onArrived(message, { talkId, files }) {
       onArrived(talkId, message)
-      if (files.length) void removeStoredFiles(files.map(({ id }) => id))
+      removeFiles(files)
     },
     placeOf: ({ talkId }) => ({ id: failed + talkId, open: () => open(talkId) }),
     failed,

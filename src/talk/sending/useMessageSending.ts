@@ -2,16 +2,21 @@ import { computed, onScopeDispose, shallowReactive, watch } from 'vue'
 import { useNowClock } from '@/lib/account/clock'
 import { useAppViewport } from '@/lib/host/viewport'
 import { outbox } from '@/lib/outbox'
-import { readStoredFile, removeStoredFiles, storeFile } from '@/lib/outbox/files'
+import { readStoredFile } from '@/lib/outbox/files'
 import { randomUuidV4 } from '@/lib/random-uuid'
 import { useIsShown } from '@/lib/shown'
+import type { TalkKind } from '../composer/actions'
+import { draftIn } from './drafts'
+import { queueFiles, removeFiles } from './files'
+import { EMPTY_DRAFT, isMedia, withUnsent } from './message-draft'
 import { unsentOf, type OutgoingMessage, type QueuedMessage } from './outgoing'
 import { isSentAutomatically, uploadProgress, type MessageOutbox } from './talks'
 
 /** The messages that the runner sends in one conversation, until the service has them */
 export function useMessageSending(
   { kinds: [words, files] }: MessageOutbox,
-  talkId: () => number,
+  side: TalkKind,
+  talkId: number,
   /** The messages that are loaded: one that was sent may be among them before its request is answered. */
   arrived: () => readonly { clientRequestId?: string | null }[] = () => [],
 ) {
@@ -21,7 +26,7 @@ export function useMessageSending(
     const here = new Set(arrived().map(({ clientRequestId }) => clientRequestId))
     return waiting
       .flatMap((list) => list.value)
-      .filter(({ id, payload }) => payload.talkId === talkId() && !here.has(id))
+      .filter(({ id, payload }) => payload.talkId === talkId && !here.has(id))
       .sort((a, b) => a.at - b.at)
   })
 
@@ -34,26 +39,16 @@ export function useMessageSending(
   const isShown = useIsShown()
   onScopeDispose(outbox.suppressToasts((id) => isShown.value && entryOf(id) !== undefined))
 
+  const draft = draftIn(side, talkId)
   return {
+    draft,
     /** The oldest first */
     unsent,
     async send({ files: picked = [], ...message }: OutgoingMessage) {
       const clientRequestId = randomUuidV4()
-      const payload: QueuedMessage = {
-        ...message,
-        talkId: talkId(),
-        clientRequestId,
-        files: picked.map(({ file, mediaType, durationMs }, index) => ({
-          id: `${clientRequestId}.${index}`,
-          mediaType,
-          durationMs,
-          fileName: file.name,
-          contentType: file.type,
-          sizeBytes: file.size,
-        })),
-      }
-      // Store the files first: the page may close at any moment, and a queued message needs them.
-      await Promise.all(picked.map(({ file }, index) => storeFile(payload.files[index]!.id, file)))
+      // The page may close at any moment, and a queued message needs its files.
+      const stored = await queueFiles(picked)
+      const payload: QueuedMessage = { ...message, talkId, clientRequestId, files: stored }
       return outbox.send(kindOf(payload), payload, { id: clientRequestId })
     },
     async retry(clientRequestId: string) {
@@ -62,12 +57,17 @@ export function useMessageSending(
       if (taken)
         await outbox.send(kindOf(taken.payload), taken.payload, { id: clientRequestId, lost: taken.lost })
     },
-    /** Returns the message; null if it is no longer unsent */
-    async drop(clientRequestId: string): Promise<QueuedMessage | null> {
+    /** Puts an unsent message back into the draft. What was no text, photo or video is removed. */
+    async takeBack(clientRequestId: string) {
       const entry = entryOf(clientRequestId)
       const taken = entry && (await outbox.take(kindOf(entry.payload), clientRequestId))
-      if (taken) void removeStoredFiles(taken.payload.files.map(({ id }) => id))
-      return taken?.payload ?? null
+      if (!taken) return
+      const { kind, fields, draft: written, files: stored } = taken.payload
+      removeFiles(stored.filter((file) => !isMedia(file)))
+      // Messages of earlier versions have no draft.
+      const text = kind === 'TEXT' ? String(fields.body ?? '') : ''
+      const unsent = { ...EMPTY_DRAFT, text, ...written, files: stored.filter(isMedia) }
+      draft.value = withUnsent(draft.value, unsent)
     },
     pendingLabel(clientRequestId: string): string {
       const entry = entryOf(clientRequestId)
@@ -82,7 +82,7 @@ export function useMessageSending(
 export type MessageSending = ReturnType<typeof useMessageSending>
 
 /** Object URLs for files on this device, released once nobody needs them */
-function useLocalUrls(ids: () => readonly string[]) {
+export function useLocalUrls(ids: () => readonly string[]) {
   const urls = shallowReactive(new Map<string, string>())
   const asked = new Set<string>()
   async function show(id: string) {

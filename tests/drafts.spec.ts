@@ -1,0 +1,85 @@
+import type { Page } from '@playwright/test'
+import { callAs, expect, openAppAs, test } from './support/journey.ts'
+
+const TALK = '/#/groups/501/discussion'
+const MESSAGES = '/team/501/discussion/messages'
+const line = (page: Page) => page.getByRole('textbox', { name: '输入消息' })
+const message = (page: Page, text: string) => page.getByRole('article').filter({ hasText: text })
+const newest = async (page: Page) => (await callAs(page, 'runner', 'GET', MESSAGES)).data.items.at(-1)
+const tab = (page: Page, name: string) => page.getByRole('tab', { name, exact: true })
+
+async function openTalk(page: Page) {
+  await openAppAs(page, 'runner', TALK)
+  await page.request.post('/api/sample/talk', { data: { answers: false } })
+}
+async function chooseFrom(page: Page, text: string, action: string) {
+  await message(page, text).click({ button: 'right' })
+  await message(page, text).getByRole('button', { name: action, exact: true }).click()
+}
+
+test('a half-written reply with a photo and a mention is still there after a look elsewhere, after a reload and in a second tab, until one of them sends it', async ({
+  page,
+  context,
+}) => {
+  await openTalk(page)
+  const { data: asked } = await callAs(page, 'captain', 'POST', MESSAGES, {
+    kind: 'TEXT',
+    body: '这双鞋行吗',
+    clientRequestId: 'shoes',
+  })
+  await chooseFrom(page, '这双鞋行吗', '回复')
+  await line(page).pressSequentially('问问@周')
+  await page.getByRole('option', { name: '周遥' }).click()
+  await page.getByLabel('图片和视频').setInputFiles('public/icons/strivon-512.png')
+  const photo = (where: Page) => where.getByRole('listitem').filter({ has: where.getByLabel('移除附件') })
+  const isComplete = async (where: Page) => {
+    await expect(line(where)).toHaveValue('问问@周遥 ')
+    await expect(where.getByText('回复 周遥')).toBeVisible()
+    await expect(photo(where).getByRole('presentation')).toHaveJSProperty('naturalWidth', 512)
+  }
+  await isComplete(page)
+
+  await tab(page, '计划').click()
+  await tab(page, '讨论').click()
+  await isComplete(page)
+  await page.reload()
+  await isComplete(page)
+
+  const second = await context.newPage()
+  await second.goto(TALK)
+  await isComplete(second)
+  await second.getByRole('button', { name: '发送消息' }).click()
+  await expect(line(page)).toHaveValue('')
+  await expect(photo(page)).toBeHidden()
+  await expect.poll(async () => (await newest(page)).attachments.length).toBe(1)
+  expect(await newest(page)).toMatchObject({ body: '问问@周遥', quotedMessage: { id: asked.id } })
+  const { data: forCaptain } = await callAs(page, 'captain', 'GET', MESSAGES)
+  expect(forCaptain.items.at(-1).mentionsMe).toBe(true)
+})
+
+test('a question that a runner has begun to ask the coach in front of the team never becomes a message to the team, and without a word it ends when they leave', async ({
+  page,
+}) => {
+  await openTalk(page)
+  const askCoach = async () => {
+    await page.getByRole('button', { name: '更多功能' }).click()
+    await page.getByRole('button', { name: '问Orv教练', exact: true }).last().click()
+  }
+  const isAsking = page.getByText('问Orv教练：回答全队可见')
+  await askCoach()
+  await page.reload()
+  await expect(isAsking).toBeVisible()
+  await tab(page, '计划').click()
+  await tab(page, '讨论').click()
+  await expect(line(page)).toBeVisible()
+  await expect(isAsking).toBeHidden()
+
+  await askCoach()
+  await line(page).fill('我该减量吗')
+  await tab(page, '计划').click()
+  await page.reload()
+  await tab(page, '讨论').click()
+  await expect(isAsking).toBeVisible()
+  await page.getByRole('button', { name: '发送消息' }).click()
+  await expect.poll(async () => (await newest(page)).kind).toBe('AI')
+})
