@@ -42,7 +42,7 @@ async function keepFiles() {
     for (let next = missing.pop(); next; next = missing.pop()) {
       const [url, address] = next
       const answer = await fetch(url, { cache: address === url ? 'default' : 'reload' })
-      if (!answer.ok) throw new Error(`${url} answered ${answer.status}`)
+      if (!answer.ok || isPage(answer)) throw new Error(`${url} is missing: ${answer.status}`)
       await cache.put(address, answer)
     }
   }
@@ -98,7 +98,8 @@ async function cacheFirst(request, { name, entries, age }) {
   const kept = await cache.match(request)
   if (kept && Date.now() - Number(kept.headers.get(KEPT_AT)) < age) return kept
   const answer = await fetch(request)
-  if (answer.status === 200) await keep(cache, request, answer.clone(), entries).catch(() => {})
+  if (answer.status === 200 && !isPage(answer))
+    await keep(cache, request, answer.clone(), entries).catch(() => {})
   return answer
 }
 
@@ -110,7 +111,7 @@ async function keep(cache, request, answer, entries) {
   await Promise.all(requests.slice(0, -entries).map((oldest) => cache.delete(oldest)))
 }
 
-/** Downloads are navigations, too, but aren't cached. */
+/** Downloads are navigations, too, but aren't cached. Some hosts answer with a page if a file is missing. */
 const isPage = ({ status, headers }) => status === 200 && headers.get('content-type')?.includes('text/html')
 
 async function networkFirst(request) {
@@ -122,4 +123,19 @@ async function networkFirst(request) {
   const late = new Promise((resolve) => setTimeout(resolve, NETWORK_PATIENCE))
   const kept = () => cache.match(request)
   return (await Promise.race([fresh.catch(kept), late.then(kept)])) ?? fresh
+}
+
+self.addEventListener('notificationclick', (event) => {
+  event.notification.close()
+  event.waitUntil(openSubject(event.notification.data))
+})
+
+/** An open page shows what the notification is about. If there is none, a new one opens at its address. */
+async function openSubject(data) {
+  const pages = await self.clients.matchAll({ type: 'window' })
+  const page = pages.find(({ url }) => new URL(url).pathname === '/')
+  if (!page) return self.clients.openWindow(data.address)
+  // oxlint-disable-next-line unicorn/require-post-message-target-origin -- a worker's pages share its origin
+  page.postMessage(data)
+  return page.focus()
 }

@@ -1,4 +1,5 @@
-import { rmSync } from 'node:fs'
+import { existsSync, rmSync } from 'node:fs'
+import { join, resolve } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { getRequestListener } from '@hono/node-server'
 import type { Connect, Plugin } from 'vite'
@@ -31,6 +32,15 @@ function answer(load: () => Promise<ServiceModule>): Connect.NextHandleFunction 
   }
 }
 
+/** Otherwise, a missing script would be answered with the page. */
+const refuseMissingFiles =
+  (folder: string): Connect.NextHandleFunction =>
+  ({ url = '/' }, response, next) => {
+    const { pathname } = new URL(url, 'http://localhost')
+    if (!pathname.startsWith('/assets/') || existsSync(join(folder, pathname))) return next()
+    response.writeHead(404).end()
+  }
+
 async function loadBuilt(): Promise<ServiceModule> {
   const program = await buildProgram(entry)
   const service = await import(pathToFileURL(program).href)
@@ -46,12 +56,13 @@ export function localService(): Plugin {
       // Loaded for each request, so that edits take effect at once
       server.middlewares.use(answer(() => server.ssrLoadModule(`/${entry}`) as Promise<ServiceModule>))
     },
-    configurePreviewServer({ middlewares }) {
+    configurePreviewServer({ config, middlewares }) {
       // The page can be served while the service is still being built.
       const service = loadBuilt()
       service.then(({ prepare }) => prepare()).catch(console.error)
       middlewares.use(guard)
       middlewares.use(answer(() => service))
+      middlewares.use(refuseMissingFiles(resolve(config.root, config.build.outDir)))
     },
   }
 }

@@ -49,12 +49,17 @@ test.describe('the service worker', () => {
     expect(everything.filter((url) => /\/api\/|secret/.test(url))).toEqual([])
   })
 
-  test('caches at most 160 font files', async ({ page }) => {
+  test('caches at most 160 font files, and no page in place of one that is missing', async ({ page }) => {
     await visit(page)
-    await page.evaluate(() =>
-      Promise.all(Array.from({ length: 170 }, (_, slice) => fetch(`/fonts/v1/slice-${slice}.woff2`))),
-    )
+    await page.evaluate(async () => {
+      const worker = await (await fetch('/service-worker.js')).text()
+      const font = /assets\/fonts\/[^"]+/.exec(worker)![0]
+      await Promise.all(Array.from({ length: 170 }, (_, slice) => fetch(`/${font}?slice=${slice}`)))
+      // The host answers this with the page.
+      await fetch('/fonts/v1/missing.woff2')
+    })
     await expect.poll(async () => (await keptIn(page, 'klvr-fonts')).length).toBe(160)
+    expect(await keptIn(page, 'klvr-fonts')).not.toContain('/fonts/v1/missing.woff2')
   })
 })
 

@@ -1,12 +1,14 @@
 import type { Page } from '@playwright/test'
 import type { FakeHost } from '../service/fake-host.ts'
 import { sampleId } from '../service/people.ts'
-import { callAs, expect, openAppAs, pageElsewhere, test } from './support/journey.ts'
+import { fitFile } from './support/activity-files.ts'
+import { callAs, dayAgo, expect, openAppAs, pageElsewhere, test } from './support/journey.ts'
 
 const NEXT = 'b00000000002'
 const BROKEN = 'b00000000003'
 const SPOILT = 'b00000000004'
 const PICTURE = 'public/icons/strivon-512.png'
+const RENEWS_LATER = 'Strivon 已更新，保存或关闭后会自动刷新'
 
 const release = (page: Page, what: 'bundle' | 'android', data: object) =>
   page.request.post(`/api/sample/release-${what}`, { data })
@@ -17,15 +19,22 @@ const switches = (page: Page) =>
 /** What the app has stored about its web bundles */
 const known = (page: Page) => page.evaluate(() => JSON.parse(localStorage.getItem('klvr.appWeb.v1') ?? '{}'))
 const home = (page: Page) => page.getByRole('tab', { name: '今日开练' })
+async function openFromMenu(page: Page, name: string) {
+  await page.getByRole('button', { name: 'menu', exact: true }).tap()
+  await page.getByRole('menuitem', { name }).tap()
+}
 
 async function openApp(page: Page, kind: FakeHost['kind'] = 'android') {
   await page.goto(`/?fake-host=${kind}`)
   await page.getByRole('button', { name: '同意', exact: true }).click()
+  await signIn(page)
+  await expect(home(page)).toBeVisible()
+}
+async function signIn(page: Page) {
   await page.getByLabel('用户名或邮箱').fill('runner')
   await page.getByLabel('密码').fill('strivon-sample')
   await page.getByRole('checkbox').check()
   await page.getByRole('button', { name: '登录', exact: true }).click()
-  await expect(home(page)).toBeVisible()
 }
 
 /** The runner leaves the app, and comes back after so many minutes. */
@@ -83,16 +92,66 @@ test('after a release, an open page renews itself despite an unsent message, whi
   await expect(page.getByText('仅支持图片或视频')).toBeVisible()
 
   const isReloaded = await replaceFiles(page)
-  const openSettings = async () => {
-    await page.getByRole('button', { name: 'menu', exact: true }).tap()
-    await page.getByRole('menuitem', { name: '个人设置' }).tap()
-  }
-  await openSettings()
+  await openFromMenu(page, '个人设置')
   await expect.poll(isReloaded).toBe(true)
   await expect(message).toHaveValue('周日几点集合')
   await expect(page.getByRole('button', { name: '移除附件' })).toBeVisible()
-  await openSettings()
+  await openFromMenu(page, '个人设置')
   await expect(page.getByRole('dialog', { name: '个人设置' })).toBeVisible()
+})
+
+/** Whether the browser would ask before it closes the page */
+const asksToStay = (page: Page) =>
+  page.evaluate(() => !dispatchEvent(new Event('beforeunload', { cancelable: true })))
+
+test('after a release, an open page only renews itself once a book has been uploaded', async ({ page }) => {
+  await openAppAs(page, 'runner', '/#/library')
+  await page.getByRole('button', { name: '上传的书' }).click()
+  await page.getByRole('button', { name: '上传书籍' }).click()
+  const diary = { name: '日记.txt', mimeType: 'text/plain', buffer: Buffer.from('河边只有风。'.repeat(50)) }
+  await page.getByLabel('文件', { exact: true }).setInputFiles(diary)
+  expect(await asksToStay(page)).toBe(true)
+  await page.request.post('/api/sample/delay', { data: { path: '/library/uploads', ms: 4000, times: 1 } })
+  await page.getByRole('button', { name: '上传', exact: true }).click()
+  const isReloaded = await replaceFiles(page)
+  await openFromMenu(page, '个人设置')
+  await expect(page.getByText(RENEWS_LATER)).toBeVisible()
+  expect(isReloaded()).toBe(false)
+  await expect.poll(isReloaded).toBe(true)
+  const { data } = await callAs(page, 'runner', 'GET', '/library/uploads')
+  expect(data.mine).toContainEqual(expect.objectContaining({ fileName: diary.name }))
+})
+
+test('on a phone whose databases never open, photos and runs still arrive, and the browser only asks until then', async ({
+  page,
+}) => {
+  await page.addInitScript(() => {
+    const { open } = IDBFactory.prototype
+    IDBFactory.prototype.open = function (...given) {
+      const request = open.apply(this, given)
+      for (const end of ['success', 'error'])
+        request.addEventListener(end, (event) => event.stopImmediatePropagation())
+      return request
+    }
+  })
+  await page.request.post('/api/sample/talk', { data: { answers: false } })
+  await openAppAs(page, 'runner', '/#/groups/501/discussion')
+  await page.getByLabel('图片和视频').setInputFiles(PICTURE)
+  await page.getByRole('button', { name: '发送消息' }).tap()
+  expect(await asksToStay(page)).toBe(true)
+  await expect.poll(() => asksToStay(page)).toBe(false)
+  const { data } = await callAs(page, 'runner', 'GET', '/team/501/discussion/messages')
+  expect(data.items.at(-1).attachments).toHaveLength(1)
+
+  await openFromMenu(page, '运动录入')
+  const panel = page.getByRole('dialog', { name: '运动录入' })
+  const buffer = Buffer.from(fitFile({ start: new Date(`${dayAgo(4000)}T06:30:00+08:00`), km: 8 }))
+  const run = { name: 'lake.fit', mimeType: 'application/octet-stream', buffer }
+  await panel.getByLabel('选择文件').setInputFiles(run)
+  await expect.poll(() => asksToStay(page)).toBe(true)
+  await panel.getByRole('button', { name: '上传 1 个文件' }).click()
+  await expect(panel.locator('[data-landed]')).toContainText('1')
+  expect(await asksToStay(page)).toBe(false)
 })
 
 for (const [talk, address, messages] of [
@@ -125,6 +184,26 @@ test('a runner who comes back after half an hour, with nothing unfinished, gets 
   await leaveFor(page, 31)
   await expect(running(page, NEXT)).toBeAttached()
   await expect(home(page)).toBeVisible()
+})
+
+test('the app doesn’t restart with the new web bundle while a link leads a runner who has just signed in to a team', async ({
+  page,
+}) => {
+  await page.clock.install()
+  await page.goto('/?fake-host=android')
+  await page.getByRole('button', { name: '同意', exact: true }).click()
+  await release(page, 'bundle', { version: NEXT })
+  await leaveFor(page, 11)
+  await expect.poll(async () => (await known(page)).pending?.version).toBe(NEXT)
+  await page.evaluate(() => fakeHost.raise('appUrlOpen', { url: 'strivon://app/join?teamId=501' }))
+  await page.getByRole('button', { name: '已有账号，登录' }).click()
+  await signIn(page)
+  const team = page.getByRole('tab', { name: /^讨论/ })
+  await expect(team).toBeVisible()
+  await page.clock.runFor(3000)
+  await page.waitForTimeout(500)
+  await expect(team).toBeVisible()
+  expect(await switches(page)).toBe(0)
 })
 
 test('the app gives up a web bundle that doesn’t start, and never runs one with a wrong checksum', async ({

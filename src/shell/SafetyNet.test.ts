@@ -1,6 +1,6 @@
 import { mount } from '@vue/test-utils'
 import { expect, test, vi } from 'vitest'
-import { defineComponent, h, ref } from 'vue'
+import { defineAsyncComponent, defineComponent, h, ref, type Component } from 'vue'
 import SafetyNet from './SafetyNet.vue'
 
 test('if one row can’t be rendered, the rest of the page stays, and the runner can try again', async () => {
@@ -28,4 +28,21 @@ test('if one row can’t be rendered, the rest of the page stays, and the runner
   isBroken.value = false
   await page.get('button').trigger('click')
   await expect.poll(() => page.text()).toBe('江湾跑团陈一鸣')
+})
+
+test('if a part’s code can’t be loaded, the runner can try again, unless the part says so itself', async () => {
+  let isOnline = false
+  const load = async () => {
+    if (!isOnline) throw new TypeError('Importing a module script failed.')
+    return defineComponent(() => () => h('p', '心率图'))
+  }
+  const open = (part: Component) =>
+    mount(SafetyNet, { props: { is: part }, global: { config: { errorHandler: () => {} } } })
+  const silent = open(defineAsyncComponent(load))
+  const vocal = open(defineAsyncComponent({ loader: load, errorComponent: () => h('p', '没有网络') }))
+  await expect.poll(() => silent.text()).toContain('有内容没能显示')
+  expect(vocal.text()).toBe('没有网络')
+  isOnline = true
+  await silent.get('button').trigger('click')
+  await expect.poll(() => silent.text()).toBe('心率图')
 })

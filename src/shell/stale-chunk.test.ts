@@ -15,6 +15,12 @@ test('a missing chunk reloads the page, at most once in half a minute', () => {
   expect(location.reload).toHaveBeenCalledTimes(2)
 })
 
+test('in a browser that stores nothing, a missing chunk never reloads the page, because nothing would end that', () => {
+  vi.stubGlobal('sessionStorage', undefined)
+  expect(reloadOnStaleChunk(staleChunk)).toBe(false)
+  expect(location.reload).not.toHaveBeenCalled()
+})
+
 test('while there is unsaved text, a missing chunk doesn’t reload the page yet', async () => {
   vi.useFakeTimers()
   watchTextInput()
@@ -41,6 +47,7 @@ test('without a network, a missing chunk doesn’t reload the page, and the netw
 test.each([
   ['IMPORTING A MODULE SCRIPT FAILED', true],
   ['Unable to preload CSS for /assets/x.css', true],
+  ['‘text/html’ is not a valid JavaScript MIME type.', true],
   ['Network Error', false],
   [undefined, false],
 ])('whether the failure "%s" reloads the page: %s', (failure, expected) =>

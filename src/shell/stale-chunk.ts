@@ -8,13 +8,13 @@ import { isPageInUse } from './renewal/page-in-use'
  * soon as the runner isn't in the middle of something.
  */
 
-/** If a reload doesn't help, the page must not reload again and again. */
+/** If a reload doesn't help, the page must not reload again and again. If this can't be stored, it never reloads. */
 const RELOADED_AT_KEY = 'strivon:stale-chunk-reload-at'
 const MIN_INTERVAL_MS = 30_000
 
 /** What browsers and Vite say if a chunk or its stylesheet can't be loaded. */
 const STALE_CHUNK =
-  /dynamically imported module|importing a module script failed|error loading dynamically|failed to fetch dynamically|unable to preload css/i
+  /dynamically imported module|importing a module script failed|error loading dynamically|failed to fetch dynamically|unable to preload css|valid javascript mime type/i
 
 export const isStaleChunkError = (error: unknown) =>
   STALE_CHUNK.test(error instanceof Error ? error.message : String(error ?? ''))
@@ -29,7 +29,7 @@ export function reloadOnStaleChunk(error: unknown, now = Date.now()): boolean {
     void reloadOnceFree(error)
     return false
   }
-  writeStored(RELOADED_AT_KEY, String(now), 'session')
+  if (!writeStored(RELOADED_AT_KEY, String(now), 'session')) return false
   location.reload()
   return true
 }

@@ -9,11 +9,12 @@ const INTERRUPTED = '页面关闭时还没上传'
 export function useImportList() {
   const all = shallowRef<readonly ImportFile[]>([])
   const files = computed(() => all.value.filter(({ isHealth }) => !isHealth))
-  /** If false, the files' content is too large to be saved, and is lost with the page. */
+  /** If false, the files' content is lost with the page, because it is too large or couldn't be saved. */
   const savesContent = ref(true)
 
-  function keep(changed: readonly ImportFile[]) {
-    if (runnerId.value !== null) void saveFiles(runnerId.value, changed, savesContent.value)
+  async function keep(changed: readonly ImportFile[]) {
+    if (runnerId.value === null) return
+    if (!(await saveFiles(runnerId.value, changed, savesContent.value))) savesContent.value = false
   }
   const without = (some: readonly ImportFile[]) => {
     const ids = new Set(some.map(({ id }) => id))
@@ -43,12 +44,12 @@ export function useImportList() {
     /** Puts files on top of the list. */
     put(added: readonly ImportFile[]) {
       all.value = [...added, ...without(added)]
-      keep(added)
+      void keep(added)
     },
     change(changed: readonly ImportFile[]) {
       const byId = new Map(changed.map((file) => [file.id, file]))
       all.value = all.value.map((file) => byId.get(file.id) ?? file)
-      keep(changed)
+      void keep(changed)
     },
     drop,
     dropEnded: () => drop(all.value.filter(({ result }) => result)),
@@ -58,7 +59,7 @@ export function useImportList() {
       if (runnerId.value !== runner) return
       const gone = new Map(kept.filter((file) => !isWaiting(file)).map((file) => [file.id, file]))
       all.value = all.value.map((file) => (isWaiting(file) && gone.get(file.id)) || file)
-      savesContent.value = canSaveContent(kept)
+      savesContent.value &&= canSaveContent(kept)
       const isHere = new Set(all.value.map(({ id }) => id))
       const earlier = kept
         // If the content of health files was lost, they are picked again together with the runs.
@@ -68,6 +69,7 @@ export function useImportList() {
     },
     forget() {
       all.value = []
+      savesContent.value = true
     },
   }
 }

@@ -1,6 +1,7 @@
 import { openDB, type DBSchema } from 'idb'
 import { bytesOf, fileOf, type FileBytes } from '@/lib/file-bytes'
 import { GzipMemberFile, isGzipMemberFile } from '@/lib/gzip-member'
+import { openOnce } from '@/lib/outbox/database'
 import type { ImportFile } from './import-files'
 import { clearArchives } from './unpack'
 
@@ -25,14 +26,14 @@ interface Schema extends DBSchema {
 const CONTENT_LIMIT = 200 * 2 ** 20
 const KEPT_MS = 30 * 24 * 60 * 60 * 1000
 
-const connect = () =>
+const opened = openOnce((terminated) =>
   openDB<Schema>('strivon-import', 1, {
     upgrade(database) {
       database.createObjectStore('files', { keyPath: ['runnerId', 'id'] }).createIndex('runner', 'runnerId')
     },
-  })
-let connection: ReturnType<typeof connect> | undefined
-const opened = () => (connection ??= connect())
+    terminated,
+  }),
+)
 
 /** One change after the other, so that the last one wins. */
 let lastChange: Promise<unknown> = Promise.resolve()
@@ -61,6 +62,7 @@ async function put(files: readonly KeptFile[]) {
 export const canSaveContent = (files: readonly ImportFile[]) =>
   files.reduce((sum, { file }) => sum + (file?.size ?? 0), 0) <= CONTENT_LIMIT
 
+/** Resolves to true if the files were saved. */
 export const saveFiles = (runnerId: number, files: readonly ImportFile[], withContent: boolean) =>
   queue(async () => {
     const kept = files.map(({ file, ...rest }) => {
@@ -73,6 +75,7 @@ export const saveFiles = (runnerId: number, files: readonly ImportFile[], withCo
       for (const { content, ...rest } of kept)
         await put([{ ...rest, content: content && (await inBytes(content)) }])
     }
+    return true
   })
 
 export const deleteSavedFiles = (runnerId: number, ids: readonly string[]) =>
@@ -82,19 +85,20 @@ export const deleteSavedFiles = (runnerId: number, ids: readonly string[]) =>
     await change.done
   })
 
-const dropWhere = (isOver: (file: KeptFile) => boolean) =>
-  queue(async () => {
-    const change = (await opened()).transaction('files', 'readwrite')
-    for await (const cursor of change.store) if (isOver(cursor.value)) void cursor.delete()
-    await change.done
-  })
+/** Other changes don't wait for this one, because it waits for a database that opens late. */
+async function dropWhere(isOver: (file: KeptFile) => boolean) {
+  await lastChange
+  const change = (await opened(true)).transaction('files', 'readwrite')
+  for await (const cursor of change.store) if (isOver(cursor.value)) void cursor.delete()
+  await change.done
+}
 
 /** Old files are deleted, because their runner may never come back. */
 export const deleteOldFiles = () => dropWhere(({ keptAt }) => Date.now() - keptAt > KEPT_MS)
 
 export async function deleteRunnerFiles(runner: number) {
-  await dropWhere(({ runnerId }) => runnerId === runner)
   await clearArchives()
+  await dropWhere(({ runnerId }) => runnerId === runner)
 }
 
 export async function readSavedFiles(runnerId: number): Promise<ImportFile[]> {

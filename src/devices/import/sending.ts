@@ -1,5 +1,6 @@
 import { ref, shallowRef, watch } from 'vue'
 import { submitTrainImportJobs, uploadGarminExport, uploadTrainDataFromCsv } from '@/lib/api/activity-files'
+import { keepPageWhile } from '@/lib/leaving'
 import { outbox } from '@/lib/outbox'
 import { dataOf } from '@/lib/requests/envelope'
 import { isCanceled, responseOf } from '@/lib/requests/request-error'
@@ -136,12 +137,9 @@ export function useFileSending(
     }
   }
 
-  /** Content that is too large to be saved would be lost with the page. */
-  const askBeforeLeaving = (event: BeforeUnloadEvent) => event.preventDefault()
-  watch(isSending, (sends) => {
-    if (sends && !keepsContent.value) addEventListener('beforeunload', askBeforeLeaving)
-    else removeEventListener('beforeunload', askBeforeLeaving)
-  })
+  keepPageWhile(
+    () => !keepsContent.value && all.value.some((file) => isWaiting(file) && hasFileContent(file)),
+  )
 
   async function sendDated(file: FileWithContent, userId: number) {
     const { notes, activityDate } = file

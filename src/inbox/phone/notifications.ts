@@ -29,32 +29,41 @@ const LOOK_EVERY_MS = 30_000
 async function show(items: readonly LocalNotificationItem[]) {
   if (!items.length || (await discussionNotificationPermission()) !== 'granted') return
   if (!isNativeApp()) {
-    items.forEach(showInBrowser)
+    await Promise.all(items.map(showInBrowser))
     return
   }
   await ensureDiscussionChannel()
   const { LocalNotifications } = await nativePlugins()
   await LocalNotifications.schedule({
     notifications: items.map((item) => {
-      const { kind, title, body, teamId = null, userId = null, messageId = null, runId } = item
-      const extra = { kind, teamId, userId, messageId, ...(runId && { runId }) }
-      return { id: notificationIdFor(item), title, body, channelId: CHANNEL_ID, extra }
+      const { title, body } = item
+      return { id: notificationIdFor(item), title, body, channelId: CHANNEL_ID, extra: extraOf(item) }
     }),
   })
 }
+/** What `goTo` gets when the notification is tapped */
+const extraOf = ({ kind, teamId = null, userId = null, messageId = null, runId }: LocalNotificationItem) => ({
+  kind,
+  teamId,
+  userId,
+  messageId,
+  ...(runId && { runId }),
+})
 
 const SHOWN_IN_BROWSERS = ['team-mention', 'team-discussion', 'member-run']
-/** Browsers only show notifications of discussions and of teammates' runs, and only while the page is hidden. */
-function showInBrowser(item: LocalNotificationItem) {
-  const { kind, title, body, teamId = null } = item
+/**
+ * Browsers only show notifications of discussions and of teammates' runs, and only while the page is hidden. The service
+ * worker shows them, because Chrome on Android refuses them from a page.
+ */
+async function showInBrowser(item: LocalNotificationItem) {
+  const { kind, title, body, teamId = null, runId } = item
   if (!SHOWN_IN_BROWSERS.includes(kind) || !document.hidden) return
-  const notice = new Notification(title, {
+  const address = runId ? `/#/records/activity/${runId}/team/${teamId}` : `/#/groups/${teamId}/discussion`
+  const worker = await navigator.serviceWorker?.getRegistration()
+  await worker?.showNotification(title, {
     body,
     tag: kind === 'member-run' ? String(notificationIdFor(item)) : `team-discussion-${teamId}`,
-  })
-  notice.addEventListener('click', () => {
-    window.focus()
-    goTo(item)
+    data: { ...extraOf(item), address },
   })
 }
 
@@ -155,10 +164,13 @@ export function showNotifications(): () => void {
 
   const listening = isNativeApp() ? listenToTaps() : null
   listening?.catch(() => {})
+  const onTapInBrowser = ({ data }: MessageEvent) => goTo(data)
+  navigator.serviceWorker?.addEventListener('message', onTapInBrowser)
   return () => {
     isOver = true
     clearInterval(timer)
     listening?.then((handle) => handle.remove()).catch(() => {})
+    navigator.serviceWorker?.removeEventListener('message', onTapInBrowser)
   }
 }
 

@@ -87,6 +87,7 @@ async function submitJob(files: readonly File[], record: object): Promise<string
   form.append('metadata', metadataOf(record))
   const answer = await upload<{ jobId?: string }>('/statistic/train/import/jobs', form, {
     timeout: TIMEOUT_MS,
+    isStored: true,
   })
   const { data } = unwrapEnvelope(answer)
   if (!data?.jobId) throw new Error('import-job-submit-failed')
@@ -174,11 +175,14 @@ export async function uploadTrainDataFromCsv(
   form.append('file', plain)
   form.append('activityDate', activityDate)
   form.append('metadata', metadataOf({ id: Date.now(), ...record }))
-  return upload<TrainResultItem>('/statistic/train/csv', form)
+  return upload<TrainResultItem>('/statistic/train/csv', form, { isStored: true })
 }
 
 export function uploadGarminExport(files: readonly File[]) {
   const form = new FormData()
   for (const file of files) form.append('files', file)
-  return upload<HealthImportResult>('/statistic/train/import/garmin-export', form, { timeout: TIMEOUT_MS })
+  return upload<HealthImportResult>('/statistic/train/import/garmin-export', form, {
+    timeout: TIMEOUT_MS,
+    isStored: true,
+  })
 }

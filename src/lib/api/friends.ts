@@ -239,6 +239,7 @@ export const friendsApi = {
     return upload<{ id: number }>('/direct-messages/attachments', form, {
       params: mediaType && { mediaType },
       asItIs: mediaType === 'FILE',
+      isStored: true,
       onProgress,
       ...backgroundOptions,
     })

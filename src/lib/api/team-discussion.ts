@@ -246,6 +246,7 @@ export const discussionApi = {
     return upload<ChatAttachment>(`${discussion(teamId)}/attachments`, form, {
       params,
       asItIs: mediaType === 'FILE',
+      isStored: true,
       onProgress,
       ...backgroundOptions,
     })

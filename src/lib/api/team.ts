@@ -1,7 +1,7 @@
 import { personName } from '../person-name'
 import { RefusedError } from '../requests/envelope'
 import type { RequestOptions } from '../requests/http'
-import { get, patch, post, put, remove, upload, uploadTimeoutMs } from '../requests/requests'
+import { get, patch, post, put, remove, upload } from '../requests/requests'
 import { convertAnswer, listOf, readList, readRecord } from './forms'
 import { fillAvatarUrl, objectAccessUrl } from './objects'
 import type { ObjectRef } from './records'
@@ -239,9 +239,7 @@ export const teamApi = {
   uploadTeamPhoto: (teamId: number, file: File, description?: string) =>
     upload('/team/photo', photoForm({ teamId, description }, file)),
   updateTeamPhoto: (photoId: number, description: string, file?: File) =>
-    put('/team/photo', photoForm({ photoId, description }, file), {
-      timeout: uploadTimeoutMs(file?.size ?? 0),
-    }),
+    upload('/team/photo', photoForm({ photoId, description }, file), { method: 'PUT' }),
   deleteTeamPhoto: (photoId: number) => remove(`/team/photo/${photoId}`),
 
   // ---- Members ----

@@ -1,9 +1,9 @@
 import { flushPromises, mount, type VueWrapper } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { defineComponent, h } from 'vue'
+import { defineComponent, h, ref } from 'vue'
 import { toast as sonner } from 'vue-sonner'
 import { useConfirmDialog } from '@/lib/confirm'
-import { readSaved, saveForRunner } from '@/lib/runner-storage'
+import { readSaved, removeSaved, saveForRunner } from '@/lib/runner-storage'
 import { mayLeavePage } from '@/lib/leaving'
 import { RequestError } from '@/lib/requests/request-error'
 import { definePanel, providePanel, useOpenOnRequest } from '@/lib/panels'
@@ -117,6 +117,45 @@ test('a form without a name, such as one for passwords, stores nothing on the de
   await type(open(null), 'geheim')
   close()
   expect(JSON.stringify({ ...localStorage })).not.toContain('geheim')
+})
+
+test('the browser asks before it closes a page with text for which the device has no room, or with a photo', async () => {
+  const asksToStay = () => !dispatchEvent(new Event('beforeunload', { cancelable: true }))
+  const form = open()
+  await type(form, '疼')
+  dispatchEvent(new Event('pagehide'))
+  expect(asksToStay()).toBe(false)
+  vi.stubGlobal('localStorage', undefined)
+  await type(form, '下楼时疼')
+  dispatchEvent(new Event('pagehide'))
+  expect(asksToStay()).toBe(true)
+  form.end()
+  expect(asksToStay()).toBe(false)
+  vi.unstubAllGlobals()
+  close()
+
+  const photo = ref(true)
+  page = mount({ setup: () => (useForm('shoe', stored, { hasMore: () => photo.value }), () => h('p')) })
+  expect(asksToStay()).toBe(true)
+  photo.value = false
+  expect(asksToStay()).toBe(false)
+  photo.value = true
+  close()
+  expect(asksToStay()).toBe(false)
+})
+
+test.each([
+  ['13 hours', 'is saved again, because its copy may have expired', 13, '疼'],
+  ['11 hours', 'isn’t saved again, because another tab has saved the form', 11, ''],
+])('text without a copy that has been on the screen for %s %s', async (_, __, hours, restored) => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  await type(open(), '疼')
+  dispatchEvent(new Event('pagehide'))
+  removeSaved('note:1')
+  vi.setSystemTime(Date.now() + hours * 3_600_000)
+  close()
+  expect(open().values.words).toBe(restored)
+  vi.useRealTimers()
 })
 
 test('the runner can’t leave the page without agreeing to discard what was typed', async () => {

@@ -10,7 +10,7 @@ import {
 } from 'vue'
 import { useConfirmDialog } from '../confirm'
 import { readSaved, removeSaved, saveForRunner } from '../runner-storage'
-import { guardPage } from '../leaving'
+import { guardPage, keepPageWhile } from '../leaving'
 import { formScopes, useWrite, type UnansweredWrite } from '../requests/write'
 import { runnerId } from '../session'
 import { toast } from '../toast'
@@ -42,9 +42,11 @@ interface SavedForm<T> {
   /** What was stored when `typed` was entered */
   over: T
   lost?: UnansweredWrite | null
+  at?: number
 }
 
 const SAVE_AFTER_MS = 300
+const DAY_MS = 24 * 3_600_000
 const RESTORED_TOAST = 'kept-form'
 
 const askToDiscard = () =>
@@ -101,13 +103,18 @@ export function useUnsavedWork<T>({
   // ---- Saved on the device ----
 
   let timer: ReturnType<typeof setTimeout> | undefined
+  let savedAt = Date.now()
+  /** If the storage is full, what was typed is lost with the page. */
+  const isSaved = ref(true)
+  keepPageWhile(() => hasMore() || (!isSaved.value && hasTyped.value))
   function remember() {
     clearTimeout(timer)
     timer = undefined
     if (name === null) return
     if (!hasTyped.value && !lost.value) return drop()
-    const kept = { typed: JSON.parse(text.value), over: JSON.parse(stored.value) }
-    saveForRunner(name, { ...kept, lost: lost.value }, runner, days)
+    savedAt = Date.now()
+    const kept = { typed: JSON.parse(text.value), over: JSON.parse(stored.value), at: savedAt }
+    isSaved.value = saveForRunner(name, { ...kept, lost: lost.value }, runner, days)
     panel.remember(days)
   }
   function drop() {
@@ -115,9 +122,17 @@ export function useUnsavedWork<T>({
     removeSaved(name, runner)
     panel.forget()
   }
-  const rememberNow = () => timer !== undefined && remember()
+  /**
+   * For a form that goes away. Text that has long been on the screen is saved again, because its copy may have expired.
+   * If a younger copy is missing, another tab has saved the form.
+   */
+  function rememberNow() {
+    const isOld = Date.now() - savedAt > (days * DAY_MS) / 2
+    if (timer !== undefined || (isOld && hasTyped.value)) remember()
+  }
 
-  function restoreSaved({ typed, over, lost: sent = null }: SavedForm<T>) {
+  function restoreSaved({ typed, over, lost: sent = null, at = savedAt }: SavedForm<T>) {
+    savedAt = at
     // A copy, because `restore` may change the object that `read` returns
     const before = JSON.parse(stored.value) as T
     restore(typed, over)

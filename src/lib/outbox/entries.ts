@@ -1,5 +1,6 @@
-import { shallowRef } from 'vue'
+import { shallowReactive, shallowRef } from 'vue'
 import { isRecord } from '../checks'
+import { keepPageWhile } from '../leaving'
 import { readSaved, removeSaved, savedNames, saveForRunner } from '../runner-storage'
 import { onAccountChange, runnerId } from '../session'
 
@@ -24,7 +25,8 @@ const PREFIX = 'outbox.'
 const KEPT_DAYS = 30
 
 /** Entries that this device couldn't store; they last no longer than the page. */
-const unstored = new Map<string, OutboxEntry>()
+const unstored = shallowReactive(new Map<string, OutboxEntry>())
+keepPageWhile(() => unstored.size > 0)
 
 /** The signed-in runner's entries, the oldest first */
 export const outboxEntries = shallowRef<readonly OutboxEntry[]>([])

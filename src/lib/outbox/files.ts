@@ -1,7 +1,10 @@
 import { openDB, type DBSchema } from 'idb'
+import { shallowReactive } from 'vue'
 import { bytesOf, fileOf, type FileBytes } from '../file-bytes'
-import { keepPageDuring } from '../leaving'
+import { keepPageWhile } from '../leaving'
+import { isUnanswered } from '../requests/unanswered'
 import { onAccountChange, onSignOut, runnerId } from '../session'
+import { openOnce } from './database'
 
 /**
  * Files that belong to entries of the outbox. They are stored in IndexedDB; without it, they don't outlive the page.
@@ -22,34 +25,39 @@ interface Schema extends DBSchema {
 const KEPT_MS = 30 * 86_400_000
 
 // `idb` isn't loaded on demand: after a release it would be missing, and a photo that is being sent would be lost.
-const connect = () =>
+const opened = openOnce((terminated) =>
   openDB<Schema>('strivon-outbox', 1, {
     upgrade: (database) => void database.createObjectStore('files', { keyPath: ['runner', 'id'] }),
-  })
-let connection: ReturnType<typeof connect> | undefined
-const opened = () => (connection ??= connect())
+    terminated,
+  }),
+)
 
 const inMemory = new Map<string, File>()
-onAccountChange(() => inMemory.clear())
+/** Ids of files that are only in memory */
+const unstored = shallowReactive(new Set<string>())
+keepPageWhile(() => unstored.size > 0)
+onAccountChange(() => {
+  inMemory.clear()
+  unstored.clear()
+})
 
-/** Resolves to whether the file outlives the page. */
-export async function storeFile(id: string, file: File): Promise<boolean> {
+export const outlivesPage = (id: string) => !unstored.has(id)
+
+export async function storeFile(id: string, file: File) {
   const runner = runnerId.value
-  if (runner === null) return false
+  if (runner === null) return
   inMemory.set(id, file)
-  return keepPageDuring(async () => {
-    try {
-      const kept = { runner, id, at: Date.now(), file: await bytesOf(file) }
-      await (await opened()).put('files', kept)
-      return true
-    } catch (error) {
-      console.warn('A file that waits is not kept', error)
-      return false
-    }
-  })
+  unstored.add(id)
+  try {
+    const kept = { runner, id, at: Date.now(), file: await bytesOf(file) }
+    await (await opened()).put('files', kept)
+    unstored.delete(id)
+  } catch (error) {
+    console.warn('A file that waits is not kept', error)
+  }
 }
 
-/** Null if the file can't be found */
+/** Null if the file can't be found. Throws if the database isn't open yet, so that the outbox tries again later. */
 export async function readStoredFile(id: string): Promise<File | null> {
   const runner = runnerId.value
   const loaded = inMemory.get(id)
@@ -59,14 +67,15 @@ export async function readStoredFile(id: string): Promise<File | null> {
     const file = kept ? fileOf(kept.file) : null
     if (file && runner === runnerId.value) inMemory.set(id, file)
     return file
-  } catch {
+  } catch (error) {
+    if (isUnanswered(error)) throw error
     return null
   }
 }
 
 const dropWhere = async (isOver: (file: KeptFile) => boolean) => {
   try {
-    const change = (await opened()).transaction('files', 'readwrite')
+    const change = (await opened(true)).transaction('files', 'readwrite')
     for await (const place of change.store) if (isOver(place.value)) void place.delete()
     await change.done
   } catch {
@@ -76,7 +85,10 @@ const dropWhere = async (isOver: (file: KeptFile) => boolean) => {
 
 export function removeStoredFiles(ids: readonly string[]) {
   const runner = runnerId.value
-  for (const id of ids) inMemory.delete(id)
+  for (const id of ids) {
+    inMemory.delete(id)
+    unstored.delete(id)
+  }
   return dropWhere(
     (file) => (file.runner === runner && ids.includes(file.id)) || Date.now() - file.at > KEPT_MS,
   )

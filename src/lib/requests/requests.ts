@@ -1,5 +1,6 @@
+import { keepPageDuring } from '../leaving'
 import { RefusedError, toEnvelope, type ApiEnvelope } from './envelope'
-import { send, type RequestOptions } from './http'
+import { send, type ApiRequest, type RequestOptions } from './http'
 import type { RequiresNoLists } from './lists'
 import { exchangeWithProgress, type ProgressListeners } from './upload-exchange'
 
@@ -42,20 +43,25 @@ const BYTES_PER_SECOND = 20 * 1024
 export const uploadTimeoutMs = (bytes: number, minimum = UPLOAD_TIMEOUT_MS) =>
   Math.max(minimum, UPLOAD_TIMEOUT_MS + 1000 * Math.ceil(bytes / BYTES_PER_SECOND))
 
-/** Uploads files, with a timeout that depends on their size. `onProgress` gets the share sent so far, from 0 to 1. */
+interface UploadOptions extends RequestOptions, Partial<Pick<ApiRequest, 'method'>> {
+  /** Gets the share sent so far, from 0 to 1. */
+  onProgress?: (share: number) => unknown
+  /** The next page sends the files again if this one closes meanwhile. Otherwise, the browser asks before it does. */
+  isStored?: boolean
+}
+
+/** Uploads files, with a timeout that depends on their size. */
 export function upload<T extends RequiresNoLists<T> = unknown>(
   path: string,
-  form: FormData,
-  { onProgress, ...options }: RequestOptions & { onProgress?: (share: number) => unknown } = {},
+  data: FormData,
+  { onProgress, isStored = false, method = 'POST', ...options }: UploadOptions = {},
 ): Answer<T> {
   let bytes = 0
-  for (const part of form.values()) if (typeof part !== 'string') bytes += part.size
+  for (const part of data.values()) if (typeof part !== 'string') bytes += part.size
   const timeout = uploadTimeoutMs(bytes, options.timeout)
-  return post<T>(path, form, {
-    ...options,
-    timeout,
-    ...(onProgress && { exchange: exchangeWithProgress({ onSent: onProgress }) }),
-  })
+  const exchange = onProgress && exchangeWithProgress({ onSent: onProgress })
+  const begin = () => send({ ...options, method, path, data, timeout, exchange })
+  return (isStored ? begin() : keepPageDuring(begin)) as Answer<T>
 }
 
 interface DownloadOptions extends Pick<ProgressListeners, 'onReceived'> {

@@ -1,12 +1,12 @@
 import { watch } from 'vue'
 import { useUserStore } from '@/lib/account/user'
+import { keepPageDuring } from '@/lib/leaving'
 import { setPendingLink } from '@/lib/pending-link'
 import { buildAppUrl } from '@/lib/host/links'
 import { isNativeApp } from '@/lib/host/native'
 import { thoughtIdIn } from '@/library/thoughts/public/address'
 import type { OpenedTeamPlan } from '@/sharing/public/start'
 import { shareTokenIn } from '@/sharing/public/token'
-import { preventReloadDuring } from '../renewal/page-in-use'
 
 /**
  * Links that lead to something other than a view: an invitation, what somebody shares, a vendor's answer, or a binding
@@ -66,10 +66,12 @@ function sessionKnown(): Promise<void> {
 
 /** Finishes what the link asks for; in the native app, also follows later links. Call it once the app is mounted. */
 export async function followLinks() {
-  if (!finish && !isNativeApp()) return
-  await preventReloadDuring(async () => {
+  if (isNativeApp()) {
     await sessionKnown()
-    await finish?.()
-    if (isNativeApp()) await (await import('./native-links')).followNativeLinks()
-  })
+    await (await import('./native-links')).followNativeLinks()
+  } else if (finish) {
+    // A vendor's answer is only on this page until then. After that, the runner may leave, to bind another watch.
+    await keepPageDuring(sessionKnown)
+    await finish()
+  }
 }

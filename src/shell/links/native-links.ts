@@ -1,5 +1,6 @@
 import { keepAppleHealthSynced } from '@/devices/apple-health/auto-sync'
 import { finishBinding } from '@/devices/binding/finish-binding'
+import { keepPageDuring } from '@/lib/leaving'
 import { setPendingLink } from '@/lib/pending-link'
 import { nativeUrlToWebUrl } from '@/lib/host/links'
 import { closeInAppBrowser, getLaunchUrl, onAppUrlOpen } from '@/lib/host/native'
@@ -7,7 +8,6 @@ import { readStoredJson, writeStored } from '@/lib/storage'
 import { thoughtIdIn } from '@/library/thoughts/public/address'
 import { runnerId } from '@/lib/session'
 import { isConsentPromptDone } from '../consent-state'
-import { preventReloadDuring } from '../renewal/page-in-use'
 import { followPendingLink } from './follow-pending-link'
 import { readTeamLink } from './team-link'
 import { readVendorAnswer } from './vendor-answer'
@@ -44,7 +44,7 @@ function followedLinks(): unknown[] {
 
 function take(link: string) {
   writeStored(FOLLOWED_KEY, JSON.stringify([...followedLinks(), link]), 'session')
-  return preventReloadDuring(() => followLink(link))
+  return keepPageDuring(() => followLink(link))
 }
 
 export async function followNativeLinks() {

@@ -1,6 +1,7 @@
 import { watch } from 'vue'
 import { wait } from '@/lib/requests/transport'
 import { nativePlugins, onAppStateChange } from '@/lib/host/native'
+import { readPendingLink } from '@/lib/pending-link'
 import { runnerId } from '@/lib/session'
 import { isPageInUse } from './page-in-use'
 import { readPublishedFile } from './published'
@@ -140,11 +141,11 @@ export async function confirmRunningBundle() {
 
 /**
  * Call it after the attempt to restore the session. Right after a later sign-in the runner hasn't begun anything, which
- * is a good moment to switch.
+ * is a good moment to switch, unless they are being led to where a link leads.
  */
 export function updateAfterSignIn() {
   watch(runnerId, (id, before) => {
-    if (id !== null && before === null) void applyPendingWebBundleAfterSignIn()
+    if (id !== null && before === null && !readPendingLink()) void applyPendingWebBundleAfterSignIn()
   })
 }
 

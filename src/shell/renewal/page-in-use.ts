@@ -28,19 +28,7 @@ const hasUnsavedWords = () =>
       (field === document.activeElement || !field.closest('[data-composer]')),
   )
 
-let tasks = 0
-
-/** Until the task has ended, the page counts as in use. */
-export async function preventReloadDuring<T>(task: () => Promise<T>): Promise<T> {
-  tasks += 1
-  try {
-    return await task()
-  } finally {
-    tasks -= 1
-  }
-}
-
-/** True if the browser would ask before it closes the page, because of a running import for instance */
+/** True if the browser would ask before it closes the page: see `keepPageWhile`. */
 const asksToStay = () => !dispatchEvent(new Event('beforeunload', { cancelable: true }))
 
-export const isPageInUse = () => tasks > 0 || isPageCovered() || hasUnsavedWords() || asksToStay()
+export const isPageInUse = () => isPageCovered() || hasUnsavedWords() || asksToStay()

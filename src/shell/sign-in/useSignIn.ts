@@ -42,6 +42,7 @@ export function useSignIn(mode: Ref<SignInMode>, text: Ref<LandingCopy['card']>)
   const unsaved = useUnsavedWork({
     name: 'sign-in',
     keepsDraft: true,
+    hasMore: () => avatar.value !== null,
     read: () => (Object.values(savedFields()).some(Boolean) ? { mode: mode.value, ...savedFields() } : null),
     restore(typed) {
       const { mode: shown, ...before } = typed!

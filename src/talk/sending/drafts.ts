@@ -1,10 +1,10 @@
 import { computed, ref, shallowReactive } from 'vue'
 import { isRecord } from '@/lib/checks'
 import { keepPageWhile } from '@/lib/leaving'
+import { outlivesPage } from '@/lib/outbox/files'
 import { readSaved, removeSaved, saveForRunner } from '@/lib/runner-storage'
 import { onAccountChange, runnerId } from '@/lib/session'
 import type { TalkKind } from '../composer/actions'
-import { outlivesPage } from './files'
 import { EMPTY_DRAFT, isEmptyDraft, readDraft, type MessageDraft } from './message-draft'
 
 /** As long as messages wait to be sent */
@@ -30,7 +30,7 @@ function stored(talk: string): MessageDraft {
 }
 
 function store(talk: string, draft: MessageDraft) {
-  const lasting = { ...draft, files: draft.files.filter(outlivesPage) }
+  const lasting = { ...draft, files: draft.files.filter(({ id }) => outlivesPage(id)) }
   const isStored = saveForRunner(`talk.${talk}`, { ...lasting, at: Date.now() }, undefined, KEPT_DAYS)
   if (isStored && lasting.files.length === draft.files.length) unstored.delete(talk)
   else unstored.set(talk, draft)

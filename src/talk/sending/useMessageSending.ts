@@ -87,7 +87,7 @@ export function useLocalUrls(ids: () => readonly string[]) {
   const asked = new Set<string>()
   async function show(id: string) {
     asked.add(id)
-    const file = await readStoredFile(id)
+    const file = await readStoredFile(id).catch(() => null)
     if (file && asked.has(id)) urls.set(id, URL.createObjectURL(file))
   }
   function forget(id: string) {
