@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import { sampleId } from '../service/people.ts'
-import { callAs, dayAgo, expect, openAppAs, pageElsewhere, test } from './support/journey.ts'
+import { callAs, dayAgo, expect, openAppAs, pageElsewhere, test, trainingOf } from './support/journey.ts'
 
 const TALK = '/#/groups/501/discussion'
 const MESSAGES = '/team/501/discussion/messages'
@@ -61,8 +61,15 @@ test('teammates send each other texts, a photo, a run and a segment', async ({ p
   await room(page).getByRole('button', { name: '更多功能' }).click()
   await room(page).getByRole('button', { name: '训练 / 计划' }).click()
   const picker = page.getByRole('dialog', { name: '关联训练内容' })
-  await picker.getByText('活动', { exact: true }).click()
-  await picker.getByRole('button', { name: '选择活动' }).first().click()
+  const runs = picker.getByRole('button', { name: '选择活动' })
+  // The list also goes on after its first page if it was left in between.
+  for (const kind of ['活动', '计划', '活动']) {
+    await picker.getByText(kind, { exact: true }).click()
+    await expect(picker.getByRole('button', { name: /^选择/ }).first()).toBeVisible()
+  }
+  await runs.last().scrollIntoViewIfNeeded()
+  await expect.poll(() => runs.count()).toBeGreaterThan(30)
+  await runs.first().click()
   await write(page, '看看这趟')
   await message(elsewhere, '看看这趟').getByRole('button', { name: '查看活动详情' }).click()
   await expect(elsewhere).toHaveURL(/activity\/\d+/)
@@ -79,6 +86,45 @@ test('teammates send each other texts, a photo, a run and a segment', async ({ p
   await expect(segment).toContainText(/林越最好成绩 · 第 \d+ \/ \d+ 名/)
   await segment.getByRole('button', { name: '赛段：环湖一圈' }).click()
   await expect(elsewhere.getByRole('dialog', { name: '环湖一圈' })).toBeVisible()
+})
+
+test.describe('on a touch screen', () => {
+  test.use({ isMobile: true })
+
+  test('holding a photo only opens its menu, and a photo on the screen closes when its message is deleted', async ({
+    page,
+    browser,
+  }) => {
+    await openAppAs(page, 'runner', TALK)
+    await silence(page)
+    const elsewhere = await pageElsewhere(browser, page)
+    await openAppAs(elsewhere, 'captain', TALK)
+    const photo = { name: 'shoes.png', mimeType: 'image/png', buffer: PICTURE }
+    await room(elsewhere).getByLabel('图片和视频').setInputFiles(photo)
+    await write(elsewhere, '新鞋到了')
+    const sent = message(page, '新鞋到了')
+    const id = await sent.getAttribute('data-message-id')
+    const tile = sent.getByRole('button', { name: '查看图片' })
+    const viewer = page.getByRole('dialog', { name: '媒体预览' })
+    await tile.tap()
+    await viewer.getByRole('button', { name: '关闭' }).tap()
+    await expect(viewer).toHaveCount(0)
+
+    const { x, y } = (await tile.boundingBox())!
+    const finger = await page.context().newCDPSession(page)
+    const touchPoints = [{ x: x + 20, y: y + 20 }]
+    await finger.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints })
+    const menu = page.getByRole('toolbar', { name: '消息操作' })
+    await expect(menu).toBeVisible()
+    await finger.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+    await menu.getByRole('button', { name: '回应 👍' }).tap()
+    await expect(sent).toContainText('👍')
+
+    await tile.tap()
+    await expect(viewer).toBeVisible()
+    await callAs(page, 'captain', 'DELETE', `${MESSAGES}/${id}`)
+    await expect(viewer).toHaveCount(0)
+  })
 })
 
 test('a remark about a part of a teammate’s run shows the run and the words before it is sent', async ({
@@ -239,6 +285,39 @@ test('a runner asks the coach in the discussion, and teammates can read his answ
   await expect(asked.getByText('正在想…')).toBeHidden()
   await expect(asked.getByRole('button', { name: '追问' })).toBeVisible()
   await expect(asked.getByRole('slider', { name: '训练图表' })).toBeVisible()
+})
+
+test('a runner notes a run from the coach’s draft in the discussion; teammates read and load only his words', async ({
+  page,
+  browser,
+}) => {
+  await openAppAs(page, 'runner', TALK)
+  await silence(page)
+  await page.request.post('/api/sample/coach', { data: { pace: 0 } })
+  const elsewhere = await pageElsewhere(browser, page)
+  const loaded: string[] = []
+  elsewhere.on('request', (request) => loaded.push(request.url()))
+  await openAppAs(elsewhere, 'captain', TALK)
+  await write(page, '@Orv教练 补记：昨天慢跑 8 公里')
+  const draft = (on: Page) => on.getByRole('group', { name: /^补记训练/ })
+  await draft(page).getByRole('button', { name: '编辑' }).click()
+  await draft(page).getByLabel('距离（公里）').fill('8.5')
+
+  // What was corrected here is also corrected in his own conversation.
+  await message(page, '补记：昨天慢跑').getByRole('button', { name: '到Orv教练页接着聊' }).click()
+  await expect(draft(page)).toContainText('8.5 公里')
+  await draft(page).getByRole('button', { name: '记入训练记录' }).click()
+  await expect(draft(page)).toContainText('已记入')
+  const { trainResults } = await trainingOf(page, 'runner', dayAgo(1), dayAgo(1))
+  expect(trainResults.map(({ summary }) => summary?.distance)).toContain(8.5)
+  await page.goBack()
+  await expect(draft(page)).toContainText('已记入')
+
+  const asked = message(elsewhere, '补记：昨天慢跑')
+  await expect(asked).toContainText('草稿写好了')
+  await expect(asked.getByRole('button', { name: '追问' })).toBeVisible()
+  await expect(draft(elsewhere)).toHaveCount(0)
+  expect(loaded.filter((address) => /ai-turn|ChatAiTurn|MessageList/.test(address))).toEqual([])
 })
 
 test('the captain posts a sign-up with three groups, and a member and a stranger who has the link each join one', async ({

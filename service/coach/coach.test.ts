@@ -267,5 +267,8 @@ test('in front of others the coach says nothing about the runner’s private run
   expect(await before(latest)).not.toBe((await ask(latest)).text)
   for (const question of ['今天练什么', '我的伤怎么样了', '昨晚睡得怎么样'])
     expect(await before(question)).toContain('单独问我')
-  expect(await before('膝盖外侧疼怎么办')).not.toContain('右膝')
+  const ofPain = await before('膝盖外侧疼怎么办')
+  expect(ofPain).not.toContain('右膝')
+  // Nobody should have to tell a team how much it hurts.
+  expect(ofPain).toContain('打开教练，单独告诉我')
 })

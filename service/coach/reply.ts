@@ -70,12 +70,16 @@ const fits = ({ when = [], say }: Answer, given: ReplyContext) =>
     word === 'fresh' ? !given.recent?.includes(filled(say[0]!, given.glance)) : holds(word, given),
   ) && figuresIn(say).every((name) => figure(given.glance, name) !== null)
 
+/** Without permission to read the records, only answers with one of these conditions can be chosen before the last. */
+const NEED_NO_RECORDS = ['fresh', 'inTheOpen']
+
 /** The first answer that fits. The last one is the fallback, so its conditions aren't checked. */
 function choose(given: ReplyContext): { answer: Answer; card: Reply['card'] } {
   const { glance, script, answers = script.answers, mayRead, principle = null, formAnswers = [] } = given
   const cardOf = ({ card }: Answer) => (card ? draftCard(card, { glance, principle, formAnswers }) : null)
   for (const answer of answers.slice(0, -1)) {
-    if (!(mayRead || answer.when?.includes('fresh')) || !fits(answer, given)) continue
+    const mayChoose = mayRead || answer.when?.some((word) => NEED_NO_RECORDS.includes(word))
+    if (!mayChoose || !fits(answer, given)) continue
     const card = cardOf(answer)
     if (card || !answer.card) return { answer, card }
   }

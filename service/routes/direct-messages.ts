@@ -26,6 +26,7 @@ import { isBlockedBetween } from '../friendships.ts'
 import { people, personNamed } from '../people.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
 import { sendDueReplies } from '../talk/answering.ts'
+import { turnBehind } from '../talk/coach.ts'
 import { toggleReaction } from '../talk/reactions.ts'
 import { dropSticker, saveSticker, stickersOf } from '../talk/stickers.ts'
 import { storeAttachment } from '../talk/uploads.ts'
@@ -167,6 +168,15 @@ const routes: Routes = (api) => {
       const known = ownTeamSession(c.get('world'), userIdOf(c), planId ?? 0)
       return known ? ok(c, known.session) : refuse(c, 'plan-not-found')
     }),
+  )
+
+  api.get(
+    `${one}/ai-turn`,
+    ofMessage((c, { from, ai }) =>
+      ai && from === userIdOf(c)
+        ? ok(c, turnBehind(c.get('world'), from, ai))
+        : refuse(c, 'permission-denied'),
+    ),
   )
 
   // ---- Invitations to run together ----

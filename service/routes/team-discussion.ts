@@ -23,6 +23,7 @@ import { referencesFor } from '../discussion/references.ts'
 import { markChangedDiscussionCards, mayDelete, mayEdit, personIn, titleOf } from '../discussion/view.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
 import { replyBehaviour } from '../talk/answering.ts'
+import { turnBehind } from '../talk/coach.ts'
 import { toggleReaction } from '../talk/reactions.ts'
 import { storeAttachment } from '../talk/uploads.ts'
 import { voiceNoteText } from '../talk/voices.ts'
@@ -157,6 +158,14 @@ const routes: Routes = (api) => {
       )
     }),
   )
+
+  api.get(`${MESSAGE_PATH}/ai-turn`, forMembers, (c) => {
+    const { ai, authorId, deletedAt } = requestedMessage(c) ?? {}
+    if (!ai || deletedAt) return refuse(c, 'message-not-found')
+    return authorId === userIdOf(c)
+      ? ok(c, turnBehind(c.get('world'), authorId, ai))
+      : refuse(c, 'permission-denied')
+  })
 
   // ---- The whole discussion ----
 

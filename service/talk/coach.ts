@@ -1,3 +1,4 @@
+import type { MessageRecord } from '../../src/lib/api/coach.ts'
 import type { ChatAiQuestion } from '../../src/lib/api/talk.ts'
 import { conversationsOf } from '../coach/talk/conversations.ts'
 import { newConversation, newMessageId } from '../coach/conversation.ts'
@@ -17,6 +18,18 @@ function saidIn({ events }: Turn): string {
 const drawnIn = (world: World, { events }: Turn) =>
   events.flatMap((event) => (event.event === 'tool.result' && pictureIn(world, event.data.result)) || [])
 const hasFailed = ({ events }: Turn) => events.some(({ event }) => event === 'error')
+
+/** The id of the question in the asker's own conversation. It isn't in the record, which everybody in the chat gets. */
+const questionIds = new WeakMap<ChatAiQuestion, string>()
+
+/** A question with all that the coach did and said for it. Only for the asker: it contains their own records. */
+export function turnBehind(world: World, askerId: number, ai: ChatAiQuestion): readonly MessageRecord[] {
+  const conversation = conversationsOf(world, askerId).find(({ id }) => id === ai.conversationId)
+  const messages = conversation?.messages ?? []
+  const from = messages.findIndex(({ id }) => id === questionIds.get(ai))
+  const next = messages.findIndex(({ role }, at) => at > from && role === 'USER')
+  return from < 0 ? [] : messages.slice(from, next < 0 ? undefined : next)
+}
 
 /**
  * The coach uses no private records of the runner who asks. The returned record fills up while he answers, and `tell`
@@ -47,6 +60,7 @@ export function askCoach(
   async function listen() {
     const createdAt = world.now().toISOString()
     const message = { id: newMessageId(world), role: 'USER' as const, content: question, createdAt }
+    questionIds.set(ai, message.id)
     const turn = await turnFor(world, conversation!, {
       id: conversation!.id,
       title: '',

@@ -22,6 +22,15 @@ export const isCoachAnswerReady = (ai: ChatAiQuestion | null | undefined): boole
 export const canFollowUpCoach = (ai: ChatAiQuestion | null | undefined, messageId: number): boolean =>
   messageId > 0 && isCoachAnswerReady(ai)
 
+/**
+ * The length of the coach's answer to the last message while it arrives, for `LogFrame`. Before his first words, what he
+ * is doing counts.
+ */
+export function arrivingAnswerLength(messages: readonly { ai?: ChatAiQuestion | null }[]): number | null {
+  const { status = 'DONE', partial, progress, question = '' } = messages.at(-1)?.ai ?? {}
+  return status === 'DONE' || status === 'FAILED' ? null : (partial || progress || question).length
+}
+
 const canForward = (id: number, kind: MessageKind, ai: ChatAiQuestion | null | undefined) =>
   id > 0 && FORWARDABLE.includes(kind) && (kind !== 'AI' || isCoachAnswerReady(ai))
 

@@ -11,6 +11,11 @@ export interface MessageContext {
   readonly surface: string
   /** For example in a shared conversation: nothing in it can be applied or answered. */
   readonly readOnly: boolean
+  /**
+   * One answer in a chat between people. The runner can apply its cards, but says nothing to the coach here: the
+   * conversation goes on elsewhere.
+   */
+  readonly isExcerpt: boolean
   readonly hasMargin: boolean
   /** `under` is the answer that offered the question. */
   ask: (text: string, options?: TurnOptions, under?: ChatMessage) => void

@@ -91,3 +91,22 @@ test('a question without an answer can be asked again, but not in a read-only co
   await list.setProps({ readOnly: true })
   expect(list.text()).not.toContain('重试')
 })
+
+test('in a chat between people nothing can be said to the coach: his questions lead to his own page', async () => {
+  const options = [{ id: 'yes', label: '可以跑了' }]
+  const asked = {
+    status: 'asked',
+    cardId: 'c1',
+    kind: 'CHOICE',
+    questions: [{ id: 'doctor', label: '医生说可以跑了吗', type: 'SINGLE', options }],
+  }
+  const name = 'askAthlete'
+  const card = newMessage('tool', JSON.stringify(asked), { id: 't1', toolCallId: 'c', toolName: name })
+  const answer = newMessage('assistant', ANSWER, { id: 'a1' })
+  const list = openList({ messages: [card, answer], isExcerpt: true })
+  await expect.poll(() => list.findAll('button').map((button) => button.text())).toContain('到Orv教练页回答')
+  expect(list.text()).toContain('先歇两天。')
+  expect(list.text()).not.toMatch(/可以跑了|那骑车呢/)
+  await list.setProps({ isExcerpt: false })
+  expect(list.text()).toContain('可以跑了')
+})

@@ -2,6 +2,7 @@ import { inject, provide, type InjectionKey, type Ref } from 'vue'
 import type { ChatAttachment, DirectMessage, ForwardCard, MediaType } from '@/lib/api/talk'
 import type { DirectMessageAccess, FriendPerson } from '@/lib/api/friends'
 import type { MessageSending } from '@/talk/sending/useMessageSending'
+import type { TalkDialogLayers } from '@/talk/viewer/useTalkDialogs'
 import type { MenuKey } from './message-menu'
 import type { MessageWrites } from './useMessageWrites'
 
@@ -22,6 +23,8 @@ export interface ChatContext {
   openRun: (message: DirectMessage) => void
   openPlan: (message: DirectMessage) => void
   openMedia: (message: DirectMessage, attachment: ChatAttachment) => void
+  /** The picture or video on the screen */
+  viewed: TalkDialogLayers['viewed']
   openUrl: (address: string, mediaType: MediaType) => void
   openSource: (card: ForwardCard) => void
   analyzeStatus: (userId: number) => void

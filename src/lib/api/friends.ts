@@ -1,6 +1,7 @@
 import { isRecord, recordsIn } from '../checks'
 import type { ApiEnvelope } from '../requests/envelope'
 import { backgroundOptions, get, post, put, remove, upload } from '../requests/requests'
+import type { MessageRecord } from './coach'
 import { convertAnswer, readList, readRecord } from './forms'
 import {
   EMPTY_MESSAGE_LISTS,
@@ -225,6 +226,8 @@ export const friendsApi = {
         timeout: 90_000,
       }),
     ),
+  /** What the coach did and said for a question, for its asker only */
+  getAiTurn: (id: number) => readList<MessageRecord>(get(`${message(id)}/ai-turn`, backgroundOptions)),
   activityDetail: (id: number) => get<TrainResultItem>(`${message(id)}/activity`),
   planDetail: (id: number) => get<TrainSet>(`${message(id)}/plan`),
   runInvites: () => readList<RunInvite>(get('/direct-messages/run-invites', backgroundOptions)),

@@ -1,6 +1,7 @@
 import type { ApiEnvelope } from '../requests/envelope'
 import type { RequestOptions } from '../requests/http'
 import { backgroundOptions, get, patch, post, put, remove, upload } from '../requests/requests'
+import type { MessageRecord } from './coach'
 import { readList, readRecord } from './forms'
 import type { ObjectRef } from './records'
 import {
@@ -281,6 +282,10 @@ export const discussionApi = {
   ) => messageIn(put(`${message(teamId, id)}/signup`, { response, paceGroup })),
   editSignupGroups: (teamId: number, id: number, groups: readonly PaceGroupFields[]) =>
     messageIn(put(`${message(teamId, id)}/signup-groups`, { groups })),
+
+  /** What the coach did and said for a question, for its asker only */
+  getDiscussionAiTurn: (teamId: number, id: number) =>
+    readList<MessageRecord>(get(`${message(teamId, id)}/ai-turn`, backgroundOptions)),
 
   searchDiscussion: (teamId: number, q: string) =>
     readList<number>(get(`${discussion(teamId)}/search`, { params: { q } })),

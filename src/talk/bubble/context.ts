@@ -13,6 +13,7 @@ export interface BubbleContext {
   readonly isKbSaving: boolean
   readonly targetName: string
   readonly teamId: number | null
+  readonly canSend: boolean
   /** Classes for the bubble around a text or voice note; empty in a team's discussion */
   readonly look: string
   nameOf: (userId: number, fallback: string) => string

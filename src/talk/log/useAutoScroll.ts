@@ -156,7 +156,14 @@ export function useAutoScroll(area: Ref<HTMLElement | null>, options: Options = 
     ([id, chars], [idBefore, charsBefore]) => {
       hasEnded = id === idBefore && chars === null && Boolean(charsBefore)
       if (id === idBefore && chars !== null) return
-      if (id !== null && id === idBefore && charsBefore !== null && charsWhenLeft !== null) {
+      // Chats between people have no surface, and their ids aren't those of conversations with the coach.
+      if (
+        options.surface &&
+        id !== null &&
+        id === idBefore &&
+        charsBefore !== null &&
+        charsWhenLeft !== null
+      ) {
         trackEvent('ai_stream_follow_released', {
           conversationId: String(id),
           surface: options.surface,

@@ -1,6 +1,7 @@
-import { shallowRef } from 'vue'
+import { shallowRef, watch } from 'vue'
 import type { TrainSet } from '@/lib/api/records'
-import type { MediaType } from '@/lib/api/talk'
+import type { DirectMessage, MediaType } from '@/lib/api/talk'
+import { attachmentUrl } from '../files'
 import type { ForwardSource } from '../forward/ChatForwardDialog.vue'
 
 /** A dialog over the page. Its content stays the same while it closes. */
@@ -34,3 +35,16 @@ export const useTalkDialogs = <Media extends ViewedMedia = ViewedMedia>() => ({
   forwarded: shallowRef<ForwardSource | null>(null),
 })
 export type TalkDialogLayers = ReturnType<typeof useTalkDialogs>
+
+type WithFiles = Pick<DirectMessage, 'attachments' | 'forward'>
+const filesOf = ({ attachments, forward }: WithFiles) => [
+  ...(attachments ?? []),
+  ...(forward?.attachments ?? []),
+]
+
+/** Closes a message's picture or video if the message is deleted meanwhile: then it has no files any more. */
+export const closeMediaWith = (message: () => WithFiles, { shown, isOpen }: TalkDialogLayers['viewed']) =>
+  watch(message, (now, before) => {
+    const isOfMessage = filesOf(before).some((file) => attachmentUrl(file) === shown.value?.address)
+    if (isOfMessage && !filesOf(now).length) isOpen.value = false
+  })

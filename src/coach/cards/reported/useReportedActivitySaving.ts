@@ -1,8 +1,9 @@
-import { computed, ref } from 'vue'
+import { computed, reactive, ref } from 'vue'
 import { chatReportedActivityApi } from '@/lib/api/coach-reported'
 import { strengthConditioningApi } from '@/lib/api/strength'
-import { useForm } from '@/lib/form'
+import { useUnsavedWork } from '@/lib/form'
 import { useWrite } from '@/lib/requests/write'
+import { onAccountChange } from '@/lib/session'
 import { toast } from '@/lib/toast'
 import { invalidateTraining } from '@/training/reading'
 import {
@@ -20,6 +21,12 @@ import type { useRecordedReports } from './useRecordedReports'
 const TEXTS = { 'chat-activity-invalid': '日期、时长或距离有误' }
 const WRITTEN = '已记入'
 
+/** By the id of the draft. The coach's page and a chat can show the same draft, and must store the same values. */
+let typedAmounts = reactive<Record<string, TypedAmounts>>({})
+onAccountChange(() => {
+  typedAmounts = reactive({})
+})
+
 /**
  * Stores the reported sessions one after the other. The service recognises each by its draft id, so that a second
  * attempt, tab or device doesn't store it twice.
@@ -29,12 +36,17 @@ export function useReportedActivitySaving(
   { isWritten, lookAgain }: Pick<ReturnType<typeof useRecordedReports>, 'isWritten' | 'lookAgain'>,
   isMine: boolean,
 ) {
-  const { values: typed, ...unsaved } = useForm<Record<string, TypedAmounts>>(
-    isMine ? `reported:${items.map(({ draftId }) => draftId).join()}` : null,
-    Object.fromEntries(items.map((item) => [item.draftId, draftedAmounts(item)])),
-    { keepsDraft: true },
-  )
+  const drafted = Object.fromEntries(items.map((item) => [item.draftId, draftedAmounts(item)]))
+  const typed = isMine ? typedAmounts : reactive<typeof typedAmounts>({})
+  for (const item of items) typed[item.draftId] ??= draftedAmounts(item)
   const typedOf = ({ draftId }: ReportedItem) => typed[draftId]!
+  const unsaved = useUnsavedWork({
+    name: isMine ? `reported:${items.map(({ draftId }) => draftId).join()}` : null,
+    read: () => Object.fromEntries(items.map((item) => [item.draftId, typedOf(item)])),
+    restore: (saved) => void Object.assign(typed, saved),
+    keepsDraft: true,
+  })
+  unsaved.markStored(drafted)
   /** Each toast about these sessions replaces the previous one. */
   const notice = { id: `reported-${items.map(({ draftId }) => draftId).join('-')}` }
   const excluded = ref<readonly string[]>([])
