@@ -8,7 +8,16 @@ import { isRecord } from '../checks'
 const LONG_LIVED: Readonly<Record<string, true | readonly unknown[]>> = {
   // ---- It rarely changes, except through this page ----
   'calendar-name': true,
-  coach: ['chart', 'citation', 'conversation', 'feedback', 'job-analysis', 'job-result', 'models', 'skills'],
+  coach: [
+    'chart',
+    'chat-turn',
+    'citation',
+    'conversation',
+    'feedback',
+    'job-analysis',
+    'job-result',
+    'models',
+  ],
   'library-term': true,
   'library-texts': true,
   'own-texts': true,

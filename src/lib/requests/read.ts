@@ -138,31 +138,33 @@ const PAGE_SIZE = 30
 interface Entry {
   id: number
 }
+/** An id, or whatever the service calls the beginning of a page */
+type PageStart = number | string
 interface Page<T> {
   entries: readonly T[]
   isLast: boolean
   /** What `load` gets for the next page, if that isn't the last entry's id */
-  next?: number
+  next?: PageStart
 }
 /** For answers that say where the next page begins; `next` is null at the end of the list. */
-interface PageWithNext<T> {
+interface PageWithNext<T, Start> {
   entries: readonly T[]
-  next: number | null
+  next: Start | null
 }
 
-type LoadPage<T> = (
-  after: number | null,
+type LoadPage<T, Start = number> = (
+  after: Start | null,
   limit: number,
   page: number,
-) => Promise<ApiEnvelope<readonly T[] | PageWithNext<T>>>
+) => Promise<ApiEnvelope<readonly T[] | PageWithNext<T, Start>>>
 interface PageParam {
-  after: number | null
+  after: PageStart | null
   page: number
 }
 
-const pagesBy = <T extends Entry>(load: LoadPage<T>) => ({
+const pagesBy = <T extends Entry, Start extends PageStart>(load: LoadPage<T, Start>) => ({
   queryFn: async ({ pageParam: { after, page } }: { pageParam: PageParam }): Promise<Page<T>> => {
-    const answer = await answerOf(() => load(after, PAGE_SIZE, page))()
+    const answer = await answerOf(() => load(after as Start | null, PAGE_SIZE, page))()
     if ('next' in answer) {
       const { entries, next } = answer
       return { entries, isLast: next === null, next: next ?? undefined }
@@ -182,7 +184,10 @@ const pagesBy = <T extends Entry>(load: LoadPage<T>) => ({
  * returned as `next`, or else the id of its last entry. If the service counts pages, `load` uses the number `page`
  * instead. A refresh reads as many pages as before.
  */
-export function usePages<T extends Entry>(key: readonly unknown[], load: LoadPage<T>) {
+export function usePages<T extends Entry, Start extends PageStart = number>(
+  key: readonly unknown[],
+  load: LoadPage<T, Start>,
+) {
   const isShown = useIsShown()
   const query = useInfiniteQuery(
     {
