@@ -51,6 +51,12 @@ test('a session that the coach moves is in the calendar on its new day, until th
   await expect(page.getByRole('dialog', { name: /长距离/ })).toContainText('草案')
   await page.keyboard.press('Escape')
   expect(await accessibilityFaultsOn(page)).toEqual([])
+  // With only one of the two days, the session would be lost, or in the calendar twice.
+  const [from, to] = await card.getByRole('checkbox').all()
+  await from!.uncheck()
+  await expect(to!).not.toBeChecked()
+  await to!.check()
+  await expect(from!).toBeChecked()
   await press(page, '应用到课表')
   await page.getByRole('alertdialog').getByRole('button', { name: '应用到课表' }).click()
   await expect(card).toContainText('已应用')

@@ -26,6 +26,11 @@ test('the coach answers from two books on the reading desk, and one of them can 
   await picker.getByRole('searchbox').fill('最后一圈')
   await picker.getByRole('button', { name: '选择 最后一圈想什么' }).click()
   expect(await accessibilityFaultsOn(page)).toEqual([])
+  // The first book is stored, but the service's answer is lost.
+  const lost = { path: '/langchain/conversations/*/sources', method: 'POST', times: 1 }
+  await page.request.post('/api/sample/cut', { data: lost })
+  await picker.getByRole('button', { name: '放上研读书桌（2）' }).click()
+  await expect(page.getByText('请恢复连接后重试')).toBeVisible()
   await picker.getByRole('button', { name: '放上研读书桌（2）' }).click()
   await expect(picker).toBeHidden()
   await expect(desk(page).getByRole('listitem')).toHaveCount(2)

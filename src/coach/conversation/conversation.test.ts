@@ -131,6 +131,22 @@ test('pictures pasted during an upload are uploaded after it, and stay in the co
   await signPageOut()
 })
 
+test('a question doesn’t wait for one that is still on its way to another conversation', async () => {
+  const { chat, asked, first, second, select } = await openCoach()
+  await post('/sample/delay', { path: `/langchain/conversations/${first}/chat-stream`, ms: 3000 })
+  chat.text.value = '组间歇多久'
+  const slow = chat.ask()
+  await expect.poll(() => chat.text.value).toBe('')
+  await select(second)
+  chat.text.value = '跑前吃什么'
+  await chat.ask()
+  expect(asked.map(({ message }) => message.content)).toEqual(['组间歇多久', '跑前吃什么'])
+  await slow
+  expect([chat.text.value, questions(chat).at(-1)]).toEqual(['', '跑前吃什么'])
+  await answered(chat)
+  await signPageOut()
+})
+
 test('a question that can’t be sent is kept, even if the runner opens another conversation or somebody else signs in', async () => {
   const { chat, first, second, select, runner } = await openCoach()
   await post('/sample/refuse', { path: '*/chat-stream', status: 500 })

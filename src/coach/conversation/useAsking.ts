@@ -72,7 +72,7 @@ export function useAsking(
   async function send(
     given?: string,
     options: TurnOptions = {},
-    { checksProfile = false } = {},
+    { checksProfile = false, onBegun }: { checksProfile?: boolean; onBegun?: (id: number) => void } = {},
   ): Promise<boolean> {
     const isOwn = given === undefined
     const pinned = isOwn ? skill.value : null
@@ -113,6 +113,7 @@ export function useAsking(
       if (attachments.length) turns.change(id, (box) => ({ ...box, images: [] }))
       const asked = askIn(id, item)
       text.value = withoutSentWords(words, text.value, isOwn)
+      onBegun?.(id)
       const isSent = await attempt(() => asked)
       if (isSent) {
         skill.value = null
@@ -190,9 +191,15 @@ export function useAsking(
   const sendOrQueue = async (words: string, options?: TurnOptions) =>
     isAnswering.value ? enqueue(words, options) : send(words, options)
 
-  /** The text that is being sent, which may still be in the composer, and what the runner has sent after it */
-  let typed: { words: string; next: string[] } | null = null
-  function sendNext({ words, next }: { words: string; next: string[] }) {
+  /** A text that is being sent, and what the runner has sent after it */
+  interface Typed {
+    words: string
+    next: string[]
+    /** Its conversation; null as long as the text may still be in the composer */
+    id: number | null
+  }
+  const typed = new Set<Typed>()
+  function sendNext({ words, next }: Typed) {
     const { value } = text
     const rest = value.startsWith(words) ? value.slice(words.length) : value
     if (!rest.trim()) return
@@ -203,15 +210,17 @@ export function useAsking(
   /** Sends `question` or, without one, what was typed. The runner may be asked for their training profile first. */
   async function ask(question?: string, options?: TurnOptions): Promise<void> {
     if (question !== undefined) return void (await send(question, options, { checksProfile: true }))
-    if (typed) return sendNext(typed)
-    const here = chatId.value
-    const { next } = (typed = { words: text.value, next: [] })
-    const isSent = await send(undefined, options, { checksProfile: true }).finally(() => {
-      typed = null
-    })
+    const earlier = [...typed].find(({ id }) => id === null || id === chatId.value)
+    if (earlier) return sendNext(earlier)
+    const own: Typed = { words: text.value, next: [], id: null }
+    typed.add(own)
+    const onBegun = (id: number) => void (own.id = id)
+    const isSent = await send(undefined, options, { checksProfile: true, onBegun }).finally(() =>
+      typed.delete(own),
+    )
     // The runner may have opened another conversation, to which these words don't belong.
-    const isStillHere = here === null || here === chatId.value
-    for (const words of next)
+    const isStillHere = own.id === chatId.value
+    for (const words of own.next)
       if (!isSent || !isStillHere || !enqueue(words, options)) text.value = joinTexts(text.value, words)
   }
 

@@ -11,7 +11,7 @@ import { unwrapEnvelope } from '@/lib/requests/envelope'
 import { bookTitleOf } from '@/library/books/shelves'
 import { bookKeyOf } from '@/library/book-key'
 import { deskSourceKey, documentFormatLabel } from './sources'
-import type { TaggedSource } from './tags'
+import { sourceTagsOf, type TaggedSource } from './tags'
 import type { DeskChanges } from './useReadingDesk'
 
 /** The sources that can be put on the desk, and the changes that follow from the runner's choice */
@@ -102,7 +102,8 @@ const markEntry = ({ id, quote, note, bookTitle, chapterTitle, tags, domains }: 
       quote,
       note,
       chapterCount: 0,
-      tags,
+      // A passage is also about what its book and chapter are about.
+      tags: sourceTagsOf({ tags, title: [bookTitle, chapterTitle, quote].join(' ') }),
       domains,
     },
   )

@@ -7,11 +7,13 @@ import {
   type SourceScope,
 } from '@/lib/api/coach'
 import { answerWith, dataOf, unwrapEnvelope, type ApiEnvelope } from '@/lib/requests/envelope'
+import { invalidate } from '@/lib/requests/read'
 import { isRemovedFrom, useWrite } from '@/lib/requests/write'
 import { toast } from '@/lib/toast'
 import { newChat } from '../conversation/conversations'
 import {
   cachedConversation,
+  conversationKey,
   cacheSourceRemoval,
   cacheSources,
   updateCachedConversation,
@@ -120,7 +122,13 @@ export function useReadingDesk({ id: chatId, chat, carried, carry, drop }: AiCha
     for (const source of toAdd) await take(chatApi.addConversationSource(id, source))
     return answerWith(cachedConversation(id)?.sources.length ?? 0)
   }
-  const applying = useWrite(applyTo, { failed: '保存书源失败，请稍后重试' })
+  /** Perhaps only an answer was lost. The next attempt must know what is on the desk, or it would add a book twice. */
+  const applyAndCheck = (id: number, changes: DeskChanges) =>
+    applyTo(id, changes).catch(async (failure: unknown) => {
+      await invalidate(...conversationKey(id))
+      throw failure
+    })
+  const applying = useWrite(applyAndCheck, { failed: '保存书源失败，请稍后重试' })
   /** False if any of it failed */
   async function apply(changes: DeskChanges): Promise<boolean> {
     chatId.value ??= await newChat()

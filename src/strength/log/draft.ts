@@ -11,6 +11,7 @@ import {
   nextSetId,
   type ExerciseMode,
   type PlannedSet,
+  type SetField,
   type StrengthSetDraft,
 } from '@/training/strength/sets'
 
@@ -26,6 +27,8 @@ export interface StrengthExerciseDraft {
   planned: PlannedSet
   mode: ExerciseMode
   sets: StrengthSetDraft[]
+  /** The fields that the coach filled in, if he drafted the session. Not every kind of session has them. */
+  filled?: readonly SetField[]
 }
 
 /** The planned session that a log fulfils */

@@ -31,7 +31,7 @@ export function strengthLogFault(draft: StrengthLogDraft, today: DateKey): Stren
   for (const exercise of exercises) {
     if (!exercise.name.trim()) return { text: '请填动作名称', exercise }
     for (const set of exercise.sets) {
-      const text = strengthSetFault(strengthSetPayload(kind, set))
+      const text = strengthSetFault(strengthSetPayload(kind, set, exercise.filled))
       if (text) return { text, exercise, setId: set.id }
     }
   }
@@ -76,9 +76,9 @@ export function buildStrengthLogPayload(
     durationMin: durationMin!,
     rpe: rpe!,
     note: note.trim() || null,
-    exercises: exercises.map(({ sets }, index) => ({
+    exercises: exercises.map(({ sets, filled }, index) => ({
       ...identities[index]!,
-      sets: sets.map((set) => strengthSetPayload(kind, set)),
+      sets: sets.map((set) => strengthSetPayload(kind, set, filled)),
     })),
   }
 }

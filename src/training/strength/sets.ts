@@ -66,9 +66,21 @@ const OF_KIND: Readonly<Record<StrengthKind, readonly SetField[]>> = {
   MOBILITY: ['reps', 'durationSec', 'restSec'],
 }
 
-/** Values that were typed for another kind stay in the draft and aren't sent. */
-export function strengthSetPayload(kind: StrengthKind, set: StrengthSet): StrengthSet {
-  const kept = (field: SetField) => (OF_KIND[kind].includes(field) ? set[field] : null)
+const ALL_FIELDS = ['weightKg', 'reps', 'rpe', 'durationSec', 'restSec', 'distanceM', 'rounds'] as const
+export const filledFields = (sets: readonly StrengthSet[]): SetField[] =>
+  ALL_FIELDS.filter((field) => sets.some((set) => set[field] !== null))
+
+/**
+ * Values that were typed for another kind stay in the draft and aren't sent. Those in the fields `filled`, which the
+ * coach filled in, are always sent.
+ */
+export function strengthSetPayload(
+  kind: StrengthKind,
+  set: StrengthSet,
+  filled: readonly SetField[] = [],
+): StrengthSet {
+  const kept = (field: SetField) =>
+    OF_KIND[kind].includes(field) || filled.includes(field) ? set[field] : null
   return {
     weightKg: kept('weightKg'),
     reps: kept('reps'),
@@ -96,11 +108,16 @@ export const setFieldColumns = (mode: ExerciseMode, kind: StrengthKind): readonl
   mode === 'time' ? ['durationSec', 'restSec'] : COLUMNS[kind]
 
 /** The stepped fields that are offered besides the two main ones */
-export function additionalSetFields(mode: ExerciseMode, kind: StrengthKind): SteppedField[] {
+export function additionalSetFields(
+  mode: ExerciseMode,
+  kind: StrengthKind,
+  filled: readonly SetField[] = [],
+): SteppedField[] {
   const columns = setFieldColumns(mode, kind)
-  return (['restSec', 'durationSec', 'distanceM', 'rounds'] as const).filter(
-    (field) => OF_KIND[kind].includes(field) && !columns.includes(field),
-  )
+  const isUsed = (field: SetField) => OF_KIND[kind].includes(field) || filled.includes(field)
+  const fields = (['restSec', 'durationSec', 'distanceM', 'rounds'] as const).filter(isUsed)
+  const offered = filled.includes('weightKg') ? (['weightKg', ...fields] as const) : fields
+  return offered.filter((field) => !columns.includes(field))
 }
 
 // ---- Checks ----

@@ -176,5 +176,9 @@ export function isDraftApplied({ action, respond, changes }: InjuryDraft, injury
   )
 }
 
-export const hasInjuryAtSameSite = ({ changes }: InjuryDraft, injuries: readonly InjuryRecord[]): boolean =>
-  injuries.some(({ bodySite, status }) => isSite(bodySite, changes.bodySite) && status !== 'RECOVERED')
+/** One that has healed counts only if it is the drafted injury itself. */
+export const hasInjuryAtSameSite = (draft: InjuryDraft, injuries: readonly InjuryRecord[]): boolean =>
+  injuries.some((injury) => {
+    const isDrafted = () => draft.changes.startedOn !== null && isDraftApplied(draft, injury)
+    return isSite(injury.bodySite, draft.changes.bodySite) && (injury.status !== 'RECOVERED' || isDrafted())
+  })

@@ -7,15 +7,20 @@ import { hasInjuryAtSameSite, isDraftApplied, type InjuryDraft, type InjuryField
 
 /** Stores a draft in the injury records, unless it is there already. */
 
+/** By the id of the draft, new injuries that still have to be marked as healed because that request failed */
+const toHeal = new Map<string, number>()
+
 /** Whether the change is stored already; for a new injury, whether there is an open one at the same site */
 export async function isRecorded(draft: InjuryDraft): Promise<boolean> {
-  const { action, injuryId, teamId, memberUserId } = draft
+  const { action, injuryId, teamId, memberUserId, changes } = draft
+  if (toHeal.has(draft.draftId)) return false
   if (action === 'UPDATE' || action === 'MEMBER_RESPOND')
     return isDraftApplied(draft, await dataOf(injuryApi.detail(injuryId!)))
-  const open = await (action === 'CREATE'
-    ? injuryApi.listMine(false)
-    : injuryApi.listForMember(teamId!, memberUserId!, false))
-  return hasInjuryAtSameSite(draft, unwrapEnvelope(open).data)
+  const hasHealed = changes.status === 'RECOVERED'
+  const known = await (action === 'CREATE'
+    ? injuryApi.listMine(hasHealed)
+    : injuryApi.listForMember(teamId!, memberUserId!, hasHealed))
+  return hasInjuryAtSameSite(draft, unwrapEnvelope(known).data)
 }
 
 const detailsOf = (
@@ -49,18 +54,29 @@ async function update(draft: InjuryDraft) {
     unwrapEnvelope(await injuryApi.addNote(before.id, text))
 }
 
-async function send(draft: InjuryDraft) {
-  const { action, respond, changes, injuryId, teamId, memberUserId } = draft
-  if (action === 'UPDATE' || respond === 'STATUS') return update(draft)
-  if (action === 'MEMBER_RESPOND') {
-    const answering =
-      respond === 'ACK' ? injuryApi.acknowledge(injuryId!) : injuryApi.addNote(injuryId!, changes.text)
-    return unwrapEnvelope(await answering)
-  }
+/** A new injury can't be stored as healed, so that follows in a second request. */
+async function create({ draftId, action, changes, teamId, memberUserId }: InjuryDraft) {
   const injury = payloadOf({ ...detailsOf(changes), ...(changes.status && { status: changes.status }) })
-  const creating =
-    action === 'CREATE' ? injuryApi.create(injury) : injuryApi.createForMember(teamId!, memberUserId!, injury)
-  return unwrapEnvelope(await creating)
+  if (!toHeal.has(draftId)) {
+    const creating =
+      action === 'CREATE'
+        ? injuryApi.create(injury)
+        : injuryApi.createForMember(teamId!, memberUserId!, injury)
+    const { id } = await dataOf(creating)
+    if (changes.status !== 'RECOVERED') return
+    toHeal.set(draftId, id)
+  }
+  unwrapEnvelope(await injuryApi.updateStatus(toHeal.get(draftId)!, 'RECOVERED'))
+  toHeal.delete(draftId)
+}
+
+async function send(draft: InjuryDraft) {
+  const { action, respond, changes, injuryId } = draft
+  if (action === 'UPDATE' || respond === 'STATUS') return update(draft)
+  if (action !== 'MEMBER_RESPOND') return create(draft)
+  const answering =
+    respond === 'ACK' ? injuryApi.acknowledge(injuryId!) : injuryApi.addNote(injuryId!, changes.text)
+  unwrapEnvelope(await answering)
 }
 
 /** Checks first whether another tab or device has stored the draft. */

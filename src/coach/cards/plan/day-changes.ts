@@ -1,4 +1,4 @@
-import { isRecord, trimmedText } from '@/lib/checks'
+import { isRecord, recordsIn, trimmedText } from '@/lib/checks'
 import { isSame } from '@/lib/form/changes'
 import { isDateKey, type DateKey } from '@/lib/time'
 import { weekdayName } from '@/training/format'
@@ -17,6 +17,8 @@ export interface ChangedDay {
   after: readonly DraftSession[]
   /** Applying would change nothing, because the day has become like this in the meantime. */
   isSettled: boolean
+  /** The days that are changed together, itself among them: 周三 and 周六, if a session moves from one to the other */
+  together: readonly DateKey[]
 }
 
 type ChangeScope = 'PLAN' | 'CALENDAR' | 'MIXED'
@@ -80,7 +82,34 @@ function withDifference(session: DraftSession, others: readonly DraftSession[]):
   return { ...session, amount: [session.amount, ...facts].filter(Boolean).join(' · ') }
 }
 
-function readDay(value: unknown): ChangedDay[] {
+const hasSame = (sessions: readonly object[], wanted: object) =>
+  sessions.some((session) => isSame(session, wanted))
+
+/** Whether a session leaves the first day and arrives on the second */
+function movesBetween(from: unknown, to: unknown): boolean {
+  const sessionsOf = (day: unknown) => (isRecord(day) ? recordsIn(day.sessions) : [])
+  const beforeOf = (day: unknown) => sessionsOf(isRecord(day) ? day.before : null)
+  return beforeOf(from).some(
+    (session) =>
+      !hasSame(sessionsOf(from), session) &&
+      !hasSame(beforeOf(to), session) &&
+      hasSame(sessionsOf(to), session),
+  )
+}
+
+/** Groups the days between which sessions move, also over several steps. */
+function daysTogether(days: readonly unknown[]): unknown[][] {
+  let groups: unknown[][] = []
+  for (const day of days) {
+    const joined = groups.filter((group) =>
+      group.some((other) => movesBetween(day, other) || movesBetween(other, day)),
+    )
+    groups = [...groups.filter((group) => !joined.includes(group)), [day, ...joined.flat()]]
+  }
+  return groups
+}
+
+function readDay(value: unknown): Omit<ChangedDay, 'together'>[] {
   const day = isRecord(value) ? value : {}
   const date = trimmedText(day.date).slice(0, 10)
   if (!isDateKey(date)) return []
@@ -100,6 +129,9 @@ function readDay(value: unknown): ChangedDay[] {
 /** Null if the draft has no changed days */
 export function readDayChanges(value: unknown): DayChanges | null {
   if (!isRecord(value) || !Array.isArray(value.days)) return null
-  const days = value.days.flatMap(readDay)
+  const groups = daysTogether(value.days).map((group) => group.flatMap(readDay).map(({ date }) => date))
+  const days = value.days
+    .flatMap(readDay)
+    .map((day) => ({ ...day, together: groups.find((group) => group.includes(day.date))! }))
   return days.length ? { scope: scopeOf(value.scope), reason: trimmedText(value.reason), days } : null
 }

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { readAdjustable, sessionOverrides } from './adjustments'
 import { jobSteps, stepTime } from './making/job-steps'
+import { readDayChanges } from './day-changes'
 import { readPlanDraft } from './plan-draft'
 
 const at = (seconds: number) => new Date(Date.UTC(2026, 0, 1, 8, 0, seconds)).toISOString()
@@ -80,4 +81,26 @@ test('adjusting the second session of a day changes that one, not the first', ()
   expect(sessionOverrides(second, chosen)).toEqual({
     sessionOverrides: [{ date: '2026-03-10', ordinal: 1, reps: 5 }],
   })
+})
+
+test('the days between which a session moves are changed together, others one by one', () => {
+  const [reps, easy, long] = ['4 × 2500 米', '轻松跑 8 公里', '长距离 24 公里'].map((detail) => ({ detail }))
+  const changed = (date: string, before: object[], sessions: object[]) => ({
+    date,
+    before: { sessions: before },
+    sessions,
+  })
+  const days = [
+    // Wednesday's intervals go to Saturday, Saturday's long run to Sunday.
+    changed('2026-03-11', [reps!], []),
+    changed('2026-03-12', [easy!], [{ detail: '轻松跑 6 公里' }]),
+    changed('2026-03-13', [easy!], []),
+    changed('2026-03-14', [long!], [reps!]),
+    changed('2026-03-15', [], [long!]),
+  ]
+  const together = readDayChanges({ days })!.days.map((day) =>
+    day.together.map((date) => date.slice(-2)).sort(),
+  )
+  const moved = ['11', '14', '15']
+  expect(together).toEqual([moved, ['12'], ['13'], moved, moved])
 })

@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest'
+import { buildStrengthLogPayload } from '@/strength/log/payload'
+import { newStrengthSetDraft } from '@/training/strength/sets'
 import {
   draftedAmounts,
   hintText,
@@ -8,6 +10,7 @@ import {
   summaryOf,
   type ReportedItem,
 } from './reported'
+import { asStrengthLog } from './strength-log'
 
 test.each([
   ['25', 1500],
@@ -53,3 +56,27 @@ test.each([
 ])('a report needs a time or a distance, and neither may be unreadable: %j', (typed, fault) =>
   expect(reportFault(run, typed)).toBe(fault),
 )
+
+test('weights and efforts that the coach drafted for a core session are still there after 编辑', () => {
+  const { id: _, ...empty } = newStrengthSetDraft()
+  const sets = [{ ...empty, reps: 12, weightKg: 8, rpe: 7 }]
+  const exercise = {
+    exerciseId: null,
+    name: '俄罗斯转体',
+    nameZh: null,
+    target: null,
+    bodyPart: null,
+    equipment: null,
+  }
+  const session = {
+    date: '2026-03-09',
+    startTime: null,
+    title: '核心',
+    kind: 'CORE',
+    durationMin: 20,
+    rpe: 6,
+    note: null,
+  }
+  const log = asStrengthLog('a', { ...session, exercises: [{ ...exercise, sets }] })
+  expect(buildStrengthLogPayload(log, [exercise]).exercises[0]!.sets).toEqual(sets)
+})

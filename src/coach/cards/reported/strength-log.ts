@@ -1,5 +1,5 @@
 import { newStrengthExerciseDraft, newStrengthLogDraft, type StrengthLogDraft } from '@/strength/log/draft'
-import { nextSetId } from '@/training/strength/sets'
+import { filledFields, nextSetId } from '@/training/strength/sets'
 import type { StrengthKind } from '@/training/strength/category'
 import type { StrengthReport } from './reported'
 
@@ -17,6 +17,7 @@ export function asStrengthLog(draftId: string, report: StrengthReport): Strength
     exercises: exercises.map(({ name, nameZh, exerciseId, sets }) => ({
       ...newStrengthExerciseDraft(nameZh || name, exerciseId ?? ''),
       mode: sets.some(({ reps }) => reps) ? 'reps' : 'time',
+      filled: filledFields(sets),
       sets: sets.map((set) => ({ ...set, id: nextSetId() })),
     })),
   }

@@ -43,6 +43,16 @@ test('speeds are drawn as paces, and standing still doesn’t flatten the line',
   expect(panel!.scale.high).toBeLessThan(265)
 })
 
+test('the limits of a speed axis are speeds, too: from 2.5 to 5 m/s is from 6:40 to 3:20', () => {
+  const speeds = [3.7, 3.6, 3.8].map((enhancedSpeed) => ({ enhancedSpeed }))
+  const scaleWith = (limits: object) =>
+    panelsOf(daily(speeds, { yFields: ['enhancedSpeed'], axes: [{ id: 'speed', ...limits }] }))[0]!.scale
+  expect(scaleWith({ min: 2.5, max: 5 })).toMatchObject({ low: 400, high: 200 })
+  // 0 m/s would be an endless pace.
+  expect(scaleWith({ min: 0, max: 5 })).toMatchObject({ high: 200 })
+  expect(scaleWith({ min: 0, max: 5 }).low).toBeLessThan(400)
+})
+
 test('the average pace of a run is calculated from its speeds, including the time that the runner stood still', () => {
   // 5 minutes at 4:10/km and 5 at 8:20/km are 1.8 km in 10 minutes.
   const speeds = [4, 4, 2, 2].map((enhancedSpeed) => ({ enhancedSpeed }))

@@ -109,6 +109,8 @@ export function positionText(chart: MetricChart, at: number): string {
 const isPace = (format: MetricFormat) => format === 'pace_sec_per_km' || format === 'meters_per_second'
 /** Speeds in m/s are drawn as paces; standing still is a gap. */
 const toPace = (speed: number) => (speed > 0 ? 1000 / speed : NaN)
+/** The lowest speed of an axis is its slowest pace, and 0 m/s sets no limit. */
+const paceLimits = ({ min, max }: Group) => ({ min: max ? toPace(max) : null, max: min ? toPace(min) : null })
 
 interface Group {
   format: MetricFormat
@@ -160,12 +162,13 @@ function scaleOf(group: Group, values: readonly number[], hasGround: boolean): S
   const { format } = group
   const isSpeed = format === 'meters_per_second'
   const [lowest, highest] = extentOf(values)
-  const least = group.min ?? (hasGround && !isPace(format) ? Math.min(0, lowest) : lowest)
+  const { min, max } = isSpeed ? paceLimits(group) : group
+  const least = min ?? (hasGround && !isPace(format) ? Math.min(0, lowest) : lowest)
   const most = isSpeed ? Math.min(highest, SLOWEST * (medianOf(values) ?? highest)) : highest
   const steps = format === 'seconds' || isPace(format) ? CLOCK_STEPS : DECIMAL_STEPS
-  const round = roundScale(least, group.max ?? most, steps, 3)
-  const low = group.min ?? round.low
-  const high = group.max ?? round.high
+  const round = roundScale(least, max ?? most, steps, 3)
+  const low = min ?? round.low
+  const high = max ?? round.high
   const ticks = round.ticks
     .filter((at) => at >= low && at <= high)
     .map((at) => ({ at, text: formatAxisTick(at, isSpeed ? 'pace_sec_per_km' : format) }))
