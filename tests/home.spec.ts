@@ -95,6 +95,47 @@ test('on the day of a team run, home advises easy days after a marathon, and res
   await expect(page.getByRole('button', { name: /^减量练.*右膝.*疼痛 \d 分/ })).toBeVisible()
 })
 
+test('if the coach forbids running because of a fever, home says so about a team run, a race and a session of the runner’s own', async ({
+  page,
+}) => {
+  await openAppAs(page, 'captain')
+  const { teamTrainSets } = await daysAhead(page, 'captain')
+  const { date } = teamTrainSets[0]!
+  await wakeOn(page, date)
+  const question = page.getByRole('button', { name: /Orv 怎么跑/ })
+  await expect(question).toBeVisible()
+  const forbidden = page.getByText('教练说先不跑')
+  const tellCoach = (person: SampleName) =>
+    callAs(page, person, 'POST', '/sample/coach-conversation', { questions: ['我发烧了，38 度 2'] })
+
+  await tellCoach('captain')
+  await page.reload()
+  await expect(forbidden).toBeVisible()
+  await expect(question).toBeHidden()
+
+  await tellCoach('runner')
+  await openAppAs(page, 'runner')
+  await expect(forbidden).toBeVisible()
+  await page.getByRole('button', { name: '看日历' }).click()
+  const easing = page.getByRole('region', { name: '课表自适应微调提醒' })
+  await easing.getByRole('button', { name: /^接受/ }).click()
+  await expect(easing).toBeHidden()
+  await page.getByRole('button', { name: '主页' }).click()
+  await expect(forbidden).toBeHidden()
+
+  const race = {
+    planRace: true,
+    targetRaceName: '城市十公里',
+    targetRaceDate: date.slice(0, 10),
+    distanceKm: 10,
+  }
+  const more = { scheduledTime: '17:30', raceCategory: 'ROAD' }
+  await callAs(page, 'runner', 'PUT', '/ai/athlete-profile/races/mine', { ...race, ...more })
+  await page.reload()
+  await expect(page.getByText('城市十公里').first()).toBeVisible()
+  await expect(forbidden).toBeVisible()
+})
+
 test('a run that was just synced is offered for analysis once, and the coach answers about it', async ({
   page,
 }) => {

@@ -188,10 +188,6 @@ export const injuryBreaksOf = (world: World, userId: number): { from: DateKey; t
     return rests
   })
 
-/** Also true for the first and the last day of an injury break */
-export const wasRunningRuledOut = (world: World, userId: number, day: DateKey): boolean =>
-  injuryBreaksOf(world, userId).some(({ from, to = day }) => from <= day && day <= to)
-
 export const injuryWithId = (world: World, id: number): Injury | undefined =>
   injuries(world).all.find((injury) => injury.id === id)
 

@@ -1,14 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { FormAnswerEntry, MessageRecord } from '../../src/lib/api/coach.ts'
 import type { ChatTurnRequest } from '../../src/lib/api/coach-stream.ts'
-import {
-  activitiesOf,
-  complaintAt,
-  complaints,
-  glanceAt,
-  type Complaint,
-  type Glance,
-} from '../figures/glance.ts'
+import { activitiesOf, complaints, glanceAt, type Complaint, type Glance } from '../figures/glance.ts'
 import { EMPTY_QUESTION } from '../figures/parsed-question.ts'
 import type { World } from '../world.ts'
 import { newMessageId, type Conversation } from './conversation.ts'
@@ -269,7 +262,7 @@ export function exchangeFor(
 
   const card = formAnswer && conversation.cards.get(formAnswer.cardId)
   const question = card?.question ?? message.content ?? ''
-  const { today } = glanceAt(world, userId, { now })
+  const { today, complaint: known } = glanceAt(world, userId, { now })
   const asker = { today, known: knownPeople(world, userId), teams: teamNames(world, userId) }
   // The ids of the answers on a card about a danger are those of scripts.
   const [answer] = (card?.about && formAnswer?.answers[0]?.optionIds) || []
@@ -283,8 +276,7 @@ export function exchangeFor(
   const fromBooks = desk && answerFromDesk(desk)
   if (fromBooks) return exchangeFromBooks(conversation, desk, withWhomToCall(fromBooks, script))
 
-  const known = complaintAt(complaints(world).get(userId), now.getTime())
-  const current = answer ? known : withReturnedDanger(known, meant, now.getTime(), today)
+  const current = answer ? known! : withReturnedDanger(known!, meant, now.getTime(), today)
   const complaint = answer
     ? complaintAfterAnswer(current, card!.about!, answer, today)
     : complaintAfter(current, meant, question, now.getTime(), today)
@@ -299,7 +291,7 @@ export function exchangeFor(
     parsed: asked,
     now,
     activityId: Number(activityId) || (contextRef?.trainResultId ?? null),
-    complaint: isOpen ? null : complaint,
+    complaint,
     isOpen,
     cited: cited && { text: cited.text, place: chapterRefOf(cited) },
   })

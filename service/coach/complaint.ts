@@ -93,7 +93,9 @@ export function withReturnedDanger(
   today: DateKey,
 ): Complaint {
   const { settled, easyUntil = '', dangers } = known
-  if (!settled || dangers.some((one) => isSameTrouble(one, settled.danger))) return known
+  // An illness that is over doesn't come back with 又难受, and needs no doctor's card.
+  if (!settled || !CARD_OF[settled.danger.stops]) return known
+  if (dangers.some((one) => isSameTrouble(one, settled.danger))) return known
   const { danger, answer } = settled
   const isMeant = !script.hears && TAKES_BACK.test(own) && (!site || site === siteNamed(danger.said))
   if (today <= easyUntil ? !isMeant : answer !== 'only-easy') return known
@@ -142,12 +144,19 @@ export function complaintAfter(
   const isPainOver =
     isBetter && (!site || !before.site || isSameSite({ bodySite: site }, { bodySite: before.site }))
   const pain = isPainOver ? WELL : before
-  const isRecovering =
-    wasIllLately(text) || before.dangers.some((danger) => danger.stops !== 'for-today' && isOver(danger))
+  const over = before.dangers.find((danger) => danger.stops !== 'for-today' && isOver(danger))
+  /** Also 感冒刚好 from somebody who hadn't said that they were ill */
+  const recoveredFrom: Danger | undefined =
+    over ?? (wasIllLately(text) ? { script: 'ill', stops: 'while-ill', said: question, at: now } : undefined)
   return {
     ...before,
     dangers,
-    easyUntil: isRecovering ? easedFor(LONGEST_EASING_DAYS, today, before) : before.easyUntil,
+    easyUntil: recoveredFrom ? easedFor(LONGEST_EASING_DAYS, today, before) : before.easyUntil,
+    // 只能慢跑 only ends with another answer.
+    settled:
+      recoveredFrom && before.settled?.answer !== 'only-easy'
+        ? { danger: recoveredFrom, answer: 'may-run' }
+        : before.settled,
     site: hurting ?? pain.site,
     painScore: painScoreOf(reported) ?? pain.painScore,
     rests: hurting ? script.id === 'pain' && course === 'hurts' : pain.rests,

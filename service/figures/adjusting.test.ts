@@ -15,6 +15,7 @@ const run = (name: string, value: number, more: TrainSetDetails = {}): TrainSetD
   ...more,
 })
 const easy = run('有氧跑', 8)
+const strides = run('有氧跑 + 6 × 100 米', 8.5)
 const hard = run('节奏跑', 10, { category: '有氧阈值' })
 const long = run('长距离', 28)
 const strength: TrainSetDetails = { activityType: 'STRENGTH', name: '下肢力量' }
@@ -54,14 +55,21 @@ test.each<[string, ...Parameters<typeof adjustedText>]>([
   ['有氧跑 7 公里', hard, 'all', 7],
   ['照旧', hard, 'all', 8],
   ['有氧跑 5 公里', hard, 'all', -3],
-  ['照旧', hard, 'all', -4],
+  ['有氧跑 7 公里', hard, 'all', -4],
+  ['照旧', easy, 'all', -4],
+  ['照旧', hard, 'all', -8],
+  ['照旧', strides, 'all', 7],
+  ['有氧跑 8.5 公里', strides, 'all', -4],
+  ['有氧跑 8.5 公里', strides, 'less'],
   ['照旧', strength, 'all', 7],
   ['只跑比赛', strength, 'all', 2],
   ['恢复跑 5 公里', recovery, 'all', -1],
   ['有氧跑 5 公里', long, 'all', -14, 42.2],
   ['只跑比赛', strength, 'all', -14, 42.2],
   ['照旧', core, 'all', -1, 42.2],
-  ['照旧', hard, 'all', -15, 42.2],
+  ['照旧', strength, 'all', -15, 42.2],
+  ['有氧跑 7 公里', hard, 'all', -21, 42.2],
+  ['照旧', hard, 'all', -22, 42.2],
   // A plan that leads to the race already includes the easy days.
   ['照旧', { ...hard, planRaceDate: shiftDateKey(today, 3) }, 'all', 3],
 ])(

@@ -12,7 +12,7 @@ import { isPlannedRace, planEntryFromSchedule } from '../../src/training/entries
 import { PURPOSE_LABELS } from '../../src/training/load/training-days.ts'
 import { mentionsHill } from '../../src/training/workout/hills.ts'
 import { keepsPlanDespite } from './plan-answers.ts'
-import { allowedOn, longestKmOn } from './body.ts'
+import { limitsOn } from './body.ts'
 import { calendarAt } from './glance-calendar.ts'
 import { memoize, type Glance } from './glance.ts'
 
@@ -33,6 +33,9 @@ export const isDemanding = (session: PlannedSession) =>
   !session.isRace &&
   (isHard(session) || isLong(session) || session.plan.details?.planKeySession === true)
 
+/** 有氧跑 + 6 × 100 米 */
+const hasStrides = ({ isRun, name }: PlannedSession): boolean => isRun && /\+ \d+ ×/.test(name)
+
 export const isRecovery = ({ isRun, effort }: PlannedSession) => isRun && effort === PURPOSE_LABELS.recovery
 
 // ---- Around a race ----
@@ -47,22 +50,26 @@ export interface Race {
   about: string
 }
 
-/** The easy days before and after a race longer than `above` kilometres; the first row that fits counts. */
-const EASY_DAYS = [
-  { above: 30, before: 7, after: 14 },
-  { above: 15, before: 7, after: 3 },
-  { above: 0, before: 3, after: 1 },
-]
 /**
- * From this many days before a race until the end of the easy days after it, training runs are short, and strength
+ * The days without hard training before and after a race longer than `above` kilometres; the first row that fits counts.
+ * Until so many days after it as `short` says, and on the last days before it, training runs are short, and strength
  * training is only for core and mobility.
  */
+const EASY_DAYS = [
+  { above: 30, before: 7, after: 21, short: 14 },
+  { above: 15, before: 7, after: 7, short: 3 },
+  { above: 0, before: 3, after: 1, short: 1 },
+]
 const LAST_DAYS = 2
 const SHORT_RUN_KM = 5
 
-export function easyDaysAround({ date, km }: Race): { from: DateKey; to: DateKey } {
-  const { before, after } = EASY_DAYS.find(({ above }) => km > above) ?? EASY_DAYS.at(-1)!
-  return { from: shiftDateKey(date, -before), to: shiftDateKey(date, after) }
+export function easyDaysAround({ date, km }: Race) {
+  const { before, after, short } = EASY_DAYS.find(({ above }) => km > above) ?? EASY_DAYS.at(-1)!
+  return {
+    from: shiftDateKey(date, -before),
+    to: shiftDateKey(date, after),
+    short: { from: shiftDateKey(date, -LAST_DAYS), to: shiftDateKey(date, short) },
+  }
 }
 
 /** A longer run counts as a marathon, even if no race was planned. */
@@ -132,7 +139,7 @@ export interface Circumstances {
   /** How much training is allowed on the session's day */
   allowed: AllowedTraining
   /** The longest run allowed on that day */
-  longestKm?: number
+  maxKm?: number
   /** Shortens long runs more; by default true unless `allowed` is `all` */
   isHurt?: boolean
   /** From `racesOf` */
@@ -149,25 +156,27 @@ export interface AdjustedSession {
 /** Decides what becomes of an unfinished session on its day. */
 export function adjustSession(
   session: PlannedSession,
-  { today, allowed, longestKm = Infinity, isHurt = allowed !== 'all', races = [] }: Circumstances,
+  { today, allowed, maxKm = Infinity, isHurt = allowed !== 'all', races = [] }: Circumstances,
 ): AdjustedSession {
   const { plan, entry, isRun, isRace, km } = session
   if (isRuledOutBy(allowed, entry.details)) return { session: null, race: null }
   const race = isRace ? null : raceNear(session, races)
   if (race?.date === plan.date) return { session: null, race }
-  const isLast = race && plan.date >= shiftDateKey(race.date, -LAST_DAYS)
-  if (isLast && !isRun && isRuledOutBy('no-run', entry.details)) return { session: null, race }
+  const short = race && easyDaysAround(race).short
+  const isShort = short !== null && plan.date >= short.from && plan.date <= short.to
+  if (isShort && !isRun && isRuledOutBy('no-run', entry.details)) return { session: null, race }
   if (!isRun || isRace) return { session, race: null }
 
-  const most = Math.min(isLast ? SHORT_RUN_KM : Infinity, longestKm)
+  const most = Math.min(isShort ? SHORT_RUN_KM : Infinity, maxKm)
   const isTooHard = isDemanding(session) && Boolean(race ?? allowed === 'less')
-  if (!isTooHard && km <= most) return { session, race: null }
+  const isTooFast = hasStrides(session) && (race?.isOver || (isHurt && allowed === 'less'))
+  if (!isTooHard && !isTooFast && km <= most) return { session, race: null }
   const share = !isLong(session) ? EASED.hard : isHurt || race ? EASED.longWithCare : EASED.long
   const eased = Math.min(isTooHard ? km * share : km, most)
-  const leftKm = Math.round(eased - (km - remainingKm(session)))
+  const leftKm = Math.min(remainingKm(session), Math.round(eased - (km - remainingKm(session))))
   return {
     session: leftKm > 0 ? easyRun(session, leftKm, today) : null,
-    race: isTooHard || isLast ? race : null,
+    race: isTooHard || isTooFast || isShort ? race : null,
   }
 }
 
@@ -184,7 +193,6 @@ export const isAfterRace = (glance: Glance, day: DateKey): boolean =>
 export const adjustedSession = (glance: Glance, session: PlannedSession): AdjustedSession =>
   adjustSession(session, {
     today: glance.today,
-    allowed: allowedOn(glance, session.plan.date),
-    longestKm: longestKmOn(glance, session.plan.date),
+    ...limitsOn(glance, session.plan.date),
     races: races(glance),
   })

@@ -20,12 +20,12 @@ import {
   type AllowedTraining,
 } from '../../src/training/body/injury.ts'
 import { shortSite } from '../../src/training/body/sites.ts'
-import { people, todayOf } from '../people.ts'
+import { people, timeZoneOf, todayOf } from '../people.ts'
 import { profileFormOf } from '../../src/profile/form.ts'
 import { profileOf } from '../profile/athlete-profile.ts'
 import { shoesOf } from '../training/shoes.ts'
 import { keepsPlanDespite } from './plan-answers.ts'
-import { memoize, runsOfDays, type Glance } from './glance.ts'
+import { memoize, runsOfDays, type Danger, type Glance } from './glance.ts'
 import { breakWithin, hasPlanSinceBreak } from './weeks.ts'
 import { hasWrongHeartRate, hasWrongLaps, isHard, runInQuestion } from './which-run.ts'
 import { dayText, tableOf } from './words.ts'
@@ -76,7 +76,7 @@ export const openInjuries = memoize(({ world, userId, today, isOpen }) => {
   return worst ? [worst, ...open.filter((injury) => injury !== worst)] : []
 })
 
-// ---- How much of the plan is allowed ----
+// ---- How much training is allowed ----
 
 /** Why the runner is offered something easier than the plan */
 export interface Signal {
@@ -89,203 +89,236 @@ export interface Signal {
   until?: DateKey
 }
 
-interface Reason {
-  allowed: AllowedTraining
-  /** The last day on which it applies, if known */
-  to?: DateKey
-  /** On these days the longest allowed run grows from day to day, up to `maxKm`. */
-  growing?: { from: DateKey; to: DateKey; maxKm?: number }
-  /** Missing for what the runner only told the coach */
-  signal?: Signal
+/** After an illness or a danger, nothing is hard until the day that is so many days later. */
+export const LONGEST_EASING_DAYS = 7
+
+/**
+ * How training grows again after a setback: for how many days nothing is hard, for how many the length of runs is
+ * limited, and to how many kilometres on the first one. Each day allows one more.
+ */
+const WAYS_BACK = {
+  dayOff: { easyDays: 0, limitedDays: 0, firstKm: Infinity },
+  lessTraining: { easyDays: 7, limitedDays: 0, firstKm: Infinity },
+  rest: { easyDays: 7, limitedDays: 21, firstKm: 8 },
+  illness: { easyDays: LONGEST_EASING_DAYS + 1, limitedDays: 21, firstKm: 4 },
+  break: { easyDays: 14, limitedDays: 42, firstKm: 8 },
 }
 
-function ofInjuries(glance: Glance): Reason | null {
+/** What keeps a runner from their usual training, or did so a while ago */
+interface Setback {
+  from: DateKey
+  /** The day from which training grows again; missing while it isn't known */
+  over?: DateKey
+  /** How much is allowed until then */
+  allowed: AllowedTraining
+  wayBack: keyof typeof WAYS_BACK
+  /** Limits the runs on the way back, too */
+  maxKm?: number
+  signal: Signal
+}
+
+const signalOf = (code: string, about: string, title: string, detail = title): Signal => ({
+  code,
+  title,
+  detail,
+  about,
+})
+
+function ofInjuries(glance: Glance): Setback[] {
   const { allowed, injury } = allowanceOf(openInjuries(glance))
-  if (!injury) return null
+  if (!injury) return []
   const { id, status, events, startedOn, bodySite } = injury
   const site = shortSite(bodySite)
   const [isStopped, hurtsMore] = [status === 'STOPPED', isGettingWorse(injury)]
-  const since = `${site}从 ${monthDayLabel(startedOn)}起不舒服`
-  return {
-    allowed,
-    signal: {
-      code: 'INJURY',
-      title: site + (isStopped ? '停练' : hurtsMore ? '更疼了' : '还在疼'),
-      detail: hurtsMore ? `${since}，上次打卡说加重了` : `${since}，还没恢复`,
-      about: `injury ${id} ${status} ${hurtsMore ? lastCheckin(events)!.id : ''}`,
-    },
-  }
+  const about = `injury ${id} ${status} ${hurtsMore ? lastCheckin(events)!.id : ''}`
+  const title = site + (isStopped ? '停练' : hurtsMore ? '更疼了' : '还在疼')
+  const detail = `${site}从 ${monthDayLabel(startedOn)}起不舒服，${hurtsMore ? '上次打卡说加重了' : '还没恢复'}`
+  const signal = signalOf('INJURY', about, title, detail)
+  return [{ from: startedOn, allowed, wayBack: allowsRuns(allowed) ? 'lessTraining' : 'rest', signal }]
 }
 
-/** At most this many days with less training follow an illness, a danger or an injury; more follow a long break. */
-export const LONGEST_EASING_DAYS = 7
+/** Somebody who has run hard, or as far as this, since an injury began needs no easy days after it. */
+const PROOF_KM = 20
 
-/** How long the advice 先歇两天 applies */
-const REST_MS = 2 * 24 * 3600_000
-
-function ofTalk(glance: Glance): Reason | null {
-  if (!glance.complaint) return null
-  const { site, painScore, rests, at, easyUntil: to } = glance.complaint
-  const isKnown = openInjuries(glance).some((injury) => site && isSameSite({ bodySite: site }, injury))
-  const isFresh = rests && !isKnown && glance.now.getTime() < at + REST_MS
-  const { allowed } = allowanceOf([{ status: isFresh ? 'STOPPED' : site ? 'REDUCED' : 'NORMAL', painScore }])
-  const growing = to ? { from: shiftDateKey(to, -LONGEST_EASING_DAYS), to } : undefined
-  return allowed === 'all' && to ? { allowed: 'less', to, growing } : { allowed, growing }
+/** After days of rest because of an injury, and after injuries that went from 减量练 to healed */
+function ofHealing(glance: Glance): Setback[] {
+  const { world, userId, today } = glance
+  const after = (wayBack: Setback['wayBack'], from: DateKey, over?: DateKey | null): Setback[] => {
+    const runs = runsOfDays(glance, daysBetween(from, today))
+    if (!over || over > today || runs.some((run) => isHard(run) || run.entry.distanceKm! >= PROOF_KM))
+      return []
+    const title = `${daysBetween(from, over)} 天没照常练`
+    const signal = signalOf('RESTED', `rested ${from}`, title, `${monthDayLabel(from)}起 ${title}`)
+    return [{ from, over, allowed: 'less', wayBack, signal }]
+  }
+  return [
+    ...injuryBreaksOf(world, userId).flatMap(({ from, to }) => after('rest', from, to)),
+    ...injuriesOf(world, userId)
+      .filter(({ events }) =>
+        events.some(({ fromStatus, toStatus }) => fromStatus === 'REDUCED' && toStatus === 'RECOVERED'),
+      )
+      .flatMap(({ startedOn, recoveredOn }) => after('lessTraining', startedOn, recoveredOn)),
+  ]
 }
 
 /** The latest check-in, if it says 有伤在身 and no open injury is recorded */
-function hurtSomewhere(glance: Glance) {
+function ofCheckin(glance: Glance): Setback[] {
   const said = checkin(glance)
-  return said?.overall === 'HURT' && !openInjuries(glance).length ? said : null
+  if (said?.overall !== 'HURT' || openInjuries(glance).length) return []
+  const detail = `${dayText(said.day, glance.today)}打卡说有伤在身，没记是哪儿`
+  const signal = signalOf('CHECKIN', `checkin ${said.at}`, '打卡说有伤在身', detail)
+  const over = shiftDateKey(said.day, CHECKIN_VALID_DAYS + 1)
+  return [{ from: said.day, over, allowed: 'no-run', wayBack: 'lessTraining', signal }]
+}
+const saysHurt = (glance: Glance): boolean => ofCheckin(glance).some(({ over }) => glance.today < over!)
+
+/** 先歇两天 */
+export const REST_DAYS = 2
+/** The coach may have misheard, so an illness or a danger counts for so many days unless the runner confirms it. */
+const BELIEVED_DAYS = 7
+
+/** The coach allows short runs with a stuffy nose or a sore throat. */
+const isMild = ({ stops, said }: Danger): boolean =>
+  stops === 'while-ill' && /感冒|鼻|嗓|喉/.test(said) && !/烧|热|度|3[7-9]|咳|胸|酸/.test(said)
+
+const toldCoach = (allowed: AllowedTraining, at: number): Signal =>
+  allowsRuns(allowed)
+    ? signalOf('TOLD', `told ${at}`, '教练说先慢跑', '你说过不舒服')
+    : signalOf('FORBIDDEN', `told ${at}`, '教练说先不跑', '你说过不舒服')
+
+/** What was recorded of the same site since then is more recent, and counts instead. */
+function ofPain({ world, userId, now, complaint }: Glance, from: DateKey): Setback[] {
+  const { site, painScore, rests, at } = complaint!
+  const known = injuriesOf(world, userId).filter((one) => site && isSameSite({ bodySite: site }, one))
+  const isOutdated = known.some(({ events }) => events.some((event) => Date.parse(event.createdAt!) > at))
+  const isFresh =
+    rests && now.getTime() < at + REST_DAYS * 24 * 3600_000 && known.every((one) => one.recoveredOn)
+  const { allowed } = allowanceOf([{ status: isFresh ? 'STOPPED' : site ? 'REDUCED' : 'NORMAL', painScore }])
+  if (isOutdated || allowed === 'all') return []
+  const wayBack = allowsRuns(allowed) ? 'lessTraining' : 'rest'
+  return [{ from, allowed, wayBack, signal: toldCoach(allowed, at) }]
 }
 
-function ofCheckin(glance: Glance): Reason | null {
-  const said = hurtSomewhere(glance)
-  if (!said || said.daysAgo > CHECKIN_VALID_DAYS) return null
-  return {
-    allowed: 'no-run',
-    to: shiftDateKey(said.day, CHECKIN_VALID_DAYS),
-    signal: {
-      code: 'CHECKIN',
-      title: '打卡说有伤在身',
-      detail: `${dayText(said.day, glance.today)}打卡说有伤在身，没记是哪儿`,
-      about: `checkin ${said.at}`,
-    },
+function ofTalk(glance: Glance): Setback[] {
+  const { dangers, easyUntil, settled, at } = glance.complaint!
+  const dayOf = (at: number) => toDateKey(new Date(at), timeZoneOf(glance.world, glance.userId))
+  const setbacks = dangers
+    .filter((danger) => danger.isAnswered || daysBetween(dayOf(danger.at), glance.today) < BELIEVED_DAYS)
+    .map((danger): Setback => {
+      const [from, allowed] = [dayOf(danger.at), isMild(danger) ? 'less' : 'nothing'] as const
+      const signal = toldCoach(allowed, danger.at)
+      return danger.stops === 'for-today'
+        ? { from, over: shiftDateKey(from, 1), allowed, wayBack: 'dayOff', signal }
+        : { from, allowed, wayBack: 'illness', signal }
+    })
+  if (settled?.answer === 'only-easy') {
+    const signal = signalOf('TOLD', `settled ${settled.danger.at}`, '医生说只能慢跑')
+    setbacks.push({ from: dayOf(settled.danger.at), allowed: 'less', wayBack: 'lessTraining', signal })
   }
+  if (easyUntil) {
+    const over = shiftDateKey(easyUntil, -LONGEST_EASING_DAYS)
+    const wayBack = settled && isMild(settled.danger) ? 'lessTraining' : 'illness'
+    const signal = signalOf('RESTED', `well ${easyUntil}`, '身体刚恢复')
+    // It isn't known how long it lasted.
+    setbacks.push({ from: shiftDateKey(over, -14), over, allowed: 'less', wayBack, signal })
+  }
+  return [...setbacks, ...ofPain(glance, dayOf(at))]
 }
 
-/** The start and end of each injury that went from 减量练 to healed, unless the runner has run hard since it began */
-const easedUntilHealed = (glance: Glance) =>
-  injuriesOf(glance.world, glance.userId)
-    .filter(({ events }) =>
-      events.some(({ fromStatus, toStatus }) => fromStatus === 'REDUCED' && toStatus === 'RECOVERED'),
-    )
-    .filter(({ startedOn }) => !runsOfDays(glance, daysBetween(startedOn, glance.today)).some(isHard))
-    .map(({ startedOn, recoveredOn }) => ({ from: startedOn, to: recoveredOn }))
-
-const FIRST_RUN_KM = 8
-/** The next run may be so many times as long as the longest one since a break. */
+/** After a break, a run may be so many times as long as the longest one of the last 14 days. */
 const MAX_INCREASE = 1.5
 
-/** In whole kilometres, like the offered runs. Otherwise, those that the runner accepted would be too long again. */
-function maxKmSince(glance: Glance, backOn: DateKey): number {
-  const runs = runsOfDays(glance, daysBetween(backOn, glance.today) + 1)
-  const longestKm = Math.max(0, ...runs.map(({ entry }) => entry.distanceKm ?? 0))
-  return Math.max(FIRST_RUN_KM, Math.floor(longestKm * MAX_INCREASE))
-}
-
-const EASY_DAYS_AFTER_BREAK = 14
-/** For how many days after a break the longest run since then limits the next ones */
-const LIMITED_DAYS_AFTER_BREAK = 42
-/** A runner who keeps to the plan despite a break isn't asked again for so many days. */
-const QUIET_DAYS_AFTER_BREAK = 22
-
-/** After a break nothing is hard for two weeks, and runs are short at first, unless a new plan has begun. */
-function ofBreak(glance: Glance): Reason | null {
-  const away = breakWithin(glance, LIMITED_DAYS_AFTER_BREAK)
-  const injuries = ofInjuries(glance)
-  if (glance.isOpen || !away || (injuries && !allowsRuns(injuries.allowed))) return null
+/** A plan that has begun since the break already considers it. */
+function ofBreak(glance: Glance): Setback[] {
+  const away = breakWithin(glance, WAYS_BACK.break.limitedDays)
+  if (!away || hasPlanSinceBreak(glance, away.before)) return []
   const { before, days, isOver } = away
-  if (hasPlanSinceBreak(glance, before)) return null
-  const backOn = shiftDateKey(before, days)
-  const since = `${monthDayInSentence(before)}以后`
-  return {
-    allowed: 'less',
-    to: shiftDateKey(backOn, EASY_DAYS_AFTER_BREAK - 1),
-    growing: {
-      from: backOn,
-      to: shiftDateKey(backOn, LIMITED_DAYS_AFTER_BREAK),
-      maxKm: maxKmSince(glance, backOn),
+  const title = isOver ? `前阵子歇了 ${days} 天` : `${days} 天没有跑步记录`
+  const detail = `${monthDayInSentence(before)}以后${isOver ? `歇了 ${days} 天` : ` ${title}`}`
+  const longestKm = Math.max(0, ...runsOfDays(glance, 14).map(({ entry }) => entry.distanceKm ?? 0))
+  return [
+    {
+      from: before,
+      over: shiftDateKey(before, days),
+      allowed: 'less',
+      wayBack: 'break',
+      // In whole kilometres, like the offered runs. Otherwise, those that the runner accepted would be too long again.
+      maxKm: Math.max(WAYS_BACK.break.firstKm, Math.floor(longestKm * MAX_INCREASE)),
+      signal: signalOf('RESTED', `rested ${before}`, title, detail),
     },
-    signal: {
-      code: 'RESTED',
-      title: isOver ? `前阵子歇了 ${days} 天` : `${days} 天没有跑步记录`,
-      detail: isOver ? `${since}歇了 ${days} 天` : `${since} ${days} 天没有跑步记录`,
-      about: `rested ${before}`,
-      until: shiftDateKey(backOn, QUIET_DAYS_AFTER_BREAK),
-    },
-  }
-}
-
-/** Whether a break still rules out hard training. The length of runs stays limited for some more days. */
-const isEasyAfterBreak = (glance: Glance) => (ofBreak(glance)?.to ?? '') >= glance.today
-
-/**
- * After an injury has kept the runner from their usual training, they train less for as many days, but at most
- * `LONGEST_EASING_DAYS`.
- */
-function ofRest(glance: Glance): Reason | null {
-  if (glance.isOpen || ofInjuries(glance) || isEasyAfterBreak(glance)) return null
-  const { world, userId, today } = glance
-  const hurt = hurtSomewhere(glance)
-  const [last] = [
-    ...(hurt ? [{ from: hurt.day, to: shiftDateKey(hurt.day, CHECKIN_VALID_DAYS + 1) }] : []),
-    ...injuryBreaksOf(world, userId),
-    ...easedUntilHealed(glance),
   ]
-    .flatMap(({ from, to }) => {
-      if (!to || to > today) return []
-      const days = daysBetween(from, to)
-      return { from, days, until: shiftDateKey(to, Math.min(days, LONGEST_EASING_DAYS)) }
-    })
-    .filter(({ until }) => until > today)
-    .sort((one, other) => other.until.localeCompare(one.until))
-  if (!last) return null
-  const { from, days, until } = last
-  const title = `${days} 天没照常练`
-  const detail = `${monthDayLabel(from)}起 ${title}`
-  return {
-    allowed: 'less',
-    to: shiftDateKey(until, -1),
-    signal: { code: 'RESTED', title, detail, about: `rested ${from}`, until },
-  }
 }
 
-/**
- * A reason doesn't count while the runner keeps to the plan despite it. Exceptions: a reason that forbids all training,
- * and, for today only, an injury that forbids running.
- */
-function asAnswered(glance: Glance, reason: Reason): Reason[] {
-  const { allowed, signal } = reason
-  if (allowed === 'nothing' || !signal || !keepsPlanDespite(glance, signal.about)) return [reason]
-  return allowed === 'no-run' && signal.code === 'INJURY' ? [{ ...reason, to: glance.today }] : []
+const setbacks = memoize((glance): Setback[] => {
+  if (glance.isOpen) return []
+  const breaks = ofBreak(glance)
+  // An injury within a break is over with it.
+  const healing = ofHealing(glance).filter(({ over }) => breaks.every((one) => over! > one.over!))
+  return [...ofInjuries(glance), ...ofTalk(glance), ...ofCheckin(glance), ...breaks, ...healing]
+})
+
+interface Limits {
+  allowed: AllowedTraining
+  /** The longest run */
+  maxKm: number
 }
-
-/** Each may limit training. A new reason is a row here. */
-const REASONS = [ofInjuries, ofTalk, ofCheckin, ofBreak, ofRest]
-
-export const reasonsForLessTraining = memoize((glance) =>
-  REASONS.flatMap((reason) => reason(glance) ?? []).flatMap((reason) => asAnswered(glance, reason)),
-)
-
-/** Does a check-in, an earlier injury or a break explain why sessions were left out? Then none counts as missed. */
-export const isMissedTrainingExplained = (glance: Glance): boolean =>
-  Boolean(ofCheckin(glance) ?? ofRest(glance)) || isEasyAfterBreak(glance)
+const NO_LIMITS: Limits = { allowed: 'all', maxKm: Infinity }
 
 /** Further ahead than this, nobody knows how the body will feel. */
 const DAYS_AHEAD = 7
 export const lastPredictableDay = (today: DateKey): DateKey => shiftDateKey(today, DAYS_AHEAD)
 
-/** `no-run` only applies to today; for the days after, it becomes `less`. */
-export function allowedOn(glance: Glance, day = glance.today): AllowedTraining {
+function limitsBy(setback: Setback, glance: Glance, day: DateKey): Limits {
+  const { from, over = '9999-12-31', allowed, wayBack, maxKm = Infinity, signal } = setback
   const { today } = glance
-  const those = reasonsForLessTraining(glance).filter(
-    ({ to = lastPredictableDay(today) }) => day >= today && day <= to,
-  )
-  const allowed = leastAllowed(those.map((reason) => reason.allowed))
-  return allowed === 'no-run' && day > today ? 'less' : allowed
-}
-const isStopped = (glance: Glance): boolean => !allowsRuns(allowedOn(glance))
+  const isRuledOut = !allowsRuns(allowed) && day < over
+  // Whoever keeps to the plan still mustn't run today, unless only a check-in speaks against it.
+  const isFirm = isRuledOut && day === today && signal.code !== 'CHECKIN'
+  const isKept = day >= today && !isFirm && keepsPlanDespite(glance, signal.about)
+  if (day < from || isKept || (!setback.over && day > lastPredictableDay(today))) return NO_LIMITS
 
-/** In kilometres. After a break, an illness or a danger, the limit grows by one each day; otherwise it is Infinity. */
-export const longestKmOn = (glance: Glance, day: DateKey): number =>
-  Math.min(
-    ...reasonsForLessTraining(glance).flatMap(({ growing }) =>
-      growing && day <= growing.to
-        ? Math.min(FIRST_RUN_KM + Math.max(0, daysBetween(growing.from, day)), growing.maxKm ?? Infinity)
-        : [],
-    ),
-  )
+  const { easyDays, limitedDays, firstKm } = WAYS_BACK[wayBack]
+  // Rest is only planned for today and tomorrow, as if the runner could come back after that.
+  const soon = shiftDateKey(today, REST_DAYS)
+  const back = isRuledOut && soon < over ? soon : over
+  if (day < back) return { allowed, maxKm: firstKm }
+  const days = daysBetween(back, day)
+  /** The way back takes at most twice as long as the setback. */
+  const most = 2 * daysBetween(from, back)
+  return {
+    allowed: days < Math.min(easyDays, most) ? 'less' : 'all',
+    maxKm: days < Math.min(limitedDays, most) ? Math.min(firstKm + days, maxKm) : Infinity,
+  }
+}
+
+/** How much training the body allows on a day */
+export function limitsOn(glance: Glance, day = glance.today): Limits {
+  const each = setbacks(glance).map((setback) => limitsBy(setback, glance, day))
+  return {
+    allowed: leastAllowed(each.map(({ allowed }) => allowed)),
+    maxKm: Math.min(...each.map(({ maxKm }) => maxKm)),
+  }
+}
+
+/** The setbacks that limit today's training. If the runner mustn't run, only those that forbid it matter. */
+const currentSetbacks = memoize((glance) => {
+  const isLimiting = (setback: Setback) => {
+    const { allowed, maxKm } = limitsBy(setback, glance, glance.today)
+    return isStopped(glance) ? !allowsRuns(allowed) : allowed !== 'all' || maxKm < Infinity
+  }
+  return setbacks(glance).filter(isLimiting)
+})
+
+/** Why the runner should train less today. Somebody who keeps to the plan isn't asked again on the way back. */
+export function bodySignals(glance: Glance): Signal[] {
+  const signals = currentSetbacks(glance).map(({ over, signal }) => ({
+    ...signal,
+    until: over && shiftDateKey(over, WAYS_BACK.break.limitedDays),
+  }))
+  return [...new Map(signals.map((signal) => [signal.about, signal])).values()]
+}
+
+const isStopped = (glance: Glance): boolean => !allowsRuns(limitsOn(glance).allowed)
 
 /** Whether the body lets the runner run at all */
 export const mayRun = (glance: Glance): boolean => !isStopped(glance) && !glance.complaint?.dangers.length
@@ -312,7 +345,7 @@ export function injuryFigures(glance: Glance) {
         days: injuryDays(world, { ...worst, recoveredOn: today }),
         word: lastWord(worst),
       }
-    : ofCheckin(glance)
+    : saysHurt(glance)
       ? { site: '身上的伤' }
       : {}
 }
@@ -350,14 +383,15 @@ export function shoeFigures(glance: Glance) {
 
 export const bodySituations = {
   injured: (glance: Glance) =>
-    openInjuries(glance).length > 0 || Boolean(glance.complaint?.site) || ofCheckin(glance) !== null,
+    openInjuries(glance).length > 0 || Boolean(glance.complaint?.site) || saysHurt(glance),
   /** A recent check-in says 有伤在身, but not where. */
-  placeUntold: (glance: Glance) => ofCheckin(glance) !== null,
+  placeUntold: saysHurt,
   /** Injuries or pain rule out running today. */
   stopped: isStopped,
   /** Less training because of a break, or after an illness or a danger */
   returning: (glance: Glance) =>
-    reasonsForLessTraining(glance).some(({ growing, to = '' }) => growing && glance.today <= to),
+    limitsOn(glance).allowed === 'less' &&
+    currentSetbacks(glance).some(({ wayBack }) => wayBack === 'break' || wayBack === 'illness'),
   /** The question names a site where no open injury is recorded. */
   hurtsElsewhere(glance: Glance) {
     const { site } = glance.parsed

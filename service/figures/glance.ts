@@ -47,7 +47,10 @@ export interface Complaint {
   dangers: readonly Danger[]
   /** After an illness or a danger that is over: the last day on which the runner takes it easy */
   easyUntil?: DateKey
-  /** The danger that a doctor's answer on the card ended last: 可以跑了, or 只能慢跑, which has no end of its own */
+  /**
+   * The danger or illness that ended last, and the doctor's answer on the card: 可以跑了, also if the runner just said 病好了;
+   * or 只能慢跑, which has no end of its own
+   */
   settled?: { danger: Danger; answer: 'may-run' | 'only-easy' }
   /** When the runner last reported any of this */
   at: number
@@ -56,24 +59,27 @@ export interface Complaint {
 export const WELL: Complaint = { site: null, painScore: null, rests: false, dangers: [], at: 0 }
 
 const DAY = 24 * 3600_000
-/** In days, for what ends without a word */
-const FORGOTTEN_AFTER: Record<string, number> = { 'for-today': 1, 'while-ill': 14 }
-const PAIN_FORGOTTEN_AFTER = 14
+/** In days, for illnesses and pain */
+const FORGOTTEN_AFTER = 14
 
 /** What each runner has told the coach about their body, until it is over, taken back or too old */
 export const complaints = worldPart('coach-complaints', () => new Map<number, Complaint>())
 
 /** What still counts of what the runner complained of before */
-export function complaintAt(known: Complaint = WELL, now: number): Complaint {
+function complaintAt(known: Complaint = WELL, now: Date, timeZone: string): Complaint {
   const dangers = known.dangers
-    .filter(({ stops, at }) => now <= at + (FORGOTTEN_AFTER[stops] ?? Infinity) * DAY)
+    .filter(({ stops, at }) => stops !== 'while-ill' || +now <= at + FORGOTTEN_AFTER * DAY)
+    .filter(
+      ({ stops, at }) =>
+        stops !== 'for-today' || toDateKey(new Date(at), timeZone) === toDateKey(now, timeZone),
+    )
     // The day after, 现在就去急诊 is out of place.
     .map((danger) =>
-      danger.stops === 'until-emergency' && now > danger.at + DAY
+      danger.stops === 'until-emergency' && +now > danger.at + DAY
         ? { ...danger, stops: 'until-seen' }
         : danger,
     )
-  return { ...known, ...(now > known.at + PAIN_FORGOTTEN_AFTER * DAY && WELL), dangers }
+  return { ...known, ...(+now > known.at + FORGOTTEN_AFTER * DAY && WELL), dangers }
 }
 
 export function glanceAt(
@@ -83,13 +89,15 @@ export function glanceAt(
     parsed = EMPTY_QUESTION,
     now = world.now(),
     activityId = null,
-    complaint = null,
     cited = null,
     isOpen = false,
+    complaint,
   }: Partial<Omit<Glance, 'world' | 'userId' | 'today'>> = {},
 ): Glance {
-  const today = toDateKey(now, people(world).get(userId)!.timezone)
-  return { world, userId, now, today, parsed, activityId, complaint, cited, isOpen }
+  const { timezone } = people(world).get(userId)!
+  const today = toDateKey(now, timezone)
+  const known = complaint ?? complaintAt(complaints(world).get(userId), now, timezone)
+  return { world, userId, now, today, parsed, activityId, complaint: isOpen ? null : known, cited, isOpen }
 }
 
 /** Caches a result that several figures and situations need, so that it is calculated once for each glance. */

@@ -12,7 +12,7 @@ import { datesFrom } from '../../src/training/load/training-weeks.ts'
 import { weekdayName } from '../../src/training/format.ts'
 import { timeZoneOf } from '../people.ts'
 import { diaryOf } from '../training/diary.ts'
-import { allowedOn, reasonsForLessTraining } from './body.ts'
+import { bodySignals, limitsOn } from './body.ts'
 import { adjustedSession, isAfterRace, isDemanding, isHard } from './adjusting.ts'
 import { calendarAt, DAYS_AHEAD } from './glance-calendar.ts'
 import { memoize, runsOfDays, type Glance } from './glance.ts'
@@ -90,11 +90,11 @@ const dueFigures = (due: DatedSession | undefined, { today }: Glance) =>
 export function whyEasy(glance: Glance): string {
   const [session] = unfinishedOn(glance, glance.today)
   const race = session && adjustedSession(glance, session).race
-  const signal = reasonsForLessTraining(glance).find((reason) => reason.signal)?.signal
+  const [signal] = bodySignals(glance)
   // Runners remember a race better than an earlier break.
   if (signal && !(race && signal.code === 'RESTED')) return signal.detail
   if (isAfterRace(glance, glance.today)) return '刚比完赛'
-  return signal || allowedOn(glance) === 'all' ? '快要比赛了' : '你说过不舒服'
+  return '快要比赛了'
 }
 
 export const todayFigures = (glance: Glance) => {
@@ -193,7 +193,9 @@ export const planSituations = {
   /** No hard training today: the body allows less, a race was just run, or today's session was eased or dropped. */
   easyDays(glance: Glance) {
     const [planned] = unfinishedOn(glance, glance.today)
-    return allowedOn(glance) === 'less' || isAfterRace(glance, glance.today) || todays(glance) !== planned
+    return (
+      limitsOn(glance).allowed === 'less' || isAfterRace(glance, glance.today) || todays(glance) !== planned
+    )
   },
   restToday: (glance: Glance) => !todays(glance) && !runsOfDays(glance, 1).length,
   /** A run that was planned for this week was left out, and no unplanned run made up for it. */

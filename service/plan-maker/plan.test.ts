@@ -186,6 +186,11 @@ const runsOf = ({ days }: MadePlan['plan']['weeks'][number]) =>
   days.flatMap(({ sessions }) => sessions.filter(({ activityType }) => activityType === 'RUN'))
 
 test.each<[string, Partial<PlanRunner>, { firstKm: number; longestKm: number; calmWeeks: number }]>([
+  [
+    'a marathon on Sunday',
+    { pause: { weeks: 0, raceKm: 42.2, weeksSince: 0 } },
+    { firstKm: 16, longestKm: 7, calmWeeks: 3 },
+  ],
   ['five weeks off', { pause: { weeks: 5, weeksSince: 0 } }, { firstKm: 26, longestKm: 11, calmWeeks: 2 }],
   [
     'a hurt knee',

@@ -37,8 +37,8 @@ export interface PlanRunner {
    * shouldn't mention.
    */
   isAssumed?: boolean
-  /** How long the last break was and, if it is over, how long ago it ended */
-  pause?: { weeks: number; weeksSince: number }
+  /** How long the last break was, or the race that was just run, and the weeks from its end to the plan's start */
+  pause?: { weeks: number; raceKm?: number; weeksSince: number }
   thresholdPace?: number
   /** The threshold pace on which the runner's zones are based, if it is known */
   threshold?: number

@@ -10,27 +10,37 @@ export interface ReturnRamp {
   calmWeeks: number
 }
 
+/** Each week has 15 % of a usual week more than the one before. */
+const growingFrom = (share: number): number[] => (share < 1 ? [share, ...growingFrom(share + 0.15)] : [])
+
 export const AFTER_INJURY = {
   NORMAL: { shares: [1], calmWeeks: 1 },
-  REDUCED: { shares: [0.6, 0.7, 0.8, 0.9], calmWeeks: 3 },
-  STOPPED: { shares: [0, 0, 0.35, 0.5, 0.65, 0.8], calmWeeks: 6 },
+  REDUCED: { shares: growingFrom(0.6), calmWeeks: 3 },
+  STOPPED: { shares: [0, 0, ...growingFrom(0.35)], calmWeeks: 6 },
 } satisfies Record<string, ReturnRamp>
 
 export const BEGINNER_KM = 20
 const CALM_WEEKS = 2
-/** The return takes as many weeks as the break, up to this number. */
-const MAX_WEEKS_BACK = 6
 /**
  * The share of usual kilometres in the first week after a break of so many weeks. It is low because tendons adapt more
  * slowly than the heart and lungs.
  */
-const firstShareAfter = lineThrough([2, 0.7], [3, 0.5], [10, 0.5], [26, 0.3])
+const firstShareAfter = lineThrough([2, 0.7], [3, 0.5], [8, 0.4], [26, 0.2])
+/** After a race of at least 15 km; a longer one counts as a marathon. */
+const MARATHON_FROM_KM = 30
+const AFTER_MARATHON = { firstShare: 0.3, calmWeeks: 3 }
+const AFTER_RACE = { firstShare: 0.7, calmWeeks: 1 }
 
-function afterPause({ weeks, weeksSince }: NonNullable<PlanRunner['pause']>): ReturnRamp {
-  const steps = Math.min(weeks, MAX_WEEKS_BACK)
-  const first = firstShareAfter(weeks)
-  const shares = Array.from({ length: steps }, (_, week) => first + ((1 - first) * week) / steps)
-  return { shares: shares.slice(weeksSince), calmWeeks: Math.max(0, CALM_WEEKS - weeksSince) }
+function afterPause({ weeks, raceKm, weeksSince }: NonNullable<PlanRunner['pause']>): ReturnRamp {
+  const { firstShare, calmWeeks } = raceKm
+    ? raceKm > MARATHON_FROM_KM
+      ? AFTER_MARATHON
+      : AFTER_RACE
+    : { firstShare: firstShareAfter(weeks), calmWeeks: CALM_WEEKS }
+  return {
+    shares: growingFrom(firstShare).slice(weeksSince),
+    calmWeeks: Math.max(0, calmWeeks - weeksSince),
+  }
 }
 
 /** The shares begin with the first week of the block. */

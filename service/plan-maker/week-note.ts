@@ -25,10 +25,12 @@ const TENTHS = ['不到一', '一', '两', '三', '四', '五', '六', '七', '�
 
 function afterPauseNote(runKm: number, { number }: Week, { first, runner }: PlanFrame) {
   const km = kmText(runKm)
-  if (number === first)
-    return `歇了 ${runner.pause!.weeks} 周，心肺恢复得快，腿恢复得慢：这周跑 ${km}，还想多跑也先收着。`
+  const { weeks, raceKm } = runner.pause!
+  if (number === first && raceKm) return `刚比完赛，这周跑 ${km}，让腿先缓过来。`
+  if (number === first) return `歇了 ${weeks} 周，心肺恢复得快，腿恢复得慢：这周跑 ${km}，还想多跑也先收着。`
   const tenths = TENTHS[Math.round((runKm / runner.weekKm) * 10)]
-  const share = tenths ? `是停之前的${tenths}成` : '差不多回到停之前的量'
+  const before = raceKm ? '比赛前' : '停之前'
+  const share = tenths ? `是${before}的${tenths}成` : `差不多回到${before}的量`
   return number % 2
     ? `这周跑 ${km}，${share}；哪天腿酸就少跑一次，不用补。`
     : `这周跑 ${km}，${share}；气喘得过来，不等于腿跟得上，慢慢加。`

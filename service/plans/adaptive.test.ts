@@ -48,7 +48,7 @@ async function begin() {
 const KEY_RUN = ({ details }: ScheduleData['soloTrainSets'][number]) => details?.planKeySession
 
 test.each(['REDUCED', 'NORMAL'] as const)(
-  'if a knee with the status %s gets worse, 微调 cancels today’s run and makes the next hard and long ones easier',
+  'if a knee with the status %s gets worse, 微调 cancels the runs of today and tomorrow and makes the next hard and long ones easier',
   async (status) => {
     const { sunday, clockTo, state, on, become, worsen, answer } = await begin()
     become(status)
@@ -59,10 +59,11 @@ test.each(['REDUCED', 'NORMAL'] as const)(
     expect(dates).toEqual(expect.arrayContaining([sunday, ...hard]))
     expect(dates.some((date) => date >= shiftDateKey(sunday, 6))).toBe(true)
     expect(pending!.days[0]).toMatchObject({ date: sunday, restDay: true })
-    expect(pending!.coachRationale).toMatch(/^今天休息；/)
+    expect(pending!.coachRationale).toMatch(/^今天、明天休息；/)
     await answer('accept')
-    expect(await on(sunday)).toEqual([])
-    for (const date of dates.slice(1)) {
+    const monday = shiftDateKey(sunday, 1)
+    expect(await on(sunday, monday)).toEqual([])
+    for (const date of dates.filter((date) => date > monday)) {
       const sessions = await on(date)
       expect(sessions.filter(KEY_RUN)).toEqual([])
       expect(sessions.some(({ details }) => details?.description?.includes('一疼就停'))).toBe(true)
@@ -70,10 +71,10 @@ test.each(['REDUCED', 'NORMAL'] as const)(
     expect((await state()).trigger).toBeNull()
     worsen()
     expect((await state()).trigger).toMatchObject({ eligible: false })
-    // The knee still hurts, so there is a new offer the next day.
-    await clockTo(shiftDateKey(sunday, 1))
+    // The knee still hurts, so there is a new offer the next day, for one more day of rest.
+    await clockTo(monday)
     expect((await state('POST', 'generate')).pending!.days[0]).toMatchObject({
-      date: shiftDateKey(sunday, 1),
+      date: shiftDateKey(monday, 1),
       afterSummary: expect.not.stringContaining('公里'),
     })
   },
@@ -93,14 +94,18 @@ test('a session that the runner has written keeps its name and description when 
   expect(treeDistanceKm(eased!.details!.trainTask)).toBeLessThan(treeDistanceKm(long!.details!.trainTask))
 })
 
-test('with 停练, 微调 cancels all sessions of the next days, starting today', async () => {
+test('with 停练, 微调 cancels all sessions of today and tomorrow, and short easy runs follow', async () => {
   const { sunday, state, on, become, answer } = await begin()
   become('STOPPED')
   const { pending } = await state('POST', 'generate')
   expect(pending!.days[0]).toMatchObject({ date: sunday, restDay: true })
-  expect(pending!.coachRationale).toMatch(/^今天[^；]*休息。/)
+  expect(pending!.coachRationale).toMatch(/^今天、明天休息；/)
   await answer('accept')
-  expect(await on(sunday, shiftDateKey(sunday, 5))).toEqual([])
+  expect(await on(sunday, shiftDateKey(sunday, 1))).toEqual([])
+  const later = await on(shiftDateKey(sunday, 2), shiftDateKey(sunday, 5))
+  const lengths = later.map(({ details }) => treeDistanceKm(details?.trainTask))
+  expect(lengths[0]).toBeGreaterThan(0)
+  expect(Math.max(...lengths)).toBeLessThanOrEqual(12)
 })
 
 test('a race that the plan doesn’t know gets easy days before it, and no other session on its day', async () => {
@@ -142,7 +147,7 @@ test('微调 shortens runs on the day before a race and the days after it, and i
   await finish(raceDay)
   expect((await state()).trigger).toMatchObject({
     eligible: true,
-    summaryLine: expect.stringContaining('刚比完赛'),
+    summaryLine: '刚比完赛',
   })
   await clockTo(shiftDateKey(raceDay, -1))
   await state('POST', 'generate')

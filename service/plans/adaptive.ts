@@ -2,22 +2,22 @@ import { sumOf } from '../../src/lib/checks.ts'
 import { daysBetween, mondayOf, monthDayLabel, shiftDateKey, type DateKey } from '../../src/lib/time.ts'
 import type { TrainSetDetails } from '../../src/lib/api/records.ts'
 import type { PlannedSession } from '../../src/training/days/sessions.ts'
+import { allowsRuns } from '../../src/training/body/injury.ts'
 import { completedShareOf, ENOUGH_DONE_SHARE } from '../../src/training/entries/likeness.ts'
 import { datesFrom } from '../../src/training/load/training-weeks.ts'
 import { amountNotInName, sessionFacts } from '../../src/training/session/facts.ts'
 import { treeDistanceKm } from '../../src/training/workout/walk.ts'
-import { wasRunningRuledOut } from '../body/injuries.ts'
 import { isOnWatch } from '../devices/coros-sessions.ts'
 import { answers, isReasonAnswered, keepsPlanDespite } from '../figures/plan-answers.ts'
-import { adjustedSession, easyDaysAround, isAfterRace, races, type Race } from '../figures/adjusting.ts'
 import {
-  allowedOn,
-  isMissedTrainingExplained,
-  lastPredictableDay,
-  mayRun,
-  reasonsForLessTraining,
-  type Signal,
-} from '../figures/body.ts'
+  adjustedSession,
+  easyDaysAround,
+  isAfterRace,
+  races,
+  racesOf,
+  type Race,
+} from '../figures/adjusting.ts'
+import { bodySignals, lastPredictableDay, limitsOn, REST_DAYS, type Signal } from '../figures/body.ts'
 import { calendarAt } from '../figures/glance-calendar.ts'
 import { glanceAt, runsOfDays, type Glance } from '../figures/glance.ts'
 import { unfinishedOn, whyEasy } from '../figures/plan.ts'
@@ -69,21 +69,25 @@ function signalsOfRuns(glance: Glance, kept: SavedPlan): Signal[] {
   const since = first > weekAgo ? first : weekAgo
   const planned = daysOf(kept).filter(({ date }) => date >= since && date < today)
   const missed = datesFrom(since, daysBetween(since, today))
-    .filter((day) => !wasRunningRuledOut(glance.world, kept.userId, day) && !isAfterRace(glance, day))
-    .flatMap((day) => unfinishedOn(glance, day))
+    .filter((day) => limitsOn(glance, day).allowed === 'all' && !isAfterRace(glance, day))
+    .flatMap((day) => unfinishedOn(glance, day).filter(({ isRun }) => isRun))
     // A session that should have been easier or dropped, for instance because of a race, doesn't count as missed.
     .filter((session) => adjustedSession(glance, session).session === session)
     .filter((session) => kept.trainSetIds.has(session.plan.id) && !wasMostlyRun(glance, session))
-  const runs = runsOfDays(glance, DAYS_BACK + 1).filter(({ day }) => day >= since && day < today)
+  const raceDays = new Set(racesOf(calendarAt(glance)).map(({ date }) => date))
+  const runs = runsOfDays(glance, DAYS_BACK + 1).filter(
+    ({ day }) => day >= since && day < today && !raceDays.has(day),
+  )
   const km = Math.round(sumOf(runs.map(({ entry }) => entry.distanceKm ?? 0)))
   const plannedKm = sumOf(
     planned
-      .flatMap(({ sessions }) => sessions)
+      // Days that were made easier count as they were planned.
+      .flatMap((day) => ((day.adjustment?.source === 'ADAPTIVE' && day.originalDay) || day).sessions)
       .map(({ activityType, distanceKm = 0 }) => (activityType === 'RUN' ? distanceKm : 0)),
   )
   const signals: (Signal | false)[] = [
     missed.length > MAX_MISSED &&
-      !isMissedTrainingExplained(glance) && {
+      limitsOn(glance).allowed === 'all' && {
         code: 'MISSED',
         title: `${missed.length} 节课没练成`,
         detail: `这 ${DAYS_BACK} 天有 ${missed.length} 节课没有训练记录`,
@@ -116,7 +120,10 @@ function dayChanges(kept: SavedPlan, glance: Glance, eased: readonly EasedSessio
   })
 }
 
-/** The coach's draft if the runner asks for less training: for the next days, or for next week */
+/**
+ * The coach's draft if the runner asks for less training: for the next days, or for next week. If the body or a race
+ * requires less anyway, he drafts what the home page offers.
+ */
 export function draftEasierDays(world: World, userId: number, isNextWeek = false): DayChange[] {
   const glance = glanceAt(world, userId)
   const { today } = glance
@@ -125,7 +132,8 @@ export function draftEasierDays(world: World, userId: number, isNextWeek = false
   const dates = isNextWeek
     ? datesFrom(shiftDateKey(mondayOf(today), 7))
     : daysUntil(today, lastPredictableDay(today))
-  return dayChanges(kept, glance, easedSessionsOf(kept, glance, dates, true))
+  const offered = easedSessionsOf(kept, glance, dates, false)
+  return dayChanges(kept, glance, offered.length ? offered : easedSessionsOf(kept, glance, dates, true))
 }
 
 // ---- Offer and answer ----
@@ -145,9 +153,7 @@ function situationOf(world: World, userId: number) {
   const isDue = easedSessionsOf(kept, glance, [today], false).length > 0
   const isNew = ({ about }: Signal) =>
     !(isDue ? keepsPlanDespite(glance, about) : isReasonAnswered(glance, about))
-  const ofBody = reasonsForLessTraining(glance)
-    .flatMap(({ signal }) => signal ?? [])
-    .filter(isNew)
+  const ofBody = bodySignals(glance).filter(isNew)
   const ofRuns = signalsOfRuns(glance, kept).filter(isNew)
   const soon = lastPredictableDay(today)
   /** If the easy days around a race have begun or begin soon, the offer extends to the last of them. */
@@ -197,18 +203,28 @@ const daysShown = ({ glance, kept, eased }: Situation) =>
   })
 
 /**
+ * If the coach forbids running, the runner also hears it about races and a team's sessions, which nobody can ease, and
+ * after keeping to the plan.
+ */
+function reasonToRest(glance: Glance) {
+  const signal = bodySignals(glance).find(({ code }) => code === 'FORBIDDEN')
+  return signal ? { eligible: false, planId: null, summaryLine: signal.title, signals: [signal] } : null
+}
+
+/**
  * Without a plan, nothing can be changed, but the runner still hears if today's first session, even a team's, should be
  * easier. Some weeks after a break, only a plan still limits how long their runs are.
  */
 function reasonWithoutPlan(glance: Glance) {
   const [session] = unfinishedOn(glance, glance.today)
   const { session: eased, race } = session ? adjustedSession(glance, session) : { session: null, race: null }
-  if (!eased || eased === session || (!race && allowedOn(glance) === 'all')) return null
+  if (!eased || eased === session || (!race && limitsOn(glance).allowed === 'all'))
+    return reasonToRest(glance)
   return { eligible: false, planId: null, summaryLine: `${whyEasy(glance)}，先轻松几天`, signals: [] }
 }
 
 function stateOf(situation: Situation) {
-  if (!situation.signals.length) return { trigger: null, pending: null }
+  if (!situation.signals.length) return { trigger: reasonToRest(situation.glance), pending: null }
   const { kept, eased, glance } = situation
   const { world, userId } = glance
   const signals = situation.signals.map(({ code, title, detail }) => ({ code, title, detail }))
@@ -255,8 +271,11 @@ export function answerEasierDaysOffer(world: World, userId: number, isWanted: bo
     const reason = signals.map(({ title }) => title).join('，')
     changeDays(world, userId, changes, { source: 'ADAPTIVE', reason })
   }
-  // Somebody who accepts but mustn't run today is asked again tomorrow, because they may have to rest then, too.
-  const soon = shiftDateKey(glance.today, isWanted && !mayRun(glance) ? 1 : QUIET_DAYS)
+  // Somebody who mustn't run is asked again on the first morning on which the plan contains more than rest.
+  const soon = shiftDateKey(
+    glance.today,
+    allowsRuns(limitsOn(glance).allowed) ? QUIET_DAYS : isWanted ? REST_DAYS : 1,
+  )
   const answered = new Map(answers(world).get(userId))
   for (const { about, until = soon } of signals)
     answered.set(about, { until: isWanted ? soon : until, keepsPlan: !isWanted })

@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util'
 import { expect, test } from 'vitest'
 import type { InjuryRecord, InjuryStatus } from '../../src/lib/api/injuries.ts'
 import type { ScheduleData } from '../../src/lib/api/records.ts'
@@ -10,9 +11,9 @@ import { clientFor } from '../../tests/support/people.ts'
 import { addInjuryEvent, changeInjuryStatus, injuriesOf } from '../body/injuries.ts'
 import { bodyStatusOf, saveCheckin } from '../body/status.ts'
 import { createEarlierConversation } from '../coach/talk/earlier.ts'
-import { allowedOn } from '../figures/body.ts'
+import { limitsOn } from '../figures/body.ts'
 import { glanceAt } from '../figures/glance.ts'
-import { adjustedOn, isHard } from '../figures/plan.ts'
+import { adjustedOn, isHard, unfinishedOn } from '../figures/plan.ts'
 import { sampleId, todayOf } from '../people.ts'
 import { answerEasierDaysOffer, easierDaysOffer } from './adaptive.ts'
 import { restoreDay } from './calendar.ts'
@@ -92,7 +93,8 @@ async function begin() {
   const say = (overall: CheckinOverall) => saveCheckin(world, userId, { overall, note: null, injuries: [] })
   // 照常练, because easier days would follow if the knee healed after 减量练.
   hurt(KNEES[1])
-  const runner = { call, world, userId, knee, addRace, wakeOn, hurt, run, say }
+  const today = () => todayOf(world, userId)
+  const runner = { call, world, userId, knee, addRace, wakeOn, hurt, run, say, today }
   return { ...runner, coachKm, offeredKm, longest, isHardOn, coachSays, mayTrainHard }
 }
 type Runner = Awaited<ReturnType<typeof begin>>
@@ -226,6 +228,91 @@ test.each<[string, boolean, number, (runner: Runner) => unknown]>([
   },
 )
 
+const become = (knee: (typeof KNEES)[number]) => (runner: Runner) => runner.hurt(knee)
+const tell =
+  (...said: string[]) =>
+  ({ world, userId }: Runner) =>
+    createEarlierConversation(
+      world,
+      userId,
+      said.map((question) => ({ at: world.now().getTime(), question })),
+    )
+
+/** Days are counted from the second Monday: the first morning on which all is as planned, and what happened on evenings */
+test.each<[string, number, Record<number, (runner: Runner) => unknown>]>([
+  ['a long run on Sunday', 0, {}],
+  ['wine at dinner', 3, { 2: tell('晚饭喝了两杯红酒') }],
+  ['a friend’s sore knee', 3, { 2: tell('我朋友膝盖疼，他该歇几天') }],
+  ['a short night', 3, { 2: tell('昨晚没睡好') }],
+  ['a ban that the coach misheard', 3, { 2: tell('医生说别喝酒', '你误会了') }],
+  ['a ban that the coach misheard and nobody corrected', 10, { 2: tell('医生说别喝酒') }],
+  ['a cold that was over a week ago', 12, { 1: tell('感冒了，鼻塞'), 4: tell('感冒全好了') }],
+  ['a knee that hardly hurts', 3, { 2: become(KNEES[1]) }],
+  ['a long run with a sore knee that has healed', 7, { 5: become(KNEES[2]), 6: become(KNEES[0]) }],
+  ['ten kilometres more than planned', 3, { 2: ({ run, today }) => run(today(), 10) }],
+])('a healthy runner trains as planned after %s', async (_, from, evenings) => {
+  const runner = await begin()
+  const { call, world, userId, wakeOn, hurt, run } = runner
+  hurt(KNEES[0])
+  const changed: string[] = []
+  for (let day = -7; day < from + 8; day++) {
+    const { today } = await wakeOn(7 + day)
+    const glance = glanceAt(world, userId)
+    const planned = unfinishedOn(glance, today)
+    if (day >= from) {
+      const { trigger } = easierDaysOffer(world, userId)
+      const isSame = isDeepStrictEqual(adjustedOn(glance, today), planned)
+      if (trigger || !isSame) changed.push(`${today} ${trigger?.summaryLine}`)
+    }
+    // Strength training is never recorded.
+    for (const { km } of planned.filter(({ isRun }) => isRun)) await run(today, km)
+    await call('POST', '/sample/clock', { to: `${today}T20:00:00+08:00` })
+    await evenings[day]?.(runner)
+  }
+  expect(changed).toEqual([])
+})
+
+const CHEST = '跑步时胸口疼'
+
+/** What the runner told the coach on which evening; for some mornings after it, what is allowed and the longest run */
+test.each<[string, Record<number, string[]>, Record<number, string>]>([
+  ['a fever', { 0: ['我发烧了'], 4: ['病好了'] }, { 1: 'nothing', 5: 'less 5', 12: 'all 12', 25: 'all' }],
+  [
+    'a sore knee after a fever',
+    { 0: ['我发烧了'], 4: ['病好了'], 7: ['膝盖疼'] },
+    { 8: 'nothing', 10: 'less 10' },
+  ],
+  ['a stuffy nose', { 0: ['感冒了，鼻塞'], 2: ['病好了'] }, { 1: 'less 4', 3: 'less', 10: 'all' }],
+  ['a hangover', { 0: ['昨晚喝多了'] }, { 1: 'all' }],
+  ['chest pain that isn’t mentioned again', { 0: [CHEST] }, { 6: 'nothing', 7: 'all' }],
+  ['chest pain that no doctor has seen', { 0: [CHEST, '还没去看'] }, { 7: 'nothing', 30: 'nothing' }],
+  ['chest pain and 只能慢跑', { 0: [CHEST, '只能慢跑'] }, { 1: 'less 4', 10: 'less 7', 30: 'less' }],
+  ['chest pain and 可以跑了', { 0: [CHEST, '可以跑了'] }, { 1: 'less 5', 8: 'all 12', 21: 'all' }],
+])('a runner who has told the coach of %s may train as much as he says', async (_, evenings, mornings) => {
+  const runner = await begin()
+  const { call, world, userId, wakeOn, hurt, run } = runner
+  hurt(KNEES[0])
+  const found: typeof mornings = {}
+  const heard: unknown[] = []
+  for (let day = 0; day <= Math.max(...Object.keys(mornings).map(Number)); day++) {
+    const { today } = await wakeOn(day)
+    const { allowed, maxKm } = limitsOn(glanceAt(world, userId))
+    const isLimited = allowed !== 'nothing' && maxKm < Infinity
+    if (mornings[day]) found[day] = isLimited ? `${allowed} ${maxKm}` : allowed
+    if (allowed === 'nothing') {
+      const offered = easierDaysOffer(world, userId).trigger?.summaryLine
+      // Whoever keeps to the plan still hears it, on this morning and the next.
+      answerEasierDaysOffer(world, userId, false)
+      heard.push(offered, easierDaysOffer(world, userId).trigger?.summaryLine)
+    }
+    await run(today, 5)
+    await call('POST', '/sample/clock', { to: `${today}T20:00:00+08:00` })
+    if (evenings[day]) tell(...evenings[day]!)(runner)
+  }
+  expect(found).toEqual(mornings)
+  expect(heard.filter((text) => text !== '教练说先不跑')).toEqual([])
+})
+
 // With these numbers, the runner starts again on each weekday once.
 test.each([15, 16, 17, 18, 19, 20, 21])(
   '%i days after the last run, the next one is short, none is hard for two weeks, and long runs get longer',
@@ -266,7 +353,7 @@ test('for two weeks after a long break, the coach recommends no repetitions', as
 
 test('an injury in the third week after a break is followed by easier days, as at any other time', async () => {
   const { world, userId, wakeOn, hurt, run } = await begin()
-  const allowed = () => allowedOn(glanceAt(world, userId))
+  const allowed = () => limitsOn(glanceAt(world, userId)).allowed
   hurt(KNEES[0])
   await run((await wakeOn(0)).today, 5)
   for (let day = 15; day < 30; day++) await run((await wakeOn(day)).today, 5)

@@ -9,7 +9,7 @@ import {
   isRecovery,
   type AdjustedSession,
 } from '../figures/adjusting.ts'
-import { allowedOn } from '../figures/body.ts'
+import { limitsOn } from '../figures/body.ts'
 import type { Glance } from '../figures/glance.ts'
 import { unfinishedOn } from '../figures/plan.ts'
 import { dayText, shortNumber } from '../figures/words.ts'
@@ -25,14 +25,14 @@ export interface EasedSession extends AdjustedSession {
   before: PlannedSession
 }
 
-const isHurt = (glance: Glance) => allowedOn(glance) !== 'all'
+const isHurt = (glance: Glance) => limitsOn(glance).allowed !== 'all'
 
 /** The body and races may change today's session, too; other reasons for less training change only later ones. */
 function adjustedForLess(glance: Glance, session: PlannedSession): AdjustedSession {
   const { date } = session.plan
   const adjusted = adjustedSession(glance, session)
   if (adjusted.session !== session || date <= glance.today) return adjusted
-  const allowed = allowedOn(glance) === 'nothing' ? 'nothing' : 'less'
+  const allowed = limitsOn(glance).allowed === 'nothing' ? 'nothing' : 'less'
   return adjustSession(session, { today: date, allowed, isHurt: isHurt(glance) })
 }
 
@@ -94,7 +94,8 @@ function changeText({ date, before, session, race }: EasedSession, restDays: Rea
   }
   const [from, to] = [before, session].map(({ km }) => shortNumber(km))
   if (isLong(before)) return `的长距离从 ${from} 公里减到 ${to} 公里`
-  return isHard(before) ? '的强度课换成轻松跑' : `的轻松跑减到 ${to} 公里`
+  if (isHard(before)) return '的强度课换成轻松跑'
+  return from === to ? '的轻松跑不带快跑' : `的轻松跑减到 ${to} 公里`
 }
 
 /** 周三、周五的强度课换成轻松跑；今天的长距离从 28 公里减到 17 公里。 `restDays` are those on which no session is left. */

@@ -1,11 +1,12 @@
 import { expect, test } from 'vitest'
-import { mondayOf, shiftDateKey } from '../../src/lib/time.ts'
+import { mondayOf, shiftDateKey, type DateKey } from '../../src/lib/time.ts'
 import { fitFile } from '../../tests/support/activity-files.ts'
 import { importRuns } from '../../tests/support/imported.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
 import { clientFor } from '../../tests/support/people.ts'
 import { makePlan } from '../plan-maker/plan.ts'
 import { sampleId, todayOf } from '../people.ts'
+import type { PlanRunner } from '../plan-maker/records.ts'
 import { planRunnerFor } from './runner.ts'
 
 /** The newcomer runs on Tuesday, Thursday and Saturday at most, and requests the plan on Sunday. */
@@ -64,4 +65,31 @@ test('a plan starts with the usual week, whether it is requested on Sunday eveni
   // A fuller week counts before it is over.
   await run(2, 38)
   expect(await weekKmOn(2)).toBe(34)
+})
+
+test.each<[string, number, number, PlanRunner['pause']]>([
+  ['a marathon on Sunday', 42.2, 1, { weeks: 0, raceKm: 42.2, weeksSince: 0 }],
+  ['a marathon three weeks ago', 42.2, 22, undefined],
+  ['a usual long run', 28, 1, undefined],
+  ['16 days without a run', 5, 16, { weeks: 2, weeksSince: 0 }],
+])('a new plan and the next block of a plan know of %s', async (_, distanceKm, days, pause) => {
+  const service = await startOwnService()
+  const { world } = service
+  const call = clientFor(service, 'captain')
+  const sunday = shiftDateKey(mondayOf(todayOf(world, sampleId.captain)), 6)
+  const wakeOn = (day: DateKey) => call('POST', '/sample/clock', { to: `${day}T20:00:00+08:00` })
+  const run = (day: DateKey, km: number) =>
+    call('POST', '/statistic/train/manual', { date: `${day}T07:00`, activityType: 'RUN', distanceKm: km })
+  await wakeOn(sunday)
+  await run(sunday, distanceKm)
+  const startDate = shiftDateKey(sunday, days)
+  await wakeOn(startDate)
+  // Somebody who goes on running has no break.
+  if (days > 16) await run(shiftDateKey(sunday, 14), 5)
+  const previousBlockPlan = [{ date: startDate, isRestDay: true, sessions: [] }]
+  for (const request of [{ startDate }, { startDate, previousBlockPlan }]) {
+    const runner = planRunnerFor(world, sampleId.captain, { ...request, weeklyTrainableDays: 4 })
+    expect(runner.pause && { ...runner.pause, lastDay: undefined }).toEqual(pause)
+    expect(pause ? runner.longestKm : 0).toBeLessThan(42)
+  }
 })

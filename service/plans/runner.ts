@@ -2,8 +2,11 @@ import { sumOf } from '../../src/lib/checks.ts'
 import { daysBetween, mondayOf, shiftDateKey, type DateKey } from '../../src/lib/time.ts'
 import { PERSONAL_BEST_FIELDS, profileFormOf } from '../../src/profile/form.ts'
 import { parseClockTime } from '../../src/training/ability/estimate.ts'
+import { worstInjury } from '../../src/training/body/injury.ts'
 import { injuryRegionOf, shortSite } from '../../src/training/body/sites.ts'
 import { injuriesOf } from '../body/injuries.ts'
+import { racesOf } from '../figures/adjusting.ts'
+import { calendarAt } from '../figures/glance-calendar.ts'
 import { glanceAt, runsOfDays, type Glance, type Run } from '../figures/glance.ts'
 import { daysSinceFirstActivity, lastBreak } from '../figures/weeks.ts'
 import { METRES, profileOf } from '../profile/athlete-profile.ts'
@@ -107,12 +110,20 @@ function assumedVolume(days: number, racedKm: number): Volume {
     : { weekKm: minKm, longestKm: ASSUMED.longestKm, isAssumed: true }
 }
 
-function pauseOf(glance: Glance): (NonNullable<PlanRunner['pause']> & { lastDay: DateKey }) | undefined {
-  const found = lastBreak(glance)
-  if (!found) return undefined
-  const { days, before } = found
-  const weeksSince = Math.floor(daysBetween(shiftDateKey(before, days), glance.today) / 7)
-  return { weeks: Math.floor(days / 7), weeksSince, lastDay: before }
+/** After shorter races, training goes on as usual. */
+const LONG_RACE_KM = 15
+
+/** The last break or, if there was none, the longest race of the last three weeks; `lastDay` is the day before it. */
+function pauseOf(glance: Glance, startDate: DateKey) {
+  const away = lastBreak(glance)
+  const [race] = racesOf(calendarAt(glance))
+    .filter(({ isOver, km }) => isOver && km > LONG_RACE_KM)
+    .sort((one, other) => other.km - one.km)
+  const lastDay = away?.before ?? (race && shiftDateKey(race.date, -1))
+  if (!lastDay) return undefined
+  const days = away?.days ?? 1
+  const weeksSince = Math.max(0, Math.floor(daysBetween(shiftDateKey(lastDay, days), startDate) / 7))
+  return { weeks: Math.floor(days / 7), raceKm: away ? undefined : race?.km, weeksSince, lastDay }
 }
 
 /** A plan that begins after more days than this doesn't consider today's injury. */
@@ -127,11 +138,12 @@ export function planRunnerFor(
   const glance = glanceAt(world, userId)
   const { today } = glance
   const isLater = startDate !== undefined && startDate > shiftDateKey(today, DAYS_TO_HEAL)
-  const injury = isLater ? undefined : injuriesOf(world, userId).find(({ status }) => status !== 'RECOVERED')
+  const injury = isLater
+    ? undefined
+    : worstInjury(injuriesOf(world, userId).filter(({ status }) => status !== 'RECOVERED'))
   const runs = analyzeHistory ? runsOfDays(glance, 7 * WEEKS_KNOWN) : []
   const planned = plannedDistances(request)
-  const isGoingOn = planned.some(({ day }) => day >= today)
-  const pause = analyzeHistory && !isGoingOn ? pauseOf(glance) : undefined
+  const pause = analyzeHistory ? pauseOf(glance, startDate ?? today) : undefined
   const volumes = planned.length
     ? [{ weekKm: fullestWeekOf(planned), longestKm: longestOf(planned) }]
     : [injury?.startedOn, pause?.lastDay, today].flatMap((day) =>

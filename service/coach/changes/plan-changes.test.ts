@@ -116,7 +116,8 @@ test.each<[question: string, days: string[]]>([
 )
 
 test('a runner with a sore knee gets the same easy run however they ask for less, and can’t swap a run for repetitions', () => {
-  const [wednesday, friday] = cardOf(tweakQuestion(null, '这周改为恢复周'), hurt)
+  const [tuesday, wednesday, friday] = cardOf(tweakQuestion(null, '这周改为恢复周'), hurt)
+  expect(tuesday).toBe('周二 有氧跑 + 6 × 100 米（共 9 公里） → 有氧跑 9 公里')
   expect(wednesday).toBe('周三 4 × 2500 米（共 15.1 公里） → 有氧跑 11 公里')
   for (const question of ['周三的课太难了', '周三少跑两组'])
     expect(cardOf(question, hurt)).toEqual([wednesday])

@@ -141,6 +141,6 @@ function asksToRun(days: readonly DayChange[]): boolean {
 /** Null if nothing would change, or if somebody who mustn't run would get a new or an earlier run */
 export const planChanges = memoize((glance): DayChange[] | null => {
   const days = changesOf(glance)
-  if (!days.length || (!mayRun(glance) && asksToRun(days))) return null
+  if (!days.length || (!mayRun(glance) && !easesPlan(glance) && asksToRun(days))) return null
   return days.sort((a, b) => a.date.localeCompare(b.date))
 })
