@@ -100,6 +100,7 @@ const WAYS_BACK = {
   dayOff: { easyDays: 0, limitedDays: 0, firstKm: Infinity },
   lessTraining: { easyDays: 7, limitedDays: 0, firstKm: Infinity },
   rest: { easyDays: 7, limitedDays: 21, firstKm: 8 },
+  cold: { easyDays: 7, limitedDays: 0, firstKm: Infinity },
   illness: { easyDays: LONGEST_EASING_DAYS + 1, limitedDays: 21, firstKm: 4 },
   break: { easyDays: 14, limitedDays: 42, firstKm: 8 },
 }
@@ -217,7 +218,7 @@ function ofTalk(glance: Glance): Setback[] {
   }
   if (easyUntil) {
     const over = shiftDateKey(easyUntil, -LONGEST_EASING_DAYS)
-    const wayBack = settled && isMild(settled.danger) ? 'lessTraining' : 'illness'
+    const wayBack = settled && isMild(settled.danger) ? 'cold' : 'illness'
     const signal = signalOf('RESTED', `well ${easyUntil}`, '身体刚恢复')
     // It isn't known how long it lasted.
     setbacks.push({ from: shiftDateKey(over, -14), over, allowed: 'less', wayBack, signal })
@@ -391,7 +392,7 @@ export const bodySituations = {
   /** Less training because of a break, or after an illness or a danger */
   returning: (glance: Glance) =>
     limitsOn(glance).allowed === 'less' &&
-    currentSetbacks(glance).some(({ wayBack }) => wayBack === 'break' || wayBack === 'illness'),
+    currentSetbacks(glance).some(({ wayBack }) => ['break', 'illness', 'cold'].includes(wayBack)),
   /** The question names a site where no open injury is recorded. */
   hurtsElsewhere(glance: Glance) {
     const { site } = glance.parsed
