@@ -43,7 +43,7 @@ test('a teammate’s run shows only the teammate’s figures on every tab', asyn
   await page.getByRole('tab', { name: '间歇训练' }).click()
   await expect(page.getByRole('heading', { name: '逐组明细' })).toBeVisible()
   await page.getByRole('tab', { name: '状态' }).click()
-  await expect(page.getByText('没有共享身体反馈')).toBeVisible()
+  await expect(page.getByText('没有共享反馈详情')).toBeVisible()
   expect(ownRequests).toEqual([])
 
   await page.getByRole('button', { name: '查看周遥的主页' }).click()

@@ -8,6 +8,7 @@ import { noticesOf } from '../notices.ts'
 import { sampleId } from '../people.ts'
 import { teamWeek } from '../plans/team-week.ts'
 import { sharingOf } from '../visibility/health-sharing.ts'
+import { statusCard } from '../talk/cards.ts'
 import { teams } from '../teams/teams.ts'
 import { injuriesOf, injuryBreaksOf } from './injuries.ts'
 import { saveCheckin } from './status.ts'
@@ -23,6 +24,27 @@ test('an earlier check-in with 有伤在身 no longer counts once all injuries h
   expect((await status()).checkin?.overall).toBe('HURT')
   await change('RECOVERED')
   expect((await status()).checkin).toBeNull()
+})
+
+test('team mates read how a run felt, but not the note about it, also on status cards', async () => {
+  const { world, ...service } = await startOwnService()
+  const [runner, member] = (['runner', 'member'] as const).map((who) => clientFor(service, who))
+  const shown = async () =>
+    (await member!<BodyStatus>('GET', `/status/users/${sampleId.runner}/body`)).data.status.recentRuns[0]!
+  const { trainResultId } = await shown()
+  const noPain = {
+    painPresent: false,
+    painKind: null,
+    painSeverity: null,
+    painLocations: null,
+    painImpact: null,
+  }
+  const feeling = { completionFeeling: 'HARD', perceivedEffort: 9, illnessPresent: false }
+  const feedback = { ...feeling, ...noPain, note: '昨晚吵架了' }
+  await runner!('PUT', `/statistic/activity-feedback/${trainResultId}`, feedback)
+  const seen = [await shown(), statusCard(world, sampleId.member, sampleId.runner)?.runs![0]]
+  for (const run of seen) expect(run).toMatchObject({ perceivedEffort: 9 })
+  expect(JSON.stringify(seen)).not.toContain(feedback.note)
 })
 
 test('the pain chart uses the runner’s date, also before eight in the morning, when UTC is a day behind', async () => {

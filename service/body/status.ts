@@ -68,18 +68,20 @@ const openInjuriesOf = (world: World, userId: number): OpenInjury[] =>
 
 const FEEDBACK_DAYS = 14
 
-/** Runs with feedback, and the latest run even without */
+/**
+ * Runs with feedback, and the latest run even without. Team mates get these records, too, and aren't to see the rest of
+ * the feedback, such as its note.
+ */
 function recentRunsOf(world: World, runs: readonly Activity[]): RunFeedback[] {
   return runs.flatMap(({ item: { trainResult, summary } }, index) => {
     const feedback = feedbackByActivity(world).get(trainResult.id)
     if (!feedback && index) return []
     return [
       {
-        completionFeeling: null,
-        perceivedEffort: null,
-        painPresent: null,
-        painSeverity: null,
-        ...feedback,
+        completionFeeling: feedback?.completionFeeling ?? null,
+        perceivedEffort: feedback?.perceivedEffort ?? null,
+        painPresent: feedback?.painPresent ?? null,
+        painSeverity: feedback?.painSeverity ?? null,
         painLocations: feedback?.painLocations ?? [],
         illnessPresent: feedback?.illnessPresent ?? false,
         trainResultId: trainResult.id,

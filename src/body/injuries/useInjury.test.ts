@@ -18,10 +18,14 @@ test('saving details of an injury that healed meanwhile leaves it healed, and a 
   const slider = page.get('[type=range]')
   await slider.setValue('7')
   const phone = clientFor(service, 'runner')
-  await phone('POST', '/sample/refuse', { path: `/injuries/${id}`, method: 'PUT', msg: 'x', times: 1 })
-  await page.get('form').trigger('submit')
-  await expect.poll(() => page.find('[role=alert]').text()).toBe('保存失败，请重试')
-  expect(page.emitted('saved')).toBeUndefined()
+  // Saving takes two requests, because the first one makes the injury active again.
+  for (const path of [`/injuries/${id}`, `/injuries/${id}/status`]) {
+    await phone('POST', '/sample/refuse', { path, method: 'PUT', msg: 'x', times: 1 })
+    await page.get('form').trigger('submit')
+    await expect.poll(() => page.find('[role=alert]').exists()).toBe(true)
+    await expect.poll(() => page.find('[role=alert]').text()).toBe('保存失败，请重试')
+    expect(page.emitted('saved')).toBeUndefined()
+  }
 
   await page.get('form').trigger('submit')
   await expect.poll(() => page.emitted('saved')).toHaveLength(1)

@@ -36,6 +36,8 @@ export const cacheInjury = (injury: InjuryRecord) => cacheAnswer(injury, ...inju
 /** Saves a new injury, or changes a recorded one. */
 export function useInjurySaving(form: Form<InjuryForm>, injuryId?: number) {
   const { data: known } = useRead(ownInjuriesKey, injuryApi.listMine, { when: !injuryId })
+  /** Whether it had healed by any attempt to save. The first request makes it active again, and the second may fail. */
+  let hasHealed = false
   /** The injury has healed meanwhile, and its status wasn't changed here. Saving other details must not reopen it. */
   let isHealed = false
   async function change(id: number, injury: InjuryPayload) {
@@ -52,7 +54,8 @@ export function useInjurySaving(form: Form<InjuryForm>, injuryId?: number) {
         if (!injuryId) return [injury]
         const now = await dataOf(injuryApi.detail(injuryId))
         if (!(await form.resolveConflicts(injuryForm(now, todayKey()), FIELD_NAMES))) return null
-        isHealed = now.status === 'RECOVERED' && !form.changed().includes('status')
+        hasHealed ||= now.status === 'RECOVERED'
+        isHealed = hasHealed && !form.changed().includes('status')
         return [injuryPayload(form.values)]
       },
       known: () => known.value,

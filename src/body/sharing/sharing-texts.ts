@@ -12,6 +12,9 @@ export const isAdminsOnlySharing = ({ shared, scope }: InjurySharingTeam): boole
 export const viewersText = ({ viewers }: InjurySharingTeam): string =>
   viewers?.map(({ name, role }) => (role === 'OWNER' ? `${name}（队长）` : name)).join('、') || '暂时没有人'
 
+/** What the summary of the runner's body status tells every team mate */
+export const SUMMARY_CONTENT = '打卡与备注、跑后感受、伤病摘要、体力、睡眠 / HRV / 静息心率'
+
 /** What team mates see of an injury that isn't shared with them; empty if that isn't known */
 export function unsharedText(isSummaryShared: boolean | undefined, name: NameOf): string {
   if (isSummaryShared === undefined) return ''
@@ -24,11 +27,11 @@ export function injuryAudience(
   isSummaryShared: boolean | undefined,
   name: NameOf,
 ): string {
-  const [owner, admin] = [name('owner'), name('admin')]
   if (!team.shared) return unsharedText(isSummaryShared, name)
-  if (!isAdminsOnlySharing(team)) return `${name('teammate')}可见；${owner}、${admin}可回复与改状态`
+  const managers = team.viewers?.length ? viewersText(team) : `${name('owner')}、${name('admin')}`
+  if (!isAdminsOnlySharing(team)) return `${name('teammate')}可见；${managers}可回复与改状态`
   const others = isSummaryShared ? `；其他${unsharedText(true, name)}` : ''
-  return `仅${owner}、${admin}可见与回复${others}`
+  return `仅${managers}可见与回复${others}`
 }
 
 /** One line for all teams that see the same; only 仅自己可见 if there is no team, or none sees anything. */

@@ -105,13 +105,20 @@ test('what a team mate no longer shares disappears from their page', async () =>
   await runner('PUT', '/team/501/health-sharing?shared=false')
   await invalidate(...bodyKey)
   await expect.poll(isClosed).toBe(true)
+  await runner('PATCH', '/ai/athlete-profile', { shareStaminaWithTeam: false })
+  await invalidate(...bodyKey)
+  await expect.poll(() => page.text()).toContain('看不到')
   await runner('PUT', '/user/member-status-sharing', { memberStatusShared: false })
   await invalidate(...bodyKey)
   await expect.poll(() => page.text()).toBe('他关了身体状况共享，看不到')
 })
 
 const plain = (key: string) => ({ teammate: '队友', owner: '群主', admin: '管理员' })[key] ?? key
-const river = { teamId: 1, teamName: '江湾跑团', shared: true, scope: 'TEAM' }
+const viewers = [
+  { name: '周遥', role: 'OWNER' },
+  { name: '小满', role: 'ADMIN' },
+]
+const river = { teamId: 1, teamName: '江湾跑团', shared: true, scope: 'TEAM', viewers }
 const wednesday = { teamId: 2, teamName: '周三夜跑', shared: false }
 
 test.each<[string, HealthSharing, string[]]>([
@@ -144,13 +151,13 @@ test.each<[string, InjurySharingTeam[], boolean | undefined, string[]]>([
     'teammates see the summary',
     [river, wednesday],
     true,
-    ['江湾跑团：队友可见；群主、管理员可回复与改状态', '周三夜跑：队友仅见部位、天数、训练状态与疼痛'],
+    ['江湾跑团：队友可见；周遥（队长）、小满可回复与改状态', '周三夜跑：队友仅见部位、天数、训练状态与疼痛'],
   ],
   [
     'nobody sees the summary',
     [{ ...river, scope: 'ADMINS' }, wednesday],
     false,
-    ['江湾跑团：仅群主、管理员可见与回复', '周三夜跑：仅自己可见'],
+    ['江湾跑团：仅周遥（队长）、小满可见与回复', '周三夜跑：仅自己可见'],
   ],
   ['nothing is shared', [wednesday], false, ['仅自己可见']],
   ['the summary’s sharing is unknown', [wednesday], undefined, []],

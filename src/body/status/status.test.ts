@@ -229,7 +229,7 @@ test.each<[Partial<RunFeedback>, string]>([
   [{ painPresent: true, painLocations: [], painSeverity: 2 }, '有地方疼（2/3）'],
   [
     { completionFeeling: 'HARD', perceivedEffort: 0, painPresent: true, painLocations: ['右膝', '左踝'] },
-    '很吃力 · 用力 0/10 · 右膝、左踝疼',
+    '较吃力 · 用力 0/10 · 右膝、左踝疼',
   ],
 ])('the feedback %j on a run is summed up as "%s"', (answers, text) => {
   expect(runFeedbackSummary(run(answers))).toBe(text)

@@ -14,7 +14,7 @@ import { optionLabel } from '@/training/body/options'
 export const RUN_FEELING_SHORT_LABELS: Readonly<Record<string, string>> = {
   EASY: '轻松',
   OK: '正常',
-  HARD: '很吃力',
+  HARD: '较吃力',
   FAILED: '没完成',
 }
 
