@@ -95,6 +95,6 @@ test('the notice about roughly estimated intensities is shown above runs, but no
   )
   await expect.poll(() => view.text()).toContain('强度为粗略估算')
   list.goToMonth(weeksAgo(-20).slice(0, 7))
-  await expect.poll(() => view.text()).toContain('暂无记录或计划')
+  await expect.poll(() => view.text()).toContain('这里的计划只列到')
   expect(view.text()).not.toContain('强度为粗略估算')
 })

@@ -105,6 +105,8 @@ export function useTrainingWeeks() {
   return {
     today,
     thisMonday,
+    /** No plans are read beyond this day. */
+    lastDay,
     /** How many weeks the list goes back, the current one included */
     weeksBack: computed(() => daysBetween(ranges.value.at(-1)!.dateFrom, thisMonday.value) / WEEK_LENGTH + 1),
     blocks,

@@ -35,6 +35,13 @@ test.each<[string, TrainTaskNode, Partial<RunResult>, string, string]>([
     "跑了 4'18，慢 4 秒",
   ],
   [
+    'a tempo run without its warm-up',
+    tempo,
+    { km: 6.3, pace: 252, repPace: 252, repCount: 1 },
+    "7 公里 · 4'09–4'14",
+    "跑了 4'12，在计划内，比全程 9 公里少 2.7 公里",
+  ],
+  [
     'a long run cut short',
     run(22, 305, 320),
     { km: 18.4, pace: 310 },

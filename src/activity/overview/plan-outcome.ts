@@ -76,10 +76,15 @@ export function planOutcome(details: TrainSetDetails | null | undefined, run: Ru
   const missing = reps && run.repCount ? repCount(reps) - run.repCount : 0
   // If part of the session is planned by time, there is no total distance to compare.
   const km = whole?.unit === '公里' ? facts.km : 0
+  const difference = missing
+    ? `${missing > 0 ? '少' : '多'} ${Math.abs(missing)} 组`
+    : amountOutcome(km, run.km)
+  // `plan` may name only a part of the session: 7 公里 of a tempo run of 11.
+  const isPart = !missing && difference !== null && amount !== whole
   const outcome = [
     done && pace && `${reps ? '组均' : '跑了'} ${paceClockText(done)}`,
     done && range && paceOutcome(done, range),
-    missing ? `${missing > 0 ? '少' : '多'} ${Math.abs(missing)} 组` : amountOutcome(km, run.km),
+    isPart ? `比全程 ${quantityText(whole!)}${difference}` : difference,
   ].filter(Boolean)
   return {
     plan: plan.filter(Boolean).join(' · '),

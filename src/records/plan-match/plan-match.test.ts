@@ -6,10 +6,11 @@ import { signPageInAs, signPageOut } from '../../../tests/support/client.ts'
 import { clientFor } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
 import { activityPlanMatchApi } from '@/lib/api/plan-match'
-import type { TrainResultItem } from '@/lib/api/records'
+import type { TrainResultItem, TrainTaskNode } from '@/lib/api/records'
 import { useConfirmDialog } from '@/lib/confirm'
 import ActivityPlanMatchPanel from './ActivityPlanMatchPanel.vue'
 import { usePlanMatch } from '@/training/reading'
+import { planFacts } from './texts'
 
 const NOON = '2026-12-23T12:00:00+08:00'
 beforeEach(() => void vi.setSystemTime(NOON))
@@ -86,4 +87,34 @@ test('before a run is marked as extra training, the runner is asked', async () =
   handleConfirm()
   await expect.poll(() => page.text()).toBe('')
   expect(await linkOf()).toBe(undefined)
+})
+
+const run = (name: string, km: number, from: number, to: number): TrainTaskNode => ({
+  kind: 'SINGLE',
+  name,
+  targetType: 'DISTANCE',
+  targetValue: { targetType: 'DISTANCE', value: km, unit: 'KM' },
+  intensityType: 'RUNNING_PACE',
+  intensityValue: { mode: 'ABSOLUTE', from, to },
+})
+const group = (repeatance: number, ...children: TrainTaskNode[]) => ({ kind: 'GROUP', repeatance, children })
+const easy = run('训练', 8, 310, 320)
+const reps = group(6, run('训练', 1, 229, 233), run('恢复', 0.4, 400, 420))
+
+test.each([
+  [
+    '有氧跑',
+    group(1, easy, group(6, run('训练', 0.1, 183, 187), run('恢复', 0.1, 400, 420))),
+    "9.2 公里 · 5'10–5'20/公里",
+  ],
+  [
+    '长距离',
+    group(1, run('热身', 17, 300, 310), run('训练', 10, 260, 265)),
+    "10 公里 · 4'20–4'25/公里 · 全程 27 公里",
+  ],
+  ['间歇', group(1, run('热身', 2, 300, 310), reps), "6 × 1000 米 · 3'49–3'53/公里 · 全程 10.4 公里"],
+  ['6 × 1000 米', group(1, run('热身', 2, 300, 310), reps), "3'49–3'53/公里 · 全程 10.4 公里"],
+])('the figures of the planned session %s say what it is about', (name, trainTask, facts) => {
+  const details = { activityType: 'RUN', name, trainTask }
+  expect(planFacts({ id: 1, date: '2026-12-22', name, details }).join(' · ')).toBe(facts)
 })

@@ -5,7 +5,8 @@ import { parseDurationSeconds } from '@/lib/durations'
 import { formatClockDuration, slashDate } from '@/training/format'
 import { distance, quantityText } from '@/training/quantities'
 import { sessionCardSummary } from '@/training/session/card'
-import { formatPaceText } from '@/training/workout/coach-words'
+import { sessionFacts } from '@/training/session/facts'
+import { repsText } from '@/training/session/reps'
 import { usableSegmentation, workBoutGroups } from './work-bouts'
 
 /** Texts about a run and about the session that it may have been. */
@@ -13,10 +14,18 @@ import { usableSegmentation, workBoutGroups } from './work-bouts'
 export const planTitle = ({ name, details }: MatchPlan): string =>
   sessionCardSummary(details).title ?? (trimmedText(name) || '跑步计划')
 
-/** 6 × 1 公里, 3:50–3:55/公里 */
-export function planFacts({ details }: MatchPlan): string[] {
-  const { target, pace } = sessionCardSummary(details)
-  return [target, formatPaceText(pace)].filter((fact): fact is string => Boolean(fact))
+/**
+ * 6 × 1000 米 (unless the title says it), 3'50–3'55/公里, 全程 12.9 公里; only the total and the pace if the session isn't
+ * about a part of it: 9.4 公里, 5'10–5'20/公里 for an easy run with strides
+ */
+export function planFacts(plan: MatchPlan): string[] {
+  const { reps, stretch, whole, pace } = sessionFacts(plan.details)
+  const part = reps ? repsText(reps) : stretch && quantityText(stretch)
+  const [total, speed] = [whole, pace].map((quantity) => quantity && quantityText(quantity))
+  const facts = part
+    ? [!planTitle(plan).includes(part) && part, speed, total && `全程 ${total}`]
+    : [total, speed]
+  return facts.filter((fact): fact is string => Boolean(fact))
 }
 
 export const planSourceText = ({ teamId }: MatchPlan): string => (teamId ? '团队计划' : '训练计划')

@@ -74,6 +74,10 @@ export const ringCalendarCells = (
 
 // ---- One ring for each week ----
 
+/** 2025年 for days of another year than today's */
+const otherYear = (date: DateKey, today: DateKey): string =>
+  date.slice(0, 4) === today.slice(0, 4) ? '' : `${date.slice(0, 4)}年`
+
 function stateText(day: KnownDay): string {
   if (!day.purpose) return '没练'
   const km = day.km > 0 ? ` · ${day.km.toFixed(1)} 公里` : ''
@@ -103,15 +107,16 @@ function weekRings(
       future,
       unknown: !future && !day,
       dates: future ? [] : [date],
-      label: `${weekLabel(mondayOf(date))} · ${dayLabel(date)} · ${state}`,
+      label: `${otherYear(mondayOf(date), today)}${weekLabel(mondayOf(date))} · ${dayLabel(date)} · ${state}`,
     }
   })
+  const labelOf = (monday: DateKey) => `${otherYear(monday, today)}${monthDayLabel(monday)} 那周`
   return {
     rings,
     cells,
     trainedDays: cells.filter(({ key }) => key).length,
-    innerLabel: `${monthDayLabel(first)} 那周`,
-    outerLabel: offset ? `${monthDayLabel(outerMonday(today, offset))} 那周` : '本周',
+    innerLabel: labelOf(first),
+    outerLabel: offset ? labelOf(outerMonday(today, offset)) : '本周',
   }
 }
 

@@ -26,7 +26,7 @@ describe('weeks', () => {
       calories: 600,
       otherSports: ['另有 1 次骑行'],
       exclusions: ['另有 1 次骑行', '1 次负荷未计入'],
-      plannedRemaining: 1,
+      plannedRemaining: 0,
       plannedOverdue: 1,
     })
   })
@@ -39,6 +39,8 @@ describe('weeks', () => {
       '上周 3/2 – 3/8',
       '12/29 那周 12/29 – 1/4',
     ])
+    const [atYearsEnd] = groupEntriesByWeek(entries.slice(-1), '2026-03-09', 'desc', '2025-12')
+    expect(atYearsEnd!.rangeLabel).toBe('12/29 – 12/31')
     expect(weeks[1]!.items.map(({ id }) => id)).toEqual([7, 1, 3, 4, 2])
     expect(groupEntriesByWeek([{ ...entries[0]!, date: '' }], '2026-03-09')).toMatchObject([
       { key: '', title: '' },

@@ -1,4 +1,4 @@
-import { isDateKey, mondayOf, shiftDateKey, type DateKey } from '@/lib/time'
+import { isDateKey, mondayOf, shiftDateKey, WEEK_LENGTH, type DateKey } from '@/lib/time'
 import type { TrainingEntry } from './entries'
 import { slashDate } from '../format'
 
@@ -13,7 +13,9 @@ export interface WeekTotals {
   otherSports: string[]
   /** `otherSports`, and how many loads aren't in the sum: 2 次负荷未计入 */
   exclusions: string[]
+  /** Planned for today or later */
   plannedRemaining: number
+  /** Of past days, without those that were done in part */
   plannedOverdue: number
 }
 
@@ -35,8 +37,8 @@ export function weeklyEntryTotals(entries: readonly TrainingEntry[]): WeekTotals
   for (const entry of entries) {
     if (entry.kind === 'plan') {
       if (entry.declined) continue
-      sum.plannedRemaining += 1
-      if (entry.overdue && !entry.partial) sum.plannedOverdue += 1
+      if (!entry.overdue) sum.plannedRemaining += 1
+      else if (!entry.partial) sum.plannedOverdue += 1
       continue
     }
     sum.calories += entry.calories ?? 0
@@ -60,24 +62,34 @@ export function weeklyEntryTotals(entries: readonly TrainingEntry[]): WeekTotals
   }
 }
 
-function weekLabels(monday: DateKey, thisMonday: DateKey): Pick<WeekGroup, 'title' | 'rangeLabel'> {
+function weekLabels(
+  monday: DateKey,
+  thisMonday: DateKey,
+  month: string,
+): Pick<WeekGroup, 'title' | 'rangeLabel'> {
   if (!isDateKey(monday)) return { title: monday, rangeLabel: monday }
   const titles: Record<DateKey, string> = {
     [thisMonday]: '本周',
     [shiftDateKey(thisMonday, -7)]: '上周',
     [shiftDateKey(thisMonday, 7)]: '下周',
   }
+  const days = Array.from({ length: WEEK_LENGTH }, (_, index) => shiftDateKey(monday, index))
+  const counted = days.filter((day) => day.startsWith(month)).map(slashDate)
   return {
     title: titles[monday] ?? `${slashDate(monday)} 那周`,
-    rangeLabel: `${slashDate(monday)} – ${slashDate(shiftDateKey(monday, 6))}`,
+    rangeLabel: [...new Set([counted[0], counted.at(-1)])].join(' – '),
   }
 }
 
-/** Weeks newest first; `order` is that of the entries within them. */
+/**
+ * Weeks newest first; `order` is that of the entries within them. If the entries are those of one `month` (2027-01),
+ * the weeks at its edges only name the days that they count.
+ */
 export function groupEntriesByWeek(
   entries: readonly TrainingEntry[],
   thisMonday: DateKey,
   order: 'desc' | 'asc' = 'desc',
+  month = '',
 ): WeekGroup[] {
   const mondays = new Map<DateKey, DateKey>()
   const weeks = new Map<DateKey, TrainingEntry[]>()
@@ -96,7 +108,7 @@ export function groupEntriesByWeek(
     .sort(([a], [b]) => (a < b ? 1 : -1))
     .map(([key, items]) => ({
       key,
-      ...weekLabels(key, thisMonday),
+      ...weekLabels(key, thisMonday, month),
       items: items.sort((a, b) => direction * (a.startedAt - b.startedAt)),
       totals: weeklyEntryTotals(items),
     }))
