@@ -1,7 +1,13 @@
 import { ok, refuse, type Routes, type ServiceContext } from '../responses.ts'
 import { todayOf } from '../people.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
-import { isStrengthLog, loggedActivityId, saveStrengthLog, strengthRecords } from '../strength/logs.ts'
+import {
+  hasStrengthTraining,
+  isStrengthLog,
+  loggedActivityId,
+  saveStrengthLog,
+  strengthRecords,
+} from '../strength/logs.ts'
 import { strengthSummary } from '../strength/summary.ts'
 
 const MAX_DAYS = 366
@@ -12,8 +18,9 @@ const daysOf = (c: ServiceContext) =>
 const routes: Routes = (api) => {
   api.get('/strength/records', (c) => ok(c, strengthRecords(c.get('world'), userIdOf(c), daysOf(c))))
   api.get('/strength/summary', (c) => {
-    const days = daysOf(c)
-    return ok(c, strengthSummary(strengthRecords(c.get('world'), userIdOf(c), days), days))
+    const [world, userId, days] = [c.get('world'), userIdOf(c), daysOf(c)]
+    const hasTrained = hasStrengthTraining(world, userId, days)
+    return ok(c, strengthSummary(strengthRecords(world, userId, days), days, hasTrained))
   })
   api.get('/strength/draft-status', (c) => {
     const trainResultId = loggedActivityId(c.get('world'), userIdOf(c), c.req.query('draftId'))

@@ -55,6 +55,14 @@ export function strengthRecords(world: World, userId: number, days: number): Str
     .sort((a, b) => b.date.localeCompare(a.date) || b.trainResultId - a.trainResultId)
 }
 
+/** Whether the runner did any strength training in the last `days` days, even if its sets weren't logged */
+export function hasStrengthTraining(world: World, userId: number, days: number): boolean {
+  const from = shiftDateKey(todayOf(world, userId), 1 - days)
+  return diaryOf(world, userId).activities.some(
+    (activity) => activity.item.trainResult.activityType === 'STRENGTH' && dayOf(activity) >= from,
+  )
+}
+
 /** The id of the activity that has the sets of this draft; null if there is none */
 export function loggedActivityId(world: World, userId: number, draftId: unknown): number | null {
   const log = logsOf(world, userId).find((one) => one.draftId === draftId)

@@ -46,10 +46,12 @@ export function sampleLogs(activities: readonly Activity[], userId: number, toda
     .filter((activity) => activity.item.trainResult.activityType === 'STRENGTH' && dayOf(activity) >= from)
     .flatMap((activity) => {
       const { id, name } = activity.item.trainResult
+      const [outing] = activity.outings
       const random = randomOn(dayOf(activity), userId)
-      if (random.chance(0.15)) return []
+      // No watch recorded sessions that were typed in or imported.
+      if (!outing || random.chance(0.15)) return []
       const weeksAgo = Math.round(daysBetween(mondayOf(dayOf(activity)), monday) / WEEK_LENGTH)
-      const most = activity.outings[0]!.body.kilograms * gainedBy(weeksAgo)
+      const most = outing.body.kilograms * gainedBy(weeksAgo)
       const { exercises } = sessionFor('strength', { week: -weeksAgo, weekKm: 0, threshold: 300 })
       return {
         draftId: `earlier-${id}`,

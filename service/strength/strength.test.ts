@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest'
 import { startOwnService } from '../../tests/support/own-service.ts'
 import { clientFor } from '../../tests/support/people.ts'
+import type { TrainResultItem } from '../../src/lib/api/records.ts'
 import type { StrengthLogPayload, StrengthRecord, StrengthSummary } from '../../src/lib/api/strength.ts'
-import { shiftDateKey } from '../../src/lib/time.ts'
+import { shiftDateKey, todayKey } from '../../src/lib/time.ts'
 import { sampleId, todayOf } from '../people.ts'
 import { dayOf } from '../runs/activity.ts'
 import { diaryOf } from '../training/diary.ts'
@@ -90,4 +91,17 @@ test('an invalid strength log is refused, and the summary adds up the valid ones
     topE1rm: [{ name: '深蹲', e1rmKg: 70 }],
     flags: [],
   })
+})
+
+test('a strength session that was typed in has no sets, but counts as training', async () => {
+  const newcomer = clientFor(await startOwnService(), 'newcomer')
+  const flags = async () => (await newcomer<StrengthSummary>('GET', '/strength/summary')).data.flags
+  const { data } = await newcomer<TrainResultItem>('POST', '/statistic/train/manual', {
+    date: `${todayKey()}T07:00`,
+    activityType: 'STRENGTH',
+    durationSeconds: 1800,
+  })
+  expect(await flags()).toEqual([])
+  await newcomer('DELETE', `/statistic/train/${data.trainResult.id}`)
+  expect(await flags()).toHaveLength(1)
 })

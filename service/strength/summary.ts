@@ -18,12 +18,18 @@ function heaviest(records: readonly StrengthRecord[]): StrengthSummary['topE1rm'
   return [...best].map(([name, e1rmKg]) => ({ name, e1rmKg })).sort((a, b) => b.e1rmKg - a.e1rmKg)
 }
 
-export const strengthSummary = (records: readonly StrengthRecord[], days: number): StrengthSummary => ({
+/** `hasTrained` also counts sessions without a log of their sets. */
+export const strengthSummary = (
+  records: readonly StrengthRecord[],
+  days: number,
+  hasTrained: boolean,
+): StrengthSummary => ({
   sessionCount: records.length,
   totalSets: sumOf(records.map(({ totalSets }) => totalSets)),
   totalVolumeKg: sumOf(records.map(({ volumeKg }) => volumeKg)),
   topE1rm: heaviest(records),
-  flags: records.length
-    ? []
-    : [{ code: `NO_STRENGTH_${days}D`, message: `近 ${days} 天没有力量记录，每周练一两次就有用` }],
+  flags:
+    records.length || hasTrained
+      ? []
+      : [{ code: `NO_STRENGTH_${days}D`, message: `近 ${days} 天没有力量记录，每周练一两次就有用` }],
 })

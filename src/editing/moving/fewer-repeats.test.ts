@@ -24,6 +24,14 @@ test.each([
   expect(withFewerRepeats({ trainTask })?.left ?? null).toBe(left)
 })
 
+test('a circuit loses a round, but a list of exercises no set', () => {
+  const squats = { name: '深蹲', targetType: 'REPS', targetValue: { targetType: 'REPS', value: 8 } }
+  const sets: TrainTaskNode = { kind: 'GROUP', name: '深蹲', repeatance: 5, children: [squats] }
+  const left = (trainTask: TrainTaskNode) => withFewerRepeats({ activityType: 'STRENGTH', trainTask })?.left
+  expect(left({ kind: 'GROUP', repeatance: 4, children: [squats, { ...squats, name: '弓步' }] })).toBe(3)
+  expect(left(workout(sets, sets))).toBeUndefined()
+})
+
 test('dropping a repeat changes only the block of repeats and the name of the session', () => {
   const [warmup, cooldown] = [step('热身'), step('放松')]
   const trainTask = workout(warmup, workout(block(10)), cooldown)

@@ -1,5 +1,6 @@
 import type { TrainSetDetails, TrainTaskNode } from '@/lib/api/records'
 import { updatedSessionName } from '@/training/session/reps'
+import { strengthPlanOf } from '@/training/workout/targets'
 import { repeatCountOf } from '@/training/workout/tree'
 
 /** A block that is run only once has no repeats. */
@@ -29,12 +30,17 @@ const replaced = (node: TrainTaskNode, old: TrainTaskNode, next: TrainTaskNode):
 export const repeatsIn = ({ trainTask }: TrainSetDetails): number =>
   repeatCountOf(trainTask && findBlock(trainTask))
 
-/** Takes one repeat from the first block of repeats, so that `left` remain. Returns null if there is none to spare. */
+/**
+ * Takes one repeat from the first block of repeats, so that `left` remain. Returns null if there is none to spare, and
+ * for a list of exercises, where it would only shorten the first one; a circuit loses a whole round.
+ */
 export function withFewerRepeats({
   trainTask,
   name,
   ...details
 }: TrainSetDetails): { details: TrainSetDetails; left: number } | null {
+  const strength = strengthPlanOf(trainTask, details.activityType)
+  if (strength && !strength.rounds) return null
   const block = trainTask && findBlock(trainTask)
   const count = repeatCountOf(block)
   if (!block || count <= MIN) return null

@@ -7,6 +7,7 @@ import { signPageInAs } from '../../../tests/support/client.ts'
 import { startService } from '../../../tests/support/service.ts'
 import type { AthleteProfile } from '@/lib/api/profile'
 import type { ScheduleData, TrainSet, TrainSetDetails } from '@/lib/api/records'
+import { scheduleApi } from '@/lib/api/schedule'
 import { useConfirmDialog } from '@/lib/confirm'
 import { shiftDateKey, todayKey } from '@/lib/time'
 import { asRecordList } from '@/training/races/race-goals'
@@ -77,6 +78,25 @@ test('deleting a race also deletes its goal and closes the dialog; cancelling ch
   await expect.poll(() => dialog.emitted()).toEqual({ 'update:open': [[false]], deleted: [[race.id]] })
   expect((await read()).soloTrainSets.map(({ id }) => id)).not.toContain(race.id)
   expect(await goals()).not.toContain(race.details!.raceGoalId)
+})
+
+test('a ride that the runner planned alone can be skipped, and taken up again', async () => {
+  const { userId, read } = await begin()
+  const date = shiftDateKey(todayKey(), 2)
+  const details = { activityType: 'RIDE', name: '骑行', trainTask: { kind: 'SINGLE', name: '骑行' } }
+  const { data: ride } = await scheduleApi.createTrainSet({ date, details }, userId)
+  const isSkipped = async () =>
+    (await read()).soloTrainSets.find(({ id }) => id === ride!.id)!.details!.planSkipped
+  const { dialog, page, press } = await open({ plan: ride })
+  await expect.poll(page).toContain('跳过本节')
+  press('跳过本节')
+  await expect.poll(isSkipped).toBe(true)
+  await expect.poll(() => dialog.emitted('update:open')).toEqual([[false]])
+  await dialog.setProps({ open: false })
+  await dialog.setProps({ open: true })
+  await expect.poll(page).toContain('这一节标了不练')
+  press('还是要练')
+  await expect.poll(isSkipped).toBe(false)
 })
 
 test("a team's session shows the steps of every group, and only participants can link a run", async () => {

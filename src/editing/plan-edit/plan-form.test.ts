@@ -32,6 +32,10 @@ test.each([
     group('课', run({ intensityType: 'MAXIMUM_HEART_RATE', intensityValue: { from: 90, to: 80 } })),
     '心率上限不能低于下限',
   ],
+  [
+    run({ intensityType: 'MAXIMUM_HEART_RATE', intensityValue: { from: 150, to: 160 } }),
+    '最大心率百分比不能超过 100%',
+  ],
   [group('课', run()), ''],
 ])('checking a workout returns $1 (empty: no fault)', (task, fault) => {
   expect(workoutFault(task)).toBe(fault)

@@ -61,11 +61,13 @@ export function emptyGroupFault(task: TrainTaskNode | null): string {
 /** What is wrong with the workout itself; empty if nothing is */
 export function workoutFault(task: TrainTaskNode | null): string {
   if (!task) return '训练内容还没填完整'
-  const hasReversedHeartRate = nodesOf(task).some(({ intensityType, intensityValue }) => {
-    const { from, to } = isRecord(intensityValue) ? intensityValue : {}
-    return intensityType === 'MAXIMUM_HEART_RATE' && Number(from) > Number(to)
-  })
-  return hasReversedHeartRate ? '心率上限不能低于下限' : emptyGroupFault(task)
+  /** In per cent of the maximum */
+  const heartRates = nodesOf(task).flatMap(({ intensityType, intensityValue }) =>
+    intensityType === 'MAXIMUM_HEART_RATE' && isRecord(intensityValue) ? [intensityValue] : [],
+  )
+  if (heartRates.some(({ from, to }) => Number(from) > Number(to))) return '心率上限不能低于下限'
+  if (heartRates.some(({ to }) => Number(to) > 100)) return '最大心率百分比不能超过 100%'
+  return emptyGroupFault(task)
 }
 
 /** A new run starts with one minute as a placeholder: the runner must still choose an amount. */

@@ -27,11 +27,14 @@ const askToDiscard = () =>
 /** Some runners only open the app when they train, so a draft has to last until their next session. */
 const KEPT_DAYS = 14
 
+/** Sessions that are only in the coach's plan have no id. */
+const nameOf = ({ draftId, date, title }: StrengthLogDraft) => draftId || `${date} ${title}`
+
 /** One strength log, from its first set until it is sent */
 export function useStrengthLog({ plan, draft, unsent }: StrengthLogRequest, onSaved: () => unknown) {
   const today = useToday()
   const form = useForm(
-    `strength-log:${unsent?.id ?? draft?.draftId ?? plan?.id ?? 'new'}`,
+    `strength-log:${unsent?.id ?? (draft && nameOf(draft)) ?? plan?.id ?? 'new'}`,
     draft ?? (plan && logDraftOfPlan(plan)) ?? newStrengthLogDraft(today.value),
     // A draft from yesterday is about yesterday, so it is restored unchanged.
     { merge: (typed) => typed, days: KEPT_DAYS, ask: askToDiscard },

@@ -117,7 +117,7 @@ export function useCalendarEntryActions() {
     await disableShareLink('activity', id)
     return scheduleApi.deleteTrainData(id)
   }
-  const { write: removeActivity } = useWrite(deleteWithLink, {
+  const { write: removeActivity, isSending: isDeletingActivity } = useWrite(deleteWithLink, {
     ...ofActivity,
     isDone: ([id]) => isActivityGone(id),
   })
@@ -220,6 +220,7 @@ export function useCalendarEntryActions() {
     deleteTeamPlan,
     deletePlans,
     deleteActivity,
+    isDeletingActivity,
     pairActivityWithPlan,
     unpairActivity,
     changeVisibility,

@@ -93,6 +93,14 @@ test.each<[string, Morning, unknown[]]>([
     ['', 2, null, '另有 2 节 · 跑团 07:00 四桥南口'],
   ],
   [
+    'a team’s session without a time or place is named beside the runner’s own',
+    {
+      plans: [own(8, { ...km(8), name: '5 × 1000 米' }, { teamId: 2 }), easy],
+      status: WELL,
+    },
+    ['', 2, null, '另有 1 节 · 跑团 5 × 1000 米'],
+  ],
+  [
     'in the afternoon, the team’s evening session comes before its morning session',
     { plans: [dawn, dusk], status: WELL, clock: '16:00' },
     ['', 5, null, '另有 1 节'],

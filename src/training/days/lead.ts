@@ -35,12 +35,12 @@ export interface DayLead {
   beside: string[]
 }
 
-/** 另有 2 节 · 跑团 19:30 镜湖码头 */
+/** 另有 2 节 · 跑团 19:30 镜湖码头; the session's name if neither time nor place is known: 跑团 5 × 1000 米 */
 function othersText(others: readonly PlannedSession[], minute: number): string {
   const teams = others.find((session) => isTeamSession(session) && !isTooLateToJoin(session, minute))
   const { time, location } = sessionTimeAndPlace(teams?.entry.details)
   const meeting = [withTimeZone(time ?? '', DEFAULT_TIME_ZONE), location].filter(Boolean).join(' ')
-  return `另有 ${others.length} 节${meeting && ` · 跑团 ${meeting}`}`
+  return `另有 ${others.length} 节${teams ? ` · 跑团 ${meeting || teams.entry.name}` : ''}`
 }
 
 /** `body` is undefined while it is loading or if it couldn't be read; the session then stays as planned. */

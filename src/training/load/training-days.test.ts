@@ -68,6 +68,11 @@ it('the shares of the load are rounded one by one, so that three thirds are 33 %
 it.each<[RingPeriod, number, object]>([
   ['month', 0, { start: '2026-11-23', inner: '11月23日 那周', outer: '本周', trained: 3 }],
   ['quarter', 13, { start: '2026-06-29', inner: '6月29日 那周', outer: '9月21日 那周', trained: 1 }],
+  [
+    'month',
+    52,
+    { start: '2025-11-24', inner: '2025年11月24日 那周', outer: '2025年12月22日 那周', trained: 0 },
+  ],
   ['year', 0, { start: '2026-01-01', inner: '2026年1月', outer: '本月', trained: 5 }],
   ['year', 12, { start: '2025-01-01', inner: '2025年1月', outer: '2025年12月', trained: 0 }],
 ])('the rings of a %s, turned back by %i, show %j', (period, offset, shown) => {

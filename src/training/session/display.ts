@@ -248,6 +248,7 @@ export function buildSessionDisplay(
   return withoutUndefined({
     slot: slot === 'AM' || slot === 'PM' ? slot : '',
     activityType,
+    sessionRole: details.planKeySession ? 'KEY' : undefined,
     conditioningKind: details.conditioningKind || undefined,
     purpose,
     zone: main?.zone,
