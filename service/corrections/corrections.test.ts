@@ -7,6 +7,7 @@ import type {
   LapCorrectionState,
 } from '../../src/lib/api/corrections.ts'
 import type { ScheduleData, TrainResultItem } from '../../src/lib/api/records.ts'
+import type { TrainNote } from '../../src/lib/api/schedule.ts'
 import { sumOf } from '../../src/lib/checks.ts'
 import { segmentationLaps, segmentationOf } from '../../src/training/zones/segmentation.ts'
 import { sampleId } from '../people.ts'
@@ -65,6 +66,9 @@ async function figuresOf(id: number) {
 test('trimming shortens a run in lists, laps and samples, and undoing it restores the whole run', async () => {
   const id = latest('长距离')
   const before = await figuresOf(id)
+  await call('POST', `/statistic/train/${id}/notes`, { offsetSeconds: 300, note: '上坡' })
+  const noted = async () =>
+    (await get<{ content: TrainNote[] }>(`/statistic/train/${id}/notes`)).content[0]!.offsetSeconds
   const window = { keepFromSeconds: 120, keepToSeconds: 3720 }
   expect(await call('POST', `/statistic/train/${id}/trim`, window)).toMatchObject({ code: 200 })
   const { detail, metres, summary } = await figuresOf(id)
@@ -74,12 +78,14 @@ test('trimming shortens a run in lists, laps and samples, and undoing it restore
   expect(metres.samples).toBeCloseTo(metres.list, 0)
   expect(Date.parse(detail.trainResult.date) - Date.parse(before.detail.trainResult.date)).toBe(120_000)
   expect(summary.avgTrainLoad!).toBeLessThan(before.summary.avgTrainLoad!)
+  expect(await noted()).toBe(180)
 
   // The rest can be trimmed again.
   await call('POST', `/statistic/train/${id}/trim`, { keepFromSeconds: 0, keepToSeconds: 600 })
   expect((await activity(id)).trainResult.data).toHaveLength(601)
   await call('POST', `/statistic/train/${id}/untrim`)
   expect(await figuresOf(id)).toEqual(before)
+  expect(await noted()).toBe(300)
 })
 
 test('correcting laps that were too short makes the run longer and faster, and undoing that keeps a corrected heart rate', async () => {

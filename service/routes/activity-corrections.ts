@@ -1,4 +1,5 @@
 import type { Context } from 'hono'
+import type { TrimWindow } from '../../src/lib/api/corrections.ts'
 import { fail, ok, refuse, type Routes, type ServiceContext, type ServiceEnv } from '../responses.ts'
 import {
   autoCorrectionOptOuts,
@@ -22,6 +23,7 @@ import type { Activity } from '../runs/activity.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
 import { ownActivity, ownDiary } from '../training/own-diary.ts'
 import { detailOf, type Diary } from '../training/diary.ts'
+import { keepNotesInPlace } from '../training/notes.ts'
 import type { World } from '../world.ts'
 
 type Change = (diary: Diary, activity: Activity, body: Record<string, unknown>, world: World) => unknown
@@ -35,6 +37,13 @@ const answerWith = (change: Change) => async (c: ServiceContext) => {
   return typeof answer === 'string' ? refuse(c, answer) : ok(c, answer)
 }
 
+/** Without `trim`, the whole recording counts again. */
+function trimTo(world: World, diary: Diary, activity: Activity, trim: TrimWindow | undefined) {
+  const before = activity.corrections?.trim?.keepFromSeconds ?? 0
+  keepNotesInPlace(world, activity.item.trainResult.id, (trim?.keepFromSeconds ?? 0) - before)
+  return detailOf(changeCorrections(diary, activity, { trim }))
+}
+
 /**
  * Corrections of activities. What was recorded is kept, and can be restored.
  *
@@ -45,16 +54,16 @@ const routes: Routes = (api) => {
 
   api.post(
     `${path}/trim`,
-    answerWith((diary, activity, { keepFromSeconds, keepToSeconds }) => {
-      const trim = parseTrimWindow(activity, keepFromSeconds, keepToSeconds)
-      return typeof trim === 'string' ? trim : detailOf(changeCorrections(diary, activity, { trim }))
+    answerWith((diary, activity, body, world) => {
+      const trim = parseTrimWindow(activity, body.keepFromSeconds, body.keepToSeconds)
+      return typeof trim === 'string' ? trim : trimTo(world, diary, activity, trim)
     }),
   )
   api.post(
     `${path}/untrim`,
-    answerWith((diary, activity) => {
+    answerWith((diary, activity, _, world) => {
       if (!activity.corrections?.trim) return 'train-result-not-trimmed'
-      return trimFault(activity) ?? detailOf(changeCorrections(diary, activity, { trim: undefined }))
+      return trimFault(activity) ?? trimTo(world, diary, activity, undefined)
     }),
   )
 

@@ -26,7 +26,8 @@ export function parseNoteInput(body: unknown): Omit<TrainNote, 'id'> | null {
 
 const recordOf = ({ id, offsetSeconds, note, metrics }: StoredNote): TrainNote => ({
   id,
-  offsetSeconds,
+  // The note's moment may be cut off.
+  offsetSeconds: Math.max(0, offsetSeconds),
   note,
   metrics,
 })
@@ -43,6 +44,11 @@ export function addNote(world: World, note: Omit<StoredNote, 'id'>): TrainNote {
   const stored = { ...note, id: records.nextId++ }
   records.all.push(stored)
   return recordOf(stored)
+}
+
+/** Called when the activity's start is moved by so many seconds, so that its notes stay at their moments */
+export function keepNotesInPlace(world: World, activityId: number, seconds: number) {
+  for (const note of notes(world).all) if (note.activityId === activityId) note.offsetSeconds -= seconds
 }
 
 const ownNote = (world: World, ownerId: number, id: number) =>

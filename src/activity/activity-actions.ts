@@ -135,6 +135,7 @@ export function useActivityActions(activity: Ref<TrainResultItem | undefined>) {
     isNaming,
     askForName,
     toggleVisibility,
+    isRemoving: service.isDeletingActivity,
     remove,
     isUntrimming,
     untrim,

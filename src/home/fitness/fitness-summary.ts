@@ -71,7 +71,7 @@ export const mainStaminaChanges = ({ ledger }: Pick<FitnessDay, 'ledger'>): stri
     .filter(({ delta }) => delta)
     .sort((a, b) => Math.abs(b.delta!) - Math.abs(a.delta!))
     .slice(0, MAX_MOVERS)
-    .map(({ label, deltaText }) => `${label.replace('今日', '当日').replace('昨日', '前日')} ${deltaText}`)
+    .map(({ label, deltaText }) => `${label.replace('今日', '当日').replace('昨日', '前一天')} ${deltaText}`)
 
 export const SUMMARY_DAYS = 42
 const FORTNIGHT = 14

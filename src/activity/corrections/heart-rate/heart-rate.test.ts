@@ -16,6 +16,7 @@ test.each<[string, ReturnType<typeof parseCorrectionWindow>]>([
   ['22:00-34:45', stretch(1320, 2085)],
   ['22:00 ~ 34:45', stretch(1320, 2085)],
   ['22:–34:45', stretch(1320, 2085)],
+  ['22：00－34：45', stretch(1320, 2085)],
   ['1:05:00-1:10:30', stretch(3900, 4230)],
   ['', null],
   ['22:00', null],

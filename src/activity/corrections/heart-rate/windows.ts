@@ -1,5 +1,6 @@
 import type { CorrectionWindow } from '@/lib/api/corrections'
 import { timestampMillis } from '@/lib/time'
+import { toHalfWidth } from '@/lib/typed-text'
 import type { LapRecord } from '@/training/zones/segmentation'
 import type { HeartRateWindow } from './corrected-heart-rate'
 
@@ -33,7 +34,9 @@ function parseOffset(text: string): number {
 
 /** Reads a typed stretch such as 22:00-34:45; null if it isn't one. */
 export function parseCorrectionWindow(text: string | null | undefined): HeartRateWindow | null {
-  const [fromSecond, toSecond, ...others] = (text ?? '').split(/[-–~]/).map(parseOffset)
+  const [fromSecond, toSecond, ...others] = toHalfWidth(text ?? '')
+    .split(/[-–~]/)
+    .map(parseOffset)
   return !others.length && toSecond! > fromSecond! ? { fromSecond: fromSecond!, toSecond: toSecond! } : null
 }
 
