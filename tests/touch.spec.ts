@@ -72,7 +72,8 @@ test('a hasty second tap is ignored if its target has only just appeared, but co
 }) => {
   await openAppAs(page, 'runner', '/#/records')
   await page.getByRole('button', { name: '录入', exact: true }).click()
-  await page.getByRole('menuitem', { name: '添加计划' }).click()
+  // Not by a tap: the button for the day appears at the same place, so the next tap would count as hasty.
+  await page.getByRole('menuitem', { name: '添加计划' }).press('Enter')
   const form = page.getByRole('dialog', { name: '安排训练' })
   const days = page.getByRole('dialog', { name: '日期' })
   const finger = await fingerOn(page)
