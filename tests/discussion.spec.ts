@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test'
+import type { Browser, Page } from '@playwright/test'
 import { sampleId } from '../service/people.ts'
 import { callAs, dayAgo, expect, openAppAs, pageElsewhere, test, trainingOf } from './support/journey.ts'
 
@@ -14,6 +14,14 @@ async function write(page: Page, text: string) {
 }
 /** Keeps the sample people from writing in between. */
 const silence = (page: Page) => page.request.post('/api/sample/talk', { data: { answers: false } })
+/** Opens the discussion for the runner, and for the captain on another page, which it returns. */
+async function openForBoth(page: Page, browser: Browser): Promise<Page> {
+  await openAppAs(page, 'runner', TALK)
+  await silence(page)
+  const elsewhere = await pageElsewhere(browser, page)
+  await openAppAs(elsewhere, 'captain', TALK)
+  return elsewhere
+}
 const unread = async (page: Page, person: 'runner' | 'member') => {
   const { data } = await callAs(page, person, 'GET', '/team/discussion/unread-summary')
   return data.countsByTeamId[501]
@@ -34,10 +42,7 @@ const PICTURE = Buffer.from(
 )
 
 test('teammates send each other texts, a photo, a run and a segment', async ({ page, browser }) => {
-  await openAppAs(page, 'runner', TALK)
-  await silence(page)
-  const elsewhere = await pageElsewhere(browser, page)
-  await openAppAs(elsewhere, 'captain', TALK)
+  const elsewhere = await openForBoth(page, browser)
 
   await write(elsewhere, '周三照旧')
   await expect(message(page, '周三照旧')).toBeVisible()
@@ -95,10 +100,7 @@ test.describe('on a touch screen', () => {
     page,
     browser,
   }) => {
-    await openAppAs(page, 'runner', TALK)
-    await silence(page)
-    const elsewhere = await pageElsewhere(browser, page)
-    await openAppAs(elsewhere, 'captain', TALK)
+    const elsewhere = await openForBoth(page, browser)
     const photo = { name: 'shoes.png', mimeType: 'image/png', buffer: PICTURE }
     await room(elsewhere).getByLabel('图片和视频').setInputFiles(photo)
     await write(elsewhere, '新鞋到了')
@@ -274,10 +276,7 @@ test('a runner asks the coach in the discussion, and teammates can read his answ
   page,
   browser,
 }) => {
-  await openAppAs(page, 'runner', TALK)
-  await silence(page)
-  const elsewhere = await pageElsewhere(browser, page)
-  await openAppAs(elsewhere, 'captain', TALK)
+  const elsewhere = await openForBoth(page, browser)
   await page.request.post('/api/sample/coach', { data: { pace: 0.1 } })
   await write(page, '@Orv教练 同样的配速，心率降了吗')
   const asked = message(elsewhere, '同样的配速，心率降了吗')

@@ -26,7 +26,7 @@ test('an earlier check-in with 有伤在身 no longer counts once all injuries h
   expect((await status()).checkin).toBeNull()
 })
 
-test('team mates read how a run felt, but not the note about it, also on status cards', async () => {
+test('teammates read how a run felt, but not the note about it, also on status cards', async () => {
   const { world, ...service } = await startOwnService()
   const [runner, member] = (['runner', 'member'] as const).map((who) => clientFor(service, who))
   const shown = async () =>

@@ -69,7 +69,7 @@ const openInjuriesOf = (world: World, userId: number): OpenInjury[] =>
 const FEEDBACK_DAYS = 14
 
 /**
- * Runs with feedback, and the latest run even without. Team mates get these records, too, and aren't to see the rest of
+ * Runs with feedback, and the latest run even without. Teammates get these records, too, and mustn't see the rest of
  * the feedback, such as its note.
  */
 function recentRunsOf(world: World, runs: readonly Activity[]): RunFeedback[] {

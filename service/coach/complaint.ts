@@ -1,6 +1,6 @@
 import { shiftDateKey, type DateKey } from '../../src/lib/time.ts'
 import { isSameSite } from '../body/injuries.ts'
-import { LONGEST_EASING_DAYS } from '../figures/body.ts'
+import { EASING_DAYS } from '../figures/body.ts'
 import { WELL, type Complaint, type Danger } from '../figures/glance.ts'
 import type { DangerCard } from './conversation.ts'
 import type { Meaning } from './meaning.ts'
@@ -151,7 +151,7 @@ export function complaintAfter(
   return {
     ...before,
     dangers,
-    easyUntil: recoveredFrom ? easedFor(LONGEST_EASING_DAYS, today, before) : before.easyUntil,
+    easyUntil: recoveredFrom ? easedFor(EASING_DAYS, today, before) : before.easyUntil,
     // 只能慢跑 only ends with another answer.
     settled:
       recoveredFrom && before.settled?.answer !== 'only-easy'
@@ -166,8 +166,8 @@ export function complaintAfter(
 
 /** The answers on a card that end a danger, and for how many days after it nothing is hard */
 export const EASY_DAYS_AFTER: Record<string, number> = {
-  'may-run': LONGEST_EASING_DAYS,
-  'only-easy': 2 * LONGEST_EASING_DAYS,
+  'may-run': EASING_DAYS,
+  'only-easy': 2 * EASING_DAYS,
   misheard: 0,
   'safe-again': 0,
 }

@@ -20,13 +20,13 @@ import {
   type AllowedTraining,
 } from '../../src/training/body/injury.ts'
 import { shortSite } from '../../src/training/body/sites.ts'
-import { people, timeZoneOf, todayOf } from '../people.ts'
+import { timeZoneOf, todayOf } from '../people.ts'
 import { profileFormOf } from '../../src/profile/form.ts'
 import { profileOf } from '../profile/athlete-profile.ts'
 import { shoesOf } from '../training/shoes.ts'
 import { keepsPlanDespite } from './plan-answers.ts'
 import { memoize, runsOfDays, type Danger, type Glance } from './glance.ts'
-import { breakWithin, hasPlanSinceBreak } from './weeks.ts'
+import { breakWithin, hasPlanSinceBreak, longestOf } from './weeks.ts'
 import { hasWrongHeartRate, hasWrongLaps, isHard, runInQuestion } from './which-run.ts'
 import { dayText, tableOf } from './words.ts'
 
@@ -56,7 +56,7 @@ const checkin = memoize((glance) => {
   const { world, userId, today, isOpen } = glance
   const said = isGlanceOfToday(glance) && !isOpen ? latestCheckin(world, userId) : null
   if (!said) return null
-  const day = toDateKey(said.at, people(world).get(userId)!.timezone)
+  const day = toDateKey(said.at, timeZoneOf(world, userId))
   return { ...said, day, daysAgo: daysBetween(day, today) }
 })
 
@@ -89,8 +89,8 @@ export interface Signal {
   until?: DateKey
 }
 
-/** After an illness or a danger, nothing is hard until the day that is so many days later. */
-export const LONGEST_EASING_DAYS = 7
+/** For so many days after an illness or a danger, nothing is hard; after 只能慢跑 it is twice as long. */
+export const EASING_DAYS = 7
 
 /**
  * How training grows again after a setback: for how many days nothing is hard, for how many the length of runs is
@@ -101,7 +101,7 @@ const WAYS_BACK = {
   lessTraining: { easyDays: 7, limitedDays: 0, firstKm: Infinity },
   rest: { easyDays: 7, limitedDays: 21, firstKm: 8 },
   cold: { easyDays: 7, limitedDays: 0, firstKm: Infinity },
-  illness: { easyDays: LONGEST_EASING_DAYS + 1, limitedDays: 21, firstKm: 4 },
+  illness: { easyDays: EASING_DAYS + 1, limitedDays: 21, firstKm: 4 },
   break: { easyDays: 14, limitedDays: 42, firstKm: 8 },
 }
 
@@ -202,7 +202,7 @@ function ofPain({ world, userId, now, complaint }: Glance, from: DateKey): Setba
 
 function ofTalk(glance: Glance): Setback[] {
   const { dangers, easyUntil, settled, at } = glance.complaint!
-  const dayOf = (at: number) => toDateKey(new Date(at), timeZoneOf(glance.world, glance.userId))
+  const dayOf = (moment: number) => toDateKey(new Date(moment), timeZoneOf(glance.world, glance.userId))
   const setbacks = dangers
     .filter((danger) => danger.isAnswered || daysBetween(dayOf(danger.at), glance.today) < BELIEVED_DAYS)
     .map((danger): Setback => {
@@ -217,7 +217,7 @@ function ofTalk(glance: Glance): Setback[] {
     setbacks.push({ from: dayOf(settled.danger.at), allowed: 'less', wayBack: 'lessTraining', signal })
   }
   if (easyUntil) {
-    const over = shiftDateKey(easyUntil, -LONGEST_EASING_DAYS)
+    const over = shiftDateKey(easyUntil, -EASING_DAYS)
     const wayBack = settled && isMild(settled.danger) ? 'cold' : 'illness'
     const signal = signalOf('RESTED', `well ${easyUntil}`, '身体刚恢复')
     // It isn't known how long it lasted.
@@ -236,7 +236,6 @@ function ofBreak(glance: Glance): Setback[] {
   const { before, days, isOver } = away
   const title = isOver ? `前阵子歇了 ${days} 天` : `${days} 天没有跑步记录`
   const detail = `${monthDayInSentence(before)}以后${isOver ? `歇了 ${days} 天` : ` ${title}`}`
-  const longestKm = Math.max(0, ...runsOfDays(glance, 14).map(({ entry }) => entry.distanceKm ?? 0))
   return [
     {
       from: before,
@@ -244,7 +243,7 @@ function ofBreak(glance: Glance): Setback[] {
       allowed: 'less',
       wayBack: 'break',
       // In whole kilometres, like the offered runs. Otherwise, those that the runner accepted would be too long again.
-      maxKm: Math.max(WAYS_BACK.break.firstKm, Math.floor(longestKm * MAX_INCREASE)),
+      maxKm: Math.max(WAYS_BACK.break.firstKm, Math.floor(longestOf(runsOfDays(glance, 14)) * MAX_INCREASE)),
       signal: signalOf('RESTED', `rested ${before}`, title, detail),
     },
   ]

@@ -16,7 +16,7 @@ export interface Glance {
   parsed: ParsedQuestion
   /** The activity that the question or its conversation is about */
   activityId: number | null
-  /** What the runner has complained of to the coach, as far as it still counts */
+  /** What the runner has complained of to the coach, as far as it still counts; null if `isOpen` */
   complaint: Complaint | null
   /** A passage that the coach's last answer cited without quoting it in full, and where it is from */
   cited: { text: string; place: string } | null

@@ -30,7 +30,9 @@ const MONTH = 28
 const EIGHT_WEEKS = 56
 
 const kmOf = (runs: readonly Run[]) => sumOf(runs.map(({ activity }) => kilometresOf(activity)))
-const longestOf = (runs: readonly Run[]) => Math.max(0, ...runs.map(({ entry }) => entry.distanceKm ?? 0))
+/** In kilometres; 0 without runs */
+export const longestOf = (runs: readonly Run[]) =>
+  Math.max(0, ...runs.map(({ entry }) => entry.distanceKm ?? 0))
 
 /** The days from the first activity until today, both included; 0 if there is no activity */
 export const daysSinceFirstActivity = memoize((glance) => {

@@ -57,10 +57,11 @@ export function addRecordedRun(
   const startedAt = momentOf(run.startedAt, diary.zone)
   const sport = (given.activityType as SportType | undefined) ?? run.sport
   const metres = run.totals?.metres ?? run.samples.at(-1)?.distance ?? 0
-  const reading = typeof run.startedAt === 'string' ? Date.parse(`${run.startedAt}Z`) : Number.NaN
+  /** The start on the clock, if the file has no time zone */
+  const clockStart = typeof run.startedAt === 'string' ? Date.parse(`${run.startedAt}Z`) : Number.NaN
   const isSameStart = (date: string) =>
     Math.abs(Date.parse(date) - startedAt) < SAME_START_MS ||
-    Math.abs(Date.parse(`${date.slice(0, 19)}Z`) - reading) < SAME_START_MS
+    Math.abs(Date.parse(`${date.slice(0, 19)}Z`) - clockStart) < SAME_START_MS
   const known = diary.activities.find((activity) =>
     recordingsOf(activity).some(({ item }) => isSameStart(item.trainResult.date)),
   )

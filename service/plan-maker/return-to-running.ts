@@ -1,7 +1,7 @@
 import { lineThrough } from '../fitness.ts'
 import type { PlanRunner } from './records.ts'
 
-/** How runners return after injuries and breaks, and how beginners start */
+/** How runners return after injuries, breaks and long races, and how beginners start */
 
 export interface ReturnRamp {
   /** For each week, the share of a usual week's kilometres and of the longest run */
@@ -26,7 +26,7 @@ const CALM_WEEKS = 2
  * slowly than the heart and lungs.
  */
 const firstShareAfter = lineThrough([2, 0.7], [3, 0.5], [8, 0.4], [26, 0.2])
-/** After a race of at least 15 km; a longer one counts as a marathon. */
+/** Longer races count as a marathon; after short ones, `pause` is missing. */
 const MARATHON_FROM_KM = 30
 const AFTER_MARATHON = { firstShare: 0.3, calmWeeks: 3 }
 const AFTER_RACE = { firstShare: 0.7, calmWeeks: 1 }

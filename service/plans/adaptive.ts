@@ -271,7 +271,7 @@ export function answerEasierDaysOffer(world: World, userId: number, isWanted: bo
     const reason = signals.map(({ title }) => title).join('，')
     changeDays(world, userId, changes, { source: 'ADAPTIVE', reason })
   }
-  // Somebody who mustn't run is asked again on the first morning on which the plan contains more than rest.
+  // Somebody who mustn't run is asked again soon: tomorrow or, if they accept, once the days of rest are over.
   const soon = shiftDateKey(
     glance.today,
     allowsRuns(limitsOn(glance).allowed) ? QUIET_DAYS : isWanted ? REST_DAYS : 1,

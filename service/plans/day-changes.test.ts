@@ -106,11 +106,11 @@ test('a draft that moves a session doesn’t bring the session back if it was re
 const swapped = (intervals: TrainSetDetails, long: TrainSetDetails) => [[long], [intervals]]
 const eased = () => [[named('慢跑')], [named('中长跑')]]
 test.each<[string, typeof swapped, changed: 'day' | 'details', wednesday: string[], saturday: string[]]>([
-  ['makes both easier, stay there once they were moved to that day', eased, 'day', [], ['中长跑', '间歇']],
-  ['swaps the two, are there once even if they were moved to that day', swapped, 'day', ['长跑'], ['间歇']],
-  ['swaps the two, stay where they are once they were changed', swapped, 'details', ['短间歇'], ['长跑']],
+  ['stay on Saturday if they were moved there, though it eases both', eased, 'day', [], ['中长跑', '间歇']],
+  ['aren’t doubled if they were moved there, though it swaps both', swapped, 'day', ['长跑'], ['间歇']],
+  ['stay on their day if they were changed, though it swaps both', swapped, 'details', ['短间歇'], ['长跑']],
 ])(
-  'Wednesday’s intervals, before a long run on Saturday and with a draft that %s',
+  'after a draft for Wednesday and Saturday is applied, Wednesday’s intervals %s',
   (_, drafted, changed, ...expected) => {
     const world = createWorld()
     const userId = sampleId.newcomer

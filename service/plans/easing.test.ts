@@ -238,7 +238,7 @@ const tell =
       said.map((question) => ({ at: world.now().getTime(), question })),
     )
 
-/** Days are counted from the second Monday: the first morning on which all is as planned, and what happened on evenings */
+/** The first morning on which all is as planned again, and what happened on evenings. Day 0 is the second Monday. */
 test.each<[string, number, Record<number, (runner: Runner) => unknown>]>([
   ['a long run on Sunday', 0, {}],
   ['wine at dinner', 3, { 2: tell('晚饭喝了两杯红酒') }],
@@ -274,7 +274,7 @@ test.each<[string, number, Record<number, (runner: Runner) => unknown>]>([
 
 const CHEST = '跑步时胸口疼'
 
-/** What the runner told the coach on which evening; for some mornings after it, what is allowed and the longest run */
+/** What the runner told the coach on which evening; what is allowed on some mornings after it, with the longest run */
 test.each<[string, Record<number, string[]>, Record<number, string>]>([
   ['a fever', { 0: ['我发烧了'], 4: ['病好了'] }, { 1: 'nothing', 5: 'less 5', 12: 'all 12', 25: 'all' }],
   [

@@ -28,7 +28,7 @@ export interface SavedPlan extends MadePlan {
   trainSetIds: Map<number, DateKey>
   /** The runner's own race to which the plan leads, even if it has moved since */
   raceGoalId?: TrainSetDetails['raceGoalId']
-  /** Plans can be applied over each other. This is the highest for the last one, and 0 if the plan was never applied. */
+  /** Plans can be applied over each other. The last one has the highest number, a plan that was never applied has 0. */
   layer: number
   /** The sessions that the plan took out of the calendar when it was applied. They return if it is deleted. */
   replaced: TrainSet[]

@@ -69,7 +69,7 @@ test.each([
   ['after the last weeks of its plan were made', 'apply'],
   ['while the last weeks of its plan wait to be confirmed', 'confirm'],
 ])(
-  'if a marathon is postponed %s, they bring no second one, whether it comes back or is cancelled',
+  'if a marathon is postponed %s, the calendar has it once, also if it is moved back, and not after it was cancelled',
   async (when, putIn) => {
     const { call, enter, makeNext, answer, marathons, raceDayOf, raceDate } = await begin()
     const later = shiftDateKey(raceDate, 14)
@@ -93,7 +93,7 @@ test.each([
   },
 )
 
-test('a marathon that is entered only once its plan has put it into the calendar is there once, and can be postponed', async () => {
+test('if a runner enters a marathon that its plan has already put into the calendar, it is there once, and can be postponed', async () => {
   const { enter, makeNext, answer, marathons, raceDate } = await begin(false)
   await answer(await makeNext(), 'apply')
   const later = shiftDateKey(raceDate, 14)

@@ -14,8 +14,10 @@ onAccountChange(() => {
 
 /** `replyTo` is what they said in a team's discussion, if the runner replies in private. */
 export function openChat(userId: number, replyTo?: QuotedRef | null, back?: () => void) {
-  const draft = draftIn('dm', userId)
-  if (replyTo) draft.value = replying(draft.value, replyTo)
+  if (replyTo) {
+    const draft = draftIn('dm', userId)
+    draft.value = replying(draft.value, replyTo)
+  }
   wayBack = back ? { userId, go: back } : null
   openView('groups', { focus: `friends/${userId}` })
 }

@@ -58,18 +58,11 @@ export const pageChange = shallowRef<object | null>(null)
 
 // ---- What would be lost with the page ----
 
-const keepers = new Set<symbol>()
-const askBeforeClosing = (event: BeforeUnloadEvent) => event.preventDefault()
-
 /** Returns a function that lets the page go again. */
 function keepPage(): () => void {
-  const keeper = Symbol('keeper')
-  keepers.add(keeper)
-  globalThis.addEventListener?.('beforeunload', askBeforeClosing)
-  return () => {
-    keepers.delete(keeper)
-    if (!keepers.size) globalThis.removeEventListener?.('beforeunload', askBeforeClosing)
-  }
+  const ask = (event: BeforeUnloadEvent) => event.preventDefault()
+  globalThis.addEventListener?.('beforeunload', ask)
+  return () => globalThis.removeEventListener?.('beforeunload', ask)
 }
 
 /**

@@ -36,14 +36,13 @@ export const cacheInjury = (injury: InjuryRecord) => cacheAnswer(injury, ...inju
 /** Saves a new injury, or changes a recorded one. */
 export function useInjurySaving(form: Form<InjuryForm>, injuryId?: number) {
   const { data: known } = useRead(ownInjuriesKey, injuryApi.listMine, { when: !injuryId })
-  /** Whether it had healed by any attempt to save. The first request makes it active again, and the second may fail. */
+  /** The injury had healed before this or an earlier attempt to save. One that fails halfway leaves it open. */
   let hasHealed = false
-  /** The injury has healed meanwhile, and its status wasn't changed here. Saving other details must not reopen it. */
-  let isHealed = false
   async function change(id: number, injury: InjuryPayload) {
     const saved = await injuryApi.updateDetails(id, injury)
     unwrapEnvelope(saved)
-    return isHealed ? injuryApi.updateStatus(id, 'RECOVERED') : saved
+    // The first request reopens the injury. Only a status that was changed here may do that.
+    return hasHealed && !form.changed().includes('status') ? injuryApi.updateStatus(id, 'RECOVERED') : saved
   }
   return form.useWrite(
     (injury: InjuryPayload) => (injuryId ? change(injuryId, injury) : injuryApi.create(injury)),
@@ -55,7 +54,6 @@ export function useInjurySaving(form: Form<InjuryForm>, injuryId?: number) {
         const now = await dataOf(injuryApi.detail(injuryId))
         if (!(await form.resolveConflicts(injuryForm(now, todayKey()), FIELD_NAMES))) return null
         hasHealed ||= now.status === 'RECOVERED'
-        isHealed = hasHealed && !form.changed().includes('status')
         return [injuryPayload(form.values)]
       },
       known: () => known.value,

@@ -12,11 +12,11 @@ export const isAdminsOnlySharing = ({ shared, scope }: InjurySharingTeam): boole
 export const viewersText = ({ viewers }: InjurySharingTeam): string =>
   viewers?.map(({ name, role }) => (role === 'OWNER' ? `${name}（队长）` : name)).join('、') || '暂时没有人'
 
-/** What the summary of the runner's body status tells every team mate */
+/** What the summary of the runner's body status tells every teammate */
 export const SUMMARY_CONTENT = '打卡与备注、跑后感受、伤病摘要、体力、睡眠 / HRV / 静息心率'
 
 /** What team mates see of an injury that isn't shared with them; empty if that isn't known */
-export function unsharedText(isSummaryShared: boolean | undefined, name: NameOf): string {
+function unsharedText(isSummaryShared: boolean | undefined, name: NameOf): string {
   if (isSummaryShared === undefined) return ''
   return isSummaryShared ? `${name('teammate')}仅见部位、天数、训练状态与疼痛` : '仅自己可见'
 }

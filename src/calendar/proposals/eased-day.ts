@@ -48,6 +48,6 @@ export function easedDay(
   }
 }
 
-/** 9.9→7; the new session's name if it is as long as the planned one */
+/** 9.9→7; 9.9→有氧跑 if the distance stays the same */
 export const kmChangeText = ({ before, after }: EasedDay): string =>
   [before.km, (after.km !== before.km && after.km) || after.name].filter(Boolean).join('→')

@@ -124,7 +124,7 @@ export function useUnsavedWork<T>({
   }
   /**
    * For a form that goes away. Text that has long been on the screen is saved again, because its copy may have expired.
-   * If a younger copy is missing, another tab has saved the form.
+   * Before that, a missing copy means that another tab has saved the form.
    */
   function rememberNow() {
     const isOld = Date.now() - savedAt > (days * DAY_MS) / 2

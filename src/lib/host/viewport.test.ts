@@ -51,7 +51,7 @@ test.each([
   },
 )
 
-test('where the keyboard makes the page lower, it counts as open until the page is as high as before', async () => {
+test('a keyboard that makes the page lower counts as open until the page is as high as before', async () => {
   vi.stubGlobal('matchMedia', () => Object.assign(new EventTarget(), { matches: true }))
   const { hasKeyboard, updateViewportState } = useAppViewportHere()
   const field = document.body.appendChild(document.createElement('textarea'))

@@ -22,7 +22,8 @@ export interface OutboxEntry<Payload = unknown> {
 }
 
 const PREFIX = 'outbox.'
-const KEPT_DAYS = 30
+/** Also for the files of entries, and for drafts of messages */
+export const KEPT_DAYS = 30
 
 /** Entries that this device couldn't store; they last no longer than the page. */
 const unstored = shallowReactive(new Map<string, OutboxEntry>())

@@ -5,9 +5,11 @@ import { keepPageWhile } from '../leaving'
 import { isUnanswered } from '../requests/unanswered'
 import { onAccountChange, onSignOut, runnerId } from '../session'
 import { openOnce } from './database'
+import { KEPT_DAYS } from './entries'
 
 /**
- * Files that belong to entries of the outbox. They are stored in IndexedDB; without it, they don't outlive the page.
+ * Files of messages that wait in the outbox or are still drafts. They are stored in IndexedDB; without it, they don't
+ * outlive the page.
  */
 
 interface KeptFile {
@@ -21,8 +23,7 @@ interface Schema extends DBSchema {
   files: { key: [number, string]; value: KeptFile }
 }
 
-/** As long as the outbox keeps its entries */
-const KEPT_MS = 30 * 86_400_000
+const KEPT_MS = KEPT_DAYS * 86_400_000
 
 // `idb` isn't loaded on demand: after a release it would be missing, and a photo that is being sent would be lost.
 const opened = openOnce((terminated) =>

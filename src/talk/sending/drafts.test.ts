@@ -93,7 +93,7 @@ test('other tabs see a draft change; other runners, and the same one after a sig
   expect(draft.value).toEqual(EMPTY_DRAFT)
 })
 
-test('if the device can’t store a draft, the browser isQuestion before it closes the page, until the draft is gone', () => {
+test('if the device can’t store a draft, the browser asks before it closes the page, until the draft is gone', () => {
   const setItem = () => {
     throw new DOMException('full', 'QuotaExceededError')
   }

@@ -1,14 +1,12 @@
 import { computed, ref, shallowReactive } from 'vue'
 import { isRecord } from '@/lib/checks'
 import { keepPageWhile } from '@/lib/leaving'
+import { KEPT_DAYS } from '@/lib/outbox/entries'
 import { outlivesPage } from '@/lib/outbox/files'
 import { readSaved, removeSaved, saveForRunner } from '@/lib/runner-storage'
 import { onAccountChange, runnerId } from '@/lib/session'
 import type { TalkKind } from '../composer/actions'
 import { EMPTY_DRAFT, isEmptyDraft, readDraft, type MessageDraft } from './message-draft'
-
-/** As long as messages wait to be sent */
-const KEPT_DAYS = 30
 
 /** Changes with every draft, also in other tabs */
 const version = ref(0)

@@ -4,7 +4,7 @@ import { joinTexts } from '../composer/draft'
 import { normalizeDraftReference } from '../composer/reference'
 import type { QueuedFile } from './files'
 
-/** Everything of which the next message in a conversation will consist */
+/** What the runner is writing in a conversation */
 export interface MessageDraft {
   text: string
   /** The ids of the people chosen from the mention list, by name */
@@ -55,7 +55,7 @@ export function linking(draft: MessageDraft, to: DiscussionReference): MessageDr
   return isOther ? { ...draft, offered: to } : { ...draft, reference: to }
 }
 
-/** What remains when the runner leaves: a reply or a question without a word would later take in other words. */
+/** What remains when the runner leaves. A reply or a question without text ends, or the next text would become one. */
 export function afterLeaving(draft: MessageDraft): MessageDraft {
   if (draft.text.trim() || !(draft.isQuestion || draft.replyTo)) return draft
   const left = withoutQuestion(draft)
@@ -84,7 +84,7 @@ const isQuotedRef = (value: unknown): value is QuotedRef => isRecord(value) && i
 const isFile = (value: unknown): value is QueuedFile =>
   isRecord(value) && typeof value.id === 'string' && isMedia(value)
 
-/** `at` is when it was stored. Closing the app looks like a reload, so an hour without a word counts as leaving. */
+/** `at` is when it was stored. Closing the app looks like a reload, so an hour without text counts as leaving. */
 export function readDraft(stored: unknown): MessageDraft {
   const { text, mentions, replyTo, isQuestion, reference, offered, files, at } = isRecord(stored)
     ? stored

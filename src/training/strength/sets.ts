@@ -107,17 +107,17 @@ const COLUMNS: Readonly<Record<StrengthKind, readonly [SteppedField, SteppedFiel
 export const setFieldColumns = (mode: ExerciseMode, kind: StrengthKind): readonly SteppedField[] =>
   mode === 'time' ? ['durationSec', 'restSec'] : COLUMNS[kind]
 
-/** The stepped fields that are offered besides the two main ones */
+const FURTHER = ['weightKg', 'restSec', 'durationSec', 'distanceM', 'rounds'] as const
+/** The stepped fields that are offered besides the two main ones; a weight only if the coach has filled it in */
 export function additionalSetFields(
   mode: ExerciseMode,
   kind: StrengthKind,
   filled: readonly SetField[] = [],
 ): SteppedField[] {
   const columns = setFieldColumns(mode, kind)
-  const isUsed = (field: SetField) => OF_KIND[kind].includes(field) || filled.includes(field)
-  const fields = (['restSec', 'durationSec', 'distanceM', 'rounds'] as const).filter(isUsed)
-  const offered = filled.includes('weightKg') ? (['weightKg', ...fields] as const) : fields
-  return offered.filter((field) => !columns.includes(field))
+  const isUsed = (field: SetField) =>
+    filled.includes(field) || (field !== 'weightKg' && OF_KIND[kind].includes(field))
+  return FURTHER.filter((field) => isUsed(field) && !columns.includes(field))
 }
 
 // ---- Checks ----

@@ -127,7 +127,7 @@ export const pageHeader = (title: string, ...facts: unknown[]): Markup =>
     <p class="quiet">${factsMarkup(...facts)}</p>
   </header>`
 
-/** Without the day if it is shown inside another page, because such a page is only made when somebody reads it. */
+/** A page that is shown inside another one names no day, because it is only made when somebody reads it. */
 export const pageFooter = (calendar: PageContent, notes = notesOf(calendar)): Markup =>
   html`<footer class="notes">
     ${notes.join('')}

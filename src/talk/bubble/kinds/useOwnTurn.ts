@@ -23,7 +23,7 @@ export function useOwnTurn(bubble: BubbleContext, isOwn: () => boolean) {
     },
     { when: isOwn },
   )
-  /** Null as long as the text has to do */
+  /** Null if only the text of the answer can be shown so far */
   return computed(() => {
     const hasWords = data.value?.some(
       ({ role, content, toolCalls }) => role === 'ASSISTANT' && !toolCalls?.length && content?.trim(),
