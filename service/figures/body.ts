@@ -100,7 +100,7 @@ const WAYS_BACK = {
   dayOff: { easyDays: 0, limitedDays: 0, firstKm: Infinity },
   lessTraining: { easyDays: 7, limitedDays: 0, firstKm: Infinity },
   rest: { easyDays: 7, limitedDays: 21, firstKm: 8 },
-  cold: { easyDays: 7, limitedDays: 0, firstKm: Infinity },
+  cold: { easyDays: 7, limitedDays: 0, firstKm: 4 },
   illness: { easyDays: EASING_DAYS + 1, limitedDays: 21, firstKm: 4 },
   break: { easyDays: 14, limitedDays: 42, firstKm: 8 },
 }
@@ -203,15 +203,27 @@ function ofPain({ world, userId, now, complaint }: Glance, from: DateKey): Setba
 function ofTalk(glance: Glance): Setback[] {
   const { dangers, easyUntil, settled, at } = glance.complaint!
   const dayOf = (moment: number) => toDateKey(new Date(moment), timeZoneOf(glance.world, glance.userId))
-  const setbacks = dangers
-    .filter((danger) => danger.isAnswered || daysBetween(dayOf(danger.at), glance.today) < BELIEVED_DAYS)
-    .map((danger): Setback => {
-      const [from, allowed] = [dayOf(danger.at), isMild(danger) ? 'less' : 'nothing'] as const
-      const signal = toldCoach(allowed, danger.at)
-      return danger.stops === 'for-today'
-        ? { from, over: shiftDateKey(from, 1), allowed, wayBack: 'dayOff', signal }
-        : { from, allowed, wayBack: 'illness', signal }
-    })
+  const setbacks = dangers.flatMap((danger): Setback | [] => {
+    const from = dayOf(danger.at)
+    const believedUntil = shiftDateKey(from, BELIEVED_DAYS)
+    if (isMild(danger))
+      return {
+        from,
+        over: believedUntil,
+        allowed: 'less',
+        wayBack: 'cold',
+        signal: toldCoach('less', danger.at),
+      }
+    const signal = toldCoach('nothing', danger.at)
+    if (danger.stops === 'for-today')
+      return { from, over: shiftDateKey(from, 1), allowed: 'nothing', wayBack: 'dayOff', signal }
+    if (danger.isAnswered || glance.today < believedUntil)
+      return { from, allowed: 'nothing', wayBack: 'illness', signal }
+    // 医生说别喝酒 was probably misheard. After 只能慢跑, the coach asks about the same danger again.
+    if (danger.stops === 'doctor-said' || danger.at === settled?.danger.at) return []
+    const fading = signalOf('RESTED', `faded ${danger.at}`, '前几天不舒服')
+    return { from, over: believedUntil, allowed: 'less', wayBack: 'illness', signal: fading }
+  })
   if (settled?.answer === 'only-easy') {
     const signal = signalOf('TOLD', `settled ${settled.danger.at}`, '医生说只能慢跑')
     setbacks.push({ from: dayOf(settled.danger.at), allowed: 'less', wayBack: 'lessTraining', signal })

@@ -49,6 +49,8 @@ export interface PlanRunner {
   weekLoad?: number
   age?: number
   injury?: { site: string; region?: InjuryRegion | null; status: keyof typeof AFTER_INJURY }
+  /** The body allows nothing hard yet, for instance after an illness. */
+  startsEasy?: boolean
 }
 
 /** The whole way to a race or goal; a plan may contain just one block of it. */

@@ -44,12 +44,16 @@ function afterPause({ weeks, raceKm, weeksSince }: NonNullable<PlanRunner['pause
 }
 
 /** The shares begin with the first week of the block. */
-export function returnRampOf({ injury, pause, weekKm }: PlanRunner, isFirstBlock: boolean): ReturnRamp {
+export function returnRampOf(
+  { injury, pause, weekKm, startsEasy }: PlanRunner,
+  isFirstBlock: boolean,
+): ReturnRamp {
   const ways: ReturnRamp[] = [
     { shares: [], calmWeeks: isFirstBlock && weekKm < BEGINNER_KM ? CALM_WEEKS : 0 },
   ]
   if (injury) ways.push(AFTER_INJURY[injury.status])
   if (pause) ways.push(afterPause(pause))
+  if (startsEasy) ways.push({ shares: [], calmWeeks: 1 })
   const length = Math.max(...ways.map(({ shares }) => shares.length))
   return {
     shares: Array.from({ length }, (_, week) => Math.min(...ways.map(({ shares }) => shares[week] ?? 1))),

@@ -127,6 +127,15 @@ test('the coach recommends the run that 微调 offers, and none if the home page
   expect([told.some(isEased), told.some(({ isHeld }) => isHeld)]).toEqual([true, true])
 })
 
+test('asked for intervals, the coach announces an easy run instead only if the injury rules them out', async () => {
+  const { hurt, coachSays } = await begin()
+  const isEasy = (knee: (typeof KNEES)[number]) => {
+    hurt(knee)
+    return coachSays('明天给我安排间歇').startsWith('先给你一节慢跑')
+  }
+  expect([isEasy(KNEES[1]), isEasy(KNEES[2])]).toEqual([false, true])
+})
+
 test('if the runner declines easier days, the coach recommends the planned run, unless they mustn’t run', async () => {
   const { world, userId, wakeOn, hurt, coachKm } = await begin()
   // A day on which repetitions are planned
@@ -282,9 +291,15 @@ test.each<[string, Record<number, string[]>, Record<number, string>]>([
     { 0: ['我发烧了'], 4: ['病好了'], 7: ['膝盖疼'] },
     { 8: 'nothing', 10: 'less 10' },
   ],
+  ['a fever that isn’t mentioned again', { 0: ['我发烧了'] }, { 6: 'nothing', 7: 'less 4', 14: 'less 11' }],
   ['a stuffy nose', { 0: ['感冒了，鼻塞'], 2: ['病好了'] }, { 1: 'less 4', 3: 'less', 10: 'all' }],
+  [
+    'a stuffy nose that isn’t mentioned again',
+    { 0: ['感冒了，鼻塞'] },
+    { 6: 'less 4', 7: 'less', 14: 'all' },
+  ],
   ['a hangover', { 0: ['昨晚喝多了'] }, { 1: 'all' }],
-  ['chest pain that isn’t mentioned again', { 0: [CHEST] }, { 6: 'nothing', 7: 'all' }],
+  ['chest pain that isn’t mentioned again', { 0: [CHEST] }, { 6: 'nothing', 7: 'less 4', 21: 'all' }],
   ['chest pain that no doctor has seen', { 0: [CHEST, '还没去看'] }, { 7: 'nothing', 30: 'nothing' }],
   ['chest pain and 只能慢跑', { 0: [CHEST, '只能慢跑'] }, { 1: 'less 4', 10: 'less 7', 30: 'less' }],
   ['chest pain and 可以跑了', { 0: [CHEST, '可以跑了'] }, { 1: 'less 5', 8: 'all 12', 21: 'all' }],

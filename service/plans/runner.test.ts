@@ -4,6 +4,7 @@ import { fitFile } from '../../tests/support/activity-files.ts'
 import { importRuns } from '../../tests/support/imported.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
 import { clientFor } from '../../tests/support/people.ts'
+import { createEarlierConversation } from '../coach/talk/earlier.ts'
 import { makePlan } from '../plan-maker/plan.ts'
 import { sampleId, todayOf } from '../people.ts'
 import type { PlanRunner } from '../plan-maker/records.ts'
@@ -92,4 +93,21 @@ test.each<[string, number, number, PlanRunner['pause']]>([
     expect(runner.pause && { ...runner.pause, lastDay: undefined }).toEqual(pause)
     expect(pause ? runner.longestKm : 0).toBeLessThan(42)
   }
+})
+
+test('the first week of a new plan has nothing fast if the coach was told of a fever today, unlike after too much wine', async () => {
+  async function hasFastRunsAfter(question: string) {
+    const service = await startOwnService()
+    const { world } = service
+    const startDate = shiftDateKey(mondayOf(todayOf(world, sampleId.captain)), 7)
+    await clientFor(service, 'captain')('POST', '/sample/clock', { to: `${startDate}T06:00:00+08:00` })
+    createEarlierConversation(world, sampleId.captain, [{ at: world.now().getTime(), question }])
+    const raceDate = shiftDateKey(startDate, 83)
+    const request = { startDate, raceProject: '10 公里', raceDate, weeklyTrainableDays: 5 }
+    const [week] = makePlan(request, planRunnerFor(world, sampleId.captain, request)).plan.weeks
+    const segments = week!.days.flatMap((day) => day.sessions).flatMap((session) => session.segments ?? [])
+    return segments.some(({ zone = '' }) => zone > 'Z2')
+  }
+  expect(await hasFastRunsAfter('我发烧了')).toBe(false)
+  expect(await hasFastRunsAfter('昨晚喝多了')).toBe(true)
 })

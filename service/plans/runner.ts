@@ -6,6 +6,7 @@ import { worstInjury } from '../../src/training/body/injury.ts'
 import { injuryRegionOf, shortSite } from '../../src/training/body/sites.ts'
 import { injuriesOf } from '../body/injuries.ts'
 import { racesOf } from '../figures/adjusting.ts'
+import { limitsOn, REST_DAYS } from '../figures/body.ts'
 import { calendarAt } from '../figures/glance-calendar.ts'
 import { glanceAt, runsOfDays, type Glance, type Run } from '../figures/glance.ts'
 import { daysSinceFirstActivity, lastBreak } from '../figures/weeks.ts'
@@ -180,5 +181,7 @@ export function planRunnerFor(
       region: injuryRegionOf(injury),
       status: injury.status as 'NORMAL',
     },
+    // A day off, as after wine, is over by then.
+    startsEasy: limitsOn(glance, shiftDateKey(startDate ?? today, REST_DAYS)).allowed !== 'all',
   }
 }

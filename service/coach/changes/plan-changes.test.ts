@@ -115,13 +115,14 @@ test.each<[question: string, days: string[]]>([
   expect(cardOf(question)).toEqual(days),
 )
 
-test('a runner with a sore knee gets the same easy run however they ask for less, and can’t swap a run for repetitions', () => {
+test('a runner with a sore knee gets the same easy run however they ask for less, unless they name a shorter one, and can’t swap a run for repetitions', () => {
   const [tuesday, wednesday, friday] = cardOf(tweakQuestion(null, '这周改为恢复周'), hurt)
   expect(tuesday).toBe('周二 有氧跑 + 6 × 100 米（共 9 公里） → 有氧跑 9 公里')
   expect(wednesday).toBe('周三 4 × 2500 米（共 15.1 公里） → 有氧跑 11 公里')
   for (const question of ['周三的课太难了', '周三少跑两组'])
     expect(cardOf(question, hurt)).toEqual([wednesday])
   expect(cardOf('周五的课太难了', hurt)).toEqual([friday])
+  expect(cardOf('周日长距离改成 5 公里', hurt)).toEqual(['周日 长距离 28 公里 → 有氧跑 5 公里'])
   expect(cardOf('周四换成 6 × 800 米', hurt)).toEqual([])
 })
 

@@ -73,8 +73,11 @@ function resize(glance: Glance, days: DraftedDays) {
   for (const due of hard.length ? hard : runs) {
     const left =
       unit === 'secondsPerKm' || size.pace ? due.session : adjustedSession(glance, due.session).session
-    // If this run is made easier anyway, for example because of an injury, it becomes that easier run.
-    const made = left && left !== due.session ? left.plan.details : resizedSession(detailsOf(due), size)
+    const wanted = resizedSession(detailsOf(due), size)
+    const eased = left && left !== due.session ? left.plan.details! : null
+    // If this run is made easier anyway, for example because of an injury, it becomes that easier run, or a shorter one.
+    const lessKm = eased && wanted && unit === 'km' ? Math.min(0, kmOf(wanted) - kmOf(eased)) : 0
+    const made = eased ? lengthenedSession(eased, lessKm) : wanted
     if (made) days.replace(due.day, detailsOf(due), made)
   }
 }
