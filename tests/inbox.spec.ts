@@ -120,6 +120,21 @@ test('a runner joins a session from its invitation, and is told of another run o
   expect(engagedUsers).toEqual([sampleId.captain])
 })
 
+test('an invitation to a session goes away if the runner has left the team since', async ({ page }) => {
+  await openAppAs(page, 'member')
+  const details = { name: '江边慢跑', activityType: 'RUN' }
+  const session = { teamId: 501, date: dayAgo(-1), details, engagedUsers: [sampleId.captain] }
+  const { data } = await callAs(page, 'captain', 'POST', '/team/schedule/trainset', session)
+  const content = { teamId: 501, trainSetId: data.id }
+  await tell(page, 'member', { type: 'TRAIN', title: '训练套装邀请', content })
+  await callAs(page, 'captain', 'DELETE', '/team/501/member', { userIds: [sampleId.member] })
+  await openInbox(page)
+  const invitation = inbox(page).getByRole('region', { name: '要你回应' }).locator('[data-notice=TRAIN]')
+  await invitation.getByRole('button', { name: '加入训练' }).click()
+  await expect(page.getByText('你不在这个团队里')).toBeVisible()
+  await expect(invitation).toHaveCount(0)
+})
+
 test('an injury that a notice has opened closes once it is deleted', async ({ page }) => {
   await openAppAs(page, 'runner')
   const { data } = await callAs(page, 'runner', 'GET', '/injuries')

@@ -107,6 +107,10 @@ export function sharedBodyOf(
   return visibility.body ? visibleBody(world, userId, visibility) : null
 }
 
+/** What runners show others of themselves, such as on a status card: everything except private activities */
+export const bodyForOthers = (world: World, userId: number): BodyStatus =>
+  visibleBody(world, userId, { ...visibilityFor(world, userId, userId), isOwn: false })
+
 function visibleBody(world: World, userId: number, visibility: Visibility): BodyStatus {
   const { activities } = diaryOf(world, userId)
   const seen = activities.filter((activity) => canSeeActivity(visibility, activity))

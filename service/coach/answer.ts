@@ -202,8 +202,9 @@ function openCard({ messages, cards }: Conversation, messageId: string) {
 const reportsDanger = (said: string): boolean => (dangerIn(said)?.stops ?? 'while-lame') !== 'while-lame'
 
 /** Reads a typed message as the answer to the open question card, unless it reports a danger that he didn't ask about. */
-function typedAnswer(conversation: Conversation, { message, formAnswer }: Request): Request['formAnswer'] {
-  const [cardId, card] = (!formAnswer && openCard(conversation, message.id!)) || []
+function typedAnswer(conversation: Conversation, request: Request): Request['formAnswer'] {
+  const { message, formAnswer, isOpen } = request
+  const [cardId, card] = (!formAnswer && !isOpen && openCard(conversation, message.id!)) || []
   const said = message.content ?? ''
   const answers = card && !reportsDanger(said) ? typedAnswers(questionForms[card.form]!, said) : []
   return answers.length ? { cardId: cardId!, answers } : formAnswer
@@ -249,6 +250,10 @@ const ONE_AT_A_TIME = '\n\n一次改一处，这份点了，再说下一处。'
 /** In characters. For longer questions, several experts may look at the records. */
 const LARGE = 40
 
+/**
+ * A question in front of others may belong to a conversation that the runner went on with alone. What is open there, an
+ * interrupted answer, a question card or the books on the desk, isn't for the others.
+ */
 export function exchangeFor(
   world: World,
   conversation: Conversation,
@@ -258,7 +263,7 @@ export function exchangeFor(
   const { userId, contextRef, unsaid, before } = conversation
   const request = { ...given, formAnswer: typedAnswer(conversation, given), ...reportOnCard(given) }
   const { message, formAnswer, depth, isOpen } = request
-  if (unsaid && GO_ON.test(message.content?.trim() ?? '')) return unsaid
+  if (unsaid && !isOpen && GO_ON.test(message.content?.trim() ?? '')) return unsaid
 
   const card = formAnswer && conversation.cards.get(formAnswer.cardId)
   const question = card?.question ?? message.content ?? ''
@@ -272,7 +277,7 @@ export function exchangeFor(
   const { script } = meant
 
   // Runners who should see a doctor aren't sent to a book.
-  const desk = formAnswer || script.hears ? null : readDesk(conversation, request, question)
+  const desk = isOpen || formAnswer || script.hears ? null : readDesk(conversation, request, question)
   const fromBooks = desk && answerFromDesk(desk)
   if (fromBooks) return exchangeFromBooks(conversation, desk, withWhomToCall(fromBooks, script))
 

@@ -267,8 +267,29 @@ test('in front of others the coach says nothing about the runner’s private run
   expect(await before(latest)).not.toBe((await ask(latest)).text)
   for (const question of ['今天练什么', '我的伤怎么样了', '昨晚睡得怎么样'])
     expect(await before(question)).toContain('单独问我')
+  const { results: pictures } = await ask('有氧和无氧有什么区别', { isOpen: true })
+  expect(pictures).toMatchObject([{ concept: { id: 'energy_systems', data: {} } }])
+  expect(JSON.stringify(pictures)).not.toContain('春季马拉松')
   const ofPain = await before('膝盖外侧疼怎么办')
   expect(ofPain).not.toContain('右膝')
   // Nobody should have to tell a team how much it hurts.
   expect(ofPain).toContain('打开教练，单独告诉我')
+})
+
+test('in front of others the coach doesn’t go on with what the runner and he began alone', async () => {
+  const { call, one, questionOf, listen, ask } = await meet('member')
+  const before = async (question: string) => (await ask(question, { isOpen: true })).text
+
+  await call('POST', '/sample/coach', { pace: 0.1 })
+  const interrupted = await listen(questionOf('我的伤怎么样了'))
+  await call('POST', `${one}/stop`)
+  await interrupted.text()
+  await call('POST', '/sample/coach', { pace: 0 })
+  expect(await before('继续')).not.toContain('右小腿')
+
+  expect((await ask('帮我排一周')).results).toContainEqual(expect.objectContaining({ status: 'asked' }))
+  expect(await before('2 分，骑车')).not.toContain('排好了')
+
+  await call('POST', `${one}/sources`, { sourceKind: 'LIBRARY', bookKey: await bookKeyOf('组与组之间') })
+  expect(await before('间歇最后一组总是垮，怎么办')).not.toContain('《组与组之间》')
 })

@@ -1,4 +1,5 @@
 import { isRecord, listOrEmpty, trimmedText } from '../../src/lib/checks.ts'
+import { answerPreviewText } from '../../src/talk/message-texts.ts'
 import { isBlocked } from '../friendships.ts'
 import { dropNotices, notify } from '../notices.ts'
 import { askCoach, LONGEST_QUESTION } from '../talk/coach.ts'
@@ -127,7 +128,7 @@ function ask(world: World, team: Team, message: Message, followUpOf: unknown) {
   const ai = askCoach(world, asked, () => markMessageChanged(world, message))
   message.ai = Object.assign(ai, {
     followUpOf: before ? Number(followUpOf) : null,
-    followUpPreview: before?.answer?.slice(0, 80) ?? null,
+    followUpPreview: answerPreviewText(before?.answer) || null,
   })
 }
 
@@ -199,6 +200,12 @@ export function postToDiscussion(world: World, team: Team, userId: number, field
  */
 export function withdrawMessage(world: World, team: Team, message: Message, userId: number) {
   Object.assign(message, { deletedAt: world.now().toISOString(), pinnedAt: null })
+  // Questions that follow the coach's answer in the message showed its beginning.
+  for (const next of discussionOf(world, team.id).messages) {
+    if (next.ai?.followUpOf !== message.id) continue
+    next.ai.followUpPreview = null
+    markMessageChanged(world, next)
+  }
   dropNotices(world, ({ content }) => {
     const about = isRecord(content) ? content : {}
     return about.teamId === team.id && about.messageId === message.id

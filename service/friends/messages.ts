@@ -101,6 +101,14 @@ function changeShown(world: World, message: StoredMessage) {
     if (answer.answers === message.id) changeMessage(world, answer)
 }
 
+/** Questions that follow the coach's answer in the message no longer show its beginning, either. */
+export function recallMessage(world: World, message: StoredMessage): StoredMessage {
+  for (const next of messagesBetween(world, message.from, message.to))
+    if (next.ai?.followUpOf === message.id)
+      changeMessage(world, next, { ai: Object.assign(next.ai, { followUpPreview: null }) })
+  return changeMessage(world, message, { isRecalled: true })
+}
+
 const runIdIn = ({ activity, segment }: StoredMessage) => (activity ?? segment?.activity)?.activityId
 
 export const revisionNow = (world: World) => store(world).revision

@@ -13,6 +13,7 @@ import {
   isWithinRecallTime,
   messageFor,
   messageWithId,
+  recallMessage,
   runInMessage,
   saveMessage,
   type StoredMessage,
@@ -114,7 +115,7 @@ const routes: Routes = (api) => {
     ofMessage((c, message) => {
       if (message.from !== userIdOf(c)) return refuse(c, 'message-not-found')
       if (!isWithinRecallTime(c.get('world'), message)) return refuse(c, 'recall-window-passed')
-      return changed(c, message, { isRecalled: true })
+      return ok(c, messageFor(c.get('world'), userIdOf(c), recallMessage(c.get('world'), message)))
     }),
   )
   api.put(

@@ -8,7 +8,7 @@ import type {
 } from '../../src/lib/api/talk.ts'
 import { finiteNumberOrNull, trimmedText } from '../../src/lib/checks.ts'
 import { parseDurationSeconds } from '../../src/lib/durations.ts'
-import { sharedBodyOf } from '../body/status.ts'
+import { bodyForOthers, sharedBodyOf } from '../body/status.ts'
 import { people } from '../people.ts'
 import type { Activity } from '../runs/activity.ts'
 import { runnerOfActivity } from '../runs/training-history.ts'
@@ -92,14 +92,16 @@ export function segmentRankCard(
   }
 }
 
-/** What the sender may see of a person's status; null if that is nothing */
+/** The sender's own status, or what they may see of somebody else's; null if that is nothing */
 export function statusCard(
   world: World,
   viewerId: number,
   userId: number,
   through?: readonly Team[],
 ): StatusCard | null {
-  const status = sharedBodyOf(world, viewerId, userId, through)?.status
+  const isOwn = viewerId === userId
+  const body = isOwn ? bodyForOthers(world, userId) : sharedBodyOf(world, viewerId, userId, through)
+  const status = body?.status
   if (!status) return null
   const { checkin, injuries, recentRuns, weekRuns, weekKm, stamina } = status
   return {
@@ -109,7 +111,7 @@ export function statusCard(
     overall: checkin?.overall ?? null,
     note: checkin?.note ?? null,
     injuries: injuries.map(({ bodySite, painScore, trend }) => ({ bodySite, painScore, trend })),
-    runs: recentRuns.slice(0, 3),
+    runs: recentRuns.slice(0, 3).map(({ trainResultId: _, ...run }) => run),
     weekRuns,
     weekKm,
     stamina: stamina ?? null,

@@ -45,11 +45,13 @@ test.each<{
       const { id, ai } = (await runner<DirectMessage>('POST', talk, asked)).data
       const turn = async () => (await runner<MessageRecord[]>('GET', `${one}/${id}/ai-turn`)).data
       await expect.poll(async () => (await turn()).at(-1)?.content).toBeTruthy()
-      return { id, conversationId: ai!.conversationId, turn: await turn() }
+      return { id, ai: ai!, turn: await turn() }
     }
-    const { id, conversationId, turn } = await ask('补记：昨天慢跑 8 公里')
+    const { id, ai, turn } = await ask('补记：昨天慢跑 8 公里')
     // A question that follows in the same conversation isn't part of the answer.
-    await ask('跑前要热身吗', { followUpOf: id })
+    const next = await ask('跑前要热身吗', { followUpOf: id })
+    // Only the answers are read with the coach's marks, such as [做：…].
+    expect(next.ai.followUpPreview).toMatch(/草稿写好了.* 核对日期/)
     const draft = turn.find(({ toolName }) => toolName === 'proposeManualActivity')!
     const { draftId } = JSON.parse(draft.content!).items[0]
     expect(turn.filter(({ role }) => role === 'USER')).toMatchObject([{ content: '补记：昨天慢跑 8 公里' }])
@@ -64,7 +66,12 @@ test.each<{
     expect(JSON.stringify([passedOn, ...seen])).not.toMatch(
       new RegExp(`${draftId}|${draft.toolCallId}|toolName`),
     )
-    for (const path of [`${one}/${id}/ai-turn`, `/langchain/conversations/${conversationId}`])
+    for (const path of [`${one}/${id}/ai-turn`, `/langchain/conversations/${ai.conversationId}`])
       expect(await reader('GET', path)).not.toMatchObject({ code: 200 })
+
+    // Once the question is deleted, the next one no longer shows how its answer began.
+    expect(JSON.stringify(await reader('GET', readings[0]!))).toMatch(/"followUpPreview":"/)
+    expect(await runner('DELETE', `${one}/${id}`)).toMatchObject({ code: 200 })
+    expect(JSON.stringify(await reader('GET', readings[0]!))).not.toMatch(/"followUpPreview":"/)
   },
 )

@@ -1,6 +1,7 @@
 import { reactive } from 'vue'
 import { notificationApi, noticesKey, type AppNotification } from '@/lib/api/notifications'
 import { teamApi, teamKey } from '@/lib/api/team'
+import { businessCodeOf } from '@/lib/requests/envelope'
 import { resolveErrorText } from '@/lib/requests/errors'
 import { invalidate } from '@/lib/requests/read'
 import { useWrite } from '@/lib/requests/write'
@@ -77,7 +78,10 @@ export function useNoticeAnswers(close: () => void) {
       } else if (!(await join(plan))) return
       await settle(notice)
     } catch (failure) {
-      toast.error(resolveErrorText(failure, JOIN_FAILED))
+      if (businessCodeOf(failure) !== 'member-not-in-team')
+        return toast.error(resolveErrorText(failure, JOIN_FAILED))
+      toast.info('你不在这个团队里')
+      await settle(notice)
     }
   }
 

@@ -4,7 +4,8 @@ import type { ConceptPicture } from '../index.ts'
 export default {
   concept: 'energy_systems',
   draw(glance) {
-    const race = nextRace(glance)
+    // Races and their target times aren't for others.
+    const race = glance.isOpen ? null : nextRace(glance)
     return { data: race ? { goalEvent: race.name, goalSeconds: race.wanted || race.forecast } : {} }
   },
 } satisfies ConceptPicture
