@@ -83,3 +83,71 @@ test('a question that a runner has begun to ask the coach in front of the team n
   await page.getByRole('button', { name: '发送消息' }).click()
   await expect.poll(async () => (await newest(page)).kind).toBe('AI')
 })
+
+test('a word that the keyboard is still composing is sent with the message, and doesn’t come back afterwards', async ({
+  page,
+}) => {
+  await openTalk(page)
+  await line(page).pressSequentially('明天')
+  const keyboard = await page.context().newCDPSession(page)
+  await keyboard.send('Input.imeSetComposition', { text: 'run', selectionStart: 3, selectionEnd: 3 })
+  await page.getByRole('button', { name: '发送消息' }).click()
+  await expect(line(page)).toHaveValue('')
+  await expect.poll(async () => (await newest(page)).body).toBe('明天run')
+})
+
+test('a question to the coach is asked once although the service takes a while to say that he may be asked, and a file doesn’t take it to the team', async ({
+  page,
+}) => {
+  await openTalk(page)
+  await line(page).fill('@Orv教练 膝盖疼怎么办')
+  await page.getByLabel('文件', { exact: true }).setInputFiles('package.json')
+  await expect.poll(async () => (await newest(page)).kind).toBe('FILE')
+  expect((await newest(page)).body).toBeNull()
+
+  // This device doesn't know of the runner's consent.
+  await page.evaluate(() => {
+    for (const key of Object.keys(localStorage)) if (key.includes('aiConsent')) localStorage.removeItem(key)
+  })
+  await page.request.post('/api/sample/delay', { data: { path: '*consent*', ms: 1500 } })
+  await page.reload()
+  await line(page).press('Enter')
+  await line(page).press('Enter')
+  await line(page).pressSequentially('，要停几天')
+  await expect(line(page)).toHaveValue('')
+  await expect.poll(async () => (await newest(page)).ai?.question).toBe('膝盖疼怎么办，要停几天')
+  const { data } = await callAs(page, 'runner', 'GET', MESSAGES)
+  expect(data.items.filter(({ ai }: { ai?: object }) => ai)).toHaveLength(1)
+})
+
+test('a photo that the phone takes long to store is sent with the words written to it, and one that is removed meanwhile isn’t stored', async ({
+  page,
+}) => {
+  await page.addInitScript(() => {
+    const { arrayBuffer } = Blob.prototype
+    Blob.prototype.arrayBuffer = async function () {
+      await new Promise((resolve) => setTimeout(resolve, 3000))
+      document.documentElement.dataset.hasRead = ''
+      return arrayBuffer.call(this)
+    }
+  })
+  await openTalk(page)
+  await page.getByLabel('图片和视频').setInputFiles('public/icons/strivon-512.png')
+  await line(page).fill('看这双鞋')
+  await page.getByRole('button', { name: '发送消息' }).click()
+  await expect.poll(async () => (await newest(page)).body).toBe('看这双鞋')
+  expect((await newest(page)).attachments).toHaveLength(1)
+
+  await page.evaluate(() => delete document.documentElement.dataset.hasRead)
+  await page.getByLabel('图片和视频').setInputFiles('public/icons/strivon-512.png')
+  await page.getByRole('button', { name: '移除附件' }).click()
+  await expect(page.locator('html[data-has-read]')).toBeAttached()
+  const left = await page.evaluate(async () => {
+    const opening = indexedDB.open('strivon-outbox')
+    await new Promise((resolve) => (opening.onsuccess = resolve))
+    const counting = opening.result.transaction('files').objectStore('files').count()
+    await new Promise((resolve) => (counting.onsuccess = resolve))
+    return counting.result
+  })
+  expect(left).toBe(0)
+})

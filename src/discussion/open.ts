@@ -6,7 +6,7 @@ import { definePanel } from '@/lib/panels'
 import { useRead } from '@/lib/requests/read'
 import { onAccountChange } from '@/lib/session'
 import { draftIn } from '@/talk/sending/drafts'
-import { linking } from '@/talk/sending/message-draft'
+import { afterLeaving, linking } from '@/talk/sending/message-draft'
 import { defineMessageOutbox } from '@/talk/sending/talks'
 
 /** For all rooms: opens teams' discussions and sign-ups, and counts unread messages. */
@@ -34,7 +34,7 @@ export function openDiscussion(teamId: number, messageId?: number | null) {
 /** Links a run or planned session to the message that the runner now writes to the team. */
 export function discuss(teamId: number, reference: DiscussionReference) {
   const draft = draftIn('team', teamId)
-  draft.value = linking(draft.value, reference)
+  draft.value = linking(afterLeaving(draft.value), reference)
   openDiscussion(teamId)
 }
 

@@ -6,10 +6,12 @@ import { sampleId } from '../../service/people.ts'
 import { signPageInAs, signPageOut } from '../../tests/support/client.ts'
 import { clientFor } from '../../tests/support/people.ts'
 import { startService } from '../../tests/support/service.ts'
+import { openChat } from '@/friends/open'
 import { useChatSending } from '@/friends/chat/useChatSending'
 import { moderationApi } from '@/lib/api/people'
 import { draftIn } from '@/talk/sending/drafts'
 import { EMPTY_DRAFT } from '@/talk/sending/message-draft'
+import { discuss } from './open'
 import { useDiscussion } from './useDiscussion'
 import { useDiscussionSending } from './useDiscussionSending'
 
@@ -25,6 +27,17 @@ const inTeam = {
 }
 /** A chat that has loaded only later messages */
 const inPrivate = { draft: draftIn('dm', captainId), open: () => useChatSending(captainId, () => []) }
+
+test('a question to the coach that was begun without a word ends when another room links a session or replies in private', async () => {
+  await startService()
+  await signPageInAs('runner')
+  const run = { kind: 'ACTIVITY', id: 5, summary: null } as const
+  for (const { draft } of [inTeam, inPrivate]) draft.value = { ...EMPTY_DRAFT, isQuestion: true }
+  discuss(TEAM, run)
+  openChat(captainId, { id: 12 })
+  expect(inTeam.draft.value).toEqual({ ...EMPTY_DRAFT, reference: run })
+  expect(inPrivate.draft.value).toEqual({ ...EMPTY_DRAFT, replyTo: { id: 12 } })
+})
 
 type Captain = ReturnType<typeof clientFor>
 const remove = (captain: Captain, id: number) => captain('DELETE', `${IN_TEAM}/${id}`)

@@ -1,7 +1,7 @@
 import { openView } from '@/lib/navigation'
 import { onAccountChange } from '@/lib/session'
 import { draftIn } from '@/talk/sending/drafts'
-import { replying, type QuotedRef } from '@/talk/sending/message-draft'
+import { afterLeaving, replying, type QuotedRef } from '@/talk/sending/message-draft'
 import { defineMessageOutbox } from '@/talk/sending/talks'
 
 /** Opens the list of friends, or the chat with one person, from any room. */
@@ -12,11 +12,14 @@ onAccountChange(() => {
   wayBack = null
 })
 
-/** `replyTo` is what they said in a team's discussion, if the runner replies in private. */
+/**
+ * `replyTo` is what they said in a team's discussion, if the runner replies in private. A question to the coach that was
+ * begun earlier without a word then ends, or the reply would go to him.
+ */
 export function openChat(userId: number, replyTo?: QuotedRef | null, back?: () => void) {
   if (replyTo) {
     const draft = draftIn('dm', userId)
-    draft.value = replying(draft.value, replyTo)
+    draft.value = replying(afterLeaving(draft.value), replyTo)
   }
   wayBack = back ? { userId, go: back } : null
   openView('groups', { focus: `friends/${userId}` })

@@ -145,18 +145,25 @@ test('the browser asks before it closes a page with text for which the device ha
 })
 
 test.each([
-  ['13 hours', 'is saved again, because its copy may have expired', 13, '疼'],
-  ['11 hours', 'isn’t saved again, because another tab has saved the form', 11, ''],
-])('text without a copy that has been on the screen for %s %s', async (_, __, hours, restored) => {
+  ['there again a day later', 'after 13 hours', 13, () => {}, '疼'],
+  ['there again', 'after two days, when its copy has expired', 48, () => {}, '疼'],
+  ['gone', 'if another tab has saved the form meanwhile', 20, () => removeSaved('note:1'), ''],
+  ['what another tab has made of it', 'if it was changed there', 20, changeElsewhere, '不疼了'],
+])('text in a form that stays open is %s %s', async (_, __, hours, happens, restored) => {
   vi.useFakeTimers({ toFake: ['Date'] })
   await type(open(), '疼')
   dispatchEvent(new Event('pagehide'))
-  removeSaved('note:1')
   vi.setSystemTime(Date.now() + hours * 3_600_000)
+  happens()
   close()
+  vi.setSystemTime(Date.now() + 20 * 3_600_000)
   expect(open().values.words).toBe(restored)
   vi.useRealTimers()
 })
+function changeElsewhere() {
+  const typed = { ...stored, words: '不疼了' }
+  saveForRunner('note:1', { typed, over: stored, at: Date.now() })
+}
 
 test('the runner can’t leave the page without agreeing to discard what was typed', async () => {
   const { confirmState, handleCancel, handleConfirm } = useConfirmDialog()

@@ -122,13 +122,16 @@ export function useUnsavedWork<T>({
     removeSaved(name, runner)
     panel.forget()
   }
+  const savedCopy = () => (name === null ? undefined : (readSaved(name, runner) as SavedForm<T> | undefined))
   /**
-   * For a form that goes away. Text that has long been on the screen is saved again, because its copy may have expired.
-   * Before that, a missing copy means that another tab has saved the form.
+   * For a form that goes away. Text that has long been on the screen is saved again, because its copy expires. If the
+   * copy is missing earlier, another tab has saved the form; if it is newer, somebody goes on writing there.
    */
   function rememberNow() {
-    const isOld = Date.now() - savedAt > (days * DAY_MS) / 2
-    if (timer !== undefined || (isOld && hasTyped.value)) remember()
+    const copy = savedCopy()
+    const age = (Date.now() - savedAt) / DAY_MS
+    const isDue = copy ? copy.at === savedAt && age > days / 2 : age > days
+    if (timer !== undefined || (isDue && hasTyped.value)) remember()
   }
 
   function restoreSaved({ typed, over, lost: sent = null, at = savedAt }: SavedForm<T>) {
@@ -148,7 +151,7 @@ export function useUnsavedWork<T>({
       action: { label: '重新填', onClick: beginAnew },
     })
   }
-  const kept = name === null ? undefined : (readSaved(name) as SavedForm<T> | undefined)
+  const kept = savedCopy()
   if (kept) restoreSaved(kept)
 
   watch([text, lost], () => {

@@ -44,14 +44,17 @@ onAccountChange(() => {
 
 export const outlivesPage = (id: string) => !unstored.has(id)
 
+/** The file can be read at once. Storing it may take a while, and until then it keeps the page. */
 export async function storeFile(id: string, file: File) {
   const runner = runnerId.value
   if (runner === null) return
   inMemory.set(id, file)
   unstored.add(id)
   try {
+    const database = await opened(true)
     const kept = { runner, id, at: Date.now(), file: await bytesOf(file) }
-    await (await opened()).put('files', kept)
+    // Meanwhile it may have been sent or removed, or the runner may have signed out.
+    if (unstored.has(id)) await database.put('files', kept)
     unstored.delete(id)
   } catch (error) {
     console.warn('A file that waits is not kept', error)

@@ -2,9 +2,9 @@ import { computed, onScopeDispose, watch } from 'vue'
 import { useIsShown } from '@/lib/shown'
 import { toast } from '@/lib/toast'
 import { coachMentionQuestion } from '../coach-mention'
-import { draftIn } from '../sending/drafts'
+import { draftIn, leaveDraft } from '../sending/drafts'
 import { queueFiles, removeFiles, type OutgoingFile, type QueuedFile } from '../sending/files'
-import { afterLeaving, EMPTY_DRAFT, withoutQuestion, type MessageDraft } from '../sending/message-draft'
+import { EMPTY_DRAFT, withoutQuestion, type MessageDraft } from '../sending/message-draft'
 import type { OutgoingMessage } from '../sending/outgoing'
 import type { TalkKind } from './actions'
 
@@ -19,14 +19,11 @@ export function useComposing(side: TalkKind, talkId: number) {
   }
   const text = computed({ get: () => draft.value.text, set: (typed) => change({ text: typed }) })
 
-  function leave() {
-    const left = afterLeaving(draft.value)
-    // Otherwise each look would make the draft last longer.
-    if (left !== draft.value) draft.value = left
-  }
+  const leave = () => leaveDraft(side, talkId)
   watch(useIsShown(), (isShown) => isShown || leave(), { flush: 'sync' })
   onScopeDispose(leave)
 
+  const isForCoach = computed(() => draft.value.isQuestion || coachMentionQuestion(text.value) !== null)
   const longest = computed(() => (draft.value.isQuestion ? LONGEST_QUESTION : LONGEST_TEXT[side]))
   const canSend = computed(() => {
     const { isQuestion, files, reference } = draft.value
@@ -72,12 +69,11 @@ export function useComposing(side: TalkKind, talkId: number) {
     draft,
     change,
     text,
+    isForCoach,
     longest,
     canSend,
-    async attach(picked: readonly OutgoingFile[]) {
-      const files = await queueFiles(picked)
-      change({ files: [...draft.value.files, ...files] })
-    },
+    attach: (picked: readonly OutgoingFile[]) =>
+      change({ files: [...draft.value.files, ...queueFiles(picked)] }),
     detach(file: QueuedFile) {
       removeFiles([file])
       change({ files: draft.value.files.filter(({ id }) => id !== file.id) })

@@ -93,6 +93,13 @@ test('other tabs see a draft change; other runners, and the same one after a sig
   expect(draft.value).toEqual(EMPTY_DRAFT)
 })
 
+test('a question that another tab has begun to ask the coach goes on when this tab leaves the conversation', () => {
+  write({ isQuestion: true })
+  dispatchEvent(new StorageEvent('storage', { key: Object.keys(localStorage)[0]! }))
+  lookAtTalk()
+  expect(draft.value.isQuestion).toBe(true)
+})
+
 test('if the device can’t store a draft, the browser asks before it closes the page, until the draft is gone', () => {
   const setItem = () => {
     throw new DOMException('full', 'QuotaExceededError')

@@ -1,4 +1,4 @@
-import { computed, ref, shallowReactive } from 'vue'
+import { computed, ref, shallowReactive, watch } from 'vue'
 import { isRecord } from '@/lib/checks'
 import { keepPageWhile } from '@/lib/leaving'
 import { KEPT_DAYS } from '@/lib/outbox/entries'
@@ -6,12 +6,16 @@ import { outlivesPage } from '@/lib/outbox/files'
 import { readSaved, removeSaved, saveForRunner } from '@/lib/runner-storage'
 import { onAccountChange, runnerId } from '@/lib/session'
 import type { TalkKind } from '../composer/actions'
-import { EMPTY_DRAFT, isEmptyDraft, readDraft, type MessageDraft } from './message-draft'
+import { afterLeaving, EMPTY_DRAFT, isEmptyDraft, readDraft, type MessageDraft } from './message-draft'
 
 /** Changes with every draft, also in other tabs */
 const version = ref(0)
+/** The conversations whose drafts were last changed in another tab */
+const writtenElsewhere = new Set<string>()
 globalThis.addEventListener?.('storage', ({ key }) => {
-  if (key === null || key.includes('.talk.')) version.value += 1
+  const [, talk] = key?.split('.talk.') ?? []
+  if (talk) writtenElsewhere.add(talk)
+  if (key === null || talk) version.value += 1
 })
 // A page that comes back by the browser's Back wasn't told what other tabs have sent.
 globalThis.addEventListener?.('pageshow', () => void (version.value += 1))
@@ -34,6 +38,12 @@ function store(talk: string, draft: MessageDraft) {
   else unstored.set(talk, draft)
 }
 
+// Storing a photo takes a moment. Once that is done, its draft can be stored completely.
+watch(
+  () => [...unstored].filter(([, { files }]) => files.every(({ id }) => outlivesPage(id))),
+  (storable) => storable.forEach(([talk, draft]) => store(talk, draft)),
+)
+
 /**
  * What the runner is writing in one conversation, wherever it is changed: the composer, a message's menu, another room
  * or another tab. `id` is the team's, or the other person's.
@@ -48,6 +58,7 @@ export function draftIn(side: TalkKind, id: number) {
     set(draft) {
       // If the session has expired, what is stored waits for the same runner.
       if (runnerId.value === null) return
+      writtenElsewhere.delete(talk)
       removeSaved(`talk-reference.${talk}`)
       if (!isEmptyDraft(draft)) store(talk, draft)
       else {
@@ -57,4 +68,15 @@ export function draftIn(side: TalkKind, id: number) {
       version.value += 1
     },
   })
+}
+
+/**
+ * The runner leaves the conversation: a reply or a question without a word ends. One that was begun in another tab goes
+ * on, or its text would go to everybody.
+ */
+export function leaveDraft(side: TalkKind, id: number) {
+  const draft = draftIn(side, id)
+  const left = afterLeaving(draft.value)
+  // Otherwise each look would make the draft last longer.
+  if (left !== draft.value && !writtenElsewhere.has(`${side}:${id}`)) draft.value = left
 }

@@ -17,15 +17,15 @@ export interface QueuedFile extends Pick<
   id: string
 }
 
-async function queueFile({ file, mediaType, durationMs }: OutgoingFile): Promise<QueuedFile> {
+function queueFile({ file, mediaType, durationMs }: OutgoingFile): QueuedFile {
   const id = randomUuidV4()
-  await storeFile(id, file)
+  void storeFile(id, file)
   return { id, mediaType, durationMs, fileName: file.name, contentType: file.type, sizeBytes: file.size }
 }
 
-/** Stores those that aren't stored yet. */
+/** Begins to store those that aren't stored yet. They can be shown and sent at once. */
 export const queueFiles = (files: readonly (OutgoingFile | QueuedFile)[]) =>
-  Promise.all(files.map((file) => ('file' in file ? queueFile(file) : file)))
+  files.map((file) => ('file' in file ? queueFile(file) : file))
 
 export function removeFiles(files: readonly QueuedFile[]) {
   const ids = files.map(({ id }) => id)

@@ -111,7 +111,7 @@ test('if a message’s picture can’t be stored, the browser asks before it clo
   network = 'gone'
   const mayClose = () => dispatchEvent(new Event('beforeunload', { cancelable: true }))
   const sent = sending.send({ ...text('看鞋'), files: [picture, picture] })
-  expect([mayClose(), waiting()]).toEqual([false, []])
+  expect([mayClose(), waiting()]).toEqual([false, ['看鞋']])
   await sent
   expect([mayClose(), waiting()]).toEqual([false, ['看鞋']])
   network = 'good'

@@ -46,9 +46,7 @@ export function useMessageSending(
     unsent,
     async send({ files: picked = [], ...message }: OutgoingMessage) {
       const clientRequestId = randomUuidV4()
-      // The page may close at any moment, and a queued message needs its files.
-      const stored = await queueFiles(picked)
-      const payload: QueuedMessage = { ...message, talkId, clientRequestId, files: stored }
+      const payload: QueuedMessage = { ...message, talkId, clientRequestId, files: queueFiles(picked) }
       return outbox.send(kindOf(payload), payload, { id: clientRequestId })
     },
     async retry(clientRequestId: string) {
