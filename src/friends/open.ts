@@ -1,7 +1,7 @@
 import { openView } from '@/lib/navigation'
 import { onAccountChange } from '@/lib/session'
 import { draftIn } from '@/talk/sending/drafts'
-import { afterLeaving, replying, type QuotedRef } from '@/talk/sending/message-draft'
+import { afterLeaving, type QuotedRef } from '@/talk/sending/message-draft'
 import { defineMessageOutbox } from '@/talk/sending/talks'
 
 /** Opens the list of friends, or the chat with one person, from any room. */
@@ -19,7 +19,7 @@ onAccountChange(() => {
 export function openChat(userId: number, replyTo?: QuotedRef | null, back?: () => void) {
   if (replyTo) {
     const draft = draftIn('dm', userId)
-    draft.value = replying(afterLeaving(draft.value), replyTo)
+    draft.value = { ...afterLeaving(draft.value), replyTo }
   }
   wayBack = back ? { userId, go: back } : null
   openView('groups', { focus: `friends/${userId}` })

@@ -31,17 +31,17 @@ export function useComposing(side: TalkKind, talkId: number) {
     return text.value.trim() !== '' || (!isQuestion && (files.length > 0 || reference !== null))
   })
 
-  function ask(question: string, quoted?: string): OutgoingMessage | null {
+  function ask(question: string, followedAnswer: string): OutgoingMessage | null {
     if (!question) toast.message('请在 @Orv教练 后输入问题')
     else if (question.length > LONGEST_QUESTION) toast.error('提问最多 300 字')
     else {
-      const { replyTo } = draft.value
-      const [followUpOf, followUpPreview] = replyTo?.followsUp ? [replyTo.id, quoted] : []
+      const { followUp } = draft.value
+      const [followUpOf, followUpPreview] = followUp ? [followUp.id, followedAnswer] : []
       return {
         kind: 'AI',
         fields: { question, followUpOf },
         shown: { ai: { question, status: 'PENDING', followUpOf, followUpPreview } },
-        draft: { text: question, replyTo, isQuestion: true },
+        draft: { text: question, isQuestion: true, followUp },
       }
     }
     return null
@@ -80,14 +80,11 @@ export function useComposing(side: TalkKind, talkId: number) {
     },
     askCoach: () => change({ ...withoutQuestion(draft.value), isQuestion: true }),
     leaveCoach: () => change(withoutQuestion(draft.value)),
-    /**
-     * `quoted` is the text of the message to which it replies. Null if the question is missing or too long; the runner has
-     * then been told.
-     */
-    compose(quoted?: string): OutgoingMessage | null {
+    /** Null if the question is missing or too long; the runner has then been told. */
+    compose(followedAnswer: string): OutgoingMessage | null {
       const words = text.value.trim()
       const question = draft.value.isQuestion ? words : coachMentionQuestion(words)
-      return question === null ? write() : ask(question, quoted)
+      return question === null ? write() : ask(question, followedAnswer)
     },
     /** Removes what was sent. A question to the coach is sent without files and references, so they stay. */
     letGo({ kind }: OutgoingMessage) {

@@ -34,12 +34,17 @@ test.each<[what: string, part: Partial<MessageDraft>, left: Partial<MessageDraft
   ['a question to the coach', { isQuestion: true }, {}],
   [
     'a follow-up question with a photo',
-    { isQuestion: true, replyTo: { id: 12, followsUp: true }, files: [photo] },
+    { isQuestion: true, followUp: { id: 12, followsUp: true }, files: [photo] },
     { files: [photo] },
   ],
   ['a reply with a photo', { replyTo: { id: 12 }, files: [photo] }, { replyTo: { id: 12 }, files: [photo] }],
   ['a reply with a linked run', { replyTo: { id: 12 }, reference: run }, { reference: run }],
   ['a reply with text', { replyTo: { id: 12 }, text: '好' }, { replyTo: { id: 12 }, text: '好' }],
+  [
+    'a follow-up question with text, which is also a reply',
+    { isQuestion: true, followUp: { id: 12 }, replyTo: { id: 13 }, text: '为什么' },
+    { isQuestion: true, followUp: { id: 12 }, replyTo: { id: 13 }, text: '为什么' },
+  ],
   ['a question with text', { isQuestion: true, text: '减量吗' }, { isQuestion: true, text: '减量吗' }],
 ])('%s survives a reload, and only what was written outlasts leaving or two hours', (_, part, left) => {
   write(part)

@@ -12,16 +12,18 @@ export interface MessageDraft {
   replyTo: QuotedRef | null
   /** It is a question to the coach. */
   isQuestion: boolean
+  /** The message with the coach's answer about which the runner asks more */
+  followUp: QuotedRef | null
   reference: DiscussionReference | null
   /** A plan or activity that could replace `reference`: the runner decides which of them to keep. */
   offered: DiscussionReference | null
   files: readonly QueuedFile[]
 }
 
-/** The message to which a draft replies. Its text isn't stored, because it may be withdrawn meanwhile. */
+/** A message to which a draft refers. Its text isn't stored, because it may be withdrawn meanwhile. */
 export interface QuotedRef {
   id: number
-  /** The runner asks the coach more about his reply in this message. */
+  /** The runner asks the coach more about his answer in this message. */
   followsUp?: boolean
   /** Set if the message is part of a team's discussion, and the reply is private */
   team?: { id: number; name: string }
@@ -36,17 +38,16 @@ export const isEmptyDraft = ({ text, replyTo, isQuestion, reference, files }: Me
 
 // ---- Changes ----
 
-/** A question to the coach stays one, or its text would go to everybody. */
-export const replying = (draft: MessageDraft, replyTo: QuotedRef | null): MessageDraft => ({
+export const askingMore = (draft: MessageDraft, id: number): MessageDraft => ({
   ...draft,
-  replyTo,
-  isQuestion: draft.isQuestion || Boolean(replyTo?.followsUp),
+  isQuestion: true,
+  followUp: { id, followsUp: true },
 })
 
 export const withoutQuestion = (draft: MessageDraft): MessageDraft => ({
   ...draft,
-  replyTo: draft.replyTo?.followsUp ? null : draft.replyTo,
   isQuestion: false,
+  followUp: null,
 })
 
 export function linking(draft: MessageDraft, to: DiscussionReference): MessageDraft {
@@ -64,12 +65,14 @@ export function afterLeaving(draft: MessageDraft): MessageDraft {
 
 /** Puts an unsent message back, above what was written since. */
 export function withUnsent(draft: MessageDraft, unsent: MessageDraft): MessageDraft {
-  const { replyTo, isQuestion } = draft.isQuestion || !(unsent.isQuestion || unsent.replyTo) ? draft : unsent
+  const { replyTo, isQuestion, followUp } =
+    draft.isQuestion || !(unsent.isQuestion || unsent.replyTo) ? draft : unsent
   return {
     text: joinTexts(unsent.text, draft.text),
     mentions: { ...unsent.mentions, ...draft.mentions },
     replyTo,
     isQuestion,
+    followUp,
     reference: draft.reference ?? unsent.reference,
     offered: draft.offered,
     files: [...unsent.files, ...draft.files],
@@ -86,7 +89,7 @@ const isFile = (value: unknown): value is QueuedFile =>
 
 /** `at` is when it was stored. Closing the app looks like a reload, so an hour without text counts as leaving. */
 export function readDraft(stored: unknown): MessageDraft {
-  const { text, mentions, replyTo, isQuestion, reference, offered, files, at } = isRecord(stored)
+  const { text, mentions, replyTo, isQuestion, followUp, reference, offered, files, at } = isRecord(stored)
     ? stored
     : {}
   const draft: MessageDraft = {
@@ -94,6 +97,7 @@ export function readDraft(stored: unknown): MessageDraft {
     mentions: isRecord(mentions) ? (mentions as MessageDraft['mentions']) : {},
     replyTo: isQuotedRef(replyTo) ? replyTo : null,
     isQuestion: isQuestion === true,
+    followUp: isQuotedRef(followUp) ? followUp : null,
     reference: normalizeDraftReference(reference),
     offered: normalizeDraftReference(offered),
     files: listOrEmpty(files).filter(isFile),

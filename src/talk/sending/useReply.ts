@@ -2,7 +2,7 @@ import { computed, watch, type Ref } from 'vue'
 import type { ApiEnvelope } from '@/lib/requests/envelope'
 import { useRead } from '@/lib/requests/read'
 import { isInconclusive } from '@/lib/requests/unanswered'
-import { replying, type QuotedRef, type MessageDraft } from './message-draft'
+import type { MessageDraft, QuotedRef } from './message-draft'
 import type { OutgoingMessage } from './outgoing'
 
 /** The message to which the next one replies, as the composer shows it */
@@ -21,12 +21,13 @@ interface Options<M> {
   describe: (quoted: QuotedRef, message?: M) => { quote: Quote; shown: OutgoingMessage['shown'] }
 }
 
-/** Finds the message to which the draft replies. If it was withdrawn, the draft goes on without it. */
-export function useReply<M extends { deleted?: boolean; deletedAt?: string | null }>(
+/** Finds a message to which the draft refers. If it was withdrawn, the draft goes on without it. */
+function useQuoted<M extends { deleted?: boolean; deletedAt?: string | null }>(
   draft: Ref<MessageDraft>,
+  field: 'replyTo' | 'followUp',
   { find, key, read, describe }: Options<M>,
 ) {
-  const quoted = computed(() => draft.value.replyTo)
+  const quoted = computed(() => draft.value[field])
   const here = computed(() => (quoted.value ? find(quoted.value) : undefined))
   const { data, error } = useRead(
     () => [...key, 'quoted', quoted.value],
@@ -41,20 +42,31 @@ export function useReply<M extends { deleted?: boolean; deletedAt?: string | nul
       return Boolean(message.value.deleted ?? message.value.deletedAt)
     },
     (isWithdrawn) => {
-      if (isWithdrawn) draft.value = replying(draft.value, null)
+      if (isWithdrawn) draft.value = { ...draft.value, [field]: null }
     },
     { immediate: true },
   )
-  const description = computed(() => quoted.value && describe(quoted.value, message.value))
+  return computed(() => quoted.value && describe(quoted.value, message.value))
+}
+
+/** The message to which the draft replies, and the answer of the coach about which it asks more */
+export function useReply<M extends { deleted?: boolean; deletedAt?: string | null }>(
+  draft: Ref<MessageDraft>,
+  options: Options<M>,
+) {
+  const reply = useQuoted(draft, 'replyTo', options)
+  const followUp = useQuoted(draft, 'followUp', options)
 
   return {
-    quote: computed(() => description.value?.quote ?? null),
+    quote: computed(() => reply.value?.quote ?? null),
+    /** The beginning of the coach's answer; empty until it is known */
+    followedAnswer: computed(() => followUp.value?.quote.text ?? ''),
     /** Makes any message the reply that was begun; the draft then replies to nothing. */
     asReply(outgoing: OutgoingMessage): OutgoingMessage {
       const { replyTo } = draft.value
-      if (!replyTo || replyTo.followsUp) return outgoing
-      const { shown } = description.value!
-      draft.value = replying(draft.value, null)
+      if (!replyTo) return outgoing
+      const { shown } = reply.value!
+      draft.value = { ...draft.value, replyTo: null }
       return {
         ...outgoing,
         fields: {
