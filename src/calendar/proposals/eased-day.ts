@@ -6,6 +6,7 @@ import { isPlanned, isUnfinished, remainingKm, type PlannedSession } from '@/tra
 
 /** A day as it is planned now, and as the coach suggests */
 export interface EasedDay {
+  /** `km` is empty if the distance stays the same: only the name changes. */
   before: { name: string; km: string }
   after: { name: string; km: string }
 }
@@ -36,18 +37,20 @@ export function easedDay(
 ): EasedDay {
   const { race, plans, longest } = changedPlans(day)
   const km = sumOf(plans.map(remainingKm))
+  const kmBefore = km ? plannedKmText(km) : ''
   const text = afterSummary || (restDay ? '休息' : '调整安排')
   const name = text.replace(KM, '')
+  // A race has no shorter version, so there is no new distance.
+  const kmAfter = race ? '' : (KM.exec(text)?.[1] ?? '')
   return {
     before: {
       name: longest?.name ?? beforeSummary?.replace(KM, '') ?? '',
-      km: km ? plannedKmText(km) : '',
+      km: kmBefore === kmAfter ? '' : kmBefore,
     },
-    // A race has no shorter version, so there is no new distance.
-    after: race ? { name: name.replace('比赛', race.name), km: '' } : { name, km: KM.exec(text)?.[1] ?? '' },
+    after: { name: race ? name.replace('比赛', race.name) : name, km: kmAfter },
   }
 }
 
-/** 9.9→7; 9.9→有氧跑 if the distance stays the same */
-export const kmChangeText = ({ before, after }: EasedDay): string =>
-  [before.km, (after.km !== before.km && after.km) || after.name].filter(Boolean).join('→')
+/** 9.9→7; 有氧跑 + 6 × 100 米→有氧跑 if the distance stays the same */
+export const changeText = ({ before, after }: EasedDay): string =>
+  (before.km ? [before.km, after.km || after.name] : [before.name, after.name]).filter(Boolean).join('→')
