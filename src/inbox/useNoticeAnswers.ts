@@ -5,10 +5,12 @@ import { businessCodeOf } from '@/lib/requests/envelope'
 import { resolveErrorText } from '@/lib/requests/errors'
 import { invalidate } from '@/lib/requests/read'
 import { useWrite } from '@/lib/requests/write'
+import { runnerId } from '@/lib/session'
 import { toDateKey, todayKey } from '@/lib/time'
 import { toast } from '@/lib/toast'
 import { useInvitationAnswer } from '@/teams/joining/invitations'
 import { openTeam, openTeamPlan } from '@/teams/open'
+import { assignedPlanVariant } from '@/training/entries/team-plans'
 import { findTeamSession } from '@/training/teams/find-session'
 import { useParticipation } from '@/training/teams/taking-part'
 import { contentOf, idIn, invitesToSession } from './notices/notice'
@@ -62,7 +64,10 @@ export function useNoticeAnswers(close: () => void) {
     await notificationApi.markRead(notice.id).catch(() => {})
     await invalidate(...noticesKey)
   }
-  /** Opens the session if the runner has to choose a group, or might not want to join any more because it is over. */
+  /**
+   * Opens the session if the runner has to choose a group, or might not want to join any more because it is over. The
+   * invitation stays until they have chosen one.
+   */
   async function joinSession(notice: AppNotification) {
     const teamId = idIn(contentOf(notice), 'teamId')
     const planId = idIn(contentOf(notice), 'trainSetId') ?? idIn({ ...notice }, 'notificationId')
@@ -72,9 +77,14 @@ export function useNoticeAnswers(close: () => void) {
       const plan = teamId ? await findTeamSession({ teamId, planId, date }) : { id: planId, date }
       if (!plan) toast.info('这节课已经取消了')
       else if (teamId && (plan.details?.teamPlanGroups || plan.date < todayKey())) {
-        toast.info(plan.date < todayKey() ? '这节课已经过了' : '选一组就能加入')
+        const isOver = plan.date < todayKey()
+        const hasJoined = assignedPlanVariant(plan, runnerId.value) !== null
+        toast.info(
+          isOver ? '这节课已经过了' : hasJoined ? '你已经加入了' : '往下翻到「参与成员」，选一组加入',
+        )
         close()
         openTeamPlan({ teamId, planId, date: plan.date.slice(0, 10) })
+        if (!isOver && !hasJoined) return
       } else if (!(await join(plan))) return
       await settle(notice)
     } catch (failure) {
