@@ -189,6 +189,8 @@ test.each<[string, ('second' | 'third')[]]>([
     const second = await make(monday)
     const later = shiftDateKey(monday, 14)
     const ids = { second, third: await make(later) }
+    const replaced = (await daysOf(second)).filter(({ date }) => date! >= later)
+    expect(replaced.filter(trained)).toEqual([])
     const { data: profile } = await call<AthleteProfile>('GET', '/ai/athlete-profile')
     const lactateThreshold = { ...(profile.lactateThreshold as object), pace: '5:00' }
     await call('PUT', '/ai/athlete-profile', { ...profile, lactateThreshold })

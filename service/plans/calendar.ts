@@ -167,6 +167,8 @@ export function applyPlan(world: World, kept: SavedPlan) {
     other.status = 'DRAFT'
   }
   markApplied(world, kept)
+  // Plans of which it has only replaced some weeks no longer have these, either.
+  updatePlansFromCalendar(world, userId)
   const isTraining = ({ isRestDay }: PlanDay) => !isRestDay
   return {
     /** One entry for each day with training, however many sessions it has */

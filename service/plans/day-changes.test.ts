@@ -7,6 +7,7 @@ import { removeTrainSets } from '../training/linking.ts'
 import { changeSession, planSession } from '../training/sessions.ts'
 import { createWorld } from '../world.ts'
 import { applyDraft, canUndo, undoDraft } from './applying.ts'
+import { deletePlan } from './calendar.ts'
 import { changeDays, unfinishedTrainSets } from './day-changes.ts'
 import { draftPlan, planDraftOf, recordOfDraft } from './draft.ts'
 import { planOn } from './library.ts'
@@ -19,7 +20,8 @@ function begin() {
   const userId = sampleId.newcomer
   const diary = diaryOf(world, userId)
   const date = shiftDateKey(todayOf(world, userId), 3)
-  const plan = (name: string) => planSession(diary, { date, details: named(name) })!
+  const plan = (name: string, activityType?: string) =>
+    planSession(diary, { date, details: { ...named(name), ...(activityType && { activityType }) } })!
   const [run, strength] = [plan('长跑'), plan('力量')]
   const before = unfinishedTrainSets(diary, date).map(({ details }) => details!)
   const change = { date, before, after: [named('短跑'), before[1]!] }
@@ -74,6 +76,12 @@ test.each<[string, (day: Day) => void, before: string[], after: string[]]>([
     ({ remove, run, plan }) => (remove(run), plan('中跑')),
     ['力量', '中跑'],
     ['短跑', '力量'],
+  ],
+  [
+    'another plan has a run and a ride on the day',
+    ({ remove, run, strength, plan }) => (remove(run, strength), plan('中跑'), plan('骑行', 'RIDE')),
+    ['中跑', '骑行'],
+    ['短跑', '骑行'],
   ],
 ])('if %s, a drafted change is applied to the day as it is now', (_, happen, before, after) => {
   const day = begin()
@@ -135,6 +143,27 @@ test.each<[string, typeof swapped, changed: 'day' | 'details', wednesday: string
     expect([intervals, long].map(({ date }) => namesOn(date))).toEqual(expected)
   },
 )
+
+test('a session that the coach moves stays in its plan, or in none if the runner added it', () => {
+  const world = createWorld()
+  const userId = sampleId.runner
+  const diary = diaryOf(world, userId)
+  const today = todayOf(world, userId)
+  const key = diary.trainSets.find(({ date, details }) => date > today && details?.planKeySession)!
+  const own = planSession(diary, { date: key.date, details: named('陪朋友跑') })!
+  const plan = planOn(world, userId, key.date)!
+  const to = shiftDateKey(key.date, 1)
+  const both = [key.details!, own.details!]
+  const on = (date: string) => unfinishedTrainSets(diary, date).flatMap(({ details }) => details ?? [])
+  const days = [
+    { date: key.date, after: on(key.date).filter((details) => !both.includes(details)) },
+    { date: to, after: [...on(to), ...both] },
+  ]
+  changeDays(world, userId, days, { source: 'CHAT' })
+  expect(on(to)).toEqual(expect.arrayContaining(both))
+  deletePlan(world, plan)
+  expect(on(to)).toEqual([own.details])
+})
 
 test('the removal of one of a day’s two sessions can be undone until another is added to the day', () => {
   const world = createWorld()

@@ -82,7 +82,8 @@ function voidDays(diary: Diary, days: readonly DayChange[], standing: ReadonlySe
 
 /**
  * Adapts drafted changes to the days as they are now. Sessions that were added since stay, and so does a day on which
- * the draft is void. If a session that was to be replaced was removed, those that were added since are replaced instead.
+ * the draft is void. If a session that was to be replaced was removed, those of the same sport that were added since are
+ * replaced instead.
  */
 export function refreshChanges(diary: Diary, asDrafted: readonly DayChange[]): DayChange[] {
   const standing = new Set(asDrafted.flatMap(({ date }) => detailsOn(diary, date)))
@@ -94,9 +95,13 @@ export function refreshChanges(diary: Diary, asDrafted: readonly DayChange[]): D
     const { date, before, after } = day
     const now = detailsOn(diary, date)
     if (unchanged.has(day)) return { date, before: now, after: now }
-    const isReplaced = after.some((details) => !drafted.has(details))
+    const fresh = after.filter((details) => !drafted.has(details))
     const isUntouched = before.every((details) => after.includes(details) || now.includes(details))
-    const since = isUntouched || !isReplaced ? now.filter((details) => !before.includes(details)) : []
+    const since = now.filter(
+      (details) =>
+        !before.includes(details) &&
+        (isUntouched || fresh.every(({ activityType }) => activityType !== details.activityType)),
+    )
     const planned = after.filter((details) => !drafted.has(details) || standing.has(details))
     return { date, before: now, after: [...planned, ...since.filter((details) => !wanted.has(details))] }
   })
@@ -198,7 +203,14 @@ export function changeDays(
   const inOrder = changes.flatMap(({ after }) => after)
   const placeOf = ({ details }: TrainSet) => (details ? inOrder.indexOf(details) : -1)
   diary.trainSets.sort((one, other) => placeOf(one) - placeOf(other))
-  for (const { id, date } of created) planOn(world, userId, date)?.trainSetIds.set(id, date)
+  for (const { id, date, details } of created) {
+    const moved = replaced.find((session) => session.details === details)
+    // A moved session stays in its plan, and the runner's own in none, or it would be deleted with the other plan.
+    const plan = moved
+      ? plansOf(world, userId).find(({ trainSetIds }) => trainSetIds.has(moved.id))
+      : planOn(world, userId, date)
+    plan?.trainSetIds.set(id, date)
+  }
   updatePlansFromCalendar(world, userId, change)
   return { created, replaced, before: exchanges.flatMap(({ open }) => open) }
 }

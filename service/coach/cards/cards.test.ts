@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { findCard } from '../../../src/coach/messages/cards.ts'
 import { readToolResult } from '../../../src/coach/process/tool-result.ts'
-import { shiftDateKey } from '../../../src/lib/time.ts'
+import { monthDayLabel, shiftDateKey } from '../../../src/lib/time.ts'
 import type { WishAction } from '../../figures/parsed-question.ts'
 import { glanceAt, type Glance } from '../../figures/glance.ts'
 import { changeInjuryStatus, createInjury, injuriesOf } from '../../body/injuries.ts'
@@ -217,7 +217,7 @@ test('the race that a question calls by its name is moved, though another one of
     ['杭州', 30],
     ['西湖', 60],
   ] as const)
-    say(`${shiftDateKey(today, days)} 报了${place}半马，帮我加上`, 'enter')
+    say(`报了${monthDayLabel(shiftDateKey(today, days))}的${place}半马，帮我加上`, 'enter')
   expect(say('西湖半马改到 3 月 14 日', 'race')).toMatchObject({ text: expect.stringContaining('西湖半马') })
 })
 

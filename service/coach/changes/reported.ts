@@ -121,9 +121,9 @@ export const reportedLapMeters = ({ parsed }: Glance): number | null =>
 
 // ---- Races ----
 
-/** 杭州 in 4 月 18 号报了杭州半马 */
+/** 杭州 in 4 月 18 号报了杭州半马, and in 报了 4 月 18 号的杭州半马 */
 export const placeOfRace = ({ parsed }: Glance): string =>
-  /(?:报名?了|报上|中签了?|抽中)(?:了|个|一场|的)*([\p{Script=Han}]{2,6}?)(?=半马|全马|马拉松|\d|的?比赛)/u.exec(
+  /(?:报名?了|报上|中签了?|抽中)(?:了|个|一场|的|\d+[年月号日])*([\p{Script=Han}]{2,6}?)(?=半马|全马|马拉松|\d|的?比赛)/u.exec(
     parsed.text,
   )?.[1] ?? ''
 
