@@ -48,10 +48,27 @@ test('somebody who tabs backwards through the statistics or a run always sees th
   }
 })
 
-test('after a run was closed, the button that opened it has the focus again', async ({ page }) => {
+test('after a run was closed, what had opened it has the focus again, also from a dialog or over another run', async ({
+  page,
+}) => {
   await openAppAs(page, 'runner')
   const run = page.getByRole('main').getByRole('button', { name: /^昨日节奏跑/ })
+  const back = page.getByRole('button', { name: '返回上一页' })
   await run.press('Enter')
-  await page.getByRole('button', { name: '返回上一页' }).press('Enter')
+  await page
+    .getByRole('button', { name: /^查看.*这次的训练$/ })
+    .first()
+    .press('Enter')
+  await expect(page).toHaveURL(/team/)
+  await page.goBack()
+  await expect(page).not.toHaveURL(/team/)
+  await back.press('Enter')
   await expect(run).toBeFocused()
+
+  await page.goto('/#/statistics')
+  const week = page.getByRole('button', { name: /^打开 1月4日/ })
+  await week.press('Enter')
+  await page.getByRole('dialog').getByRole('button', { name: /^周六/ }).press('Enter')
+  await back.press('Enter')
+  await expect(week).toBeFocused()
 })

@@ -96,6 +96,19 @@ test('teammates send each other texts, a photo, a run and a segment', async ({ p
 test.describe('on a touch screen', () => {
   test.use({ isMobile: true })
 
+  test('on a phone on its side with large letters, what can be sent is all in reach', async ({ page }) => {
+    await page.setViewportSize({ width: 640, height: 360 })
+    await page.addInitScript(() => localStorage.setItem('klvr.display.fontScale', 'larger'))
+    await openAppAs(page, 'runner', TALK)
+    const button = (name: string) => room(page).getByRole('button', { name, exact: true })
+    await button('更多功能').tap()
+    await expect(button('图片')).toBeInViewport({ ratio: 1 })
+    await button('活动报名').scrollIntoViewIfNeeded()
+    await expect(button('活动报名')).toBeInViewport({ ratio: 1 })
+    await button('表情').tap()
+    await expect(button('我的表情')).toBeInViewport({ ratio: 1 })
+  })
+
   test('holding a photo only opens its menu, and a photo on the screen closes when its message is deleted', async ({
     page,
     browser,

@@ -243,3 +243,15 @@ test('a term’s popup says that it is loading or couldn’t be loaded, and expl
   await term.click()
   await expect(page.getByRole('dialog', { name: '体力' })).toContainText('满分 100')
 })
+
+test.describe('on a journey, with a small phone and large letters', () => {
+  test.use({ timezoneId: 'America/New_York', viewport: { width: 360, height: 640 }, isMobile: true })
+
+  test('the date names its time zone, and the page doesn’t scroll sideways', async ({ page }) => {
+    await page.addInitScript(() => localStorage.setItem('klvr.display.fontScale', 'larger'))
+    await openAppAs(page, 'runner')
+    await expect(page.getByRole('main').getByText('（中国时间）').last()).toBeVisible()
+    await expect(page.getByRole('main').getByText('减量练').first()).toBeVisible()
+    expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(360)
+  })
+})

@@ -94,7 +94,8 @@ test('the notice about roughly estimated intensities is shown above runs, but no
     { global: { plugins: [pinia] } },
   )
   await expect.poll(() => view.text()).toContain('强度为粗略估算')
-  list.goToMonth(weeksAgo(-20).slice(0, 7))
+  // The month of the first day that isn't read; days before it may be.
+  list.goToMonth(weeksAgo(-9).slice(0, 7))
   await expect.poll(() => view.text()).toContain('这里的计划只列到')
   expect(view.text()).not.toContain('强度为粗略估算')
 })

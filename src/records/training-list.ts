@@ -79,7 +79,8 @@ function createTrainingList() {
   const isRace = (run: ActivityEntry) =>
     isRaceRun(run) || (run.plan?.source === 'personal' && raceIds.value.has(run.plan.id))
   const emptyText = computed(() => {
-    if (showsMonth.value && `${selectedMonth.value}-01` > weeks.lastDay.value)
+    const monthEnd = shiftDateKey(`${addMonths(selectedMonth.value, 1)}-01`, -1)
+    if (showsMonth.value && monthEnd > weeks.lastDay.value)
       return `这里的计划只列到${monthDayLabel(weeks.lastDay.value)}`
     if (filterKey.value !== 'all') return '暂无符合条件的记录'
     return showsMonth.value ? `${monthLabel(selectedMonth.value)}暂无记录或计划` : '该范围暂无记录或计划'

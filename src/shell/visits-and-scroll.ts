@@ -2,6 +2,7 @@ import { nextTick, watch, type Ref } from 'vue'
 import { pageScrollY } from '@/lib/host/layers'
 import { flushViewComputeSummaries, trackEvent } from '@/lib/telemetry'
 import { beginViewLoad } from '@/lib/telemetry/view-load'
+import { focusTargets } from '@/ui/focus-targets'
 
 /**
  * Reports visits to the telemetry by the name of the view or kind of page, and restores how far each single view or page
@@ -34,15 +35,20 @@ export function trackVisitsAndRestoreScroll(shown: Readonly<Ref<string>>, screen
 
 /**
  * After a page was closed, what had opened it gets the focus back, so that keyboards and screen readers go on from there.
- * A text field doesn't: that would open the phone's keyboard.
+ * If that was in a dialog, which is closed by then, it is what had opened the dialog. A text field doesn't get the focus:
+ * that would open the phone's keyboard.
  */
 export function restoreFocus(screenKey: Readonly<Ref<string>>) {
-  let before: { screen: string; focused: Element | null } | null = null
+  /** The screens that led to this one */
+  const path: { screen: string; targets: readonly Element[] }[] = []
   watch(screenKey, (entered, left) => {
-    const opener = before?.screen === entered ? before.focused : null
-    before = { screen: left, focused: document.activeElement }
-    if (!(opener instanceof HTMLElement) || opener.matches('input, textarea, select, [contenteditable]'))
-      return
-    void nextTick(() => document.activeElement === document.body && opener.focus({ preventScroll: true }))
+    const index = path.findIndex(({ screen }) => screen === entered)
+    if (index < 0) return void path.push({ screen: left, targets: focusTargets() })
+    const [{ targets }] = path.splice(index) as [(typeof path)[0]]
+    void nextTick(() => {
+      const opener = targets.find((element) => element.isConnected)
+      if (!(opener instanceof HTMLElement) || document.activeElement !== document.body) return
+      if (!opener.matches('input, textarea, select, [contenteditable]')) opener.focus({ preventScroll: true })
+    })
   })
 }

@@ -51,17 +51,30 @@ test.each([
   },
 )
 
-test('a keyboard that makes the page lower counts as open until the page is as high as before', async () => {
+test('a keyboard that makes the page lower counts as open until the page is as high as before, also on a phone that is turned', async () => {
   vi.stubGlobal('matchMedia', () => Object.assign(new EventTarget(), { matches: true }))
   const { hasKeyboard, updateViewportState } = useAppViewportHere()
   const field = document.body.appendChild(document.createElement('textarea'))
-  const seen = [700, 640, 350, 700].map((height, index) => {
+  const sizes = [
+    [390, 700, false],
+    [390, 640, false],
+    [390, 350, true],
+    [390, 700, false],
+    [390, 350, true],
+    [700, 180, true],
+    [700, 360, false],
+    [700, 180, true],
+    [390, 450, true],
+    [390, 700, false],
+  ] as const
+  const seen = sizes.map(([width, height], index) => {
+    vi.stubGlobal('innerWidth', width)
     vi.stubGlobal('innerHeight', height)
     updateViewportState()
     if (index === 0) field.focus()
     return hasKeyboard.value
   })
-  expect(seen).toEqual([false, false, true, false])
+  expect(seen).toEqual(sizes.map(([, , isOpen]) => isOpen))
   field.remove()
 })
 

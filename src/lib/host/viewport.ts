@@ -35,14 +35,17 @@ export const scrollWindowToTop = () => window.scrollTo({ top: 0, left: 0, behavi
 
 /** A keyboard is higher than this, the bars of a browser aren't. */
 const KEYBOARD_FROM_PX = 150
-/** The page's size when nobody last wrote in it */
+/** The page's size without a keyboard */
 let fullSize = { width: 0, height: 0 }
 function isPageLowered(): boolean {
   const { innerWidth: width, innerHeight: height } = window
   const isWriting =
     document.activeElement?.matches('input, textarea, [contenteditable]') &&
     matchMedia('(pointer: coarse)').matches
-  if (!isWriting || width !== fullSize.width) fullSize = { width, height }
+  if (!isWriting) fullSize = { width, height }
+  // A phone that was turned is about as high as it was wide.
+  else if (width !== fullSize.width) fullSize = { width, height: fullSize.width }
+  fullSize.height = Math.max(fullSize.height, height)
   return fullSize.height - height > KEYBOARD_FROM_PX
 }
 
