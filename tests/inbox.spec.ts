@@ -111,7 +111,13 @@ test('a runner joins a session from its invitation, and is told of another run o
   await expect(detail.getByRole('button', { name: '我的训练组：快组' })).toBeVisible()
   await page.keyboard.press('Escape')
 
+  // The invitation waited until a group was chosen.
   await openInbox(page)
+  const left = await acceptNewest()
+  await expect(page.getByText('你已经加入了')).toBeVisible()
+  await page.keyboard.press('Escape')
+  await openInbox(page)
+  await expect(invitations).toHaveCount(left - 1)
   await acceptNewest()
   await expect(detail).toContainText('上周的课')
   const week = `teamId=501&dateFrom=${dayAgo(7)}&dateTo=${dayAgo(7)}`
