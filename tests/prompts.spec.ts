@@ -95,6 +95,9 @@ test('settings are confirmed once for all devices, and what was hidden stays hid
   const { teams } = await dataOf(page, '/user/team-sharing')
   expect(teams.map(({ level }: { level: string }) => level)).toEqual(['FULL', 'NONE'])
 
+  // The confirmation itself is stored after the dialog has closed.
+  const confirmation = async () => (await dataOf(page, '/user/display-preferences')).preferences
+  await expect.poll(confirmation).toMatchObject({ settingsConfirmedAt: expect.any(String) })
   const elsewhere = await pageElsewhere(browser, page, { meetsPrompts: true })
   await signIn(elsewhere)
   await elsewhere.goto('/')
