@@ -100,7 +100,8 @@ test('a runner joins a session from its invitation, and is told of another run o
   const detail = page.getByRole('dialog', { name: '训练计划详情' })
   await openInbox(page)
   await expect(invitations.first()).toBeVisible()
-  await expect(invitations).toHaveCount((await acceptNewest()) - 1)
+  const count = await acceptNewest()
+  await expect(invitations).toHaveCount(count - 1)
   await acceptNewest()
   await expect(page.getByText('成功加入训练。那天你还有')).toBeVisible()
 
@@ -113,11 +114,7 @@ test('a runner joins a session from its invitation, and is told of another run o
 
   // The invitation waited until a group was chosen.
   await openInbox(page)
-  const left = await acceptNewest()
-  await expect(page.getByText('你已经加入了')).toBeVisible()
-  await page.keyboard.press('Escape')
-  await openInbox(page)
-  await expect(invitations).toHaveCount(left - 1)
+  await expect(invitations).toHaveCount(count - 3)
   await acceptNewest()
   await expect(detail).toContainText('上周的课')
   const week = `teamId=501&dateFrom=${dayAgo(7)}&dateTo=${dayAgo(7)}`

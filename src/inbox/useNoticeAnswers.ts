@@ -12,7 +12,7 @@ import { useInvitationAnswer } from '@/teams/joining/invitations'
 import { openTeam, openTeamPlan } from '@/teams/open'
 import { assignedPlanVariant } from '@/training/entries/team-plans'
 import { findTeamSession } from '@/training/teams/find-session'
-import { useParticipation } from '@/training/teams/taking-part'
+import { onceAnswered, useParticipation } from '@/training/teams/taking-part'
 import { contentOf, idIn, invitesToSession } from './notices/notice'
 
 export interface NoticeAnswer {
@@ -66,7 +66,7 @@ export function useNoticeAnswers(close: () => void) {
   }
   /**
    * Opens the session if the runner has to choose a group, or might not want to join any more because it is over. The
-   * invitation stays until they have chosen one.
+   * invitation stays until they have answered there.
    */
   async function joinSession(notice: AppNotification) {
     const teamId = idIn(contentOf(notice), 'teamId')
@@ -84,7 +84,7 @@ export function useNoticeAnswers(close: () => void) {
         )
         close()
         openTeamPlan({ teamId, planId, date: plan.date.slice(0, 10) })
-        if (!isOver && !hasJoined) return
+        if (!isOver && !hasJoined) return onceAnswered(planId, () => settle(notice))
       } else if (!(await join(plan))) return
       await settle(notice)
     } catch (failure) {

@@ -151,6 +151,8 @@ test('the description of the pain is sent as a part of the note, and both share 
   form.painWords = ' 按压酸痛 '
   form.diagnosis = '髌腱炎'
   expect(injuryPayload(form)).toMatchObject({ note: '按压酸痛；晚上也疼', diagnosis: null })
+  // After an attempt without an answer, the form has taken over what that attempt stored.
+  expect(injuryPayload({ ...form, note: '按压酸痛；晚上也疼' }).note).toBe('按压酸痛；晚上也疼')
   expect([
     remainingNoteLength('', 'x'.repeat(190), 80),
     remainingNoteLength('', '', 80),

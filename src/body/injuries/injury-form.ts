@@ -119,14 +119,19 @@ export const remainingNoteLength = (words: string, other: string, most = LONGEST
     Math.min(most, LONGEST_NOTE - (other.trim() ? other.trim().length + BETWEEN.length : 0)),
   )
 
+/** If an earlier attempt to save got no answer, the stored note may begin with the description already. */
+function noteWith(painWords: string, note: string): string {
+  const isThere = note === painWords || note.startsWith(painWords + BETWEEN)
+  return [isThere ? '' : painWords, note].filter(Boolean).join(BETWEEN).slice(0, LONGEST_NOTE)
+}
+
 export function injuryPayload(form: InjuryForm): InjuryPayload {
   const isInRegion = hasRegion(form)
   return {
     bodySite: siteOf(form).slice(0, 40),
     status: form.status,
     startedOn: form.startedOn || null,
-    note:
-      [form.painWords.trim(), form.note.trim()].filter(Boolean).join(BETWEEN).slice(0, LONGEST_NOTE) || null,
+    note: noteWith(form.painWords.trim(), form.note.trim()) || null,
     withProfile: true,
     bodyRegion: form.region,
     bodyPart: (isInRegion && partOf(form)) || null,

@@ -5,7 +5,7 @@ import { useConfirmDialog } from '@/lib/confirm'
 import { openView } from '@/lib/navigation'
 import type { ApiEnvelope } from '@/lib/requests/envelope'
 import { useWrite } from '@/lib/requests/write'
-import { runnerId } from '@/lib/session'
+import { onAccountChange, runnerId } from '@/lib/session'
 import { toast } from '@/lib/toast'
 import { useOwnDays } from '../days/own-days'
 import { unfinishedSessions } from '../days/sessions'
@@ -28,6 +28,11 @@ const succeedsIfDone =
     return answer.code !== 200 && answer.msg === code ? { ...answer, code: 200 } : answer
   }
 
+/** For invitations that are answered in the session itself: what happens once the runner has joined or declined it */
+const afterAnswer = new Map<number, () => unknown>()
+onAccountChange(() => afterAnswer.clear())
+export const onceAnswered = (planId: number, act: () => unknown) => void afterAnswer.set(planId, act)
+
 export function useParticipation({ joinFailed = '加入失败，请重试' } = {}) {
   const { confirm } = useConfirmDialog()
   const { calendarOf } = useOwnDays()
@@ -48,6 +53,8 @@ export function useParticipation({ joinFailed = '加入失败，请重试' } = {
   /** The session as it is now, or `plan` if it can't be read; null if the runner cancelled or sending failed. */
   async function done(answer: ApiEnvelope<TrainSet | null> | null, plan: TrainSet): Promise<TrainSet | null> {
     if (!answer) return null
+    afterAnswer.get(plan.id)?.()
+    afterAnswer.delete(plan.id)
     await invalidateTraining({ days: [plan.date] })
     if (answer.data) return { ...plan, ...answer.data }
     const { id: planId, teamId, date } = plan
