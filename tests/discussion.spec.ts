@@ -164,7 +164,7 @@ test('a remark about a part of a teammate’s run shows the run and the words be
   expect(unsent).toContain(`你圈了 周遥 的「${run.title}`)
   await context.setOffline(false)
   await expect(remark).not.toContainText('一小时内有网络会自动发送')
-  expect(await whose.innerText()).toBe(unsent)
+  await expect.poll(() => whose.innerText()).toBe(unsent)
 })
 
 test('a screen reader announces new messages by others, also repeated ones, but not the runner’s own', async ({

@@ -76,6 +76,9 @@ test('in WebKit, a half-written question to the coach in a team’s chat is stil
   }
   const written = ['这双鞋行吗', true, 512]
   await expect.poll(() => phone.run(composer)).toEqual(written)
+  // Until the photo is stored, the browser asks before it closes the page.
+  const mayClose = () => dispatchEvent(new Event('beforeunload', { cancelable: true }))
+  await expect.poll(() => phone.run(mayClose)).toBe(true)
   await phone.run(() => location.reload())
   await expect.poll(() => phone.run(composer).catch(() => null)).toEqual(written)
 })

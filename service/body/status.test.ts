@@ -50,11 +50,13 @@ test('teammates read how a run felt, but not the note about it, also on status c
 test('a runner’s own status card, which others get, leaves out private runs', async () => {
   const { world, ...service } = await startOwnService()
   const runner = clientFor(service, 'runner')
-  const [latest] = (await runner<BodyStatus['status']>('GET', '/status/me')).data.recentRuns
+  const { recentRuns } = (await runner<BodyStatus['status']>('GET', '/status/me')).data
   const days = () => statusCard(world, sampleId.runner, sampleId.runner)!.runs!.map(({ date }) => date)
-  expect(days()).toContain(latest!.date)
-  await runner('PATCH', `/statistic/train/${latest!.trainResultId}/visibility`, { visibility: 'PRIVATE' })
-  expect(days()).not.toContain(latest!.date)
+  // On some days, the runner's latest run is private from the start.
+  const [shown] = days()
+  const { trainResultId } = recentRuns.find(({ date }) => date === shown)!
+  await runner('PATCH', `/statistic/train/${trainResultId}/visibility`, { visibility: 'PRIVATE' })
+  expect(days()).not.toContain(shown)
 })
 
 test('the pain chart uses the runner’s date, also before eight in the morning, when UTC is a day behind', async () => {
