@@ -284,7 +284,7 @@ function limitsBy(setback: Setback, glance: Glance, day: DateKey): Limits {
   const { from, over = '9999-12-31', allowed, wayBack, maxKm = Infinity, signal } = setback
   const { today } = glance
   const isRuledOut = !allowsRuns(allowed) && day < over
-  // Whoever keeps to the plan still mustn't run today, unless only a check-in speaks against it.
+  // A runner who keeps to the plan still mustn't run today, unless only a check-in speaks against it.
   const isFirm = isRuledOut && day === today && signal.code !== 'CHECKIN'
   const isKept = day >= today && !isFirm && keepsPlanDespite(glance, signal.about)
   if (day < from || isKept || (!setback.over && day > lastPredictableDay(today))) return NO_LIMITS

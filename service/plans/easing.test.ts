@@ -316,7 +316,7 @@ test.each<[string, Record<number, string[]>, Record<number, string>]>([
     if (mornings[day]) found[day] = isLimited ? `${allowed} ${maxKm}` : allowed
     if (allowed === 'nothing') {
       const offered = easierDaysOffer(world, userId).trigger?.summaryLine
-      // Whoever keeps to the plan still hears it, on this morning and the next.
+      // A runner who keeps to the plan still hears it, on this morning and the next.
       answerEasierDaysOffer(world, userId, false)
       heard.push(offered, easierDaysOffer(world, userId).trigger?.summaryLine)
     }
