@@ -75,7 +75,7 @@ test('no poster of a run cuts off or covers anything, however long its texts and
     caption: '最后五公里风太大，队友一路把我带回来，晚上想吃火锅，明天休息，后天再去跑一次同样的路线',
     ownerName: '小满在路上Alexander',
   }
-  /** Then without the distance, so that a time of many hours is the largest figure */
+  /** The second poster has no distance, so that a time of many hours becomes its largest figure. */
   const runs = [long, { ...long, fields: long.fields.slice(1) }]
   await page.route('**/api/shares/activity/*', async (route) => {
     const answer = await (await route.fetch()).json()
