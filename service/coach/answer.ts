@@ -11,13 +11,7 @@ import { handOverPicture } from './drawing.ts'
 import type { Exchange, Step } from './exchange.ts'
 import { lookupTools, type ReadContext } from './read-tools.ts'
 import { coachBehaviour } from './behaviour.ts'
-import {
-  CARD_OF,
-  complaintAfter,
-  complaintAfterAnswer,
-  EASY_DAYS_AFTER,
-  withReturnedDanger,
-} from './complaint.ts'
+import { CARD_OF, complaintNow } from './complaint.ts'
 import { FALLBACK_SCRIPT_ID, meaningOf, type Meaning } from './meaning.ts'
 import { knownPeople, teamNames } from './parsing/who.ts'
 import { replyTo, type Reply, type ReplyContext } from './reply.ts'
@@ -37,11 +31,11 @@ import { subjectAnswer } from './computed/subject.ts'
 
 export interface CoachRequest extends ChatTurnRequest {
   /** Other people can read the answer. */
-  isOpen?: boolean
+  isReadByOthers?: boolean
 }
 type Request = Pick<
   CoachRequest,
-  'message' | 'formAnswer' | 'skill' | 'depth' | 'routingMode' | 'focusSourceId' | 'isOpen'
+  'message' | 'formAnswer' | 'skill' | 'depth' | 'routingMode' | 'focusSourceId' | 'isReadByOthers'
 >
 
 // ---- What he may look at ----
@@ -72,7 +66,7 @@ function planInTheOpen({ script, more, parsed }: Meaning): Plan {
 }
 
 function planFor(conversation: Conversation, request: Request, glance: Glance, meant: Meaning): Plan {
-  const { message, formAnswer, skill, routingMode, isOpen } = request
+  const { message, formAnswer, skill, routingMode, isReadByOthers } = request
   const { contextRef } = conversation
   const card = formAnswer && conversation.cards.get(formAnswer.cardId)
   const form = card && questionForms[card.form]
@@ -84,7 +78,7 @@ function planFor(conversation: Conversation, request: Request, glance: Glance, m
     return { script: scriptWithId('picture'), mayRead: false }
 
   const { script, more } = meant
-  if (isOpen) return planInTheOpen(meant)
+  if (isReadByOthers) return planInTheOpen(meant)
   const ofSubject = contextRef && !more && !script.hears ? subjectAnswer(glance, contextRef, script) : null
   // `reads` and `chart` would show the runner's own runs instead of the subject.
   if (ofSubject)
@@ -105,7 +99,7 @@ function planFor(conversation: Conversation, request: Request, glance: Glance, m
     contextRef !== null || INVITES.test(glance.parsed.text) || coachBehaviour(glance.world).mayRead
   const mayRead = conversation.mayRead ?? (isInvited || null)
   // A runner who should see a doctor hears that at once, before the coach asks for permission.
-  const [danger] = glance.complaint?.dangers ?? []
+  const [danger] = glance.complaint.dangers
   if (mayRead === null && script.leadsOut && danger && CARD_OF[danger.stops])
     return { script, mayRead: false }
   if (mayRead === null && !script.hears)
@@ -203,8 +197,8 @@ const reportsDanger = (said: string): boolean => (dangerIn(said)?.stops ?? 'whil
 
 /** Reads a typed message as the answer to the open question card, unless it reports a danger that he didn't ask about. */
 function typedAnswer(conversation: Conversation, request: Request): Request['formAnswer'] {
-  const { message, formAnswer, isOpen } = request
-  const [cardId, card] = (!formAnswer && !isOpen && openCard(conversation, message.id!)) || []
+  const { message, formAnswer, isReadByOthers } = request
+  const [cardId, card] = (!formAnswer && !isReadByOthers && openCard(conversation, message.id!)) || []
   const said = message.content ?? ''
   const answers = card && !reportsDanger(said) ? typedAnswers(questionForms[card.form]!, said) : []
   return answers.length ? { cardId: cardId!, answers } : formAnswer
@@ -262,8 +256,8 @@ export function exchangeFor(
 ): Exchange {
   const { userId, contextRef, unsaid, before } = conversation
   const request = { ...given, formAnswer: typedAnswer(conversation, given), ...reportOnCard(given) }
-  const { message, formAnswer, depth, isOpen } = request
-  if (unsaid && !isOpen && GO_ON.test(message.content?.trim() ?? '')) return unsaid
+  const { message, formAnswer, depth, isReadByOthers } = request
+  if (unsaid && !isReadByOthers && GO_ON.test(message.content?.trim() ?? '')) return unsaid
 
   const card = formAnswer && conversation.cards.get(formAnswer.cardId)
   const question = card?.question ?? message.content ?? ''
@@ -277,14 +271,16 @@ export function exchangeFor(
   const { script } = meant
 
   // Runners who should see a doctor aren't sent to a book.
-  const desk = isOpen || formAnswer || script.hears ? null : readDesk(conversation, request, question)
+  const desk = isReadByOthers || formAnswer || script.hears ? null : readDesk(conversation, request, question)
   const fromBooks = desk && answerFromDesk(desk)
   if (fromBooks) return exchangeFromBooks(conversation, desk, withWhomToCall(fromBooks, script))
 
-  const current = answer ? known! : withReturnedDanger(known!, meant, now.getTime(), today)
-  const complaint = answer
-    ? complaintAfterAnswer(current, card!.about!, answer, today)
-    : complaintAfter(current, meant, question, now.getTime(), today)
+  const { complaint, goesOnWith } = complaintNow(known, meant, {
+    question,
+    now: now.getTime(),
+    today,
+    card: answer ? card!.about : null,
+  })
   complaints(world).set(userId, complaint)
   const cited = lastShortenedPassage(conversation.messages)
   // 分析活动 ID 7 means that run, even if the question also names a time or a kind of run.
@@ -297,14 +293,11 @@ export function exchangeFor(
     now,
     activityId: Number(activityId) || (contextRef?.trainResultId ?? null),
     complaint,
-    isOpen,
+    isReadByOthers,
     cited: cited && { text: cited.text, place: chapterRefOf(cited) },
   })
-  // If one danger is over but another isn't, he goes on to that. The same if 又疼了 brings one back.
-  const isBack = current !== known && current.dangers.some(({ at }) => at === now.getTime())
-  const [left] = ((isBack || (answer && answer in EASY_DAYS_AFTER)) && glance.complaint?.dangers) || []
   const next =
-    left && CARD_OF[left.stops] ? { ...meant, script: scriptWithId(left.stops), more: null } : meant
+    goesOnWith && !isReadByOthers ? { ...meant, script: scriptWithId(goesOnWith), more: null } : meant
   const plan = planFor(conversation, request, glance, next)
   const hasDesk = desk !== null
   const recent = lastAnswers(conversation, 2)

@@ -261,13 +261,13 @@ test('the coach quotes the books on the desk, and uses nothing else if the runne
 test('in front of others the coach says nothing about the runner’s private runs, body or plan', async () => {
   const { world, ask } = await meet('runner')
   const last = runsOfDays(glanceAt(world, sampleId.runner), 7).at(-1)!
-  const before = async (question: string) => (await ask(question, { isOpen: true })).text
+  const before = async (question: string) => (await ask(question, { isReadByOthers: true })).text
   last.activity.item.trainResult.visibility = 'PRIVATE'
   const latest = '我最近一次跑步是哪天'
   expect(await before(latest)).not.toBe((await ask(latest)).text)
   for (const question of ['今天练什么', '我的伤怎么样了', '昨晚睡得怎么样'])
     expect(await before(question)).toContain('单独问我')
-  const { results: pictures } = await ask('有氧和无氧有什么区别', { isOpen: true })
+  const { results: pictures } = await ask('有氧和无氧有什么区别', { isReadByOthers: true })
   expect(pictures).toMatchObject([{ concept: { id: 'energy_systems', data: {} } }])
   expect(JSON.stringify(pictures)).not.toContain('春季马拉松')
   const ofPain = await before('膝盖外侧疼怎么办')
@@ -278,7 +278,7 @@ test('in front of others the coach says nothing about the runner’s private run
 
 test('in front of others the coach doesn’t go on with what the runner and he began alone', async () => {
   const { call, one, questionOf, listen, ask } = await meet('member')
-  const before = async (question: string) => (await ask(question, { isOpen: true })).text
+  const before = async (question: string) => (await ask(question, { isReadByOthers: true })).text
 
   await call('POST', '/sample/coach', { pace: 0.1 })
   const interrupted = await listen(questionOf('我的伤怎么样了'))

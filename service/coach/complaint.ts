@@ -1,10 +1,10 @@
-import { shiftDateKey, type DateKey } from '../../src/lib/time.ts'
+import type { DateKey } from '../../src/lib/time.ts'
 import { isSameSite } from '../body/injuries.ts'
-import { EASING_DAYS } from '../figures/body.ts'
 import { WELL, type Complaint, type Danger } from '../figures/glance.ts'
+import { easyUntilOf } from '../figures/limits.ts'
 import type { DangerCard } from './conversation.ts'
 import type { Meaning } from './meaning.ts'
-import { isIll, painScoreOf, siteNamed, speaksOfIllness, wasIllLately } from './parsing/body.ts'
+import { isIll, isMereCold, painScoreOf, siteNamed, speaksOfIllness, wasIllLately } from './parsing/body.ts'
 import { dangerIn, isCalmed, isOfTheHeart, ownDangersIn, withoutHypotheticals } from './texts/dangers.ts'
 import type { Script } from './texts/scripts.ts'
 
@@ -52,6 +52,14 @@ const isPerhapsOwn = ({ parsed, script }: Meaning): boolean =>
   Boolean(CARD_OF[script.stops!]) &&
   ownDangersIn(parsed.perhapsOwn).some(({ id }) => id === script.id)
 
+const illness = (said: string, at: number): Danger => ({
+  script: 'ill',
+  stops: 'while-ill',
+  said,
+  at,
+  ...(isMereCold(said) && { isMild: true }),
+})
+
 /** What the runner reports of themselves in this message; of several signs of the same trouble, only the first */
 function reportedDangers(meaning: Meaning, question: string, at: number): Danger[] {
   const { own } = meaning.parsed
@@ -62,7 +70,7 @@ function reportedDangers(meaning: Meaning, question: string, at: number): Danger
   )
   return [
     ...dangers.filter((one, place) => !dangers.slice(0, place).some((other) => isSameTrouble(one, other))),
-    ...(isIll(withoutHypotheticals(own)) ? [{ script: 'ill', stops: 'while-ill', said: question, at }] : []),
+    ...(isIll(withoutHypotheticals(own)) ? [illness(question, at)] : []),
   ]
 }
 
@@ -75,9 +83,6 @@ const isSameTrouble = (one: Danger, other: Danger): boolean =>
   (isOfTheHeart(one.script) && isOfTheHeart(other.script)) ||
   (one.said === other.said && [one, other].every(({ stops }) => CARD_OF[stops] === 'doctor'))
 
-const easedFor = (days: number, today: DateKey, { easyUntil = '' }: Complaint): DateKey =>
-  [easyUntil, shiftDateKey(today, days)].sort().at(-1)!
-
 /** After a doctor's answer: the trouble is back, or the answer was a mistake. */
 const TAKES_BACK =
   /又(有点|有些|开始|突然)?(疼|闷(?!热)|慌|晕|喘|肿|犯了|难受|不舒服)|[点按选]错|还没去看|没(有)?看过?医生/
@@ -86,25 +91,25 @@ const TAKES_BACK =
  * With the danger that a doctor's answer had ended, if it counts again: if the runner takes that back while they take it
  * easy, or once that time is over after 只能慢跑
  */
-export function withReturnedDanger(
+function withReturnedDanger(
   known: Complaint,
   { parsed: { own, site }, script }: Meaning,
   now: number,
   today: DateKey,
 ): Complaint {
-  const { settled, easyUntil = '', dangers } = known
+  const { settled, dangers } = known
   // An illness that is over doesn't come back with 又难受, and needs no doctor's card.
   if (!settled || !CARD_OF[settled.danger.stops]) return known
   if (dangers.some((one) => isSameTrouble(one, settled.danger))) return known
   const { danger, answer } = settled
   const isMeant = !script.hears && TAKES_BACK.test(own) && (!site || site === siteNamed(danger.said))
-  if (today <= easyUntil ? !isMeant : answer !== 'only-easy') return known
+  if (today <= (easyUntilOf(known) ?? '') ? !isMeant : answer !== 'only-easy') return known
   const returned = { ...danger, stops: 'until-seen', at: isMeant ? now : danger.at }
   return { ...known, dangers: sorted([returned, ...dangers]) }
 }
 
 /** What the runner complains of after this message */
-export function complaintAfter(
+function complaintAfter(
   before: Complaint,
   meaning: Meaning,
   question: string,
@@ -146,12 +151,11 @@ export function complaintAfter(
   const pain = isPainOver ? WELL : before
   const over = before.dangers.find((danger) => danger.stops !== 'for-today' && isOver(danger))
   /** Also 感冒刚好 from somebody who hadn't said that they were ill */
-  const recoveredFrom: Danger | undefined =
-    over ?? (wasIllLately(text) ? { script: 'ill', stops: 'while-ill', said: question, at: now } : undefined)
+  const recoveredFrom: Danger | undefined = over ?? (wasIllLately(text) ? illness(question, now) : undefined)
   return {
     ...before,
     dangers,
-    easyUntil: recoveredFrom ? easedFor(EASING_DAYS, today, before) : before.easyUntil,
+    overOn: recoveredFrom ? today : before.overOn,
     // 只能慢跑 only ends with another answer.
     settled:
       recoveredFrom && before.settled?.answer !== 'only-easy'
@@ -164,19 +168,15 @@ export function complaintAfter(
   }
 }
 
-/** The answers on a card that end a danger, and for how many days after it nothing is hard */
-export const EASY_DAYS_AFTER: Record<string, number> = {
-  'may-run': EASING_DAYS,
-  'only-easy': 2 * EASING_DAYS,
-  misheard: 0,
-  'safe-again': 0,
-}
+/** The answers on a card that end a danger; after those of a doctor, nothing is hard for a while. */
+const OF_DOCTOR = ['may-run', 'only-easy']
+const ENDS = [...OF_DOCTOR, 'misheard', 'safe-again']
 
 /**
  * After an answer on the card about a danger. 你误会了 takes back only what the card quotes. A doctor's answer settles the
  * whole trouble, but nothing that was reported after the card was shown.
  */
-export function complaintAfterAnswer(
+function complaintAfterAnswer(
   before: Complaint,
   { danger, shownAt }: DangerCard,
   answer: string,
@@ -188,9 +188,8 @@ export function complaintAfterAnswer(
     answer === 'misheard'
       ? one.script === danger.script && one.at === danger.at
       : isSame(one) && one.at <= shownAt
-  const days = EASY_DAYS_AFTER[answer]
   const stillSettled = settled && !isMeant(settled.danger) ? settled : undefined
-  if (days === undefined) {
+  if (!ENDS.includes(answer)) {
     const open = dangers.some(isSame) ? dangers : sorted([danger, ...dangers])
     return {
       ...before,
@@ -198,18 +197,38 @@ export function complaintAfterAnswer(
       settled: stillSettled,
     }
   }
+  const isOfDoctor = OF_DOCTOR.includes(answer)
   // 医生说别喝酒 was no danger, so 可以跑了 takes no hard sessions away.
   const isEased = dangers.some(isMeant) && (danger.stops !== 'doctor-said' || answer === 'only-easy')
-  const isPainOver = days && before.site && siteNamed(danger.said) === before.site
+  const isPainOver = isOfDoctor && before.site && siteNamed(danger.said) === before.site
   return {
     ...before,
     ...(isPainOver && { site: null, painScore: null, rests: false }),
     // What a doctor says now replaces what a doctor has said before.
-    dangers: dangers.filter((one) => !isMeant(one) && !(days && one.stops === 'doctor-said')),
-    easyUntil: days && isEased ? easedFor(days, today, before) : before.easyUntil,
+    dangers: dangers.filter((one) => !isMeant(one) && !(isOfDoctor && one.stops === 'doctor-said')),
+    overOn: isOfDoctor && isEased ? today : before.overOn,
     settled:
       answer === 'may-run' || answer === 'only-easy'
         ? { danger: { ...danger, isAnswered: undefined }, answer }
         : stillSettled,
   }
+}
+
+/**
+ * What the runner complains of after a message, or after an answer on the card about a danger. If one danger is over but
+ * another isn't, or if 又疼了 brings one back, the coach goes on with the script `goesOnWith`.
+ */
+export function complaintNow(
+  before: Complaint,
+  meaning: Meaning,
+  { question, now, today, card }: { question: string; now: number; today: DateKey; card?: DangerCard | null },
+): { complaint: Complaint; goesOnWith: string | null } {
+  const answer = meaning.script.id
+  const known = card ? before : withReturnedDanger(before, meaning, now, today)
+  const complaint = card
+    ? complaintAfterAnswer(before, card, answer, today)
+    : complaintAfter(known, meaning, question, now, today)
+  const isBack = known !== before && known.dangers.some(({ at }) => at === now)
+  const [left] = isBack || (card && ENDS.includes(answer)) ? complaint.dangers : []
+  return { complaint, goesOnWith: left && CARD_OF[left.stops] ? left.stops : null }
 }

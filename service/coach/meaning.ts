@@ -1,7 +1,7 @@
 import { shiftDateKey } from '../../src/lib/time.ts'
 import type { ParsedQuestion, WishAction } from '../figures/parsed-question.ts'
 import type { Period } from '../figures/periods.ts'
-import { isAboutOthers, isForOthers } from './parsing/body.ts'
+import { isAboutOthers, isForOthers } from './parsing/whose.ts'
 import {
   asksAnotherFigure,
   asksFigure,

@@ -1,6 +1,7 @@
 import type { FormAnswerEntry } from '../../src/lib/api/coach.ts'
 import type { AnswerDepth } from '../../src/lib/api/coach-stream.ts'
-import { bodySituations, mayRun } from '../figures/body.ts'
+import { bodySituations } from '../figures/body.ts'
+import { limitSituations, mayRun } from '../figures/limits.ts'
 import type { Glance, Run } from '../figures/glance.ts'
 import { adjustedOn, unfinishedOn } from '../figures/plan.ts'
 import { lastRace, lastReps, runInQuestion, sameRouteRuns } from '../figures/which-run.ts'
@@ -12,7 +13,7 @@ import { markerOf, passageAt, type Passage } from './desk/passages.ts'
 import { pictureFor } from './drawing.ts'
 import type { DangerCard } from './conversation.ts'
 import type { Meaning } from './meaning.ts'
-import { isAboutOthers } from './parsing/body.ts'
+import { isAboutOthers } from './parsing/whose.ts'
 import { ownDangersIn } from './texts/dangers.ts'
 import { scriptWithId, type Answer, type Script } from './texts/scripts.ts'
 import { dangerMeant, figure, situations } from './computed/figures.ts'
@@ -96,7 +97,7 @@ function computedAnswer({ script, glance, mayRead, answers }: ReplyContext): Ans
 // ---- Who mustn't run ----
 
 /** The id of the script that warns a runner who is in danger or ill */
-const warningFor = ({ complaint }: Glance): string | null => complaint?.dangers[0]?.stops ?? null
+const warningFor = ({ complaint }: Glance): string | null => complaint.dangers[0]?.stops ?? null
 
 /** The card that ends a danger. It comes with each warning, and with the first answer unless that says 现在就打 120. */
 function cardAboutDanger({ script, more, glance }: ReplyContext): Reply['card'] {
@@ -126,7 +127,7 @@ function instead(
   const isKnown =
     script.hears &&
     script.id !== warning &&
-    !glance.complaint?.dangers.some(({ at }) => at === glance.now.getTime()) &&
+    !glance.complaint.dangers.some(({ at }) => at === glance.now.getTime()) &&
     ownDangersIn(glance.parsed.own).length > 0
   // Advice that can wait never replaces an urgent warning.
   const canWait = script.hears
@@ -141,13 +142,13 @@ function instead(
   if (mayRun(glance)) {
     if (!script.strains || !mayRead) return null
     if (bodySituations.injured(glance)) return scriptWithId('while-hurting')
-    return bodySituations.returning(glance) ? scriptWithId('while-returning') : null
+    return limitSituations.returning(glance) ? scriptWithId('while-returning') : null
   }
   const reckonsWithIt =
     when.some((word) => /^(stopped|pain|hurt)/.test(word)) ||
     card?.form === 'return-week' ||
     wantsOtherSport(glance)
-  return mayRead && bodySituations.stopped(glance) && !reckonsWithIt ? scriptWithId('while-stopped') : null
+  return mayRead && limitSituations.stopped(glance) && !reckonsWithIt ? scriptWithId('while-stopped') : null
 }
 
 // ---- In words ----

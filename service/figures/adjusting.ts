@@ -11,8 +11,9 @@ import { activityEntryFromRecord } from '../../src/training/entries/activity-ent
 import { isPlannedRace, planEntryFromSchedule } from '../../src/training/entries/plan-entries.ts'
 import { PURPOSE_LABELS } from '../../src/training/load/training-days.ts'
 import { mentionsHill } from '../../src/training/workout/hills.ts'
+import { TIRING_RACE_KM } from '../plan-maker/return-to-running.ts'
 import { keepsPlanDespite } from './plan-answers.ts'
-import { limitsOn } from './body.ts'
+import { limitsOn } from './limits.ts'
 import { calendarAt } from './glance-calendar.ts'
 import { memoize, type Glance } from './glance.ts'
 
@@ -56,7 +57,7 @@ export interface Race {
  * training is only for core and mobility.
  */
 const EASY_DAYS = [
-  { above: 30, before: 7, after: 21, short: 14 },
+  { above: TIRING_RACE_KM, before: 7, after: 21, short: 14 },
   { above: 15, before: 7, after: 7, short: 3 },
   { above: 0, before: 3, after: 1, short: 1 },
 ]

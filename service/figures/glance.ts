@@ -16,12 +16,12 @@ export interface Glance {
   parsed: ParsedQuestion
   /** The activity that the question or its conversation is about */
   activityId: number | null
-  /** What the runner has complained of to the coach, as far as it still counts; null if `isOpen` */
-  complaint: Complaint | null
+  /** What the runner has complained of to the coach, as far as it still counts; `WELL` if `isReadByOthers` */
+  complaint: Complaint
   /** A passage that the coach's last answer cited without quoting it in full, and where it is from */
   cited: { text: string; place: string } | null
   /** Other people can read the answer, so it uses no private records. */
-  isOpen: boolean
+  isReadByOthers: boolean
 }
 
 export interface Danger {
@@ -32,6 +32,8 @@ export interface Danger {
   /** What the runner said */
   said: string
   at: number
+  /** A mere cold, with which the coach allows short runs */
+  isMild?: true
   /** Whether the runner has answered the card about it; until another answer ends the danger, it doesn't fade */
   isAnswered?: true
 }
@@ -45,8 +47,8 @@ export interface Complaint {
   rests: boolean
   /** Dangers, illnesses and other reasons not to run, the most serious first */
   dangers: readonly Danger[]
-  /** After an illness or a danger that is over: the last day on which the runner takes it easy */
-  easyUntil?: DateKey
+  /** The day on which the latest illness or danger was over, or on which a doctor said 只能慢跑 */
+  overOn?: DateKey
   /**
    * The danger or illness that ended last, and the doctor's answer on the card: 可以跑了, also if the runner just said 病好了;
    * or 只能慢跑, which has no end of its own
@@ -90,14 +92,24 @@ export function glanceAt(
     now = world.now(),
     activityId = null,
     cited = null,
-    isOpen = false,
+    isReadByOthers = false,
     complaint,
   }: Partial<Omit<Glance, 'world' | 'userId' | 'today'>> = {},
 ): Glance {
   const { timezone } = people(world).get(userId)!
   const today = toDateKey(now, timezone)
   const known = complaint ?? complaintAt(complaints(world).get(userId), now, timezone)
-  return { world, userId, now, today, parsed, activityId, complaint: isOpen ? null : known, cited, isOpen }
+  return {
+    world,
+    userId,
+    now,
+    today,
+    parsed,
+    activityId,
+    complaint: isReadByOthers ? WELL : known,
+    cited,
+    isReadByOthers,
+  }
 }
 
 /** Caches a result that several figures and situations need, so that it is calculated once for each glance. */
@@ -125,11 +137,11 @@ function lastIndex(activities: readonly Activity[], fits: (activity: Activity) =
 }
 
 /** Oldest first */
-export const activitiesOf = memoize(({ world, userId, now, isOpen }) => {
+export const activitiesOf = memoize(({ world, userId, now, isReadByOthers }) => {
   const { activities } = diaryOf(world, userId)
   const hasBegun = ({ item }: Activity) => Date.parse(item.trainResult.date) <= now.getTime()
   const begun = activities.slice(0, lastIndex(activities, hasBegun) + 1)
-  return isOpen ? begun.filter(({ item }) => item.trainResult.visibility !== 'PRIVATE') : begun
+  return isReadByOthers ? begun.filter(({ item }) => item.trainResult.visibility !== 'PRIVATE') : begun
 })
 
 const runs = new WeakMap<Activity, Run>()

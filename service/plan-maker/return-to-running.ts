@@ -26,14 +26,14 @@ const CALM_WEEKS = 2
  * slowly than the heart and lungs.
  */
 const firstShareAfter = lineThrough([2, 0.7], [3, 0.5], [8, 0.4], [26, 0.2])
-/** Longer races count as a marathon; after short ones, `pause` is missing. */
-const MARATHON_FROM_KM = 30
+/** After a longer race, runners need as much rest as after a marathon; after short ones, `pause` is missing. */
+export const TIRING_RACE_KM = 30
 const AFTER_MARATHON = { firstShare: 0.3, calmWeeks: 3 }
 const AFTER_RACE = { firstShare: 0.7, calmWeeks: 1 }
 
 function afterPause({ weeks, raceKm, weeksSince }: NonNullable<PlanRunner['pause']>): ReturnRamp {
   const { firstShare, calmWeeks } = raceKm
-    ? raceKm > MARATHON_FROM_KM
+    ? raceKm > TIRING_RACE_KM
       ? AFTER_MARATHON
       : AFTER_RACE
     : { firstShare: firstShareAfter(weeks), calmWeeks: CALM_WEEKS }

@@ -11,7 +11,7 @@ import { clientFor } from '../../tests/support/people.ts'
 import { addInjuryEvent, changeInjuryStatus, injuriesOf } from '../body/injuries.ts'
 import { bodyStatusOf, saveCheckin } from '../body/status.ts'
 import { createEarlierConversation } from '../coach/talk/earlier.ts'
-import { limitsOn } from '../figures/body.ts'
+import { limitsOn } from '../figures/limits.ts'
 import { glanceAt } from '../figures/glance.ts'
 import { adjustedOn, isHard, unfinishedOn } from '../figures/plan.ts'
 import { sampleId, todayOf } from '../people.ts'
@@ -296,7 +296,7 @@ test.each<[string, Record<number, string[]>, Record<number, string>]>([
   [
     'a stuffy nose that isn’t mentioned again',
     { 0: ['感冒了，鼻塞'] },
-    { 6: 'less 4', 7: 'less', 14: 'all' },
+    { 6: 'less 4', 14: 'less', 15: 'all' },
   ],
   ['a hangover', { 0: ['昨晚喝多了'] }, { 1: 'all' }],
   ['chest pain that isn’t mentioned again', { 0: [CHEST] }, { 6: 'nothing', 7: 'less 4', 21: 'all' }],

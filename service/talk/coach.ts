@@ -66,7 +66,7 @@ export function askCoach(
       title: '',
       message,
       depth: 'brief',
-      isOpen: true,
+      isReadByOthers: true,
     })
     while (!turn.isOver) {
       ai.partial = saidIn(turn) || null

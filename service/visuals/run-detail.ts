@@ -2,19 +2,29 @@ import { kmSplitsFromSamples } from '../../src/activity/model/km-splits.ts'
 import type { Pauses } from '../../src/activity/model/pauses.ts'
 import { readTrack, type ActivityTrack, type SampleSpan } from '../../src/training/track.ts'
 import type { Run } from '../figures/glance.ts'
+import { piecesOnFoot } from '../figures/on-foot.ts'
 import { round } from '../numbers.ts'
 import { detailOf } from '../training/diary.ts'
 
 /** Figures that are calculated from the samples of a single run */
 
-interface RunTrack extends ActivityTrack {
+export interface RunTrack extends ActivityTrack {
   pauses: Pauses
+  /** Less than the recorded distance if the watch was still running during the drive home */
+  metresOnFoot: number
 }
 
 export function trackOf({ activity }: Run): RunTrack | null {
   const { trainResult } = detailOf(activity)
   const track = readTrack(trainResult)
-  return track && { ...track, pauses: trainResult.nativeMetricsJson?.pauseIntervals ?? [] }
+  const last = piecesOnFoot(activity).at(-1)
+  return (
+    track && {
+      ...track,
+      pauses: trainResult.nativeMetricsJson?.pauseIntervals ?? [],
+      metresOnFoot: last ? Math.ceil(last.startM + last.metres) : 0,
+    }
+  )
 }
 
 /** The mean of the known values; null if there are none */
@@ -30,9 +40,10 @@ function climbWithin(heights: Float64Array, { from, to }: SampleSpan): number {
   return climb
 }
 
-/** The full kilometres of a run */
+/** The full kilometres of a run, without those driven after it */
 export function kmSplitsOf(track: RunTrack) {
-  return kmSplitsFromSamples(track, track.pauses).map(({ km, seconds, fromIndex, toIndex }) => {
+  const onFoot = kmSplitsFromSamples(track, track.pauses).filter(({ km }) => km * 1000 <= track.metresOnFoot)
+  return onFoot.map(({ km, seconds, fromIndex, toIndex }) => {
     const span = { from: fromIndex, to: toIndex }
     const heartRate = meanWithin(track.heartRate, span)
     return {

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { FormAnswerEntry } from '../../../src/lib/api/coach.ts'
-import { isGlanceOfToday, mayRun } from '../../figures/body.ts'
+import { isGlanceOfToday } from '../../figures/body.ts'
+import { mayRun } from '../../figures/limits.ts'
 import type { Glance } from '../../figures/glance.ts'
 import { factToRemember, noteIn } from '../../figures/question.ts'
 import { questionForms, type Answer, type DraftedWeek } from '../texts/scripts.ts'

@@ -8,7 +8,7 @@ import { people } from '../../people.ts'
 import { visibleToCoach } from '../../visibility/to-coach.ts'
 import { teamsOf } from '../../teams/teams.ts'
 import { noteOfInjury, saysCannotRun } from '../changes/reported.ts'
-import { isAboutOthers } from '../parsing/body.ts'
+import { isAboutOthers } from '../parsing/whose.ts'
 
 /** Drafts records of new injuries and changes to known ones, the runner's own or a teammate's. */
 
@@ -17,7 +17,7 @@ const draft = (action: string) => ({ status: 'draft', draftKind: 'injury', draft
 /** Whether the card proposes 停练, to match the answer if that forbids running */
 const mustStop = (glance: Glance) =>
   saysCannotRun(glance) ||
-  glance.complaint?.dangers.some(({ stops }) => stops !== 'while-ill') ||
+  glance.complaint.dangers.some(({ stops }) => stops !== 'while-ill') ||
   !mayRunWith([{ status: 'REDUCED', painScore: glance.parsed.painScore }])
 
 /** A question alone leads to an answer, not to a record. */

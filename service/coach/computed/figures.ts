@@ -21,6 +21,7 @@ import {
 import { easyHeartFigures } from '../../figures/easy-heart.ts'
 import { memoize, type Danger, type Glance } from '../../figures/glance.ts'
 import { hoursFigures } from '../../figures/hours.ts'
+import { easyUntilOf, limitSituations } from '../../figures/limits.ts'
 import {
   aheadFigures,
   nextFigures,
@@ -102,7 +103,7 @@ function soFar(glance: Glance): string {
 
 /** The danger that a warning quotes: of the most serious ones what was just reported, or else what was reported first */
 export function dangerMeant({ complaint, now }: Glance): Danger | undefined {
-  const dangers = complaint?.dangers ?? []
+  const { dangers } = complaint
   return dangers.find(({ stops, at }) => stops === dangers[0]!.stops && at === now.getTime()) ?? dangers[0]
 }
 
@@ -120,7 +121,7 @@ function dangerFigures(glance: Glance) {
 
 /** After an illness or a danger, the last day without anything hard, if that is after this week */
 function easedFigures({ complaint, today }: Glance) {
-  const { easyUntil = '' } = complaint ?? {}
+  const easyUntil = easyUntilOf(complaint) ?? ''
   return { until: easyUntil >= shiftDateKey(mondayOf(today), 7) && monthDayInSentence(easyUntil) }
 }
 
@@ -206,12 +207,13 @@ export const situations: Record<string, (glance: Glance) => boolean> = {
   ...planSituations,
   ...changeSituations,
   ...bodySituations,
+  ...limitSituations,
   /** 只能慢跑 was weeks ago, so the card about that danger asks again. */
   onlyEasySoFar(glance) {
-    const { danger, answer } = glance.complaint?.settled ?? {}
+    const { danger, answer } = glance.complaint.settled ?? {}
     return answer === 'only-easy' && dangerMeant(glance)?.at === danger!.at
   },
-  inTheOpen: ({ isOpen }) => isOpen,
+  inTheOpen: ({ isReadByOthers }) => isReadByOthers,
   leadsTeam: ({ world, userId }) => teamsOf(world, userId).some((team) => managesTeam(team, userId)),
   /** Sessions wait for the runner's yes. */
   proposed: ({ world, userId }) => proposalsOf(world, userId).length > 0,

@@ -1,7 +1,6 @@
-import type { ParsedQuestion } from '../../figures/parsed-question.ts'
 import { injurySpots } from '../../../src/training/body/sites.ts'
 
-/** What a question says about the body, and whether it is about somebody else */
+/** What a question says about the body */
 
 const HURTS =
   /(?<!(?<![骨趾指])头|[心壳])疼|(膝盖?|胯骨?|髋|跟腱|脚踝|足底|胫骨|腰).{0,4}酸|刺痛|肿|拉伤|扭(伤|了|到)|崴|(?<![会怕防免易])受伤|(?<![会怕])伤了|老伤|旧伤|发紧|僵|疙瘩|鼓包|硬块|拉了一下|抻|(跟腱|小腿|大腿|腘绳|膝盖?|足底|髂胫束).{0,6}紧/
@@ -72,6 +71,10 @@ export function isIll(text: string): boolean {
   return !NOT_ILL.test(rest) && (ILL.test(rest) || /刚退烧|退烧[了的]/.test(rest))
 }
 
+/** With a stuffy nose or a sore throat, short runs are allowed. */
+export const isMereCold = (text: string): boolean =>
+  /感冒|鼻|嗓|喉/.test(text) && !/烧|热|度|3[7-9]|咳|胸|酸/.test(text)
+
 const LONG_AGO = /早(?![上晨])|上个?[周月]|[周月年]前|去年/
 /** 感冒刚好 and 上周感冒，昨天才好, but not 感冒早好了 */
 export const wasIllLately = (text: string): boolean =>
@@ -83,47 +86,8 @@ const WELL = new RegExp(
 export const isWell = (text: string): boolean =>
   !ASKS_WHETHER_WELL.test(text) && (WELL.test(text) || ILLNESS_OVER.test(text) || isFine(text))
 
-/** 帮我儿子排一周, but not 给孩子开家长会，周三的课删掉 */
-const FOR_OTHERS =
-  /[帮给替为](我|咱们?)?家?(老[公婆爸妈]|爸爸?|妈妈?|孩子|小孩|儿子|女儿|闺女|朋友|同[事学]|[他她](?!们))[也再]?(重新)?(安?排|做|定|制定|写|加|改|来|出|弄|删|生成)/
-export const isForOthers = (text: string): boolean => FOR_OTHERS.test(text)
-
 /** 5 for 疼 5 分, out of ten */
 export function painScoreOf(text: string): number | null {
   const [, score] = /疼.{0,6}?(\d{1,2})\s*分(?!钟)|(?<=\D)(\d{1,2})\s*分疼/.exec(text) ?? []
   return score ? Math.min(Number(score), 10) : null
 }
-
-const OTHER =
-  '有人|[那这]个?人|队[员友]|跑友|朋友|同[事学伴]|邻居|亲戚|(?<!我是.*)(病人|患者)|([个位]|旁边的?|前面的?)(大[哥姐爷妈叔]|阿姨|师傅|小伙|姑娘|老人)|我[家表堂]?[哥姐弟妹]|我家的?[狗猫]|(?<!其|(医生|大夫).*)他(?![妈汀])|(?<!(医生|大夫).*)她|老[公婆]|爸|[我老妈]妈|孩|儿子|女儿|闺女|姐妹|P'
-/**
- * Words are about the runner unless they clearly speak of somebody else, as 我儿子胸口疼 does. 跟朋友跑步胸口疼, 老公说我胸口疼 and 老公不让跑
- * are about the runner.
- */
-const OF_OTHERS = new RegExp(
-  `(?<![跟和与陪带抱生][^跑练说]{0,4})(${OTHER})(?!圈|不让|说的|.*(?<![跟和陪带给让])我(?![带陪给该要能怎]))`,
-)
-
-const partsOf = (text: string): string[] => text.split(/(?<=[\s，。！？,!?；;])/)
-
-/** In lower case, so that the P of PB or APP stands for nobody */
-const namesOthers = (part: string, names: readonly string[]): boolean =>
-  OF_OTHERS.test(names.reduce((rest, name) => rest.replaceAll(name.toLowerCase(), 'P'), part.toLowerCase()))
-
-/** Without the parts about other people: 我最近胸闷 of 我爸去年心梗，我最近胸闷. A part that names nobody goes on about the same person. */
-export function ownWords(text: string, names: readonly string[] = []): string {
-  let isOwn = true
-  const parts = partsOf(text).filter((part) => {
-    isOwn = !namesOthers(part, names) && (isOwn || part.includes('我'))
-    return isOwn
-  })
-  return parts.join('')
-}
-
-/** With the parts that name nobody: 跑完心慌 of 跑友带得太快了，跑完心慌 */
-export const perhapsOwnWords = (text: string, names: readonly string[]): string =>
-  partsOf(text)
-    .filter((part) => !namesOthers(part, names))
-    .join('')
-
-export const isAboutOthers = ({ shape, own }: ParsedQuestion): boolean => OF_OTHERS.test(shape) && !own

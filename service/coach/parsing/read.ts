@@ -2,11 +2,12 @@ import type { DateKey } from '../../../src/lib/time.ts'
 import { EMPTY_QUESTION, type ParsedQuestion } from '../../figures/parsed-question.ts'
 import { periodsIn, withoutPeriods } from '../../figures/periods.ts'
 import { nameQuoted, paceNamed, timeNamed } from '../../figures/question.ts'
-import { isIll, isWell, ownWords, painCourseOf, painScoreOf, perhapsOwnWords, siteNamed } from './body.ts'
+import { isIll, isWell, painCourseOf, painScoreOf, siteNamed } from './body.ts'
 import { distanceIn, kindIn, measureIn, requestedFigureIn, sportIn, unitIn } from './named.ts'
 import { normalizeQuestion } from './plain.ts'
 import { shapeOf } from './shape.ts'
 import { peopleNamedIn, type KnownPerson } from './who.ts'
+import { ownWords, perhapsOwnWords } from './whose.ts'
 import { SHIFTED_BY_DAYS, splitAtNewDay } from './wish.ts'
 
 /** Turns the words of a question into a `ParsedQuestion`. */

@@ -1,5 +1,6 @@
-import { isWell, ownWords } from '../parsing/body.ts'
+import { isWell } from '../parsing/body.ts'
 import { normalizeQuestion } from '../parsing/plain.ts'
+import { ownWords } from '../parsing/whose.ts'
 import { scripts, type Script } from './scripts.ts'
 
 /** Recognises dangers, which come before everything else. The words that report them are in the scripts, in `hears`. */

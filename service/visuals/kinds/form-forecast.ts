@@ -7,7 +7,7 @@ import {
   type LoadState,
 } from '../../../src/visuals/form-forecast/load-projection.ts'
 import { planTaper, type TaperOption } from '../../../src/visuals/form-forecast/taper.ts'
-import { mayRun } from '../../figures/body.ts'
+import { mayRun } from '../../figures/limits.ts'
 import { nextRace } from '../../figures/races.ts'
 import { activitiesOf } from '../../figures/glance.ts'
 import { round } from '../../numbers.ts'

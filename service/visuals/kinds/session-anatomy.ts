@@ -4,14 +4,13 @@ import { spanOfRep } from '../../../src/activity/overview/bar-spans.ts'
 import { monthDayLabel } from '../../../src/lib/time.ts'
 import type { ActivityTrack, SampleSpan } from '../../../src/training/track.ts'
 import type { RepBout } from '../../../src/training/zones/reps.ts'
-import { readAnatomy } from '../../../src/visuals/session-anatomy/anatomy.ts'
-import { EVEN_SECONDS, repsFigures, runSituations } from '../../figures/runs.ts'
+import { EVEN_SECONDS, halvesOf, repsFigures, runSituations } from '../../figures/runs.ts'
 import { lastReps, repsOf, runInQuestion } from '../../figures/which-run.ts'
 import type { Glance, Run } from '../../figures/glance.ts'
 import { round } from '../../numbers.ts'
 import { segmentationOf } from '../../runs/segmentation.ts'
 import type { SignaturePicture } from '../index.ts'
-import { kmSplitsOf, trackOf } from '../run-detail.ts'
+import { kmSplitsOf, trackOf, type RunTrack } from '../run-detail.ts'
 
 /** Questions about reps or hard sessions mean a run with reps, if there is one. */
 const requestedRun = (glance: Glance): Run | undefined =>
@@ -107,9 +106,20 @@ function repsMessage(glance: Glance, reps: ReturnType<typeof repsIn>['reps']): s
 
 // ---- Kilometres ----
 
-function kmMessage(data: { splits: object[] }): string {
-  const { halves } = readAnatomy({ mode: 'km', ...data })
-  const change = halves ? Math.round(halves.second - halves.first) : 0
+/** The halves of which the coach's answer speaks; null if their paces aren't known */
+function halvesIn(run: Run, { metresOnFoot }: RunTrack) {
+  const { first, second } = halvesOf(run) ?? {}
+  if (!first?.pace || !second?.pace) return null
+  return {
+    first: Math.round(first.pace),
+    second: Math.round(second.pace),
+    /** The first kilometre of which most is in the second half */
+    secondStartsAt: Math.ceil(metresOnFoot / 2000 + 0.5),
+  }
+}
+
+function kmMessage(halves: ReturnType<typeof halvesIn>): string {
+  const change = halves ? halves.second - halves.first : 0
   if (Math.abs(change) <= EVEN_SECONDS) return '前后半程一样稳'
   return change < 0 ? `后半程每公里快了 ${-change} 秒` : `后半程每公里慢了 ${change} 秒`
 }
@@ -143,6 +153,8 @@ export default {
       avgHr,
     }))
     if (splits.length < 2) return null
-    return { headline: kmMessage({ splits }), context, mode: 'km', splits, hr, durationS }
+    const halves = halvesIn(run, track)
+    // Slow kilometres count in the halves, too, so none is marked as left out.
+    return { headline: kmMessage(halves), context, mode: 'km', splits, halves, outliers: [], hr, durationS }
   },
 } satisfies SignaturePicture
