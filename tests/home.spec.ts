@@ -120,8 +120,10 @@ test('if the coach forbids running because of a fever, home says so about a team
   const easing = page.getByRole('region', { name: '课表自适应微调提醒' })
   await easing.getByRole('button', { name: /^接受/ }).click()
   await expect(easing).toBeHidden()
+  // The accepted day of rest has no session any more, but the reason stays.
   await page.getByRole('button', { name: '主页' }).click()
-  await expect(forbidden).toBeHidden()
+  await expect(forbidden).toBeVisible()
+  await expect(page.getByText('帮我排一周')).toBeHidden()
 
   const race = {
     planRace: true,

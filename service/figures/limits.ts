@@ -122,10 +122,13 @@ export const REST_DAYS = 2
 /** The coach may have misheard, so an illness or a danger counts for so many days unless the runner confirms it. */
 const BELIEVED_DAYS = 7
 
+/** The app relies on the codes `FORBIDDEN` and `NO_RUNS`: see `AdaptiveSignal`. */
 const toldCoach = (allowed: AllowedTraining, at: number): Signal =>
   allowsRuns(allowed)
     ? signalOf('TOLD', `told ${at}`, '教练说先慢跑', '你说过不舒服')
-    : signalOf('FORBIDDEN', `told ${at}`, '教练说先不跑', '你说过不舒服')
+    : signalOf(allowed === 'nothing' ? 'FORBIDDEN' : 'NO_RUNS', `told ${at}`, '教练说先不跑', '你说过不舒服')
+/** Does the coach forbid running today, because of what the runner told him? */
+export const isForbidding = ({ code }: Signal): boolean => code === 'FORBIDDEN' || code === 'NO_RUNS'
 
 /** What was recorded of the same site since then is more recent, and counts instead. */
 function ofPain({ world, userId, now, complaint }: Glance, from: DateKey): Setback[] {
@@ -134,7 +137,9 @@ function ofPain({ world, userId, now, complaint }: Glance, from: DateKey): Setba
   const isOutdated = known.some(({ events }) => events.some((event) => Date.parse(event.createdAt!) > at))
   const isFresh =
     rests && now.getTime() < at + REST_DAYS * 24 * 3600_000 && known.every((one) => one.recoveredOn)
-  const { allowed } = allowanceOf([{ status: isFresh ? 'STOPPED' : site ? 'REDUCED' : 'NORMAL', painScore }])
+  const recorded = allowanceOf([{ status: site ? 'REDUCED' : 'NORMAL', painScore }]).allowed
+  // With a sore knee, the runner may still swim.
+  const allowed = isFresh ? 'no-run' : recorded
   if (isOutdated || allowed === 'all') return []
   const wayBack = allowsRuns(allowed) ? 'lessTraining' : 'rest'
   return [{ from, allowed, wayBack, signal: toldCoach(allowed, at) }]

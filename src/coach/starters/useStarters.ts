@@ -4,7 +4,7 @@ import { useRead } from '@/lib/requests/read'
 import { scheduleApi, trainingKeys } from '@/lib/api/schedule'
 import { isDateKey, mondayOf, shiftDateKey } from '@/lib/time'
 import { useTraining } from '@/training/reading'
-import { useStoppingInjury } from '@/training/stamina/body'
+import { useMayRun } from '@/training/stamina/body'
 import { comebackSentence } from '@/training/stamina/no-score'
 import { customActivityName } from '../process/read-activity'
 import { NEWCOMER_TASKS, starterPicker, tasksFor, type StarterTask } from './starter-tasks'
@@ -51,9 +51,9 @@ export function useStarters() {
   }
 
   const pick = starterPicker()
-  const stoppingInjury = useStoppingInjury()
+  const mayRun = useMayRun()
   const fitting = (tasks: readonly StarterTask[]) =>
-    pick(tasks.filter(({ plansRun }) => !(plansRun && stoppingInjury.value)))
+    pick(tasks.filter(({ plansRun }) => !(plansRun && mayRun.value === false)))
   return {
     /** Title and introduction */
     words: computed(() => WORDS[standing.value]()),

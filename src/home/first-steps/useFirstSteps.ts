@@ -6,7 +6,7 @@ import { useRead } from '@/lib/requests/read'
 import { scheduleApi, trainingKeys } from '@/lib/api/schedule'
 import { mondayOf, shiftDateKey, toDateKey, WEEK_LENGTH } from '@/lib/time'
 import { useTraining } from '@/training/reading'
-import { useStoppingInjury } from '@/training/stamina/body'
+import { useMayRun } from '@/training/stamina/body'
 
 /** True while home shows the first steps, because nothing has been trained or planned yet */
 export const areFirstStepsShown = ref(false)
@@ -28,7 +28,7 @@ export function useFirstSteps() {
   }
 
   /** Runners who must rest aren't led to a first run. */
-  const stoppingInjury = useStoppingInjury()
+  const mayRun = useMayRun()
 
   watchEffect(() => {
     // Don't wait for the answers: until they arrive, only an account that was created today counts as new.
@@ -36,18 +36,18 @@ export function useFirstSteps() {
       coverage.value && training.value
         ? Boolean(coverage.value.firstActivityDate) || isPlanned()
         : toDateKey(createdAt ?? '') !== today.value
-    areFirstStepsShown.value = !isReview && !error.value && !hasBegun && !stoppingInjury.value
+    areFirstStepsShown.value = !isReview && !error.value && !hasBegun && mayRun.value !== false
   })
   onScopeDispose(() => {
     areFirstStepsShown.value = false
   })
 
   return {
-    /** The first activity was this week, nothing is planned yet, and no known injury rules out running. */
+    /** The first activity was this week, nothing is planned yet, and nothing is known to rule out running. */
     isFirstWeek: computed(() => {
       const first = coverage.value?.firstActivityDate
       const isNew = Boolean(first && training.value) && first! >= mondayOf(today.value)
-      return isNew && !isPlanned() && !stoppingInjury.value
+      return isNew && !isPlanned() && mayRun.value !== false
     }),
   }
 }

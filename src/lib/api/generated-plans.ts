@@ -200,6 +200,10 @@ export const aiPlanApi = {
 
 /** A reason to change the coming days */
 export interface AdaptiveSignal {
+  /**
+   * Why training should be easier. Two codes rule out today's training, because of what the runner told the coach:
+   * `FORBIDDEN` all of it, `NO_RUNS` running, lifting and jumping.
+   */
   code: string
   title: string
   detail?: string | null

@@ -1,7 +1,7 @@
 import { withTimeZone } from '@/lib/account/clock'
 import type { MemberStatus, OpenInjury } from '@/lib/api/status'
 import { DEFAULT_TIME_ZONE } from '@/lib/time'
-import { allowanceOf, allowsRuns, isRuledOutBy } from '../body/injury'
+import { allowanceOf, allowsRuns, isRuledOutBy, leastAllowed, type AllowedTraining } from '../body/injury'
 import { sessionTimeAndPlace } from '../workout/time-place'
 import type { CalendarDay } from './runner-calendar'
 import { longestActivity, plannedKmText } from './day-text'
@@ -25,7 +25,7 @@ export interface DayLead {
   /** The injury that stops all training; `session` is then the one that it rules out, unless something was done. */
   stopped: OpenInjury | null
   session: PlannedSession | null
-  /** Injuries rule out `session`. */
+  /** Injuries or the coach rule out `session`. */
   isRuledOut: boolean
   /** The day's main activity, once nothing is left to do */
   done: DoneSession | null
@@ -43,20 +43,25 @@ function othersText(others: readonly PlannedSession[], minute: number): string {
   return `另有 ${others.length} 节${teams ? ` · 跑团 ${meeting || teams.entry.name}` : ''}`
 }
 
-/** `body` is undefined while it is loading or if it couldn't be read; the session then stays as planned. */
+/**
+ * `body` is undefined while it is loading or if it couldn't be read; the session then stays as planned. `allowedByCoach` is
+ * what the coach allows after what the runner told him.
+ */
 export function dayLeadOf(
   { sessions }: Pick<CalendarDay, 'sessions'>,
   body: MemberStatus | undefined,
   minute: number,
+  allowedByCoach: AllowedTraining = 'all',
 ): DayLead {
-  const { allowed, injury } = allowanceOf(body?.injuries ?? [])
-  const stopped = allowed === 'nothing' ? injury : null
+  const { allowed: byInjuries, injury } = allowanceOf(body?.injuries ?? [])
+  const allowed = leastAllowed([byInjuries, allowedByCoach])
+  const stopped = byInjuries === 'nothing' ? injury : null
   const done = longestActivity(sessions)
   const count = sessions.filter(isDone).length
   const planned = sessions
     .filter(isPlanned)
     .filter(({ outcome }) => isUnfinished(outcome) || outcome === 'rested')
-  const unfinished = stopped ? [] : unfinishedSessions(sessions, minute)
+  const unfinished = allowed === 'nothing' ? [] : unfinishedSessions(sessions, minute)
   const [session = null, ...more] = allowsRuns(allowed) || done ? unfinished : sortByPriority(planned, minute)
   const others = more.filter(({ outcome }) => isUnfinished(outcome))
   const isRuledOut = session !== null && isRuledOutBy(allowed, session.entry.details)
@@ -70,7 +75,7 @@ export function dayLeadOf(
     beside: [
       ...(count > (session ? 0 : 1) ? [`今日已练 ${count} 次`] : []),
       ...(isBegun ? [`还剩 ${plannedKmText(remainingKm(session))} 公里`] : []),
-      ...(!stopped && others.length ? [othersText(others, minute)] : []),
+      ...(allowed !== 'nothing' && others.length ? [othersText(others, minute)] : []),
     ],
   }
 }

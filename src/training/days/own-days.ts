@@ -28,16 +28,16 @@ export function useOwnDays() {
 /** Like `useOwnDays`, with a function that adjusts a day for injuries and proposals */
 export function useAdjustedDays() {
   const days = useOwnDays()
-  const allowance = useTrainingAllowance()
+  const allowed = useTrainingAllowance()
   return {
     ...days,
-    /** Adds the day's proposed sessions; today, what injuries rule out is marked as `rested`. */
+    /** Adds the day's proposed sessions; today, what injuries or the coach rule out is marked as `rested`. */
     adjusted(day: CalendarDay, proposals: readonly PlanProposal[] = []): CalendarDay {
       const proposed = proposals
         .filter((proposal) => proposalDay(proposal) === day.date)
         .map((proposal) => proposedSession(proposal, days.today.value))
       const whole = proposed.length ? withProposals(day, proposed) : day
-      return day.isToday && allowance.value ? withAllowance(whole, allowance.value.allowed) : whole
+      return day.isToday && allowed.value ? withAllowance(whole, allowed.value) : whole
     },
   }
 }

@@ -4,7 +4,8 @@ import { planKeys } from '@/lib/api/generated-plans'
 import { cacheAnswer, invalidate, queryClient, useRead } from '@/lib/requests/read'
 import { bodyKey, statusApi, type BodyStatus, type MemberStatus } from '@/lib/api/status'
 import { runnerId } from '@/lib/session'
-import { allowanceOf, allowsRuns } from '../body/injury'
+import { allowanceOf, allowsRuns, leastAllowed } from '../body/injury'
+import { useSuggestedEasing } from '../plan/easing'
 import { keyForSubject, useSubject } from '../reading/subject'
 
 /** How often the status is read again: the night's data arrive in the morning, and training uses up stamina. */
@@ -25,18 +26,25 @@ export function useBodyStatus(when: MaybeRefOrGetter<boolean> = true) {
   )
 }
 
-/** How much training the runner's injuries permit, and the one that limits it most; undefined if unknown */
+/**
+ * How much training is allowed today, given the runner's injuries and what they told the coach; undefined if the injuries
+ * aren't known
+ */
 export function useTrainingAllowance() {
+  const { otherRunner } = useSubject()
   const { data } = useBodyStatus()
-  return computed(() => data.value && allowanceOf(data.value.status.injuries))
+  const { prohibition } = useSuggestedEasing(() => !otherRunner.value)
+  return computed(() => {
+    if (!data.value) return undefined
+    const byCoach = otherRunner.value ? null : prohibition.value
+    return leastAllowed([allowanceOf(data.value.status.injuries).allowed, byCoach?.allowed ?? 'all'])
+  })
 }
 
-/** The injury that rules out running; null without one, undefined if the runner's status isn't known */
-export function useStoppingInjury() {
-  const allowance = useTrainingAllowance()
-  return computed(
-    () => allowance.value && (allowsRuns(allowance.value.allowed) ? null : allowance.value.injury),
-  )
+/** Whether the runner may run today; undefined if that isn't known */
+export function useMayRun() {
+  const allowed = useTrainingAllowance()
+  return computed(() => allowed.value && allowsRuns(allowed.value))
 }
 
 /** Shows the status from a check-in at once, and reads the suggested easing again, which follows from it. */
