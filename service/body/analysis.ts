@@ -1,4 +1,5 @@
 import type { BodyAssessment, StatusAnalysis } from '../../src/lib/api/status.ts'
+import { saysHurt } from '../../src/body/status/checkin.ts'
 import { shiftDateKey, toDateKey } from '../../src/lib/time.ts'
 import { timeZoneOf, todayOf } from '../people.ts'
 import { visibilityFor } from '../visibility/visibility.ts'
@@ -22,7 +23,7 @@ const readings = worldPart(
  * What an analysis is based on: if it has changed, the analysis is outdated. Of the stamina, only whether it is known
  * counts, because its value changes by the hour.
  */
-function basisOf(world: World, status: StatusAnalysis['status']): string {
+function basisOf(world: World, status: StatusAnalysis['status'], isForbidden: boolean): string {
   const { userId, checkin, injuries, stamina, weekRuns, weekKm } = status
   return JSON.stringify([
     todayOf(world, userId),
@@ -31,11 +32,20 @@ function basisOf(world: World, status: StatusAnalysis['status']): string {
     typeof stamina,
     weekRuns,
     weekKm,
+    isForbidden,
   ])
 }
 
-/** Null if the runner doesn't share the summary of their health with the viewer */
-export function analysisOf(world: World, viewerId: number, userId: number): StatusAnalysis | null {
+/**
+ * Null if the runner doesn't share the summary of their health with the viewer. `isForbidden` says that the coach told the
+ * runner not to run, which only the runner may learn.
+ */
+export function analysisOf(
+  world: World,
+  viewerId: number,
+  userId: number,
+  isForbidden: boolean,
+): StatusAnalysis | null {
   const body = sharedBodyOf(world, viewerId, userId)
   if (!body) return null
   const visibility = visibilityFor(world, viewerId, userId)
@@ -55,7 +65,7 @@ export function analysisOf(world: World, viewerId: number, userId: number): Stat
   const range = { from: shiftDateKey(today, 1 - STAMINA_DAYS), to: today, today }
   const reading = readings(world).get(`${viewerId} ${userId}`)
   const status = { userId, ...body.status }
-  const result = reading?.basis === basisOf(world, status) ? reading.result : null
+  const result = reading?.basis === basisOf(world, status, isForbidden) ? reading.result : null
   return {
     status,
     ai: result ? { status: 'READY', result } : { status: 'NONE', result: null },
@@ -69,16 +79,24 @@ export function analysisOf(world: World, viewerId: number, userId: number): Stat
   }
 }
 
-export function analyse(world: World, viewerId: number, userId: number): StatusAnalysis | null {
-  const analysis = analysisOf(world, viewerId, userId)
+export function analyse(
+  world: World,
+  viewerId: number,
+  userId: number,
+  isForbidden: boolean,
+): StatusAnalysis | null {
+  const analysis = analysisOf(world, viewerId, userId, isForbidden)
   if (!analysis) return null
-  const { stamina, injuries, weekRuns, weekKm } = analysis.status
+  const { checkin, stamina, injuries, weekRuns, weekKm } = analysis.status
   const [injury] = injuries
-  const isWorse = injuries.some(({ status, trend }) => status === 'STOPPED' || trend === 'WORSE')
+  const isWorse =
+    isForbidden ||
+    saysHurt(checkin, world.now()) ||
+    injuries.some(({ status, trend }) => status === 'STOPPED' || trend === 'WORSE')
   const isTired = typeof stamina === 'number' && stamina < 45
   const level = isWorse ? 'CONCERN' : injury || isTired ? 'WATCH' : 'GOOD'
   const headlines = {
-    CONCERN: `${injury?.bodySite}先好起来，跑步放一放`,
+    CONCERN: `${injury?.bodySite ?? '身体'}先好起来，跑步放一放`,
     WATCH: injury ? `${injury.bodySite}还没好透，别急着加量` : '恢复跟不上，这两天放轻',
     GOOD: '恢复跟得上，按计划练',
   }
@@ -96,6 +114,9 @@ export function analyse(world: World, viewerId: number, userId: number): StatusA
   }
   const seeDoctor = injuries.some(({ painScore }) => (painScore ?? 0) >= 7)
   const result = { level, headline: headlines[level], points, advice: advice[level], seeDoctor } as const
-  readings(world).set(`${viewerId} ${userId}`, { basis: basisOf(world, analysis.status), result })
+  readings(world).set(`${viewerId} ${userId}`, {
+    basis: basisOf(world, analysis.status, isForbidden),
+    result,
+  })
   return { ...analysis, ai: { status: 'READY', result } }
 }

@@ -183,6 +183,13 @@ function isEased({ script, glance, mayRead, answers }: ReplyContext, { when = []
   return Boolean(leadsOut && session?.isRun) && session !== planned && !isSaid
 }
 
+/** The answer was written for somebody who is hurt. */
+const isForInjured = ({ when = [] }: Answer): boolean =>
+  when.some((word) => /^(injured|stopped|pain|hurt)/.test(word))
+
+/** A sentence with a button that leads to running; 跑鞋 doesn't */
+const SENDS_RUNNING = /[^。]*\[做：[^\]]*跑(?!鞋|完)[^\]]*\][^。]*。/g
+
 function paragraphsOf(answer: Answer, given: ReplyContext): string[] {
   const { script, depth, glance, mayRead } = given
   const { say } = answer
@@ -190,13 +197,16 @@ function paragraphsOf(answer: Answer, given: ReplyContext): string[] {
   const isShort = depth === 'brief' && !script.hears
   // Runners who are ill or in danger get the figures, without the advice that follows from them.
   const hasOnlyFigures = warningFor(glance) && script.reads && !script.isOfBody && !script.tells
+  const isSpared = script.leadsOut && !script.isOfBody && !isForInjured(answer) && !mayRun(glance)
   return [
     ...(isEased(given, answer) ? scriptWithId('while-eased').answers[0]!.say : []),
     ...(isOfOtherDay ? scriptWithId('no-records-of-day').answers[0]!.say : []),
-    ...say.filter(
-      (text, place) =>
-        !place || (hasOnlyFigures ? /\.table\}|^!\[/.test(text) : !isShort || MUST_BE_SAID.test(text)),
-    ),
+    ...say
+      .filter(
+        (text, place) =>
+          !place || (hasOnlyFigures ? /\.table\}|^!\[/.test(text) : !isShort || MUST_BE_SAID.test(text)),
+      )
+      .flatMap((text) => (isSpared ? text.replaceAll(SENDS_RUNNING, '') || [] : text)),
   ]
 }
 

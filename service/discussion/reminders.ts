@@ -1,5 +1,5 @@
-import { mayRunWith } from '../../src/training/body/injury.ts'
-import { injuriesOf } from '../body/injuries.ts'
+import { glanceAt } from '../figures/glance.ts'
+import { mayRun } from '../figures/limits.ts'
 import { notify } from '../notices.ts'
 import { people } from '../people.ts'
 import { teams, type Team } from '../teams/teams.ts'
@@ -8,8 +8,8 @@ import { discussionOf, type Message } from './messages.ts'
 import { signupState } from './signups.ts'
 
 /**
- * In the last hour before the team meets, everybody who is expected gets a reminder. For a team's session, people whose
- * injuries forbid running are left out.
+ * In the last hour before the team meets, everybody who is expected gets a reminder. For a team's session, people who
+ * mustn't run are left out.
  */
 
 const MINUTE = 60_000
@@ -28,12 +28,12 @@ function remind(world: World, team: Team, { id: messageId, signup }: Message) {
   sentReminders(world).add(hour)
   const text = `${details.title} ${left < ABOUT_AN_HOUR ? `${left} 分钟` : '一小时'}后开始`
   const isCalled = (userId: number) =>
-    people(world).has(userId) && (!details.teamTrainSetId || mayRunWith(injuriesOf(world, userId)))
+    people(world).has(userId) && (!details.teamTrainSetId || mayRun(glanceAt(world, userId)))
   for (const userId of expected)
     if (isCalled(userId))
       notify(world, userId, {
         type: 'TEAM_SIGNUP',
-        title: '活动报名',
+        title: '报名的活动快开始了',
         content: { teamId: team.id, messageId, text },
       })
 }

@@ -12,7 +12,7 @@ import { datesFrom } from '../../src/training/load/training-weeks.ts'
 import { weekdayName } from '../../src/training/format.ts'
 import { timeZoneOf } from '../people.ts'
 import { diaryOf } from '../training/diary.ts'
-import { bodySignals, limitsOn } from './body.ts'
+import { bodySignals, limitsOn, mayRun } from './limits.ts'
 import { adjustedSession, isAfterRace, isDemanding, isHard } from './adjusting.ts'
 import { calendarAt, DAYS_AHEAD } from './glance-calendar.ts'
 import { memoize, runsOfDays, type Glance } from './glance.ts'
@@ -83,8 +83,9 @@ export { isHard }
 const todays = (glance: Glance) => adjustedOn(glance, glance.today)[0]
 const next = (glance: Glance) => adjustedAhead(glance).find(({ day }) => day > glance.today)
 
-const dueFigures = (due: DatedSession | undefined, { today }: Glance) =>
-  due ? { day: dayText(due.day, today), session: sessionText(due.session) } : {}
+/** Runners who mustn't run aren't reminded of the next session. */
+const dueFigures = (due: DatedSession | undefined, glance: Glance) =>
+  due && mayRun(glance) ? { day: dayText(due.day, glance.today), session: sessionText(due.session) } : {}
 
 /** Why today is easier than planned. The text makes no sense on other days. */
 export function whyEasy(glance: Glance): string {

@@ -5,8 +5,9 @@ import { chapterAt } from '../library/books.ts'
 import { shelfOf } from '../library/shelf.ts'
 import { openInjuries } from './body.ts'
 import { memoize, type Glance } from './glance.ts'
+import { mayRun } from './limits.ts'
 import { isHard, plannedAhead, sessionText, type DatedSession } from './plan.ts'
-import { nextRace } from './races.ts'
+import { nextRace, raceSituations } from './races.ts'
 import { dayText } from './words.ts'
 
 /** Chapters of the library that fit this week's sessions, an injury that hasn't healed, and the next race */
@@ -21,7 +22,6 @@ interface Fit {
 const MAX = 4
 const LONG_KM = 18
 const RACE_IN_SIGHT = 70
-const TAPER = 21
 const LAST_WEEK = 7
 const HALF_MARATHON = 21
 
@@ -38,6 +38,7 @@ const SESSION_CHAPTERS: readonly [(due: DatedSession) => boolean, string, string
 ]
 
 const weekFits = memoize((glance): Fit[] => {
+  if (!mayRun(glance)) return []
   const { today } = glance
   const nextMonday = shiftDateKey(mondayOf(today), 7)
   return plannedAhead(glance)
@@ -73,12 +74,12 @@ function injuryFit(glance: Glance): Fit[] {
 
 function raceFit(glance: Glance): Fit[] {
   const race = nextRace(glance)
-  if (!race || race.days > RACE_IN_SIGHT) return []
+  if (!race || race.days > RACE_IN_SIGHT || !mayRun(glance)) return []
   const tag = `${race.name} ${race.days} 天后`
   const isLong = race.km >= HALF_MARATHON
   if (race.days <= LAST_WEEK)
     return [{ place: isLong ? 'night-bag/1' : 'mind/4', reason: `${race.name}就在这几天`, tag }]
-  if (race.days <= TAPER)
+  if (raceSituations.raceNear(glance))
     return [{ place: 'taper-size/1', reason: `离${spaced(race.name)}还有 ${race.days} 天，该减了`, tag }]
   const place = isLong ? 'marathon/2' : 'mind/1'
   return [{ place, reason: `离${spaced(race.name)}还有 ${race.days} 天，配速现在就练`, tag }]

@@ -53,7 +53,7 @@ export function returnRampOf(
   ]
   if (injury) ways.push(AFTER_INJURY[injury.status])
   if (pause) ways.push(afterPause(pause))
-  if (startsEasy) ways.push({ shares: [], calmWeeks: 1 })
+  if (startsEasy) ways.push({ shares: [], calmWeeks: CALM_WEEKS })
   const length = Math.max(...ways.map(({ shares }) => shares.length))
   return {
     shares: Array.from({ length }, (_, week) => Math.min(...ways.map(({ shares }) => shares[week] ?? 1))),

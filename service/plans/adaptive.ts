@@ -17,7 +17,14 @@ import {
   racesOf,
   type Race,
 } from '../figures/adjusting.ts'
-import { bodySignals, lastPredictableDay, limitsOn, REST_DAYS, type Signal } from '../figures/body.ts'
+import {
+  bodySignals,
+  isForbidding,
+  lastPredictableDay,
+  limitsOn,
+  REST_DAYS,
+  type Signal,
+} from '../figures/limits.ts'
 import { calendarAt } from '../figures/glance-calendar.ts'
 import { glanceAt, runsOfDays, type Glance } from '../figures/glance.ts'
 import { unfinishedOn, whyEasy } from '../figures/plan.ts'
@@ -64,9 +71,8 @@ const wasMostlyRun = (glance: Glance, { plan }: PlannedSession) =>
 function signalsOfRuns(glance: Glance, kept: SavedPlan): Signal[] {
   const { today } = glance
   const weekAgo = shiftDateKey(today, -DAYS_BACK)
-  const first = daysOf(kept)[0]!.date
-  /** Days before the plan began don't count. */
-  const since = first > weekAgo ? first : weekAgo
+  /** Days on which the runner didn't follow the plan don't count. */
+  const since = [weekAgo, daysOf(kept)[0]!.date, kept.followedSince ?? ''].sort().at(-1)!
   const planned = daysOf(kept).filter(({ date }) => date >= since && date < today)
   const missed = datesFrom(since, daysBetween(since, today))
     .filter((day) => limitsOn(glance, day).allowed === 'all' && !isAfterRace(glance, day))
@@ -207,7 +213,7 @@ const daysShown = ({ glance, kept, eased }: Situation) =>
  * after keeping to the plan.
  */
 function reasonToRest(glance: Glance) {
-  const signal = bodySignals(glance).find(({ code }) => code === 'FORBIDDEN')
+  const signal = bodySignals(glance).find(isForbidding)
   return signal ? { eligible: false, planId: null, summaryLine: signal.title, signals: [signal] } : null
 }
 
@@ -227,7 +233,15 @@ function stateOf(situation: Situation) {
   if (!situation.signals.length) return { trigger: reasonToRest(situation.glance), pending: null }
   const { kept, eased, glance } = situation
   const { world, userId } = glance
-  const signals = situation.signals.map(({ code, title, detail }) => ({ code, title, detail }))
+  // What the coach forbids is also said to runners who have answered the offer, whatever else is new.
+  const forbidding = bodySignals(glance).filter(
+    (one) => isForbidding(one) && situation.signals.every(({ about }) => about !== one.about),
+  )
+  const signals = [...forbidding, ...situation.signals].map(({ code, title, detail }) => ({
+    code,
+    title,
+    detail,
+  }))
   const summaryLine = signals.map(({ title }) => title).join('，')
   const days = daysShown(situation)
   const restDays = new Set(days.flatMap(({ date, restDay }) => (restDay ? date : [])))
@@ -235,6 +249,7 @@ function stateOf(situation: Situation) {
   const isSent = eased.some(({ before }) => isOnWatch(world, userId, before.plan))
   const rationale =
     easedSessionsText(eased, glance.today, restDays) +
+    (situation.signals.some(isForbidding) ? '等教练说能跑了，再照后面的练。' : '') +
     (isSent ? '手表上还有原来那节，改完请在高驰日历里删掉。' : '')
   return {
     trigger: { eligible: days.length > 0, planId: kept.id, summaryLine, signals },

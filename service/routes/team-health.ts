@@ -1,6 +1,8 @@
 import { hasAgreed } from '../consents.ts'
 import { ok, refuse, type Routes, type ServiceContext } from '../responses.ts'
 import { analyse, analysisOf } from '../body/analysis.ts'
+import { glanceAt } from '../figures/glance.ts'
+import { mayRun } from '../figures/limits.ts'
 import { memberStatuses, teamInjuries } from '../body/team-health.ts'
 import { people } from '../people.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
@@ -41,8 +43,9 @@ const routes: Routes = (api) => {
 
   const analysis = '/status/users/:id{[0-9]+}/analysis'
   const answer = (c: ServiceContext, read: typeof analysisOf) => {
-    const userId = Number(c.req.param('id'))
-    const found = people(c.get('world')).has(userId) ? read(c.get('world'), userIdOf(c), userId) : null
+    const [world, viewerId, userId] = [c.get('world'), userIdOf(c), Number(c.req.param('id'))]
+    const isForbidden = userId === viewerId && !mayRun(glanceAt(world, userId))
+    const found = people(world).has(userId) ? read(world, viewerId, userId, isForbidden) : null
     return found ? ok(c, found) : refuse(c, 'status-not-shared')
   }
   api.get(analysis, (c) => answer(c, analysisOf))
@@ -50,7 +53,7 @@ const routes: Routes = (api) => {
     const [world, userId] = [c.get('world'), Number(c.req.param('id'))]
     if (!hasAgreed(world, userIdOf(c), 'AI_DATA_PROCESSING')) return refuse(c, 'ai-consent-required')
     // Only people who may see a runner's status learn whether that runner agreed to the use of AI.
-    if (analysisOf(world, userIdOf(c), userId) && !hasAgreed(world, userId, 'AI_DATA_PROCESSING'))
+    if (analysisOf(world, userIdOf(c), userId, false) && !hasAgreed(world, userId, 'AI_DATA_PROCESSING'))
       return refuse(c, 'subject-ai-consent-required')
     return answer(c, analyse)
   })

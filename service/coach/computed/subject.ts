@@ -9,6 +9,7 @@ import {
 } from '../../../src/training/teams/plan-progress.ts'
 import { normalizeSportType } from '../../../src/training/workout/sport.ts'
 import type { Glance } from '../../figures/glance.ts'
+import { mayRun } from '../../figures/limits.ts'
 import { dayText, paceText } from '../../figures/words.ts'
 import { dayOf, isRun, kilometresOf } from '../../runs/activity.ts'
 import { withMemberProgress } from '../../visibility/plan-progress.ts'
@@ -108,17 +109,19 @@ function ofActivity({ world, userId, today, parsed }: Glance, about: CoachContex
   ]
 }
 
-function ofSession({ world, userId, today }: Glance, { teamTrainSetId }: CoachContextRef) {
+function ofSession(glance: Glance, { teamTrainSetId }: CoachContextRef) {
+  const { world, userId, today } = glance
   const found = ownTeamSession(world, userId, teamTrainSetId!)
   if (!found) return null
   const { details, date } = found.session
   const progress = summarizeMemberProgress(withMemberProgress(world, userId, found.team)(found.session), [])
   const plan = [details?.name, details?.location, details?.description].filter(Boolean).join('。')
   const { total, completion } = progress
-  if (date > today) return [`${total} 个人报了名，还没到这天。`, `安排是：${plan}`]
+  const warning = date < today || mayRun(glance) ? [] : ['你现在不能跑，到那天还没好就不去。']
+  if (date > today) return [...warning, `${total} 个人报了名，还没到这天。`, `安排是：${plan}`]
   const done = total - memberCountOf(progress, 'pending')
   const share = completion === null ? '' : `，全队完成 ${floorPercent(completion)}%`
-  return [`${total} 个人里 ${done} 个练了${share}。`, `安排是：${plan}`]
+  return [...warning, `${total} 个人里 ${done} 个练了${share}。`, `安排是：${plan}`]
 }
 
 const SUBJECTS: Partial<Record<CoachContextRef['kind'], typeof ofActivity>> = {

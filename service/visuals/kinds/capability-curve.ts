@@ -6,6 +6,7 @@ import { readCapability } from '../../../src/visuals/capability-curve/capability
 import { capabilityDecision } from '../../../src/visuals/capability-curve/goal-tiers.ts'
 import { paceAtDuration } from '../../../src/visuals/capability-curve/pace-model.ts'
 import { recentEquivalents } from '../../figures/ability.ts'
+import { mayRun } from '../../figures/limits.ts'
 import { nextRace } from '../../figures/races.ts'
 import { activitiesOf, glanceAt, runsOfDays, type Glance } from '../../figures/glance.ts'
 import { profileOf } from '../../profile/athlete-profile.ts'
@@ -65,7 +66,8 @@ export default {
     const km = glance.parsed.km ?? nextRace(glance)?.km ?? 0
     const label = races.find(({ metres }) => Math.abs(metres / 1000 - km) < 0.1)?.name ?? USUAL_RACE
     const speed = criticalSpeedOf(glance, label)
-    if (!speed) return null
+    // It leads to trial runs.
+    if (!speed || !mayRun(glance)) return null
 
     const efforts = bestEfforts(activitiesOf(glance), glance.today).distances.flatMap(
       ({ distanceM, best, recent }) => {

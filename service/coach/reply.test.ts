@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest'
+import { startConversation } from '../../tests/support/coach.ts'
+import { createInjury } from '../body/injuries.ts'
+import { sampleId, todayOf } from '../people.ts'
+import { createWorld } from '../world.ts'
+
+const INVITES_TO_RUN = /\[做：组间慢跑|见。|capability_curve/
+const questions = ['组间歇多久', '谢谢教练', '我全马能跑多少']
+
+test('a runner who mustn’t run gets no button, next session or forecast that leads to running', () => {
+  const invitesTo = (injury?: 'STOPPED') => {
+    const world = createWorld()
+    const captain = sampleId.captain
+    if (injury)
+      createInjury(world, captain, {
+        bodySite: '右小腿',
+        status: injury,
+        startedOn: todayOf(world, captain),
+        note: null,
+      })
+    return questions.filter((question) => INVITES_TO_RUN.test(startConversation(world, 'captain')(question)))
+  }
+  expect(invitesTo()).toEqual(questions)
+  expect(invitesTo('STOPPED')).toEqual([])
+})
