@@ -1,7 +1,14 @@
 import { randomUUID } from 'node:crypto'
 import type { FormAnswerEntry, MessageRecord } from '../../src/lib/api/coach.ts'
 import type { ChatTurnRequest } from '../../src/lib/api/coach-stream.ts'
-import { activitiesOf, complaints, glanceAt, type Complaint, type Glance } from '../figures/glance.ts'
+import {
+  activitiesOf,
+  complaints,
+  glanceAt,
+  type Complaint,
+  type Glance,
+  type Readers,
+} from '../figures/glance.ts'
 import { EMPTY_QUESTION } from '../figures/parsed-question.ts'
 import type { World } from '../world.ts'
 import { newMessageId, type Conversation } from './conversation.ts'
@@ -25,17 +32,18 @@ import {
 } from './texts/scripts.ts'
 import { dangerIn } from './texts/dangers.ts'
 import { typedAnswers } from './texts/typed-answers.ts'
+import { visibleToAll } from '../visibility/to-coach.ts'
 import { subjectAnswer } from './computed/subject.ts'
 
 /** What the coach does and says for one message */
 
 export interface CoachRequest extends ChatTurnRequest {
-  /** Other people can read the answer. */
-  isReadByOthers?: boolean
+  /** Who else reads the answer */
+  readers?: Readers | null
 }
 type Request = Pick<
   CoachRequest,
-  'message' | 'formAnswer' | 'skill' | 'depth' | 'routingMode' | 'focusSourceId' | 'isReadByOthers'
+  'message' | 'formAnswer' | 'skill' | 'depth' | 'routingMode' | 'focusSourceId' | 'readers'
 >
 
 // ---- What he may look at ----
@@ -54,19 +62,29 @@ interface Plan extends Pick<ReplyContext, 'script' | 'more' | 'answers' | 'formA
 /** Tools that scripts without `tells` may use in front of others: they show neither the body nor the plan. */
 const OPEN_TOOLS = new Set(['listTrainingActivities', KNOWLEDGE])
 
-/** In front of others he gives no answers that need private records, change the plan or a race, or lead to running. */
-function planInTheOpen({ script, more, parsed }: Meaning): Plan {
+/**
+ * In front of others he gives no answers that need private records, change the plan or a race, or lead to running. He uses
+ * the runner's records only if all of them may see these anyway, and speaks of a team only in its own discussion.
+ */
+function planInTheOpen(
+  { world, userId }: Glance,
+  { userIds, teamId }: Readers,
+  { script, more, parsed }: Meaning,
+): Plan {
   const { tells, runs = script.strains, does, needsRecords, isOfBody } = script
   const reads = Object.keys(script.reads ?? {})
-  const isOfRuns = tells ?? (reads.length > 0 && reads.every((tool) => OPEN_TOOLS.has(tool)))
+  const isOfTeam = tells?.startsWith('team') === true
+  const isOfRuns = !isOfTeam && (tells ?? (reads.length > 0 && reads.every((tool) => OPEN_TOOLS.has(tool))))
+  const mayUseRuns = visibleToAll(world, userIds, userId).training === 'FULL'
   const isAboutMates = tells === 'teamHurt' || script.id === 'invited' || parsed.mates.length > 0
-  const isPrivate = runs || does || isAboutMates || (needsRecords && !isOfRuns)
+  if (isOfTeam && teamId === null) return { script: scriptWithId('ask-in-team'), mayRead: true }
+  const isPrivate = runs || does || isAboutMates || (needsRecords && !isOfTeam && !(isOfRuns && mayUseRuns))
   if (isPrivate) return { script: scriptWithId('ask-alone'), mayRead: true }
-  return { script, more, mayRead: Boolean(isOfRuns) && !isOfBody }
+  return { script, more, mayRead: isOfTeam || (Boolean(isOfRuns) && mayUseRuns && !isOfBody) }
 }
 
 function planFor(conversation: Conversation, request: Request, glance: Glance, meant: Meaning): Plan {
-  const { message, formAnswer, skill, routingMode, isReadByOthers } = request
+  const { message, formAnswer, skill, routingMode, readers } = request
   const { contextRef } = conversation
   const card = formAnswer && conversation.cards.get(formAnswer.cardId)
   const form = card && questionForms[card.form]
@@ -78,7 +96,7 @@ function planFor(conversation: Conversation, request: Request, glance: Glance, m
     return { script: scriptWithId('picture'), mayRead: false }
 
   const { script, more } = meant
-  if (isReadByOthers) return planInTheOpen(meant)
+  if (readers) return planInTheOpen(glance, readers, meant)
   const ofSubject = contextRef && !more && !script.hears ? subjectAnswer(glance, contextRef, script) : null
   // `reads` and `chart` would show the runner's own runs instead of the subject.
   if (ofSubject)
@@ -197,8 +215,8 @@ const reportsDanger = (said: string): boolean => (dangerIn(said)?.stops ?? 'whil
 
 /** Reads a typed message as the answer to the open question card, unless it reports a danger that he didn't ask about. */
 function typedAnswer(conversation: Conversation, request: Request): Request['formAnswer'] {
-  const { message, formAnswer, isReadByOthers } = request
-  const [cardId, card] = (!formAnswer && !isReadByOthers && openCard(conversation, message.id!)) || []
+  const { message, formAnswer, readers } = request
+  const [cardId, card] = (!formAnswer && !readers && openCard(conversation, message.id!)) || []
   const said = message.content ?? ''
   const answers = card && !reportsDanger(said) ? typedAnswers(questionForms[card.form]!, said) : []
   return answers.length ? { cardId: cardId!, answers } : formAnswer
@@ -256,8 +274,8 @@ export function exchangeFor(
 ): Exchange {
   const { userId, contextRef, unsaid, before } = conversation
   const request = { ...given, formAnswer: typedAnswer(conversation, given), ...reportOnCard(given) }
-  const { message, formAnswer, depth, isReadByOthers } = request
-  if (unsaid && !isReadByOthers && GO_ON.test(message.content?.trim() ?? '')) return unsaid
+  const { message, formAnswer, depth, readers } = request
+  if (unsaid && !readers && GO_ON.test(message.content?.trim() ?? '')) return unsaid
 
   const card = formAnswer && conversation.cards.get(formAnswer.cardId)
   const question = card?.question ?? message.content ?? ''
@@ -271,7 +289,7 @@ export function exchangeFor(
   const { script } = meant
 
   // Runners who should see a doctor aren't sent to a book.
-  const desk = isReadByOthers || formAnswer || script.hears ? null : readDesk(conversation, request, question)
+  const desk = readers || formAnswer || script.hears ? null : readDesk(conversation, request, question)
   const fromBooks = desk && answerFromDesk(desk)
   if (fromBooks) return exchangeFromBooks(conversation, desk, withWhomToCall(fromBooks, script))
 
@@ -293,11 +311,10 @@ export function exchangeFor(
     now,
     activityId: Number(activityId) || (contextRef?.trainResultId ?? null),
     complaint,
-    isReadByOthers,
+    readers,
     cited: cited && { text: cited.text, place: chapterRefOf(cited) },
   })
-  const next =
-    goesOnWith && !isReadByOthers ? { ...meant, script: scriptWithId(goesOnWith), more: null } : meant
+  const next = goesOnWith && !readers ? { ...meant, script: scriptWithId(goesOnWith), more: null } : meant
   const plan = planFor(conversation, request, glance, next)
   const hasDesk = desk !== null
   const recent = lastAnswers(conversation, 2)

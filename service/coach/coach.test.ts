@@ -6,20 +6,23 @@ import type {
   ConversationSource,
   MessageRecord,
 } from '../../src/lib/api/coach.ts'
+import { formatClockDuration } from '../../src/training/format.ts'
 import { AI_CONSENT_VERSION } from '../../src/lib/host/legal.ts'
 import { bookKeyOf, libraryMarkTarget } from '../../src/library/book-key.ts'
 import { clientFor } from '../../tests/support/people.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
 import { decideConsent } from '../consents.ts'
 import { glanceAt, runsOfDays } from '../figures/glance.ts'
-import { sampleId, type SampleName } from '../people.ts'
+import { sampleId, todayOf, type SampleName } from '../people.ts'
+import { bestEffortsOf } from '../profile/best-efforts.ts'
 import { isRun } from '../runs/activity.ts'
 import { startSignInSession } from '../sign-in-sessions.ts'
-import { diaryOf } from '../training/diary.ts'
+import { activityWithId, diaryOf } from '../training/diary.ts'
 
 // These tests talk to the coach over the network, as the client does.
 
 const ALL = '/langchain/conversations'
+const IN_TEAM = { userIds: [sampleId.captain], teamId: 501 }
 
 async function meet(name: SampleName, manner: object = {}) {
   const service = await startOwnService()
@@ -261,13 +264,13 @@ test('the coach quotes the books on the desk, and uses nothing else if the runne
 test('in front of others the coach says nothing about the runner’s private runs, body or plan', async () => {
   const { world, ask } = await meet('runner')
   const last = runsOfDays(glanceAt(world, sampleId.runner), 7).at(-1)!
-  const before = async (question: string) => (await ask(question, { isReadByOthers: true })).text
+  const before = async (question: string) => (await ask(question, { readers: IN_TEAM })).text
   last.activity.item.trainResult.visibility = 'PRIVATE'
   const latest = '我最近一次跑步是哪天'
   expect(await before(latest)).not.toBe((await ask(latest)).text)
   for (const question of ['今天练什么', '我的伤怎么样了', '昨晚睡得怎么样'])
     expect(await before(question)).toContain('单独问我')
-  const { results: pictures } = await ask('有氧和无氧有什么区别', { isReadByOthers: true })
+  const { results: pictures } = await ask('有氧和无氧有什么区别', { readers: IN_TEAM })
   expect(pictures).toMatchObject([{ concept: { id: 'energy_systems', data: {} } }])
   expect(JSON.stringify(pictures)).not.toContain('春季马拉松')
   const ofPain = await before('膝盖外侧疼怎么办')
@@ -276,9 +279,32 @@ test('in front of others the coach says nothing about the runner’s private run
   expect(ofPain).toContain('打开教练，单独告诉我')
 })
 
+test('in front of others the coach uses only what all of them may see', async () => {
+  const { world, call, ask } = await meet('runner')
+  const say = async (question: string) => (await ask(question, { readers: IN_TEAM })).text
+  const fastest = '队里3公里谁最快'
+  // The runner is a member like the others.
+  const { distances } = bestEffortsOf(world, sampleId.runner, todayOf(world, sampleId.runner))
+  const { best } = distances.find(({ distanceM }) => distanceM === 3000)!
+  const time = formatClockDuration(best!.elapsedSeconds)
+  expect(await say(fastest)).toContain(time)
+  const { item } = activityWithId(diaryOf(world, sampleId.runner), best!.trainResultId!)!
+  item.trainResult.visibility = 'PRIVATE'
+  expect(await say(fastest)).not.toContain(time)
+
+  expect(await say('跑步能减肥吗')).not.toMatch(/\d 公斤/)
+  const ofWeek = '这周跑了多少'
+  expect(await say(ofWeek)).not.toContain('不方便')
+  expect(await say(fastest)).toContain('你')
+  await call('PUT', '/user/team-sharing/501', { level: 'NONE' })
+  await call('PUT', '/user/team-sharing/502', { level: 'NONE' })
+  expect(await say(ofWeek)).toContain('不方便')
+  expect(await say(fastest)).not.toContain('你')
+})
+
 test('in front of others the coach doesn’t go on with what the runner and he began alone', async () => {
   const { call, one, questionOf, listen, ask } = await meet('member')
-  const before = async (question: string) => (await ask(question, { isReadByOthers: true })).text
+  const before = async (question: string) => (await ask(question, { readers: IN_TEAM })).text
 
   await call('POST', '/sample/coach', { pace: 0.1 })
   const interrupted = await listen(questionOf('我的伤怎么样了'))

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { startConversation } from '../../tests/support/coach.ts'
-import { createInjury } from '../body/injuries.ts'
+import { createInjury, injuriesOf } from '../body/injuries.ts'
 import { sampleId, todayOf } from '../people.ts'
 import { createWorld } from '../world.ts'
 
@@ -13,10 +13,9 @@ test('a runner who mustn’t run gets no button, next session or forecast that l
     const captain = sampleId.captain
     if (injury)
       createInjury(world, captain, {
-        bodySite: '右小腿',
+        ...injuriesOf(world, sampleId.runner)[0]!,
         status: injury,
         startedOn: todayOf(world, captain),
-        note: null,
       })
     return questions.filter((question) => INVITES_TO_RUN.test(startConversation(world, 'captain')(question)))
   }

@@ -118,17 +118,17 @@ const KINDS: Partial<Record<Message['kind'], (submission: Submission) => Card | 
 // ---- What a new message leads to ----
 
 function ask(world: World, team: Team, message: Message, followUpOf: unknown) {
-  const before = messageIn(world, team.id, followUpOf)?.ai
-  const isOwn = message.authorId === messageIn(world, team.id, followUpOf)?.authorId
+  const before = messageIn(world, team.id, followUpOf)
   const asked = {
     question: message.ai!.question,
     askerId: message.authorId,
-    conversationId: isOwn ? before?.conversationId : null,
+    conversationId: message.authorId === before?.authorId ? before.ai?.conversationId : null,
+    readers: { userIds: [...team.members.keys()], teamId: team.id },
   }
   const ai = askCoach(world, asked, () => markMessageChanged(world, message))
   message.ai = Object.assign(ai, {
-    followUpOf: before ? Number(followUpOf) : null,
-    followUpPreview: answerPreviewText(before?.answer) || null,
+    followUpOf: before?.ai ? before.id : null,
+    followUpPreview: (!before?.deletedAt && answerPreviewText(before?.ai?.answer)) || null,
   })
 }
 

@@ -35,8 +35,8 @@ export function sleepFigures(glance: Glance) {
 // ---- The latest check-in ----
 
 const checkin = memoize((glance) => {
-  const { world, userId, today, isReadByOthers } = glance
-  const said = isGlanceOfToday(glance) && !isReadByOthers ? latestCheckin(world, userId) : null
+  const { world, userId, today, readers } = glance
+  const said = isGlanceOfToday(glance) && !readers ? latestCheckin(world, userId) : null
   if (!said) return null
   const day = toDateKey(said.at, timeZoneOf(world, userId))
   return { ...said, day, daysAgo: daysBetween(day, today) }
@@ -50,8 +50,8 @@ export function checkinFigures(glance: Glance) {
 // ---- Injuries ----
 
 /** Injuries that haven't healed, the worst first; none if other people can read the answer */
-export const openInjuries = memoize(({ world, userId, today, isReadByOthers }) => {
-  const open = (isReadByOthers ? [] : injuriesOf(world, userId)).filter(
+export const openInjuries = memoize(({ world, userId, today, readers }) => {
+  const open = (readers ? [] : injuriesOf(world, userId)).filter(
     ({ startedOn, recoveredOn }) => startedOn <= today && (!recoveredOn || recoveredOn > today),
   )
   const worst = worstInjury(open)
@@ -94,7 +94,8 @@ export function injuryFigures(glance: Glance) {
 
 // ---- Height and weight ----
 
-const build = memoize(({ world, userId, today }) => {
+const build = memoize(({ world, userId, today, readers }) => {
+  if (readers) return null
   const { heightCm, weightKg } = profileFormOf(profileOf(world, userId), today)
   const [height, weight] = [Number(heightCm), Number(weightKg)]
   return height && weight ? { height, weight } : null

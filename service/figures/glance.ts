@@ -16,12 +16,19 @@ export interface Glance {
   parsed: ParsedQuestion
   /** The activity that the question or its conversation is about */
   activityId: number | null
-  /** What the runner has complained of to the coach, as far as it still counts; `WELL` if `isReadByOthers` */
+  /** What the runner has complained of to the coach, as far as it still counts; `WELL` in front of others */
   complaint: Complaint
   /** A passage that the coach's last answer cited without quoting it in full, and where it is from */
   cited: { text: string; place: string } | null
-  /** Other people can read the answer, so it uses no private records. */
-  isReadByOthers: boolean
+  /** Who else reads the answer, which then uses no private records; null if nobody does */
+  readers: Readers | null
+}
+
+/** The others in the chat in which the coach was asked */
+export interface Readers {
+  userIds: readonly number[]
+  /** The team, in its discussion */
+  teamId: number | null
 }
 
 export interface Danger {
@@ -92,7 +99,7 @@ export function glanceAt(
     now = world.now(),
     activityId = null,
     cited = null,
-    isReadByOthers = false,
+    readers = null,
     complaint,
   }: Partial<Omit<Glance, 'world' | 'userId' | 'today'>> = {},
 ): Glance {
@@ -106,9 +113,9 @@ export function glanceAt(
     today,
     parsed,
     activityId,
-    complaint: isReadByOthers ? WELL : known,
+    complaint: readers ? WELL : known,
     cited,
-    isReadByOthers,
+    readers,
   }
 }
 
@@ -137,11 +144,11 @@ function lastIndex(activities: readonly Activity[], fits: (activity: Activity) =
 }
 
 /** Oldest first */
-export const activitiesOf = memoize(({ world, userId, now, isReadByOthers }) => {
+export const activitiesOf = memoize(({ world, userId, now, readers }) => {
   const { activities } = diaryOf(world, userId)
   const hasBegun = ({ item }: Activity) => Date.parse(item.trainResult.date) <= now.getTime()
   const begun = activities.slice(0, lastIndex(activities, hasBegun) + 1)
-  return isReadByOthers ? begun.filter(({ item }) => item.trainResult.visibility !== 'PRIVATE') : begun
+  return readers ? begun.filter(({ item }) => item.trainResult.visibility !== 'PRIVATE') : begun
 })
 
 const runs = new WeakMap<Activity, Run>()

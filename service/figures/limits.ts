@@ -218,7 +218,7 @@ function ofBreak(glance: Glance): Setback[] {
 }
 
 const setbacks = memoize((glance): Setback[] => {
-  if (glance.isReadByOthers) return []
+  if (glance.readers) return []
   const breaks = ofBreak(glance)
   // An injury within a break is over with it.
   const healing = ofHealing(glance).filter(({ over }) => breaks.every((one) => over! > one.over!))

@@ -136,15 +136,17 @@ function answersOf(
 /** Finds a message of a team's discussion. It is passed in, because this folder doesn't import discussions. */
 export type FindQuotedMessage = (messageId: number) => MessageReplyRef | null
 
-function askInFront({ world, from, sent }: Submission, onNews: () => void): Content | string {
+function askInFront({ world, from, to, sent }: Submission, onNews: () => void): Content | string {
   const question = trimmedText(sent.question)
   if (!question || question.length > LONGEST_QUESTION) return 'invalid-request'
-  const before = isWholeNumber(sent.followUpOf) ? messageWithId(world, from, sent.followUpOf)?.ai : null
-  if (sent.followUpOf !== undefined && !before?.answer) return 'follow-up-not-found'
-  const ai = askCoach(world, { question, askerId: from, conversationId: before?.conversationId }, onNews)
+  const before = isWholeNumber(sent.followUpOf) ? messageWithId(world, from, sent.followUpOf) : null
+  if (sent.followUpOf !== undefined && !before?.ai?.answer) return 'follow-up-not-found'
+  const readers = { userIds: [to], teamId: null }
+  const asked = { question, askerId: from, conversationId: before?.ai?.conversationId, readers }
+  const ai = askCoach(world, asked, onNews)
   const followUp = before && {
-    followUpOf: Number(sent.followUpOf),
-    followUpPreview: answerPreviewText(before.answer),
+    followUpOf: before.id,
+    followUpPreview: before.isRecalled ? null : answerPreviewText(before.ai?.answer),
   }
   return { ai: Object.assign(ai, followUp) }
 }

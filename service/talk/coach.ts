@@ -4,6 +4,7 @@ import { conversationsOf } from '../coach/talk/conversations.ts'
 import { newConversation, newMessageId } from '../coach/conversation.ts'
 import { pictureIn } from '../coach/drawing.ts'
 import { turnFor, type Turn } from '../coach/talk/turns.ts'
+import type { Readers } from '../figures/glance.ts'
 import { nextChange } from '../streams.ts'
 import type { World } from '../world.ts'
 
@@ -41,7 +42,8 @@ export function askCoach(
     question,
     askerId,
     conversationId,
-  }: { question: string; askerId: number; conversationId?: number | null },
+    readers,
+  }: { question: string; askerId: number; conversationId?: number | null; readers: Readers },
   tell: (ai: ChatAiQuestion) => void,
 ): ChatAiQuestion {
   const own = conversationsOf(world, askerId)
@@ -66,7 +68,7 @@ export function askCoach(
       title: '',
       message,
       depth: 'brief',
-      isReadByOthers: true,
+      readers,
     })
     while (!turn.isOver) {
       ai.partial = saidIn(turn) || null

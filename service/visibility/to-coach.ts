@@ -1,4 +1,5 @@
 import { hasAgreed } from '../consents.ts'
+import type { World } from '../world.ts'
 import { visibilityFor, type Visibility } from './visibility.ts'
 
 const NOTHING: Visibility = {
@@ -19,4 +20,19 @@ export const visibleToCoach = (...asked: Parameters<typeof visibilityFor>): Visi
   const [world, viewerId, ownerId] = asked
   const isOpen = viewerId === ownerId || hasAgreed(world, ownerId, 'AI_DATA_PROCESSING')
   return isOpen ? visibilityFor(...asked) : NOTHING
+}
+
+const LEAST_FIRST = ['NONE', 'MATCHED', 'FULL'] as const
+
+/** What the coach may say of somebody if all these people read it: only what each of them may see */
+export function visibleToAll(world: World, viewerIds: readonly number[], ownerId: number) {
+  const each = viewerIds.map((viewerId) => visibleToCoach(world, viewerId, ownerId))
+  const levels = each.map(({ training }) => training)
+  return {
+    isOwn: each.every(({ isOwn }) => isOwn),
+    hurt: each.every(({ body, injuries }) => body || injuries),
+    bestEfforts: each.every(({ bestEfforts }) => bestEfforts),
+    training: LEAST_FIRST.find((level) => levels.includes(level)) ?? 'NONE',
+    isOfTeamPlan: (trainSetId: number) => each.every((one) => one.isOfTeamPlan(trainSetId)),
+  }
 }

@@ -73,10 +73,13 @@ export function visibilityFor(
 }
 
 /** Only the runner sees their own private activities. */
-export const isHiddenFrom = ({ isOwn }: Visibility, { item }: Activity): boolean =>
+export const isHiddenFrom = ({ isOwn }: Pick<Visibility, 'isOwn'>, { item }: Activity): boolean =>
   !isOwn && item.trainResult.visibility === 'PRIVATE'
 
-export function canSeeActivity(visibility: Visibility, activity: Activity): boolean {
+export function canSeeActivity(
+  visibility: Pick<Visibility, 'isOwn' | 'training' | 'isOfTeamPlan'>,
+  activity: Activity,
+): boolean {
   const { isOwn, training, isOfTeamPlan } = visibility
   const { correspondingTeamTrainSetId } = activity.item.trainResult
   if (isOwn) return true

@@ -213,7 +213,7 @@ export const situations: Record<string, (glance: Glance) => boolean> = {
     const { danger, answer } = glance.complaint.settled ?? {}
     return answer === 'only-easy' && dangerMeant(glance)?.at === danger!.at
   },
-  inTheOpen: ({ isReadByOthers }) => isReadByOthers,
+  inTheOpen: ({ readers }) => readers !== null,
   leadsTeam: ({ world, userId }) => teamsOf(world, userId).some((team) => managesTeam(team, userId)),
   /** Sessions wait for the runner's yes. */
   proposed: ({ world, userId }) => proposalsOf(world, userId).length > 0,

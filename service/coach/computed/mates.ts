@@ -7,11 +7,9 @@ import type { Glance } from '../../figures/glance.ts'
 import type { Period } from '../../figures/periods.ts'
 import { dayText } from '../../figures/words.ts'
 import { people } from '../../people.ts'
-import { bestEffortsOf } from '../../profile/best-efforts.ts'
-import { visibleToCoach } from '../../visibility/to-coach.ts'
 import { bestEffortMetres } from './bests.ts'
 import { recordsAnswer } from './records.ts'
-import { recordsOfMate, requestedPeriodsOf } from './runs-meant.ts'
+import { requestedPeriodsOf, sharedBests, sharedRecords, visibleIn } from './runs-meant.ts'
 
 /** What the coach says about a teammate or a friend: only what they share with the runner, if they agreed to AI use */
 
@@ -34,13 +32,10 @@ const thisWeek = ({ today }: Glance): Period => ({
  * else over 10 km.
  */
 function fasterAnswer(glance: Glance, ids: readonly number[]): string[] {
-  const { world, userId, today, parsed } = glance
+  const { world, userId, parsed } = glance
   const metres = bestEffortMetres(parsed.km) ?? 10_000
   const bests = ids.flatMap((id) => {
-    const best =
-      id === userId || visibleToCoach(world, userId, id).bestEfforts
-        ? bestEffortsOf(world, id, today).distances.find(({ distanceM }) => distanceM === metres)?.best
-        : null
+    const best = sharedBests(glance, id).find(({ distanceM }) => distanceM === metres)?.best
     return best
       ? [{ name: id === userId ? '你' : people(world).get(id)!.nickname, seconds: best.elapsedSeconds }]
       : []
@@ -55,16 +50,16 @@ function fasterAnswer(glance: Glance, ids: readonly number[]): string[] {
 }
 
 export function mateRecordsAnswer(glance: Glance): string[] | null {
-  const { world, userId, parsed } = glance
+  const { userId, parsed } = glance
   const mate = mateOf(glance)
   if (!mate) return null
   if (parsed.turn === 'compare')
     return fasterAnswer(glance, parsed.mates.length > 1 ? parsed.mates : [userId, mate.id])
-  const visibility = visibleToCoach(world, userId, mate.id)
+  const visibility = visibleIn(glance, mate.id)
   if (parsed.turn === 'best' && !visibility.bestEfforts)
     return [`${mate.name}的成绩我看不到。`, ASK_MATE_DIRECTLY]
   if (visibility.training === 'NONE') return [`${mate.name}的训练我看不到。`, ASK_MATE_DIRECTLY]
-  const records = recordsOfMate(glance, mate.id)
+  const records = sharedRecords(glance, mate.id)
   const isOpen = !requestedPeriodsOf(records).length && !parsed.turn && !parsed.kind
   const answer = recordsAnswer(
     isOpen ? { ...records, glance: { ...glance, parsed: { ...parsed, past: [thisWeek(glance)] } } } : records,
@@ -73,10 +68,9 @@ export function mateRecordsAnswer(glance: Glance): string[] | null {
 }
 
 /** Somebody else's worst open injury; null if the coach may see neither their injuries nor the summary of their health */
-export function injuryShown({ world, userId }: Glance, id: number) {
-  const { body, injuries } = visibleToCoach(world, userId, id)
-  return body || injuries
-    ? worstInjury(injuriesOf(world, id).filter(({ status }) => status !== 'RECOVERED'))
+export function injuryShown(glance: Glance, id: number) {
+  return visibleIn(glance, id).hurt
+    ? worstInjury(injuriesOf(glance.world, id).filter(({ status }) => status !== 'RECOVERED'))
     : null
 }
 

@@ -4,6 +4,7 @@ import { formatPaceText } from '../../../src/training/workout/coach-words.ts'
 import { sessionTimePlaceText } from '../../../src/training/workout/time-place.ts'
 import type { RunKind } from '../../figures/parsed-question.ts'
 import { bodySituations, injuryFigures } from '../../figures/body.ts'
+import { limitSituations } from '../../figures/limits.ts'
 import type { Glance } from '../../figures/glance.ts'
 import type { Period } from '../../figures/periods.ts'
 import { adjustedAhead, isOfTeam, plannedAhead, sessionText, type DatedSession } from '../../figures/plan.ts'
@@ -34,17 +35,17 @@ function whereOfTeam({ world, userId }: Glance, { session }: DatedSession): stri
     : '去不了的话，打开那堂课点「不参加」，队里就知道了。'
 }
 
-/** Advice that goes with a run: about an injury, the team or the pace */
+/** Advice that goes with the runs: about an injury, the team, or the pace if there is only one */
 function beside(glance: Glance, dues: readonly DatedSession[]): string[] {
-  const run = dues.find(({ session }) => session.isRun)
+  const [run, another] = dues.filter(({ session }) => session.isRun)
   if (!run) return []
   const { site } = injuryFigures(glance)
-  if (bodySituations.stopped(glance))
+  if (limitSituations.stopped(glance))
     return [`${site}还没好，跑步先停着。`, '[做：不疼的话，快走 20 分钟]，骑车、游泳挑不疼的做。']
   if (bodySituations.injured(glance))
     return [`${site}还没好，出门前先走几步，疼就换成骑车，跑着疼过 3 分就停。`]
   if (isOfTeam(run)) return [whereOfTeam(glance, run)]
-  const range = run.session.plan.details?.paceRange
+  const range = another ? null : run.session.plan.details?.paceRange
   const minutes = range ? Math.round((run.session.km * secondsPerKm(range)) / 60) : 0
   return range ? [`配速${formatPaceText(range)}${minutes ? `，全程大约${minutes}分钟` : ''}。`] : []
 }
@@ -122,7 +123,7 @@ export function plannedAnswer(glance: Glance): string[] {
   const week = mondayOf(today)
   const thisWeek: Period = { from: week, to: shiftDateKey(week, 6), name: '这周', of: 'week' }
   // Runners who mustn't run hear what was planned, and that it has to wait.
-  const all = bodySituations.stopped(glance) ? plannedAhead(glance) : adjustedAhead(glance)
+  const all = limitSituations.stopped(glance) ? plannedAhead(glance) : adjustedAhead(glance)
   const duesIn = ({ from, to }: Period) => all.filter(({ day }) => day >= from && day <= to)
   if (period && daysBetween(today, period.from) > FAR_DAYS) return farAnswer(glance, period)
   if (parsed.turn === 'most')

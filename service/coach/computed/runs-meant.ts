@@ -1,13 +1,15 @@
 import { normalizeSportType } from '../../../src/training/workout/sport.ts'
 import { shiftDateKey, type DateKey } from '../../../src/lib/time.ts'
+import type { BestEffortsData } from '../../../src/lib/api/schedule.ts'
 import type { ParsedQuestion, RunKind, Sport } from '../../figures/parsed-question.ts'
 import { activitiesOf, runOf, type Glance, type Run } from '../../figures/glance.ts'
 import type { Period } from '../../figures/periods.ts'
 import { IS_OF_KIND } from '../../figures/which-run.ts'
 import { people } from '../../people.ts'
+import { bestEffortsOf } from '../../profile/best-efforts.ts'
 import { dayOf, type Activity } from '../../runs/activity.ts'
 import { canSeeActivity } from '../../visibility/visibility.ts'
-import { visibleToCoach } from '../../visibility/to-coach.ts'
+import { visibleToAll } from '../../visibility/to-coach.ts'
 import { diaryOf } from '../../training/diary.ts'
 
 /** Finds the records that a question is about. */
@@ -28,13 +30,25 @@ export const ownRecords = (glance: Glance): RequestedRecords => ({
   activities: activitiesOf(glance),
 })
 
-export function recordsOfMate(glance: Glance, mateId: number): RequestedRecords {
-  const { world, userId, now } = glance
-  const visibility = visibleToCoach(world, userId, mateId)
-  const activities = diaryOf(world, mateId).activities.filter(
+/** What the coach may use of somebody: what the runner who asks and all other readers may see */
+export const visibleIn = ({ world, userId, readers }: Glance, id: number) =>
+  visibleToAll(world, [userId, ...(readers?.userIds ?? [])], id)
+
+/** A teammate's or friend's. In front of others, also the runner's own, as these see them. */
+export function sharedRecords(glance: Glance, id: number): RequestedRecords {
+  const { world, now } = glance
+  const visibility = visibleIn(glance, id)
+  const activities = diaryOf(world, id).activities.filter(
     (one) => canSeeActivity(visibility, one) && Date.parse(one.item.trainResult.date) <= now.getTime(),
   )
-  return { glance, userId: mateId, name: people(world).get(mateId)!.nickname, activities }
+  return { glance, userId: id, name: people(world).get(id)!.nickname, activities }
+}
+
+/** Somebody's best times; none unless they share these and all activities that aren't private */
+export function sharedBests(glance: Glance, id: number): BestEffortsData['distances'] {
+  const { bestEfforts, training } = visibleIn(glance, id)
+  if (!bestEfforts || training !== 'FULL') return []
+  return bestEffortsOf(glance.world, id, glance.today, sharedRecords(glance, id).activities).distances
 }
 
 export const KIND_NAMES: Record<RunKind, string> = {

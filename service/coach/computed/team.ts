@@ -8,15 +8,13 @@ import { agreedRuns } from '../../agreed-runs.ts'
 import { memoize, type Glance } from '../../figures/glance.ts'
 import { dayText, shortNumber, tableOf } from '../../figures/words.ts'
 import { people, timeZoneOf } from '../../people.ts'
-import { bestEffortsOf } from '../../profile/best-efforts.ts'
 import { dayOf, isRun, kilometresOf } from '../../runs/activity.ts'
-import { visibleToCoach } from '../../visibility/to-coach.ts'
 import { sessionsOfTeam } from '../../teams/sessions.ts'
 import { managesTeam, teamsOf, type Team } from '../../teams/teams.ts'
 import { bestEffortMetres } from './bests.ts'
 import { ASK_MATE_DIRECTLY, injuryShown, mateOf } from './mates.ts'
 import { kmText } from './records.ts'
-import { isWithinPeriod, ownRecords, recordsOfMate } from './runs-meant.ts'
+import { isWithinPeriod, sharedBests, sharedRecords } from './runs-meant.ts'
 
 /** What the coach says about the runner's team, and about runs arranged with friends */
 
@@ -30,9 +28,10 @@ const listed = (glance: Glance, ids: readonly number[]) =>
     .map((id) => nameOf(glance, id))
     .join('、') + (ids.length > MAX_NAMED ? `等${ids.length}人` : '')
 
-/** The team that the question names, else one that the runner manages, else the first */
-function teamMeant({ world, userId, parsed }: Glance): Team | undefined {
+/** In a team's discussion that team, otherwise the one that the question names, one that the runner manages, or the first */
+function teamMeant({ world, userId, parsed, readers }: Glance): Team | undefined {
   const own = teamsOf(world, userId)
+  if (readers) return own.find(({ id }) => id === readers.teamId)
   return (
     own.find(({ name }) => parsed.text.includes(name)) ??
     own.find((team) => managesTeam(team, userId)) ??
@@ -106,7 +105,7 @@ export function mateAttendanceAnswer(glance: Glance): string[] | null {
 // ---- The team's training and injuries ----
 
 export function teamRankingAnswer(glance: Glance): string[] {
-  const { parsed, today, userId } = glance
+  const { parsed, today } = glance
   const team = teamMeant(glance)
   if (!team) return NO_TEAM
   const period = parsed.past.find(({ from }) => from <= today) ?? {
@@ -116,7 +115,7 @@ export function teamRankingAnswer(glance: Glance): string[] {
   }
   const ranked = [...team.members.keys()]
     .map((id) => {
-      const { activities } = id === userId ? ownRecords(glance) : recordsOfMate(glance, id)
+      const { activities } = sharedRecords(glance, id)
       const runs = activities.filter((one) => isRun(one) && isWithinPeriod(period)(dayOf(one)))
       return { id, runs: runs.length, km: sumOf(runs.map(kilometresOf)) }
     })
@@ -146,17 +145,15 @@ export function teamRankingAnswer(glance: Glance): string[] {
   ]
 }
 
-/** Leaves out members whose best times the coach may not see. */
 export function teamFastestAnswer(glance: Glance): string[] {
-  const { world, userId, today, parsed } = glance
+  const { userId, parsed } = glance
   const team = teamMeant(glance)
   if (!team) return NO_TEAM
   const metres = bestEffortMetres(parsed.km) ?? 10_000
   const label = bestEffortDistanceLabel(metres)
   const best = [...team.members.keys()]
-    .filter((id) => id === userId || visibleToCoach(world, userId, id).bestEfforts)
     .flatMap((id) => {
-      const found = bestEffortsOf(world, id, today).distances.find(({ distanceM }) => distanceM === metres)
+      const found = sharedBests(glance, id).find(({ distanceM }) => distanceM === metres)
       return found?.best ? [{ id, seconds: found.best.elapsedSeconds }] : []
     })
     .sort((one, other) => one.seconds - other.seconds)
