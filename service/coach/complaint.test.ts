@@ -63,6 +63,15 @@ test.each<[talk: Talk]>([
   [['太热了跑得想吐', '全好了']],
   [['走路膝盖都疼', '感冒好了']],
   [['发烧了', '膝盖全好了']],
+  [['发烧了', '没事了']],
+  [[CHEST, '可以跑了', 2, '昨晚又来了']],
+  [[CHEST, '可以跑了', 2, '还是有点疼']],
+  // 蹲 and 紧张 would rule a danger out, but not from another clause.
+  [['跑完眼前发黑 蹲了一会儿才缓过来']],
+  [['跑步胸口疼 有点紧张 不敢跑了']],
+  // A swelling doesn't fade after two days.
+  [['昨天崴脚了，脚踝肿了', 3, '消肿了，但还疼']],
+  [['昨天崴脚了，脚踝肿了', 3, '不疼了，还肿着']],
 ])('the coach plans no week after %j', (talk) => {
   expect(getsPlan(talk)).toBe(false)
 })
@@ -80,6 +89,12 @@ test.each<[talk: Talk]>([
   [['发烧了', 5, '烧退了三天了']],
   [['感冒了', 3, '好利索了']],
   [['感冒两周前就好了']],
+  [['发烧了', 2, '退烧了，病好了']],
+  [['发烧了', 4, '两天没发烧了']],
+  [['上周发烧 退烧四天了']],
+  [['脚踝肿了', 4, '脚踝全好了']],
+  [['去年脚踝肿过', '跟腱为什么会肿']],
+  [['我岳母膝盖疼', '娃发烧39度', '我是跑步发烧友', '昨晚喝了点红酒']],
   [['脚骨折手术三个月了', '可以跑了']],
   [['陈一鸣昨天跑步胸口疼']],
   [['我爸昨天爬楼 胸口疼', '你误会了']],
@@ -112,4 +127,7 @@ test('after a danger or an illness, nothing is hard for as long as the doctor’
   expect(easyDays('医生说别熬夜跑步', '可以跑了')).toBeUndefined()
   expect(easyDays('感冒刚好')).toBe(6)
   expect(easyDays('感冒早好了')).toBeUndefined()
+  expect(easyDays('上周流感躺了四天 现在好利索了')).toBe(6)
+  expect(easyDays('上周感冒，现在好了')).toBeUndefined()
+  expect(easyDays('脚踝肿了', 4, '脚踝全好了')).toBe(6)
 })

@@ -4,7 +4,16 @@ import { WELL, type Complaint, type Danger } from '../figures/glance.ts'
 import { easyUntilOf } from '../figures/limits.ts'
 import type { DangerCard } from './conversation.ts'
 import type { Meaning } from './meaning.ts'
-import { isIll, isMereCold, painScoreOf, siteNamed, speaksOfIllness, wasIllLately } from './parsing/body.ts'
+import {
+  isIll,
+  isMereCold,
+  isSwollen,
+  painScoreOf,
+  saysIllnessIsOver,
+  siteNamed,
+  speaksOfIllness,
+  wasIllLately,
+} from './parsing/body.ts'
 import { dangerIn, isCalmed, isOfTheHeart, ownDangersIn, withoutHypotheticals } from './texts/dangers.ts'
 import type { Script } from './texts/scripts.ts'
 
@@ -45,6 +54,8 @@ function quoteFrom(question: string, { id }: Script): string {
 
 /** 喝多了 reports something, 赛前能喝酒吗 only asks. */
 const HAS_TAKEN = /[喝吃].{0,3}[了完多大醉]/
+/** 昨晚喝了点红酒 is no reason to rest, unless the runner still feels it. */
+const HAS_SIPPED = /喝了?[一两几半小]?[点口杯](?!.*(多|醉|晕|吐|疼|难受))/
 
 /** 跑友带得太快了，跑完心慌 may be about either, so the card asks. 我妈住院了，刚做完手术 reports nothing new. */
 const isPerhapsOwn = ({ parsed, script }: Meaning): boolean =>
@@ -63,7 +74,8 @@ const illness = (said: string, at: number): Danger => ({
 /** What the runner reports of themselves in this message; of several signs of the same trouble, only the first */
 function reportedDangers(meaning: Meaning, question: string, at: number): Danger[] {
   const { own } = meaning.parsed
-  const isReported = own && !dangerIn(question) && (!/[喝吃]/.test(own) || HAS_TAKEN.test(own))
+  const isReported =
+    own && !dangerIn(question) && (!/[喝吃]/.test(own) || (HAS_TAKEN.test(own) && !HAS_SIPPED.test(own)))
   const first = isReported || isPerhapsOwn(meaning) ? [meaning.script] : []
   const dangers = [...first, ...ownDangersIn(own)].flatMap((one) =>
     one.stops ? { script: one.id, stops: one.stops, said: quoteFrom(question, one), at } : [],
@@ -85,7 +97,7 @@ const isSameTrouble = (one: Danger, other: Danger): boolean =>
 
 /** After a doctor's answer: the trouble is back, or the answer was a mistake. */
 const TAKES_BACK =
-  /又(有点|有些|开始|突然)?(疼|闷(?!热)|慌|晕|喘|肿|犯了|难受|不舒服)|[点按选]错|还没去看|没(有)?看过?医生/
+  /(又|还是|还)(有点|有些|开始|突然)?(疼|闷(?!热)|慌|晕|喘|肿|犯了|难受|不舒服)|(?<!我.{0,3})又(来|发作)了|[点按选]错|还没去看|没(有)?看过?医生/
 
 /**
  * With the danger that a doctor's answer had ended, if it counts again: if the runner takes that back while they take it
@@ -124,9 +136,11 @@ function complaintAfter(
   // 感冒全好了 ends no pain, 膝盖全好了 no illness.
   const isBetter = (course === 'better' || course === 'healed') && !speaksOfIllness(text)
 
-  function isOver({ stops, at }: Danger): boolean {
+  function isOver({ stops, at, isMild }: Danger): boolean {
     if (!text || CARD_OF[stops]) return false
-    if (stops === 'while-ill') return parsed.isIll === false && !site
+    // 没事了, an hour after 38.5 °C, doesn't end a fever.
+    if (stops === 'while-ill')
+      return parsed.isIll === false && !site && (isMild || saysIllnessIsOver(text) || now > at + DAY)
     return isBetter && (!site || stops === 'while-lame') && (stops !== 'until-well' || now > at + DAY)
   }
   // 胸口不疼了 is no new danger.
@@ -151,7 +165,13 @@ function complaintAfter(
   const pain = isPainOver ? WELL : before
   const over = before.dangers.find((danger) => danger.stops !== 'for-today' && isOver(danger))
   /** Also 感冒刚好 from somebody who hadn't said that they were ill */
-  const recoveredFrom: Danger | undefined = over ?? (wasIllLately(text) ? illness(question, now) : undefined)
+  const recoveredFrom: Danger | undefined =
+    over ??
+    (wasIllLately(text) ? illness(question, now) : undefined) ??
+    // After a swelling, nothing is hard for as long as after a cold.
+    (isPainOver && before.isSwollen
+      ? { script: 'pain', stops: 'while-lame', said: question, at: now, isMild: true }
+      : undefined)
   return {
     ...before,
     dangers,
@@ -164,6 +184,7 @@ function complaintAfter(
     site: hurting ?? pain.site,
     painScore: painScoreOf(reported) ?? pain.painScore,
     rests: hurting ? script.id === 'pain' && course === 'hurts' : pain.rests,
+    isSwollen: isSwollen(reported) || pain.isSwollen,
     at: found.length || hurting ? now : before.at,
   }
 }

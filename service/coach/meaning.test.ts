@@ -128,7 +128,7 @@ test('a complaint rules out running only if it is the runner’s own, and for a 
     赛前一天能喝酒吗: 0,
     刚喝了三瓶啤酒: 1,
     '血糖仪测出来2.9': 1,
-    脚踝昨天崴了还肿着: 2,
+    脚踝昨天崴了还肿着: 14,
     烧到39度: 14,
   }
   const lasts = (told: string) => {

@@ -9,7 +9,9 @@ import { visibleToCoach } from '../visibility/to-coach.ts'
 import { teamsOf } from '../teams/teams.ts'
 import { activityWithId, diaryOf } from '../training/diary.ts'
 import type { World } from '../world.ts'
+import { glanceAt } from '../figures/glance.ts'
 import { dayText } from '../figures/words.ts'
+import { dayOfNamedSession } from './changes/which-sessions.ts'
 
 /** What a conversation is about, as the client shows it */
 type Subject = Required<Pick<CoachContextRef, 'available' | 'self' | 'subjectName' | 'label'>>
@@ -55,7 +57,10 @@ export function subjectOf(world: World, viewerId: number, about: CoachContextRef
   return { available, self: userId === viewerId, subjectName: nameOf(world, userId), label: team.name }
 }
 
-/** If a question names no time, it is about the day of the session from which the conversation was started. */
+/**
+ * If a question names no time, it is about the day of the session from which the conversation was started, or about
+ * another session of that week that it names.
+ */
 export function withSubject(
   world: World,
   viewerId: number,
@@ -63,18 +68,13 @@ export function withSubject(
   parsed: ParsedQuestion,
 ): ParsedQuestion {
   if (about?.kind !== 'PLAN_SESSION' || !about.planDate) return parsed
-  const { planDate } = about
   const today = todayOf(world, viewerId)
-  const week = { from: mondayOf(planDate), to: shiftDateKey(mondayOf(planDate), 6) }
+  const monday = mondayOf(about.planDate)
+  const week = { from: monday, to: shiftDateKey(monday, 6) }
   const isThisWeek = ({ of, from }: Period) => of === 'week' && mondayOf(from) === mondayOf(today)
   // In a conversation about a session, 这周 is the week of that session.
   if (parsed.ahead.length)
     return { ...parsed, ahead: parsed.ahead.map((one) => (isThisWeek(one) ? { ...one, ...week } : one)) }
-  const day = {
-    from: planDate,
-    to: planDate,
-    of: 'day' as const,
-    name: dayText(planDate, today),
-  }
-  return { ...parsed, ahead: [day] }
+  const date = dayOfNamedSession(glanceAt(world, viewerId, { parsed }), about.planDate)
+  return { ...parsed, ahead: [{ from: date, to: date, of: 'day', name: dayText(date, today) }] }
 }

@@ -70,22 +70,22 @@ function easyPaceText(known: RaceEquivalents | null): string | undefined {
  * The threshold pace that follows from the profile. Null if there is none, or if it contradicts the best recent run,
  * because one of them must be outdated.
  */
-const threshold = memoize((glance) => {
+export const profileThreshold = memoize((glance) => {
   const pace = estimateThresholdPace(profile(glance))?.ltSec
   const [[marathon = Infinity], [interval = 0]] = [pacesOf(glance, 'marathon'), pacesOf(glance, 'interval')]
   return pace && pace < marathon && pace > interval ? pace : null
 })
 
 /**
- * The expected race time in seconds, from the runner's rating. The best recent run decides instead if `threshold` is
- * null, or if the glance is at an earlier day.
+ * The expected race time in seconds, from the runner's rating. The best recent run decides instead if
+ * `profileThreshold` is null, or if the glance is at an earlier day.
  */
 export function forecastOver(glance: Glance, km: number): number | null {
-  if (!isGlanceOfToday(glance) || !threshold(glance)) return raceSecondsOver(glance, km)
+  if (!isGlanceOfToday(glance) || !profileThreshold(glance)) return raceSecondsOver(glance, km)
   return Math.round(raceForecast(ratingOf(glance.world, glance.userId), km) ?? 0) || null
 }
 
-export const thresholdToday = (glance: Glance) => threshold(glance) ?? pacesOf(glance, 'threshold')[0]
+export const thresholdToday = (glance: Glance) => profileThreshold(glance) ?? pacesOf(glance, 'threshold')[0]
 
 /** Null unless `pace`, the threshold pace, and the resting and maximum heart rates are known */
 function heartRateFor(glance: Glance, pace: number | null | undefined): number | null {
@@ -108,8 +108,8 @@ export function abilityFigures(glance: Glance) {
   return {
     easyPace: easyPaceText(recentEquivalents(glance)),
     easyHr: easyHeartRate(glance),
-    thresholdPace: paceText(threshold(glance)),
-    thresholdHr: profile(glance).lactateThresholdHeartRate || heartRateFor(glance, threshold(glance)),
+    thresholdPace: paceText(thresholdToday(glance)),
+    thresholdHr: profile(glance).lactateThresholdHeartRate || heartRateFor(glance, thresholdToday(glance)),
     intervalPace: paceText(pacesOf(glance, 'interval')[0]),
     /** While something hurts, runs should be slower than this. */
     easyLimit: paceText(recoveryLimit(thresholdToday(glance) ?? Number.NaN)),

@@ -50,8 +50,9 @@ export interface Complaint {
   site: string | null
   /** From 0 to 10, if the runner has said it */
   painScore: number | null
-  /** The coach has advised the runner to rest first. */
+  /** The coach has advised the runner to rest first: for two days, or until a swelling is gone. */
   rests: boolean
+  isSwollen: boolean
   /** Dangers, illnesses and other reasons not to run, the most serious first */
   dangers: readonly Danger[]
   /** The day on which the latest illness or danger was over, or on which a doctor said 只能慢跑 */
@@ -65,30 +66,51 @@ export interface Complaint {
   at: number
 }
 
-export const WELL: Complaint = { site: null, painScore: null, rests: false, dangers: [], at: 0 }
+export const WELL: Complaint = {
+  site: null,
+  painScore: null,
+  rests: false,
+  isSwollen: false,
+  dangers: [],
+  at: 0,
+}
 
 const DAY = 24 * 3600_000
 /** In days, for illnesses and pain */
 const FORGOTTEN_AFTER = 14
+/** The coach may have misheard, so an illness or a danger counts for so many days unless the runner confirms it. */
+export const BELIEVED_DAYS = 7
 
 /** What each runner has told the coach about their body, until it is over, taken back or too old */
 export const complaints = worldPart('coach-complaints', () => new Map<number, Complaint>())
 
 /** What still counts of what the runner complained of before */
 function complaintAt(known: Complaint = WELL, now: Date, timeZone: string): Complaint {
+  const dayOf = (moment: number) => toDateKey(new Date(moment), timeZone)
+  const isForgotten = (at: number) => +now > at + FORGOTTEN_AFTER * DAY
+  const isForgottenIllness = ({ stops, at }: Danger) => stops === 'while-ill' && isForgotten(at)
   const dangers = known.dangers
-    .filter(({ stops, at }) => stops !== 'while-ill' || +now <= at + FORGOTTEN_AFTER * DAY)
-    .filter(
-      ({ stops, at }) =>
-        stops !== 'for-today' || toDateKey(new Date(at), timeZone) === toDateKey(now, timeZone),
-    )
+    .filter((danger) => !isForgottenIllness(danger))
+    .filter(({ stops, at }) => stops !== 'for-today' || dayOf(at) === dayOf(+now))
     // The day after, 现在就去急诊 is out of place.
     .map((danger) =>
       danger.stops === 'until-emergency' && +now > danger.at + DAY
         ? { ...danger, stops: 'until-seen' }
         : danger,
     )
-  return { ...known, ...(+now > known.at + FORGOTTEN_AFTER * DAY && WELL), dangers }
+  // What was never said to be over still needs a way back.
+  const ends = [
+    ...known.dangers
+      .filter((danger) => isForgottenIllness(danger) && !danger.isMild)
+      .map(({ at }) => at + BELIEVED_DAYS * DAY),
+    ...(known.isSwollen && isForgotten(known.at) ? [known.at + FORGOTTEN_AFTER * DAY] : []),
+  ]
+  return {
+    ...known,
+    ...(isForgotten(known.at) && WELL),
+    overOn: [known.overOn ?? '', ...ends.map(dayOf)].sort().at(-1) || undefined,
+    dangers,
+  }
 }
 
 export function glanceAt(

@@ -1,11 +1,4 @@
-import {
-  monthDayInSentence,
-  monthDayLabel,
-  daysBetween,
-  shiftDateKey,
-  toDateKey,
-  type DateKey,
-} from '../../src/lib/time.ts'
+import { monthDayInSentence, daysBetween, shiftDateKey, toDateKey, type DateKey } from '../../src/lib/time.ts'
 import { CHECKIN_VALID_DAYS } from '../../src/body/status/checkin.ts'
 import { injuriesOf, injuryBreaksOf, isSameSite } from '../body/injuries.ts'
 import {
@@ -20,7 +13,7 @@ import { shortSite } from '../../src/training/body/sites.ts'
 import { timeZoneOf } from '../people.ts'
 import { hurtCheckin, openInjuries } from './body.ts'
 import { keepsPlanDespite } from './plan-answers.ts'
-import { memoize, runsOfDays, type Complaint, type Glance } from './glance.ts'
+import { BELIEVED_DAYS, memoize, runsOfDays, type Complaint, type Glance } from './glance.ts'
 import { breakWithin, hasPlanSinceBreak, longestOf } from './weeks.ts'
 import { isHard } from './which-run.ts'
 import { dayText } from './words.ts'
@@ -45,7 +38,7 @@ export interface Signal {
 const WAYS_BACK = {
   dayOff: { easyDays: 0, limitedDays: 0, firstKm: Infinity },
   lessTraining: { easyDays: 7, limitedDays: 0, firstKm: Infinity },
-  rest: { easyDays: 7, limitedDays: 21, firstKm: 8 },
+  rest: { easyDays: 7, limitedDays: 21, firstKm: 5 },
   cold: { easyDays: 8, limitedDays: 0, firstKm: 4 },
   illness: { easyDays: 8, limitedDays: 21, firstKm: 4 },
   break: { easyDays: 14, limitedDays: 42, firstKm: 8 },
@@ -79,7 +72,7 @@ function ofInjuries(glance: Glance): Setback[] {
   const [isStopped, hurtsMore] = [status === 'STOPPED', isGettingWorse(injury)]
   const about = `injury ${id} ${status} ${hurtsMore ? lastCheckin(events)!.id : ''}`
   const title = site + (isStopped ? '停练' : hurtsMore ? '更疼了' : '还在疼')
-  const detail = `${site}从 ${monthDayLabel(startedOn)}起不舒服，${hurtsMore ? '上次打卡说加重了' : '还没恢复'}`
+  const detail = `${site}从 ${monthDayInSentence(startedOn)}起不舒服，${hurtsMore ? '上次打卡说加重了' : '还没恢复'}`
   const signal = signalOf('INJURY', about, title, detail)
   return [{ from: startedOn, allowed, wayBack: allowsRuns(allowed) ? 'lessTraining' : 'rest', signal }]
 }
@@ -95,7 +88,7 @@ function ofHealing(glance: Glance): Setback[] {
     if (!over || over > today || runs.some((run) => isHard(run) || run.entry.distanceKm! >= PROOF_KM))
       return []
     const title = `${daysBetween(from, over)} 天没照常练`
-    const signal = signalOf('RESTED', `rested ${from}`, title, `${monthDayLabel(from)}起 ${title}`)
+    const signal = signalOf('RESTED', `rested ${from}`, title, `${monthDayInSentence(from)}起 ${title}`)
     return [{ from, over, allowed: 'less', wayBack, signal }]
   }
   return [
@@ -119,8 +112,6 @@ function ofCheckin(glance: Glance): Setback[] {
 
 /** 先歇两天 */
 export const REST_DAYS = 2
-/** The coach may have misheard, so an illness or a danger counts for so many days unless the runner confirms it. */
-const BELIEVED_DAYS = 7
 
 /** The app relies on the codes `FORBIDDEN` and `NO_RUNS`: see `AdaptiveSignal`. */
 const toldCoach = (allowed: AllowedTraining, at: number): Signal =>
@@ -130,13 +121,21 @@ const toldCoach = (allowed: AllowedTraining, at: number): Signal =>
 /** Does the coach forbid running today, because of what the runner told him? */
 export const isForbidding = ({ code }: Signal): boolean => code === 'FORBIDDEN' || code === 'NO_RUNS'
 
-/** What was recorded of the same site since then is more recent, and counts instead. */
+/**
+ * What was recorded of the same site since then is more recent, and counts instead. A record made while the coach advises
+ * to rest doesn't: his own card leads to it.
+ */
 function ofPain({ world, userId, now, complaint }: Glance, from: DateKey): Setback[] {
-  const { site, painScore, rests, at } = complaint
+  const { site, painScore, rests, isSwollen, at } = complaint
+  const restsUntil = rests || isSwollen ? at + REST_DAYS * 24 * 3600_000 : at
   const known = injuriesOf(world, userId).filter((one) => site && isSameSite({ bodySite: site }, one))
-  const isOutdated = known.some(({ events }) => events.some((event) => Date.parse(event.createdAt!) > at))
+  const isOutdated = known.some(({ events }) =>
+    events.some((event) => Date.parse(event.createdAt!) > restsUntil),
+  )
   const isFresh =
-    rests && now.getTime() < at + REST_DAYS * 24 * 3600_000 && known.every((one) => one.recoveredOn)
+    isSwollen ||
+    (now.getTime() < restsUntil &&
+      known.every(({ recoveredOn, events }) => recoveredOn || Date.parse(events.at(-1)!.createdAt!) > at))
   const recorded = allowanceOf([{ status: site ? 'REDUCED' : 'NORMAL', painScore }]).allowed
   // With a sore knee, the runner may still swim.
   const allowed = isFresh ? 'no-run' : recorded

@@ -34,7 +34,12 @@ type Reader = [
   period: (groups: Groups, today: DateKey, toward: PastOrFuture) => Omit<Period, 'name'>,
 ]
 
-const day = (from: DateKey): Omit<Period, 'name'> => ({ from, to: from, of: 'day' })
+/** 11 月 31 号 and, a year after 29 February, 去年的今天 are the last day of that month. */
+function day(named: DateKey): Omit<Period, 'name'> {
+  const last = lastOf(named.slice(0, 7))
+  const from = named < last ? named : last
+  return { from, to: from, of: 'day' }
+}
 const days = (from: DateKey, to: DateKey): Omit<Period, 'name'> => ({ from, to, of: 'days' })
 const dateOf = (year: number, month: number, date: number): DateKey =>
   `${year}-${String(month).padStart(2, '0')}-${String(date).padStart(2, '0')}`
@@ -85,9 +90,12 @@ const MOON_FEASTS: Record<string, [month: number, day: number, lasts: number]> =
   端午: [5, 5, 1],
   中秋: [8, 15, 1],
 }
+/** Years in which `Intl` is a day off, because the new moon is a few minutes before or after midnight */
+const NEW_YEARS: Record<number, DateKey> = { 2027: '2027-02-06', 2030: '2030-02-03' }
 const moon = new Intl.DateTimeFormat('en-u-ca-chinese', { month: 'numeric', day: 'numeric', timeZone: 'UTC' })
 
 function moonDay(year: number, month: number, date: number): DateKey {
+  if (month === 1 && date === 1 && NEW_YEARS[year]) return NEW_YEARS[year]
   // Lunar month 8, for example, always begins after 20 August, so the search starts on that day.
   let key = dateOf(year, month, 20)
   while (moon.format(new Date(`${key}T12:00:00Z`)) !== `${month}/${date}`) key = shiftDateKey(key, 1)
@@ -294,13 +302,15 @@ const READERS: readonly Reader[] = [
     }),
   ],
   [
-    /(?<![\d第月:：])(?<date>[12]?\d|3[01])号(?![线码楼])/g,
+    /(?<![\d第月:：])(?<date>[1-9]|[12]\d|3[01])号(?![线码楼])/g,
     ({ date }, today, toward) => {
-      const month = today.slice(0, 7)
-      const inMonth = (which: string): DateKey => `${which}-${date!.padStart(2, '0')}`
-      const own = inMonth(month)
-      if (toward === 'past') return day(own > today ? inMonth(addMonths(month, -1)) : own)
-      return day(own < today ? inMonth(addMonths(month, 1)) : own)
+      const isPast = toward === 'past'
+      // The month must have such a day. At most two in a row don't: on 31 January, 30号 is in March.
+      const possible = [0, 1, 2].map(
+        (months) => `${addMonths(today.slice(0, 7), isPast ? -months : months)}-${date!.padStart(2, '0')}`,
+      )
+      const exists = (key: DateKey) => day(key).from === key
+      return day(possible.find((key) => exists(key) && (isPast ? key <= today : key >= today))!)
     },
   ],
 ]

@@ -147,7 +147,8 @@ export function raceFigures(glance: Glance) {
   return {
     name,
     days,
-    weeks: Math.floor(days / 7),
+    // 0 in the last days, so that no answer offers a plan of several weeks
+    weeks: days < 7 ? 0 : Math.round(days / 7),
     ...(wanted && km && { goal: formatClockDuration(wanted), goalPace: paceText(wanted / km) }),
     ...(forecast && {
       forecast: formatClockDuration(forecast),
@@ -188,7 +189,7 @@ export function paceResultFigures({ parsed: { pace, km, seconds } }: Glance) {
 
 // ---- Situations ----
 
-/** How many days before a race it is too late to get fitter */
+/** How many days before a race it is too late to get fitter, so that runners taper */
 const lastDays = (km: number) => (km > 30 ? 14 : km > 15 ? 10 : 7)
 const CLEARLY_FASTER = 0.98
 

@@ -289,9 +289,13 @@ test.each<[string, Record<number, string[]>, Record<number, string>]>([
   [
     'a sore knee after a fever',
     { 0: ['我发烧了'], 4: ['病好了'], 7: ['膝盖疼'] },
-    { 8: 'no-run 8', 10: 'less 10' },
+    { 8: 'no-run 5', 10: 'less 10' },
   ],
-  ['a fever that isn’t mentioned again', { 0: ['我发烧了'] }, { 6: 'nothing', 7: 'less 4', 14: 'less 11' }],
+  [
+    'a fever that isn’t mentioned again',
+    { 0: ['我发烧了'] },
+    { 6: 'nothing', 7: 'less 4', 14: 'less 11', 16: 'all 13' },
+  ],
   ['a stuffy nose', { 0: ['感冒了，鼻塞'], 2: ['病好了'] }, { 1: 'less 4', 3: 'less', 10: 'all' }],
   [
     'a stuffy nose that isn’t mentioned again',

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { figure, situations } from '../coach/computed/figures.ts'
 import { forecastOver } from '../figures/ability.ts'
 import { glanceAt } from '../figures/glance.ts'
 import { bodyStatusOf } from '../body/status.ts'
@@ -10,6 +11,7 @@ import { readReadiness } from '../../src/visuals/readiness/readiness.ts'
 import { drawPicture } from './index.ts'
 import capabilityCurve from './kinds/capability-curve.ts'
 import readinessPicture from './kinds/readiness.ts'
+import trainingPortrait from './kinds/training-portrait.ts'
 
 test('pictures show the same predicted race time and the same readiness as the pages', () => {
   const world = createWorld()
@@ -28,4 +30,17 @@ test('only a runner who may run gets the picture that plans how much to run', ()
   const isDrawn = (name: 'member' | 'runner') =>
     drawPicture('form_forecast', glanceAt(world, sampleId[name])) !== null
   expect([isDrawn('member'), isDrawn('runner')]).toEqual([false, true])
+})
+
+test('the coach’s words, his table and his pictures agree on the threshold and on what is missing', () => {
+  const world = createWorld()
+  const glances = Object.values(sampleId).map((id) => glanceAt(world, id))
+  const withTable = glances.filter((glance) => figure(glance, 'paces.table'))
+  expect(withTable.map((glance) => figure(glance, 'me.thresholdPace'))).not.toContain(null)
+  const portrayed = glances.filter((glance) => trainingPortrait.draw(glance))
+  const isLongMissing = portrayed.map(situations.fewLong!)
+  expect(new Set(isLongMissing)).toEqual(new Set([true, false]))
+  expect(portrayed.map((glance) => trainingPortrait.draw(glance)!.headline === '最近四周没有长距离')).toEqual(
+    isLongMissing,
+  )
 })

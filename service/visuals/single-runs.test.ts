@@ -3,8 +3,8 @@ import { readQuestion } from '../coach/parsing/read.ts'
 import { replyTo } from '../coach/reply.ts'
 import { scriptForExactText } from '../coach/texts/scripts.ts'
 import { figure } from '../coach/computed/figures.ts'
-import { dayText } from '../figures/words.ts'
-import { glanceAt, latestRun } from '../figures/glance.ts'
+import { dayText, paceText } from '../figures/words.ts'
+import { glanceAt, latestRun, runsOfDays } from '../figures/glance.ts'
 import { sampleId, type SampleName } from '../people.ts'
 import { createWorld } from '../world.ts'
 import { readAnatomy } from '../../src/visuals/session-anatomy/anatomy.ts'
@@ -31,6 +31,25 @@ test('the picture of a session shows the one that the coach’s answer describes
   const last = asks('veteran', '刚跑完，帮我看看')
   const { splits } = readAnatomy(sessionAnatomy.draw(last)!)
   expect(splits).toHaveLength(Math.floor(Number(figure(last, 'lastRun.km'))))
+})
+
+test('the picture of a run without reps shows the halves of which the coach’s answer speaks, and no kilometre of a drive home', () => {
+  const runs = runsOfDays(glanceAt(world, sampleId.runner), 60)
+  const shown = runs.flatMap(({ entry }) => {
+    const glance = glanceAt(world, sampleId.runner, { activityId: entry.id })
+    const drawn = sessionAnatomy.draw(glance)
+    const { isReps, halves, splits } = readAnatomy(drawn ?? {})
+    if (isReps) return []
+    const paces = [halves!.first, halves!.second]
+    expect(paces.map((pace) => paceText(pace))).toEqual(
+      ['firstHalf', 'secondHalf'].map((half) => figure(glance, `lastRun.${half}`)),
+    )
+    const [, word, seconds = 0] = /每公里([快慢])了 (\d+) 秒/.exec(drawn!.headline) ?? []
+    const change = Math.round(paces[1]! - paces[0]!)
+    expect(word === '快' ? -Number(seconds) : Number(seconds)).toBe(Math.abs(change) > 3 ? change : 0)
+    return splits.map(({ pace }) => pace)
+  })
+  expect(Math.min(...shown)).toBeGreaterThan(180)
 })
 
 test('the picture that compares a run with earlier ones is about the same run as the coach’s answer', () => {

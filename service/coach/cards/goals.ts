@@ -1,21 +1,9 @@
 import { randomUUID } from 'node:crypto'
 import type { Glance } from '../../figures/glance.ts'
-import { profileOf, type StoredGoal } from '../../profile/athlete-profile.ts'
-import { updatePlansFromRaces } from '../../plans/races.ts'
-import { updateRacesInCalendar } from '../../profile/races.ts'
-import { diaryOf } from '../../training/diary.ts'
+import { storeRace } from '../../plans/races.ts'
 import { changedRaceFigures, requestedGoalChange } from '../changes/races.ts'
 
 /** Saves and removes races and target times, without asking first. The card can undo a removal. */
-
-function replaceGoal({ world, userId, today }: Glance, before: StoredGoal | null, after: StoredGoal | null) {
-  const profile = profileOf(world, userId)
-  const goals = [...profile.raceGoals]
-  const place = before ? goals.indexOf(before) : goals.length
-  profile.raceGoals.splice(place, 1, ...(after ? [after] : []))
-  updateRacesInCalendar(diaryOf(world, userId), goals, profile.raceGoals, today)
-  updatePlansFromRaces(world, userId)
-}
 
 export const canSaveGoal = (glance: Glance) => Boolean(requestedGoalChange(glance)?.after)
 
@@ -24,7 +12,7 @@ export function saveGoal(glance: Glance) {
   const goalId = String(before?.goalId ?? `race-${randomUUID()}`)
   const { name, day } = changedRaceFigures(glance)
   const isSameDay = before?.targetRaceDate === after!.targetRaceDate
-  replaceGoal(glance, before, { ...after, goalId })
+  storeRace(glance.world, glance.userId, before, { ...after, goalId })
   return {
     status: before ? 'updated' : 'saved',
     goalRef: goalId,
@@ -38,6 +26,6 @@ export const canRemoveGoal = (glance: Glance) => requestedGoalChange(glance)?.af
 export function removeGoal(glance: Glance) {
   const { before } = requestedGoalChange(glance)!
   const { name } = changedRaceFigures(glance)
-  replaceGoal(glance, before, null)
+  storeRace(glance.world, glance.userId, before, null)
   return { status: 'removed', goalRef: String(before!.goalId), text: name, previous: before }
 }

@@ -17,6 +17,7 @@ const draft = (action: string) => ({ status: 'draft', draftKind: 'injury', draft
 /** Whether the card proposes 停练, to match the answer if that forbids running */
 const mustStop = (glance: Glance) =>
   saysCannotRun(glance) ||
+  glance.complaint.isSwollen ||
   glance.complaint.dangers.some(({ stops }) => stops !== 'while-ill') ||
   !mayRunWith([{ status: 'REDUCED', painScore: glance.parsed.painScore }])
 

@@ -3,6 +3,7 @@ import { readDayChanges } from '../../../src/coach/cards/plan/day-changes.ts'
 import { sessionsText } from '../../../src/coach/cards/plan/draft-session.ts'
 import { tweakQuestion } from '../../../src/plans/session/tweak.ts'
 import { startConversation } from '../../../tests/support/coach.ts'
+import type { CoachContextRef } from '../../../src/lib/api/coach.ts'
 import { injuriesOf, removeInjury } from '../../body/injuries.ts'
 import type { WishAction } from '../../figures/parsed-question.ts'
 import { glanceAt } from '../../figures/glance.ts'
@@ -36,8 +37,8 @@ function glanceOf(does: WishAction, question: string, from = world) {
 }
 
 /** Each changed day as the coach's card shows it, before and after; empty if he drafts no change */
-function cardOf(question: string, from = world): string[] {
-  const conversation = newConversation(from, sampleId.runner, { mayRead: true })
+function cardOf(question: string, from = world, contextRef: CoachContextRef | null = null): string[] {
+  const conversation = newConversation(from, sampleId.runner, { mayRead: true, contextRef })
   const { steps } = addEarlierExchange(from, conversation, { at: from.now().getTime(), question })
   const card = steps.flatMap(({ calls }) => calls).find(({ name }) => name === 'changeMyPlan')
   const draft = card && planDraftOf(from, sampleId.runner, JSON.parse(card.result).generatedPlanId)
@@ -94,6 +95,10 @@ test.each<[question: string, days: string[]]>([
   ['周三换成骑车一小时', ['周三 4 × 2500 米（共 15.1 公里） → 骑行 60 分钟（共 1 小时）']],
   ['周三换成 800 米的', ['周三 4 × 2500 米（共 15.1 公里） → 4 × 800 米（共 9.3 公里）']],
   ['周三换成什么好', []],
+  ['强度课换成慢跑', ['周三 4 × 2500 米（共 15.1 公里） → 有氧跑 9 公里']],
+  ['换成慢跑', ['周三 4 × 2500 米（共 15.1 公里） → 有氧跑 9 公里']],
+  ['长距离换成间歇', ['周日 长距离 28 公里 → 5 × 1000 米（共 11.5 公里）']],
+  ['换成骑车', ['周一 恢复跑 6.5 公里 · 下肢力量 15 组 → 骑行 45 分钟 · 下肢力量 15 组']],
   [
     tweakQuestion(null, '本周跑量降 10%'),
     [
@@ -113,6 +118,17 @@ test.each<[question: string, days: string[]]>([
   ],
 ])('after “%s”, the coach drafts exactly the requested changes, if any', (question, days) =>
   expect(cardOf(question)).toEqual(days),
+)
+
+test.each([
+  ['长距离减到 20 公里', '2026-12-30', '周日 长距离 28 公里 → 长距离 20 公里'],
+  ['长距离减到 20 公里', '2027-01-06', '周日 长距离 30 公里 → 长距离 20 公里'],
+  ['少跑两组', '2026-12-30', '周三 4 × 2500 米（共 15.1 公里） → 2 × 2500 米（共 9.7 公里）'],
+  ['恢复跑减到 5 公里', '2026-12-31', '周四 恢复跑 6.5 公里 → 恢复跑 5 公里'],
+])(
+  '“%s”, asked about the session on %s, changes the session that it names in that week',
+  (wish, planDate, day) =>
+    expect(cardOf(tweakQuestion(null, wish), world, { kind: 'PLAN_SESSION', planDate })).toEqual([day]),
 )
 
 test('a runner with a sore knee gets the same easy run however they ask for less, unless they name a shorter one, and can’t swap a run for repetitions', () => {

@@ -6,6 +6,8 @@ import type { ParsedQuestion, RunKind, Sport, WishAction } from '../../figures/p
 import { memoize, type Glance } from '../../figures/glance.ts'
 import { isLong } from '../../figures/adjusting.ts'
 import { isHard, ownPlannedAhead, plannedAhead, unfinishedOn, type DatedSession } from '../../figures/plan.ts'
+import { kindIn, sportIn } from '../parsing/named.ts'
+import { textBeforeReplacement } from '../parsing/wish.ts'
 
 /** Which of the planned days and sessions a question means */
 
@@ -62,34 +64,44 @@ function isOfSport({ isRun, plan: { details } }: PlannedSession, sport: Sport): 
 }
 
 /** The words that say which session is meant, without those that say what becomes of it */
-function namedIn({ name, kind, sport, km, wish }: ParsedQuestion) {
-  const { amount, session } = wish ?? {}
+function namedIn({ text, name, kind, sport, km, wish }: ParsedQuestion) {
+  const { does, amount, session } = wish ?? {}
   const isWanted = km === amount?.value || km === session?.km
+  // 长距离换成间歇 names both, the new session last.
+  const replaced = does === 'replace' ? textBeforeReplacement(text) : ''
   return {
     name,
-    kind: kind === session?.kind ? null : kind,
-    sport: sport === session?.sport ? null : sport,
+    kind: kindIn(replaced) ?? (kind === session?.kind ? null : kind),
+    sport: sportIn(replaced) ?? (sport === session?.sport ? null : sport),
     km: isWanted ? null : km,
   }
 }
 
-/** If no day is named, only the next one that fits, unless all are meant */
-function chosenFrom(dues: readonly DatedSession[], glance: Glance): DatedSession[] {
-  const { isAll, ahead: periods, wish } = glance.parsed
-  const { name, kind, sport, km } = namedIn(glance.parsed)
-  const days = requestedDays(glance)
-  const among = periods.length ? dues.filter(({ day }) => days.includes(day)) : dues
-  const called = among.filter(
+/** Null if the question names none, neither by its name or length nor by its kind */
+function namedAmong(dues: readonly DatedSession[], parsed: ParsedQuestion): readonly DatedSession[] | null {
+  const { name, kind, sport, km } = namedIn(parsed)
+  const called = dues.filter(
     ({ session }) => session.name === name || (km && Math.abs(session.km - km) < 0.5),
   )
-  const fitting = among.filter(
-    ({ session }) => (!kind || isOfKind(session, kind)) && (!sport || isOfSport(session, sport)),
-  )
-  const found = called.length ? called : (kind ?? sport ?? periods[0]) ? fitting : []
+  if (called.length) return called
+  const isFitting = ({ session }: DatedSession) =>
+    (!kind || isOfKind(session, kind)) && (!sport || isOfSport(session, sport))
+  return (kind ?? sport) ? dues.filter(isFitting) : null
+}
+
+/** If no day is named, only the next one that fits, unless all are meant */
+function chosenFrom(dues: readonly DatedSession[], glance: Glance): readonly DatedSession[] {
+  const { isAll, ahead: periods, wish } = glance.parsed
+  const days = requestedDays(glance)
+  const among = periods.length ? dues.filter(({ day }) => days.includes(day)) : dues
+  const found = namedAmong(among, glance.parsed) ?? (periods.length ? among : [])
   return periods.length || isAll || wish?.isWeekly ? found : found.slice(0, 1)
 }
 
-/** 推迟一天, 少跑两组: if nothing is named, the next session is meant, or for 组 the next one with repeats. */
+/**
+ * 推迟一天, 少跑两组: if nothing is named, the next session is meant, for 组 the next one with repeats, and for 换成慢跑 the next
+ * that isn't easy.
+ */
 const OF_ONE: readonly WishAction[] = ['move', 'less', 'more', 'replace']
 
 function nextOne({ parsed }: Glance, dues: readonly DatedSession[]): DatedSession[] {
@@ -97,12 +109,18 @@ function nextOne({ parsed }: Glance, dues: readonly DatedSession[]): DatedSessio
   const { name, kind, sport } = namedIn(parsed)
   if (!wish || !OF_ONE.includes(wish.does) || periods.length || (name ?? kind ?? sport ?? isAll)) return []
   const hasSets = wish.amount?.unit === 'reps'
-  return dues.filter(({ session }) => !hasSets || isRepeats(session)).slice(0, 1)
+  const becomesEasy = wish.session?.kind === 'easy'
+  const isMeant = ({ session }: DatedSession) =>
+    (!hasSets || isRepeats(session)) && (!becomesEasy || isHard(session) || isLong(session))
+  return dues.filter(isMeant).slice(0, 1)
 }
 
-/** The sessions that a question wants to change, leaving out team sessions and races */
-export const requestedSessions = memoize((glance): DatedSession[] => {
-  const own = ownPlannedAhead(glance).filter(({ session }) => !session.isRace)
+/** Leaves out team sessions and races. */
+const changeableAhead = (glance: Glance) => ownPlannedAhead(glance).filter(({ session }) => !session.isRace)
+
+/** The sessions that a question wants to change */
+export const requestedSessions = memoize((glance): readonly DatedSession[] => {
+  const own = changeableAhead(glance)
   const chosen = chosenFrom(own, glance)
   return chosen.length ? chosen : nextOne(glance, own)
 })
@@ -112,3 +130,13 @@ export const sessionAskedAbout = memoize((glance): DatedSession | undefined => {
   const [found] = chosenFrom(plannedAhead(glance), glance)
   return found ?? (glance.parsed.ahead.length ? undefined : plannedAhead(glance)[0])
 })
+
+/** The day of the session that the question names, if that is on another day of the same week; otherwise `day` */
+export function dayOfNamedSession(glance: Glance, day: DateKey): DateKey {
+  const { name, kind, sport } = namedIn(glance.parsed)
+  // A length alone may be the new one.
+  if (!(name ?? kind ?? sport)) return day
+  const ofWeek = changeableAhead(glance).filter((due) => mondayOf(due.day) === mondayOf(day))
+  const days = (namedAmong(ofWeek, glance.parsed) ?? []).map((due) => due.day)
+  return days.includes(day) ? day : (days[0] ?? day)
+}

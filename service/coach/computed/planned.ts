@@ -1,6 +1,7 @@
 import { sumOf } from '../../../src/lib/checks.ts'
 import { daysBetween, mondayOf, shiftDateKey } from '../../../src/lib/time.ts'
 import { formatPaceText } from '../../../src/training/workout/coach-words.ts'
+import type { PlannedSession } from '../../../src/training/days/sessions.ts'
 import { sessionTimePlaceText } from '../../../src/training/workout/time-place.ts'
 import type { RunKind } from '../../figures/parsed-question.ts'
 import { bodySituations, injuryFigures } from '../../figures/body.ts'
@@ -19,10 +20,16 @@ import { KIND_NAMES } from './runs-meant.ts'
 
 // ---- In words ----
 
-/** 长距离 28 公里; a team's session also with its time and place */
-function dueInWords(due: DatedSession): string {
+/** The session as the calendar shows it; it differs if the body or a race requires an easier one. */
+const inCalendar = (glance: Glance, { day, session }: DatedSession): PlannedSession =>
+  plannedAhead(glance).find((due) => due.day === day && due.session.plan.id === session.plan.id)?.session ??
+  session
+
+/** 长距离 28 公里, 有氧跑 17 公里（课表上是长距离 28 公里）; a team's session also with its time and place */
+function dueInWords(glance: Glance, due: DatedSession): string {
   const { session } = due
-  if (!isOfTeam(due)) return sessionText(session)
+  const [text, planned] = [session, inCalendar(glance, due)].map(sessionText)
+  if (!isOfTeam(due)) return text === planned ? text! : `${text}（课表上是${planned}）`
   const where = sessionTimePlaceText(session.plan.details).replace(' · ', '在')
   return `团课「${session.name}」${where && `，${where}集合`}`
 }
@@ -50,14 +57,14 @@ function beside(glance: Glance, dues: readonly DatedSession[]): string[] {
   return range ? [`配速${formatPaceText(range)}${minutes ? `，全程大约${minutes}分钟` : ''}。`] : []
 }
 
-const listed = (dues: readonly DatedSession[], { today }: Glance) =>
-  dues.map((due) => `${dayText(due.day, today)}的${dueInWords(due)}`).join('、')
+const listed = (dues: readonly DatedSession[], glance: Glance) =>
+  dues.map((due) => `${dayText(due.day, glance.today)}的${dueInWords(glance, due)}`).join('、')
 
 // ---- By what is asked ----
 
 function dayAnswer(glance: Glance, { name }: Period, dues: readonly DatedSession[]): string[] {
   return dues.length
-    ? [`${name}是${dues.map(dueInWords).join('，还有')}。`, ...beside(glance, dues)]
+    ? [`${name}是${dues.map((due) => dueInWords(glance, due)).join('，还有')}。`, ...beside(glance, dues)]
     : [`${name}没有排课，歇着就好。`]
 }
 
@@ -67,7 +74,7 @@ function daysAnswer(glance: Glance, { name, from }: Period, dues: readonly Dated
   const count = `${dues.length}堂课`
   const planned = `排了${km ? kmText(km) : count}`
   const left = `还剩${count}${km ? `，${kmText(km)}` : ''}`
-  const list = dues.map((due) => `- ${dayText(due.day, glance.today)}：${dueInWords(due)}`).join('\n')
+  const list = dues.map((due) => `- ${dayText(due.day, glance.today)}：${dueInWords(glance, due)}`).join('\n')
   return [`${name}${from < glance.today ? left : planned}。`, list, ...beside(glance, dues).slice(0, 1)]
 }
 
@@ -78,28 +85,29 @@ function kindAnswer(
   period: Period | undefined,
   dues: readonly DatedSession[],
 ): string[] {
-  const fitting = dues.filter(({ session }) => isOfKind(session, kind))
+  const fitting = dues.filter((due) => isOfKind(inCalendar(glance, due), kind) || isOfKind(due.session, kind))
   const [next] = fitting
   const name = KIND_NAMES[kind]
   if (!next) return [`${period?.name ?? '往后四周'}没有排${name}。`]
   return period && period.of !== 'day'
     ? [`${period.name}有${fitting.length}次${name}：${listed(fitting, glance)}。`]
     : [
-        `下一次${name}在${dayText(next.day, glance.today)}，${dueInWords(next)}。`,
+        `下一次${name}在${dayText(next.day, glance.today)}，${dueInWords(glance, next)}。`,
         ...beside(glance, [next]),
         ...(glance.parsed.turn === 'count' ? [`往后四周一共${fitting.length}次。`] : []),
       ]
 }
 
 /** 计划里最长的一次, 哪次最累 */
-function longestAnswer({ parsed, today }: Glance, name: string, dues: readonly DatedSession[]): string[] {
+function longestAnswer(glance: Glance, name: string, dues: readonly DatedSession[]): string[] {
+  const { parsed, today } = glance
   const runs = dues
     .filter(({ session }) => session.isRun && (!parsed.kind || isOfKind(session, parsed.kind)))
     .sort((one, other) => other.session.km - one.session.km)
   const found = runs.at(parsed.isLeast ? -1 : 0)
   if (!found) return [`${name}没有排${parsed.kind ? KIND_NAMES[parsed.kind] : '跑步'}。`]
   return [
-    `${name}最${parsed.isLeast ? '短' : '长'}的一次在${dayText(found.day, today)}，${dueInWords(found)}。`,
+    `${name}最${parsed.isLeast ? '短' : '长'}的一次在${dayText(found.day, today)}，${dueInWords(glance, found)}。`,
     ...(parsed.measure === 'heart' && !parsed.isLeast
       ? ['最累的多半也是这堂，前一天歇着或者慢跑半小时。']
       : []),

@@ -3,10 +3,13 @@ import { injurySpots } from '../../../src/training/body/sites.ts'
 /** What a question says about the body */
 
 const HURTS =
-  /(?<!(?<![骨趾指])头|[心壳])疼|(膝盖?|胯骨?|髋|跟腱|脚踝|足底|胫骨|腰).{0,4}酸|刺痛|肿|拉伤|扭(伤|了|到)|崴|(?<![会怕防免易])受伤|(?<![会怕])伤了|老伤|旧伤|发紧|僵|疙瘩|鼓包|硬块|拉了一下|抻|(跟腱|小腿|大腿|腘绳|膝盖?|足底|髂胫束).{0,6}紧/
+  /(?<!(?<![骨趾指])头|[心壳])疼|(膝盖?|胯骨?|髋|跟腱|脚踝|足底|胫骨|腰).{0,4}酸|刺痛|(?<!会)肿(?!过)|拉伤|扭(伤|了|到)|崴|(?<![会怕防免易])受伤|(?<![会怕])伤了|老伤|旧伤|发紧|僵|疙瘩|鼓包|硬块|拉了一下|抻|(跟腱|小腿|大腿|腘绳|膝盖?|足底|髂胫束).{0,6}紧/
 /** 膝盖也不疼 reports no pain, 膝盖不疼了 one that is over. */
 const NO_PAIN = /(不|没有?)(怎么|太|觉得|什么|再)?[疼酸肿](?!了)/g
 const hurts = (text: string): boolean => HURTS.test(text.replaceAll(NO_PAIN, ''))
+/** Not 消肿了 or 不肿了 */
+export const isSwollen = (text: string): boolean =>
+  /(?<![会消])肿(?!过)/.test(text.replaceAll(NO_PAIN, '').replaceAll(/不肿了/g, ''))
 /** The ways to say that something is over; `spellings.json` has more */
 const OVER = '(?<![没还])好了(?!没|吗)|没事了|痊愈|没什么不舒服'
 const BETTER = new RegExp(`好多了|不疼了|${OVER}`)
@@ -16,7 +19,7 @@ const EASES = /好些了|好一?点了?|轻(多|一?点|些)了|没那么疼|见
 const COMES_BACK = [
   /(跑开|跑热|热身|活动|走走|走一走|走几步|揉|按|贴|敷|吃了?药|歇|休息|睡|停|跑完|跑起来|过一?会|热了).{0,8}(就|又|也就)?.{0,2}(不疼了|没事了|好了|好一?点|松了)/,
   /就(都|又)?.{0,2}(不疼|没事|好了|好一?点|松)/,
-  /(不疼了|没事了|好了|好多了).{0,12}(又|但|可是|不过|还是|还有|结果|一(跑|走|快|下[楼坡]|蹲|使劲))/,
+  /(不疼了|没事了|好了|好多了).{0,12}(又|但|可是|不过|还是|还有|还肿|结果|一(跑|走|快|下[楼坡]|蹲|使劲))/,
   /又(疼|犯|肿|紧|不舒服|复发)|复发|老毛病|反反复复|时好时坏|好了又/,
 ]
 
@@ -51,34 +54,43 @@ export function painCourseOf(text: string): ReportedPainCourse | null {
 }
 
 const ILL =
-  /发烧|低烧|高烧|烧到|发热|感冒|流感|新冠|阳了|咳嗽|咳得|嗓子疼|喉咙疼|拉肚子|腹泻|呕吐|(?<![跑快])吐了|肺炎|支原体|甲流|乙流|(?<![\d.:])(3[7-9]|4[01])(度\d?|\.\d)(?!\d|\s*(公里|公斤|斤|分|秒|%)|.*(天|气温|外面|室外))|(?<!毛)病了|生病/
+  /发烧(?!友)|低烧|高烧|烧到|发热|感冒|流感|新冠|阳了|咳嗽|咳得|嗓子疼|喉咙疼|拉肚子|腹泻|呕吐|(?<![跑快])吐了|肺炎|支原体|甲流|乙流|(体温|量).{0,4}(3[7-9]|4[01])度|(?<![\d.:])(3[7-9]|4[01])(度\d|\.\d)(?!\d|\s*(公里|公斤|斤|分|秒|%)|.*(天|气温|外面|室外))|(?<!毛)病了|生病/
 const NOT_ILL = /[不没]有?(发烧|咳)|疫苗|预防|怕|会不会/
 /** Also of one that is over */
 export const speaksOfIllness = (text: string): boolean => ILL.test(text)
 /** At least two, because he asks for two days without fever */
 const DAYS = '((\\d\\d|[2-9两二三四五六七八九十])天|周)'
-/** 感冒两周前就好了, 昨天才好, 退烧三天了; but not 感冒了，膝盖好了 */
+/** 感冒两周前就好了, 昨天才好, 退烧三天了, 两天没发烧了; but not 感冒了，膝盖好了 */
 const ILLNESS_OVER = new RegExp(
   [
-    '(感冒|发过?烧|流感|(?<!毛)病)[^膝腿脚腰踝腱等]{0,9}((?<![没还不快])好了(?![一没吗吧点些很大])|刚好|(?<!几)天才好|好啦|痊愈|没事了)',
+    '(感冒|发过?烧|高烧|流感|阳了|(?<!毛)病)[^膝腿脚腰踝腱等]{0,9}((?<![没还不快])好了(?![一没吗吧点些很大])|刚好|(?<!几)天才好|好啦|痊愈|没事了)',
     `退烧[^第]{0,3}${DAYS}`,
-    `${DAYS}前.{0,2}退烧了`,
+    `${DAYS}(前.{0,2})?退烧了`,
+    `${DAYS}[都没有不再]{1,3}发?烧`,
   ].join('|'),
 )
-/** 感冒好了，又发烧了 is a new illness, and 退烧了 not yet the end of one. */
+/** 病好了 says it, 没事了 may mean anything. */
+export const saysIllnessIsOver = (text: string): boolean => ILLNESS_OVER.test(text)
+/**
+ * What was said before an illness was over counts only if it goes on: 上周发烧 退烧四天了, but 还在咳嗽，烧退了三天. 感冒好了，又发烧了 is a
+ * new illness, and 退烧了 not yet the end of one.
+ */
 export function isIll(text: string): boolean {
-  const rest = text.replace(ILLNESS_OVER, '')
-  return !NOT_ILL.test(rest) && (ILL.test(rest) || /刚退烧|退烧[了的]/.test(rest))
+  const over = ILLNESS_OVER.exec(text)
+  const before = over && /还|现在/.test(text.slice(0, over.index)) ? text.slice(0, over.index) : ''
+  const rest = over ? `${before} ${text.slice(over.index + over[0].length)}` : text
+  return !NOT_ILL.test(rest) && (ILL.test(rest) || (!over && /刚退烧|退烧[了的]/.test(rest)))
 }
 
 /** With a stuffy nose or a sore throat, short runs are allowed. */
 export const isMereCold = (text: string): boolean =>
   /感冒|鼻|嗓|喉/.test(text) && !/烧|热|度|3[7-9]|咳|胸|酸/.test(text)
 
-const LONG_AGO = /早(?![上晨])|上个?[周月]|[周月年]前|去年/
-/** 感冒刚好 and 上周感冒，昨天才好, but not 感冒早好了 */
+const LONG_AGO = /早(?![上晨])|上个?月|[周月年]前|去年/
+/** 感冒刚好, 上周感冒，昨天才好 and 上周流感，现在好了, but not 感冒早好了 or 上周感冒，现在好了 */
 export const wasIllLately = (text: string): boolean =>
-  ILLNESS_OVER.test(text) && (/[刚才]好/.test(text) || !LONG_AGO.test(text))
+  ILLNESS_OVER.test(text) &&
+  (/[刚才]好/.test(text) || !(LONG_AGO.test(text) || (isMereCold(text) && /上个?周/.test(text))))
 
 const WELL = new RegExp(
   `^(${OVER})[啦。！!]*$|(病|感冒|发烧|流感|肚子|我|现在|已经|都|全|完全|彻底|基本)(${OVER})`,

@@ -30,9 +30,9 @@ function counted(text: string): string {
 }
 
 const DAY = '[一二三四五六日天]'
-/** 下周二和下周三 for 下周二和三, 周一周三周五 for 周一三五 */
+/** 下周二和下周三 for 下周二和三, 周一周三周五 for 周一三五. 天 alone is no day: 一周三天 */
 const DAYS_OF_WEEK = new RegExp(
-  String.raw`((?:上+|这|本|下+)一?个?)?周(${DAY})((?:[和、,，到至跟与\s]*周?${DAY}(?![百千十公个点组次节堂乘×x*K米分小里起直样般定天人]))+)`,
+  String.raw`((?:上+|这|本|下+)一?个?)?周(${DAY})((?:[和、,，到至跟与\s]*(?:周天|周?[一二三四五六日])(?![百千十公个点组次节堂乘×x*K米分小里起直样般定天人]))+)`,
   'g',
 )
 const eachDay = (_: string, week: string | undefined, first: string, others: string) =>

@@ -26,6 +26,9 @@ export function splitAtNewDay(text: string): [stands: string, goes: string] {
 /** The new session follows these words: 换成, 改为 */
 const BECOMES = /(?:改|换|变|替换)[成为做跑]?(?:个|一个)?/
 
+/** What is replaced: 强度课 in 强度课换成慢跑 */
+export const textBeforeReplacement = (text: string): string => text.slice(0, BECOMES.exec(text)?.index ?? 0)
+
 const number = (text: string | undefined) => (text ? numberIn(text) || Number(text) : 0)
 const COUNT = String.raw`(\d+(?:\.\d+)?|[一两二三四五六七八九十半])`
 

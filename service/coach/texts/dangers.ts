@@ -5,12 +5,21 @@ import { scripts, type Script } from './scripts.ts'
 
 /** Recognises dangers, which come before everything else. The words that report them are in the scripts, in `hears`. */
 
-/** 腿 + 肿|胀 + 热|烫 - 踝|崴: a word of each part in any order, and none of those after the minus */
+const clausesOf = (text: string): string[] => text.split(/[\s，。！？,!?；;]+/)
+
+/**
+ * 腿 + 肿|胀 + 热|烫 - 踝|崴: a word of each part in any order. The clauses that report it have none of the words after the
+ * minus: 深蹲完眼前发黑 is no danger, 眼前发黑 蹲了一会儿 is one.
+ */
 function ruleOf(words: string): (text: string) => boolean {
   const [heard = '', without] = words.split(' - ')
   const all = heard.split(' + ').map((part) => new RegExp(part, 'i'))
   const none = without === undefined ? null : new RegExp(without, 'i')
-  return (text) => all.every((part) => part.test(withBareWords(text))) && !none?.test(text)
+  return (text) => {
+    if (!all.every((part) => part.test(withBareWords(text)))) return false
+    const reporting = clausesOf(text).filter((clause) => all.some((part) => part.test(withBareWords(clause))))
+    return !none?.test(reporting.join(' ') || text)
+  }
 }
 
 /** Words that change nothing, but may stand between those that report a danger: 心就慌, 眼睛又有点发黑 */

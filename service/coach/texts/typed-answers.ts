@@ -9,35 +9,55 @@ type Question = QuestionForm['questions'][number]
 
 const WEEKDAYS = ['mon', 'tue', 'wed', 'thu', 'fri', 'sat', 'sun']
 const NAMES = '一二三四五六日'
-/**
- * The days that are taken if a runner only says how many. The first three of `SPREAD` have free days in between; the
- * other list begins with the weekend.
- */
+/** The days that are taken if a runner only says how many. The first three have free days in between. */
 const SPREAD = ['sun', 'wed', 'fri', 'tue', 'sat', 'mon', 'thu']
-const SPREAD_AT_WEEKEND = ['sun', 'sat', 'wed', 'tue', 'fri', 'mon', 'thu']
+
+/** 三天, 三四天 or 3 次. The 三 in 一周三天 is no Wednesday. */
+const HOW_MANY = /(两三|三四|四五|五六|六七|[\d一两二三四五六七](?:[到至~-][\d三四五六七])?)[天次]/
+const RULED_OUT = /不(?:行|能|可以)|没(?:空|时间)|[跑练]不了|加班|除了/
+/** Then the named days are those that don't suit. */
+const OTHERS_SUIT = /(?:其[他它余]|别的)[^不没]{0,4}(?:行|能|可以|有空)/
+
+/** 周一, 周一到周五 */
+const daysNamedIn = (clause: string): string[] =>
+  [...clause.matchAll(/周([一二三四五六日])(?:[到至~-]周([一二三四五六日]))?/g)].flatMap(
+    ([, first, last = first]) => WEEKDAYS.slice(NAMES.indexOf(first!), NAMES.indexOf(last!) + 1),
+  )
 
 function daysIn(text: string): string[] {
-  const named = [...text.matchAll(/周([一二三四五六日天])/g)].map(
-    ([, day]) => WEEKDAYS[NAMES.indexOf(day === '天' ? '日' : day!)]!,
-  )
-  if (named.length) return [...new Set(named)]
-  const [, count] = /([\d一两二三四五六七])(?:天|次)/.exec(text) ?? []
-  const atWeekend = text.includes('周末')
-  if (count) return (atWeekend ? SPREAD_AT_WEEKEND : SPREAD).slice(0, numberIn(count))
-  return atWeekend ? ['sat', 'sun'] : []
+  const [, count] = HOW_MANY.exec(text) ?? []
+  const clauses = text
+    .replace(HOW_MANY, '')
+    .replaceAll('周末', '周六周日')
+    .replaceAll('周天', '周日')
+    .split(/[\s，,。；;]+/)
+  const isRuledOut = (clause: string) => OTHERS_SUIT.test(text) || RULED_OUT.test(clause)
+  const ruledOut = clauses.filter(isRuledOut).flatMap(daysNamedIn)
+  const named = [...new Set(clauses.filter((clause) => !isRuledOut(clause)).flatMap(daysNamedIn))]
+  const others = SPREAD.filter((day) => !named.includes(day) && !ruledOut.includes(day))
+  const wanted = count ? numberIn(count[0]) : ruledOut.length && !named.length ? others.length : 0
+  return [...named, ...others.slice(0, Math.max(0, wanted - named.length))]
 }
 
-/** 半小时 in 半小时左右 */
-const core = (label: string) => label.replaceAll(/左右|以上|不到|\s/g, '')
+const withoutBlanks = (text: string) => text.replaceAll(/\s/g, '')
+/** 半小时 in 半小时左右, 走路疼 in 走路也疼 and 走路有点疼 */
+const core = (label: string) => label.replaceAll(/左右|以上|不到|有[点些]|还是?|也|(的?时候?)|\s/g, '')
 
-function optionsIn({ id, type, options = [] }: Question, text: string): string[] {
+/** 慢跑还疼 doesn't choose 慢跑. */
+const isChosenIn = (said: string, label: string): boolean => {
+  const [before, ...after] = said.split(core(label))
+  return before !== said && (/疼|没/.test(label) || after.some((rest) => !rest.startsWith('疼')))
+}
+
+function optionsIn({ id, type, options = [] }: Question, said: string): string[] {
   const isOfWeek = options.some((option) => option.id === 'mon')
-  if (isOfWeek) return daysIn(text)
+  if (isOfWeek) return daysIn(said)
+  const text = withoutBlanks(said)
   if (options.length === 2 && id === 'read') {
     if (/^(不|先不|别)/.test(text)) return ['no']
     return /^(可以|行|好|嗯|看|同意|ok|没问题)/i.test(text) && text.length < 8 ? ['yes'] : []
   }
-  const meant = options.filter(({ label }) => text.includes(core(label))).map((option) => option.id)
+  const meant = options.filter(({ label }) => isChosenIn(core(text), label)).map((option) => option.id)
   return type === 'MULTI' ? meant : meant.slice(0, 1)
 }
 
@@ -46,14 +66,17 @@ function optionsIn({ id, type, options = [] }: Question, text: string): string[]
  * ends no danger.
  */
 export function typedAnswers({ kind, questions }: QuestionForm, said: string): FormAnswerEntry[] {
-  const text = normalizeQuestion(said).replaceAll(/\s|[。！!]$/g, '')
+  const normal = normalizeQuestion(said)
+    .trim()
+    .replace(/[。！!]$/, '')
+  const text = withoutBlanks(normal)
   return questions.flatMap((question) => {
     const { id: questionId, type, options = [] } = question
     const [, score] = (type === 'SCALE' && /(\d+)分(?!钟)/.exec(text)) || []
     const optionIds =
       kind === 'CHOICE'
         ? options.filter(({ label }) => label === text).map(({ id }) => id)
-        : optionsIn(question, text)
+        : optionsIn(question, normal)
     return optionIds.length || score
       ? [{ questionId, optionIds, other: null, value: score ? Number(score) : null, text: null }]
       : []

@@ -6,7 +6,8 @@ import {
   type SessionKind,
 } from '../../../src/visuals/training-portrait/portrait.ts'
 import { isHard, isLong, isRace, repsOf } from '../../figures/which-run.ts'
-import { runsOfDays, type Run } from '../../figures/glance.ts'
+import { runsOfDays, type Glance, type Run } from '../../figures/glance.ts'
+import { weekSituations } from '../../figures/weeks.ts'
 import { round } from '../../numbers.ts'
 import type { SignaturePicture } from '../index.ts'
 
@@ -35,7 +36,16 @@ function typicalOf(name: string, runs: readonly Run[]): string {
   return `${round(medianOf(runs.map(({ entry }) => entry.distanceKm ?? 0)) ?? 0)} 公里`
 }
 
-function messageOf(kinds: readonly SessionKind[]): string {
+/** What the coach says is missing */
+const MISSING: readonly [isMissing: (glance: Glance) => boolean, message: string][] = [
+  [weekSituations.fewLong, '最近四周没有长距离'],
+  [weekSituations.fewHard, '最近四周几乎都是慢跑'],
+  [weekSituations.manyHard, '最近四周强度课偏多'],
+]
+
+function messageOf(glance: Glance, kinds: readonly SessionKind[]): string {
+  const missing = MISSING.find(([isMissing]) => isMissing(glance))
+  if (missing) return missing[1]
   const idle = kinds.filter((kind) => isKindNeglected(kind, GAP_WEEKS))
   if (!idle.length) return '每一类最近都练过'
   return idle.length === kinds.length ? `${GAP_WEEKS} 周没有跑了` : `${idle[0]!.name}空了 ${GAP_WEEKS} 周`
@@ -67,7 +77,7 @@ export default {
     )
     const data = { clusters, points, weeks: WEEKS, gapWeeks: GAP_WEEKS, from }
     return {
-      headline: messageOf(readPortrait(data).kinds),
+      headline: messageOf(glance, readPortrait(data).kinds),
       context: `近 ${WEEKS} 周 · ${runs.length} 次跑步`,
       method: '按配速、时长、分组和爬升，把每次跑归为一类；每格的高度是那一周的次数。',
       ...data,
