@@ -149,8 +149,8 @@ test.each(MOVES)(
     expect(
       (await as('stranger')<PlanShareEligibility>('GET', `${link}/plan-eligibility`)).data,
     ).toMatchObject({
-      // The captain takes part, too, but hasn't answered.
-      activity: { date, location: signup.place, goingCount: 2 },
+      // Like the sign-up, it leaves out the captain, who takes part, but hasn't answered.
+      activity: { date, location: signup.place, goingCount: 1 },
     })
   },
 )

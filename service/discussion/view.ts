@@ -130,6 +130,8 @@ export function messageFor(world: World, viewerId: number, team: Team, message: 
   const head = { id, teamId, kind, createdAt, deletedAt, author }
   if (deletedAt) return head
   const { body, pinnedAt, attachments, reference, quotedId, mentions, targetId, reactions, signup } = message
+  const { segment } = message
+  const run = visibleRun(world, viewerId, team, segment?.activity?.activityId)
   return {
     ...head,
     body,
@@ -148,7 +150,7 @@ export function messageFor(world: World, viewerId: number, team: Team, message: 
     reactions: reactionsFor(reactions, viewerId),
     signup: signup && signupFor(world, team, signup, viewerId),
     ...cardsOf(message),
-    segment: visibleRun(world, viewerId, team, message.segment?.activity?.activityId) && message.segment,
+    segment: segment && run && { ...segment, activity: activityCard(world, run) },
     forward: withAccess(world, viewerId, message.forward),
     thought: message.thought && thoughtCardFor(world, viewerId, message.thought.thoughtId!),
   }
@@ -161,8 +163,8 @@ const hasChanged = changeDetector()
 const NOBODY = 0
 
 /**
- * Marks messages as changed if the session or sign-up that they show has changed, or if their run was hidden or shown
- * again.
+ * Marks messages as changed if the session, sign-up or run that they show has changed, or if the run was hidden or
+ * shown again.
  */
 export function markChangedDiscussionCards(world: World, team: Team) {
   const [anybody = 0] = team.members.keys()
@@ -172,8 +174,12 @@ export function markChangedDiscussionCards(world: World, team: Team) {
   for (const message of discussionOf(world, team.id).messages) {
     const { signup, reference, segment } = message
     const runId = reference?.kind === 'ACTIVITY' ? reference.id : segment?.activity?.activityId
-    if (runId) follow(message, visibleRun(world, NOBODY, team, runId) !== null, true)
-    else if (signup) follow(message, signupFor(world, team, signup, anybody))
+    if (runId) {
+      const run = visibleRun(world, NOBODY, team, runId)
+      const shown = run && activitySummary(world, team, run)
+      // Nobody can send a hidden run, so it was hidden since.
+      follow(message, shown, shown ?? 'visible')
+    } else if (signup) follow(message, signupFor(world, team, signup, anybody))
     else if (reference) follow(message, referenceFor(world, anybody, team, reference))
   }
 }

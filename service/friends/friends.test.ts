@@ -5,11 +5,14 @@ import type {
   FriendProfile,
   FriendsOverview,
 } from '../../src/lib/api/friends.ts'
+import type { AppNotification } from '../../src/lib/api/notifications.ts'
 import type { TrainSet } from '../../src/lib/api/records.ts'
 import type { DirectMessage } from '../../src/lib/api/talk.ts'
+import { isRecord } from '../../src/lib/checks.ts'
 import { shiftDateKey, todayKey } from '../../src/lib/time.ts'
 import { clientFor } from '../../tests/support/people.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
+import { lastChange } from '../discussion/messages.ts'
 import { sampleId, type SampleName } from '../people.ts'
 import { diaryOf } from '../training/diary.ts'
 import type { World } from '../world.ts'
@@ -129,6 +132,22 @@ test('a teammate can write once before the other replies, and not at all once bl
   expect(await own('POST', chat(stranger), text('你好'))).toMatchObject({ msg: 'chat-unavailable' })
 })
 
+test('a friend who accepts a run more than once causes only one reminder', async () => {
+  const { as, runner: own } = await begin()
+  const inviteAt = new Date(Date.now() + 30 * 60_000).toISOString()
+  const invite = text('', { kind: 'RUN_INVITE', inviteAt })
+  const { id } = (await own<DirectMessage>('POST', chat(friend), invite)).data
+  for (const response of ['GOING', 'GOING', 'DECLINED', 'GOING'])
+    await as('friend')('POST', `/direct-messages/messages/${id}/invite-response`, { response })
+  await own('GET', chat(friend))
+  const { data } = await own<{ records: AppNotification[] }>('GET', '/notification/list?page=1&size=50')
+  const events = data.records.flatMap(({ content }) =>
+    isRecord(content) && content.fromUserId === friend ? [content.event, content.response] : [],
+  )
+  expect(events.filter((event) => event === 'RUN_INVITE_REMINDER')).toHaveLength(1)
+  expect(events.filter((event) => event === 'GOING')).toHaveLength(2)
+})
+
 test('nobody can read, change or forward other people’s messages', async () => {
   const { as, runner: own } = await begin()
   const { data: said } = await own<DirectMessage>('POST', chat(friend), text('只跟你说'))
@@ -193,6 +212,36 @@ test('a run in a message can be opened only as long as its runner lets the frien
   expect(await cardFor(own, captain)).toMatchObject({ activityId: id })
   await own('DELETE', `/statistic/train/${id}`)
   expect(await cardFor(own, captain)).toBeNull()
+})
+
+test('once the runner cuts off the way home, nothing that they shared shows it to others', async () => {
+  const { as, runner: own, world } = await begin()
+  const id = runOf(world, 'TEAM')
+  const discussion = '/team/501/discussion/messages'
+  const part = { kind: 'SEGMENT', trainResultId: id, fromKm: 0.2, toKm: 0.8 }
+  await own('POST', chat(captain), text('', { kind: 'ACTIVITY', trainResultId: id }))
+  await own('POST', chat(captain), text('', part))
+  await own('POST', discussion, text('', part))
+
+  let [cursor, change] = ['0', 0]
+  /** The routes in the messages that have changed since the last reading */
+  const news = async () => {
+    const paths = [chat(runner, `?since=${cursor}`), `${discussion}?updatedSince=${change}`]
+    const answers = await Promise.all(paths.map((path) => as('captain')('GET', path)))
+    cursor = (answers[0]!.data as DirectConversationPage).cursor!
+    change = lastChange(world)
+    return JSON.stringify(answers).match(/"routePolyline":"[^"]+"/g) ?? []
+  }
+  const before = await news()
+  // The messages now count as read, which is a change, too.
+  await news()
+  expect(await news()).toEqual([])
+  const cut = { keepFromSeconds: 0, keepToSeconds: 600 }
+  expect(await own('POST', `/statistic/train/${id}/trim`, cut)).toMatchObject({ code: 200 })
+  const after = await news()
+  expect(after).toHaveLength(3)
+  expect(before).not.toContain(after[0])
+  expect(new Set(after).size).toBe(1)
 })
 
 test('a message with a team’s session shows later changes to the session, also in a chat that is already open', async () => {

@@ -2,6 +2,7 @@ import type {
   DirectMessage,
   MessageKind,
   MessageReplyRef,
+  SharedActivitySummary,
   SharedPlanSummary,
 } from '../../src/lib/api/talk.ts'
 import { toDateKey } from '../../src/lib/time.ts'
@@ -10,7 +11,7 @@ import { areFriends } from '../friendships.ts'
 import { thoughtCardFor } from '../library/thoughts/records.ts'
 import { people } from '../people.ts'
 import type { Activity } from '../runs/activity.ts'
-import { canSeeRun, findActivity } from '../talk/cards.ts'
+import { activityCard, canSeeRun, findActivity } from '../talk/cards.ts'
 import { registerForwarding } from '../talk/forwarding.ts'
 import { reactionsFor, type Reactions } from '../talk/reactions.ts'
 import { changeDetector } from '../talk/shown-changes.ts'
@@ -109,7 +110,7 @@ export function recallMessage(world: World, message: StoredMessage): StoredMessa
   return changeMessage(world, message, { isRecalled: true })
 }
 
-const runIdIn = ({ activity, segment }: StoredMessage) => (activity ?? segment?.activity)?.activityId
+const runIn = ({ activity, segment }: StoredMessage) => activity ?? segment?.activity
 
 export const revisionNow = (world: World) => store(world).revision
 
@@ -192,13 +193,19 @@ export const isRunSharedInChat = (world: World, one: number, other: number, { ow
 /** The run that a message shows, as a whole or in part; null if there is none, or if this person can't see it */
 export function runInMessage(world: World, userId: number, message: StoredMessage): Activity | null {
   const { from, to } = message
-  const found = findActivity(world, runIdIn(message))
+  const found = findActivity(world, runIn(message)?.activityId)
   if (!found || found.ownerId === userId) return found?.activity ?? null
   const isPrivate = found.activity.item.trainResult.visibility === 'PRIVATE'
   const isOpen =
     !isPrivate &&
     (isRunSharedInChat(world, from, to, found) || canSeeRun(world, userId, found.ownerId, found.activity))
   return isOpen ? found.activity : null
+}
+
+/** The run as it is now, because its runner may have cut off the way home since */
+function runCardFor(world: World, viewerId: number, message: StoredMessage): SharedActivitySummary | null {
+  const run = runInMessage(world, viewerId, message)
+  return run && activityCard(world, run, runIn(message)?.teamId)
 }
 
 /** The session as it is now; null for people outside its team */
@@ -222,7 +229,7 @@ export function markChangedChatCards(world: World, one: number, other: number) {
   for (const message of messagesBetween(world, one, other)) {
     const { from, to, planId } = message
     const state = [from, to].map((viewerId) =>
-      planId ? planFor(world, viewerId, planId) : runInMessage(world, viewerId, message) !== null,
+      planId ? planFor(world, viewerId, planId) : runCardFor(world, viewerId, message),
     )
     if (hasChanged(message, state)) changeShown(world, message)
   }
@@ -237,7 +244,7 @@ function shown(world: World, viewerId: number, message: StoredMessage): DirectMe
   // A recalled message has no content any more.
   if (isRecalled) return { ...bare, ...own, body: null, deleted: true }
   const { attachments, sticker, ai, forward, location, segmentPb, segment, statusCard } = message
-  const showsRun = runInMessage(world, viewerId, message) !== null
+  const run = runCardFor(world, viewerId, message)
   const { thought, activity, planId, inviteAt, invitePlace, inviteDistanceKm, inviteResponse } = message
   return {
     ...bare,
@@ -252,10 +259,10 @@ function shown(world: World, viewerId: number, message: StoredMessage): DirectMe
     forward,
     location,
     segmentPb,
-    segment: segment?.activity && !showsRun ? null : segment,
+    segment: segment && run && { ...segment, activity: run },
     statusCard,
     thought: thought && thoughtCardFor(world, viewerId, thought.thoughtId!),
-    activity: activity && !showsRun ? null : activity,
+    activity: activity && run,
     plan: planId ? planFor(world, viewerId, planId) : undefined,
     inviteAt,
     invitePlace,

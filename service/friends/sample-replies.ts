@@ -50,11 +50,15 @@ const responseTo = ({ to, inviteAt }: StoredMessage): InviteResponse =>
   to === LATE_RISER && zonedHour(inviteAt!, 'Asia/Shanghai') < LATE_RISERS_MORNING ? 'DECLINED' : 'GOING'
 
 const HOUR = 3_600_000
+/** The invitations whose reminder is scheduled. It is only sent if the run is still agreed on by then. */
+const reminded = new WeakSet<StoredMessage>()
 
 export function answerInvite(world: World, invite: StoredMessage, response: InviteResponse) {
-  const { from, to, inviteAt } = invite
+  const { from, to, inviteAt, inviteResponse } = invite
+  if (response === inviteResponse) return invite
   notifyFriend(world, 'RUN_INVITE_RESPONSE', to, from, { response })
-  if (response === 'GOING')
+  if (response === 'GOING' && !reminded.has(invite)) {
+    reminded.add(invite)
     scheduleReply(world, Date.parse(inviteAt!) - HOUR, () => {
       const isAgreed = invite.inviteResponse === 'GOING' && areFriends(world, from, to)
       if (invite.isRecalled || !isAgreed) return
@@ -64,6 +68,7 @@ export function answerInvite(world: World, invite: StoredMessage, response: Invi
       ] as const)
         notifyFriend(world, 'RUN_INVITE_REMINDER', one, other, { inviteAt, messageId: invite.id })
     })
+  }
   return changeMessage(world, invite, { inviteResponse: response })
 }
 

@@ -12,9 +12,10 @@ import { bodyForOthers, sharedBodyOf } from '../body/status.ts'
 import { people } from '../people.ts'
 import type { Activity } from '../runs/activity.ts'
 import { runnerOfActivity } from '../runs/training-history.ts'
-import { fastestEffort, rankingOn } from '../segments/boards.ts'
-import { defaultCourse, plausibleEffortsOf } from '../segments/efforts.ts'
+import { countedEffortsOf, fastestEffort, rankingOn } from '../segments/boards.ts'
+import { defaultCourse } from '../segments/efforts.ts'
 import { nameFor, viewerOf } from '../segments/members.ts'
+import { nameIn } from '../segments/names.ts'
 import { segmentWithId } from '../segments/segments.ts'
 import { canSeeActivity, visibilityFor } from '../visibility/visibility.ts'
 import type { Team } from '../teams/teams.ts'
@@ -33,7 +34,7 @@ export function findActivity(world: World, id: unknown): { ownerId: number; acti
 export function activityCard(
   world: World,
   { item: { trainResult, summary } }: Activity,
-  teamId?: number,
+  teamId?: number | null,
 ): SharedActivitySummary {
   const seconds = parseDurationSeconds(summary?.exerciseTime)
   const km = summary?.distance ?? null
@@ -60,15 +61,20 @@ export function placeCard(fields: Record<string, unknown>): ChatLocation | null 
   return { latitude, longitude, name: text(placeName), address: text(placeAddress) }
 }
 
-/** With the sender's best time */
-export function segmentCard(world: World, segmentId: unknown, senderId: number): SegmentPbCard | null {
+/** With the sender's best time; in a team's discussion, under the name that the team has given the segment */
+export function segmentCard(
+  world: World,
+  segmentId: unknown,
+  senderId: number,
+  team: Team | null = null,
+): SegmentPbCard | null {
   const segment = typeof segmentId === 'number' && segmentWithId(world, segmentId)
   if (!segment) return null
   return {
     segmentId: segment.id,
-    name: segment.name,
+    name: (team && nameIn(world, segment, team)) ?? segment.name,
     distanceMeters: Math.round(segment.way.length),
-    bestMillis: fastestEffort(plausibleEffortsOf(world, senderId, defaultCourse(segment)))?.millis ?? null,
+    bestMillis: fastestEffort(countedEffortsOf(world, senderId, defaultCourse(segment)))?.millis ?? null,
   }
 }
 
@@ -79,7 +85,7 @@ export function segmentRankCard(
   senderId: number,
   team: Team | null = null,
 ): SegmentPbCard | null {
-  const card = segmentCard(world, segmentId, senderId)
+  const card = segmentCard(world, segmentId, senderId, team)
   if (!card) return null
   const viewer = viewerOf(world, senderId, team)
   const { ranked } = rankingOn(world, defaultCourse(segmentWithId(world, card.segmentId)!), viewer)

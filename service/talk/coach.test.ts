@@ -69,9 +69,10 @@ test.each<{
     for (const path of [`${one}/${id}/ai-turn`, `/langchain/conversations/${ai.conversationId}`])
       expect(await reader('GET', path)).not.toMatchObject({ code: 200 })
 
-    // Once the question is deleted, the next one no longer shows how its answer began.
+    // Once the question is deleted, those that follow it don't show how its answer began, not even new ones.
     expect(JSON.stringify(await reader('GET', readings[0]!))).toMatch(/"followUpPreview":"/)
     expect(await runner('DELETE', `${one}/${id}`)).toMatchObject({ code: 200 })
+    await ask('跑后要拉伸吗', { followUpOf: id })
     expect(JSON.stringify(await reader('GET', readings[0]!))).not.toMatch(/"followUpPreview":"/)
   },
 )

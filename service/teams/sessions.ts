@@ -259,11 +259,18 @@ function parseSession({ members }: Team, body: unknown): SessionInput | string {
   return { date: body.date, details, engagedUsers: engagedUsers?.filter((id) => members.has(id)) }
 }
 
-/** Invites all members to choose a group, except those who are in one or have declined. */
-function inviteToGroups(world: World, { members }: Team, session: TrainSet) {
+/**
+ * If the groups are new, all members are invited to choose one, except those who are in one or have declined. After that,
+ * only those who have lost their group are invited again.
+ */
+function inviteToGroups(world: World, { members }: Team, session: TrainSet, before?: TrainSet) {
+  const { invited } = planned(world)
   const hasAnswered = [...(session.engagedUsers ?? []), ...(session.declinedUsers ?? [])]
-  const open = session.details?.teamPlanGroups ? [...members.keys()] : []
-  planned(world).invited.set(session.id, new Set(open.filter((id) => !hasAnswered.includes(id))))
+  const concerned = before?.details?.teamPlanGroups
+    ? [...(invited.get(session.id) ?? []), ...(before.engagedUsers ?? [])]
+    : [...members.keys()]
+  const open = session.details?.teamPlanGroups ? concerned : []
+  invited.set(session.id, new Set(open.filter((id) => !hasAnswered.includes(id))))
 }
 
 /**
@@ -295,7 +302,10 @@ export function createTeamSession(world: World, team: Team, body: unknown): Trai
   return session
 }
 
-/** In a session without groups, the participants stay if `body` has no `engagedUsers`. */
+/**
+ * In a session without groups, the participants stay if `body` has no `engagedUsers`. Former members stay in any case:
+ * managers don't see them on the list, but past sessions remain in their calendars.
+ */
 export function editTeamSession(
   world: World,
   team: Team,
@@ -305,7 +315,9 @@ export function editTeamSession(
   const input = parseSession(team, body)
   if (typeof input === 'string') return input
   if (input.date !== session.date.slice(0, 10) && hasBeenRun(world, session)) return 'team-plan-already-run'
-  const engagedUsers = input.engagedUsers ?? session.engagedUsers ?? []
+  const before = session.engagedUsers ?? []
+  const former = before.filter((id) => !team.members.has(id))
+  const engagedUsers = input.engagedUsers ? [...former, ...input.engagedUsers] : before
   const changed: TrainSet = {
     ...session,
     ...input,
@@ -315,7 +327,7 @@ export function editTeamSession(
   const { all, displaced } = planned(world)
   all.splice(all.indexOf(session), 1, changed)
   displaced.set(changed.id, new Set([...displacedMembers(world, session), ...displacedBy(session, changed)]))
-  inviteToGroups(world, team, changed)
+  inviteToGroups(world, team, changed, session)
   updateAnswers(world, session, changed)
   return changed
 }

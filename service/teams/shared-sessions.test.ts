@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { TrainSet } from '../../src/lib/api/records.ts'
 import type { PlanShareEligibility } from '../../src/lib/api/shares.ts'
+import type { TeamSignup } from '../../src/lib/api/team-discussion.ts'
 import { shiftDateKey, todayKey } from '../../src/lib/time.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
 import { clientFor } from '../../tests/support/people.ts'
@@ -84,7 +85,7 @@ test('once a shared session has begun, its link shows time and place only to par
   })
   const link = await share('captain', true)
   const { inviteCode, activity } = await seenBy('stranger', link)
-  expect(activity).toMatchObject({ time: '08:30', location: '西门', goingCount: 1 })
+  expect(activity).toMatchObject({ time: '08:30', location: '西门' })
 
   world.clockOffset = Date.parse(`${shiftDateKey(today, 1)}T08:31:00+08:00`) - Date.now()
   expect(await seenBy('stranger', link)).not.toHaveProperty('activity')
@@ -96,4 +97,20 @@ test('once a shared session has begun, its link shows time and place only to par
     alreadyParticipant: true,
     activity: { time: '08:30' },
   })
+})
+
+test('a session’s link and its sign-up’s link count the same people: those who said that they come', async () => {
+  const tomorrow = shiftDateKey(todayKey(), 1)
+  const { as, session, share, seenBy } = await begin({ date: tomorrow })
+  const messages = '/team/501/discussion/messages'
+  const signup = { kind: 'SIGNUP', teamTrainSetId: session.id, clientRequestId: 'signup' }
+  const { data: message } = await as('captain')<{ id: number }>('POST', messages, signup)
+  const link = await share('captain', true)
+  const counts = async () => [
+    (await seenBy('member', link)).activity!.goingCount,
+    (await as('member')<TeamSignup>('GET', `${messages}/${message.id}/signup-preview`)).data.goingCount,
+  ]
+  expect(await counts()).toEqual([0, 0])
+  await as('hemiao')('PUT', `${messages}/${message.id}/signup`, { response: 'GOING', paceGroup: null })
+  expect(await counts()).toEqual([1, 1])
 })

@@ -4,7 +4,7 @@ import { people } from '../people.ts'
 import type { Share } from '../shares.ts'
 import { sharedGroupsOf } from '../training/share-snapshots.ts'
 import type { World } from '../world.ts'
-import { expectedMembers, sessionSummary } from './session-summary.ts'
+import { sessionSummary, validAnswers } from './session-summary.ts'
 import { createInviteCode, joinByCode, joinRecords, teamWithCode } from './joining.ts'
 import { joinTeamSession, mayJoin, ownTeamSession } from './sessions.ts'
 import { managesTeam, type Team } from './teams.ts'
@@ -76,7 +76,7 @@ export function eligibilityFor(world: World, share: Share, asking: number | null
       date: date.slice(0, 10),
       time,
       location: told.place,
-      goingCount: expectedMembers(session, team).length,
+      goingCount: validAnswers(world, session, team).filter(([, response]) => response === 'GOING').length,
     },
     groups: groupsOf(world, team, session, isMember),
   }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { GeneratedPlanRecord } from '../../src/lib/api/generated-plans.ts'
-import type { ScheduleData, TrainResultItem } from '../../src/lib/api/records.ts'
+import type { ScheduleData, TrainResultItem, TrainSet } from '../../src/lib/api/records.ts'
 import { shiftDateKey } from '../../src/lib/time.ts'
 import { clientFor } from '../../tests/support/people.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
@@ -66,4 +66,45 @@ test('members see a drafted plan for their team, only managers can decide on it,
   expect(await admin('POST', `${one}/undo`)).toMatchObject({ code: 200 })
   expect((await training()).teamTrainSets).toEqual([])
   expect((await admin<GeneratedPlanRecord>('GET', one)).data.status).toBe('DRAFT')
+})
+
+test('correcting a session’s text leaves it in the calendars of former members who ran it, and invites nobody', async () => {
+  const service = await startOwnService()
+  const captain = clientFor(service, 'captain')
+  const [member, runner] = [clientFor(service, 'member'), clientFor(service, 'runner')]
+  const today = todayOf(service.world, sampleId.captain)
+  const days = `dateFrom=${shiftDateKey(today, -28)}&dateTo=${shiftDateKey(today, 14)}`
+  const calendarOf = async (call: typeof member) =>
+    (await call<ScheduleData>('GET', `/schedule/query?${days}`)).data.teamTrainSets.map(({ id }) => id)
+  const calendars = () => Promise.all([member, runner].map(calendarOf))
+  await member('DELETE', '/team/501/member', { userIds: [sampleId.member] })
+  const before = await calendars()
+  expect(before[0]).not.toEqual([])
+
+  const planned = `/team/schedule/query?teamId=501&withResults=false&${days}`
+  for (const session of (await captain<ScheduleData>('GET', planned)).data.teamTrainSets) {
+    const details = { ...session.details, location: '东门' }
+    // oxlint-disable-next-line no-await-in-loop -- as a captain does it
+    const edited = await captain('PUT', `/team/schedule/trainset/${session.id}`, { ...session, details })
+    expect(edited).toMatchObject({ code: 200 })
+  }
+  expect(await calendars()).toEqual(before)
+})
+
+test('a run that a member moves from a team’s session to one of their own no longer counts for the team’s', async () => {
+  const service = await startOwnService()
+  const member = clientFor(service, 'member')
+  const today = todayOf(service.world, sampleId.member)
+  const days = `dateFrom=${shiftDateKey(today, -28)}&dateTo=${today}`
+  const runs = async () => (await member<ScheduleData>('GET', `/schedule/query?${days}`)).data.trainResults
+  const { trainResult: run } = (await runs()).find((one) => one.trainResult.correspondingTeamTrainSetId)!
+  const details = { activityType: 'RUN', name: '自己跑' }
+  const own = { date: run.date.slice(0, 10), details }
+  const { data: session } = await member<TrainSet>('POST', '/schedule/trainset', own)
+
+  await member('PUT', '/schedule/', { soloTrainSetId: session.id, trainResultsIds: [run.id] })
+  expect((await runs()).find(({ trainResult }) => trainResult.id === run.id)!.trainResult).toMatchObject({
+    correspondingTrainSetId: session.id,
+    correspondingTeamTrainSetId: null,
+  })
 })

@@ -40,11 +40,6 @@ function groupsIn(world: World, teamId: number): Groups {
   return own
 }
 
-/** Null without a group, and for former members */
-export const groupNameOf = (world: World, { id, members }: Team, userId: number): string | null =>
-  (members.has(userId) && groupsIn(world, id).all.find(({ userIds }) => userIds.includes(userId))?.name) ||
-  null
-
 /** If the groups are hidden, ordinary members only see their own, with nobody else in it. */
 export function visibleGroups(world: World, team: Team, viewerId: number): TrainingGroups {
   const { all, isOpen } = groupsIn(world, team.id)

@@ -60,9 +60,13 @@ export function useDiscussion(
   const unsent = computed(() =>
     sending.unsent.value.map((one) => ({ one, message: asDiscussionMessage(one, me.value) })),
   )
-  /** The runner's own message keeps its row when the service's copy arrives. */
-  const keyOf = ({ id, author, clientRequestId }: DiscussionMessage) =>
-    clientRequestId && author.userId === me.value.userId ? clientRequestId : String(id)
+  /** The runner's own message keeps its row when the service's copy arrives, and when it is deleted. */
+  const ownKeys = new Map<number, string>()
+  const keyOf = ({ id, author, clientRequestId }: DiscussionMessage) => {
+    // A deleted message no longer has a request id.
+    if (clientRequestId && author.userId === me.value.userId) ownKeys.set(id, clientRequestId)
+    return ownKeys.get(id) ?? String(id)
+  }
   const rows = computed(() => {
     const waiting = new Map(unsent.value.map(({ one, message }) => [message.id, one]))
     const outgoing = log.isApart.value ? [] : unsent.value.map(({ message }) => message)

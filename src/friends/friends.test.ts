@@ -6,11 +6,13 @@ import { clientFor } from '../../tests/support/people.ts'
 import { watchRequests } from '../../tests/support/requests.ts'
 import { startService } from '../../tests/support/service.ts'
 import { signPageInAs, signPageOut } from '../../tests/support/client.ts'
-import { friendsApi, type DirectConversationPage } from '@/lib/api/friends'
+import { friendsApi, type DirectConversationPage, type FriendPerson } from '@/lib/api/friends'
 import type { DirectMessage } from '@/lib/api/talk'
+import { dataOf } from '@/lib/requests/envelope'
 import { useLoadedChat } from './chat/loaded-chat'
 import { delivery } from './chat/delivery'
 import { chatOnScreen, useFriends } from './reading'
+import { useFriendship } from './useFriendship'
 
 const { friend, runner } = sampleId
 afterEach(signPageOut)
@@ -124,4 +126,32 @@ test('messages in the open chat don’t count as unread', async () => {
   expect(inChat).toBeGreaterThan(0)
   chatOnScreen.value = friend
   expect([unread(), friends.overview.value!.unreadTotal]).toEqual([0, before - inChat])
+})
+
+test('a friend request that was accepted meanwhile can’t be withdrawn, so the two stay friends', async () => {
+  const admin = clientFor(await startService(), 'admin')
+  await signPageInAs('runner')
+  const userId = sampleId.admin
+  let friendship!: ReturnType<typeof useFriendship>
+  mount({
+    setup() {
+      friendship = useFriendship()
+      return () => null
+    },
+  })
+  const relation = async () => {
+    const { friends, outgoing } = await dataOf(friendsApi.overview())
+    const isIn = (people: readonly FriendPerson[]) => people.some(({ user }) => user.id === userId)
+    return isIn(friends.map(({ person }) => person)) ? 'FRIEND' : isIn(outgoing) ? 'OUTGOING' : null
+  }
+
+  await friendsApi.request(userId)
+  const person = (await dataOf(friendsApi.overview())).outgoing.find(({ user }) => user.id === userId)!
+  await friendship.withdraw(person)
+  expect(await relation()).toBeNull()
+
+  await friendsApi.request(userId)
+  await admin('POST', `/friends/${runner}/accept`)
+  await friendship.withdraw(person)
+  expect(await relation()).toBe('FRIEND')
 })

@@ -1,5 +1,7 @@
 import { reactive } from 'vue'
 import { friendsApi, friendsKey, type FriendPerson, type FriendRelation } from '@/lib/api/friends'
+import { dataOf, RefusedError } from '@/lib/requests/envelope'
+import { invalidate } from '@/lib/requests/read'
 import { useWrite } from '@/lib/requests/write'
 import { toast } from '@/lib/toast'
 import { useSectTerms } from '@/training/teams/vocabulary'
@@ -28,6 +30,14 @@ export function useFriendship() {
     failed: '操作失败，稍后再试',
     parallel: true,
     touches,
+    /** Once a request is accepted, the same call ends the friendship. */
+    async overLatest(userId) {
+      const { friends } = await dataOf(friendsApi.overview())
+      const isAccepted = friends.some(({ person }) => person.user.id === userId)
+      if (isAccepted) throw new RefusedError(`你们已经是${name('friend')}了`)
+      return [userId]
+    },
+    onFailed: () => invalidate(...friendsKey),
   })
 
   /** Ignores a press while an earlier one for the same person is being sent. */

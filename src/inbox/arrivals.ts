@@ -4,7 +4,9 @@ import { innerPages, type PageKey, type ViewKey } from '@/lib/navigation'
 import { publishNews } from '@/lib/news'
 import { invalidate } from '@/lib/requests/read'
 import { contentOf, idIn } from './notices/notice'
-import { invalidateNotices, useNewestNotices, useUnreadCount } from './reading'
+import { invalidateAllNotices, invalidateNotices, useNewestNotices, useUnreadCount } from './reading'
+
+const LOOK_EVERY_MS = 30_000
 
 /** The view on the screen, and the page that is open over it */
 export interface OnScreen {
@@ -40,7 +42,7 @@ export function useArrivals(onScreen: () => OnScreen) {
   const { data: unreadCount } = useUnreadCount()
   watch(unreadCount, (now, before) => before !== undefined && now !== before && invalidateNotices())
 
-  const { data: newest } = useNewestNotices()
+  const { data: newest } = useNewestNotices({ every: LOOK_EVERY_MS })
   let lastId: number | null = null
   watch(newest, async (page) => {
     if (!page) return
@@ -48,6 +50,7 @@ export function useArrivals(onScreen: () => OnScreen) {
     lastId = Math.max(before ?? 0, ...page.records.map(({ id }) => id))
     if (before === null) return
     const arrived = page.records.filter(({ id, isRead }) => id > before && !isRead)
+    if (arrived.length) void invalidateAllNotices()
     for (const subject of new Set(arrived.map(newsOf))) if (subject) publishNews(subject, 'any')
     const seen = arrived.filter((notice) => isSeen(notice, onScreen()))
     if (!seen.length) return

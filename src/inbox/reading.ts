@@ -13,13 +13,17 @@ import { asksForAnswer } from './notices/notice'
 const ALL = [...noticesKey, 'all']
 const LOOK_EVERY_MS = 10_000
 
-/** Only the count is polled; when it changes, the lists are loaded again. */
+/** When the count changes, the lists are loaded again. */
 export const useUnreadCount = () =>
   useRead([...noticesKey, 'unread'], () => notificationApi.getUnreadCount(), { every: LOOK_EVERY_MS })
 
-export const useNewestNotices = () => useRead(...newestNoticesQuery)
+/** `every` also finds a notice that arrives while another one is read, so that the count stays the same. */
+export const useNewestNotices = ({ every }: { every?: number } = {}) =>
+  useRead(...newestNoticesQuery, { every })
 
-export const invalidateNotices = () => Promise.all([invalidate(...newestNoticesQuery[0]), invalidate(...ALL)])
+export const invalidateAllNotices = () => invalidate(...ALL)
+export const invalidateNotices = () =>
+  Promise.all([invalidate(...newestNoticesQuery[0]), invalidateAllNotices()])
 
 async function loadPage(_: number | null, size: number, page: number) {
   const answer = await notificationApi.list({ page, size })

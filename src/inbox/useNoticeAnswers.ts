@@ -25,6 +25,13 @@ const INCOMPLETE = '邀请信息不完整，请刷新通知后重试'
 
 const JOIN_FAILED = '加入训练失败'
 
+const WHERE_TO_JOIN = 'where-to-join'
+/** Closes with the next press, because it might lie over the menu to which it leads. */
+function showWhereToJoin() {
+  toast.info('往下翻到「参与成员」，选一组加入', { id: WHERE_TO_JOIN })
+  addEventListener('click', () => toast.dismiss(WHERE_TO_JOIN), { once: true, capture: true })
+}
+
 /** The answers that a notice offers. `close` is called before an answer opens another view. */
 export function useNoticeAnswers(close: () => void) {
   const answering = reactive(new Set<number>())
@@ -79,9 +86,8 @@ export function useNoticeAnswers(close: () => void) {
       else if (teamId && (plan.details?.teamPlanGroups || plan.date < todayKey())) {
         const isOver = plan.date < todayKey()
         const hasJoined = assignedPlanVariant(plan, runnerId.value) !== null
-        toast.info(
-          isOver ? '这节课已经过了' : hasJoined ? '你已经加入了' : '往下翻到「参与成员」，选一组加入',
-        )
+        if (isOver || hasJoined) toast.info(isOver ? '这节课已经过了' : '你已经加入了')
+        else showWhereToJoin()
         close()
         openTeamPlan({ teamId, planId, date: plan.date.slice(0, 10) })
         if (!isOver && !hasJoined) return onceAnswered(planId, () => settle(notice))

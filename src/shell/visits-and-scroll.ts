@@ -1,5 +1,6 @@
 import { nextTick, watch, type Ref } from 'vue'
 import { pageScrollY } from '@/lib/host/layers'
+import { scrollPageBy } from '@/lib/host/viewport'
 import { flushViewComputeSummaries, trackEvent } from '@/lib/telemetry'
 import { beginViewLoad } from '@/lib/telemetry/view-load'
 import { focusTargets } from '@/ui/focus-targets'
@@ -28,9 +29,7 @@ export function trackVisitsAndRestoreScroll(shown: Readonly<Ref<string>>, screen
   const scrolls = new Map<string, number>()
   watch(screenKey, (_, left) => scrolls.set(left, pageScrollY()))
   // Runs once the view has been rendered. A view that was asked for a certain day scrolls there afterwards.
-  watch(screenKey, (entered) => window.scrollTo({ top: scrolls.get(entered) ?? 0, behavior: 'instant' }), {
-    flush: 'post',
-  })
+  watch(screenKey, (entered) => scrollPageBy((scrolls.get(entered) ?? 0) - window.scrollY), { flush: 'post' })
 }
 
 /**

@@ -116,10 +116,10 @@ export const forwardSourceLabel = ({ sourceType, sourceTeamName, sourcePeerName 
 
 const after = (mark: string, text: string | null | undefined) => (text ? mark + text : '')
 
-const PREVIEWS: Partial<Record<MessageKind, (message: PreviewedMessage) => string>> = {
+const PREVIEWS: Partial<Record<MessageKind, (message: PreviewedMessage, now: number) => string>> = {
   CHEER: ({ body }) => `加油${after(' · ', body)}`,
   ACTIVITY: ({ activity }) => `分享了一次训练 · ${sharedActivityTitle(activity)}`,
-  RUN_INVITE: (message) => `约跑 · ${runInviteWhenText(message)}`,
+  RUN_INVITE: (message, now) => `约跑 · ${runInviteWhenText(message, now)}`,
   MEDIA: (message) => `${mediaPreviewLabel(message)} ${message.body ?? ''}`,
   VOICE: ({ attachments }) => `[语音] ${voiceDurationText(attachments?.[0]?.durationMs)}`,
   STICKER: () => '[表情]',
@@ -137,12 +137,15 @@ const PREVIEWS: Partial<Record<MessageKind, (message: PreviewedMessage) => strin
       : `[想法] ${thought?.body || thought?.quote || thought?.bookTitle || ''}`,
 }
 
-export function directMessagePreview(message: PreviewedMessage | null | undefined): string {
+export function directMessagePreview(
+  message: PreviewedMessage | null | undefined,
+  now: number = Date.now(),
+): string {
   if (!message) return ''
   const { mine, kind, deleted, body } = message
   if (deleted) return mine ? '你撤回了一条消息' : '对方撤回了一条消息'
   if (kind === 'POKE') return mine ? '你拍了拍对方' : '对方拍了拍你'
-  return `${mine ? '你：' : ''}${PREVIEWS[kind]?.(message).trimEnd() ?? body ?? ''}`
+  return `${mine ? '你：' : ''}${PREVIEWS[kind]?.(message, now).trimEnd() ?? body ?? ''}`
 }
 
 export function readReceiptText(message: DirectMessage): string {

@@ -2,12 +2,15 @@ import { shallowRef } from 'vue'
 import { businessCodeOf } from '@/lib/requests/envelope'
 import { invalidate } from '@/lib/requests/read'
 import { definePanel } from '@/lib/panels'
+import { HEALTH_SHARING_KEY } from '@/lib/api/injuries'
+import { settingsKey } from '@/lib/api/preferences'
 import { ownTeamsKey, recruitingTeamsKey } from '@/lib/api/team'
 import { openView } from '@/lib/navigation'
 import { onAccountChange } from '@/lib/session'
 import { trackEvent } from '@/lib/telemetry'
 import type { DateKey } from '@/lib/time'
 import { toast } from '@/lib/toast'
+import { invalidateTraining } from '@/training/reading'
 import { readOwnTeams } from '@/training/teams/own-teams'
 
 export interface JoinPanelRequest {
@@ -51,9 +54,15 @@ export function openTeamPlan(plan: TeamPlanRef) {
   openTeam(plan.teamId, 'week')
 }
 
-/** Call this after the runner has joined, created, left or deleted a team, or was removed from one. */
-export const invalidateOwnTeams = () =>
-  Promise.all([invalidate(...ownTeamsKey), invalidate(...recruitingTeamsKey), invalidate('health-sharing')])
+/**
+ * Call this after the runner has joined, created, left or deleted a team, or was removed from one. It doesn't wait for
+ * training, which is much to read.
+ */
+export function invalidateOwnTeams() {
+  void invalidateTraining()
+  const keys = [ownTeamsKey, recruitingTeamsKey, settingsKey, [HEALTH_SHARING_KEY]]
+  return Promise.all(keys.map((key) => invalidate(...key)))
+}
 
 /**
  * Opens the team of a link or, unless the runner is known to be a member, the search for teams. The link doesn't make

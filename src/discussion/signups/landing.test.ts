@@ -1,24 +1,36 @@
 import { mount } from '@vue/test-utils'
 import { createPinia } from 'pinia'
-import { afterEach, expect, test } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { signPageInAs, signPageOut } from '../../../tests/support/client.ts'
+import { toast as sonner } from 'vue-sonner'
 import { clientFor } from '../../../tests/support/people.ts'
 import { startService } from '../../../tests/support/service.ts'
 import type { SampleName } from '../../../service/people.ts'
+import { settingsKey, teamSharingApi } from '@/lib/api/preferences'
+import type { TrainSet } from '@/lib/api/records'
 import type { DiscussionMessage } from '@/lib/api/team-discussion'
 import { readPendingLink, setPendingLink } from '@/lib/pending-link'
-import { refetchAll } from '@/lib/requests/read'
+import { refetchAll, useRead } from '@/lib/requests/read'
+import { shiftDateKey, todayKey } from '@/lib/time'
+import { useTraining } from '@/training/reading'
 import { requestedDiscussionMessage } from '../open'
+import { markToastHostReady } from '@/lib/toast'
 import SignupLanding from './SignupLanding.vue'
 
+markToastHostReady()
 afterEach(signPageOut)
 
 const messages = '/team/501/discussion/messages'
 
-async function arrive(person: SampleName, refusal?: object) {
+async function arrive(person: SampleName, refusal?: object, session?: object) {
   const captain = clientFor(await startService(), 'captain')
   const startAt = new Date(Date.now() + 86_400_000).toISOString()
-  const signup = { kind: 'SIGNUP', title: '新桥来回', startAt, clientRequestId: 'new-bridge' }
+  const planned = session && (await captain<TrainSet>('POST', '/team/schedule/trainset', session)).data
+  const signup = {
+    kind: 'SIGNUP',
+    ...(planned ? { teamTrainSetId: planned.id } : { title: '新桥来回', startAt }),
+    clientRequestId: 'new-bridge',
+  }
   const { id: messageId } = (await captain<DiscussionMessage>('POST', messages, signup)).data
   const { code } = (await captain<{ code: string }>('POST', '/team/501/invite-code')).data
   if (refusal) await captain('POST', '/sample/refuse', { path: `${messages}/*`, ...refusal })
@@ -70,4 +82,33 @@ test('a member is taken to a sign-up each time they open its link, but not again
   expect(requestedDiscussionMessage.value).toBeNull()
   await landing.setProps({ request: { ...props.request } })
   await isThere()
+})
+
+test('whoever joins a team for its session finds the session in their calendar, and the team in the settings', async () => {
+  const date = shiftDateKey(todayKey(), 2)
+  const session = { teamId: 501, date, details: { activityType: 'RUN', name: '新桥来回' } }
+  await arrive('stranger', undefined, session)
+  const rest = mount({
+    setup() {
+      const { training } = useTraining({ dateFrom: date, dateTo: date })
+      const { data: teams } = useRead([...settingsKey, 'teams'], teamSharingApi.get)
+      return () => training.value && teams.value && JSON.stringify([training.value, teams.value])
+    },
+  })
+  await expect.poll(() => rest.text()).toContain('[')
+  expect(rest.text()).not.toMatch(/新桥来回|江湾跑团/)
+  await expect.poll(page).toContain('加入「江湾跑团」并报名')
+  press('加入「江湾跑团」并报名')
+  await expect.poll(() => rest.text()).toMatch(/新桥来回.*江湾跑团/)
+})
+
+test('whoever has joined the team, but wasn’t signed up, is told so, and taken to the sign-up to try again', async () => {
+  const { captain, props } = await arrive('stranger')
+  const { teamId, messageId } = props.request
+  await captain('POST', '/sample/refuse', { path: `${messages}/${messageId}/signup`, status: 500 })
+  const error = vi.spyOn(sonner, 'error')
+  await expect.poll(page).toContain('加入「江湾跑团」并报名')
+  press('加入「江湾跑团」并报名')
+  await expect.poll(() => requestedDiscussionMessage.value).toEqual({ teamId, messageId })
+  await expect.poll(() => error.mock.lastCall?.[0]).toBe('已加入「江湾跑团」，但没报上名，请再报一次')
 })

@@ -1,4 +1,5 @@
 import type { DirectMessage } from '@/lib/api/talk'
+import type { DateKey } from '@/lib/time'
 import { formatChatTime, needsTimeDivider } from '@/talk/chat-time'
 import type { UnsentMessage } from '@/talk/sending/talks'
 import { messageKey } from '@/talk/transcript'
@@ -19,7 +20,11 @@ export interface ChatRow {
 
 const isOwnWords = (message: DirectMessage | undefined) => Boolean(message?.mine && message.kind !== 'AI')
 
-export function chatRows(messages: readonly DirectMessage[], unsent: readonly UnsentMessage[]): ChatRow[] {
+export function chatRows(
+  messages: readonly DirectMessage[],
+  unsent: readonly UnsentMessage[],
+  today: DateKey,
+): ChatRow[] {
   const waiting = new Map(unsent.map((one) => [one.message, one]))
   const all = [...messages, ...waiting.keys()]
   return all.map((message, index) => {
@@ -28,7 +33,7 @@ export function chatRows(messages: readonly DirectMessage[], unsent: readonly Un
     return {
       key: messageKey(message),
       message,
-      divider: isLater ? formatChatTime(message.createdAt, Date.now(), true) : '',
+      divider: isLater ? formatChatTime(message.createdAt, today, true) : '',
       isFirst: isLater || before?.kind === 'POKE' || before?.mine !== message.mine,
       endsOwn: isOwnWords(message) && !isOwnWords(next),
       unsent: waiting.get(message),

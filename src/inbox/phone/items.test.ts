@@ -3,6 +3,7 @@ import type { FriendEntry, LastMessage } from '@/lib/api/friends'
 import {
   directMessageNotifications,
   discussionNotification,
+  inboxLocalNotifications,
   notificationIdFor,
   parseNotificationTap,
   unreadSnapshot,
@@ -60,6 +61,17 @@ test('if several teams have new messages, one notification is shown: for the las
     title: '团队新消息',
     body: '高明: 谁的水壶',
   })
+})
+
+test('a notification about a sign-up says that it begins soon only if the notice does', () => {
+  const notice = (id: number, title: string, text: string) =>
+    ({ id, type: 'TEAM_SIGNUP', title, content: { teamId: 5, text }, isRead: false, createdAt: '' }) as const
+  const deleted = notice(1, '活动报名', '周日长距离 的报名已删除')
+  const soon = notice(2, '报名的活动快开始了', '周日长距离 一小时后开始')
+  expect(inboxLocalNotifications([deleted, soon], new Set())).toMatchObject([
+    { title: '活动报名', body: '周日长距离 的报名已删除' },
+    { title: '报名的活动快开始了', body: '周日长距离 一小时后开始' },
+  ])
 })
 
 test('notifications of a conversation always have the same id, so that a new one replaces the previous one', () => {

@@ -127,7 +127,7 @@ export function inboxLocalNotifications(
       return [
         {
           kind: 'team-signup',
-          title: '报名的活动快开始了',
+          title: title || '活动报名',
           body: text || '你报名的活动快开始了',
           teamId,
           messageId,

@@ -17,6 +17,10 @@ const findNew = createNewLinkDetector()
 const isFirstTry = createFirstClipboardAccessCheck()
 const isChecking = shallowRef(false)
 
+/** The links that the runner has tapped outside the app. If they had copied one, too, it isn't offered. */
+const tapped = new Set<string>()
+export const noteTappedLink = (link: string) => void tapped.add(link)
+
 /**
  * The native app checks the clipboard by itself. In a browser it is only read if the runner asks for it, because the
  * browser would ask for permission first.
@@ -32,6 +36,7 @@ export async function checkClipboardForLink({ isAsked = false } = {}) {
 
   const copied = text ?? ''
   const link = isAsked ? extractShareLink(copied) : findNew(copied, PUBLIC_SITE_ORIGIN)
+  if (link && !isAsked && tapped.delete(link)) return
   if (link) copiedLinkPanel.open({ step: 'offered', link })
   else if (isAsked) copiedLinkPanel.open({ step: 'paste' })
   else if (isFirstTry(userId, available)) copiedLinkPanel.open({ step: 'guide' })

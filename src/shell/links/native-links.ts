@@ -8,18 +8,23 @@ import { readStoredJson, writeStored } from '@/lib/storage'
 import { thoughtIdIn } from '@/library/thoughts/public/address'
 import { runnerId } from '@/lib/session'
 import { isConsentPromptDone } from '../consent-state'
+import { noteTappedLink } from './copied-link'
 import { followPendingLink } from './follow-pending-link'
 import { readTeamLink } from './team-link'
 import { readVendorAnswer } from './vendor-answer'
 
+function addressOf(link: string): URL | null {
+  try {
+    return nativeUrlToWebUrl(link)
+  } catch {
+    return null
+  }
+}
+
 /** Follows a link in the running app. */
 export async function followLink(link: string) {
-  let address: URL
-  try {
-    address = nativeUrlToWebUrl(link)
-  } catch {
-    return
-  }
+  const address = addressOf(link)
+  if (!address) return
   if (readTeamLink(address) || thoughtIdIn(address)) {
     setPendingLink(address.href)
     if (runnerId.value !== null && isConsentPromptDone.value) followPendingLink()
@@ -43,6 +48,7 @@ function followedLinks(): unknown[] {
 }
 
 function take(link: string) {
+  noteTappedLink(addressOf(link)?.href ?? '')
   writeStored(FOLLOWED_KEY, JSON.stringify([...followedLinks(), link]), 'session')
   return keepPageDuring(() => followLink(link))
 }

@@ -1,7 +1,8 @@
 // @vitest-environment happy-dom
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import { effectScope } from 'vue'
 import { useForm } from '@/lib/form'
-import { clearSentText } from './draft'
+import { clearSentText, useDraft } from './draft'
 
 test.each([
   ['收着点', ''],
@@ -16,3 +17,20 @@ test.each([
     expect([form.values.text, form.isChanged.value]).toEqual([left, left !== ''])
   },
 )
+
+test('if the device can’t store what is typed, the browser asks before it closes the page, until the text was sent', () => {
+  const mayClose = () => dispatchEvent(new Event('beforeunload', { cancelable: true }))
+  const setItem = () => {
+    throw new DOMException('full', 'QuotaExceededError')
+  }
+  const place = effectScope()
+  const text = place.run(() => useDraft(() => 'question'))!
+  text.value = '明天怎么跑'
+  expect(mayClose()).toBe(true)
+  vi.stubGlobal('sessionStorage', { setItem, getItem: () => null, removeItem() {} })
+  text.value = '明天怎么跑？'
+  expect(mayClose()).toBe(false)
+  text.value = ''
+  expect(mayClose()).toBe(true)
+  place.stop()
+})

@@ -1,5 +1,6 @@
 import { computed, ref, watch, type Ref } from 'vue'
 import type { Form } from '@/lib/form'
+import { keepPageWhile } from '@/lib/leaving'
 import { readSaved, removeSaved, saveForRunner } from '@/lib/runner-storage'
 import { runnerId } from '@/lib/session'
 
@@ -14,6 +15,8 @@ const keptText = (key: string) => {
  */
 export function useDraft(key: () => string): Ref<string> {
   const text = ref('')
+  const isStored = ref(true)
+  keepPageWhile(() => !isStored.value && text.value !== '')
   watch(
     [runnerId, key],
     ([runner, name]) => {
@@ -26,7 +29,7 @@ export function useDraft(key: () => string): Ref<string> {
     get: () => text.value,
     set(typed) {
       text.value = typed
-      if (typed) saveForRunner(key(), typed)
+      if (typed) isStored.value = saveForRunner(key(), typed)
       else removeSaved(key())
     },
   })

@@ -1,3 +1,4 @@
+import { useTimeoutFn } from '@vueuse/core'
 import { ref, watch, type Ref } from 'vue'
 import type { ChatAiQuestion } from '@/lib/api/talk'
 import { useIsShown } from '@/lib/shown'
@@ -18,6 +19,8 @@ interface Log<M extends Said> {
 const MAX = 3
 /** Without a pause, screen readers don't read the same text again. */
 const PAUSE_MS = 100
+/** After this time, the text is removed: its message may have been recalled. */
+const KEPT_MS = 10_000
 
 /** For screen readers: what others write while the conversation is open, and what the coach answers in it */
 export function useSpokenNews<M extends Said>(
@@ -26,6 +29,7 @@ export function useSpokenNews<M extends Said>(
   tell: (message: M) => string,
 ) {
   const spoken = ref('')
+  const removal = useTimeoutFn(() => (spoken.value = ''), KEPT_MS, { immediate: false })
   /**
    * By id: the messages of the previous load, and whether the coach had answered them. Null until the conversation on
    * the screen has been loaded.
@@ -53,6 +57,7 @@ export function useSpokenNews<M extends Said>(
     spoken.value = ''
     setTimeout(() => {
       spoken.value = lines.length > MAX ? `${lines.length} 条新消息` : lines.join('\n')
+      removal.start()
     }, PAUSE_MS)
   })
   return spoken

@@ -4,7 +4,7 @@ import { saveForRunner } from '@/lib/runner-storage'
 import { markSignedIn, markSignedOut, signOutAndForget } from '@/lib/session'
 import { useComposing } from '../composer/useComposing'
 import { draftIn } from './drafts'
-import { EMPTY_DRAFT, type MessageDraft } from './message-draft'
+import { EMPTY_DRAFT, withUnsent, type MessageDraft } from './message-draft'
 
 const photo = { id: 'a', mediaType: 'IMAGE' } as const
 const run = { kind: 'ACTIVITY', id: 5, summary: null } as const
@@ -118,4 +118,19 @@ test('if the device can’t store a draft, the browser asks before it closes the
   vi.unstubAllGlobals()
   write({ text: '周日见！' })
   expect(mayClose()).toBe(true)
+})
+
+const question = { text: '减量吗', isQuestion: true, followUp: { id: 12 } }
+test.each<[what: string, begun: Partial<MessageDraft>, becomes: Partial<MessageDraft>]>([
+  ['an empty draft is the question again', {}, question],
+  [
+    'a reply to a teammate stays one',
+    { text: '好', replyTo: { id: 13 } },
+    { text: '减量吗\n\n好', replyTo: { id: 13 } },
+  ],
+  ['a reply without a word stays one, too', { replyTo: { id: 13 } }, { text: '减量吗', replyTo: { id: 13 } }],
+  ['a text for everybody stays one', { text: '周日见' }, { text: '减量吗\n\n周日见' }],
+])('after an unsent question to the coach was taken back, %s', (_, begun, becomes) => {
+  const unsent = { ...EMPTY_DRAFT, ...question }
+  expect(withUnsent({ ...EMPTY_DRAFT, ...begun }, unsent)).toEqual({ ...EMPTY_DRAFT, ...becomes })
 })

@@ -63,10 +63,13 @@ export function afterLeaving(draft: MessageDraft): MessageDraft {
   return left.files.length ? left : { ...left, replyTo: null }
 }
 
-/** Puts an unsent message back, above what was written since. */
+/**
+ * Puts an unsent message back, above what was written since. A reply or a question that was begun since stays one; a text
+ * for everybody may become part of a reply, but not of a question to the coach.
+ */
 export function withUnsent(draft: MessageDraft, unsent: MessageDraft): MessageDraft {
-  const { replyTo, isQuestion, followUp } =
-    draft.isQuestion || !(unsent.isQuestion || unsent.replyTo) ? draft : unsent
+  const isAddressed = draft.replyTo || draft.isQuestion || (unsent.isQuestion && draft.text.trim())
+  const { replyTo, isQuestion, followUp } = isAddressed ? draft : unsent
   return {
     text: joinTexts(unsent.text, draft.text),
     mentions: { ...unsent.mentions, ...draft.mentions },

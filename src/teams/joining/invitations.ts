@@ -1,3 +1,4 @@
+import { reactive } from 'vue'
 import { notificationApi, noticesKey } from '@/lib/api/notifications'
 import { teamApi } from '@/lib/api/team'
 import { businessCodeOf } from '@/lib/requests/envelope'
@@ -12,13 +13,15 @@ export interface Invitation {
   noticeId: number
 }
 
-/** Answers a team's invitation to the runner. */
+/** Answers teams' invitations to the runner, each once. */
 export function useInvitationAnswer() {
-  const { write, isSending } = useWrite(
+  const answering = reactive(new Set<number>())
+  const { write } = useWrite(
     ({ id }: Invitation, isAccepted: boolean) =>
       isAccepted ? teamApi.acceptInvitation(id) : teamApi.rejectInvitation(id),
     {
       failed: '操作失败，请重试',
+      parallel: true,
       // These codes mean that the invitation is no longer open.
       onFailed: (failure, invitation) =>
         businessCodeOf(failure).startsWith('invitation-') && settle(invitation),
@@ -28,14 +31,19 @@ export function useInvitationAnswer() {
     await notificationApi.markRead(noticeId).catch(() => {})
     await invalidate(...noticesKey)
   }
+  async function send(invitation: Invitation, isAccepted: boolean) {
+    if (!(await write(invitation, isAccepted))) return false
+    if (isAccepted) trackEvent('team_invite_joined', { teamId: invitation.teamId })
+    await Promise.all([settle(invitation), invalidateOwnTeams()])
+    return true
+  }
   return {
-    isSending,
+    isAnswering: ({ id }: Invitation) => answering.has(id),
     /** Returns whether the service accepted the answer */
     async answer(invitation: Invitation, isAccepted: boolean): Promise<boolean> {
-      if (!(await write(invitation, isAccepted))) return false
-      if (isAccepted) trackEvent('team_invite_joined', { teamId: invitation.teamId })
-      await Promise.all([settle(invitation), invalidateOwnTeams()])
-      return true
+      if (answering.has(invitation.id)) return false
+      answering.add(invitation.id)
+      return send(invitation, isAccepted).finally(() => answering.delete(invitation.id))
     },
   }
 }

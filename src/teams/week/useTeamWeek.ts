@@ -27,17 +27,19 @@ export function useTeamWeek(look: Ref<TrainingView>) {
   const thisMonday = computed(() => mondayOf(today.value))
   const span = computed(() => (look.value === 'month' ? 'month' : 'week'))
 
-  /** How far the shown week and month are from the current ones; negative in the past */
-  const away = ref({ week: 0, month: 0 })
-  const monday = computed(() => shiftDateKey(thisMonday.value, away.value.week * WEEK_LENGTH))
-  const thisMonth = computed(() => monthOf(today.value))
-  const month = computed(() => shiftMonth(thisMonth.value, away.value.month))
+  /** How far the shown week is from the current one; negative in the past */
+  const weeksAway = ref(0)
+  const monday = computed(() => shiftDateKey(thisMonday.value, weeksAway.value * WEEK_LENGTH))
   /** The month follows the week, so that a switch to the month view shows the same days. */
+  const monthOfWeek = computed(() => monthOf(shiftDateKey(monday.value, THURSDAY)))
+  /** How far the month view was turned from there */
+  const monthsTurned = ref(0)
+  const month = computed(() => shiftMonth(monthOfWeek.value, monthsTurned.value))
+  const monthsAway = computed(() => countOfMonth(month.value) - countOfMonth(monthOf(today.value)))
   function showWeek(week: number) {
-    const thursday = shiftDateKey(thisMonday.value, week * WEEK_LENGTH + THURSDAY)
-    away.value = { week, month: countOfMonth(monthOf(thursday)) - countOfMonth(thisMonth.value) }
+    weeksAway.value = week
+    monthsTurned.value = 0
   }
-  showWeek(0)
   const days = computed(() => {
     if (span.value === 'month')
       return monthGrid(month.value)
@@ -85,11 +87,11 @@ export function useTeamWeek(look: Ref<TrainingView>) {
     month,
     days,
     /** 0 for the current week or month, negative for past ones */
-    away: computed(() => away.value[span.value]),
+    away: computed(() => (span.value === 'week' ? weeksAway.value : monthsAway.value)),
     /** 0 returns to the current week or month */
     turn(by: -1 | 0 | 1) {
-      if (span.value === 'week') showWeek(by && away.value.week + by)
-      else away.value.month = by && away.value.month + by
+      if (span.value === 'week') showWeek(by && weeksAway.value + by)
+      else monthsTurned.value += by || -monthsAway.value
     },
     showWeekOf(day: DateKey) {
       showWeek(Math.round(daysBetween(thisMonday.value, mondayOf(day)) / WEEK_LENGTH))

@@ -1,5 +1,6 @@
 import { computed, toValue, type MaybeRefOrGetter } from 'vue'
 import { userRemarkApi, userRemarksKey } from '@/lib/api/people'
+import { settingsKey } from '@/lib/api/preferences'
 import { ownTeamsKey, TEAM_KEY, teamApi, teamKey, type TeamMember, type TeamPrivilege } from '@/lib/api/team'
 import { onNews } from '@/lib/news'
 import { personName } from '@/lib/person-name'
@@ -70,7 +71,10 @@ export function useTeamMembers(teamId: () => number, when: MaybeRefOrGetter<bool
   return { data: members, error, refetch }
 }
 
-onNews('teams', (news) => invalidateAfterNews(news, ...ownTeamsKey))
+onNews('teams', (news) =>
+  // The settings say what each team may see.
+  Promise.all([ownTeamsKey, settingsKey].map((key) => invalidateAfterNews(news, ...key))),
+)
 // Tells runners that they are no longer in a team, once the service refuses to show it to them.
 queryClient.getQueryCache().subscribe((event) => {
   if (event.type !== 'updated' || event.action.type !== 'error' || event.query.queryKey[1] !== TEAM_KEY)

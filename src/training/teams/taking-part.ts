@@ -69,7 +69,8 @@ export function useParticipation({ joinFailed = '加入失败，请重试' } = {
         isRun && outcome === 'ahead' && !(plan.id === id && plan.teamId === teamId),
     )
     if (!other) return toast.success('成功加入训练，课在你的日历里')
-    const otherText = [other.name, other.target].filter(Boolean).join(' ')
+    // A name with figures, such as 4 × 2500 米, says enough, and the toast is narrow.
+    const otherText = /\d/.test(other.name) ? other.name : `${other.name} ${other.target}`.trim()
     toast.success(`成功加入训练。那天你还有「${otherText}」`, {
       action: { label: '看那天', onClick: () => openView('training', { focus: 'calendar', day }) },
     })
