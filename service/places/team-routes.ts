@@ -1,5 +1,5 @@
 import type { TeamFootprints, TeamRoute } from '../../src/lib/api/routes.ts'
-import { medianOf, sumOf } from '../../src/lib/checks.ts'
+import { sumOf } from '../../src/lib/checks.ts'
 import { mondayOf, shiftDateKey, zonedHour, type DateKey } from '../../src/lib/time.ts'
 import { todayOf } from '../people.ts'
 import { dayOf, isRun, kilometresOf, type Activity } from '../runs/activity.ts'
@@ -72,6 +72,11 @@ export function footprintsOf(world: World, team: Team, viewerId: number): TeamFo
   }
 }
 
+function mostFrequent(hours: readonly number[]): number {
+  const timesOf = (hour: number) => hours.filter((one) => one === hour).length
+  return hours.reduce((best, hour) => (timesOf(hour) > timesOf(best) ? hour : best))
+}
+
 const LAST_DAYS = 90
 const MAX_ROUTES = 8
 
@@ -90,7 +95,7 @@ export function teamRoutes(world: World, team: Team, viewerId: number): TeamRout
           name: routeName(route),
           runs: route.runs.length,
           runners,
-          usualHour: Math.round(medianOf(hours)!),
+          usualHour: mostFrequent(hours),
           gainM: climbOf(route),
           polyline,
         },

@@ -1,7 +1,7 @@
 import type { BoardPeriod, SegmentAttempt } from '../../src/lib/api/segments.ts'
 import { knownValueOrNull } from '../../src/lib/checks.ts'
 import { ok, refuse, type Routes } from '../responses.ts'
-import { boardOf } from '../segments/boards.ts'
+import { boardOf, countedEffortsOf } from '../segments/boards.ts'
 import {
   SEGMENT_PATH,
   requestedTeam,
@@ -9,9 +9,8 @@ import {
   requireSegment,
   requestedAttempt,
 } from '../segments/segment-access.ts'
-import { defaultCourse, plausibleEffortsOf } from '../segments/efforts.ts'
+import { defaultCourse } from '../segments/efforts.ts'
 import { joinSegment, leaveSegment, viewerOf } from '../segments/members.ts'
-import { reviewStatusFor } from '../segments/reviews.ts'
 import { attemptTrack } from '../segments/tracks.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
 
@@ -46,17 +45,15 @@ const routes: Routes = (api) => {
   })
   api.get(`${SEGMENT_PATH}/my-attempts`, (c) => {
     const segment = requestedSegment(c)!
-    const attempts = plausibleEffortsOf(c.get('world'), userIdOf(c), defaultCourse(segment))
+    const attempts = countedEffortsOf(c.get('world'), userIdOf(c), defaultCourse(segment))
     return ok(
       c,
-      attempts
-        .filter((effort) => !reviewStatusFor(c.get('world'), defaultCourse(segment), effort, () => 0))
-        .map(({ run, startedAt, millis, reps }): SegmentAttempt => ({
-          trainResultId: run?.activity.item.trainResult.id ?? null,
-          startedAt: new Date(startedAt).toISOString(),
-          elapsedMillis: millis,
-          repMillis: segment.kind === 'HILL' ? [...reps] : null,
-        })),
+      attempts.map(({ run, startedAt, millis, reps }): SegmentAttempt => ({
+        trainResultId: run?.activity.item.trainResult.id ?? null,
+        startedAt: new Date(startedAt).toISOString(),
+        elapsedMillis: millis,
+        repMillis: segment.kind === 'HILL' ? [...reps] : null,
+      })),
     )
   })
 

@@ -12,11 +12,12 @@ import { mondayOf, type DateKey } from '../../src/lib/time.ts'
 import { utcOffsetOn } from '../clock.ts'
 import { people, todayOf } from '../people.ts'
 import { seededRandom } from '../random.ts'
-import { managesTeam } from '../teams/teams.ts'
+import { managesTeam, type Team } from '../teams/teams.ts'
 import { diaryOf } from '../training/diary.ts'
 import type { World } from '../world.ts'
 import {
   allEffortsOf,
+  coursesOn,
   defaultCourse,
   metresOf,
   plausibleEffortsOf,
@@ -70,6 +71,16 @@ function recordWithout(world: World, course: Course, userId: number): number {
   )
 }
 
+/** Why an effort isn't on the board, or null. Only participants have to confirm a new record. */
+const statusOf = (world: World, course: Course, effort: Effort) =>
+  reviewStatusFor(world, course, effort, () =>
+    hasJoined(world, course.segment, effort.userId) ? recordWithout(world, course, effort.userId) : 0,
+  )
+
+/** The efforts with which somebody is ranked, or would be if they took part */
+export const countedEffortsOf = (world: World, userId: number, course: Course): Effort[] =>
+  plausibleEffortsOf(world, userId, course).filter((effort) => !statusOf(world, course, effort))
+
 interface Ranking {
   /** Each runner's best effort that counts, the fastest first */
   ranked: Effort[]
@@ -90,7 +101,7 @@ export function rankingOn(world: World, course: Course, viewer: Viewer, since = 
     for (const effort of efforts) {
       // Viewers see all their own held efforts, but of another runner only those faster than that runner's best.
       if (best && userId !== viewer.id) break
-      const status = reviewStatusFor(world, course, effort, () => recordWithout(world, course, userId))
+      const status = statusOf(world, course, effort)
       if (status) standing.held.push({ effort, status })
       else best ??= effort
     }
@@ -103,6 +114,20 @@ export function rankingOn(world: World, course: Course, viewer: Viewer, since = 
 
 const achievedAt = ({ startedAt, millis }: Effort) => new Date(startedAt + millis).toISOString()
 const runOf = ({ run }: Effort) => run?.activity.item.trainResult.id ?? null
+
+/** All times on the segment about which the managers of a team have to decide, also those that nobody sees on a board */
+export const effortsToReview = (world: World, segment: Segment, team: Team) =>
+  coursesOn(segment).flatMap((course) =>
+    [...team.members.keys()]
+      .filter((userId) => hasJoined(world, segment, userId))
+      .flatMap((userId) => allEffortsOf(world, userId, course))
+      .flatMap((effort) => {
+        const isReportedHere =
+          isReported(world, segment, effort) && reviewOf(world, segment, effort)?.teamId === team.id
+        const status = isReportedHere ? 'REPORTED' : statusOf(world, course, effort)
+        return status && status !== 'REVOKED' ? [{ course, effort, status }] : []
+      }),
+  )
 
 // ---- A segment in lists ----
 
@@ -143,7 +168,7 @@ export function segmentRecordFor(world: World, segment: Segment, viewer: Viewer)
     participantCount: ranked.length + without.length,
     validResultCount: ranked.length,
     personalRank: own < 0 ? null : own + 1,
-    personalBestMillis: fastestEffort(plausibleEffortsOf(world, viewer.id, course))?.millis ?? null,
+    personalBestMillis: fastestEffort(countedEffortsOf(world, viewer.id, course))?.millis ?? null,
     joined: hasJoined(world, segment, viewer.id),
     representedTeamId: representedTeam(world, segment, viewer.id)?.id ?? null,
     sourceTeamId: segment.sourceTeamId,

@@ -40,6 +40,13 @@ export const defaultCourse = (segment: Segment): Course => ({
   distance: segment.kind === 'TRACK_400' ? 400 : null,
 })
 
+/** Everything that is compared on a segment */
+export function coursesOn(segment: Segment): Course[] {
+  const usual = defaultCourse(segment)
+  if (usual.distance) return TRACK_DISTANCES.map((distance) => ({ ...usual, distance }))
+  return segment.back ? [usual, { ...usual, direction: 'BACKWARD' }] : [usual]
+}
+
 export const metresOf = ({ segment, distance }: Course) => distance ?? segment.way.length
 const wayOf = ({ segment, direction }: Course) => (direction === 'BACKWARD' && segment.back) || segment.way
 
@@ -141,7 +148,3 @@ export function allEffortsOf(world: World, userId: number, course: Course): Effo
 /** Without drives; at most one for each activity */
 export const plausibleEffortsOf = (world: World, userId: number, course: Course): Effort[] =>
   allEffortsOf(world, userId, course).filter(({ millis }) => isPlausible(course, millis))
-
-/** What a watch recorded there during a drive */
-export const vehicleEffortsOf = (world: World, userId: number, course: Course): Effort[] =>
-  allEffortsOf(world, userId, course).filter(({ millis }) => !isPlausible(course, millis))

@@ -29,7 +29,10 @@ const choices = worldPart('segment-members', (world) => {
   return new Map<string, Choice>(left.map((segment) => [keyOf(segment, runner), { joined: false }]))
 })
 
-/** Runners with a result take part, unless they have chosen otherwise. */
+/**
+ * Runners with a result take part, unless they have chosen otherwise. `keepJoined` must be called before they switch
+ * this off.
+ */
 export function hasJoined(world: World, segment: Segment, userId: number): boolean {
   const choice = choices(world).get(keyOf(segment, userId))
   if (choice) return choice.joined
@@ -44,6 +47,15 @@ export const joinSegment = (world: World, segment: Segment, userId: number, team
 
 export const leaveSegment = (world: World, segment: Segment, userId: number) =>
   choices(world).set(keyOf(segment, userId), { joined: false })
+
+/** Runners who no longer join new segments stay on the boards on which they are. */
+export function keepJoined(world: World, userId: number) {
+  for (const segment of segments(world)) {
+    const key = keyOf(segment, userId)
+    if (!choices(world).has(key) && hasJoined(world, segment, userId))
+      choices(world).set(key, { joined: true })
+  }
+}
 
 /** The team for which somebody runs on the segment, by default their first; undefined if they run for none */
 export function representedTeam(world: World, segment: Segment, userId: number): Team | undefined {

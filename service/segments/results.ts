@@ -25,13 +25,19 @@ const runIdOf = ({ run }: Effort) => run?.activity.item.trainResult.id ?? null
 const nameOf = (world: World, segment: Segment, { team }: Viewer) =>
   (team && nameIn(world, segment, team)) || segment.name
 
-/** The efforts of all participants whom the viewer may see, except efforts held back by a review; the oldest first */
-function history(world: World, segment: Segment, viewer: Viewer): Effort[] {
+/** Somebody's efforts, except those held back by a review. New records are news before they are confirmed. */
+function effortsOf(world: World, segment: Segment, userId: number): Effort[] {
   const course = defaultCourse(segment)
+  return plausibleEffortsOf(world, userId, course).filter(
+    (effort) => !reviewStatusFor(world, course, effort, () => 0),
+  )
+}
+
+/** The efforts of all participants whom the viewer may see; the oldest first */
+function history(world: World, segment: Segment, viewer: Viewer): Effort[] {
   return visibleRunners(world, viewer)
     .filter((userId) => hasJoined(world, segment, userId))
-    .flatMap((userId) => plausibleEffortsOf(world, userId, course))
-    .filter((effort) => !reviewStatusFor(world, course, effort, () => 0))
+    .flatMap((userId) => effortsOf(world, segment, userId))
     .sort((one, other) => endOf(one) - endOf(other))
 }
 
@@ -123,9 +129,7 @@ export function noticesFor(world: World, userId: number, days: number): SegmentN
     })
     const bestBefore = (effort: Effort) =>
       fastestEffort(
-        plausibleEffortsOf(world, effort.userId, defaultCourse(segment)).filter(
-          ({ startedAt }) => startedAt < effort.startedAt,
-        ),
+        effortsOf(world, segment, effort.userId).filter(({ startedAt }) => startedAt < effort.startedAt),
       )?.millis
     const isNew = (effort: Effort | undefined): effort is Effort =>
       effort !== undefined && effort.startedAt >= since
@@ -168,9 +172,9 @@ export function noticesFor(world: World, userId: number, days: number): SegmentN
 export function momentsOf(world: World, userId: number, { item }: Activity): SegmentMoment[] {
   const { id } = item.trainResult
   const moments = segments(world).flatMap((segment) => {
-    const efforts = plausibleEffortsOf(world, userId, defaultCourse(segment))
+    const efforts = effortsOf(world, segment, userId)
     const effort = efforts.find((one) => runIdOf(one) === id)
-    if (!effort || reviewStatusFor(world, defaultCourse(segment), effort, () => 0)) return []
+    if (!effort) return []
     const joined = hasJoined(world, segment, userId)
     const team = representedTeam(world, segment, userId)
     const viewer = viewerOf(world, userId, team ?? null)

@@ -7,7 +7,9 @@ import { segmentWithId, type Segment } from './segments.ts'
 /** What keeps an effort from the board, or makes somebody check it */
 
 interface Review {
-  status?: 'PENDING' | 'REPORTED' | 'APPEALED' | 'REVOKED' | 'APPROVED'
+  status?: 'PENDING' | 'APPEALED' | 'REVOKED' | 'APPROVED'
+  /** A teammate doubts it. That changes nothing on the board until a manager decides. */
+  isReported?: boolean
   /** The team whose managers check it */
   teamId?: number
   reason?: string | null
@@ -70,4 +72,10 @@ export function reviewStatusFor(
 }
 
 export const isReported = (world: World, segment: Segment, effort: Effort) =>
-  reviewOf(world, segment, effort)?.status === 'REPORTED'
+  reviewOf(world, segment, effort)?.isReported === true
+
+/** A decision stands until somebody reports the effort, or its runner appeals. */
+export function isDecided(world: World, segment: Segment, effort: Effort): boolean {
+  const { status, isReported: isDoubted } = reviewOf(world, segment, effort) ?? {}
+  return !isDoubted && (status === 'APPROVED' || status === 'REVOKED')
+}

@@ -4,7 +4,7 @@ import { runnerOfActivity } from '../runs/training-history.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
 import { teamsOf } from '../teams/teams.ts'
 import { prepareHistories } from './prepare-histories.ts'
-import { defaultCourse, plausibleEffortsOf, vehicleEffortsOf, type Effort } from './efforts.ts'
+import { allEffortsOf, coursesOn, type Effort } from './efforts.ts'
 import { hasJoined, isSelfOrTeammate, viewerOf } from './members.ts'
 import { segmentWithId, type Segment } from './segments.ts'
 
@@ -31,17 +31,20 @@ export const requestedSegment = (c: ServiceContext): Segment | undefined =>
 export const requireSegment = async (c: ServiceContext, next: () => Promise<void>) =>
   requestedSegment(c) ? afterPreparing(c, next) : refuse(c, 'segment-not-found')
 
-/** An activity's efforts on the segment, drives last; none if the caller may not see them */
-export const requestedAttempts = (c: ServiceContext): Effort[] => {
+/**
+ * The effort that the request names by its activity and its time, if the caller may see it. One activity can have
+ * several: in both directions, over several distances, or on foot and during a drive.
+ */
+export function requestedAttempt(c: ServiceContext): Effort | undefined {
   const trainResultId = Number(c.req.param('trainResultId'))
+  const elapsedMillis = Number(c.req.query('elapsedMillis'))
   const [world, userId, owner] = [c.get('world'), userIdOf(c), runnerOfActivity(trainResultId)]
   const segment = requestedSegment(c)!
-  if (!people(world).has(owner) || !isSelfOrTeammate(viewerOf(world, userId), owner)) return []
-  if (owner !== userId && !hasJoined(world, segment, owner)) return []
-  const course = defaultCourse(segment)
-  const ways = segment.back ? [course, { ...course, direction: 'BACKWARD' as const }] : [course]
-  return [plausibleEffortsOf, vehicleEffortsOf]
-    .flatMap((read) => ways.flatMap((way) => read(world, owner, way)))
-    .filter(({ run }) => run?.activity.item.trainResult.id === trainResultId)
+  if (!people(world).has(owner) || !isSelfOrTeammate(viewerOf(world, userId), owner)) return undefined
+  if (owner !== userId && !hasJoined(world, segment, owner)) return undefined
+  return coursesOn(segment)
+    .flatMap((course) => allEffortsOf(world, owner, course))
+    .find(
+      ({ run, millis }) => run?.activity.item.trainResult.id === trainResultId && millis === elapsedMillis,
+    )
 }
-export const requestedAttempt = (c: ServiceContext) => requestedAttempts(c).at(0)

@@ -2,9 +2,11 @@ import { expect, test } from 'vitest'
 import type { CommonRoute, RouteDetail } from '../../src/lib/api/routes.ts'
 import type {
   PrivacyZoneSuggestion,
+  AttemptTrack,
   SegmentAttempt,
   SegmentBoard,
   SegmentFeedEntry,
+  SegmentReviewItem,
   TrainingSegment,
 } from '../../src/lib/api/segments.ts'
 import type { ScheduleData, TrainResultItem } from '../../src/lib/api/records.ts'
@@ -162,23 +164,90 @@ test('a segment with a turning point has a board, too', async () => {
   expect((await boardFor(runner, made.id)).entries.map(({ displayName }) => displayName)).toContain('林越')
 })
 
-test('a reported attempt stays on the board until a manager rejects it', async () => {
+type Attempt = Pick<SegmentReviewItem, 'elapsedMillis'> & { trainResultId?: number | null }
+const review = (call: Call, segmentId: number, attempt: Attempt, action: string, more: object = {}) => {
+  const { trainResultId, elapsedMillis } = attempt
+  const path = `/segments/${segmentId}/reviews/${trainResultId}/${action}?elapsedMillis=${elapsedMillis}`
+  return call('POST', path, { teamId: 501, ...more })
+}
+const toReview = async (call: Call, segmentId: number) =>
+  (await call<SegmentReviewItem[]>('GET', `/segments/${segmentId}/reviews?teamId=501`)).data
+
+test('a reported time stays on the board until a manager rejects it; then the runner’s best is their next one everywhere', async () => {
   const service = await startOwnService()
   const [runner, captain] = [clientFor(service, 'runner'), clientFor(service, 'captain')]
-  const [first] = (await boardFor(runner)).entries
-  const review = `/segments/${ROUND_THE_LAKE}/reviews/${first!.trainResultId}`
-  await runner('POST', `${review}/report`, { teamId: 501, reason: '像是骑的' })
-  expect((await boardFor(runner)).entries[0]).toMatchObject({ userId: first!.userId, reported: true })
-  expect(await runner('POST', `${review}/decide`, { teamId: 501, approve: false })).toMatchObject({
+  const best = async () => (await boardFor(captain)).entries.find(({ currentUser }) => currentUser)!
+  const reported = await best()
+  await review(runner, ROUND_THE_LAKE, reported, 'report', { reason: '像是骑的' })
+  expect(await best()).toMatchObject({ elapsedMillis: reported.elapsedMillis, reported: true })
+  expect(await review(runner, ROUND_THE_LAKE, reported, 'decide', { approve: false })).toMatchObject({
     msg: 'team-admin-required',
   })
-  expect((await captain<unknown[]>('GET', `/segments/${ROUND_THE_LAKE}/reviews?teamId=501`)).data).toEqual([
+  expect(await toReview(captain, ROUND_THE_LAKE)).toEqual([
     expect.objectContaining({ status: 'REPORTED', reason: '像是骑的' }),
   ])
-  await captain('POST', `${review}/decide`, { teamId: 501, approve: false })
-  const after = await boardFor(captain)
-  expect(after.entries[0]!.elapsedMillis).toBeGreaterThan(first!.elapsedMillis)
-  expect(after.held).toContainEqual(expect.objectContaining({ status: 'REVOKED' }))
+  await review(captain, ROUND_THE_LAKE, reported, 'decide', { approve: false })
+  const { elapsedMillis } = await best()
+  expect(elapsedMillis).toBeGreaterThan(reported.elapsedMillis)
+  expect((await boardFor(captain)).held).toContainEqual(expect.objectContaining({ status: 'REVOKED' }))
+
+  const { data: listed } = await captain<TrainingSegment[]>('GET', '/segments?teamId=501')
+  expect(listed.find(({ id }) => id === ROUND_THE_LAKE)!.personalBestMillis).toBe(elapsedMillis)
+  const { data: attempts } = await captain<SegmentAttempt[]>('GET', `/segments/${ROUND_THE_LAKE}/my-attempts`)
+  expect(Math.min(...attempts.map((attempt) => attempt.elapsedMillis))).toBe(elapsedMillis)
+
+  // Boards of a month or a year also show times that aren't anybody's best.
+  const slowest = attempts.reduce((one, other) => (other.elapsedMillis > one.elapsedMillis ? other : one))
+  await review(runner, ROUND_THE_LAKE, slowest, 'report')
+  expect(await toReview(captain, ROUND_THE_LAKE)).toMatchObject([{ elapsedMillis: slowest.elapsedMillis }])
+})
+
+test.each([
+  ['in the other direction', 9, 'direction=BACKWARD'],
+  ['over 1000 m on a track', 8, 'distance=1000'],
+])(
+  'a time %s is opened, reported and rejected without the run’s other times',
+  async (_, segmentId, query) => {
+    const service = await startOwnService()
+    const [runner, captain] = [clientFor(service, 'runner'), clientFor(service, 'captain')]
+    const usual = await boardFor(captain, segmentId)
+    const shown = async () => (await boardFor(runner, segmentId, `teamId=501&${query}`)).entries
+    const first = (await shown()).find(({ currentUser }) => !currentUser)!
+    const { trainResultId, elapsedMillis } = first
+    const path = `/segments/${segmentId}/attempts/${trainResultId}/track?elapsedMillis=${elapsedMillis}`
+    expect((await runner<AttemptTrack>('GET', path)).data.elapsedMillis).toBe(elapsedMillis)
+
+    await review(runner, segmentId, first, 'report')
+    expect(await toReview(captain, segmentId)).toContainEqual(
+      expect.objectContaining({ trainResultId, elapsedMillis, status: 'REPORTED' }),
+    )
+    await review(captain, segmentId, first, 'decide', { approve: false })
+    expect((await shown()).map((entry) => entry.elapsedMillis)).not.toContain(elapsedMillis)
+    expect((await boardFor(captain, segmentId)).entries).toEqual(usual.entries)
+  },
+)
+
+test('runners who no longer join new segments stay on their boards', async () => {
+  const service = await startOwnService()
+  const [captain, member] = [clientFor(service, 'captain'), clientFor(service, 'member')]
+  const joined = async () =>
+    (await captain<TrainingSegment[]>('GET', '/segments')).data.flatMap((one) => (one.joined ? one.id : []))
+  const before = await joined()
+  expect(before.length).toBeGreaterThan(5)
+  await captain('PATCH', '/user/display-preferences', { segmentAutoJoin: false })
+  expect(await joined()).toEqual(before)
+
+  const { data: routes } = await member<CommonRoute[]>('GET', '/routes/mine')
+  const { data: route } = await member<RouteDetail>('GET', `/routes/mine/${routes[0]!.key}`)
+  const { data: made } = await member<TrainingSegment>('POST', '/segments', {
+    name: '新的一段',
+    sourceTrainResultId: route.runs.at(-1)!.trainResultId,
+    startDistanceMeters: 500,
+    endDistanceMeters: 1500,
+    representedTeamId: 501,
+  })
+  expect(made.id).toBeGreaterThan(0)
+  expect(await joined()).toEqual(before)
 })
 
 test('a drive home over a segment doesn’t count, and leaves the runner’s time on foot as it was', async () => {
@@ -191,10 +260,34 @@ test('a drive home over a segment doesn’t count, and leaves the runner’s tim
   expect(drive).toMatchObject({ status: 'IMPLAUSIBLE', currentUser: true })
   expect(drive!.elapsedMillis).toBeLessThan(onFoot.millis / 2)
 
-  const review = `/segments/${FINISHED_BY_CAR}/reviews/${drive!.trainResultId}`
-  await runner('POST', `${review}/appeal`)
+  await review(runner, FINISHED_BY_CAR, drive!, 'appeal')
   expect((await board()).held).toEqual([expect.objectContaining({ status: 'APPEALED' })])
-  await captain('POST', `${review}/decide`, { teamId: 501, approve: false })
+  await review(captain, FINISHED_BY_CAR, drive!, 'decide', { approve: false })
   expect((await board()).held).toEqual([expect.objectContaining({ status: 'REVOKED' })])
   expect(await standing(runner, FINISHED_BY_CAR)).toEqual(onFoot)
+})
+
+test('a time that a manager has accepted stays on the board, whatever is pressed on pages that don’t show that yet', async () => {
+  const FINISHED_BY_CAR = 15
+  const service = await startOwnService()
+  const [runner, captain, member] = [
+    clientFor(service, 'runner'),
+    clientFor(service, 'captain'),
+    clientFor(service, 'member'),
+  ]
+  const [held] = (await boardFor(runner, FINISHED_BY_CAR)).held!
+  const isOnBoard = async () => (await standing(runner, FINISHED_BY_CAR))?.millis === held!.elapsedMillis
+  await review(runner, FINISHED_BY_CAR, held!, 'appeal')
+  await review(captain, FINISHED_BY_CAR, held!, 'decide', { approve: true })
+  expect(await isOnBoard()).toBe(true)
+
+  await review(runner, FINISHED_BY_CAR, held!, 'appeal')
+  expect(await review(captain, FINISHED_BY_CAR, held!, 'decide', { approve: false })).toMatchObject({
+    msg: 'segment-attempt-decided',
+  })
+  await review(member, FINISHED_BY_CAR, held!, 'report')
+  expect(await isOnBoard()).toBe(true)
+
+  await review(captain, FINISHED_BY_CAR, held!, 'decide', { approve: false })
+  expect(await isOnBoard()).toBe(false)
 })

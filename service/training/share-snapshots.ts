@@ -7,7 +7,10 @@ import type {
   SharedPlanGroup,
 } from '../../src/lib/api/shares.ts'
 import type { DateKey } from '../../src/lib/time.ts'
-import { parseWhyField } from '../../src/training/workout/coach-words.ts'
+import { orderedPaceRecord, parseWhyField } from '../../src/training/workout/coach-words.ts'
+import { recordActivityDate } from '../../src/training/entries/activity-entries.ts'
+import { quantityText } from '../../src/training/quantities.ts'
+import { sessionFacts } from '../../src/training/session/facts.ts'
 import { mergePlanVariant } from '../../src/training/entries/team-plans.ts'
 import { personalTrainSetIdOf } from '../../src/training/entries/plan-match.ts'
 import { cadenceUnitOf } from '../../src/training/activity/cadence.ts'
@@ -84,18 +87,28 @@ export function activitySnapshot(
 ): ActivityShareSnapshot {
   const requested = Array.isArray(wanted) ? wanted : ['distance', 'duration', 'pace']
   const fields = requested.filter((field): field is string => Object.hasOwn(FIGURES, field))
-  const { name, activityType, date } = item.trainResult
+  const { name, activityType } = item.trainResult
   const line = fields.includes('route') ? item.summary?.routePolyline : null
   return {
     name: name ?? undefined,
     activityType: activityType ?? undefined,
-    date,
+    date: recordActivityDate(item.trainResult),
     fields,
     ...Object.assign({}, ...fields.map((field) => FIGURES[field]!(item))),
     ...(line && { routePolyline: hideRouteEnds === false ? line : withoutRouteEnds(line) }),
     ...(typeof caption === 'string' &&
       caption.trim() && { caption: caption.trim().slice(0, LONGEST_CAPTION) }),
     ...(showName === true && { ownerName }),
+  }
+}
+
+/** The whole session's distance and, because visitors don't see its steps, how much of it is run at its pace */
+function amountsOf(details: TrainSetDetails | null | undefined) {
+  const { km, stretch } = sessionFacts(details)
+  const pace = orderedPaceRecord(details?.paceRange)
+  return {
+    target: km ? { value: round(km, 3), unit: 'KM' } : (details?.trainTask?.targetValue ?? null),
+    paceRange: pace && stretch ? `其中 ${quantityText(stretch)} ${pace}` : details?.paceRange,
   }
 }
 
@@ -116,10 +129,9 @@ export function calendarSnapshot(
         description: parseWhyField(details?.description).text,
         purpose: details?.purpose,
         activityType: details?.activityType,
-        paceRange: details?.paceRange,
+        ...amountsOf(details),
         slot: details?.slot,
         date: date.slice(0, 10),
-        target: details?.trainTask?.targetValue ?? null,
         done: done.has(id),
       })),
     sessions: trainResults.map(({ trainResult, summary }) => ({

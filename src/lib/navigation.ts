@@ -76,6 +76,11 @@ export interface BookLanding {
   anchor?: string | null
   /** The text to look for; it takes precedence over the paragraph. */
   quote?: string | null
+  /**
+   * The runner didn't choose the chapter in the book itself, so where they stopped reading stays until they read
+   * another chapter. Always true with a quote
+   */
+  isLookup?: boolean
 }
 
 /** A position in a book to which the runner can return */

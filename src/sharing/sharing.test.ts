@@ -21,6 +21,15 @@ test('a card shows the chosen fields of the snapshot, except for values that are
   expect(shareCardFileName({ date: '2025-03-14T23:30:00Z' })).toBe('strivon-run-20250314.png')
 })
 
+test('a shared ride has an average speed in place of a pace', () => {
+  const ride = { activityType: 'RIDE', fields: ['distance', 'pace'], distanceKm: 30, paceSecondsPerKm: 140 }
+  const { stats } = buildActivityShareModel(ride)
+  expect(stats.map(({ label, value, unit }) => `${label} ${value} ${unit}`)).toEqual([
+    '距离 30.00 km',
+    '均速 25.7 km/h',
+  ])
+})
+
 test.each([
   ['/s/ab_1', '', 'ab_1'],
   ['/ai/share/ab%20c/more', '', 'ab c'],

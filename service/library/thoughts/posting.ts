@@ -10,7 +10,7 @@ import { passageIn } from '../explain.ts'
 import { marksIn } from '../marks.ts'
 import { uploadAsBook, uploadFor } from '../own/uploads.ts'
 import { uploadedTextKey } from './records.ts'
-import { addThought, type Thought } from './thoughts.ts'
+import { addThought, thoughtsFor, type Thought } from './thoughts.ts'
 
 /** Checks and stores new thoughts. If one is refused, `postThought` returns an error code. */
 
@@ -38,9 +38,21 @@ const NOTHING = {
 }
 const PARTS = ['original', 'analysis', 'overview'] as const satisfies ThoughtTextKind[]
 
-/** The coach's explanation of the quote, if the reader has one */
-const explanationOf = (world: World, userId: number, target: string, quote: string) =>
-  marksIn(world, userId, target).find((mark) => mark.kind === 'EXPLAIN' && mark.quote === quote)?.note
+/** With the coach's explanation of the quote: the reader's own, or else one that somebody has shared with them */
+function withExplanation(world: World, userId: number, target: string, about: About): About | string {
+  const own = marksIn(world, userId, target).find(
+    ({ kind, quote }) => kind === 'EXPLAIN' && quote === about.quote,
+  )
+  const isSame = ({ book, uploadId, part, chapter, quote }: Thought) =>
+    book?.title === about.book?.title &&
+    uploadId === about.uploadId &&
+    part === about.part &&
+    chapter === about.chapter &&
+    quote === about.quote
+  const explanation =
+    own?.note ?? thoughtsFor(world, userId).find((one) => one.explanation && isSame(one))?.explanation
+  return explanation ? { ...about, explanation } : 'explanation-not-found'
+}
 
 function aboutUpload(world: World, userId: number, fields: Fields): About | string {
   const anchor = knownValueOrNull(ANCHORS, fields.anchor)
@@ -56,9 +68,9 @@ function aboutUpload(world: World, userId: number, fields: Fields): About | stri
   if (anchor === 'CHAPTER') return { ...about, chapter, part }
   const quote = passageIn(book, chapter, trimmedText(fields.quote))?.quote
   if (!quote) return 'quote-not-in-analysis'
-  if (anchor === 'PASSAGE') return { ...about, chapter, part, quote }
-  const explanation = explanationOf(world, userId, uploadedTextKey(upload.id, part, chapter), quote)
-  return explanation ? { ...about, chapter, part, quote, explanation } : 'explanation-not-found'
+  const passage = { ...about, chapter, part, quote }
+  if (anchor === 'PASSAGE') return passage
+  return withExplanation(world, userId, uploadedTextKey(upload.id, part, chapter), passage)
 }
 
 async function aboutIn(world: World, userId: number, fields: Fields): Promise<About | string> {
@@ -77,10 +89,9 @@ async function aboutIn(world: World, userId: number, fields: Fields): Promise<Ab
   if (anchor === 'CHAPTER') return { ...NOTHING, anchor, book, chapter }
   const quote = passageIn(book, chapter, trimmedText(fields.quote))?.quote
   if (!quote) return 'quote-not-in-analysis'
-  if (anchor === 'PASSAGE') return { ...NOTHING, anchor, book, chapter, quote }
-  const target = libraryMarkTarget(await bookKeyOf(book.title), chapter)
-  const explanation = explanationOf(world, userId, target, quote)
-  return explanation ? { ...NOTHING, anchor, book, chapter, quote, explanation } : 'explanation-not-found'
+  const passage = { ...NOTHING, anchor, book, chapter, quote }
+  if (anchor === 'PASSAGE') return passage
+  return withExplanation(world, userId, libraryMarkTarget(await bookKeyOf(book.title), chapter), passage)
 }
 
 /** Without duplicates */

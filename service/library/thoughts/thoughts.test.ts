@@ -108,6 +108,18 @@ test.each([
   expect(await post('runner', more)).toMatchObject({ msg: refusal, data: null })
 })
 
+test('a shared explanation by the coach can be forwarded by those who see it, and by nobody else', async () => {
+  const { as, post } = await begin()
+  const explanation = { anchor: 'EXPLAIN', chapter: 0, quote: passage.quote }
+  await as('captain')('POST', '/reading/explain', { book: passage.title, chapter: 0, quote: passage.quote })
+  const { data: shared } = await post('captain', { ...explanation, teamIds: [RIVER] })
+  const { data: forwarded } = await post('runner', { ...explanation, friendIds: [sampleId.friend] })
+  expect(forwarded.explanation).toBe(shared.explanation)
+  expect(await post('stranger', { ...explanation, isPublic: true })).toMatchObject({
+    msg: 'explanation-not-found',
+  })
+})
+
 test('only public thoughts can be read without an account', async () => {
   const { url, as, post } = await begin()
   const { data: own } = await post('runner', { teamIds: [RIVER] })

@@ -101,6 +101,8 @@ export interface SegmentReviewItem {
   trainResultId: number
   displayName: string
   elapsedMillis: number
+  /** On a running track, the distance over which it was run */
+  distanceMeters?: number | null
   status: ReviewStatus
   /** What the person who reported it wrote */
   reason?: string | null
@@ -297,6 +299,13 @@ export interface RepComparison {
 /** These requests can take long, because the service searches many runs. */
 const MATCHING = { timeout: 120_000 }
 
+/** One run can have several attempts on a segment: in both directions, or over several distances. */
+export type AttemptRef = Pick<HeldAttempt, 'trainResultId' | 'elapsedMillis'>
+const review = (segmentId: number, attempt: AttemptRef, action: string, data?: object) =>
+  post(`/segments/${segmentId}/reviews/${attempt.trainResultId}/${action}`, data, {
+    params: { elapsedMillis: attempt.elapsedMillis },
+  })
+
 const ofTeam = (teamId?: number | null) => ({ params: { teamId: teamId ?? undefined } })
 
 export interface LeaderboardQuery {
@@ -335,8 +344,10 @@ export const trainingSegmentApi = {
       { entries: [] },
     ),
   myAttempts: (segmentId: number) => readList<SegmentAttempt>(get(`/segments/${segmentId}/my-attempts`)),
-  attemptTrack: (segmentId: number, trainResultId: number, teamId?: number | null) =>
-    get<AttemptTrack>(`/segments/${segmentId}/attempts/${trainResultId}/track`, ofTeam(teamId)),
+  attemptTrack: (segmentId: number, { trainResultId, elapsedMillis }: AttemptRef, teamId?: number | null) =>
+    get<AttemptTrack>(`/segments/${segmentId}/attempts/${trainResultId}/track`, {
+      params: { teamId: teamId ?? undefined, elapsedMillis },
+    }),
 
   highlights: (teamId?: number | null, limit?: number) =>
     readList<SegmentHighlight>(
@@ -367,14 +378,12 @@ export const trainingSegmentApi = {
 
   reviews: (segmentId: number, teamId: number) =>
     readList<SegmentReviewItem>(get(`/segments/${segmentId}/reviews`, ofTeam(teamId))),
-  report: (segmentId: number, trainResultId: number, teamId: number, reason: string | null = null) =>
-    post(`/segments/${segmentId}/reviews/${trainResultId}/report`, { teamId, reason }),
-  appeal: (segmentId: number, trainResultId: number) =>
-    post(`/segments/${segmentId}/reviews/${trainResultId}/appeal`),
-  confirm: (segmentId: number, trainResultId: number) =>
-    post(`/segments/${segmentId}/reviews/${trainResultId}/confirm`),
-  decide: (segmentId: number, trainResultId: number, teamId: number, approve: boolean) =>
-    post(`/segments/${segmentId}/reviews/${trainResultId}/decide`, { teamId, approve }),
+  report: (segmentId: number, attempt: AttemptRef, teamId: number, reason: string | null = null) =>
+    review(segmentId, attempt, 'report', { teamId, reason }),
+  appeal: (segmentId: number, attempt: AttemptRef) => review(segmentId, attempt, 'appeal'),
+  confirm: (segmentId: number, attempt: AttemptRef) => review(segmentId, attempt, 'confirm'),
+  decide: (segmentId: number, attempt: AttemptRef, teamId: number, approve: boolean) =>
+    review(segmentId, attempt, 'decide', { teamId, approve }),
 
   // The writes in this block return the whole updated list.
   tags: (segmentId: number) => readList<SegmentTag>(get(`/segments/${segmentId}/tags`)),

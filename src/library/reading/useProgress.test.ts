@@ -5,7 +5,7 @@ import { clientFor } from '../../../tests/support/people.ts'
 import { signPageInAs, signPageOut } from '../../../tests/support/client.ts'
 import { startService } from '../../../tests/support/service.ts'
 import { libraryApi, type LibraryBookDetail } from '@/lib/api/library'
-import { readerBookOf, type ReaderBook } from './book'
+import { readerBookOf, type ReaderBook, type ReaderPart } from './book'
 import { withUnsentProgress } from './unsent-progress'
 import { useProgress } from './useProgress'
 
@@ -19,13 +19,13 @@ const TITLE = '停下来那几周'
 const loadBook = async () => readerBookOf((await libraryApi.book(TITLE)).data!)
 
 /** A page on which the book's second chapter is being read */
-function readSecondChapter(book: ReaderBook) {
+function readSecondChapter(book: ReaderBook, lookupPart: ReaderPart | null = null) {
   const shown = document.createElement('div')
   shown.innerHTML = '<section data-part="2"></section>'
   let follow = () => {}
   const page = mount({
     setup() {
-      ;({ follow } = useProgress(book, ref(shown), null))
+      ;({ follow } = useProgress(book, ref(shown), lookupPart))
       return () => null
     },
   })
@@ -47,6 +47,20 @@ test('a book whose reading position couldn’t be saved still reopens there, unl
   await runner('POST', '/sample/behave')
   await runner('POST', '/library/progress', { title: TITLE, chapter: 4, anchor: null, percent: 90 })
   expect(await reopen()).toMatchObject({ chapter: 4 })
+})
+
+test.each([
+  ['stays while the runner only looks into another chapter', 2, 4],
+  ['moves once they read on from there', 1, 2],
+])('the saved position in a book %s', async (_, lookedUp, saved) => {
+  const runner = clientFor(await startService(), 'runner')
+  await signPageInAs('runner')
+  await runner('POST', '/library/progress', { title: TITLE, chapter: 4, anchor: null, percent: 90 })
+  const book = await loadBook()
+  const save = vi.spyOn(libraryApi, 'saveProgress')
+  readSecondChapter(book, book.parts[lookedUp]).unmount()
+  await Promise.allSettled(save.mock.results.map(({ value }) => value))
+  expect((await loadBook()).progress).toMatchObject({ chapter: saved })
 })
 
 test('a reading position that couldn’t be saved is sent again, even if the runner has read no further', async () => {

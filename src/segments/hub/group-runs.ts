@@ -1,7 +1,9 @@
+import { ref, watch } from 'vue'
+import { useToday } from '@/lib/account/clock'
 import { SEGMENTS_KEY, trainingSegmentApi } from '@/lib/api/segments'
 import { teamTrainingApi, teamTrainingKey } from '@/lib/api/team-training'
 import { dataOf } from '@/lib/requests/envelope'
-import { invalidate, readOnce } from '@/lib/requests/read'
+import { afterAllReads, invalidate, readOnce } from '@/lib/requests/read'
 import { onAccountChange } from '@/lib/session'
 import { shiftDateKey, type DateKey } from '@/lib/time'
 import { whenIdle } from '@/lib/when-idle'
@@ -46,7 +48,22 @@ async function sendRunsOf(teamId: number, today: DateKey): Promise<boolean> {
   return hasChanged
 }
 
-export async function discoverTeamGroupRuns(teamIds: readonly number[], today: DateKey) {
+async function discoverTeamGroupRuns(teamIds: readonly number[], today: DateKey) {
   const results = await Promise.allSettled(teamIds.map((id) => sendRunsOf(id, today)))
   if (results.some((result) => result.status === 'fulfilled' && result.value)) await invalidate(SEGMENTS_KEY)
+}
+
+/** Searching weeks of team runs waits until the teams are known and everything on the screen is loaded. */
+export function useGroupRunSegments(teamIds: () => readonly number[] | undefined) {
+  const today = useToday()
+  const isRead = ref(false)
+  afterAllReads(() => {
+    isRead.value = true
+  })
+  watch(
+    () => (isRead.value && teamIds()?.join()) || '',
+    (known) => {
+      if (known) whenIdle(() => discoverTeamGroupRuns(known.split(',').map(Number), today.value))
+    },
+  )
 }

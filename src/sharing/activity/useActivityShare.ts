@@ -3,7 +3,7 @@ import type { TrainResultItem } from '@/lib/api/records'
 import { shareApi, type ActivityShareOptions, type ActivityShareSnapshot } from '@/lib/api/shares'
 import { useForm } from '@/lib/form'
 import { useWrite } from '@/lib/requests/write'
-import { defaultShareFields, SHARE_CARD_FIELDS } from '../card/model'
+import { defaultShareFields, SHARE_FIELD_KEYS } from '../card/model'
 
 function availableFields({ summary, trainResult }: TrainResultItem): Set<string> {
   const has: Record<string, unknown> = {
@@ -12,7 +12,7 @@ function availableFields({ summary, trainResult }: TrainResultItem): Set<string>
     cadence: Number.isFinite(summary?.avgCadence),
     route: Boolean(summary?.routePolyline),
   }
-  return new Set(SHARE_CARD_FIELDS.map(({ key }) => key).filter((key) => has[key] ?? true))
+  return new Set(SHARE_FIELD_KEYS.filter((key) => has[key] ?? true))
 }
 
 const TYPING_PAUSE_MS = 300
@@ -38,7 +38,7 @@ export function useActivityShare(activity: TrainResultItem) {
   const options = computed((): ActivityShareOptions => {
     const caption = words.values.caption.trim()
     return {
-      fields: SHARE_CARD_FIELDS.map(({ key }) => key).filter((key) => fields.value.includes(key)),
+      fields: SHARE_FIELD_KEYS.filter((key) => fields.value.includes(key)),
       ...(caption && { caption }),
       ...choices,
     }

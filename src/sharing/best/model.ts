@@ -31,7 +31,8 @@ export const BEST_POSTER_STYLES = [
 export type BestPosterStyle = (typeof BEST_POSTER_STYLES)[number]['value']
 
 const FIRST = '首次纪录'
-const MAX_BULLET_LENGTH = 32
+/** How much faster it was, which the line above says already */
+const GAIN = /（提速[^）]*）$/
 
 const fileNamePart = (text: string) =>
   text.replaceAll(/[^\p{L}\p{N}_-]+/gu, '-').replaceAll(/^-+|-+$/g, '') || 'card'
@@ -55,7 +56,6 @@ export function buildPbPosterModel({
   const date = achievedDate || todayKey().replaceAll('-', '/')
   const isFirst = leapLabel === FIRST
   const gain = leapLabel.replace(/^[-−]/, '') || '个人最佳'
-  const isLong = journeyText.length > MAX_BULLET_LENGTH
   return {
     filename: `Strivon-PB-${fileNamePart(distanceLabel)}-${fileNamePart(date)}.png`,
     shareTitle: `${distanceLabel} 个人最佳 ${timeText}`,
@@ -71,7 +71,7 @@ export function buildPbPosterModel({
     bullets: [
       `${distanceLabel} 用时 ${timeText}（配速 ${paceText}）`,
       isFirst ? '该距离首条个人最佳' : `较上次提速 ${gain}`,
-      isLong ? `${journeyText.slice(0, MAX_BULLET_LENGTH)}…` : journeyText,
+      journeyText.replace(GAIN, ''),
     ],
     chips: [`${distanceLabel} PB`, isFirst ? '首条基准' : `提速 ${gain}`, '有效成绩'],
     date,

@@ -3,6 +3,7 @@ import { trimmedText, isRecord } from '@/lib/checks'
 import { formatClock, formatHoursClock } from '@/lib/durations'
 import { todayKey, WEEKDAY_SHORT_LABELS, weekdayIndex } from '@/lib/time'
 import { PACE_UNIT_SHORT, paceWithoutUnit } from '@/training/quantities'
+import { normalizeSportType } from '@/training/workout/sport'
 
 /** What the card, the posters and the public page show of an activity: one record, so that they all say the same */
 
@@ -43,7 +44,7 @@ interface Field {
   write?: (value: number) => string
 }
 
-export const SHARE_CARD_FIELDS: readonly Field[] = [
+const FIELDS: readonly Field[] = [
   {
     key: 'distance',
     label: '距离',
@@ -79,11 +80,28 @@ export const SHARE_CARD_FIELDS: readonly Field[] = [
   { key: 'route', label: '轨迹', isDefault: true },
 ]
 
-export const defaultShareFields = SHARE_CARD_FIELDS.filter(({ isDefault }) => isDefault).map(({ key }) => key)
+const AVERAGE_SPEED: Field = {
+  key: 'pace',
+  label: '均速',
+  isDefault: true,
+  unit: 'km/h',
+  read: ({ paceSecondsPerKm }) => paceSecondsPerKm,
+  write: (pace) => (3600 / pace).toFixed(1),
+}
+
+/** What can be shown of an activity. Only runs have a pace; the others have an average speed. */
+export const shareFieldsFor = (activityType?: string | null): readonly Field[] =>
+  !activityType || normalizeSportType(activityType) === 'RUN'
+    ? FIELDS
+    : FIELDS.map((field) => (field.key === 'pace' ? AVERAGE_SPEED : field))
+
+export const SHARE_FIELD_KEYS = FIELDS.map(({ key }) => key)
+export const defaultShareFields = FIELDS.filter(({ isDefault }) => isDefault).map(({ key }) => key)
 export const SHARE_CAPTION_MAX = 140
 
 function statOf(key: string, snapshot: ActivityShareSnapshot): Stat | null {
-  const { label, unit = '', read, write } = SHARE_CARD_FIELDS.find((field) => field.key === key) ?? {}
+  const fields = shareFieldsFor(snapshot.activityType)
+  const { label, unit = '', read, write } = fields.find((field) => field.key === key) ?? {}
   const value = read?.(snapshot)
   const text = typeof value === 'number' && Number.isFinite(value) ? write!(value) : ''
   return text ? { key, label: label!, value: text, unit } : null

@@ -4,6 +4,8 @@ import { shareApi, type PlanShareSnapshot } from '@/lib/api/shares'
 import { discussionApi } from '@/lib/api/team-discussion'
 import { dataOf } from '@/lib/requests/envelope'
 import { useWrite } from '@/lib/requests/write'
+import { runnerId } from '@/lib/session'
+import { useStored } from '@/lib/storage'
 import { isManager, readOwnTeams } from '@/training/teams/own-teams'
 import { signupDetails, signupDraftOf } from '../signup/draft'
 import type { SignupCard } from '../signup/model'
@@ -25,6 +27,11 @@ export function usePlanShare({ plan, source, signup }: PlanSharing) {
   /** Managers of the team may let anybody with the link join, unless the session's day is over. */
   const mayLetIn = ref(false)
   const letsIn = ref(false)
+  /** Remembered, because the link is always the same: letting people in again would also open those sent before. */
+  const wasClosed = useStored(
+    () => `klvr.closed-session-link.${runnerId.value}.${plan.id}`,
+    (stored) => stored === true,
+  )
 
   /** A session always has the same `clientRequestId`, so that sharing it again doesn't post a second sign-up. */
   const postSignup = () =>
@@ -43,7 +50,8 @@ export function usePlanShare({ plan, source, signup }: PlanSharing) {
   async function prepare() {
     if (teamId && isAhead) {
       const team = (await readOwnTeams()).find(({ id }) => id === teamId)
-      mayLetIn.value = letsIn.value = isManager(team?.privilege)
+      mayLetIn.value = isManager(team?.privilege)
+      letsIn.value = mayLetIn.value && !wasClosed.value
       if (!messageId.value) {
         const message = await postSignup()
         messageId.value = message.id
@@ -67,7 +75,8 @@ export function usePlanShare({ plan, source, signup }: PlanSharing) {
   const changing = useWrite(makeLink, { failed: '更新失败，请重试' })
   async function letIn(isWanted: boolean) {
     letsIn.value = isWanted
-    if (!(await changing.write(isWanted))) letsIn.value = !isWanted
+    if (await changing.write(isWanted)) wasClosed.value = !isWanted
+    else letsIn.value = !isWanted
   }
 
   return {

@@ -147,6 +147,13 @@ test('a second device, a late start and a pause don’t split a group run, which
     expect(groupRunWith([together!], trainResult.id)).toBe(together)
 })
 
+test('a group run that begins with a warm-up without a route has the route of its main part', () => {
+  const warmUp = [1, 2].map((user) => run({ user, minutes: 15, km: 2, route: null, plan: 5 }))
+  const main = [1, 2].map((user) => run({ user, at: '07:20:00', plan: 5 }))
+  const found = detectGroupRuns([...warmUp, ...main])
+  expect(found.map(({ routePolyline }) => routePolyline)).toEqual([routeOf(10_000)])
+})
+
 test('a group run is named after the session that most members did, and after no other', () => {
   const runs = [5, 5, 9].map((plan, index) => run({ user: index + 1, plan }))
   const named = (id: number) =>

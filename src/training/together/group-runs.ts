@@ -318,7 +318,7 @@ function groupRunsIn(candidates: readonly Candidate[], plans: readonly TrainSet[
     groups.map((group) => [candidates[group[0]!]!, typicalRoute(group, candidates, mates)] as const),
   )
   return joinPieces(withSecondDevices(groups, candidates))
-    .map((group) => summarize(group, routes.get(group[0]!) ?? null, plans))
+    .map((group) => summarize(group, group.map((one) => routes.get(one)).find(Boolean) ?? null, plans))
     .sort((one, other) => other.startMs - one.startMs)
 }
 

@@ -231,6 +231,22 @@ export const PHASE_CLASSES: Readonly<Record<string, string>> = {
   recovery: 'fill-intensity-aerobic opacity-40',
 }
 
+const PHASE_NAMES: Readonly<Record<string, string>> = {
+  warmup: '热身',
+  work: '主课',
+  recovery: '恢复',
+  cooldown: '放松',
+}
+/** One entry for each colour: warm-up and cool-down have the same. */
+export function phaseLegend(phases: Anatomy['phases']): { name: string; color: string }[] {
+  const names = new Map<string, string[]>()
+  for (const role of new Set(phases.map((phase) => phase.role))) {
+    const color = PHASE_CLASSES[role]
+    if (color) names.set(color, [...(names.get(color) ?? []), PHASE_NAMES[role]!])
+  }
+  return [...names].map(([color, some]) => ({ name: some.join('、'), color }))
+}
+
 const MAX_NAMED = 10
 const MAX_NUMBERED = 12
 const CLEARLY_SLOWER = 12

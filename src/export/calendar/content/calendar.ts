@@ -57,9 +57,7 @@ export function notesOf({ done, planned }: TrainingCalendar, drawsPlans = planne
   return [
     drawsPlans && done.length ? '实线已练，虚线计划。' : '',
     done.some(({ isEdited }) => isEdited) ? '带笔为已核对标签。' : '',
-    runs.length && !runs.some(({ laps }) => laps.some(({ label }) => label))
-      ? '无分圈数据，按整堂估算强度。'
-      : '',
+    runs.length && !runs.some(({ laps }) => laps.some(({ label }) => label)) ? '按整堂估算强度。' : '',
     isRough ? '未填阈值配速，强度为粗略估算。' : '',
     uncountedSportsNote(done),
   ].filter(Boolean)

@@ -41,7 +41,7 @@ test('a skipped session isn’t exported', () => {
   expect(planned.map(({ name }) => name)).toEqual(['轻松跑'])
 })
 
-test('a long run is exported with the distance at race pace, or with its whole distance if paces are left out', () => {
+test('a long run is exported with its whole distance and, if paces are included, the part at race pace', () => {
   const stretch = (name: string, value: number, pace = {}) => ({
     name,
     targetType: 'DISTANCE',
@@ -55,7 +55,12 @@ test('a long run is exported with the distance at race pace, or with its whole d
     [{ trainSet: { id: 1, date: '2026-03-12', details }, isDone: false }],
     '2026-03-10',
   )
-  expect(planned).toMatchObject({ km: 27, amount: '27 公里', atPace: '10 公里', pace: '4:20–4:25/公里' })
+  expect(planned).toMatchObject({
+    km: 27,
+    amount: '27 公里',
+    atPace: '27 公里，其中 10 公里',
+    pace: '4:20–4:25/公里',
+  })
   const calendar = {
     title: '',
     dateFrom: '2026-03-12',
@@ -67,7 +72,23 @@ test('a long run is exported with the distance at race pace, or with its whole d
   }
   const line = (withPaces: boolean) =>
     trainingText(calendar, { withPaces, withStretches: false }).split('计划')[1]
-  expect([line(true), line(false)]).toEqual([' 长距离，10 公里，4:20–4:25/公里', ' 长距离，27 公里'])
+  expect([line(true), line(false)]).toEqual([
+    ' 长距离，27 公里，其中 10 公里，4:20–4:25/公里',
+    ' 长距离，27 公里',
+  ])
+})
+
+test.each([
+  ['jogs at 8:02', [482, 490, 478], [false, false, false]],
+  ['runs at 5:00 and walks in between', [300, 520, 305], [false, true, false]],
+])('if somebody %s, only the walked laps are exported as walks', (_, paces, walks) => {
+  const kilometerSplits = paces.map((durationS) => ({
+    distanceM: 1000,
+    durationS,
+    durationBasis: 'TIMER' as const,
+  }))
+  const [run] = doneTraining([activity(1, { segmentation: { revision: '1', kilometerSplits } }, halfHour)])
+  expect(run!.laps.map(({ isWalk }) => isWalk)).toEqual(walks)
 })
 
 const lap = (metres: number, intensity: IntensityClass, isWalk = false): Lap => ({

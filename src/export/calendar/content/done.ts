@@ -67,19 +67,25 @@ export type LabelEdits = Readonly<Record<string, string>>
 
 // ---- Laps ----
 
+/** Slow runners jog at this pace, so a walk is also slower than their fastest lap by a quarter. */
 const WALKING_PACE = 480
+const WALKING_SHARE = 1.25
+/** Shorter laps, such as the last metres of a run, don't tell how fast somebody runs. */
+const LEAST_METRES = 100
 
 function lapsOf({ raw, isRun }: ActivityEntry): Lap[] {
   const segmentation = segmentationOf(raw.trainResult)
   const laps = segmentationLaps(segmentation)
   const intensities = lapIntensities(laps, raw.trainingLoadSegments, segmentation)
+  const paces = laps.flatMap((lap) => (lapDistanceMeters(lap) >= LEAST_METRES && lapPaceSecPerKm(lap)) || [])
+  const slowestRun = Math.max(WALKING_PACE, WALKING_SHARE * Math.min(...paces))
   return laps.map((lap, index) => {
     const pace = lapPaceSecPerKm(lap)
     return {
       metres: lapDistanceMeters(lap),
       seconds: recordedLapSeconds(lap) ?? 0,
       pace,
-      isWalk: isRun && pace !== null && pace >= WALKING_PACE,
+      isWalk: isRun && pace !== null && pace >= slowestRun,
       isCorrected: Boolean(lap.originalDistanceMeters),
       intensity: intensities[index]?.intensity ?? 'unknown',
       label: intensities[index]?.label ?? '',

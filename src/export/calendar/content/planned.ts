@@ -20,7 +20,7 @@ export interface PlannedTraining {
   name: string
   /** What the name leaves out, such as 6 × 1000 米 */
   amount: string
-  /** `amount` as it is shown beside `pace`: of a long run only the part that is run at that pace */
+  /** `amount` as it is shown beside `pace`: 27 公里，其中 10 公里 for a long run with 10 km at that pace */
   atPace: string
   pace: string
   /** 上午, 下午; empty if only the day is known */
@@ -36,6 +36,12 @@ export interface PlannedTraining {
 /** The runner's own paces, for steps that name only a zone */
 type Bands = readonly PaceBand[] | null
 
+/** `part` is what is run at the session's pace; empty if the name has it. */
+function amountAtPace(whole: string, part: string): string {
+  if (!whole || whole === part) return part
+  return part ? `${whole}，其中 ${part}` : `共 ${whole}`
+}
+
 function fromCalendar(trainSet: TrainSet, today: DateKey, isDone: boolean, bands: Bands): PlannedTraining {
   const planned = plannedSession(planEntryFromSchedule(trainSet, today, isDone))
   const { name, target, km, color, isAfternoon, half, entry, facts } = planned
@@ -45,7 +51,7 @@ function fromCalendar(trainSet: TrainSet, today: DateKey, isDone: boolean, bands
     date: trainSet.date.slice(0, 10),
     name,
     amount: target,
-    atPace: amountNotInName(name, facts, pace !== ''),
+    atPace: amountAtPace(target, amountNotInName(name, facts, pace !== '')),
     pace,
     half: (half && SLOT_TEXTS[half]) ?? '',
     isAfternoon,
@@ -100,7 +106,7 @@ export const plannedInPlan = (weeks: readonly PlanWeek[]): PlannedTraining[] =>
           date,
           name,
           amount,
-          atPace: amountNotInName(name, planSessionFacts(session), pace !== ''),
+          atPace: amountAtPace(amount, amountNotInName(name, planSessionFacts(session), pace !== '')),
           pace,
           half: (session.slot && SLOT_TEXTS[session.slot]) ?? '',
           isAfternoon: session.slot === 'PM',
