@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
+import type { PlanVersion } from '../../src/lib/api/generated-plans.ts'
 import type { ScheduleData } from '../../src/lib/api/records.ts'
+import { sumOf } from '../../src/lib/checks.ts'
 import { mondayOf, shiftDateKey, type DateKey } from '../../src/lib/time.ts'
 import { treeDistanceKm } from '../../src/training/workout/walk.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
@@ -80,17 +82,24 @@ test.each(['REDUCED', 'NORMAL'] as const)(
   },
 )
 
-test('a session that the runner has written keeps its name and description when it is made easier', async () => {
+test.each([
+  ['a session that the runner has written keeps its name and description', { description: '带上钥匙' }],
+  ['a session that the runner has only renamed no longer says how to run the harder one', {}],
+])('%s when it is made easier', async (_, written) => {
   const { call, sunday, clockTo, state, on, become, answer } = await begin()
   await clockTo(sunday)
   become('REDUCED')
   const [long] = (await on(sunday)).filter(KEY_RUN)
-  const details = { ...long!.details, source: null, name: '沿河去看外婆', description: '带上钥匙' }
+  const details = { ...long!.details, source: null, name: '沿河去看外婆', ...written }
   await call('PUT', `/schedule/trainset/${long!.id}`, { ...long, details })
   await state('POST', 'generate')
   expect((await answer('accept')).data.changedDates).toContain(sunday)
   const [eased] = await on(sunday)
-  expect(eased!.details).toMatchObject({ name: '沿河去看外婆', description: '带上钥匙' })
+  expect(eased!.details).toMatchObject({
+    name: '沿河去看外婆',
+    description: '全程能聊天，一疼就停',
+    ...written,
+  })
   expect(treeDistanceKm(eased!.details!.trainTask)).toBeLessThan(treeDistanceKm(long!.details!.trainTask))
 })
 
@@ -209,4 +218,26 @@ test('a runner who declines easier days before a race isn’t offered them again
   await clockTo(shiftDateKey(raceDay, -2))
   expect(await isAboutRace()).toBe(false)
   expect(await on(sunday, raceDay)).toEqual(before)
+})
+
+test('somebody who has run what another plan asked for isn’t told that it was more than planned once that plan is deleted', async () => {
+  const { call, sunday, clockTo, state, on, become } = await begin()
+  become('RECOVERED')
+  const [, other] = (await call<PlanVersion[]>('GET', '/ai/plan-skeletons')).data
+  await call('POST', `/ai/generated-plans/${other!.id}/apply`)
+  const codes = async () => (await state()).trigger?.signals.map(({ code }) => code) ?? []
+  const isDeletedOn = 5
+  for (let day = 0; day < 10; day++) {
+    const date = shiftDateKey(sunday, day)
+    await clockTo(date)
+    if (day === isDeletedOn) await call('DELETE', `/ai/generated-plans/${other!.id}`)
+    expect(await codes()).not.toContain('MORE_THAN_PLANNED')
+    const distanceKm = sumOf((await on(date)).map(({ details }) => treeDistanceKm(details?.trainTask)))
+    if (distanceKm)
+      await call('POST', '/statistic/train/manual', {
+        date: `${date}T07:30`,
+        activityType: 'RUN',
+        distanceKm,
+      })
+  }
 })

@@ -6,7 +6,7 @@ import { todayOf } from '../people.ts'
 import { notifyOfWithdrawal } from '../teams/session-notices.ts'
 import { teams } from '../teams/teams.ts'
 import { cancelForTeam, isUntouched, planForTeam, type Participants } from '../teams/sessions.ts'
-import { diaryOf } from '../training/diary.ts'
+import { diaryOf, trainSetWithId } from '../training/diary.ts'
 import { planSession } from '../training/sessions.ts'
 import type { World } from '../world.ts'
 import {
@@ -161,12 +161,16 @@ export function undoDraft(world: World, draft: PlanDraft) {
   backToDraft(draft)
 }
 
-/** If the runner has restored all changed days one by one, what was applied becomes a draft again. */
+/**
+ * If the runner has restored all changed days one by one, what was applied becomes a draft again, unless one of its
+ * sessions was done.
+ */
 export function reopenRestoredDraft(world: World, draft: PlanDraft) {
   const { userId, changes, applied } = draft
   const dates = changes?.days.map(({ date }) => date) ?? draft.dates
   if (!dates || !applied) return
   const diary = diaryOf(world, userId)
+  if (applied.created.some(({ id }) => trainSetWithId(diary, id)?.correspondingTrainResultId)) return
   const sessionsIn = (list: readonly TrainSet[]) => list.map(({ details }) => toPlanSession(details!))
   const isAsBefore = dates.every((date) => {
     const now = sessionsIn(unfinishedTrainSets(diary, date))

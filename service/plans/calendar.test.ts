@@ -5,6 +5,7 @@ import type { AthleteProfile } from '../../src/lib/api/profile.ts'
 import type { ScheduleData, TrainResultItem, TrainSet } from '../../src/lib/api/records.ts'
 import { sumOf } from '../../src/lib/checks.ts'
 import { mondayOf, shiftDateKey, type DateKey } from '../../src/lib/time.ts'
+import { withFewerRepeats } from '../../src/editing/moving/fewer-repeats.ts'
 import { datesFrom } from '../../src/training/load/training-weeks.ts'
 import { sessionPace } from '../../src/training/session/display.ts'
 import { sessionTotalKm } from '../../src/training/session/texts.ts'
@@ -110,9 +111,132 @@ test('a week’s distance is the sum of its runs, in the plan and in the calenda
   await checkWeeks()
 })
 
+test('what the runner wrote about a session stays, and so does 今天不练, if the session changes in the plan or another version is tried', async () => {
+  const { call, followed, other, calendar, hard } = await begin()
+  const skipped = (await calendar(shiftDateKey(hard.date, 1))).find(
+    ({ details }) => details?.name === '有氧跑',
+  )!
+  const words = { name: '和小李跑江边', description: '带水' }
+  const change = (one: TrainSet, details: object) =>
+    call('PUT', `/schedule/trainset/${one.id}`, { ...one, details: { ...one.details, ...details } })
+  await change(hard, { ...words, source: null })
+  await change(skipped, { planSkipped: true })
+  const now = async () => {
+    const sets = await calendar()
+    const on = (day: DateKey) => sets.filter(({ date }) => date === day).map(({ details }) => details)
+    return [on(hard.date), on(skipped.date)]
+  }
+  const expected = [
+    expect.arrayContaining([expect.objectContaining(words)]),
+    expect.arrayContaining([expect.objectContaining({ planSkipped: true })]),
+  ]
+  expect(await now()).toEqual(expected)
+
+  for (const { id, date } of [hard, skipped]) {
+    const { data } = await call<{ index: number; day: PlanDay }>(
+      'GET',
+      `/ai/plan-skeletons/calendar-session/${id}`,
+    )
+    const segments = data.day.sessions![data.index]!.segments!.map((one) => ({ ...one, distanceKm: 1.2 }))
+    const edit = { date, index: data.index, segments }
+    expect(await call('PUT', `/ai/plan-skeletons/${followed}/sessions`, edit)).toMatchObject({ code: 200 })
+  }
+  expect(await now()).toEqual(expected)
+  for (const id of [other, followed]) await call('POST', `/ai/generated-plans/${id}/apply`)
+  expect(await now()).toEqual(expected)
+})
+
+test('the plan’s page keeps a session’s paces and drills if the runner only renames it in the calendar', async () => {
+  const { call, dayOf, hard } = await begin()
+  const before = await dayOf(hard.date)
+  const details = { ...hard.details, source: null, name: '和小李跑江边', description: '带水' }
+  await call('PUT', `/schedule/trainset/${hard.id}`, { ...hard, details })
+  expect(await dayOf(hard.date)).toEqual(before)
+})
+
+test('a proposed session that the runner has renamed keeps its name and note if new paces follow from their threshold', async () => {
+  const { call, today, other } = await begin()
+  await call('POST', `/ai/generated-plans/${other}/propose`)
+  const path = '/ai/plan-proposals'
+  const to = shiftDateKey(today, 30)
+  const first = async () =>
+    (await call<PlanProposal[]>('GET', `${path}?dateFrom=${today}&dateTo=${to}&generatedPlanId=${other}`))
+      .data[0]!
+  const { id, details } = await first()
+  const renamed = { ...details, name: '和小李跑江边', description: '带水', source: null }
+  await call('PATCH', `${path}/${id}`, renamed)
+  const { data: profile } = await call<AthleteProfile>('GET', '/ai/athlete-profile')
+  const lactateThreshold = { ...(profile.lactateThreshold as object), pace: '5:00' }
+  await call('PUT', '/ai/athlete-profile', { ...profile, lactateThreshold })
+  const { name, description } = renamed
+  const now = (await first()).details!
+  expect(now).toMatchObject({ name, description })
+  expect(now.paceRange).not.toBe(renamed.paceRange)
+})
+
+test('6 × 1500 米 turn a recovery run into a session of its own until they are removed, and 6 × 100 米 don’t', async () => {
+  const { call, today, followed, dayOf, calendar } = await begin()
+  const run = (await calendar(shiftDateKey(today, 1))).find(({ details }) => details?.name === '恢复跑')!
+  const { date, id } = run
+  const { data } = await call<{ index: number }>('GET', `/ai/plan-skeletons/calendar-session/${id}`)
+  const { index } = data
+  const session = async () => (await dayOf(date)).sessions![index]!
+  const { segments } = await session()
+  const recovery = { mode: 'jog', distanceKm: 0.2 }
+  const become = async (...added: number[]) => {
+    const reps = added.map((distanceKm) => ({ zone: 'Z4', distanceKm, repeat: 6, recovery }))
+    const edit = { date, index, segments: [...segments!, ...reps] }
+    await call('PUT', `/ai/plan-skeletons/${followed}/sessions`, edit)
+    const { details } = (await calendar()).find((one) => one.id === id)!
+    const { zone, purpose } = await session()
+    return [zone, purpose, details!.name, details!.paceRange === run.details!.paceRange]
+  }
+  expect(await become(0.1)).toEqual(['Z1', '恢复跑', '恢复跑 + 6 × 100 米', true])
+  expect(await become(1.5)).toEqual(['Z4', '临界配速间歇', '6 × 1500 米', false])
+  expect(await become()).toEqual(['Z1', '恢复跑', '恢复跑', true])
+})
+
+test('one repeat less in the calendar leaves the rest of the session in the plan as it was', async () => {
+  const { call, dayOf, hard } = await begin()
+  const run = async () => {
+    const { sessions } = await dayOf(hard.date)
+    const segments = sessions!.find(({ sessionRole }) => sessionRole === 'KEY')!.segments!
+    return segments.flatMap(({ distanceKm, repeat }) =>
+      distanceKm ? { distanceKm, repeat: repeat ?? 1 } : [],
+    )
+  }
+  const before = await run()
+  const { details } = withFewerRepeats(hard.details!)!
+  await call('PUT', `/schedule/trainset/${hard.id}`, { ...hard, details })
+  const fewer = before.map((one) => ({ ...one, repeat: Math.max(1, one.repeat - 1) }))
+  expect(await run()).toEqual(fewer)
+})
+
+test('a session that was entered again after a plan had replaced it isn’t there twice once that plan is deleted', async () => {
+  const { call, today, other, calendar } = await begin()
+  const entered = { date: shiftDateKey(today, 9), details: { name: '和老同学跑' } }
+  const enter = () => call('POST', '/schedule/trainset', entered)
+  const there = async () =>
+    (await calendar()).filter(({ details }) => details?.name === entered.details.name).length
+  await enter()
+  await call('POST', `/ai/generated-plans/${other}/apply`)
+  expect(await there()).toBe(0)
+  await enter()
+  await call('DELETE', `/ai/generated-plans/${other}`)
+  expect(await there()).toBe(1)
+})
+
 test('a new threshold changes the paces of future sessions, and nothing else', async () => {
-  const { call, calendar, daysOf, today } = await begin()
-  const before = { days: await daysOf(), calendar: await calendar() }
+  const { call, calendar, daysOf, weeksOf, today } = await begin()
+  /** What the coach has written about hard sessions that are over */
+  const notesBefore = async () =>
+    (await weeksOf()).flatMap(({ days, intensityKeySessions }) => {
+      const over = days.flatMap(({ date, sessions }) => (date! < today ? (sessions ?? []) : []))
+      return (intensityKeySessions ?? []).filter(({ id }) =>
+        over.some(({ designKeyId }) => designKeyId === id),
+      )
+    })
+  const before = { days: await daysOf(), calendar: await calendar(), notes: await notesBefore() }
   const { data: profile } = await call<AthleteProfile>('GET', '/ai/athlete-profile')
   const lactateThreshold = { ...(profile.lactateThreshold as object), pace: '5:00' }
   await call('PUT', '/ai/athlete-profile', { ...profile, lactateThreshold })
@@ -125,6 +249,7 @@ test('a new threshold changes the paces of future sessions, and nothing else', a
   for (const { details } of easy) expect(sessionPace(details)?.value).toBe("5'51–6'24")
   const isPast = ({ date }: PlanDay) => date! < today
   expect(now.days.filter(isPast)).toEqual(before.days.filter(isPast))
+  expect(await notesBefore()).toEqual(before.notes)
   expect(now.days.filter(({ adjustment }) => adjustment)).toHaveLength(
     before.days.filter(({ adjustment }) => adjustment).length,
   )

@@ -1,5 +1,6 @@
 import type { TrainSet, TrainSetDetails } from '../../src/lib/api/records.ts'
-import type { DateKey } from '../../src/lib/time.ts'
+import { shiftDateKey, type DateKey } from '../../src/lib/time.ts'
+import { updatedSessionName } from '../../src/training/session/reps.ts'
 import { todayOf } from '../people.ts'
 import { diaryOf, replaceRecord, trainSetWithId } from '../training/diary.ts'
 import { removeTrainSets } from '../training/linking.ts'
@@ -75,9 +76,18 @@ function sessionsToDo(
   return toDo
 }
 
-function writeSessions(world: World, kept: SavedPlan, date: DateKey, sessions: readonly PlanSession[]) {
-  for (const session of sessions)
-    writeSession(world, kept, date, detailsOf(kept, weekOf(kept, date), session))
+/** Writes sessions as they are in `earlier`, if they were in the calendar before. */
+function writeSessions(
+  world: World,
+  kept: SavedPlan,
+  date: DateKey,
+  sessions: readonly PlanSession[],
+  earlier: readonly TrainSet[] = [],
+) {
+  for (const session of sessions) {
+    const before = earlier.find((one) => one.date === date && toPlanSession(one.details!) === session)
+    writeSession(world, kept, date, before?.details ?? detailsOf(kept, weekOf(kept, date), session))
+  }
 }
 
 const unfinishedOf = (world: World, kept: SavedPlan) =>
@@ -95,26 +105,33 @@ function releaseRace(world: World, kept: SavedPlan) {
 }
 
 /**
- * The sessions that a plan has replaced return to the calendar, from today on. If a plan that was applied later has
- * their day, they wait until that one is deleted, too.
+ * The sessions that a plan has replaced return to the calendar, from today on, unless the runner has entered them again.
+ * If a plan that was applied later has their day, they wait until that one is deleted, too.
  */
-function returnReplaced(world: World, { userId, layer, replaced }: SavedPlan) {
+function returnReplaced(world: World, kept: SavedPlan) {
+  const { userId, layer, replaced } = kept
   if (!replaced.length) return
   const diary = diaryOf(world, userId)
   const plans = plansOf(world, userId)
+  const isOwn = ({ id }: TrainSet) => !plans.some(({ trainSetIds }) => trainSetIds.has(id))
   const above = plans.filter((plan) => plan.layer > layer).sort((one, other) => one.layer - other.layer)
   const today = todayOf(world, userId)
   const wasTrainedToday = diary.trainSets.some((one) => one.date === today && one.correspondingTrainResultId)
+  const own = [...diary.trainSets, ...above.flatMap((plan) => plan.replaced)].filter(isOwn)
+  const isThere = ({ date, details }: TrainSet) =>
+    details?.name && own.some((other) => other.date === date && other.details?.name === details.name)
   const returned: TrainSet[] = []
-  for (const session of replaced) {
+  for (const session of replaced.filter((one) => !isOwn(one) || !isThere(one))) {
     const { id, date } = session
     const next = above.find((plan) => planDayOn(plan.plan, date) && !plan.trainSetIds.has(id))
     if (next) next.replaced.push(session)
     else if (date > today || (date === today && !wasTrainedToday)) returned.push(session)
   }
   diary.trainSets.push(...returned)
+  const wasFollowed = [daysOf(kept)[0]!.date, kept.followedSince ?? ''].every((date) => date < today)
   for (const plan of plans.filter((one) => one.layer && returned.some(({ id }) => one.trainSetIds.has(id)))) {
     plan.status = 'APPLIED'
+    if (wasFollowed) plan.followedSince = wasTrainedToday ? shiftDateKey(today, 1) : today
     // The runner's own race had passed to the plan that was deleted.
     const race = diary.trainSets.find(
       ({ date, details }) => date === plan.plan.raceDate && details?.raceGoalId,
@@ -151,16 +168,19 @@ export function applyPlan(world: World, kept: SavedPlan) {
   const coming = days.filter(({ date }) => date >= today)
   const diary = diaryOf(world, userId)
   const plans = plansOf(world, userId)
+  const wasReplaced = plans.flatMap((other) => other.replaced.filter(({ id }) => trainSetIds.has(id)))
   // If the plan is applied again, what it had replaced belongs below the plans that were applied since.
   forgetReplaced(world, kept)
   returnReplaced(world, kept)
   const others = plans.filter((other) => other.status === 'APPLIED' && hasSessionsAhead(world, other))
   const replaced = replaceableSessions(world, userId, coming)
   kept.replaced = replaced.filter(({ id }) => !trainSetIds.has(id))
+  const earlier = [...wasReplaced, ...replaced].filter(({ id }) => trainSetIds.has(id))
   removeTrainSets(diary, replaced)
   // Days that were over before the plan was applied again stay as planned.
   for (const id of trainSetIds.keys()) if (!trainSetWithId(diary, id)) trainSetIds.delete(id)
-  for (const day of coming) writeSessions(world, kept, day.date, sessionsToDo(world, kept, day, plans))
+  for (const day of coming)
+    writeSessions(world, kept, day.date, sessionsToDo(world, kept, day, plans), earlier)
   // A plan that has lost all its coming sessions can be applied again.
   for (const other of others.filter((one) => !hasSessionsAhead(world, one))) {
     releaseRace(world, other)
@@ -210,6 +230,28 @@ export function restoreDay(world: World, kept: SavedPlan, date: string): string 
   return null
 }
 
+/**
+ * A session's details after it has changed in the plan. What the runner has written in the calendar stays, and so does
+ * 今天不练.
+ */
+export function refreshedDetails(
+  kept: SavedPlan,
+  date: DateKey,
+  { name, description = null, trainTask, source, planSkipped }: TrainSetDetails,
+  before: PlanSession,
+  after: PlanSession,
+): TrainSetDetails {
+  const week = weekOf(kept, date)
+  const [byCoach, now] = [detailsOf(kept, week, before), detailsOf(kept, week, after)]
+  return {
+    ...now,
+    source,
+    planSkipped,
+    ...(name && name !== byCoach.name && { name: updatedSessionName(name, trainTask, now.trainTask) }),
+    ...(description !== byCoach.description && { description }),
+  }
+}
+
 /** After an edit in the plan, updates the session in the calendar unless it was done. Returns how many were updated. */
 export function refreshSession(
   world: World,
@@ -223,7 +265,10 @@ export function refreshSession(
     (one) => one.date === date && toPlanSession(one.details!) === before,
   )
   if (own)
-    replaceRecord(diary.trainSets, own, { ...own, details: detailsOf(kept, weekOf(kept, date), after) })
+    replaceRecord(diary.trainSets, own, {
+      ...own,
+      details: refreshedDetails(kept, date, own.details!, before, after),
+    })
   return own ? 1 : 0
 }
 

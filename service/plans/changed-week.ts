@@ -10,12 +10,17 @@ import type { SavedPlan } from './library.ts'
 
 type Paced = Pick<SavedPlan, 'plan' | 'threshold'>
 
-export function pacesOf({ pace, workPaceRange, zone }: PlanSegment, { plan }: Pick<Paced, 'plan'>) {
+export function zonePacesOf({ zone }: PlanSegment, { plan }: Pick<Paced, 'plan'>) {
+  const band = plan.paceBandTable.find((one) => one.zone === zone)
+  return band?.fast && band.slow ? { fast: band.fast, slow: band.slow, text: band.text } : undefined
+}
+
+export function pacesOf(segment: PlanSegment, kept: Pick<Paced, 'plan'>) {
+  const { pace, workPaceRange } = segment
   if (workPaceRange?.text === pace) return workPaceRange
   const ends = paceSecondsInText(pace)
   if (ends.length) return { fast: ends[0]!, slow: ends.at(-1)!, text: pace! }
-  const band = plan.paceBandTable.find((one) => one.zone === zone)
-  return band?.fast && band.slow ? { fast: band.fast, slow: band.slow, text: band.text } : undefined
+  return zonePacesOf(segment, kept)
 }
 
 /** Adds missing paces and distances: sessions that the runner has written may lack them. */

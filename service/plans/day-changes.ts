@@ -1,4 +1,5 @@
 import type { TrainSet, TrainSetDetails } from '../../src/lib/api/records.ts'
+import { linkedGroups } from '../../src/lib/linked-groups.ts'
 import type { DateKey } from '../../src/lib/time.ts'
 import { todayOf } from '../people.ts'
 import { diaryOf, type Diary } from '../training/diary.ts'
@@ -63,21 +64,15 @@ function voidDays(diary: Diary, days: readonly DayChange[], standing: ReadonlySe
     moved.filter((details) => before.includes(details) || after.includes(details))
   const isElsewhere = (details: TrainSetDetails, day: DateKey) =>
     diary.trainSets.some((session) => session.details === details && session.date !== day)
-  const found = new Set(
-    days.filter(
-      (day) =>
-        movedOn(day).some((details) => !standing.has(details)) ||
-        day.before.some(
-          (details) =>
-            !day.after.includes(details) && !moved.includes(details) && isElsewhere(details, day.date),
-        ),
-    ),
+  const isVoid = (day: DayChange) =>
+    movedOn(day).some((details) => !standing.has(details)) ||
+    day.before.some(
+      (details) => !day.after.includes(details) && !moved.includes(details) && isElsewhere(details, day.date),
+    )
+  const together = linkedGroups(days, (one, other) =>
+    movedOn(one).some((details) => movedOn(other).includes(details)),
   )
-  // The loop also reaches the days that are added meanwhile.
-  for (const day of found)
-    for (const other of days)
-      if (movedOn(other).some((details) => movedOn(day).includes(details))) found.add(other)
-  return found
+  return new Set(together.filter((group) => group.some(isVoid)).flat())
 }
 
 /**

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { ScheduleData } from '../../src/lib/api/records.ts'
+import type { ScheduleData, TrainResultItem, TrainSet } from '../../src/lib/api/records.ts'
 import { mondayOf, shiftDateKey } from '../../src/lib/time.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
 import { clientFor } from '../../tests/support/people.ts'
@@ -63,4 +63,19 @@ test('applying sessions that the runner typed keeps those already planned; apply
   expect(days.size).toBeGreaterThan(15)
   expect((await planned()).filter((name) => name === '6 × 1000 米').length).toBeLessThan(3)
   expect(await planned()).toEqual(expect.arrayContaining(sessions.map(({ details }) => details.name)))
+})
+
+test('a beginner’s week that was applied and run doesn’t become a draft again', async () => {
+  const service = await startOwnService()
+  const call = clientFor(service, 'newcomer')
+  const userId = sampleId.newcomer
+  const today = todayOf(service.world, userId)
+  const sessions = [{ date: today, details: { name: '走跑交替' } }]
+  const id = draftPlan(service.world, { userId, dates: [today], sessions, isWritten: false })
+  const { data } = await call<{ createdTrainSets: TrainSet[] }>('POST', `/ai/generated-plans/${id}/apply`)
+  const run = { date: `${today}T07:00`, activityType: 'RUN', distanceKm: 3, durationSeconds: 1400 }
+  const { data: entry } = await call<TrainResultItem>('POST', '/statistic/train/manual', run)
+  const link = { soloTrainSetId: data.createdTrainSets[0]!.id, trainResultsIds: [entry.trainResult.id] }
+  await call('PUT', '/schedule/', link)
+  expect((await call('GET', `/ai/generated-plans/${id}`)).data).toMatchObject({ status: 'APPLIED' })
 })

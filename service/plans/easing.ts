@@ -9,14 +9,14 @@ import {
   isRecovery,
   type AdjustedSession,
 } from '../figures/adjusting.ts'
-import { limitsOn } from '../figures/body.ts'
+import { limitsOn } from '../figures/limits.ts'
 import type { Glance } from '../figures/glance.ts'
 import { unfinishedOn } from '../figures/plan.ts'
 import { dayText, shortNumber } from '../figures/words.ts'
 import { PACE_SHARES, pacedSegment, rangeOf, runOf } from '../plan-maker/runs.ts'
 import { detailsOf, toPlanSession } from '../runs/plan-sessions.ts'
 import { weekOf } from './calendar.ts'
-import type { SavedPlan } from './library.ts'
+import { daysOf, type SavedPlan } from './library.ts'
 
 /** The sessions of a plan that are made easier or dropped, and the text that tells the runner */
 
@@ -60,13 +60,15 @@ function intentOf(glance: Glance, { date, race }: EasedSession): string {
 
 /**
  * The runner's own description stays, and so does their name for the session, unless it contains a number, 长距离 or
- * 长跑, or the session was hard.
+ * 长跑, or the session was hard. If they only changed something else, the description is still the coach's.
  */
-function ownWords(before: PlannedSession): TrainSetDetails {
+function ownWords({ first }: SavedPlan, before: PlannedSession): TrainSetDetails {
   const { source, name, description } = before.plan.details ?? {}
   if (source === 'AI') return {}
+  const planned = daysOf({ plan: first }).flatMap(({ sessions }) => sessions)
+  const isOwn = planned.every(({ coachIntent, task }) => description !== (coachIntent ?? task?.focus))
   const keepsName = name && !isHard(before) && !isLong(before) && !/\d/.test(name)
-  return { description, ...(keepsName && { name }) }
+  return { ...(isOwn && { description }), ...(keepsName && { name }) }
 }
 
 /** The easier session for the calendar, at the plan's paces; empty if it is dropped */
@@ -81,7 +83,7 @@ export function easierDetails(kept: SavedPlan, glance: Glance, eased: EasedSessi
     slot: toPlanSession(before.plan.details!).slot,
     coachIntent: intentOf(glance, eased),
   })
-  return [{ ...detailsOf(kept, weekOf(kept, date), run), ...ownWords(before) }]
+  return [{ ...detailsOf(kept, weekOf(kept, date), run), ...ownWords(kept, before) }]
 }
 
 // ---- In words ----
@@ -95,7 +97,7 @@ function changeText({ date, before, session, race }: EasedSession, restDays: Rea
   const [from, to] = [before, session].map(({ km }) => shortNumber(km))
   if (isLong(before)) return `的长距离从 ${from} 公里减到 ${to} 公里`
   if (isHard(before)) return '的强度课换成轻松跑'
-  return from === to ? '的轻松跑不带快跑' : `的轻松跑减到 ${to} 公里`
+  return from === to ? '的轻松跑去掉最后的快跑' : `的轻松跑减到 ${to} 公里`
 }
 
 /** 周三、周五的强度课换成轻松跑；今天的长距离从 28 公里减到 17 公里。 `restDays` are those on which no session is left. */

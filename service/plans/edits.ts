@@ -1,14 +1,16 @@
-import { isRecord, sumOf } from '../../src/lib/checks.ts'
+import { isRecord } from '../../src/lib/checks.ts'
 import { REPEAT_LIMITS, SESSION_KM_LIMITS } from '../../src/plans/session/edits.ts'
+import { sessionTypeLabel } from '../../src/training/session/texts.ts'
+import { zoneNumber } from '../../src/training/workout/zone-names.ts'
 import { todayOf } from '../people.ts'
 import type { World } from '../world.ts'
 import { refreshSession } from './calendar.ts'
 import { changePlanDays, planDayOn } from './changes.ts'
 import type { SavedPlan } from './library.ts'
 import type { PlanSegment, PlanSession } from '../plan-maker/records.ts'
-import { workAndJogsOf } from '../plan-maker/runs.ts'
+import { runOf, workKmOf } from '../plan-maker/runs.ts'
 import { refreshProposal } from './proposals.ts'
-import { pacesOf } from './changed-week.ts'
+import { pacesOf, zonePacesOf } from './changed-week.ts'
 
 /** Changes a run in the plan as the runner has edited it, or restores the coach's version. */
 
@@ -25,6 +27,37 @@ function segmentFrom(value: unknown, kept: SavedPlan): PlanSegment | null {
   return isRight ? { ...segment, workPaceRange: pacesOf(segment, kept) } : null
 }
 
+/** Fewer kilometres in all are only strides. */
+const WORK_FROM_KM = 1
+const EASY_RUNS: Record<string, string | undefined> = { Z1: '恢复跑', Z2: '有氧跑' }
+
+/**
+ * The run as another session, if harder work was added or removed again: 6 × 1500 米 in a recovery run need a name and a
+ * pace of their own. Null if it is still the same session; a key session always is.
+ */
+function asOtherSession(
+  { zone, sessionRole, slot }: PlanSession,
+  segments: readonly PlanSegment[],
+  kept: SavedPlan,
+): PlanSession | null {
+  if (sessionRole === 'KEY' || !zone) return null
+  const before = zoneNumber(zone)
+  const run = segments.filter(({ kind }) => kind !== 'technique')
+  const harder = run.find((one) => zoneNumber(one.zone) > before && workKmOf(one) > WORK_FROM_KM)
+  if (harder) {
+    const workPaceRange = harder.workPaceRange ?? zonePacesOf(harder, kept)
+    const pace = workPaceRange?.text
+    const paces = { zone: harder.zone, pace, paceBand: pace }
+    const work: PlanSegment = { ...harder, ...paces, segmentRole: 'work', workPaceRange }
+    const now = segments.map((one) => (one === harder ? work : one))
+    const other = runOf(now, kept, { slot, ...paces })
+    return { ...other, purpose: sessionTypeLabel(other) }
+  }
+  if (run.some((one) => zoneNumber(one.zone) >= before)) return null
+  const other = runOf([...segments], kept, { slot })
+  return { ...other, purpose: EASY_RUNS[other.zone!] ?? sessionTypeLabel(other) }
+}
+
 /** Null if a segment isn't valid, or if none is a run */
 function edited(session: PlanSession, change: Record<string, unknown>, kept: SavedPlan): PlanSession | null {
   const [only] = session.segments ?? []
@@ -32,16 +65,10 @@ function edited(session: PlanSession, change: Record<string, unknown>, kept: Sav
     ? change.segments
     : [{ ...only, distanceKm: change.distanceKm }]
   const segments = requested.flatMap((segment) => segmentFrom(segment, kept) ?? [])
-  const run = segments.filter(({ kind }) => kind !== 'technique')
-  if (segments.length < requested.length || !run.length) return null
-  const parts = workAndJogsOf(run, kept)
-  return {
-    ...session,
-    segments,
-    distanceKm: Math.round(sumOf(parts.map(({ km }) => km)) * 100) / 100,
-    durationMin: Math.round(sumOf(parts.map(({ minutes }) => minutes))),
-    userEdited: true,
-  }
+  if (segments.length < requested.length || segments.every(({ kind }) => kind === 'technique')) return null
+  const { distanceKm, durationMin } = runOf(segments, kept, {})
+  const now = asOtherSession(session, segments, kept) ?? { ...session, segments, distanceKm, durationMin }
+  return { ...now, userEdited: true }
 }
 
 /** Returns how many calendar sessions and proposals were updated, or an error code. */

@@ -1,7 +1,7 @@
 import type { GeneratedPlanRecord, PlanVersion } from '../../src/lib/api/generated-plans.ts'
 import type { TrainSet, TrainSetDetails } from '../../src/lib/api/records.ts'
 import { mondayOf, toDateKey, type DateKey } from '../../src/lib/time.ts'
-import { people, type SampleName } from '../people.ts'
+import { people, todayOf, type SampleName } from '../people.ts'
 import { SAMPLE_RUNNERS } from '../runs/runners.ts'
 import { diaryOf } from '../training/diary.ts'
 import { worldPart, type World } from '../world.ts'
@@ -30,6 +30,8 @@ export interface SavedPlan extends MadePlan {
   raceGoalId?: TrainSetDetails['raceGoalId']
   /** Plans can be applied over each other. The last one has the highest number, a plan that was never applied has 0. */
   layer: number
+  /** The first day on which the runner follows the plan, since it was last applied or came back */
+  followedSince?: DateKey
   /** The sessions that the plan took out of the calendar when it was applied. They return if it is deleted. */
   replaced: TrainSet[]
   /** Each holds the proposals that were confirmed together, so that it can be undone. */
@@ -116,6 +118,7 @@ export function savePlan(world: World, userId: number, request: PlanRequest, mad
 export function markApplied(world: World, kept: SavedPlan) {
   kept.status = 'APPLIED'
   kept.layer = 1 + Math.max(...plansOf(world, kept.userId).map(({ layer }) => layer))
+  kept.followedSince = todayOf(world, kept.userId)
 }
 
 /** Makes a session of the calendar the plan's. Returns the plan to which it belonged before. */

@@ -1,6 +1,7 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import { sumOf } from '../../src/lib/checks.ts'
 import { formatClockDuration } from '../../src/training/format.ts'
+import { raceTimeAt } from '../../src/training/plan/goals.ts'
 import { storedPaceText } from '../../src/training/workout/coach-words.ts'
 import { changeJob, isJobOver, startJob, type Job } from '../jobs.ts'
 import { notify } from '../notices.ts'
@@ -86,7 +87,7 @@ function factsOn(request: PlanRequest, runner: PlanRunner, weeks: readonly numbe
     ['平时每周跑量', !isAssumed && `${weekKm} 公里/周`],
     ['阈值配速', thresholdPace && storedPaceText(thresholdPace)],
     ['最长一次', !isAssumed && `${longestKm} 公里`],
-    ['目标', km && pace ? `${aim} 目标 ${formatClockDuration(km * pace)}` : aim],
+    ['目标', km && pace ? `${aim} 目标 ${formatClockDuration(raceTimeAt(pace, km))}` : aim],
     ['近几周跑量', weeks.some(Boolean) && `${weeks.map(Math.round).reverse().join(' / ')} km`],
     [
       '最好成绩',

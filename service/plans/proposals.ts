@@ -4,12 +4,12 @@ import type { DateKey } from '../../src/lib/time.ts'
 import { todayOf } from '../people.ts'
 import { diaryOf } from '../training/diary.ts'
 import { worldPart, type World } from '../world.ts'
-import { weekOf, writeSession } from './calendar.ts'
+import { refreshedDetails, weekOf, writeSession } from './calendar.ts'
 import { changePlanDays, isRaceRun, planDayOn } from './changes.ts'
 import { isUnchangedSince, undoReplacement, type CalendarReplacement } from './day-changes.ts'
 import { daysOf, markApplied, plansOf, planWithId, takeSession, type SavedPlan } from './library.ts'
 import type { PlanSession } from '../plan-maker/records.ts'
-import { calendarDetailsOf, detailsOf, toPlanSession } from '../runs/plan-sessions.ts'
+import { calendarDetailsOf, detailsOf, toPlanSession, withSameNotes } from '../runs/plan-sessions.ts'
 
 /** Sessions of a plan that the runner hasn't confirmed yet */
 
@@ -148,9 +148,10 @@ export function changeProposal(
   world: World,
   kept: SavedPlan,
   proposal: Proposal,
-  details: TrainSetDetails,
+  sent: TrainSetDetails,
 ): Proposal {
   const { date, ordinal } = proposal
+  const details = withSameNotes(sent, proposal.details)
   const planSession = toPlanSession(details)
   const sessions = planDayOn(kept.plan, date)!.sessions.map((one, at) => (at === ordinal ? planSession : one))
   changePlanDays(kept, new Map([[date, sessions]]), { source: 'CALENDAR', at: world.now().toISOString() })
@@ -166,6 +167,8 @@ export function refreshProposal(
   session: PlanSession,
 ): number {
   const own = ofPlan(world, kept).find((one) => one.date === date && one.ordinal === index)
-  if (own) Object.assign(own, { details: detailsOf(kept, weekOf(kept, date), session), planSession: session })
-  return own ? 1 : 0
+  if (!own?.planSession) return 0
+  const details = refreshedDetails(kept, date, own.details, own.planSession, session)
+  Object.assign(own, { details, planSession: session })
+  return 1
 }

@@ -9,6 +9,7 @@ import { parsePlanSkeleton } from '../../src/lib/api/plan-skeleton.ts'
 import type { AthleteProfile } from '../../src/lib/api/profile.ts'
 import type { ScheduleData } from '../../src/lib/api/records.ts'
 import { shiftDateKey, type DateKey } from '../../src/lib/time.ts'
+import { asRecordList } from '../../src/training/races/race-goals.ts'
 import { startOwnService } from '../../tests/support/own-service.ts'
 import { clientFor } from '../../tests/support/people.ts'
 import { sampleId, todayOf } from '../people.ts'
@@ -20,8 +21,12 @@ async function begin(isEntered = true) {
   const today = todayOf(service.world, sampleId.veteran)
   const raceDate = shiftDateKey(today, 77)
   const race = { planRace: true, targetRaceName: '钱江马拉松', distanceKm: 42.195 }
-  const enter = (targetRaceDate: DateKey) =>
-    call('PUT', '/ai/athlete-profile/races/mine', { ...race, targetRaceDate })
+  const enter = (targetRaceDate: DateKey, id = 'mine') =>
+    call('PUT', `/ai/athlete-profile/races/${id}`, { ...race, targetRaceDate })
+  async function cancel() {
+    const { data: profile } = await call<AthleteProfile>('GET', '/ai/athlete-profile')
+    await call('PUT', '/ai/athlete-profile', { ...profile, raceGoals: [] })
+  }
 
   const versions = async () => (await call<PlanVersion[]>('GET', '/ai/plan-skeletons')).data
   const aim = { startDate: today, raceDate, raceProject: '全程马拉松', weeklyTrainableDays: 5 }
@@ -61,7 +66,7 @@ async function begin(isEntered = true) {
     const days = parsePlanSkeleton(data.planResultJson)!.weeks.flatMap((week) => week.days)
     return days.find(({ date }) => date === raceDate)!.sessions!.length
   }
-  return { call, enter, makeNext, answer, marathons, raceDayOf, raceDate }
+  return { enter, cancel, makeNext, answer, marathons, raceDayOf, raceDate }
 }
 
 test.each([
@@ -69,9 +74,9 @@ test.each([
   ['after the last weeks of its plan were made', 'apply'],
   ['while the last weeks of its plan wait to be confirmed', 'confirm'],
 ])(
-  'if a marathon is postponed %s, the calendar has it once, also if it is moved back, and not after it was cancelled',
+  'if a marathon is postponed %s, the calendar has it once, also if it is moved back, and not after it was cancelled, until it is entered again',
   async (when, putIn) => {
-    const { call, enter, makeNext, answer, marathons, raceDayOf, raceDate } = await begin()
+    const { enter, cancel, makeNext, answer, marathons, raceDayOf, raceDate } = await begin()
     const later = shiftDateKey(raceDate, 14)
     if (when.startsWith('before')) await enter(later)
     const next = await makeNext()
@@ -87,9 +92,10 @@ test.each([
     await enter(raceDate)
     expect([await marathons(), await raceDayOf(next)]).toEqual([[raceDate], 1])
 
-    const { data: profile } = await call<AthleteProfile>('GET', '/ai/athlete-profile')
-    await call('PUT', '/ai/athlete-profile', { ...profile, raceGoals: [] })
+    await cancel()
     expect([await marathons(), await raceDayOf(next)]).toEqual([[], 0])
+    await enter(raceDate, 'again')
+    expect([await marathons(), await raceDayOf(next)]).toEqual([[raceDate], 1])
   },
 )
 
@@ -101,4 +107,17 @@ test('if a runner enters a marathon that its plan has already put into the calen
     await enter(day)
     expect(await marathons()).toEqual([day])
   }
+})
+
+test('a plan whose race is over stays as it was if that race is deleted from the profile', async () => {
+  const service = await startOwnService()
+  const call = clientFor(service, 'runner')
+  const today = todayOf(service.world, sampleId.runner)
+  const { id } = (await call<PlanVersion[]>('GET', '/ai/plan-skeletons')).data.at(-1)!
+  const plan = async () => (await call<GeneratedPlanRecord>('GET', `/ai/generated-plans/${id}`)).data
+  const before = await plan()
+  const { data: profile } = await call<AthleteProfile>('GET', '/ai/athlete-profile')
+  const ahead = asRecordList(profile.raceGoals).filter((race) => String(race.targetRaceDate) >= today)
+  await call('PUT', '/ai/athlete-profile', { ...profile, raceGoals: ahead })
+  expect(await plan()).toEqual(before)
 })

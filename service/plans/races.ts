@@ -1,12 +1,15 @@
 import type { TrainSet } from '../../src/lib/api/records.ts'
-import { toPlanSession } from '../runs/plan-sessions.ts'
+import { todayOf } from '../people.ts'
+import { profileOf, storeProfile, type StoredGoal } from '../profile/athlete-profile.ts'
+import { updateRacesInCalendar } from '../profile/races.ts'
+import { detailsOf, toPlanSession } from '../runs/plan-sessions.ts'
 import { diaryOf } from '../training/diary.ts'
 import { removeTrainSets } from '../training/linking.ts'
 import type { World } from '../world.ts'
-import { writeSession } from './calendar.ts'
+import { weekOf, writeSession } from './calendar.ts'
 import { changePlanDays, isRaceRun, planDayOn } from './changes.ts'
 import { ownRaceTest, unfinishedTrainSets, updatePlansFromCalendar } from './day-changes.ts'
-import { plansOf, type SavedPlan } from './library.ts'
+import { planOn, plansOf, type SavedPlan } from './library.ts'
 
 /** Plans follow the runner's own race to which they lead, so that the calendar never has a second one. */
 
@@ -33,15 +36,26 @@ function updateRaceDay(kept: SavedPlan, isThere: boolean, at: string) {
   changePlanDays(kept, new Map([[raceDate, sessions]]), { source: 'CALENDAR', at })
 }
 
-/** Call it after the runner's races have changed or a plan was made. */
+/** The runner has entered another race in place of one that they deleted: it becomes the plan's. */
+function replaceRace(world: World, kept: SavedPlan, { date, details }: TrainSet) {
+  kept.raceGoalId = details!.raceGoalId
+  if (planOn(world, kept.userId, date) !== kept) return
+  for (const session of planDayOn(kept.first, date)!.sessions.filter(isRaceRun))
+    writeSession(world, kept, date, detailsOf(kept, weekOf(kept, date), session))
+}
+
+/** Call it after a plan was made. Plans whose race day is over stay as they were. */
 export function updatePlansFromRaces(world: World, userId: number) {
-  const plans = plansOf(world, userId)
+  const today = todayOf(world, userId)
+  const plans = plansOf(world, userId).filter(({ plan: { raceDate } }) => raceDate && raceDate >= today)
   const races = () => diaryOf(world, userId).trainSets.filter(ownRaceTest(world, userId))
   for (const kept of plans) {
     const race = races().find(({ date }) => date === kept.plan.raceDate)
     if (!race) continue
     kept.raceGoalId ??= race.details!.raceGoalId
     joinRaces(world, kept, race)
+    const isGone = races().every(({ details }) => details!.raceGoalId !== kept.raceGoalId)
+    if (isGone) replaceRace(world, kept, race)
   }
   updatePlansFromCalendar(world, userId)
   for (const kept of plans.filter(({ raceGoalId }) => raceGoalId)) {
@@ -50,4 +64,25 @@ export function updatePlansFromRaces(world: World, userId: number) {
     if (!race || !kept.trainSetIds.has(race.id))
       updateRaceDay(kept, race?.date === kept.plan.raceDate, world.now().toISOString())
   }
+}
+
+/** Stores the runner's races in their profile, and updates the calendar and the plans. */
+export function storeRaces(world: World, userId: number, raceGoals: StoredGoal[]) {
+  const before = profileOf(world, userId)
+  updateRacesInCalendar(diaryOf(world, userId), before.raceGoals, raceGoals, todayOf(world, userId))
+  storeProfile(world, userId, { ...before, raceGoals })
+  updatePlansFromRaces(world, userId)
+}
+
+/** Stores a race that was added, changed or removed. `before` is the same object as in the profile; null if it is new. */
+export function storeRace(
+  world: World,
+  userId: number,
+  before: StoredGoal | null | undefined,
+  after: StoredGoal | null,
+) {
+  const { raceGoals } = profileOf(world, userId)
+  const now = after ? [after] : []
+  const place = before ? raceGoals.indexOf(before) : raceGoals.length
+  storeRaces(world, userId, [...raceGoals.slice(0, place), ...now, ...raceGoals.slice(place + 1)])
 }

@@ -82,14 +82,15 @@ function repace(world: World, kept: SavedPlan, now: MadePlan, today: DateKey) {
   const weekNow = (week: PlanWeek): PlanWeek => {
     if (week.days.at(-1)!.date < today) return week
     const quoted = paceReplacer(week.days, repaced, before, now)
+    const over = week.days.flatMap(({ date, sessions }) => (date < today ? sessions : []))
     return {
       ...week,
       days: week.days.map((day) => (day.date < today ? day : dayNow(day))),
-      intensityKeySessions: week.intensityKeySessions.map((design) => ({
-        ...design,
-        note: quoted(design.note),
-        progression: quoted(design.progression),
-      })),
+      intensityKeySessions: week.intensityKeySessions.map((design) =>
+        over.some(({ designKeyId }) => designKeyId === design.id)
+          ? design
+          : { ...design, note: quoted(design.note), progression: quoted(design.progression) },
+      ),
     }
   }
   const { paceAnchor, paceBandTable } = now.plan
@@ -104,7 +105,7 @@ function repace(world: World, kept: SavedPlan, now: MadePlan, today: DateKey) {
   Object.assign(kept, { first, plan, threshold, racePace, madeFrom })
 
   for (const { generatedPlanId, date, ordinal, planSession } of proposalsOf(world, kept.userId))
-    if (generatedPlanId === kept.id && planSession)
+    if (generatedPlanId === kept.id && planSession && repaced(planSession) !== planSession)
       refreshProposal(world, kept, date, ordinal, repaced(planSession))
   const trainSetNow = (trainSet: TrainSet): TrainSet => {
     const { id, date, details } = trainSet

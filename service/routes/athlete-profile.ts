@@ -3,18 +3,16 @@ import { isDateKey } from '../../src/lib/time.ts'
 import { asRecordList } from '../../src/training/races/race-goals.ts'
 import { ok, refuse, type Routes, type ServiceContext } from '../responses.ts'
 import { todayOf } from '../people.ts'
-import { updatePlansFromRaces } from '../plans/races.ts'
+import { storeRace, storeRaces } from '../plans/races.ts'
 import { updatePlanPaces } from '../plans/repacing.ts'
 import { profileOf, saveProfile, storeProfile } from '../profile/athlete-profile.ts'
 import { orvPowerTable } from '../profile/orv-power.ts'
 import { anchorPromptOf, dismissedAnchorPrompts } from '../profile/pace-anchor.ts'
 import { parseTypedPace } from '../profile/pace-reading.ts'
-import { storeGoal, undoGoal, updateRacesInCalendar } from '../profile/races.ts'
 import { profileFault } from '../profile/rules.ts'
 import { applyThreshold, thresholdOf } from '../profile/threshold.ts'
 import { derivedProfile } from '../profile/derived-profile.ts'
 import { userIdOf } from '../sign-in-sessions.ts'
-import { ownDiary } from '../training/own-diary.ts'
 
 const routes: Routes = (api) => {
   const answer = (c: ServiceContext) => ok(c, derivedProfile(c.get('world'), userIdOf(c)))
@@ -29,15 +27,12 @@ const routes: Routes = (api) => {
     const body = await c.req.json()
     if (!isRecord(body)) return refuse(c, 'invalid-request')
     const world = c.get('world')
-    const today = todayOf(world, userIdOf(c))
-    const fault = profileFault(body, today)
+    const fault = profileFault(body, todayOf(world, userIdOf(c)))
     if (fault) return refuse(c, fault)
     const raceGoals = asRecordList(body.raceGoals)
-    const before = profileOf(world, userIdOf(c))
-    updateRacesInCalendar(ownDiary(c), before.raceGoals, raceGoals, today)
     const threshold = thresholdOf(world, userIdOf(c))
+    storeRaces(world, userIdOf(c), raceGoals)
     saveProfile(world, userIdOf(c), { ...body, raceGoals })
-    updatePlansFromRaces(world, userIdOf(c))
     if (thresholdOf(world, userIdOf(c)) !== threshold) thresholdChanged(c)
     return answer(c)
   })
@@ -73,22 +68,23 @@ const routes: Routes = (api) => {
   api.get('/ai/athlete-profile/orv-power-table', (c) => ok(c, { rows: orvPowerTable() }))
   api.get('/ai/athlete-profile/pace-reading', (c) => ok(c, parseTypedPace(c.req.query('text') ?? '')))
 
+  const storedGoal = (c: ServiceContext) =>
+    profileOf(c.get('world'), userIdOf(c)).raceGoals.find(({ goalId }) => goalId === c.req.param('goalId'))
   api.put('/ai/athlete-profile/races/:goalId', async (c) => {
     const body = await c.req.json()
     if (!isRecord(body) || !isDateKey(body.targetRaceDate)) return refuse(c, 'invalid-request')
-    const goal = { ...body, goalId: c.req.param('goalId') }
-    storeGoal(ownDiary(c), profileOf(c.get('world'), userIdOf(c)), goal)
-    updatePlansFromRaces(c.get('world'), userIdOf(c))
+    const goal = { planRace: true, ...body, goalId: c.req.param('goalId') }
+    storeRace(c.get('world'), userIdOf(c), storedGoal(c), goal)
     return ok(c, goal)
   })
+  /** Restores a race that the coach changed or removed, or removes one that he added. */
   api.post('/ai/athlete-profile/goals/:goalId/undo', async (c) => {
     const { previous } = await c.req.json()
-    const profile = profileOf(c.get('world'), userIdOf(c))
-    const before = [...profile.raceGoals]
-    const isUndone = undoGoal(profile, c.req.param('goalId'), previous)
-    updateRacesInCalendar(ownDiary(c), before, profile.raceGoals, todayOf(c.get('world'), userIdOf(c)))
-    updatePlansFromRaces(c.get('world'), userIdOf(c))
-    return isUndone ? ok(c) : refuse(c, 'training-goal-not-found')
+    const earlier = isRecord(previous) ? previous : null
+    const stored = storedGoal(c)
+    if (!earlier && !stored) return refuse(c, 'training-goal-not-found')
+    storeRace(c.get('world'), userIdOf(c), stored, earlier)
+    return ok(c)
   })
 }
 

@@ -40,25 +40,37 @@ function partOf(segment: Segment, threshold: number, hasRepeats: boolean): Step 
   return { times: repeat, steps: [step, { role: 'RECOVERY', ...rest }] }
 }
 
+/** The easy segment after the repetitions at this place, or the one before them; it must be longer than `km`. */
+const easyBeside = (segments: readonly PlanSegment[], at: number, km = 0) =>
+  [segments[at + 1], segments[at - 1]].find(
+    (one) => one && isRun(one) && !isRepeated(one) && one.segmentRole !== 'work' && one.distanceKm > km,
+  )
+
 /**
  * `Repeats` also have a jog after the last repetition. If the plan has none there, the jog's distance is taken from the
- * easy segment after the repetitions or before them, if that is long enough.
+ * easy segment beside the repetitions, if that is long enough.
  */
 function withLastJogs(run: readonly Segment[]): Segment[] {
-  const kilometres = run.map(({ distanceKm }) => distanceKm)
-  for (const [at, segment] of run.entries()) {
+  const now = run.map((segment) => ({ ...segment }))
+  for (const [at, segment] of now.entries()) {
     const { distanceKm: jogKm = 0, afterLast } = segment.recovery ?? {}
-    if (!isRepeated(segment) || afterLast) continue
-    const beside = [at + 1, at - 1].find(
-      (place) =>
-        run[place] &&
-        !isRepeated(run[place]) &&
-        run[place].segmentRole !== 'work' &&
-        kilometres[place]! > jogKm,
-    )
-    if (beside !== undefined) kilometres[beside]! -= jogKm
+    const beside = isRepeated(segment) && !afterLast && easyBeside(now, at, jogKm)
+    if (beside) beside.distanceKm! -= jogKm
   }
-  return run.map((segment, at) => ({ ...segment, distanceKm: kilometres[at]! }))
+  return now
+}
+
+/** The reverse, for a session of the coach that was changed in the calendar */
+function withoutLastJogs(segments: readonly PlanSegment[]): PlanSegment[] {
+  const now = segments.map((segment) => ({ ...segment }))
+  for (const [at, segment] of now.entries()) {
+    const { distanceKm: jogKm, afterLast, ...recovery } = segment.recovery ?? {}
+    const beside = jogKm && afterLast && easyBeside(now, at)
+    if (!beside) continue
+    segment.recovery = { mode: 'jog', ...recovery, distanceKm: jogKm }
+    beside.distanceKm = Math.round((beside.distanceKm! + jogKm) * 100) / 100
+  }
+  return now
 }
 
 const WORDS: Record<string, { kind: SessionKind; name?: string }> = {
@@ -178,6 +190,18 @@ export const detailsOf = (
     0,
   )
 
+const workoutText = ({ activityType, conditioningKind = null, trainTask, planCoach }: TrainSetDetails) =>
+  JSON.stringify([activityType, conditioningKind, trainTask, planCoach])
+
+/**
+ * A session as the runner has sent it. If they only changed its words, it keeps the `planCoach` object, or the plan
+ * would lose the session's paces and drills.
+ */
+export function withSameNotes(sent: TrainSetDetails, stored?: TrainSetDetails | null): TrainSetDetails {
+  const isSame = stored?.planCoach && workoutText(sent) === workoutText(stored)
+  return isSame ? { ...sent, planCoach: stored.planCoach } : sent
+}
+
 const read = new WeakMap<TrainSetDetails, PlanSession>()
 const forms = new WeakMap<PlanSession, TrainSetDetails>()
 
@@ -188,6 +212,8 @@ export function toPlanSession(details: TrainSetDetails): PlanSession {
     const session = buildSessionDisplay(details)
     // The display has the same fields with looser types. As in a plan, the distance includes the jogs.
     planned = { ...session, distanceKm: sessionTotalKm(session) ?? undefined } as PlanSession
+    const isByCoach = Object.keys(details.planCoach ?? {}).length > 0
+    if (isByCoach && planned.segments) planned.segments = withoutLastJogs(planned.segments)
     read.set(details, planned)
   }
   forms.set(planned, details)

@@ -43,7 +43,7 @@ export interface Diary extends TrainingHistory {
   nextTrainSetId: number
   /** Pairs of an activity and a session that the runner has unlinked, as `pairKey` */
   unlinked: ReadonlySet<string>
-  /** Sessions of cancelled races, by the race goal as JSON */
+  /** Sessions of cancelled races, by what the calendar shows of the race */
   calledOff: Map<string, TrainSet>
 }
 
@@ -202,12 +202,19 @@ export function addActivity({ activities }: Diary, activity: Activity): Activity
   return activity
 }
 
+function withChanges(activity: Activity, changes: Partial<TrainResult>): Activity {
+  const { trainResult, summary } = activity.item
+  const { visibility } = changes
+  return {
+    ...activity,
+    item: { trainResult: { ...trainResult, ...changes }, summary },
+    // Splitting a merged activity shows nobody what the runner has hidden.
+    ...(visibility && { parts: activity.parts?.map((part) => withChanges(part, { visibility })) }),
+  }
+}
+
 export const changeActivity = (
   { activities }: Diary,
   activity: Activity,
   changes: Partial<TrainResult>,
-): Activity => {
-  const { trainResult, summary } = activity.item
-  const item = { trainResult: { ...trainResult, ...changes }, summary }
-  return replaceRecord(activities, activity, { ...activity, item })
-}
+): Activity => replaceRecord(activities, activity, withChanges(activity, changes))

@@ -1,5 +1,6 @@
 import { isRecord, recordsIn, trimmedText } from '@/lib/checks'
 import { isSame } from '@/lib/form/changes'
+import { linkedGroups } from '@/lib/linked-groups'
 import { isDateKey, type DateKey } from '@/lib/time'
 import { weekdayName } from '@/training/format'
 import { slotText } from '@/training/plan/words'
@@ -97,18 +98,6 @@ function movesBetween(from: unknown, to: unknown): boolean {
   )
 }
 
-/** Groups the days between which sessions move, also over several steps. */
-function daysTogether(days: readonly unknown[]): unknown[][] {
-  let groups: unknown[][] = []
-  for (const day of days) {
-    const joined = groups.filter((group) =>
-      group.some((other) => movesBetween(day, other) || movesBetween(other, day)),
-    )
-    groups = [...groups.filter((group) => !joined.includes(group)), [day, ...joined.flat()]]
-  }
-  return groups
-}
-
 function readDay(value: unknown): Omit<ChangedDay, 'together'>[] {
   const day = isRecord(value) ? value : {}
   const date = trimmedText(day.date).slice(0, 10)
@@ -129,7 +118,10 @@ function readDay(value: unknown): Omit<ChangedDay, 'together'>[] {
 /** Null if the draft has no changed days */
 export function readDayChanges(value: unknown): DayChanges | null {
   if (!isRecord(value) || !Array.isArray(value.days)) return null
-  const groups = daysTogether(value.days).map((group) => group.flatMap(readDay).map(({ date }) => date))
+  const groups = linkedGroups<unknown>(
+    value.days,
+    (one, other) => movesBetween(one, other) || movesBetween(other, one),
+  ).map((group) => group.flatMap(readDay).map(({ date }) => date))
   const days = value.days
     .flatMap(readDay)
     .map((day) => ({ ...day, together: groups.find((group) => group.includes(day.date))! }))
